@@ -1,0 +1,36 @@
+/**
+ * Markup is built with `html`, which escapes every value put into it. What is markup already
+ * says so by its type, so forgetting to escape is not possible, only forgetting to build.
+ */
+const MARKUP = Symbol('markup');
+
+export type Markup = { readonly [MARKUP]: string; toString(): string };
+
+type Insert = Markup | string | number | boolean | null | undefined | readonly Insert[];
+
+const ENTITIES: Readonly<Record<string, string>> = Object.freeze({
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  "'": '&#39;',
+});
+
+/** Escapes a value for the text or a quoted attribute of markup; a missing value is empty. */
+export const escapeMarkup = (value: unknown): string =>
+  value == null ? '' : String(value).replace(/[&<>"']/g, (character) => ENTITIES[character]!);
+
+/** Declares a text to be markup as it stands; only for texts of the program's own. */
+export const markup = (text: string): Markup => ({ [MARKUP]: text, toString: () => text });
+
+const isMarkup = (value: unknown): value is Markup => typeof value === 'object' && value !== null && MARKUP in value;
+
+function insert(value: Insert): string {
+  if (Array.isArray(value)) return value.map(insert).join('');
+  if (isMarkup(value)) return value[MARKUP];
+  return value === false || value === true ? '' : escapeMarkup(value);
+}
+
+/** A template of markup. Lists are joined; false, null and undefined leave nothing behind. */
+export const html = (texts: TemplateStringsArray, ...values: Insert[]): Markup =>
+  markup(texts.reduce((whole, text, index) => whole + insert(values[index - 1]) + text));

@@ -1,0 +1,19 @@
+/** The part of a path after its last separator, whichever system wrote it. */
+export const lastPathPart = (path: string): string => path.split(/[\\/]/).at(-1) ?? '';
+
+/** The extension of a path with its dot, in lower case; empty when there is none. */
+export function extensionOf(path: string): string {
+  const name = lastPathPart(path);
+  const dot = name.lastIndexOf('.');
+  return dot > 0 ? name.slice(dot).toLowerCase() : '';
+}
+
+export function withoutExtension(path: string): string {
+  const name = lastPathPart(path);
+  const dot = name.lastIndexOf('.');
+  return dot > 0 ? name.slice(0, dot) : name;
+}
+
+/** The start of a new media file's name, from whatever the source was called. */
+export const mediaBaseName = (name: string, limit: number): string =>
+  name.toLowerCase().replace(/[^a-z0-9_-]/g, '_').slice(0, limit);

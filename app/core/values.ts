@@ -1,0 +1,65 @@
+/**
+ * How values are read that a person, a language model or an older version may have written:
+ * leniently, never raising, and never letting a stray value through to a filter, a style or a path.
+ */
+
+export type Dict = Record<string, unknown>;
+
+/** Absent, null, false, 0, NaN or the empty text: what a default may replace. */
+export const isEmptyLike = (value: unknown): boolean => !value;
+
+export const isDict = (value: unknown): value is Dict =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+export const textOrEmpty = (value: unknown): string => (typeof value === 'string' ? value : '');
+
+/** The text of any value; empty-like values and records give the empty text. */
+export function asText(value: unknown): string {
+  if (typeof value === 'string') return value;
+  if ((typeof value === 'number' && !Number.isNaN(value) && value !== 0) || value === true) return String(value);
+  return Array.isArray(value) ? value.map(asText).join(',') : '';
+}
+
+export const listOrEmpty = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
+export const nonEmptyTexts = (value: unknown): string[] =>
+  listOrEmpty(value).filter((entry): entry is string => typeof entry === 'string' && entry !== '');
+
+const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i;
+
+/** The number a value stands for, or NaN: numeric texts count, as do yes (1), no and null (0). */
+export function readNumber(value: unknown): number {
+  if (typeof value === 'number') return Number.isFinite(value) ? value : NaN;
+  if (typeof value === 'boolean') return value ? 1 : 0;
+  if (value === null) return 0;
+  if (typeof value !== 'string') return NaN;
+  const text = value.trim();
+  if (text === '') return 0;
+  const number = DECIMAL.test(text) ? Number(text) : NaN;
+  return Number.isFinite(number) ? number : NaN;
+}
+
+export function clampNumber(value: unknown, low: number, high: number, fallback: number): number {
+  const number = readNumber(value);
+  return Number.isNaN(number) ? fallback : Math.min(high, Math.max(low, number));
+}
+
+/** One line of text: runs of white space become one space, the ends are trimmed, the rest is cut. */
+export const oneLine = (value: unknown, limit = Infinity): string =>
+  asText(value).replace(/\s+/g, ' ').trim().slice(0, limit);
+
+/** Whether a path stays inside the project folder it is relative to. */
+export function isSafeRelPath(value: unknown): boolean {
+  const path = asText(value).replaceAll('\\', '/').trim();
+  return (
+    path !== '' &&
+    path.length <= 400 &&
+    !path.startsWith('/') &&
+    !/^[a-z]:/i.test(path) &&
+    !path.split('/').includes('..')
+  );
+}
+
+/** A colour as it may enter a style: "#" and 3 to 8 hexadecimal digits, or the fallback. */
+export const safeColour = (value: unknown, fallback = ''): string =>
+  typeof value === 'string' && /^#[0-9a-f]{3,8}$/i.test(value) ? value : fallback;

@@ -1,0 +1,69 @@
+import { open, rename, rm, type FileHandle } from 'node:fs/promises';
+import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeSync } from 'node:fs';
+
+/** A virus scanner or an indexer may hold the target for a moment; these waits outlast it. */
+const RENAME_WAITS_MS = [0, 20, 60, 150];
+const HELD_FOR_A_MOMENT = new Set(['EPERM', 'EACCES', 'EBUSY', 'ENOTEMPTY']);
+
+const isHeld = (error: unknown): boolean => HELD_FOR_A_MOMENT.has((error as NodeJS.ErrnoException).code ?? '');
+
+const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
+
+async function renameOver(from: string, to: string): Promise<void> {
+  for (const [attempt, wait] of RENAME_WAITS_MS.entries()) {
+    if (wait) await pause(wait);
+    try {
+      return await rename(from, to);
+    } catch (error) {
+      if (!isHeld(error) || attempt === RENAME_WAITS_MS.length - 1) throw error;
+    }
+  }
+}
+
+/**
+ * Replaces a file in one step: the data reaches the disk under a neighbouring name before the
+ * rename, so that a power cut leaves either the old file or the new one, whole.
+ */
+export async function atomicWrite(path: string, data: string | Uint8Array, temporary = `${path}.tmp`): Promise<void> {
+  let file: FileHandle | undefined;
+  try {
+    file = await open(temporary, 'w');
+    await file.writeFile(data);
+    await file.sync();
+    await file.close();
+    file = undefined;
+    await renameOver(temporary, path);
+  } catch (error) {
+    await file?.close().catch(() => undefined);
+    await rm(temporary, { force: true }).catch(() => undefined);
+    throw error;
+  }
+}
+
+/** The same for the few callers that must be done before they return. */
+export function atomicWriteSync(path: string, data: string | Uint8Array, temporary = `${path}.tmp`): void {
+  try {
+    const file = openSync(temporary, 'w');
+    try {
+      const bytes = typeof data === 'string' ? Buffer.from(data) : data;
+      for (let written = 0; written < bytes.length; ) written += writeSync(file, bytes, written);
+      fsyncSync(file);
+    } finally {
+      closeSync(file);
+    }
+    renameOverSync(temporary, path);
+  } catch (error) {
+    rmSync(temporary, { force: true });
+    throw error;
+  }
+}
+
+function renameOverSync(from: string, to: string): void {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return renameSync(from, to);
+    } catch (error) {
+      if (!isHeld(error) || attempt === RENAME_WAITS_MS.length) throw error;
+    }
+  }
+}

@@ -1,0 +1,49 @@
+import js from '@eslint/js';
+import ts from 'typescript-eslint';
+
+/** Which way imports may point: rules know nothing of what uses them. */
+const mayNotImport = (files, folders, message) => ({
+  files,
+  ignores: ['**/*.test.ts'],
+  rules: {
+    'no-restricted-imports': ['error', { patterns: folders.map((folder) => ({ regex: `/${folder}/`, message })) }],
+  },
+});
+
+const MAIN_SIDE = ['files', 'platform', 'shell', 'accounts', 'settings', 'intake', 'providers', 'generation', 'render', 'agent', 'mcp'];
+
+export default ts.config(
+  { ignores: ['dist/', 'node_modules/'] },
+  js.configs.recommended,
+  ...ts.configs.recommendedTypeChecked,
+  {
+    languageOptions: { parserOptions: { projectService: true, tsconfigRootDir: import.meta.dirname } },
+    rules: {
+      'no-restricted-syntax': [
+        'error',
+        { selector: 'ClassDeclaration, ClassExpression', message: 'Plain functions and records, no classes.' },
+      ],
+      eqeqeq: ['error', 'always', { null: 'ignore' }],
+      'prefer-const': 'error',
+      '@typescript-eslint/consistent-type-imports': 'error',
+      '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
+      // A handler may be declared async for its callers' sake alone.
+      '@typescript-eslint/require-await': 'off',
+      '@typescript-eslint/restrict-template-expressions': ['error', { allowNumber: true, allowBoolean: true }],
+      '@typescript-eslint/no-misused-promises': ['error', { checksVoidReturn: { arguments: false, attributes: false } }],
+    },
+  },
+  {
+    files: ['**/*.test.ts', 'test/**/*.ts'],
+    // node:test's functions answer promises that its runner awaits.
+    rules: { '@typescript-eslint/no-floating-promises': ['error', { allowForKnownSafeCalls: [{ from: 'package', name: ['test', 'it', 'describe', 'suite', 'before', 'after', 'beforeEach', 'afterEach'], package: 'node:test' }] }] },
+  },
+  mayNotImport(['app/core/**/*.ts'], [...MAIN_SIDE, 'project', 'film', 'bridge', 'src'], 'core knows nothing of the rest.'),
+  mayNotImport(['app/film/**/*.ts'], [...MAIN_SIDE.filter((folder) => folder !== 'files'), 'src'], 'The rules of film are pure.'),
+  mayNotImport(['app/src/**/*.ts'], MAIN_SIDE, 'Pages reach the main process through the bridge only.'),
+  {
+    files: ['**/*.js', '**/*.mjs'],
+    ...ts.configs.disableTypeChecked,
+    languageOptions: { ...ts.configs.disableTypeChecked.languageOptions, globals: { process: 'readonly', console: 'readonly', URL: 'readonly', setTimeout: 'readonly', performance: 'readonly' } },
+  },
+);

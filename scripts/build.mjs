@@ -1,0 +1,22 @@
+// Bundles the main process and the pages' scripts into dist/. Packages stay outside the
+// bundle of the main process; pages, which cannot load them, carry theirs.
+import { build } from 'esbuild';
+import { existsSync, readdirSync } from 'node:fs';
+
+const common = { bundle: true, format: 'esm', target: 'es2023', sourcemap: true, splitting: true, logLevel: 'warning' };
+
+const pageScripts = readdirSync('app/src')
+  .filter((name) => name.endsWith('.html'))
+  .map((name) => `app/src/js/${name.replace('.html', '.ts')}`)
+  .filter((path) => existsSync(path));
+
+await Promise.all([
+  build({
+    ...common,
+    entryPoints: { main: 'app/main.ts', appUnderTest: 'test/support/appUnderTest.ts' },
+    outdir: 'dist',
+    platform: 'node',
+    packages: 'external',
+  }),
+  build({ ...common, entryPoints: pageScripts, outdir: 'dist/js', outbase: 'app/src/js', platform: 'browser' }),
+]);

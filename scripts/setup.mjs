@@ -1,0 +1,74 @@
+// Brings what the studio needs and the machine lacks. Runs before any package is there,
+// so it uses Node alone.
+import { spawnSync } from 'node:child_process';
+import { accessSync, constants, existsSync, readFileSync, statSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+
+const INSTALLED = 'node_modules/.package-lock.json';
+
+/** @param {string[]} names */
+const onPath = (names) =>
+  names.some((name) =>
+    (process.env.PATH ?? '').split(delimiter).some((folder) => {
+      try {
+        accessSync(join(folder, process.platform === 'win32' ? `${name}.exe` : name), constants.X_OK);
+        return true;
+      } catch {
+        return false;
+      }
+    }),
+  );
+
+const browserIsThere = () =>
+  onPath(['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge', 'chrome', 'msedge']) ||
+  [
+    '/Applications/Google Chrome.app',
+    '/Applications/Chromium.app',
+    '/Applications/Microsoft Edge.app',
+    'C:/Program Files/Google/Chrome/Application/chrome.exe',
+    'C:/Program Files (x86)/Google/Chrome/Application/chrome.exe',
+    'C:/Program Files (x86)/Microsoft/Edge/Application/msedge.exe',
+  ].some((path) => existsSync(path));
+
+export function bringPackages() {
+  const fresh = existsSync(INSTALLED) && statSync(INSTALLED).mtimeMs >= statSync('package-lock.json').mtimeMs;
+  if (fresh) return;
+  console.log('Installing packages …');
+  const { status } = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel', 'error'], {
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+  });
+  if (status !== 0) process.exit(status || 1);
+}
+
+function isDebian() {
+  try {
+    return /^ID(_LIKE)?=.*(debian|ubuntu)/m.test(readFileSync('/etc/os-release', 'utf8'));
+  } catch {
+    return false;
+  }
+}
+
+export function bringPrograms() {
+  const missing = [
+    ...(browserIsThere() ? [] : ['chromium']),
+    ...(onPath(['ffmpeg']) ? [] : ['ffmpeg']),
+    ...(process.platform !== 'linux' || onPath(['zenity', 'kdialog']) ? [] : ['zenity']),
+  ];
+  if (!missing.length) return;
+  if (!isDebian()) {
+    console.log(`ZEMRO needs these programs, please install them: ${missing.join(', ')}.`);
+    return;
+  }
+  const install = ['apt-get', 'install', '-y', ...missing];
+  if (process.getuid?.() !== 0) {
+    console.log(`ZEMRO needs a few programs. Install them with:\n  sudo ${install.join(' ')}`);
+    return;
+  }
+  console.log(`Installing ${missing.join(', ')} …`);
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+  for (const command of [['apt-get', 'update', '-qq'], install]) {
+    const { status } = spawnSync(command[0], command.slice(1), { stdio: ['ignore', 'ignore', 'inherit'], env });
+    if (status !== 0) process.exit(status || 1);
+  }
+}

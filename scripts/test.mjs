@@ -1,0 +1,33 @@
+// Everything that must hold before a change lands: types, lint, tests and journeys.
+import { spawnSync } from 'node:child_process';
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { bringPackages, bringPrograms } from './setup.mjs';
+
+const testFiles = (folder) =>
+  readdirSync(folder, { recursive: true })
+    .map((name) => join(folder, name))
+    .filter((name) => name.endsWith('.test.ts'))
+    .sort();
+
+function step(title, command, args) {
+  console.log(`\n== ${title}`);
+  const { status } = spawnSync(command, args, { stdio: 'inherit' });
+  if (status !== 0) process.exit(status || 1);
+}
+
+/** Arguments name the files to run alone, without the checks before them. */
+const wanted = process.argv.slice(2);
+const runner = ['--import', 'tsx', '--test'];
+
+bringPackages();
+bringPrograms();
+step('build', process.execPath, ['scripts/build.mjs']);
+if (wanted.length) {
+  step('tests', process.execPath, [...runner, ...wanted]);
+} else {
+  step('types', process.execPath, ['scripts/typecheck.mjs']);
+  step('lint', process.execPath, ['node_modules/eslint/bin/eslint.js', '--cache', '--max-warnings', '0', '.']);
+  step('tests', process.execPath, [...runner, ...testFiles('app')]);
+  step('journeys', process.execPath, [...runner, '--test-concurrency=4', ...testFiles('test')]);
+}
