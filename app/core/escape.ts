@@ -6,7 +6,7 @@ const MARKUP = Symbol('markup');
 
 export type Markup = { readonly [MARKUP]: string; toString(): string };
 
-type Insert = Markup | string | number | boolean | null | undefined | readonly Insert[];
+type Insert = Markup | string | number | boolean | null | undefined | Insert[];
 
 const ENTITIES: Readonly<Record<string, string>> = Object.freeze({
   '&': '&amp;',
@@ -17,7 +17,7 @@ const ENTITIES: Readonly<Record<string, string>> = Object.freeze({
 });
 
 /** Escapes a value for the text or a quoted attribute of markup; a missing value is empty. */
-export const escapeMarkup = (value: unknown): string =>
+export const escapeMarkup = (value: string | number | null | undefined): string =>
   value == null ? '' : String(value).replace(/[&<>"']/g, (character) => ENTITIES[character]!);
 
 /** Declares a text to be markup as it stands; only for texts of the program's own. */
@@ -28,7 +28,7 @@ const isMarkup = (value: unknown): value is Markup => typeof value === 'object' 
 function insert(value: Insert): string {
   if (Array.isArray(value)) return value.map(insert).join('');
   if (isMarkup(value)) return value[MARKUP];
-  return value === false || value === true ? '' : escapeMarkup(value);
+  return typeof value === 'boolean' ? '' : escapeMarkup(value);
 }
 
 /** A template of markup. Lists are joined; false, null and undefined leave nothing behind. */
