@@ -1,0 +1,39 @@
+import { refuse, type Refusal } from '../core/answers.ts';
+import type { Session, SignedInUser } from './types.ts';
+
+/** Who is signed in, and how often a film was opened since the start. */
+export type SessionState = { current: Session | null; epoch: number };
+
+export const NO_PROJECT = 'No project open';
+const PROJECT_CHANGED = 'Project changed while this operation was running. The result was not applied.';
+
+export const newSessionState = (): SessionState => ({ current: null, epoch: 0 });
+
+/** Every sign-in begins a new record, so that jobs of an earlier one know they are alone. */
+export function beginSession(state: SessionState, user: SignedInUser): Session {
+  state.current = { ...user };
+  return state.current;
+}
+
+export function openProjectIn(state: SessionState, projectFolder: string, projectLinkId: number): void {
+  if (!state.current) throw new Error('Not authenticated');
+  Object.assign(state.current, { projectFolder, projectLinkId });
+  state.epoch += 1;
+}
+
+export const isAdmin = (state: SessionState): boolean => state.current?.role === 'admin';
+
+export const openFolder = (state: SessionState): string | null => state.current?.projectFolder ?? null;
+
+/**
+ * What a long job takes along: asked before the result is written, it answers the refusal to
+ * give when another film, or another person, is at the desk by then.
+ */
+export function sessionMark(state: SessionState): () => Refusal | null {
+  const { current, epoch } = state;
+  const folder = current?.projectFolder;
+  return () =>
+    state.current === current && state.epoch === epoch && state.current?.projectFolder === folder
+      ? null
+      : refuse(PROJECT_CHANGED);
+}

@@ -1,0 +1,52 @@
+import type { Dict } from '../core/values.ts';
+import type { AvailableUpdate } from '../shell/types.ts';
+
+/** What the main process tells the pages, by channel. */
+export type EventPayloads = {
+  'projects:scanProgress': { msg: string; count: number };
+  'project:lockWarning': { folderPath: string };
+  'project:externalChange': { folder: string };
+  'storyboardPdf:progress': Dict;
+  'title-shots-progress': { done: number; total: number };
+  'image:progress': Dict & { shotId: string };
+  'batch:progress': Dict;
+  'video:progress': Dict & { shotId: string };
+  'video:batchProgress': Dict;
+  'charsheet:progress': Dict;
+  'coverage:progress': Dict;
+  'clipsplit:progress': { stage: string; done: number; total: number };
+  'finalcut:progress': Dict & { phase: string; pct: number };
+  'cutlearn:progress': { phase: string; pct: number; note: string };
+  'audio:voProgress': Dict;
+  'agent:event': Dict & { type: string };
+  'update:status': { kind: 'available' } & AvailableUpdate;
+  'app:flushSave': undefined;
+};
+
+export type EventChannel = keyof EventPayloads;
+
+/** The member of `api` that subscribes a page to each event. */
+export const EVENTS = Object.freeze({
+  onScanProgress: 'projects:scanProgress',
+  onLockWarning: 'project:lockWarning',
+  onProjectExternalChange: 'project:externalChange',
+  onStoryboardPdfProgress: 'storyboardPdf:progress',
+  onTitleShotsProgress: 'title-shots-progress',
+  onImageProgress: 'image:progress',
+  onBatchProgress: 'batch:progress',
+  onVideoProgress: 'video:progress',
+  onVideoBatchProgress: 'video:batchProgress',
+  onCharSheetProgress: 'charsheet:progress',
+  onCoverageProgress: 'coverage:progress',
+  onClipSplitProgress: 'clipsplit:progress',
+  onFinalCutProgress: 'finalcut:progress',
+  onCutLearnProgress: 'cutlearn:progress',
+  onVoProgress: 'audio:voProgress',
+  onAgentEvent: 'agent:event',
+  onUpdateStatus: 'update:status',
+  onFlushSave: 'app:flushSave',
+} as const satisfies Record<string, EventChannel>);
+
+export type EventApi = {
+  [Name in keyof typeof EVENTS]: (callback: (payload: EventPayloads[(typeof EVENTS)[Name]]) => void) => void;
+};

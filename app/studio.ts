@@ -1,0 +1,32 @@
+import type { SessionState } from './accounts/session.ts';
+import type { Database } from './accounts/database.ts';
+import type { EventChannel, EventPayloads } from './bridge/events.ts';
+import type { BuildSettings } from './buildSettings.ts';
+import type { Services } from './core/services.ts';
+import type { Platform } from './platform/platform.ts';
+import type { Page, PageName } from './platform/window.ts';
+
+/** What the handlers of every feature work with: made once at start, handed to each of them. */
+export type Studio = {
+  platform: Platform;
+  /** This program's own folder among the user's application data. */
+  userData: string;
+  version: string;
+  build: BuildSettings;
+  services: Services;
+  database: Database;
+  session: SessionState;
+  /** The page shown now: the one that asked, when called before a handler's first wait. */
+  page(): Page | null;
+  /** Pushes an event to the page in the window; nothing happens when there is none. */
+  send<C extends EventChannel>(channel: C, payload: EventPayloads[C]): void;
+  show(page: PageName): Promise<void>;
+  focusPage(): void;
+  /** Ends this process and starts the studio anew, without asking the page. */
+  restart(): void;
+  /**
+   * Called when another film is opened and at sign-out. Every feature that runs long jobs
+   * adds what stops them.
+   */
+  onLeaveProject: Set<() => void | Promise<void>>;
+};
