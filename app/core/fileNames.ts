@@ -17,3 +17,14 @@ export function withoutExtension(path: string): string {
 /** The start of a new media file's name, from whatever the source was called. */
 export const mediaBaseName = (name: string, limit: number): string =>
   name.toLowerCase().replace(/[^a-z0-9_-]/g, '_').slice(0, limit);
+
+/** The n-th attempt at a name that may be taken: "name.png", "name_2.png", "name_3.png" … */
+export const numberedName = (base: string, n: number, extension = ''): string =>
+  `${base}${n > 1 ? `_${n}` : ''}${extension}`;
+
+export function freeName(isTaken: (name: string) => boolean, base: string, extension = ''): string {
+  for (let n = 1; ; n++) {
+    const name = numberedName(base, n, extension);
+    if (!isTaken(name)) return name;
+  }
+}

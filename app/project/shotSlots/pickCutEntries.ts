@@ -1,0 +1,61 @@
+import { readNumber } from '../../core/values.ts';
+import type { FilmOrderEntry } from '../film-order.ts';
+import { actLabel, said, saidList, sameText, titleOf } from './texts.ts';
+
+export type CutRequest = { shots?: unknown; scope?: unknown; act?: unknown };
+export type CutPick =
+  /** `missing`: the named shots that are not in the cut. */
+  | { entries: FilmOrderEntry[]; scope: string; missing?: string[]; error?: undefined }
+  | { error: string };
+
+const WHOLE_FILM = 'the whole film';
+const SELECTION_WORDS = ['selected', 'selection', 'marked', 'markiert'];
+
+function pickNamed(entries: FilmOrderEntry[], names: string[]): CutPick {
+  const isNamed = ({ shot }: FilmOrderEntry, name: string): boolean => sameText(shot.code, name) || sameText(shot.id, name);
+  const picked = entries.filter((entry) => names.some((name) => isNamed(entry, name)));
+  if (picked.length === 0) return { error: `None of those shots are in the film: ${names.join(', ')}.` };
+  const missing = names.filter((name) => !picked.some((entry) => isNamed(entry, name)));
+  return { entries: picked, scope: `shots (${picked.length})`, missing };
+}
+
+function pickSelected(entries: FilmOrderEntry[], scope: string, selection: string[]): CutPick {
+  if (!SELECTION_WORDS.includes(scope.toLowerCase())) {
+    return {
+      error: `Unknown scope "${scope}". Use scope:"selected" for the marked shots, \`act\` for one act, or \`shots\` for a list.`,
+    };
+  }
+  if (selection.length === 0) {
+    return { error: 'Nothing is selected on the board. Ask the user to mark the shots, or name them with `shots`.' };
+  }
+  const picked = entries.filter(({ shot }) => selection.includes(said(shot.id)));
+  if (picked.length === 0) return { error: 'The selected shots have no picture or clip yet.' };
+  return { entries: picked, scope: `the ${picked.length} selected shot(s)` };
+}
+
+function pickAct(entries: FilmOrderEntry[], name: string): CutPick {
+  const counted = readNumber(name);
+  const acts = Math.max(...entries.map(({ ai }) => ai)) + 1;
+  if (counted > acts) return { error: `No act ${counted} in this film — it has ${acts}.` };
+  const ai = counted >= 1
+    ? counted - 1
+    : entries.find(({ act }) => said(act.id) === name || sameText(titleOf(act), name))?.ai;
+  if (ai === undefined) return { error: `No act "${name}" in this film.` };
+  const picked = entries.filter((entry) => entry.ai === ai);
+  if (!picked[0]) return { error: `Act ${name} has no shot with a picture or clip yet.` };
+  return { entries: picked, scope: actLabel(picked[0].act, ai) };
+}
+
+/**
+ * Narrows the film to what a cut was asked for, keeping its order. A request that is not
+ * understood is an error: falling back to the whole film would render for an hour unasked.
+ */
+export function pickCutEntries(entries: FilmOrderEntry[], request: CutRequest, selection: readonly string[]): CutPick {
+  if (entries.length === 0) return { error: 'No shots to cut.' };
+  const names = saidList(request.shots);
+  if (names.length > 0) return pickNamed(entries, names);
+  const scope = said(request.scope);
+  if (scope) return pickSelected(entries, scope, saidList(selection));
+  const act = said(request.act);
+  return act ? pickAct(entries, act) : { entries, scope: WHOLE_FILM };
+}
