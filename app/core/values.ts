@@ -20,7 +20,12 @@ export function asText(value: unknown): string {
   return Array.isArray(value) ? value.map(asText).join(',') : '';
 }
 
-export const listOrEmpty = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+/** What should be a list may be anything in a half-written file, whatever its type says. */
+export function listOrEmpty<T>(value: T[] | null | undefined): T[];
+export function listOrEmpty(value: unknown): unknown[];
+export function listOrEmpty(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : [];
+}
 
 export const nonEmptyTexts = (value: unknown): string[] =>
   listOrEmpty(value).filter((entry): entry is string => typeof entry === 'string' && entry !== '');

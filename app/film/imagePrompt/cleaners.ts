@@ -1,0 +1,82 @@
+import { asText } from '../../core/values.ts';
+
+/**
+ * Texts about a person or a place are written once and ride along with every shot, so whatever they say about
+ * framing or backdrop has to go: it would steer shots it was never meant for.
+ */
+
+type Clauses = {
+  /** Captures what ends a clause. */
+  ends: RegExp;
+  /** The separators that leave with the clause behind them. */
+  leaveToo: string;
+  marker: RegExp;
+};
+
+// Words of visibility only, never plain nouns: a car's beige interior is a fact about the car.
+const VANTAGE_CLAUSE: Clauses = {
+  ends: /([,;.\r\n])/,
+  leaveToo: ',;',
+  marker:
+    /\b(?:visible|in frame|in view|in the (?:back|fore)ground|seen from|viewed from|facing camera|towards? camera)\b/i,
+};
+
+const SHEET_CLAUSE: Clauses = {
+  ends: /([,.])/,
+  leaveToo: ',.',
+  marker: new RegExp(
+    `\\b(?:${[
+      'single subject',
+      'character sheet',
+      'full[- ]body (?:turnaround|reference)',
+      't-?pose',
+      'neutral (?:seamless )?(?:[\\w-]+ )?(?:studio )?back(?:drop|ground)',
+      '(?:plain|seamless|white|gr[ea]y|studio) back(?:drop|ground)',
+      'isolated on \\w+',
+    ].join('|').replaceAll(' ', '\\s+')})\\b`,
+    'i',
+  ),
+};
+
+function withoutClauses(text: string, { ends, leaveToo, marker }: Clauses): string {
+  // Clauses stand at the even places, what separates them at the odd ones.
+  const parts = text.split(ends);
+  let kept = '';
+  for (let index = 0; index < parts.length; index += 2) {
+    const separator = parts[index - 1] ?? '';
+    const clause = parts[index]!;
+    if (!marker.test(clause)) kept += separator + clause;
+    else if (!leaveToo.includes(separator)) kept += separator;
+  }
+  return kept;
+}
+
+/** Line breaks survive: a continuity bible holds one entity per line. */
+export const stripVantage = (text: unknown): string =>
+  withoutClauses(asText(text), VANTAGE_CLAUSE)
+    .replace(/[ \t]{2,}/g, ' ')
+    .replace(/[ \t]+([,.;])/g, '$1')
+    .replace(/[ \t,;]+$/gm, '')
+    .trim();
+
+/** A character's description without the studio it is photographed in for its sheet. */
+export const stripSheetFraming = (description: unknown): string =>
+  withoutClauses(stripVantage(description), SHEET_CLAUSE)
+    .replace(/\s{2,}/g, ' ')
+    .replace(/\s+([,.])/g, '$1')
+    .replace(/[\s,]+$/, '')
+    .trim();
+
+export const nameKey = (name: unknown): string => asText(name).trim().toLowerCase();
+
+/** The continuity bible without its lines "NAME: …" for these names. */
+export function dropBibleLinesFor(characterContext: unknown, names: readonly unknown[]): string {
+  const dropped = new Set(names.map(nameKey));
+  dropped.delete('');
+  return asText(characterContext)
+    .trim()
+    .split('\n')
+    .filter((line) => !dropped.has(nameKey(/^\s*([^:]{1,40}):/.exec(line)?.[1])))
+    .join('\n')
+    .trim();
+}

@@ -1,0 +1,143 @@
+import { asText, clampNumber, listOrEmpty, textOrEmpty } from '../../core/values.ts';
+import type { Character } from '../../project/records.ts';
+import { _code, CAMERA_ALIAS, CAMERA_WORDS, splitCamera } from '../cameraVocab.ts';
+import { dropBibleLinesFor, nameKey, stripSheetFraming, stripVantage } from './cleaners.ts';
+import { LOCATION_RULE, layoutRule, modelArtefactGuard } from './rules.ts';
+
+export { dropBibleLinesFor, stripVantage };
+
+type Text = string | null;
+type CastMember = Partial<Pick<Character, 'name' | 'description'>>;
+
+/** One reference image, in the order the images are sent. */
+export type ReferenceBinding = {
+  /** The name to bind to the image; may be empty. */
+  label?: Text;
+  person?: boolean;
+};
+
+export type ImagePromptInput = {
+  /** The action: what happens in this shot. */
+  shotDesc?: Text;
+  blocking?: Text;
+  /** The film look. */
+  cineBlock?: Text;
+  stylePrefix?: Text;
+  /** The continuity bible, one entity a line: "NAME: visual anchor". */
+  characterContext?: Text;
+  /** The cast of this shot. */
+  characters?: CastMember[] | null;
+  qualityBoost?: Text;
+  compositionHint?: Text;
+  /** The characters whose photo goes out with this render. */
+  refBacked?: string[] | null;
+  refOrder?: ReferenceBinding[] | null;
+  /** The film's characters that are not in this shot. */
+  absentNames?: string[] | null;
+  refsPresent?: boolean;
+  /** Tagged characters that are an animal in this shot. */
+  animalForm?: string[] | null;
+  /** One reference image decides the composition: the one at this place, counted from 1. */
+  compositionLead?: boolean;
+  compositionRefIndex?: number | null;
+  /** One reference image is the empty set. */
+  locationRef?: boolean;
+  cameraLead?: Text;
+  vantage?: Text;
+  modelFamily?: Text;
+};
+
+/** The sentence an image prompt opens with; a shot type of the user's own is passed through. */
+export function cameraLeadFor(cameraType: unknown, angle: unknown, view: unknown): string {
+  const lead = (framing: string): string =>
+    `FRAMING — this shot is ${framing}. Get that framing and camera position right first`;
+  const camera = splitCamera(cameraType, view);
+  if (camera.size && camera.view) return lead(`${CAMERA_WORDS[camera.size]}, and it is ${CAMERA_WORDS[camera.view]}`);
+
+  const words = [cameraType, view, angle].map((value) => asText(value).trim()).find(Boolean);
+  if (!words) return '';
+  const code = _code(words);
+  return lead(CAMERA_WORDS[code] ?? CAMERA_ALIAS[code] ?? `a ${words.toUpperCase()} shot`);
+}
+
+const trimmed = (text: unknown): string => textOrEmpty(text).trim();
+
+const staging = (blocking: string): string =>
+  blocking &&
+  'STAGING — the exact layout of this frame, place every named person and object EXACTLY here and keep each one in ' +
+    'this position (this arrangement is authoritative and overrides any different placement implied by the ' +
+    `description): ${blocking}`;
+
+/** Edit models take a list of nameless images; their order in words is all that binds a face to a name. */
+function referenceBinding(refOrder: ReferenceBinding[]): string {
+  const labelled = refOrder
+    .map((reference, index) => ({ place: index + 1, label: trimmed(reference?.label), person: reference?.person }))
+    .filter(({ label }) => label);
+  if (labelled.filter(({ person }) => person).length < 2) return '';
+  return (
+    'Reference images are provided in this exact order; render each named person to match their own numbered ' +
+    `reference photo — ${labelled.map(({ place, label }) => `${place}) ${label}`).join(', ')}`
+  );
+}
+
+function castBlock(cast: CastMember[], photographed: ReadonlySet<string>, animals: ReadonlySet<string>): string {
+  const entries = cast.map((character) => {
+    const name = trimmed(character.name);
+    if (animals.has(nameKey(name))) {
+      return `${name} is in ANIMAL form in this shot — render the animal named in the action, never a human`;
+    }
+    if (photographed.has(nameKey(name))) return `${name} (see reference image)`;
+    const description = stripSheetFraming(character.description);
+    return description && `${name}: ${description}`;
+  });
+  return entries.filter(Boolean).join(' | ');
+}
+
+/** The one assembly point of a still's prompt. What the picture is comes first: opening words weigh hardest. */
+export function buildPrompt(input: ImagePromptInput): string {
+  const characters = listOrEmpty(input.characters).filter(Boolean);
+  const cameraLead = trimmed(input.cameraLead);
+  const vantage = trimmed(input.vantage);
+  const cineBlock = trimmed(input.cineBlock);
+  const artefactGuard = modelArtefactGuard(input.modelFamily);
+  // With several photos, only the written descriptions tell the model which nameless photo is whose.
+  const refBacked = listOrEmpty(input.refBacked);
+  const photographed = new Set(refBacked.length === 1 ? refBacked.map(nameKey) : []);
+
+  const framing = [
+    cameraLead,
+    vantage && `CAMERA POSITION — ${vantage}. This is where the lens actually sits; put it there before anything else`,
+  ];
+  const action = [staging(trimmed(input.blocking)), input.shotDesc];
+  const referenceRules = [
+    input.compositionLead &&
+      layoutRule(Math.trunc(clampNumber(input.compositionRefIndex, 1, Infinity, 1)), Boolean(cameraLead || vantage)),
+    input.locationRef && LOCATION_RULE,
+    referenceBinding(listOrEmpty(input.refOrder)),
+  ];
+  const who = [
+    castBlock(characters, photographed, new Set(listOrEmpty(input.animalForm).map(nameKey))),
+    // One person is described once, and nobody who is not there.
+    stripVantage(
+      dropBibleLinesFor(input.characterContext, [
+        ...photographed,
+        ...characters.filter(({ description }) => stripSheetFraming(description)).map(({ name }) => name),
+        ...listOrEmpty(input.absentNames),
+      ]),
+    ),
+  ];
+  const look = [
+    input.stylePrefix,
+    cineBlock,
+    input.compositionHint,
+    // Praise words fight a reference likeness and a real film look, and the guard's natural depth of field.
+    !input.refsPresent && !cineBlock && !artefactGuard && input.qualityBoost,
+    artefactGuard,
+  ];
+  return [...framing, ...action, ...referenceRules, ...who, ...look]
+    .map(trimmed)
+    .filter(Boolean)
+    .join('. ')
+    .replace(/\.{2,}/g, '.')
+    .trim();
+}
