@@ -1,0 +1,1 @@
+export const identity = { id: 'atlas', label: 'Atlas Cloud', keyStorageFile: 'atlas-key.bin' };

@@ -1,0 +1,20 @@
+import { imageEntries, videoEntries } from '../entries.ts';
+import { sizeConfigForId } from '../sizes.ts';
+import type { Provider } from '../types.ts';
+import { identity } from './identity.ts';
+import { MODELS } from './imageModels.ts';
+import { FAMILY_LABELS, VIDEO_MODELS } from './videoModels.ts';
+
+export const atlas: Provider = {
+  image: {
+    ...identity,
+    keyPrefixes: ['atlas-', 'atlas_'],
+    MODELS,
+    listModels: () => imageEntries(identity, MODELS, ({ id }) => sizeConfigForId(id)),
+  },
+  video: {
+    ...identity,
+    VIDEO_MODELS,
+    listVideoModels: () => videoEntries(identity, VIDEO_MODELS, FAMILY_LABELS),
+  },
+};

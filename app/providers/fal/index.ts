@@ -1,0 +1,15 @@
+import { imageEntries } from '../entries.ts';
+import { SIZE_CONFIGS } from '../sizes.ts';
+import type { Provider } from '../types.ts';
+import { MODELS } from './imageModels.ts';
+
+const identity = { id: 'fal', label: 'fal.ai', keyStorageFile: 'fal-key.bin' };
+
+export const fal: Provider = {
+  image: {
+    ...identity,
+    keyPrefixes: [],
+    MODELS,
+    listModels: () => imageEntries(identity, MODELS, () => SIZE_CONFIGS.flux),
+  },
+};

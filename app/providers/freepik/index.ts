@@ -1,0 +1,14 @@
+import { imageEntries } from '../entries.ts';
+import type { Provider } from '../types.ts';
+import { FP_SIZES, MODELS } from './imageModels.ts';
+
+const identity = { id: 'freepik', label: 'Freepik', keyStorageFile: 'freepik-key.bin' };
+
+export const freepik: Provider = {
+  image: {
+    ...identity,
+    keyPrefixes: ['FPSX', 'fpsx_'],
+    MODELS,
+    listModels: () => imageEntries(identity, MODELS, () => FP_SIZES),
+  },
+};

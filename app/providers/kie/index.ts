@@ -1,0 +1,20 @@
+import { imageEntries, videoEntries } from '../entries.ts';
+import type { Provider } from '../types.ts';
+import { identity } from './identity.ts';
+import { MODELS } from './imageModels.ts';
+import { FAMILY_LABELS, VIDEO_MODELS } from './videoModels.ts';
+
+export const kie: Provider = {
+  image: {
+    ...identity,
+    keyPrefixes: [],
+    MODELS,
+    listModels: () =>
+      imageEntries(identity, MODELS, ({ sizes, defaultSize }) => ({ mode: 'aspect', def: defaultSize, list: sizes })),
+  },
+  video: {
+    ...identity,
+    VIDEO_MODELS,
+    listVideoModels: () => videoEntries(identity, VIDEO_MODELS, FAMILY_LABELS),
+  },
+};

@@ -1,0 +1,165 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { ModelAnchor, Project } from '../project/records.ts';
+import { allModels } from './index.ts';
+import {
+  agentModelKey,
+  anchorFor,
+  capabilityEntry,
+  effectiveModelFor,
+  familyOf,
+  makeAnchor,
+  overrideDecision,
+  resolveAnchor,
+  seedAnchor,
+  type FilmAnchor,
+  type ModelCapabilityEntry,
+} from './modelAnchor.ts';
+
+const models = allModels(['atlas']);
+const catalog = models.map(capabilityEntry);
+const without = (...keys: string[]): ModelCapabilityEntry[] => catalog.filter(({ key }) => !keys.includes(key));
+
+const filmAnchor: ModelAnchor = {
+  key: 'gpt-image-2',
+  refKey: 'gpt-image-2-edit',
+  family: 'gpt-image',
+  at: '2026-01-01T00:00:00.000Z',
+  by: 'user',
+};
+const film: Partial<Project> = { ai: { image: { modelAnchor: filmAnchor } } };
+
+test('a family is told from the key where the model names none', () => {
+  const cases = {
+    'gpt-image-2-edit': 'gpt-image',
+    'nano-banana-pro-edit-ultra': 'nano-banana',
+    'seedream-v5-lite': 'seedream',
+    'seedream-v5-edit-sequential': 'seedream',
+    ' KIE:nano-banana-2-1': 'kie:nano-banana',
+    'flux-dev': 'flux-dev',
+    'imagen4-ultra': 'imagen4',
+    '-pro': '-pro',
+    '': '',
+  };
+  for (const [key, family] of Object.entries(cases)) assert.equal(familyOf(key), family, key);
+  assert.equal(familyOf({ key: 'uni-1', family: ' Uni ' }), 'uni');
+});
+
+test('an anchor holds a model for plain pictures and one for references', () => {
+  const cases: [key: string, from: ModelCapabilityEntry[], anchor: string | undefined, refKey?: string][] = [
+    ['GPT-image-2-edit ', catalog, 'gpt-image-2', 'gpt-image-2-edit'],
+    ['gpt-image-2-edit', without('gpt-image-2'), 'gpt-image-2-edit', 'gpt-image-2-edit'],
+    // Two Seedream edit models cost the same.
+    ['seedream-v4-5', catalog, 'seedream-v4-5', 'seedream-v5-edit'],
+    ['grok-imagine', catalog, 'grok-imagine', ''],
+    ['gone', catalog, undefined],
+    ['', catalog, undefined],
+  ];
+  for (const [key, from, anchor, refKey] of cases) {
+    const made = makeAnchor(from, key, 'admin');
+    assert.deepEqual([made?.key, made?.refKey, made?.by], [anchor, refKey, anchor && 'seed'], key);
+  }
+  const kie = makeAnchor(allModels(['kie']).map(capabilityEntry), 'kie:nano-banana-2-1', 'agent');
+  assert.deepEqual(kie, { key: 'kie:nano-banana-2-1', refKey: 'kie:nano-banana-2-1', family: 'nano-banana', at: '', by: 'agent' });
+});
+
+test('a new film starts with the default model, or else with the first that works from text', () => {
+  assert.equal(seedAnchor('imagen4', catalog)?.key, 'imagen4');
+  assert.equal(seedAnchor('kie:nano-banana-2-1', catalog)?.key, 'seedream-v5-lite');
+  assert.equal(seedAnchor('imagen4', []), undefined);
+});
+
+test('an anchor is read from a project in any state', () => {
+  const empty = { key: '', refKey: '', family: '', at: '', by: '' };
+  for (const image of [undefined, { modelAnchor: 'imagen4' }, { modelAnchor: { key: null, by: 'admin' } }]) {
+    assert.deepEqual(anchorFor({ ai: { image } } as Partial<Project>), empty);
+  }
+  assert.deepEqual(anchorFor(null), empty);
+  const long = { ai: { image: { modelAnchor: { ...filmAnchor, key: 'k'.repeat(100) } } } };
+  assert.deepEqual(anchorFor(long), { ...filmAnchor, key: 'k'.repeat(80) });
+});
+
+test('a request comes before the film, the film before the default', () => {
+  const resolve = (input: Omit<Parameters<typeof resolveAnchor>[0], 'catalog'>, from = catalog) => {
+    const { key, refKey, source, at, by } = resolveAnchor({ catalog: from, ...input }) ?? {};
+    return [source, key, refKey, by, at];
+  };
+  const globalDefault = 'imagen4';
+  assert.deepEqual(resolve({ requested: 'flux-dev', projAnchor: filmAnchor }), ['request', 'flux-dev', '', 'user', '']);
+  assert.deepEqual(
+    resolve({ projAnchor: { ...filmAnchor, refKey: 'QWEN-image-edit-plus', by: '' }, globalDefault }),
+    ['project', 'gpt-image-2', 'qwen-image-edit-plus', 'user', filmAnchor.at],
+  );
+  assert.deepEqual(resolve({ globalDefault }), ['global', 'imagen4', '', 'seed', '']);
+  assert.deepEqual(resolve({}), ['catalog', 'seedream-v5-lite', 'seedream-v5-edit', 'seed', '']);
+  assert.deepEqual(resolve({ projAnchor: filmAnchor }, []), [undefined, undefined, undefined, undefined, undefined]);
+
+  const replaced = resolveAnchor({ catalog: without('gpt-image-2'), projAnchor: filmAnchor, globalDefault });
+  assert.equal(replaced?.source, 'global');
+  assert.equal(
+    replaced.warn,
+    'Der verankerte Bildmodell-Schlüssel "gpt-image-2" gibt es nicht mehr. Ersatzweise: imagen4.',
+  );
+});
+
+test('references move a picture to the model the film names for them, then to the cheapest of the family', () => {
+  const cases: [requested: string, needsRefs: boolean, anchor: FilmAnchor | undefined, key: string, upgraded: boolean][] = [
+    ['gpt-image-2-edit', false, undefined, 'gpt-image-2-edit', false],
+    ['qwen-image-edit-plus', true, filmAnchor, 'qwen-image-edit-plus', false],
+    ['', true, { ...filmAnchor, refKey: 'qwen-image-edit-plus' }, 'qwen-image-edit-plus', true],
+    ['gpt-image-2', true, undefined, 'gpt-image-2-edit', true],
+    ['seedream-v9', true, undefined, 'seedream-v5-edit', true],
+    ['grok-imagine', true, undefined, 'grok-imagine', false],
+  ];
+  for (const [requested, needsRefs, anchor, key, upgraded] of cases) {
+    const { key: runs, upgraded: moved } = effectiveModelFor({ catalog, anchor, requested, needsRefs });
+    assert.deepEqual([runs, moved], [key, upgraded], requested);
+  }
+});
+
+test('the assistant leaves the film’s family only when the user asked for it', () => {
+  const decide = (requested: string, modelReason = '', anchor: FilmAnchor | undefined = filmAnchor) =>
+    overrideDecision({ catalog, anchor, requested, modelReason });
+  const anchored = { overridden: false, anchored: true, note: '' };
+
+  assert.deepEqual(decide(' '), { key: 'gpt-image-2', ...anchored });
+  assert.deepEqual(decide('gpt-image-2-edit'), { key: 'gpt-image-2-edit', ...anchored });
+  assert.deepEqual(decide('dall-e'), {
+    ...anchored,
+    key: 'gpt-image-2',
+    note: 'Das Modell "dall-e" gibt es nicht. Es wurde der Projekt-Anker gpt-image-2 benutzt.',
+  });
+  assert.deepEqual(decide('imagen4', 'x'.repeat(300)), {
+    key: 'imagen4',
+    overridden: true,
+    anchored: false,
+    note: `Abweichend vom Projekt-Anker (gpt-image-2) auf Wunsch: ${'x'.repeat(160)}`,
+  });
+  assert.deepEqual(decide('imagen4'), {
+    ...anchored,
+    key: 'gpt-image-2',
+    blocked: 'imagen4',
+    note:
+      'Der Film ist auf gpt-image-2 verankert. "imagen4" wurde NICHT benutzt, weil der Nutzer es nicht verlangt hat. ' +
+      'Wenn er es ausdrücklich will, nenne den Grund im Feld modelReason.',
+  });
+  assert.deepEqual(decide('imagen4', '', anchorFor(null)), { key: 'imagen4', overridden: false, anchored: false, note: '' });
+});
+
+test('what the assistant asks for becomes the model that runs', () => {
+  const cases: [project: Partial<Project> | null, requested: string, reason: string, needsRefs: boolean, key: string][] = [
+    [film, '', '', false, 'gpt-image-2'],
+    [film, '', '', true, 'gpt-image-2-edit'],
+    [film, 'seedream-v4-5', '', false, 'gpt-image-2'],
+    // The reference model then comes from the family the user asked for, not from the film's.
+    [film, 'seedream-v4-5', 'the user said so', true, 'seedream-v5-edit'],
+    [null, 'flux-dev', '', false, 'flux-dev'],
+    [null, 'seedream-v4-5', '', true, 'seedream-v5-edit'],
+    [null, '', '', false, 'seedream-v5-lite'],
+  ];
+  for (const [project, requested, reason, needsRefs, key] of cases) {
+    assert.equal(agentModelKey(models, project, requested, reason, needsRefs), key, `${requested} ${reason}`);
+    assert.equal(agentModelKey(catalog, project, requested, reason, needsRefs), key, `${requested} ${reason}`);
+  }
+  assert.equal(agentModelKey([], film, '', '', true), '');
+});

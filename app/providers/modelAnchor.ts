@@ -1,0 +1,240 @@
+/**
+ * Which image model a film uses. A film is anchored to a family with two keys, one for plain
+ * pictures and one for pictures made from references, so that adding a reference never moves
+ * it to whichever sibling happens to be the cheapest.
+ */
+import { asText, isDict } from '../core/values.ts';
+import type { Loose, ModelAnchor, Project } from '../project/records.ts';
+import { cheapestOf, isEditOnly, isTextToImage, modelTakesRefs } from './models.ts';
+import type { ImageModelEntry } from './types.ts';
+
+/** A model as the anchor and the assistant see it. */
+export type ModelCapabilityEntry = {
+  key: string;
+  label: string;
+  provider: string;
+  family?: string;
+  refCapable: boolean;
+  /** Works on a given picture only. */
+  refRequired: boolean;
+  textToImage: boolean;
+  maxRefs: number;
+  cost: number;
+};
+
+type Catalog = readonly ModelCapabilityEntry[];
+type By = ModelAnchor['by'];
+
+/** The anchor as a film holds it; every field is empty for a film without one. */
+export type FilmAnchor = Omit<ModelAnchor, 'by'> & { by: By | '' };
+
+export type ResolvedAnchor = ModelAnchor & {
+  source: 'request' | 'project' | 'global' | 'catalog';
+  /** Tells the assistant that the film's own model is gone. */
+  warn?: string;
+};
+
+const NO_ANCHOR: FilmAnchor = { key: '', refKey: '', family: '', at: '', by: '' };
+
+const isBy = (by: string): by is By => by === 'user' || by === 'agent' || by === 'seed';
+
+const plain = (text: string): string => text.trim().toLowerCase();
+
+export const capabilityEntry = (model: ImageModelEntry | ModelCapabilityEntry): ModelCapabilityEntry =>
+  'refRequired' in model
+    ? model
+    : {
+        key: model.key,
+        label: model.label,
+        provider: model.providerLabel,
+        family: model.family,
+        refCapable: modelTakesRefs(model),
+        refRequired: isEditOnly(model),
+        textToImage: isTextToImage(model),
+        maxRefs: model.maxRefs,
+        cost: model.cost,
+      };
+
+const takesRefs = ({ refCapable, refRequired, maxRefs }: ModelCapabilityEntry): boolean =>
+  refCapable || refRequired || maxRefs > 0;
+
+const find = (catalog: Catalog, key: string): ModelCapabilityEntry | undefined =>
+  catalog.find((entry) => plain(entry.key) === plain(key) && plain(key) !== '');
+
+/** What is cut from the end of a key, in this order, to leave the name its siblings share. */
+const ENDINGS = [
+  /-(text-to-image|image-to-image|t2i|i2v)$/,
+  /-(edit|ref|reference)(-.*)?$/,
+  /-(ultra|pro|plus|lite|fast|turbo|max)$/,
+  /-v?\d+([._-]\d+)*$/,
+  /-\d+$/,
+];
+
+/** The family an entry names, else the one its key tells. */
+export function familyOf(model: string | Pick<ModelCapabilityEntry, 'key' | 'family'>): string {
+  if (typeof model !== 'string') return plain(model.family ?? '') || familyOf(model.key);
+  const key = plain(model);
+  return ENDINGS.reduce((name, ending) => name.replace(ending, ''), key) || key;
+}
+
+const cheapestSibling = (catalog: Catalog, family: string, able: (model: ModelCapabilityEntry) => boolean) =>
+  cheapestOf(catalog.filter((model) => familyOf(model) === plain(family) && able(model)));
+
+export function makeAnchor(catalog: Catalog, key: string, by: string): ModelAnchor | undefined {
+  const found = find(catalog, key);
+  if (!found) return undefined;
+  const family = familyOf(found);
+  // As a film's everyday model, an edit-only one would tie every new picture to an old one's pixels.
+  const text = found.refRequired ? (cheapestSibling(catalog, family, (model) => model.textToImage) ?? found) : found;
+  const reference = [found, text].find(takesRefs) ?? cheapestSibling(catalog, family, takesRefs);
+  return { key: text.key, refKey: reference?.key ?? '', family, at: '', by: isBy(by) ? by : 'seed' };
+}
+
+/** The anchor of any project, whatever state its file is in. */
+export function anchorFor(project: Loose<Project> | null | undefined): FilmAnchor {
+  const stored: unknown = project?.ai?.image?.modelAnchor;
+  if (!isDict(stored)) return NO_ANCHOR;
+  const by = asText(stored.by);
+  return {
+    key: asText(stored.key).slice(0, 80),
+    refKey: asText(stored.refKey).slice(0, 80),
+    family: asText(stored.family).slice(0, 40),
+    at: asText(stored.at).slice(0, 40),
+    by: isBy(by) ? by : '',
+  };
+}
+
+const firstTextModel = (catalog: Catalog): string => catalog.find((model) => model.textToImage)?.key ?? '';
+
+/** The anchor a new film starts with: the user's default model, else the first that needs no picture. */
+export const seedAnchor = (globalDefault: string, catalog: Catalog): ModelAnchor | undefined =>
+  makeAnchor(catalog, globalDefault, 'seed') ?? makeAnchor(catalog, firstTextModel(catalog), 'seed');
+
+export function resolveAnchor({
+  catalog,
+  requested = '',
+  projAnchor = NO_ANCHOR,
+  globalDefault = '',
+}: {
+  catalog: Catalog;
+  requested?: string;
+  projAnchor?: FilmAnchor;
+  globalDefault?: string;
+}): ResolvedAnchor | undefined {
+  const asked = makeAnchor(catalog, requested, 'user');
+  if (asked) return { ...asked, source: 'request' };
+
+  const own = makeAnchor(catalog, projAnchor.key, projAnchor.by || 'user');
+  if (own) {
+    const refKey = find(catalog, projAnchor.refKey)?.key ?? own.refKey;
+    return { ...own, refKey, at: projAnchor.at, source: 'project' };
+  }
+
+  const seeded = seedAnchor(globalDefault, catalog);
+  if (!seeded) return undefined;
+  if (projAnchor.key) {
+    const warn = `Der verankerte Bildmodell-Schlüssel "${projAnchor.key}" gibt es nicht mehr. Ersatzweise: ${seeded.key}.`;
+    return { ...seeded, source: 'global', warn };
+  }
+  return { ...seeded, source: find(catalog, globalDefault) ? 'global' : 'catalog' };
+}
+
+type AnchorKeys = Pick<ModelAnchor, 'key' | 'refKey' | 'family'>;
+
+export type EffectiveModel = { key: string; upgraded: boolean; from: string; reason: string };
+
+/** The model that runs, which changes to a sibling when references are sent to one that takes none. */
+export function effectiveModelFor({
+  catalog,
+  anchor = NO_ANCHOR,
+  requested = '',
+  needsRefs,
+}: {
+  catalog: Catalog;
+  anchor?: AnchorKeys;
+  requested?: string;
+  needsRefs: boolean;
+}): EffectiveModel {
+  const asked = requested || anchor.key;
+  const found = find(catalog, asked);
+  const from = found?.key ?? asked;
+  const stay = (reason: string): EffectiveModel => ({ key: from, upgraded: false, from, reason });
+  const upgrade = (key: string, reason: string): EffectiveModel => ({ key, upgraded: true, from, reason });
+
+  if (!needsRefs) return stay('');
+  if (found && takesRefs(found)) return stay('kann schon Referenzen');
+  const own = find(catalog, anchor.refKey);
+  if (own && takesRefs(own)) return upgrade(own.key, 'Referenz-Variante des Projekt-Ankers');
+  const family = found ? familyOf(found) : anchor.family || familyOf(asked);
+  const sibling = cheapestSibling(catalog, family, takesRefs);
+  return sibling
+    ? upgrade(sibling.key, 'billigstes Referenzmodell der Familie')
+    : stay('kein Referenzmodell in dieser Familie');
+}
+
+export type OverrideDecision = {
+  key: string;
+  overridden: boolean;
+  anchored: boolean;
+  /** For the assistant to pass on; empty when there is nothing to say. */
+  note: string;
+  /** The model that was asked for and replaced. */
+  blocked?: string;
+};
+
+/**
+ * Whether the assistant may leave the film's model: only inside the family, or when it says that
+ * the user asked for it. It is answered with the film's model and a note, never with a refusal,
+ * which would cost it a call and invite it to argue.
+ */
+export function overrideDecision({
+  catalog,
+  anchor = NO_ANCHOR,
+  requested = '',
+  modelReason = '',
+}: {
+  catalog: Catalog;
+  anchor?: AnchorKeys;
+  requested?: string;
+  modelReason?: string;
+}): OverrideDecision {
+  const wanted = requested.trim();
+  const reason = modelReason.trim();
+  const keep = (note = ''): OverrideDecision => ({ key: anchor.key, overridden: false, anchored: true, note });
+
+  if (!wanted) return keep();
+  const found = find(catalog, wanted);
+  if (!found) {
+    return keep(
+      `Das Modell "${wanted}" gibt es nicht. Es wurde der Projekt-Anker ${anchor.key || '(keiner)'} benutzt.`,
+    );
+  }
+  const { key } = found;
+  if (!anchor.key) return { key, overridden: false, anchored: false, note: '' };
+  const inFamily = [anchor.key, anchor.refKey].some((own) => plain(own) === plain(key));
+  if (inFamily || familyOf(found) === plain(anchor.family)) return { key, overridden: false, anchored: true, note: '' };
+  if (reason) {
+    const note = `Abweichend vom Projekt-Anker (${anchor.key}) auf Wunsch: ${reason.slice(0, 160)}`;
+    return { key, overridden: true, anchored: false, note };
+  }
+  const refusal =
+    `Der Film ist auf ${anchor.key} verankert. "${key}" wurde NICHT benutzt, weil der Nutzer es nicht verlangt hat. ` +
+    'Wenn er es ausdrücklich will, nenne den Grund im Feld modelReason.';
+  return { ...keep(refusal), blocked: key };
+}
+
+/** The model that a picture asked for by the assistant or an outside agent is made with. */
+export function agentModelKey(
+  models: readonly (ImageModelEntry | ModelCapabilityEntry)[],
+  project: Loose<Project> | null | undefined,
+  requested: string,
+  modelReason: string,
+  needsRefs: boolean,
+): string {
+  const catalog = models.map(capabilityEntry);
+  const anchor = resolveAnchor({ catalog, projAnchor: anchorFor(project), globalDefault: requested });
+  const decision = overrideDecision({ catalog, anchor, requested, modelReason });
+  // What the user asked for brings the reference model of its own family.
+  const judged = decision.overridden ? makeAnchor(catalog, decision.key, 'user') : anchor;
+  return effectiveModelFor({ catalog, anchor: judged, requested: decision.key, needsRefs }).key;
+}
