@@ -11,6 +11,8 @@ const mayNotImport = (files, folders, message) => ({
 });
 
 const MAIN_SIDE = ['files', 'platform', 'shell', 'accounts', 'settings', 'intake', 'providers', 'generation', 'render', 'agent', 'mcp'];
+/** Cutting a script into scenes is a rule that pages apply too. */
+const PAGES_MAY_NOT = MAIN_SIDE.map((folder) => (folder === 'intake' ? 'intake(?!/script/script-chunker)' : folder));
 
 export default ts.config(
   { ignores: ['dist/', 'node_modules/'] },
@@ -40,7 +42,7 @@ export default ts.config(
   },
   mayNotImport(['app/core/**/*.ts'], [...MAIN_SIDE, 'project', 'film', 'bridge', 'src'], 'core knows nothing of the rest.'),
   mayNotImport(['app/film/**/*.ts'], [...MAIN_SIDE.filter((folder) => folder !== 'files'), 'src'], 'The rules of film are pure.'),
-  mayNotImport(['app/src/**/*.ts'], MAIN_SIDE, 'Pages reach the main process through the bridge only.'),
+  mayNotImport(['app/src/**/*.ts'], PAGES_MAY_NOT, 'Pages reach the main process through the bridge only.'),
   {
     files: ['**/*.js', '**/*.mjs'],
     ...ts.configs.disableTypeChecked,

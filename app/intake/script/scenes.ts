@@ -1,0 +1,99 @@
+import { listOrEmpty, oneLine, readNumber } from '../../core/values.ts';
+import type { ScriptScene } from '../../project/records.ts';
+
+/** A scene without its text, as a list shows it. */
+export type SceneListEntry = { n: number; num: number | null; slug: string; chars: number };
+
+const SCENE_TEXT_CAP = 4000;
+const SLUG_LENGTH = 120;
+
+const HEADING =
+  /^[ \t]*(?:\d+[.)]?[ \t]*)?(?:INT|EXT|INT\/EXT|EXT\/INT|I\/E|INNEN|AUSSEN|AUßEN|INNEN\/AUSSEN|AUSSEN\/INNEN|I\/A)\.?(?:[\s:./-]|$)/i;
+const HEADING_NUMBER = /^[ \t]*(\d{1,4})[.)\]]?[ \t]+\S/;
+const MARKER =
+  /^[ \t]*(?:(?:SZENE|SCENE|SEQUENZ|SEQ|BILD|EINSTELLUNG|SHOT|AKT|ACT)\.?[ \t]*)?(?:#[ \t]*)?(\d{1,4})(?:[ \t]*[.)\]:])?[ \t]*\r?$/i;
+
+/** What may begin a scene: a heading ("INT. KITCHEN"), or a line that holds a scene's number alone. */
+type Candidate = { line: number; heading: string | null; num: number | null; digits: number; bare: boolean };
+type SceneStart = Pick<Candidate, 'line' | 'heading' | 'num'>;
+
+const isBlank = (line: string): boolean => line.trim() === '';
+
+export const isSceneHeading = (line: string): boolean => HEADING.test(line);
+
+function candidateAt(text: string, line: number): Candidate | null {
+  const heading = isSceneHeading(text) ? text.trim() : null;
+  const digits = (heading === null ? MARKER : HEADING_NUMBER).exec(text)?.[1] ?? '';
+  if (heading === null && !digits) return null;
+  // A keyword that runs into its number ("Szene30") is as weak a sign as a number alone.
+  const bare = heading === null && !/^[a-z]+\b/i.test(text.trim());
+  return { line, heading, num: digits ? Number(digits) : null, digits: digits.length, bare };
+}
+
+function sceneStarts(lines: string[]): SceneStart[] {
+  const candidates = lines.map(candidateAt).filter((candidate) => candidate !== null);
+  const starts: SceneStart[] = [];
+  let lastBare = 0;
+  for (let at = 0; at < candidates.length; at++) {
+    const { line, heading, num, digits, bare } = candidates[at]!;
+    const next = candidates[at + 1];
+    const headed =
+      heading === null && next?.heading != null && next.num === null && lines.slice(line + 1, next.line).every(isBlank);
+    if (bare && num !== null) {
+      // Scene numbers rise. Years, page numbers and a stray "2." inside scene 31 do not begin a scene.
+      if (!headed && (digits === 4 || num <= lastBare)) continue;
+      lastBare = num;
+    }
+    starts.push({ line, num, heading: headed ? next.heading : heading });
+    if (headed) at++;
+  }
+  return starts;
+}
+
+/** The one cut of a text into scenes, so that the numbers a user picks by match the scenes kept. */
+function sceneBlocks(text: string): ScriptScene[] {
+  const lines = text.split('\n');
+  const starts = sceneStarts(lines);
+  return starts.map(({ line, num, heading }, index) => {
+    const block = lines.slice(line, starts[index + 1]?.line);
+    const action = block.slice(1).find((entry) => !isBlank(entry));
+    const label = heading ?? `Szene ${num}${action === undefined ? '' : ` — ${action}`}`;
+    return { n: index + 1, num, slug: oneLine(label, SLUG_LENGTH), text: block.join('\n') };
+  });
+}
+
+export const listScenes = (text = ''): SceneListEntry[] =>
+  sceneBlocks(text).map(({ text: scene, ...entry }) => ({ ...entry, chars: scene.length }));
+
+/** The scenes as a project keeps them, each cut to a length that prompts can carry. */
+export function sceneTexts(text = '', cap = 0): ScriptScene[] {
+  const limit = cap > 0 ? cap : SCENE_TEXT_CAP;
+  return sceneBlocks(text).map((scene) =>
+    scene.text.length > limit ? { ...scene, text: `${scene.text.slice(0, limit)}\n…` } : scene,
+  );
+}
+
+/**
+ * The text of the scenes with these numbers, in the script's order. Choosing nothing means the
+ * whole script; a choice that meets no scene gives the empty text, which callers must refuse.
+ */
+export function pickScenes(text = '', numbers: unknown = []): string {
+  const wanted = new Set(listOrEmpty(numbers).map(readNumber).filter((number) => number > 0));
+  const scenes = wanted.size ? sceneBlocks(text) : [];
+  if (!scenes.length) return text;
+  return scenes
+    .filter(({ num, n }) => wanted.has(num ?? n))
+    .map((scene) => scene.text)
+    .join('\n');
+}
+
+/** Cuts at the headings alone. Joined by line feeds, the segments are the text again. */
+export function splitIntoScenes(text = ''): { scenes: string[]; sawSlug: boolean } {
+  const lines = text.split('\n');
+  const headings = lines.flatMap((line, index) => (isSceneHeading(line) ? [index] : []));
+  const cuts = headings[0] === 0 ? headings : [0, ...headings];
+  return {
+    scenes: cuts.map((start, index) => lines.slice(start, cuts[index + 1]).join('\n')),
+    sawSlug: headings.length > 0,
+  };
+}

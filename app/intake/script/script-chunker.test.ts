@@ -1,0 +1,117 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import {
+  detectFilms, listScenes, mergeStoryboards, parseDurationHint, pickScenes, sceneTexts, splitIntoScenes,
+  splitScriptIntoChunks, stampSceneNumbers,
+} from './script-chunker.ts';
+
+const lines = (...texts: string[]): string => texts.join('\n');
+const scenesOf = (...texts: string[]): [number | null, string][] =>
+  listScenes(lines(...texts)).map(({ num, slug }) => [num, slug]);
+
+test('a line is a scene heading by its first word', () => {
+  const headings = [
+    'INT. KITCHEN', 'int kitchen', '12 EXT. STREET', 'I/E CAR', 'AUSSEN - WALD', '12INT. HOUSE', '  3) INNEN/AUSSEN: AUTO',
+    'AUßEN', 'EXT\r',
+  ];
+  for (const line of headings) assert.ok(splitIntoScenes(line).sawSlug, line);
+  for (const line of ['INTERIOR', 'EXTRA', 'Interview', 'An INT. HOUSE', '']) assert.ok(!splitIntoScenes(line).sawSlug, line);
+});
+
+test('scenes are numbered by the script itself, and stray numbers begin none', () => {
+  const cases: [string[], [number | null, string][]][] = [
+    [['12. INT. HOUSE', '12.INT. HOUSE'], [[12, '12. INT. HOUSE'], [null, '12.INT. HOUSE']]],
+    [['30', '', ' ', 'INT.  WALD - TAG', 'Regen.'], [[30, 'INT. WALD - TAG']]],
+    [['30', '31 INT. WALD'], [[30, 'Szene 30'], [31, '31 INT. WALD']]],
+    [['30', 'Ein Hund.', '31', '2.', '2024', '32', 'Nacht.'], [[30, 'Szene 30 — Ein Hund.'], [31, 'Szene 31 — 2.'], [32, 'Szene 32 — Nacht.']]],
+    [['Szene 10', 'Scene 4.', 'Szene 2024'], [[10, 'Szene 10'], [4, 'Szene 4'], [2024, 'Szene 2024']]],
+    [['10', 'Szene4'], [[10, 'Szene 10 — Szene4']]],
+    [['7\r', 'Regen.\r', '8\r', '\r', 'INT. HAUS\r'], [[7, 'Szene 7 — Regen.'], [8, 'INT. HAUS']]],
+    [['Er zählt bis 30.', '30 Hunde'], []],
+  ];
+  for (const [script, expected] of cases) assert.deepEqual(scenesOf(...script), expected, script.join(' / '));
+});
+
+test('scenes are picked by the numbers the list shows, in the order of the script', () => {
+  const script = lines('Titel', '28 INT. A', 'a', 'EXT. B', 'b', '35 INT. C', 'c');
+  const cases: [unknown, string][] = [
+    [[35, '28'], lines('28 INT. A', 'a', '35 INT. C', 'c')],
+    [[2], lines('EXT. B', 'b')],
+    [[99], ''],
+    [[], script], [[0, -1, 'x'], script], [undefined, script],
+  ];
+  for (const [numbers, expected] of cases) assert.equal(pickScenes(script, numbers), expected, JSON.stringify(numbers));
+  assert.equal(pickScenes('Nur Prosa.', [3]), 'Nur Prosa.');
+});
+
+test('a kept scene is cut to length, its listing tells the full one', () => {
+  const script = 'INT. HAUS\n'.padEnd(5000, 'x');
+  assert.equal(listScenes(script)[0]!.chars, 5000);
+  assert.equal(sceneTexts(script)[0]!.text, `${script.slice(0, 4000)}\n…`);
+  assert.equal(sceneTexts(script, 5000)[0]!.text, script);
+});
+
+test('a long script is cut between scenes, then paragraphs, then lines, and loses no word', () => {
+  const filled = (start: string, length: number): string => start.padEnd(length, 'x');
+  const paragraphs = (count: number, length: number): string => Array.from({ length: count }, () => filled('p', length)).join('\n\n');
+  const cases: [string, string, number[]][] = [
+    ['short', 'INT. A\nEXT. B', [13]],
+    ['blank', ' \n'.repeat(5000), [10_000]],
+    ['prose', paragraphs(10, 2000), [6004, 6004, 6004, 2000]],
+    ['one long paragraph', Array.from({ length: 5 }, () => filled('l', 3000)).join('\n'), [6001, 6001, 3000]],
+    ['one endless line', `${filled('l', 15_000)}\nend`, [15_000, 3]],
+    ['scenes', [3000, 3000, 10_000, 500].map((length) => filled('INT. A ', length)).join('\n'), [6001, 10_000, 500]],
+    ['a scene too long for any request', `INT. A\n\n${paragraphs(5, 3000)}\nEXT. B`, [6010, 6002, 3000, 6]],
+  ];
+  for (const [name, script, expected] of cases) {
+    const chunks = splitScriptIntoChunks(script);
+    assert.deepEqual(chunks.map((chunk) => chunk.length), expected, name);
+    assert.equal(chunks.join('').replace(/\s/g, ''), script.replace(/\s/g, ''), name);
+  }
+});
+
+test('a document with several films is taken apart, and a script is left whole', () => {
+  const pitch = lines('Regie: A', '', 'Story #1 - Airport  (60“)', 'Ein Koffer.', '', 'FILM 3: Der Anfang', 'Nacht.', '');
+  assert.deepEqual(detectFilms(pitch), {
+    preamble: 'Regie: A',
+    films: [
+      { title: 'Story #1 - Airport (60“)', text: 'Story #1 - Airport  (60“)\nEin Koffer.', startLine: 2, endLine: 4, durationSec: 60 },
+      { title: 'FILM 3: Der Anfang', text: 'FILM 3: Der Anfang\nNacht.', startLine: 5, endLine: 7, durationSec: 0 },
+    ],
+  });
+  const filmsWith = (line: string): number => detectFilms(`Film A\n${line}`).films.length;
+  for (const line of ['Spot 2 – 1:30', 'Film#B', 'Motiv1', 'TEIL 2']) assert.equal(filmsWith(line), 2, line);
+  const others = [
+    'Part 2 of the plan is to wait.', 'Part of the crew waits', 'Film 123', 'teil 2', 'Filmmaker', 'PARTY', 'FILM MÜLLER', 'Teil 2 über alles',
+    'Film B '.padEnd(101, 'X'),
+  ];
+  for (const line of others) assert.equal(filmsWith(line), 0, line);
+});
+
+test('a runtime is read from a header, and an aspect is not', () => {
+  const cases: [string, number][] = [
+    ['Airport (60“)', 60], ['(1:30)', 90], ['Spot 2 – 1:30', 90], ['(12:30)', 750], ['45s', 45], ['30 Sekunden', 30], ["20''", 20],
+    ['Film 9:16', 0], ['Film (9:16)', 0], ['Film 9:16, 20 sec', 20], ['2s', 0], ['30 Sätze', 0], ['', 0],
+  ];
+  for (const [header, expected] of cases) assert.equal(parseDurationHint(header), expected, header);
+});
+
+test('storyboards of parts become one, headed by the first that says something', () => {
+  const act = (title: string) => ({ title, layers: [] });
+  const parts = [null, { name: 'lost' }, { acts: [] }, { name: 'Airport', color: '#112233', acts: [act('1')] }, { name: 'B', acts: [act('2')] }];
+  assert.deepEqual(mergeStoryboards(parts), {
+    name: 'Airport', subtitle: '', description: '', color: '#112233', acts: [act('1'), act('2')],
+  });
+  assert.deepEqual(mergeStoryboards([null]), { name: '', subtitle: '', description: '', color: '#00F8FF', acts: [] });
+});
+
+test('shots take the number of the one scene they came from, unless they carry their own', () => {
+  const storyboard = () => ({ acts: [{}, { layers: [{}, { shots: [{ sceneNum: 3 }, { sceneNum: 0 }, {}] }] }] });
+  const stamped = (scenes: { n: number; num: number | null }[]) => {
+    const board = storyboard();
+    return [stampSceneNumbers(board, scenes), board.acts[1]!.layers![1]!.shots!.map(({ sceneNum }) => sceneNum)];
+  };
+  assert.deepEqual(stamped([{ n: 12, num: null }]), [2, [3, 12, 12]]);
+  assert.deepEqual(stamped([{ n: 12, num: 40 }]), [2, [3, 40, 40]]);
+  assert.deepEqual(stamped([{ n: 1, num: 1 }, { n: 2, num: 2 }]), [0, [3, 0, undefined]]);
+});
