@@ -1,0 +1,85 @@
+import { mkdir, mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { TestContext } from 'node:test';
+import { openDatabase } from '../../app/accounts/database.ts';
+import { newSessionState } from '../../app/accounts/session.ts';
+import { BUILD_SETTINGS } from '../../app/buildSettings.ts';
+import { SERVICES } from '../../app/core/services.ts';
+import type { Platform } from '../../app/platform/platform.ts';
+import type { PageName } from '../../app/platform/window.ts';
+import type { Studio } from '../../app/studio.ts';
+
+export type TestStudio = Studio & {
+  /** What the studio did to its window, in order. */
+  shown: PageName[];
+  sent: { channel: string; payload: unknown }[];
+  opened: string[];
+  restarts: number;
+  /** What the next dialogs answer, first one first. */
+  dialogAnswers: unknown[];
+};
+
+/** A studio without a window, in a folder of its own that goes when the test ends. */
+export async function testStudio(t: TestContext, given: Partial<Studio> = {}): Promise<TestStudio> {
+  const root = await mkdtemp(join(tmpdir(), 'zemro-studio-'));
+  t.after(() => rm(root, { recursive: true, force: true }));
+  const folder = (name: string): string => join(root, name);
+  const userData = folder('user-data');
+  await mkdir(userData);
+
+  const dialogAnswers: unknown[] = [];
+  const opened: string[] = [];
+  const dialog = async (): Promise<never> => {
+    if (!dialogAnswers.length) throw new Error('No answer is ready for this dialog');
+    return dialogAnswers.shift() as never;
+  };
+  const open = async (address: string): Promise<string> => {
+    opened.push(address);
+    return '';
+  };
+  const platform: Platform = {
+    system: process.platform,
+    folders: {
+      appData: root,
+      home: folder('home'),
+      documents: folder('documents'),
+      pictures: folder('pictures'),
+      videos: folder('videos'),
+      temp: tmpdir(),
+      program: process.cwd(),
+    },
+    secrets: {
+      available: true,
+      encrypt: (text) => Buffer.from(text).map((byte) => byte ^ 0xa5),
+      decrypt: (bytes) => Buffer.from(bytes.map((byte) => byte ^ 0xa5)).toString(),
+    },
+    dialogs: { openFiles: dialog, openFolder: dialog, saveFile: dialog, message: dialog },
+    openPath: open,
+    openExternal: async (address) => void (await open(address)),
+    openWindow: () => Promise.reject(new Error('This studio has no window')),
+  };
+
+  const studio: TestStudio = {
+    platform,
+    userData,
+    version: '1.0.0',
+    build: BUILD_SETTINGS,
+    services: SERVICES,
+    database: given.database ?? (await openDatabase(userData)),
+    session: newSessionState(),
+    page: () => null,
+    send: (channel, payload) => void studio.sent.push({ channel, payload }),
+    show: async (page) => void studio.shown.push(page),
+    focusPage: () => undefined,
+    restart: () => void (studio.restarts += 1),
+    onLeaveProject: new Set(),
+    shown: [],
+    sent: [],
+    opened,
+    restarts: 0,
+    dialogAnswers,
+    ...given,
+  };
+  return studio;
+}
