@@ -1,4 +1,5 @@
 import { asText } from '../../core/values.ts';
+import { nameKey } from '../castTags.ts';
 
 /**
  * Texts about a person or a place are written once and ride along with every shot, so whatever they say about
@@ -66,8 +67,6 @@ export const stripSheetFraming = (description: unknown): string =>
     .replace(/\s+([,.])/g, '$1')
     .replace(/[\s,]+$/, '')
     .trim();
-
-export const nameKey = (name: unknown): string => asText(name).trim().toLowerCase();
 
 /** The continuity bible without its lines "NAME: …" for these names. */
 export function dropBibleLinesFor(characterContext: unknown, names: readonly unknown[]): string {

@@ -1,0 +1,19 @@
+import { asText } from '../core/values.ts';
+import type { Character, Loose } from '../project/records.ts';
+
+/** How names are compared wherever people and models write them. */
+export const nameKey = (name: unknown): string => asText(name).trim().toLowerCase();
+
+/** Finds whom a shot's tag means: tags hold ids, older and hand-written ones names. The later of two namesakes wins. */
+export function characterFinder(
+  characters: Loose<Character>[],
+  keyOfName = nameKey,
+): (tag: unknown) => Loose<Character> | undefined {
+  const indexed = (keyOf: (character: Loose<Character>) => string): Map<string, Loose<Character>> =>
+    new Map(characters.map((character) => [keyOf(character), character]));
+  const byId = indexed(({ id }) => asText(id));
+  const byName = indexed(({ name }) => keyOfName(name));
+  byId.delete('');
+  byName.delete('');
+  return (tag) => byId.get(asText(tag)) ?? byName.get(keyOfName(tag));
+}
