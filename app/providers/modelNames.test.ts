@@ -1,0 +1,45 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { allModels, allVideoModels } from './index.ts';
+import { pickVideoModel, resolveModelKey } from './modelNames.ts';
+
+test('a loosely written name finds its model', () => {
+  const models = allModels();
+  const cases = {
+    Nanobanana: 'nano-banana-pro',
+    'Imagen 4': 'imagen4',
+    ' kie:Z_image': 'kie:z-image',
+    recraft: 'fal:recraft-v3',
+    'flux-dev, please': 'flux-dev',
+    xy: '',
+    ' - ': '',
+  };
+  for (const [want, key] of Object.entries(cases)) assert.equal(resolveModelKey(want, models), key, want);
+  // A key written exactly wins over an earlier label that reads the same.
+  const alike = [{ key: 'first', label: 'Model 1' }, { key: 'model-1' }];
+  assert.equal(resolveModelKey('model-1', alike), 'model-1');
+  // Two letters are in too many names to mean the one they contain.
+  assert.equal(resolveModelKey('xy', [{ key: 'x' }]), '');
+});
+
+test('a clip’s model is chosen by name, by wish and by provider', () => {
+  const models = allVideoModels();
+  const cases: [want: string, preferProvider: string | undefined, key: string][] = [
+    ['cheapest', undefined, 'kie:seedance-2-mini-i2v'],
+    ['fastest', undefined, 'seedance-2-fast-i2v'],
+    ['höchste Qualität', undefined, 'hailuo-2.3-pro-i2v'],
+    ['Veo 3.1 Fast', undefined, 'veo-3.1-i2v'],
+    ['Seedance 2.0 Fast', undefined, 'seedance-2-fast-i2v'],
+    ['das günstigste Veo', undefined, 'veo-3.1-i2v'],
+    ['the cheapest Veo', undefined, 'veo-3.1-i2v'],
+    ['seedance über kie', undefined, 'kie:seedance-2-i2v'],
+    ['seedance-2-i2v', 'kie', 'kie:seedance-2-i2v'],
+    ['atlas seedance', 'kie', 'seedance-2-i2v'],
+    ['kie:seedance-2-i2v', 'atlas', 'kie:seedance-2-i2v'],
+    ['hailuo', 'kie', 'hailuo-2.3-pro-i2v'],
+    ['something else', 'kie', ''],
+    ['', undefined, ''],
+  ];
+  for (const [want, preferProvider, key] of cases) assert.equal(pickVideoModel(models, want, preferProvider), key, want);
+  assert.equal(pickVideoModel(models.filter(({ mode }) => mode === 't2v'), 'best'), '');
+});

@@ -1,0 +1,106 @@
+/** People name models loosely: "Nanobanana", "das günstigste Veo", "kie seedance", "best". */
+import { splitModelKey } from './modelKeys.ts';
+import { cheapestOf } from './models.ts';
+
+type Named = { readonly key: string; readonly label?: string };
+
+type NamedVideo = Named & {
+  readonly mode?: string;
+  readonly needsFirstFrame?: boolean;
+  readonly cost: number;
+};
+
+const normal = (text: string): string => text.toLowerCase().replace(/[\s._-]+/g, '');
+
+/** The key of the model a text means, or the empty text: written exactly, written alike, or named in part. */
+export function resolveModelKey(want: string, models: readonly Named[]): string {
+  const exact = want.trim();
+  const name = normal(exact);
+  if (!name) return '';
+  const spelled = models.map(({ key, label = '' }) => ({ key, names: [normal(key), normal(label)] as const }));
+  const found =
+    spelled.find(({ key }) => key === exact) ??
+    spelled.find(({ names }) => names.includes(name)) ??
+    spelled.find(
+      ({ names: [key, label] }) =>
+        key.includes(name) || (name.length >= 3 && name.includes(key)) || label.includes(name),
+    );
+  return found?.key ?? '';
+}
+
+/** Whole words; the language's own word boundary takes "ü" for a gap. */
+const words = (pattern: string, after = ''): RegExp =>
+  new RegExp(`(?<![\\p{L}\\p{N}_])(?:${pattern})(?![\\p{L}\\p{N}_])${after}`, 'gu');
+
+const blank = (text: string, pattern: RegExp): string => text.replace(pattern, ' ').replace(/\s+/g, ' ').trim();
+
+type Wish = 'cheap' | 'fast' | 'best';
+
+const WISHES: Readonly<Record<Wish, RegExp>> = Object.freeze({
+  cheap: /cheap|g[uü]nstig|billig|preiswert|low.?cost/,
+  fast: /fast|quick|schnell|speed|rapid/,
+  best: /best|highest|h[oö]chste|top|premium|quality|qualit[aä]t|maximum/,
+});
+
+const CONNECTING = words('on|via|bei|über|auf');
+/** Wishes and the small words around them, which would hide the model's name. */
+const WISHING = words(
+  [
+    '(?:cheap|g[uü]nstig|billig|preiswert|fast|quick|schnell|best)e?s?t?e?|h[oö]chste?s?|qualit[aä]te?',
+    'low.?cost|speed|rapid|highest|top|premium|quality|maximum',
+    'das|the|die|der|den|model|modell',
+  ].join('|'),
+);
+const PUNCTUATION = /[()[\]{}.,:;!?"'*]/g;
+
+const providerOf = ({ key }: Named): string => splitModelKey(key).providerId.toLowerCase();
+
+const cheapestFirst = (models: readonly NamedVideo[]): NamedVideo[] => models.toSorted((a, b) => a.cost - b.cost);
+
+const CHOICES: Readonly<Record<Wish, (models: readonly NamedVideo[]) => NamedVideo | undefined>> = Object.freeze({
+  cheap: cheapestOf,
+  fast: (models) => models.find(({ key, label = '' }) => /fast/i.test(`${key} ${label}`)) ?? cheapestOf(models),
+  best: (models) => cheapestFirst(models).at(-1),
+});
+
+/**
+ * The image-to-video model a request means, or the empty text. A model named in it comes before
+ * a wish for the best, fastest or cheapest, which then chooses within that model's family.
+ */
+export function pickVideoModel(models: readonly NamedVideo[], want: string, preferProvider = ''): string {
+  // A clip animates the shot's still.
+  const candidates = models.filter(({ mode, needsFirstFrame }) => mode === 'i2v' || needsFirstFrame);
+  const request = want.trim().toLowerCase();
+  if (!candidates.length || !request) return '';
+
+  const providers = [...new Set(candidates.map(providerOf))];
+  const anyProvider = `(${providers.join('|')})(?:\\.ai)?`;
+  const preferred = words(anyProvider).exec(request)?.[1] ?? preferProvider;
+  const name = blank(blank(request, words(anyProvider, '(?!:)')), CONNECTING) || request;
+
+  /** The same model at the preferred provider, where it is sold there too. */
+  const atPreferred = (key: string): string => {
+    const { localKey } = splitModelKey(key);
+    const sibling = candidates.find(
+      (model) => providerOf(model) === preferred && splitModelKey(model.key).localKey === localKey,
+    );
+    return sibling?.key ?? key;
+  };
+
+  const exact = candidates.find(({ key }) => key.toLowerCase() === name);
+  if (exact) return atPreferred(exact.key);
+
+  /** What the first of these wishes that the request holds chooses. */
+  const wished = (from: readonly NamedVideo[], ...wishes: Wish[]): string | undefined => {
+    const wish = wishes.find((one) => WISHES[one].test(request));
+    return wish && CHOICES[wish](from)?.key;
+  };
+
+  const model = blank(blank(name, WISHING), PUNCTUATION);
+  const named = resolveModelKey(model, candidates);
+  if (!named) return wished(candidates, 'cheap', 'fast', 'best') ?? atPreferred(resolveModelKey(name, candidates));
+
+  const start = normal(model).slice(0, 4);
+  const family = candidates.filter(({ key, label = '' }) => normal(key).includes(start) || normal(label).includes(start));
+  return atPreferred(wished(cheapestFirst(family), 'cheap', 'best', 'fast') ?? named);
+}
