@@ -1,0 +1,127 @@
+import assert from 'node:assert/strict';
+import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { test, type TestContext } from 'node:test';
+import { collectToFolder, type CollectOptions, type CollectStats } from './collectToFolder.ts';
+import type { Project, Shot } from './records.ts';
+
+const FILES = [
+  'ai/still.png', 'ai/old.png', 'ai/clip.mp4', 'imports/photo.png', 'audio/vo.mp3', 'audio/music.mp3', 'luts/match_s01.cube',
+  'unused.txt', '.zemro-backups/one.json',
+];
+
+/** A project of three shots, beside a folder with files that it uses from where they lie. */
+async function makeProject(t: TestContext): Promise<{ root: string; source: string; target: string }> {
+  const root = await mkdtemp(join(tmpdir(), 'collect-'));
+  t.after(() => rm(root, { recursive: true, force: true }));
+  const [source, target] = [join(root, 'Film'), join(root, 'usb')];
+  const outside = (name: string): string => join(root, 'desk', name);
+  const shots = [
+    {
+      id: 'one', code: '73_01', src: 'ai\\still.png', video: 'ai/clip.mp4', voAudio: 'audio/vo.mp3', audio: outside('gone.wav'),
+      versions: [{ path: 'ai/still.png' }, { path: 'ai/old.png' }, { path: 'ai/older.png' }], _thumb: 'thumbs/none.jpg',
+      references: [outside('photo.png'), 'https://example.test/x.png'], refNotes: { [outside('photo.png')]: 'the coat', 'x.png': 'gone' },
+      grade: { match: { lut: 'match_s01.cube' } },
+    },
+    { id: 'two', code: '73_01', src: outside('photo.png'), srcLast: '../Film.txt', references: ['imports/photo.png'], grade: { match: { lut: 'match_s02.cube' } } },
+    { id: 'three', code: '73_01', src: 'ai', video: outside('clip.mp4') },
+  ];
+  const project = { acts: [{ layers: [{ shots }] }], timeline: { audioTracks: [{ src: 'audio/music.mp3' }, { src: 'audio/gone.mp3' }] } };
+  const contents: Record<string, string> = { [join(source, 'zolt-project.json')]: JSON.stringify(project) };
+  for (const name of FILES) contents[join(source, name)] = name;
+  for (const name of ['photo.png', 'clip.mp4']) contents[outside(name)] = `outside ${name}`;
+  for (const [path, text] of Object.entries(contents)) {
+    await mkdir(dirname(path), { recursive: true });
+    await writeFile(path, text);
+  }
+  await mkdir(target);
+  return { root, source, target };
+}
+
+async function collected(source: string, target: string, options: CollectOptions): Promise<{ dest: string; stats: CollectStats }> {
+  const result = await collectToFolder(source, target, options);
+  assert.ok(result.ok, result.ok ? '' : result.error);
+  return result;
+}
+
+const filesIn = async (folder: string): Promise<string[]> =>
+  (await readdir(folder, { recursive: true, withFileTypes: true }))
+    .filter((entry) => !entry.isDirectory())
+    .map((entry) => join(entry.parentPath, entry.name).slice(folder.length + 1).replaceAll('\\', '/'))
+    .sort();
+
+const shotsIn = async (folder: string): Promise<Shot[]> =>
+  (JSON.parse(await readFile(join(folder, 'zolt-project.json'), 'utf8')) as Project).acts[0]!.layers[0]!.shots;
+
+const CLIPS = ['Storyboard Videos/001_73_01.mp4', 'Storyboard Videos/003_73_01.mp4'];
+
+test('a lean copy holds what the board, the timeline and the grades use, and nothing else', async (t) => {
+  const { root, source, target } = await makeProject(t);
+  const { dest, stats } = await collected(source, target, { leanImages: true });
+  assert.equal(dest, join(target, 'Film'));
+  assert.deepEqual(await filesIn(dest), [
+    ...CLIPS, 'ai/clip.mp4', 'ai/still.png', 'audio/music.mp3', 'audio/vo.mp3', 'imports/clip.mp4', 'imports/photo.png',
+    'imports/photo_2.png', 'luts/match_s01.cube', 'zolt-project.json',
+  ]);
+  const { missing, ...counts } = stats;
+  assert.deepEqual(counts, {
+    filesCopied: 8, absoluteFixed: 2, imagesCopied: 3, videosCopied: 2, audioCopied: 2, storyVideos: 2, lean: true, skippedOld: 2,
+  });
+  assert.deepEqual(missing.map(({ shot, field, path, reason }) => [shot, field, path, reason]), [
+    ['73_01', 'audio', join(root, 'desk', 'gone.wav'), 'external file not found on disk'],
+    ['73_01', 'src', 'ai', 'file missing in the project folder'],
+    ['timeline', 'src', 'audio/gone.mp3', 'file missing in the project folder'],
+    ['73_01', 'match.lut', 'luts/match_s02.cube', 'file missing in the project folder'],
+  ]);
+
+  const [one, two] = await shotsIn(dest);
+  assert.equal(one!.src, 'ai/still.png');
+  assert.deepEqual(one!.references, ['imports/photo_2.png', 'https://example.test/x.png']);
+  assert.deepEqual(one!.refNotes, { 'imports/photo_2.png': 'the coat' });
+  assert.deepEqual(one!.versions, [{ path: 'ai/still.png' }]);
+  assert.deepEqual([two!.src, two!.srcLast, two!.references], ['imports/photo_2.png', '../Film.txt', ['imports/photo.png']]);
+  assert.equal(await readFile(join(dest, 'imports/photo.png'), 'utf8'), 'imports/photo.png', 'two pictures, one name');
+});
+
+test('a full copy is the whole folder, with the outside files brought in', async (t) => {
+  const { source, target } = await makeProject(t);
+  await symlink(source, join(source, 'ai', 'loop'), 'junction');
+  const { dest, stats } = await collected(source, target, {});
+  assert.deepEqual(await filesIn(dest), [
+    ...CLIPS, ...FILES.filter((name) => !name.startsWith('.')), 'imports/clip.mp4', 'imports/photo_2.png', 'zolt-project.json',
+  ].sort());
+  assert.deepEqual([stats.filesCopied, stats.absoluteFixed, stats.storyVideos, stats.warning], [11, 2, 2, undefined]);
+  assert.deepEqual(stats.missing.map(({ path }) => path).slice(1), ['../Film.txt', 'ai', 'audio/gone.mp3', 'luts/match_s02.cube']);
+  assert.equal((await shotsIn(dest))[0]!.versions.length, 3);
+  assert.equal((await shotsIn(dest))[0]!.src, 'ai\\still.png');
+
+  const again = await collected(source, target, { includeBackups: true });
+  assert.equal(again.dest, join(target, 'Film_2'));
+  assert.ok((await filesIn(again.dest)).includes('.zemro-backups/one.json'));
+});
+
+test('the copy never lies inside the project, also not through a link', async (t) => {
+  const { root, source } = await makeProject(t);
+  await symlink(join(source, 'ai'), join(root, 'link'), 'junction');
+  for (const inside of [source, join(source, 'ai'), join(root, 'link')]) {
+    assert.deepEqual(await collectToFolder(source, inside, { leanImages: true }), {
+      ok: false, error: 'Please choose a destination OUTSIDE the current project folder.',
+    });
+  }
+  await mkdir(join(root, 'Film copies'));
+  await collected(source, join(root, 'Film copies'), {});
+  assert.equal((await collected(source, root, {})).dest, join(root, 'Film_2'));
+});
+
+test('a project file that cannot be read fails a lean copy and leaves a full one whole', async (t) => {
+  const { source, target } = await makeProject(t);
+  await writeFile(join(source, 'zolt-project.json'), '{ "acts": [');
+  const lean = await collectToFolder(source, target, { leanImages: true });
+  assert.match(lean.ok ? '' : lean.error, /^Copy failed: /);
+  assert.deepEqual(await readdir(target), []);
+
+  const { dest, stats } = await collected(source, target, {});
+  assert.match(stats.warning ?? '', /^Copied, but consolidating external images failed: /);
+  assert.equal(await readFile(join(dest, 'zolt-project.json'), 'utf8'), '{ "acts": [');
+});
