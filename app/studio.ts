@@ -5,6 +5,7 @@ import type { BuildSettings } from './buildSettings.ts';
 import type { Services } from './core/services.ts';
 import type { Platform } from './platform/platform.ts';
 import type { Page, PageName } from './platform/window.ts';
+import type { SaveWatch } from './shell/closing.ts';
 
 /** What the handlers of every feature work with: made once at start, handed to each of them. */
 export type Studio = {
@@ -16,6 +17,8 @@ export type Studio = {
   services: Services;
   database: Database;
   session: SessionState;
+  /** Saves of the open film go through `watchSave`, so that closing waits for them. */
+  saves: SaveWatch;
   /** The page shown now: the one that asked, when called before a handler's first wait. */
   page(): Page | null;
   /** Pushes an event to the page in the window; nothing happens when there is none. */

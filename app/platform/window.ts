@@ -16,8 +16,12 @@ export type WindowHost = {
   request(member: string, args: unknown[], page: Page): unknown;
   /** Serves an address below `/asset/` or `/app/`. */
   serve(request: AssetRequest): Promise<AssetAnswer>;
+  /** The page's answer to `app:flushSave`: whether its last save settled. */
+  flushed(ok: boolean): void;
   /** The user wants the window closed; the window stays until `destroy`. */
   closeRequested(): void;
+  /** The user wants the whole studio ended. */
+  quitRequested(): void;
   /** The window is gone, whoever closed it. */
   closed(): void;
   pageGone(reason: string): void;

@@ -1,0 +1,26 @@
+import { refuse } from '../core/answers.ts';
+import { shellHandlers } from '../shell/handlers.ts';
+import type { Studio } from '../studio.ts';
+import { REQUESTS, type Handlers, type Member } from './requests.ts';
+
+/** The one answer of everything the studio is still to learn. */
+const notBuiltYet = () => refuse('ZEMRO can’t do this yet: this part of the studio is still being built.');
+
+const unbuilt = Object.fromEntries(Object.keys(REQUESTS).map((member) => [member, notBuiltYet])) as unknown as Handlers;
+
+/** Who answers each request. */
+export const allHandlers = (studio: Studio): Handlers => ({
+  ...unbuilt,
+  ...shellHandlers(studio),
+});
+
+const isMember = (name: string): name is Member => Object.hasOwn(REQUESTS, name);
+
+/** Answers requests by name, as they come from a page. */
+export function createRegistry(studio: Studio): (member: string, args: unknown[]) => unknown {
+  const handlers = allHandlers(studio);
+  return (member, args) => {
+    if (!isMember(member)) throw new Error(`There is no request ${member}.`);
+    return (handlers[member] as (...args: unknown[]) => unknown)(...args);
+  };
+}

@@ -1,0 +1,79 @@
+/**
+ * How messages cross between page and main process: as JSON text, or, where bytes come along,
+ * as one binary frame of the JSON's length, the JSON, and the bytes behind it.
+ */
+const PLACE = '$bytes';
+
+type Bytes = Uint8Array | ArrayBuffer;
+type Lifted = { value: unknown; parts: Uint8Array[] };
+
+const isBytes = (value: unknown): value is Bytes => value instanceof Uint8Array || value instanceof ArrayBuffer;
+
+/** Bytes travel as an argument, as an answer, or directly inside such a record; no deeper, which keeps films fast. */
+function lift(value: unknown, parts: Uint8Array[], depth: number): unknown {
+  if (isBytes(value)) {
+    parts.push(value instanceof Uint8Array ? value : new Uint8Array(value));
+    return { [PLACE]: parts.at(-1)!.byteLength };
+  }
+  if (depth === 0 || typeof value !== 'object' || value === null) return value;
+  const entries = Object.entries(value);
+  if (!entries.some(([, entry]) => isBytes(entry) || (depth > 1 && typeof entry === 'object'))) return value;
+  const lifted = entries.map(([key, entry]) => [key, lift(entry, parts, depth - 1)] as const);
+  return Array.isArray(value) ? lifted.map(([, entry]) => entry) : Object.fromEntries(lifted);
+}
+
+function settle(value: unknown, bytes: Uint8Array, at: { offset: number }, depth: number): unknown {
+  if (typeof value !== 'object' || value === null) return value;
+  const length = (value as Record<string, unknown>)[PLACE];
+  if (typeof length === 'number') {
+    at.offset += length;
+    return bytes.slice(at.offset - length, at.offset);
+  }
+  if (depth > 0) {
+    for (const [key, entry] of Object.entries(value)) {
+      (value as Record<string, unknown>)[key] = settle(entry, bytes, at, depth - 1);
+    }
+  }
+  return value;
+}
+
+/** The depth of `{ args: [{ buffer }] }`. */
+const DEPTH = 3;
+
+export function encodeMessage(message: object): string | Uint8Array {
+  const lifted: Lifted = { value: undefined, parts: [] };
+  lifted.value = lift(message, lifted.parts, DEPTH);
+  if (!lifted.parts.length) return JSON.stringify(message);
+  const head = new TextEncoder().encode(JSON.stringify(lifted.value));
+  const frame = new Uint8Array(4 + head.length + lifted.parts.reduce((sum, part) => sum + part.length, 0));
+  new DataView(frame.buffer).setUint32(0, head.length);
+  frame.set(head, 4);
+  let offset = 4 + head.length;
+  for (const part of lifted.parts) {
+    frame.set(part, offset);
+    offset += part.length;
+  }
+  return frame;
+}
+
+export function decodeMessage(data: string | Uint8Array): unknown {
+  if (typeof data === 'string') return JSON.parse(data);
+  const length = new DataView(data.buffer, data.byteOffset).getUint32(0);
+  const head: unknown = JSON.parse(new TextDecoder().decode(data.subarray(4, 4 + length)));
+  return settle(head, data.subarray(4 + length), { offset: 0 }, DEPTH);
+}
+
+/** From the page. */
+export type PageMessage =
+  | { id: number; member: string; args: unknown[] }
+  | { id: number; file: number }
+  | { flushed: boolean }
+  | { blocked: string }
+  | { quit: true }
+  | { alive: true };
+
+/** From the main process. */
+export type MainMessage =
+  | { id: number; answer?: unknown; error?: string }
+  | { event: string; payload?: unknown }
+  | { ping: true };

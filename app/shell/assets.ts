@@ -1,0 +1,114 @@
+import { createReadStream } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { posix, win32 } from 'node:path';
+import { messageOf } from '../core/answers.ts';
+import { extensionOf } from '../core/fileNames.ts';
+import type { AssetAnswer, AssetRequest } from '../platform/window.ts';
+
+/**
+ * Local media for the pages, by their place on disk. Media may lie anywhere, so what keeps a
+ * tampered project file from reading other things this way is the list of extensions.
+ */
+export const ZEMRO_MIME: Readonly<Record<string, string>> = Object.freeze({
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  png: 'image/png',
+  webp: 'image/webp',
+  gif: 'image/gif',
+  bmp: 'image/bmp',
+  tif: 'image/tiff',
+  tiff: 'image/tiff',
+  avif: 'image/avif',
+  heic: 'image/heic',
+  heif: 'image/heif',
+  svg: 'image/svg+xml',
+  mp4: 'video/mp4',
+  webm: 'video/webm',
+  mov: 'video/quicktime',
+  m4v: 'video/x-m4v',
+  mkv: 'video/x-matroska',
+  mp3: 'audio/mpeg',
+  wav: 'audio/wav',
+  m4a: 'audio/mp4',
+  aac: 'audio/aac',
+  ogg: 'audio/ogg',
+  flac: 'audio/flac',
+  glb: 'model/gltf-binary',
+  gltf: 'model/gltf+json',
+  bin: 'application/octet-stream',
+  ktx2: 'image/ktx2',
+  hdr: 'application/octet-stream',
+  exr: 'application/octet-stream',
+});
+
+/** An SVG picture may hold scripts; shown as a page of its own, it must not run them in the studio's name. */
+const HARMLESS = { 'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'; sandbox", 'X-Content-Type-Options': 'nosniff' };
+
+const FORBIDDEN: AssetAnswer = { status: 403, headers: { 'Content-Type': 'text/plain' }, body: 'Forbidden' };
+
+/** The file an address behind `/asset` means: a drive, a network share, or a place below the root. */
+export function assetPath(address: string, system: NodeJS.Platform): string {
+  const path = decodeURIComponent(address);
+  if (system !== 'win32') return posix.normalize(path.replace(/^\/+/, '/'));
+  if (/^\/[a-z]:[\\/]/i.test(path)) return win32.normalize(path.slice(1));
+  if (/^\/{2,}[^/]/.test(path)) return win32.normalize(`\\\\${path.replace(/^\/+/, '')}`);
+  return win32.normalize(path.replace(/^\/+/, '/'));
+}
+
+type Range = { start: number; end: number };
+
+/** The bytes a `Range` header asks for; null when it names none, 'none' when it names none that exist. */
+export function readRange(header: string | undefined, size: number): Range | 'none' | null {
+  const [, first, last] = /bytes=(\d*)-(\d*)/.exec(header ?? '') ?? [];
+  if (!first && !last) return null;
+  const start = first ? Number(first) : size - Math.min(Number(last), size);
+  const end = first && last ? Math.min(Number(last), size - 1) : size - 1;
+  return start < size && start <= end ? { start, end } : 'none';
+}
+
+export async function serveAsset({ path, range }: AssetRequest, program: string, system: NodeJS.Platform): Promise<AssetAnswer> {
+  try {
+    const address = path.replace(/[?#].*$/, '');
+    return address.startsWith('/app/')
+      ? await serveLibrary(decodeURIComponent(address.slice('/app'.length)), program)
+      : await serveMedia(assetPath(address.slice('/asset'.length), system), range, system);
+  } catch (error) {
+    return { status: 500, headers: { 'Content-Type': 'text/plain' }, body: `Asset error: ${messageOf(error)}` };
+  }
+}
+
+const fileSize = async (path: string): Promise<number | null> => {
+  const found = await stat(path).catch(() => null);
+  return found?.isFile() ? found.size : null;
+};
+
+async function serveMedia(path: string, range: string | undefined, system: NodeJS.Platform): Promise<AssetAnswer> {
+  const type = ZEMRO_MIME[extensionOf(path).slice(1)];
+  const { isAbsolute } = system === 'win32' ? win32 : posix;
+  const size = type && isAbsolute(path) && !path.includes('\0') ? await fileSize(path) : null;
+  if (size === null) return FORBIDDEN;
+  const headers = { ...HARMLESS, 'Content-Type': type!, 'Accept-Ranges': 'bytes' };
+  const wanted = readRange(range, size);
+  if (wanted === 'none') return { status: 416, headers: { 'Content-Range': `bytes */${size}` } };
+  if (!wanted) return { status: 200, headers: { ...headers, 'Content-Length': size }, body: createReadStream(path) };
+  const { start, end } = wanted;
+  return {
+    status: 206,
+    headers: { ...headers, 'Content-Length': end - start + 1, 'Content-Range': `bytes ${start}-${end}/${size}` },
+    body: createReadStream(path, { start, end }),
+  };
+}
+
+/** The 3D library's modules, and nothing else of the program. */
+async function serveLibrary(path: string, program: string): Promise<AssetAnswer> {
+  const library = posix.normalize(`${program.replaceAll('\\', '/')}/node_modules/three/`);
+  const file = posix.normalize(`${program.replaceAll('\\', '/')}/${path.replace(/^\/+/, '')}`);
+  const allowed = file.startsWith(library) && /\.m?js$/i.test(file) && !file.includes('\0');
+  const size = allowed ? await fileSize(file) : null;
+  if (size === null) return FORBIDDEN;
+  return {
+    status: 200,
+    headers: { 'Content-Type': 'text/javascript; charset=utf-8', 'Content-Length': size },
+    body: createReadStream(file),
+  };
+}

@@ -1,0 +1,79 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { createClosing, newSaveWatch, watchSave } from './closing.ts';
+
+/** Time passes only when a test says so. */
+function desk(answers: number[] = []) {
+  const saves = newSaveWatch();
+  const seen = { flushes: 0, questions: [] as string[], ended: 0 };
+  let passTime: () => void = () => undefined;
+  const closing = createClosing({
+    saves,
+    requestFlush: () => void seen.flushes++,
+    ask: async ({ buttons }) => {
+      seen.questions.push(buttons[1]);
+      return answers.shift() ?? Promise.reject(new Error('no display'));
+    },
+    end: async () => void seen.ended++,
+    wait: () => new Promise((resolve) => (passTime = resolve)),
+  });
+  return { saves, seen, closing, passTime: () => passTime() };
+}
+
+const settle = () => new Promise((resolve) => setImmediate(resolve));
+
+test('a settled save closes the window once, however often it was asked', async () => {
+  const { closing, seen } = desk();
+  const leaving = closing.leave('close');
+  void closing.leave('close');
+  closing.flushed(true);
+  await leaving;
+  await closing.leave('quit');
+  assert.deepEqual(seen, { flushes: 1, questions: [], ended: 1 });
+});
+
+test('after a failed save the user may stay, and later leave all the same', async () => {
+  const { closing, seen } = desk([0, 1]);
+  for (const way of ['close', 'quit'] as const) {
+    const leaving = closing.leave(way);
+    closing.flushed(false);
+    await leaving;
+  }
+  assert.deepEqual(seen, {
+    flushes: 2,
+    questions: ['Close anyway (lose changes)', 'Quit anyway (lose changes)'],
+    ended: 1,
+  });
+});
+
+test('a silent page costs one wait, a save under way a second one', async () => {
+  const { closing, seen, passTime } = desk();
+  const leaving = closing.leave('close');
+  passTime();
+  await leaving;
+  assert.deepEqual(seen, { flushes: 1, questions: [], ended: 1 });
+
+  const slow = desk([1]);
+  let finish: (answer: { ok: boolean }) => void = () => undefined;
+  const save = watchSave(slow.saves, () => new Promise<{ ok: boolean }>((resolve) => (finish = resolve)));
+  const slowLeaving = slow.closing.leave('close');
+  slow.passTime();
+  await settle();
+  assert.equal(slow.seen.ended, 0);
+  finish({ ok: false });
+  await save;
+  slow.passTime();
+  await slowLeaving;
+  assert.equal(slow.seen.questions.length, 1, 'the failure was seen although the page never answered');
+});
+
+test('a drive that never answers is no settled save; without a dialog the window still closes', async () => {
+  const { closing, saves, seen, passTime } = desk();
+  void watchSave(saves, () => new Promise<{ ok: boolean }>(() => undefined));
+  const leaving = closing.leave('quit');
+  passTime();
+  await settle();
+  passTime();
+  await leaving;
+  assert.deepEqual(seen, { flushes: 1, questions: ['Quit anyway (lose changes)'], ended: 1 });
+});

@@ -1,0 +1,82 @@
+/** Saves of the open film that are being written, and how many have failed so far. */
+export type SaveWatch = { running: number; failures: number };
+
+export const newSaveWatch = (): SaveWatch => ({ running: 0, failures: 0 });
+
+/** Keeps the books while a save is written, so that closing knows about it. */
+export async function watchSave<T extends { ok: boolean }>(watch: SaveWatch, save: () => Promise<T>): Promise<T> {
+  watch.running += 1;
+  let settled = false;
+  try {
+    const answer = await save();
+    settled = answer.ok;
+    return answer;
+  } finally {
+    watch.running -= 1;
+    if (!settled) watch.failures += 1;
+  }
+}
+
+const ANSWER_WITHIN_MS = 4000;
+
+export type Way = 'close' | 'quit';
+
+const LOST = Object.freeze({
+  close: { doing: 'Closing', button: 'Close anyway (lose changes)' },
+  quit: { doing: 'Quitting', button: 'Quit anyway (lose changes)' },
+});
+
+export const saveFailureQuestion = (way: Way) => ({
+  kind: 'warning' as const,
+  title: 'Could not save your project',
+  message: 'ZEMRO could not write your project to disk.',
+  detail:
+    'This usually means the project folder is on a drive that is full, disconnected, or locked by another program. ' +
+    `${LOST[way].doing} now loses everything since the last successful save.`,
+  buttons: ['Try saving again', LOST[way].button] as [string, string],
+});
+
+type Parts = {
+  saves: SaveWatch;
+  /** Asks the page to write what it holds. */
+  requestFlush(): void;
+  /** The position of the button pressed; fails when no dialog can be shown. */
+  ask(question: ReturnType<typeof saveFailureQuestion>): Promise<number>;
+  /** Lets go of the open film and ends the window. */
+  end(): Promise<void>;
+  wait(ms: number): Promise<void>;
+};
+
+/** The way out of the studio: the page's last save settles first, or the user decides. */
+export function createClosing({ saves, requestFlush, ask, end, wait }: Parts) {
+  let state: 'idle' | 'flushing' | 'done' = 'idle';
+  let acknowledge: (ok: boolean) => void = () => undefined;
+
+  async function lastSaveSettled(): Promise<boolean> {
+    const failuresBefore = saves.failures;
+    const answer = new Promise<boolean>((resolve) => (acknowledge = resolve));
+    const withinLimit = () => Promise.race([answer, wait(ANSWER_WITHIN_MS).then(() => null)]);
+    requestFlush();
+    let settled = await withinLimit();
+    // A save that is just being written gets one more turn.
+    if (settled === null && saves.running) settled = await withinLimit();
+    return settled ?? (saves.running === 0 && saves.failures === failuresBefore);
+  }
+
+  async function leave(way: Way): Promise<void> {
+    if (state !== 'idle') return;
+    state = 'flushing';
+    if (!(await lastSaveSettled()) && (await ask(saveFailureQuestion(way)).catch(() => 1)) === 0) {
+      state = 'idle';
+      return;
+    }
+    state = 'done';
+    await end();
+  }
+
+  return {
+    leave,
+    /** The page's answer; a late one changes nothing. */
+    flushed: (ok: boolean) => acknowledge(ok),
+  };
+}

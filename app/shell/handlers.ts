@@ -1,0 +1,59 @@
+import { messageOf, refuse } from '../core/answers.ts';
+import { openFolder } from '../accounts/session.ts';
+import type { Handlers } from '../bridge/requests.ts';
+import type { PageName } from '../platform/window.ts';
+import type { Studio } from '../studio.ts';
+import { crashLogDir, listCrashLogs, readCrashLog } from './crashLogs.ts';
+
+/** Pages that pages may ask for; the splash page is shown at the start alone. */
+const PAGES: readonly PageName[] = ['login', 'projects', 'storyboard', 'settings', 'create'];
+
+type ShellMember =
+  | 'navigate'
+  | 'getAppVersion'
+  | 'refocus'
+  | 'openExternal'
+  | 'openProjectFolder'
+  | 'listCrashLogs'
+  | 'openCrashFolder'
+  | 'readCrashLog';
+
+export const shellHandlers = (studio: Studio): Handlers<ShellMember> => ({
+  async navigate(name) {
+    const page = PAGES.find((known) => known === name);
+    if (page) await studio.show(page);
+  },
+
+  getAppVersion: () => studio.version,
+
+  refocus() {
+    studio.focusPage();
+    return true;
+  },
+
+  async openExternal(url) {
+    if (typeof url !== 'string') return refuse('Invalid URL');
+    if (!/^(https?|mailto):/i.test(url)) return refuse('Scheme not allowed');
+    try {
+      await studio.platform.openExternal(url);
+      return { ok: true };
+    } catch (error) {
+      return refuse(messageOf(error));
+    }
+  },
+
+  async openProjectFolder() {
+    const folder = openFolder(studio.session);
+    if (!folder) return refuse('No project open');
+    try {
+      const error = await studio.platform.openPath(folder);
+      return error ? refuse(error) : { ok: true };
+    } catch (error) {
+      return refuse(messageOf(error));
+    }
+  },
+
+  listCrashLogs: () => listCrashLogs(studio.userData),
+  openCrashFolder: () => studio.platform.openPath(crashLogDir(studio.userData)),
+  readCrashLog: (name) => readCrashLog(studio.userData, name),
+});
