@@ -1,3 +1,4 @@
+import { newSaveWatch } from '../../app/shell/closing.ts';
 import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -67,6 +68,7 @@ export async function testStudio(t: TestContext, given: Partial<Studio> = {}): P
     build: BUILD_SETTINGS,
     services: SERVICES,
     database: given.database ?? (await openDatabase(userData)),
+    saves: newSaveWatch(),
     session: newSessionState(),
     page: () => null,
     send: (channel, payload) => void studio.sent.push({ channel, payload }),
