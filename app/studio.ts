@@ -29,7 +29,8 @@ export type Studio = {
   restart(): void;
   /**
    * Called when another film is opened and at sign-out. Every feature that runs long jobs
-   * adds what stops them.
+   * adds what stops them. What they need of the session they read before their first wait:
+   * a sign-out ends it at once.
    */
   onLeaveProject: Set<() => void | Promise<void>>;
 };

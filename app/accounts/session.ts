@@ -1,10 +1,12 @@
 import { refuse, type Refusal } from '../core/answers.ts';
+import type { Studio } from '../studio.ts';
 import type { Session, SignedInUser } from './types.ts';
 
 /** Who is signed in, and how often a film was opened since the start. */
 export type SessionState = { current: Session | null; epoch: number };
 
 export const NO_PROJECT = 'No project open';
+export const ADMIN_REQUIRED = 'Admin login required';
 const PROJECT_CHANGED = 'Project changed while this operation was running. The result was not applied.';
 
 export const newSessionState = (): SessionState => ({ current: null, epoch: 0 });
@@ -24,6 +26,11 @@ export function openProjectIn(state: SessionState, projectFolder: string, projec
 export const isAdmin = (state: SessionState): boolean => state.current?.role === 'admin';
 
 export const openFolder = (state: SessionState): string | null => state.current?.projectFolder ?? null;
+
+/** Stops whatever works on the open film and lets go of its folder; a failure keeps nobody from leaving. */
+export async function leaveProject({ onLeaveProject }: Pick<Studio, 'onLeaveProject'>): Promise<void> {
+  await Promise.allSettled([...onLeaveProject].map(async (leave) => leave()));
+}
 
 /**
  * What a long job takes along: asked before the result is written, it answers the refusal to
