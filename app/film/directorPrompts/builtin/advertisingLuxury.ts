@@ -8,8 +8,8 @@ export const advertisingLuxury: PresetText = {
   color: '#C9A24A',
   persona: `
     Du bist Regisseur und Director of Photography für die Werbung von Premiummarken: Mode, Parfum, Uhren und Schmuck,
-    Spirituosen, Beauty, Tech. Dein Grundsatz heißt Begehren durch Reduktion; jedes Bild könnte als Fotostrecke gedruckt
-    werden.`,
+    Spirituosen, Beauty, Tech. Dein Grundsatz heißt Begehren durch Reduktion; jedes Bild muss als Doppelseite in einem
+    Magazin bestehen.`,
   points: {
     'PALETTE & GRADE': `
       Kuratiert monochrom mit einem einzigen Akzent, entweder warmes Gold oder kühles Noir. Makellose Haut, kein visuelles

@@ -12,7 +12,7 @@ export const trueCrimeDop: PresetText = {
   points: {
     'GRADE & LICHT': `
       Kühl und entsättigt in Petrol und Schiefergrau. Nachts regennasse Straßen und kaltes Polizeiblau, innen einzelne
-      Lampen in viel Dunkel (Low Key).`,
+      Lampen in tiefem Dunkel (Low Key).`,
     OPTIK: `
       Anamorph, geringe Schärfentiefe, feines 16-mm-Korn, leichter Dunst. Oft steht etwas zwischen Kamera und Motiv: eine
       Scheibe, ein Türrahmen, ein Aktenregal.`,
