@@ -1,0 +1,50 @@
+import { readFile } from 'node:fs/promises';
+import sharp from 'sharp';
+import { clampNumber, nonEmptyTexts, readNumber } from '../core/values.ts';
+
+export type PdfImageOptions = {
+  /** The cap on the longer edge in pixels. */
+  maxDim?: unknown;
+  quality?: unknown;
+};
+
+const bounded = (value: unknown, low: number, high: number, usual: number): number =>
+  clampNumber(readNumber(value) || usual, low, high, usual);
+
+/**
+ * A still as a small JPEG data URL: full-size masters would make a storyboard PDF of a long film
+ * grow past a gigabyte. Nothing when there is no picture that can be read.
+ */
+export async function compressImageForPdf(path: string, { maxDim, quality }: PdfImageOptions = {}): Promise<string | null> {
+  const edge = bounded(maxDim, 256, 4096, 1280);
+  try {
+    // Given a path the library keeps the file open for a while, which on Windows forbids replacing it.
+    const bytes = await sharp(await readFile(path))
+      .autoOrient()
+      .resize({ width: edge, height: edge, fit: 'inside', withoutEnlargement: true })
+      // A drawing's transparent paper would come out as black as its lines.
+      .flatten({ background: '#ffffff' })
+      .jpeg({ quality: Math.round(bounded(quality, 40, 95, 80)), mozjpeg: true })
+      .toBuffer();
+    return `data:image/jpeg;base64,${bytes.toString('base64')}`;
+  } catch {
+    return null;
+  }
+}
+
+/**
+ * The same for many stills, by the path each was asked for. `resolveAbs` decides what may be
+ * read. One picture at a time: a decoded master takes a hundred megabytes and more.
+ */
+export async function compressImagesForPdf(
+  paths: unknown,
+  { resolveAbs, ...options }: PdfImageOptions & { resolveAbs: (path: string) => string | null | Promise<string | null> },
+): Promise<Record<string, string>> {
+  const prepared: [string, string][] = [];
+  for (const path of new Set(nonEmptyTexts(paths))) {
+    const file = await resolveAbs(path);
+    const image = file && (await compressImageForPdf(file, options));
+    if (image) prepared.push([path, image]);
+  }
+  return Object.fromEntries(prepared);
+}
