@@ -11,13 +11,28 @@ test('shots take the lengths of the template, and no spoken line is cut off', ()
     ['the rhythm varies silent shots', 'drama', Array<CutItem>(4).fill({ duration: 3 }), [4.08, 4.33, 3.84, 3.5]],
     [
       'authored holds, lines and locks', 'action',
-      [{ duration: 3 }, { duration: 12 }, { duration: 3, vo: SIX_WORDS }, { duration: 5, voSec: 2.2 }, { duration: 8, lockDur: true }],
+      [
+        { duration: 3 }, { duration: 12 }, { duration: 3, vo: SIX_WORDS }, { duration: 5, voSec: 2.2 },
+        { duration: 8, lockDur: true },
+      ],
       [2.33, 10.56, 3.9, 2.6, 8],
     ],
     ['a line ignores the range', 'drama', [{ duration: 9, vo: ONE_WORD }], [1.9]],
-    ['the floors of silence, reading and a measured voice', 'uniform', [{ duration: 0.3 }, { duration: 9, vo: ONE_WORD }, { voSec: 0.5 }], [0.5, 1.6, 1.4]],
-    ['a lock grows only for its line', 'uniform', [{ duration: 0.8, lockDur: true }, { duration: 2, voSec: 3.5, lockDur: true }, { duration: 6, voSec: 3.5, lockDur: true }], [0.8, 4, 6]],
-    ['unknown keys and bad durations', 'learned:x', [{ duration: -1 }, {}, { duration: '9' as unknown as number }], [3, 3, 3]],
+    [
+      'the floors of silence, reading and a measured voice', 'uniform',
+      [{ duration: 0.3 }, { duration: 9, vo: ONE_WORD }, { voSec: 0.5 }],
+      [0.5, 1.6, 1.4],
+    ],
+    [
+      'a lock grows only for its line', 'uniform',
+      [{ duration: 0.8 }, { duration: 2, voSec: 3.5 }, { duration: 6, voSec: 3.5 }].map((item) => ({ ...item, lockDur: true })),
+      [0.8, 4, 6],
+    ],
+    [
+      'unknown keys and bad durations', 'learned:x',
+      [{ duration: -1 }, {}, { duration: '9' as unknown as number }],
+      [3, 3, 3],
+    ],
     ['a learned pacing curve', learned, Array<CutItem>(3).fill({ duration: 3 }), [3.6, 3, 2.4]],
     ['a learned template with missing fields', { mod: 2 } as CutTemplate, [{ duration: 3 }], [6]],
   ];
