@@ -55,7 +55,7 @@ export async function testStudio(t: TestContext, given: Partial<Studio> = {}): P
       encrypt: (text) => Buffer.from(text).map((byte) => byte ^ 0xa5),
       decrypt: (bytes) => Buffer.from(bytes.map((byte) => byte ^ 0xa5)).toString(),
     },
-    dialogs: { openFiles: dialog, openFolder: dialog, saveFile: dialog, message: dialog },
+    dialogs: { openFiles: dialog, openFolder: dialog, openFolders: dialog, saveFile: dialog, message: dialog },
     openPath: open,
     openExternal: async (address) => void (await open(address)),
     openWindow: () => Promise.reject(new Error('This studio has no window')),

@@ -1,3 +1,4 @@
+/** Extensions come without a dot; "*" stands for every file. */
 export type FileKind = { name: string; extensions: readonly string[] };
 
 export type OpenQuestion = {
@@ -8,21 +9,30 @@ export type OpenQuestion = {
   several?: boolean;
 };
 
+export type FolderQuestion = Pick<OpenQuestion, 'title' | 'startIn'>;
+
+/** `suggested` is a file name or a whole path. */
+export type SaveQuestion = { title: string; suggested: string; kinds?: readonly FileKind[] };
+
 export type MessageQuestion = {
-  kind: 'info' | 'warning' | 'error' | 'question';
+  kind: 'warning' | 'error';
   title: string;
   message: string;
   detail?: string;
   /** The first one is the default, and the answer to dismissing the dialog. */
-  buttons: readonly [string, ...string[]];
+  buttons: readonly [string, string?];
 };
 
-/** The operating system's own dialogs. A dismissed one answers an empty list or null. */
+/**
+ * The operating system's own dialogs. A dismissed one answers an empty list or null; one that
+ * cannot be shown fails with a sentence for the user.
+ */
 export type Dialogs = {
   openFiles(question: OpenQuestion): Promise<string[]>;
-  openFolder(question: Pick<OpenQuestion, 'title' | 'startIn'>): Promise<string | null>;
-  /** `suggested` is a file name or a whole path. */
-  saveFile(question: { title: string; suggested: string; kinds?: readonly FileKind[] }): Promise<string | null>;
-  /** The position of the button pressed. Fails when no dialog can be shown. */
+  openFolder(question: FolderQuestion): Promise<string | null>;
+  /** Several folders at once, where the system's dialog can. */
+  openFolders(question: FolderQuestion): Promise<string[]>;
+  saveFile(question: SaveQuestion): Promise<string | null>;
+  /** The position of the button pressed. */
   message(question: MessageQuestion): Promise<number>;
 };
