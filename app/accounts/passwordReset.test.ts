@@ -1,8 +1,6 @@
 import assert from 'node:assert/strict';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
-import { json } from 'node:stream/consumers';
 import { test, type TestContext } from 'node:test';
+import { standIn } from '../../test/support/standIn.ts';
 import { testStudio, type TestStudio } from '../../test/support/studio.ts';
 import { BUILD_SETTINGS } from '../buildSettings.ts';
 import { passwordResetHandlers } from './passwordReset.ts';
@@ -16,21 +14,13 @@ async function withRelay(t: TestContext): Promise<{
   ask: (email: string) => Promise<'neutral' | 'failed'>;
 }> {
   const relay = { status: 202, mails: [] as Mail[] };
-  const server = createServer((request, response) => {
-    void json(request).then((body) => {
-      assert.deepEqual([request.url, request.headers.authorization], ['/mail/pw-reset', 'Bearer secret']);
-      relay.mails.push(body as Mail);
-      response.writeHead(relay.status, { Location: '/elsewhere' }).end();
-    });
+  const { address } = await standIn(t, ({ request, headers, body }) => {
+    assert.deepEqual([request, headers.authorization], ['POST /mail/pw-reset', 'Bearer secret']);
+    relay.mails.push(JSON.parse(body) as Mail);
+    return { status: relay.status, headers: { Location: '/elsewhere' } };
   });
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  t.after(() => {
-    server.closeAllConnections();
-    server.close();
-  });
-  const mailRelay = `http://127.0.0.1:${(server.address() as AddressInfo).port}/mail`;
   const studio = await testStudio(t, {
-    build: { ...BUILD_SETTINGS, mailRelay, mailRelayToken: 'secret', supportAddress: 'help@x.org' },
+    build: { ...BUILD_SETTINGS, mailRelay: `${address}/mail`, mailRelayToken: 'secret', supportAddress: 'help@x.org' },
   });
   studio.database.createInitialAdmin('ann', 'password', 'Ann@x.org');
   const { forgotPassword } = passwordResetHandlers(studio);

@@ -9,6 +9,7 @@ export const SERVICES = Object.freeze({
   fal: 'https://queue.fal.run',
   freepik: 'https://api.freepik.com',
   kie: 'https://api.kie.ai',
+  kieUploads: 'https://kieai.redpandaai.co',
   elevenlabs: 'https://api.elevenlabs.io',
 });
 

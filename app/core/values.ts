@@ -27,6 +27,10 @@ export function listOrEmpty(value: unknown): unknown[] {
   return Array.isArray(value) ? value : [];
 }
 
+/** What lies at the end of a path into an answer whose shape nobody vouches for. */
+export const valueAt = (value: unknown, ...path: string[]): unknown =>
+  path.reduce<unknown>((inner, key) => (isDict(inner) && Object.hasOwn(inner, key) ? inner[key] : undefined), value);
+
 export const nonEmptyTexts = (value: unknown): string[] =>
   listOrEmpty(value).filter((entry): entry is string => typeof entry === 'string' && entry !== '');
 

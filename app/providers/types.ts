@@ -1,3 +1,6 @@
+import type { Answer } from '../core/answers.ts';
+import type { Services } from '../core/services.ts';
+
 /** A value a provider takes for a picture's size, and how people read it. */
 export type SizeOption = { readonly v: string; readonly t: string };
 
@@ -92,10 +95,15 @@ export type ProviderIdentity = {
   readonly keyStorageFile: string;
 };
 
+/** What trying a key tells: on success, whatever the service lets one see. */
+export type KeyTest = Answer<{ model?: string; requestId?: string; credits?: number; note?: string; voices?: number }>;
+export type TestKey = (services: Services, apiKey: string) => Promise<KeyTest>;
+
 export type ImageAdapter = ProviderIdentity & {
   /** How the provider's keys begin, where they have a beginning of their own. */
   readonly keyPrefixes: readonly string[];
   readonly MODELS: ReadonlyMap<string, ImageModel>;
+  readonly testKey: TestKey;
   readonly listModels: () => ImageModelEntry[];
 };
 

@@ -3,6 +3,7 @@ import { sizeConfigForId } from '../sizes.ts';
 import type { Provider } from '../types.ts';
 import { identity } from './identity.ts';
 import { MODELS } from './imageModels.ts';
+import { testKey } from './testKey.ts';
 import { FAMILY_LABELS, VIDEO_MODELS } from './videoModels.ts';
 
 export const atlas: Provider = {
@@ -10,6 +11,7 @@ export const atlas: Provider = {
     ...identity,
     keyPrefixes: ['atlas-', 'atlas_'],
     MODELS,
+    testKey,
     listModels: () => imageEntries(identity, MODELS, ({ id }) => sizeConfigForId(id)),
   },
   video: {

@@ -2,6 +2,7 @@ import { imageEntries } from '../entries.ts';
 import { SIZE_CONFIGS } from '../sizes.ts';
 import type { Provider } from '../types.ts';
 import { MODELS } from './imageModels.ts';
+import { testKey } from './testKey.ts';
 
 const identity = { id: 'fal', label: 'fal.ai', keyStorageFile: 'fal-key.bin' };
 
@@ -10,6 +11,7 @@ export const fal: Provider = {
     ...identity,
     keyPrefixes: [],
     MODELS,
+    testKey,
     listModels: () => imageEntries(identity, MODELS, () => SIZE_CONFIGS.flux),
   },
 };

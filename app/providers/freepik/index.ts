@@ -1,6 +1,7 @@
 import { imageEntries } from '../entries.ts';
 import type { Provider } from '../types.ts';
 import { FP_SIZES, MODELS } from './imageModels.ts';
+import { testKey } from './testKey.ts';
 
 const identity = { id: 'freepik', label: 'Freepik', keyStorageFile: 'freepik-key.bin' };
 
@@ -9,6 +10,7 @@ export const freepik: Provider = {
     ...identity,
     keyPrefixes: ['FPSX', 'fpsx_'],
     MODELS,
+    testKey,
     listModels: () => imageEntries(identity, MODELS, () => FP_SIZES),
   },
 };

@@ -2,6 +2,7 @@ import { imageEntries, videoEntries } from '../entries.ts';
 import type { Provider } from '../types.ts';
 import { identity } from './identity.ts';
 import { MODELS } from './imageModels.ts';
+import { testKey } from './testKey.ts';
 import { FAMILY_LABELS, VIDEO_MODELS } from './videoModels.ts';
 
 export const kie: Provider = {
@@ -9,6 +10,7 @@ export const kie: Provider = {
     ...identity,
     keyPrefixes: [],
     MODELS,
+    testKey,
     listModels: () =>
       imageEntries(identity, MODELS, ({ sizes, defaultSize }) => ({ mode: 'aspect', def: defaultSize, list: sizes })),
   },

@@ -1,0 +1,13 @@
+import { valueAt } from '../../core/values.ts';
+import { judgeJob, keyTest } from '../keyTest.ts';
+import { httpRequest } from '../transport.ts';
+import { MODELS } from './imageModels.ts';
+
+/** There is no free way to try a key: this makes, and bills, one small picture. */
+export const testKey = keyTest(async ({ fal }, apiKey) => {
+  const answer = await httpRequest(
+    { method: 'POST', url: `${fal}/${MODELS.get('flux-schnell')!.id}`, headers: { Authorization: `Key ${apiKey}` } },
+    { prompt: 'test', image_size: { width: 512, height: 512 }, num_images: 1 },
+  );
+  return judgeJob('fal', answer, valueAt(answer.body, 'request_id'));
+});

@@ -1,0 +1,20 @@
+import { answering, refuse } from '../core/answers.ts';
+import { textOrEmpty } from '../core/values.ts';
+import { quoted, type JsonAnswer } from './transport.ts';
+import type { KeyTest, TestKey } from './types.ts';
+
+/** Makes a test that never fails: whatever goes wrong is its answer. */
+export const keyTest = (ask: TestKey): TestKey => async (services, apiKey) =>
+  apiKey ? answering(() => ask(services, apiKey)) : refuse('No key');
+
+export const isKeyRefused = (statusCode: number): boolean => statusCode === 401 || statusCode === 403;
+
+export const invalidKey = (name: string, statusCode: number): KeyTest => refuse(`Invalid ${name} key (HTTP ${statusCode})`);
+
+/** What the answer to a smallest possible job tells about the key it was sent with. */
+export function judgeJob(name: string, { statusCode, body }: JsonAnswer, jobId: unknown): KeyTest {
+  if (isKeyRefused(statusCode)) return invalidKey(name, statusCode);
+  const requestId = textOrEmpty(jobId);
+  if ((statusCode === 200 || statusCode === 201) && requestId) return { ok: true, requestId };
+  return refuse(`HTTP ${statusCode} — ${quoted(body, 200)}`);
+}
