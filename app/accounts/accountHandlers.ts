@@ -1,6 +1,7 @@
 import { answering, refuse, type Answer } from '../core/answers.ts';
 import { textOrEmpty } from '../core/values.ts';
 import type { Handlers } from '../bridge/requests.ts';
+import { readSetting } from '../settings/settings.ts';
 import type { Studio } from '../studio.ts';
 import { forgetSignIn, readSavedSignIn, saveSignIn } from './savedSignIn.ts';
 import { beginSession, leaveProject } from './session.ts';
@@ -32,7 +33,7 @@ export function accountHandlers(studio: Studio): Handlers<AccountMember> {
     return user;
   }
 
-  const canSelfRegister = (): boolean => database.getSetting('allowSelfRegistration', '1') === '1';
+  const canSelfRegister = (): boolean => readSetting(studio, 'allowSelfRegistration') === '1';
 
   return {
     isFirstRun: () => database.isFirstRun(),

@@ -1,5 +1,9 @@
 import { refuse } from '../core/answers.ts';
+import { mcpHandlers } from '../settings/mcpControl.ts';
+import { presetHandlers } from '../settings/presetHandlers.ts';
+import { settingsHandlers } from '../settings/settingsHandlers.ts';
 import { shellHandlers } from '../shell/handlers.ts';
+import { updateHandlers } from '../shell/updateCheck.ts';
 import type { Studio } from '../studio.ts';
 import { REQUESTS, type Handlers, type Member } from './requests.ts';
 
@@ -12,6 +16,10 @@ const unbuilt = Object.fromEntries(Object.keys(REQUESTS).map((member) => [member
 export const allHandlers = (studio: Studio): Handlers => ({
   ...unbuilt,
   ...shellHandlers(studio),
+  ...updateHandlers(studio),
+  ...settingsHandlers(studio),
+  ...mcpHandlers(studio),
+  ...presetHandlers(studio),
 });
 
 const isMember = (name: string): name is Member => Object.hasOwn(REQUESTS, name);

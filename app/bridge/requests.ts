@@ -2,7 +2,8 @@ import type { Answer } from '../core/answers.ts';
 import type { Dict } from '../core/values.ts';
 import type { NewAccount, ResetReply, Session, SignedInUser, SignIn, User } from '../accounts/types.ts';
 import type { CrashLog, UpdateCheck } from '../shell/types.ts';
-import type { CustomShotType, McpStatus, SettingsSnapshot } from '../settings/types.ts';
+import type { KeyTest } from '../providers/types.ts';
+import type { CustomShotType, McpStatus, SavedKey, SettingsSnapshot } from '../settings/types.ts';
 import type { DirectorPreset, DirectorPresetDraft } from '../film/presetTypes.ts';
 
 /**
@@ -53,18 +54,18 @@ export const REQUESTS = Object.freeze({
 
   // Settings and keys
   getSettings: request<() => SettingsSnapshot>('settings:get'),
-  saveApiKey: request<(key: string) => Answer<Dict>>('settings:saveApiKey'),
-  saveOpenaiKey: request<(key: string) => Answer<Dict>>('settings:saveOpenaiKey'),
-  saveAtlasKey: request<(key: string) => Answer<Dict>>('settings:saveAtlasKey'),
+  saveApiKey: request<(key: string) => SavedKey>('settings:saveApiKey'),
+  saveOpenaiKey: request<(key: string) => SavedKey>('settings:saveOpenaiKey'),
+  saveAtlasKey: request<(key: string) => SavedKey>('settings:saveAtlasKey'),
   setDefault: request<(key: string, value: string | number | boolean) => Answer>('settings:setDefault'),
   getCustomShotTypes: request<() => CustomShotType[]>('settings:getCustomShotTypes'),
   setCustomShotTypes: request<(list: CustomShotType[]) => Answer<{ list: CustomShotType[] }>>('settings:setCustomShotTypes'),
-  testApiKey: request<() => Answer<Dict>>('settings:testApiKey'),
-  testOpenaiKey: request<() => Answer<Dict>>('settings:testOpenaiKey'),
-  testAtlasKey: request<() => Answer<Dict>>('settings:testAtlasKey'),
-  saveProviderKey: request<(provider: string, key: string) => Answer<Dict>>('settings:saveProviderKey'),
-  testProviderKey: request<(provider: string) => Answer<Dict>>('settings:testProviderKey'),
-  testProviderKeyValue: request<(provider: string, key: string) => Answer<Dict>>('settings:testProviderKeyValue'),
+  testApiKey: request<() => KeyTest>('settings:testApiKey'),
+  testOpenaiKey: request<() => KeyTest>('settings:testOpenaiKey'),
+  testAtlasKey: request<() => KeyTest>('settings:testAtlasKey'),
+  saveProviderKey: request<(provider: string, key: string) => SavedKey>('settings:saveProviderKey'),
+  testProviderKey: request<(provider: string) => KeyTest>('settings:testProviderKey'),
+  testProviderKeyValue: request<(provider: string, key: string) => KeyTest>('settings:testProviderKeyValue'),
   mcpStatus: request<() => McpStatus>('settings:mcpStatus'),
   mcpSetEnabled: request<(on: boolean) => McpStatus>('settings:mcpSetEnabled'),
   mcpRotateToken: request<() => McpStatus>('settings:mcpRotateToken'),
@@ -205,8 +206,8 @@ export const REQUESTS = Object.freeze({
   syncNarration: request<Ask>('script:syncNarration'),
   generateNarration: request<Ask>('audio:generateNarration'),
   generateLine: request<Ask>('audio:generateLine'),
-  elevenlabsSaveKey: request<(key: string) => Answer<Dict>>('elevenlabs:saveKey'),
-  elevenlabsTestKey: request<Ask>('elevenlabs:testKey'),
+  elevenlabsSaveKey: request<(key: string) => SavedKey>('elevenlabs:saveKey'),
+  elevenlabsTestKey: request<() => KeyTest>('elevenlabs:testKey'),
   elevenlabsListVoices: request<Ask>('elevenlabs:listVoices'),
   estimateVO: request<Ask>('audio:estimateVO'),
   generateVoiceOvers: request<Ask>('audio:generateVoiceOvers'),

@@ -1,3 +1,7 @@
+import type { Answer } from '../core/answers.ts';
+
+export type SavedKey = Answer<{ cleared: true } | { error: null }>;
+
 /** A camera shot type the user added to the built-in list. */
 export type CustomShotType = { code: string; label: string };
 
