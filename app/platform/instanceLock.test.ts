@@ -1,0 +1,44 @@
+import assert from 'node:assert/strict';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { uid } from '../core/ids.ts';
+import { takeInstanceLock } from './instanceLock.ts';
+
+const freshFolder = (): string => join(tmpdir(), `zemro-never-made-${uid()}`, 'a folder whose path is long'.repeat(10));
+
+test('a second start wakes the first, and can follow it', async () => {
+  const userData = freshFolder();
+  let woken = 0;
+  const first = await takeInstanceLock(userData, () => (woken += 1));
+  assert.equal(await takeInstanceLock(userData, () => assert.fail('the second was woken')), null);
+  assert.equal(woken, 1);
+  const other = await takeInstanceLock(freshFolder(), () => undefined);
+  assert.ok(first && other);
+  first.release();
+  const next = await takeInstanceLock(userData, () => undefined);
+  assert.ok(next);
+  next.release();
+  other.release();
+  assert.ok(!existsSync(userData));
+});
+
+test('of many copies started at once, one follows a crashed copy', async () => {
+  const userData = freshFolder();
+  const script = `
+    const { takeInstanceLock } = await import(${JSON.stringify(new URL('./instanceLock.ts', import.meta.url).href)});
+    console.log(!!(await takeInstanceLock(${JSON.stringify(userData)}, () => undefined)));
+    setInterval(() => undefined, 1000);`;
+  const crashed = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', script]);
+  assert.equal(String((await once(crashed.stdout, 'data'))[0]), 'true\n');
+  crashed.kill('SIGKILL');
+  await once(crashed, 'exit');
+
+  const locks = await Promise.all(Array.from({ length: 12 }, () => takeInstanceLock(userData, () => undefined)));
+  const taken = locks.filter((lock) => lock !== null);
+  assert.equal(taken.length, 1);
+  taken[0]!.release();
+});

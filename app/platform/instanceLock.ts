@@ -1,0 +1,101 @@
+import { createHash } from 'node:crypto';
+import { once } from 'node:events';
+import { existsSync, rmSync } from 'node:fs';
+import { lstat, mkdir, readdir, rename, rm } from 'node:fs/promises';
+import { connect, createServer, type Server } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join, resolve as absolute } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { uid } from '../core/ids.ts';
+
+export type InstanceLock = { release(): void };
+
+/**
+ * Makes this copy of the studio the only one for its user-data folder, which need not exist yet.
+ * When another copy is running, that one is told of the second start, and the answer is null.
+ */
+export function takeInstanceLock(userData: string, onSecondStart: () => void): Promise<InstanceLock | null> {
+  const name = createHash('sha256').update(absolute(userData)).digest('hex').slice(0, 16);
+  return process.platform === 'win32' ? takePipe(`\\\\.\\pipe\\zemro-${name}`, onSecondStart) : takeSocket(name, onSecondStart);
+}
+
+/** The system gives a pipe's name to one process at a time and takes it back when that process ends. */
+async function takePipe(path: string, onSecondStart: () => void): Promise<InstanceLock | null> {
+  for (;;) {
+    try {
+      const server = await listen(path, onSecondStart);
+      return { release: () => void server.close() };
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error;
+    }
+    if (await answers(path)) return null;
+    await pause(50);
+  }
+}
+
+/**
+ * The name of a Unix socket outlives a crash, and two copies that both remove a dead one could
+ * each remove the other's new one. So every copy listens under a name of its own, never used
+ * again, and only then looks for others: of two copies, the later one is sure to see the earlier.
+ */
+async function takeSocket(name: string, onSecondStart: () => void): Promise<InstanceLock | null> {
+  const folder = await privateFolder();
+  const othersAnswer = async (own?: string): Promise<boolean> => {
+    const others = (await readdir(folder)).filter((entry) => entry.startsWith(`${name}-`) && entry !== own);
+    const alive = await Promise.all(
+      others.map(async (entry) => {
+        if (await answers(join(folder, entry))) return true;
+        await rm(join(folder, entry), { force: true });
+        return false;
+      }),
+    );
+    return alive.includes(true);
+  };
+  for (;;) {
+    if (await othersAnswer()) return null;
+    const own = `${name}-${uid()}`;
+    // Renamed once it listens: a socket that is found must answer, or it would be taken for a dead one.
+    const draft = join(folder, `new-${own}`);
+    const server = await listen(draft, onSecondStart);
+    await rename(draft, join(folder, own));
+    const release = (): void => {
+      server.close();
+      rmSync(join(folder, own), { force: true });
+    };
+    if (!(await othersAnswer(own))) return { release };
+    // Another copy started in the same moment. Both step back, and the first to return wins.
+    release();
+    await pause(Math.random() * 100);
+  }
+}
+
+/** Short, as the path of a socket must be, and closed to everyone else. */
+async function privateFolder(): Promise<string> {
+  const user = process.getuid?.();
+  const ofSession = `/run/user/${user}`;
+  const folder = existsSync(ofSession) ? join(ofSession, 'zemro') : join(tmpdir(), `zemro-${user}`);
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  const { uid: owner, mode } = await lstat(folder);
+  if (owner !== user || mode & 0o077) throw new Error(`Others can write to ${folder}. Please remove it and start again.`);
+  return folder;
+}
+
+async function listen(path: string, onSecondStart: () => void): Promise<Server> {
+  const server = createServer((socket) => {
+    socket.on('error', () => undefined).end();
+    onSecondStart();
+  });
+  server.listen(path);
+  await once(server, 'listening');
+  return server.unref();
+}
+
+/** Whether a copy listens there; it answers by hanging up. One too busy to do so is there all the same. */
+function answers(path: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    const socket = connect(path).resume();
+    socket.setTimeout(2000, () => socket.destroy());
+    socket.once('error', ({ code }: NodeJS.ErrnoException) => resolve(code !== 'ECONNREFUSED' && code !== 'ENOENT'));
+    socket.once('close', () => resolve(true));
+  });
+}
