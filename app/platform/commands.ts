@@ -17,7 +17,7 @@ export function run({ program, args, env }: Command): Promise<Outcome> {
     const options = { env: { ...process.env, ...env }, windowsHide: true, maxBuffer: 2 ** 26 };
     const child = execFile(program, args, options, (error, output, errors) => {
       process.off('exit', end);
-      if (child.pid === undefined && error) reject(error);
+      if (child.pid === undefined) reject(new Error(`${program} cannot be started`, { cause: error }));
       else resolve({ code: child.exitCode, output, errors });
     });
     const end = (): void => void child.kill();

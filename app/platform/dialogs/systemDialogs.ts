@@ -1,0 +1,44 @@
+import { existsSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { dirname, isAbsolute, join } from 'node:path';
+import { lastPathPart } from '../../core/fileNames.ts';
+import { run } from '../commands.ts';
+import type { Dialogs } from './dialogs.ts';
+import { linuxDialogs } from './linux.ts';
+import { osascript } from './macos.ts';
+import type { DialogProgram, Question } from './program.ts';
+import { windowsDialogs } from './windows.ts';
+
+function programsOf(system: NodeJS.Platform, env: NodeJS.ProcessEnv): DialogProgram[] {
+  if (system === 'win32') return [windowsDialogs(env)];
+  return system === 'darwin' ? [osascript] : linuxDialogs(env);
+}
+
+/** Some systems refuse a dialog that should start in a folder that is gone. */
+const existing = (folder: string | undefined): string | undefined => (folder && existsSync(folder) ? folder : undefined);
+
+const placed = (suggested: string): string =>
+  isAbsolute(suggested) && existsSync(dirname(suggested)) ? suggested : join(homedir(), lastPathPart(suggested));
+
+export function systemDialogs(system: NodeJS.Platform, env: NodeJS.ProcessEnv): Dialogs {
+  const ask = async (question: Question): Promise<string[]> => {
+    const troubles: unknown[] = [];
+    for (const program of programsOf(system, env)) {
+      try {
+        return program.read(await run(program.command(question)), question);
+      } catch (error) {
+        troubles.push(error);
+      }
+    }
+    const help = system === 'linux' ? ' ZEMRO needs zenity or kdialog for it, and a desktop to show it on.' : '';
+    throw new Error(`The system could not show the dialog "${question.title}".${help}`, { cause: troubles });
+  };
+  return {
+    openFiles: (question) => ask({ ...question, ask: 'files', startIn: existing(question.startIn) }),
+    openFolder: async ({ title, startIn }) => (await ask({ ask: 'folders', title, startIn: existing(startIn) }))[0] ?? null,
+    openFolders: ({ title, startIn }) => ask({ ask: 'folders', title, startIn: existing(startIn), several: true }),
+    saveFile: async (question) =>
+      (await ask({ ...question, ask: 'save', suggested: placed(question.suggested) }))[0] ?? null,
+    message: async (question) => Math.max(0, question.buttons.indexOf((await ask({ ...question, ask: 'message' }))[0])),
+  };
+}
