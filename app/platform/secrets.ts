@@ -7,7 +7,7 @@ import { run } from './commands.ts';
 /** Encryption that only this person's account on this machine can undo. */
 export type SecretBox = {
   /** Becomes true later when the person unlocks the key store only after the start. */
-  readonly available: boolean;
+  available: boolean;
   encrypt(text: string): Uint8Array;
   /** Fails when the bytes were not encrypted here, or were changed. */
   decrypt(bytes: Uint8Array): string;
