@@ -28,3 +28,6 @@ export function freeName(isTaken: (name: string) => boolean, base: string, exten
     if (!isTaken(name)) return name;
   }
 }
+
+/** Whether a path names its drive, share or root, whichever system it was written on. */
+export const isAbsolutePath = (path: string): boolean => /^([\\/]|[a-z]:[\\/])/i.test(path);

@@ -53,20 +53,18 @@ export function clampNumber(value: unknown, low: number, high: number, fallback:
   return Number.isNaN(number) ? fallback : Math.min(high, Math.max(low, number));
 }
 
+/** Trimmed and cut, without the space a cut may leave at the end: cutting again changes nothing. */
+export const cutText = (value: unknown, limit = Infinity): string => asText(value).trim().slice(0, limit).trimEnd();
+
 /** One line of text: runs of white space become one space, the ends are trimmed, the rest is cut. */
-export const oneLine = (value: unknown, limit = Infinity): string =>
-  asText(value).replace(/\s+/g, ' ').trim().slice(0, limit);
+export const oneLine = (value: unknown, limit?: number): string => cutText(asText(value).replace(/\s+/g, ' '), limit);
+
+const LEAVES_ITS_FOLDER = /^([\\/]|[a-z]:)|(^|[\\/])\.\.([\\/]|$)/i;
 
 /** Whether a path stays inside the project folder it is relative to. */
 export function isSafeRelPath(value: unknown): boolean {
-  const path = asText(value).replaceAll('\\', '/').trim();
-  return (
-    path !== '' &&
-    path.length <= 400 &&
-    !path.startsWith('/') &&
-    !/^[a-z]:/i.test(path) &&
-    !path.split('/').includes('..')
-  );
+  const path = asText(value).trim();
+  return path !== '' && path.length <= 400 && !LEAVES_ITS_FOLDER.test(path);
 }
 
 /** A colour as it may enter a style: "#" and 3 to 8 hexadecimal digits, or the fallback. */

@@ -3,19 +3,37 @@ import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeSync } from 'n
 
 /** A virus scanner or an indexer may hold the target for a moment; these waits outlast it. */
 const RENAME_WAITS_MS = [0, 20, 60, 150];
-const HELD_FOR_A_MOMENT = new Set(['EPERM', 'EACCES', 'EBUSY', 'ENOTEMPTY']);
+const HELD_FOR_A_MOMENT = new Set(['EPERM', 'EACCES', 'EBUSY', 'ENOTEMPTY', 'UNKNOWN']);
 
 const isHeld = (error: unknown): boolean => HELD_FOR_A_MOMENT.has((error as NodeJS.ErrnoException).code ?? '');
 
 const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
 
-async function renameOver(from: string, to: string): Promise<void> {
+/** Writes a file and waits until the disk has it; a failure leaves nothing behind. */
+export async function writeFlushed(path: string, data: string | Uint8Array): Promise<void> {
+  let file: FileHandle | undefined;
+  try {
+    file = await open(path, 'w');
+    await file.writeFile(data);
+    await file.sync();
+  } catch (error) {
+    await file?.close().catch(() => undefined);
+    await rm(path, { force: true }).catch(() => undefined);
+    throw error;
+  }
+  await file.close();
+}
+
+/** Puts a finished file in the place of another; when that fails, the finished file is removed. */
+export async function replaceWith(temporary: string, path: string): Promise<void> {
   for (const [attempt, wait] of RENAME_WAITS_MS.entries()) {
     if (wait) await pause(wait);
     try {
-      return await rename(from, to);
+      return await rename(temporary, path);
     } catch (error) {
-      if (!isHeld(error) || attempt === RENAME_WAITS_MS.length - 1) throw error;
+      if (isHeld(error) && attempt < RENAME_WAITS_MS.length - 1) continue;
+      await rm(temporary, { force: true }).catch(() => undefined);
+      throw error;
     }
   }
 }
@@ -25,19 +43,8 @@ async function renameOver(from: string, to: string): Promise<void> {
  * rename, so that a power cut leaves either the old file or the new one, whole.
  */
 export async function atomicWrite(path: string, data: string | Uint8Array, temporary = `${path}.tmp`): Promise<void> {
-  let file: FileHandle | undefined;
-  try {
-    file = await open(temporary, 'w');
-    await file.writeFile(data);
-    await file.sync();
-    await file.close();
-    file = undefined;
-    await renameOver(temporary, path);
-  } catch (error) {
-    await file?.close().catch(() => undefined);
-    await rm(temporary, { force: true }).catch(() => undefined);
-    throw error;
-  }
+  await writeFlushed(temporary, data);
+  await replaceWith(temporary, path);
 }
 
 /** The same for the few callers that must be done before they return. */

@@ -84,8 +84,10 @@ export const MOVE_WORDS: Phrases = Object.freeze({
 /** "OTS-A", "Dolly in" and "mcu" as the tables spell them: capital letters and nothing else. */
 export const _code = (value: unknown): string => asText(value).toUpperCase().replace(/[^A-Z]/g, '');
 
-const oneOf = <Code extends string>(codes: readonly Code[], value: unknown): Code | '' =>
-  codes.find((code) => code === _code(value)) ?? '';
+function oneOf<Code extends string>(codes: readonly Code[], value: unknown): Code | '' {
+  const wanted = _code(value);
+  return codes.find((code) => code === wanted) ?? '';
+}
 
 /** Tells size and view apart; older shots keep a view in the size field. */
 export const splitCamera = (cameraType: unknown, view: unknown): { size: CameraSize | ''; view: CameraView | '' } => ({

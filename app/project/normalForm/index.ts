@@ -1,0 +1,105 @@
+import { safeId, uid } from '../../core/ids.ts';
+import { isDict, nonEmptyTexts, textOrEmpty, type Dict } from '../../core/values.ts';
+import { repairAnchors } from '../film-order.ts';
+import type { Act, Character, Layer, Location, MoodBoardItem, Project } from '../records.ts';
+import { clampGrade } from './grade.ts';
+import { flag, namedRecordsOf, recordsOf, repair, text, textIfAny, texts, words, type Rules } from './rules.ts';
+import { aiSettings, brief, budget, workspace } from './settings.ts';
+import { repairShot } from './shot.ts';
+import { clampTimeline } from './timeline.ts';
+
+export { clampGrade } from './grade.ts';
+export { runMigrations, versionOf } from './migrations.ts';
+export { clampTimeline } from './timeline.ts';
+
+const LAYER: Rules<Layer> = {
+  id: safeId,
+  lt: text('A'),
+  title: (value, { lt }) => text(`LAYER ${words(lt)}`)(value, {}),
+  name: text(),
+  note: text(),
+  shots: (value) => recordsOf(value, 'shots', repairShot),
+};
+
+const ACT: Rules<Act> = {
+  id: safeId,
+  name: textIfAny,
+  title: text(),
+  subtitle: text(),
+  collapsed: flag,
+  layers: (value) => recordsOf(value, 'layers', (layer) => repair(layer, LAYER)),
+};
+
+function repairAct(act: Dict, position: number): Act {
+  act.title ||= act.name || `ACT ${position + 1}`;
+  return repair(act, ACT);
+}
+
+const newIdIfEmpty = (value: unknown): string => (value ? words(value) : uid());
+
+const CHARACTER: Rules<Character> = {
+  id: newIdIfEmpty,
+  name: text('Character'),
+  description: text(),
+  color: text('#00F0FF'),
+  references: texts,
+  lora: (value) => (value ? words(value) : null),
+  voiceId: (value) => (value === null ? null : textIfAny(value, {})),
+};
+
+const LOCATION: Rules<Location> = {
+  id: safeId,
+  name: text('Location'),
+  description: text(),
+  references: nonEmptyTexts,
+};
+
+const MOOD_BOARD_ITEM: Rules<MoodBoardItem> = {
+  id: newIdIfEmpty,
+  src: text(),
+  name: textIfAny,
+  addedAt: textIfAny,
+  tags: textOrEmpty,
+  note: textOrEmpty,
+};
+
+const listOnly = (value: unknown): unknown => (Array.isArray(value) ? value : undefined);
+
+const PROJECT: Rules<Omit<Project, 'schemaVersion'>> = {
+  name: text('Untitled'),
+  subtitle: text(),
+  color: text('#00F0FF'),
+  description: text(),
+  ai: aiSettings,
+  cutGenre: (value) => textOrEmpty(value) || 'uniform',
+  narrationVoiceId: textOrEmpty,
+  workspace,
+  budget,
+  brief,
+  moodBoard: (value) =>
+    namedRecordsOf(listOnly(value), 'moodBoard', (src) => ({ src }), (item) => repair(item, MOOD_BOARD_ITEM)),
+  characters: (value) =>
+    // Shots written along with a bare name list the character by that name.
+    namedRecordsOf(value, 'characters', (name) => ({ id: name, name }), (character) => repair(character, CHARACTER)),
+  locations: (value) =>
+    namedRecordsOf(listOnly(value), 'locations', (name) => ({ id: name, name }), (place) => repair(place, LOCATION)),
+  acts: (value) => recordsOf(value, 'acts', repairAct),
+  grade: clampGrade,
+  timeline: (value) => clampTimeline(isDict(value) ? value : {})!,
+};
+
+/**
+ * Brings a project, whoever wrote it, into the one form the studio works with, in place. Bad values
+ * are repaired; a storyboard that is no list of records raises an error, because the film is
+ * then better taken from a backup than guessed.
+ */
+export function normalizeProject(data: Dict): Project {
+  if (data.project && !data.name) {
+    data.name = data.project;
+    delete data.project;
+  }
+  const project = repair(data, PROJECT) as Project;
+  // Only now does every shot have the id its inserts are to be anchored to.
+  repairAnchors(project.acts);
+  return project;
+}

@@ -1,0 +1,133 @@
+import { isAbsolutePath } from '../../core/fileNames.ts';
+import { isId, safeId } from '../../core/ids.ts';
+import {
+  clampNumber, cutText, isDict, isSafeRelPath, nonEmptyTexts, oneLine, readNumber, textOrEmpty, type Dict,
+} from '../../core/values.ts';
+import { splitCamera } from '../../film/cameraVocab.ts';
+import type { ImageVersion, Shot, VideoVersion, VoiceLine } from '../records.ts';
+import { clampGrade } from './grade.ts';
+import {
+  flagIfAny, numberIfAny, repair, text, textIfAny, texts, trueOrAbsent, word, words, type Rule, type Rules,
+} from './rules.ts';
+
+const MOVE_IN_NOTES = /^[^\S\n]*camera move:(.*)$/im;
+
+const lineOrAbsent =
+  (limit: number): Rule<string | undefined> =>
+  (value) =>
+    oneLine(value, limit) || undefined;
+
+/** Entries of a history whose file may be touched; an empty history starts with what the shot shows now. */
+function history<Version extends { path: string }>(value: unknown, isUsable: (path: string) => boolean, first: Version): Version[] {
+  const kept = (Array.isArray(value) ? value : []).filter(
+    (entry: unknown): entry is Version => isDict(entry) && typeof entry.path === 'string' && isUsable(entry.path),
+  );
+  return kept.length === 0 && isUsable(first.path) ? [first] : kept;
+}
+
+// Pruning deletes the stills a history names, so they must lie inside the project folder.
+const stills: Rule<ImageVersion[]> = (value, shot) =>
+  history(value, isSafeRelPath, { path: textOrEmpty(shot.src), ts: 0, kind: 'gen', model: text()(shot.model, shot) });
+
+// A clip stays where the user has it. A film may come from another system, whose paths are kept as well.
+const clips: Rule<VideoVersion[]> = (value, shot) =>
+  history(value, (path) => isSafeRelPath(path) || isAbsolutePath(path), {
+    path: textOrEmpty(shot.video), ts: 0, model: text()(shot.videoModel, shot),
+  });
+
+function referenceNotes(value: unknown, shot: Dict): Record<string, string> | undefined {
+  if (!isDict(value)) return undefined;
+  const references = shot.references as string[];
+  const notes = Object.entries(value)
+    .filter(([path, note]) => references.includes(path) && typeof note === 'string')
+    .map(([path, note]) => [path, cutText(note, 300)] as const)
+    .filter(([, note]) => note);
+  return notes.length > 0 ? Object.fromEntries(notes) : undefined;
+}
+
+/** Older imports wrote the camera move only as a line of the notes. */
+const cameraMove: Rule<string | undefined> = (value, shot) =>
+  lineOrAbsent(200)(textOrEmpty(value) || MOVE_IN_NOTES.exec(textOrEmpty(shot.notes))?.[1], shot);
+
+function dialogue(value: unknown): VoiceLine[] | undefined {
+  const isLine = (entry: unknown): entry is Dict =>
+    isDict(entry) &&
+    textOrEmpty(entry.line).trim() !== '' &&
+    (entry.speaker == null || typeof entry.speaker === 'string');
+  if (!Array.isArray(value) || value.length < 2 || value.length > 12 || !value.every(isLine)) return undefined;
+  return value.map(({ speaker, line }) => ({
+    speaker: textOrEmpty(speaker).slice(0, 80),
+    line: textOrEmpty(line).slice(0, 2000),
+  }));
+}
+
+function sceneNumber(value: unknown): number | undefined {
+  const number = readNumber(value);
+  return number > 0 ? number : undefined;
+}
+
+/** Histories come after the picture they start with, notes after the references they belong to. */
+const SHOT: Rules<Shot> = {
+  id: safeId,
+  code: text(),
+  type: word('main'),
+  num: textIfAny,
+  status: word('wip'),
+  insertAfter: textIfAny,
+  sceneNum: sceneNumber,
+  angle: textIfAny,
+  beatId: textIfAny,
+
+  title: lineOrAbsent(120),
+  desc: text(),
+  story: (value) => cutText(words(value).replaceAll('\r', ''), 4000) || undefined,
+  cine: (value) => cutText(value) || undefined,
+  motionPrompt: textIfAny,
+  notes: text(),
+
+  // The size field of older files may hold the viewpoint, so the viewpoint is read first.
+  view: (value, { cameraType }) =>
+    splitCamera(cameraType, value).view || (textOrEmpty(value).trim() ? textOrEmpty(value) : undefined),
+  cameraType: (value, { view }) => {
+    const split = splitCamera(value, view);
+    return split.size || (split.view ? '' : words(value));
+  },
+  vantage: lineOrAbsent(300),
+  cameraMove,
+  blocking: lineOrAbsent(600),
+
+  duration: (value) => clampNumber(value, 1 / 24, 600, 3),
+  lockDur: flagIfAny,
+
+  characters: texts,
+  castLocked: (value) => (value === true ? true : undefined),
+  locationId: (value) => (isId(value) ? value : undefined),
+  references: nonEmptyTexts,
+  refNotes: referenceNotes,
+  compositionLock: trueOrAbsent,
+
+  src: text(),
+  srcLast: text(),
+  model: text(),
+  versions: stills,
+  compBg: text(),
+  video: text(),
+  videoModel: textIfAny,
+  videoVersions: clips,
+  videoPoster: textIfAny,
+  muteClipAudio: flagIfAny,
+  audio: text(),
+
+  vo: textOrEmpty,
+  voSpeaker: textOrEmpty,
+  voLines: dialogue,
+  voAudio: textOrEmpty,
+  voAudioFor: textOrEmpty,
+
+  grade: clampGrade,
+  lastGenCost: numberIfAny,
+  lastVideoCost: numberIfAny,
+  totalGenCost: numberIfAny,
+};
+
+export const repairShot = (shot: Dict): Shot => repair(shot, SHOT);

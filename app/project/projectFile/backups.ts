@@ -1,0 +1,83 @@
+import { mkdir, readdir, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { atomicWrite } from '../../files/atomicWrite.ts';
+import { ifThere } from '../../files/ifThere.ts';
+
+const BACKUP_DIR = '.zemro-backups';
+/** Of an earlier version: read, never written. */
+const LEGACY_BACKUP_DIR = '.planquet-backups';
+
+const KEEP_RECENT = 5;
+const KEEP_HOURLY = 12;
+const KEEP_DAILY = 7;
+const HOUR_MS = 3_600_000;
+const DAY_MS = 24 * HOUR_MS;
+
+export type BackupEntry = { filename: string; path: string; timestamp: string; size: number };
+
+/** Only names of exactly this form age out; a copy whose name says why it was made stays. */
+const PLAIN_NAME = /^zolt-project-(\d{4}-\d\d-\d\d)T(\d\d)-(\d\d)-(\d\d)-(\d{3})Z\.json$/;
+
+const backupName = (time: number, reason: string): string =>
+  `zolt-project-${new Date(time).toISOString().replace(/[:.]/g, '-')}${reason && `-${reason}`}.json`;
+
+const backupTime = (name: string): number => Date.parse(name.replace(PLAIN_NAME, '$1T$2:$3:$4.$5Z'));
+
+/** Which backups have served their time: all but the newest few, one for each recent hour and one for each recent day. */
+export function outdatedBackups(names: readonly string[]): string[] {
+  const newestFirst = names
+    .filter((name) => PLAIN_NAME.test(name) && !Number.isNaN(backupTime(name)))
+    .sort()
+    .reverse();
+  const hours = new Set<number>();
+  const days = new Set<number>();
+  const isFirstOf = (span: Set<number>, spanMs: number, limit: number, name: string): boolean => {
+    const bucket = Math.floor(backupTime(name) / spanMs);
+    if (span.size >= limit || span.has(bucket)) return false;
+    span.add(bucket);
+    return true;
+  };
+  return newestFirst.filter((name, position) => {
+    const kept = [
+      position < KEEP_RECENT,
+      isFirstOf(hours, HOUR_MS, KEEP_HOURLY, name),
+      isFirstOf(days, DAY_MS, KEEP_DAILY, name),
+    ];
+    return !kept.includes(true);
+  });
+}
+
+/** Keeps a copy of the project file's content; a reason in its name protects it for good. */
+export async function writeBackup(folder: string, content: Uint8Array, reason = ''): Promise<string> {
+  const backups = join(folder, BACKUP_DIR);
+  await mkdir(backups).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'EEXIST') throw error;
+  });
+  const taken = await readdir(backups);
+  let time = Date.now();
+  while (taken.includes(backupName(time, reason))) time++;
+  const name = backupName(time, reason);
+  await atomicWrite(join(backups, name), content);
+  await Promise.all(outdatedBackups([...taken, name]).map((old) => rm(join(backups, old), { force: true }).catch(() => undefined)));
+  return name;
+}
+
+const newerFirst = (a: BackupEntry, b: BackupEntry): number =>
+  // Copied folders may have lost the times of their files; the names still tell.
+  compare(b.timestamp, a.timestamp) || compare(b.filename, a.filename);
+
+const compare = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0);
+
+/** Every backup of a project, newest first. */
+export async function listBackups(folder: string): Promise<BackupEntry[]> {
+  const entries = new Map<string, BackupEntry>();
+  for (const directory of [BACKUP_DIR, LEGACY_BACKUP_DIR]) {
+    for (const filename of (await ifThere(readdir(join(folder, directory)))) ?? []) {
+      if (entries.has(filename) || !/^zolt-project-.*\.json$/s.test(filename)) continue;
+      const path = join(folder, directory, filename);
+      const file = await ifThere(stat(path));
+      if (file) entries.set(filename, { filename, path, timestamp: file.mtime.toISOString(), size: file.size });
+    }
+  }
+  return [...entries.values()].sort(newerFirst);
+}

@@ -1,0 +1,41 @@
+import { hash } from 'node:crypto';
+import { setImmediate as otherRequests } from 'node:timers/promises';
+import { isDict } from '../../core/values.ts';
+import { normalizeProject, runMigrations, versionOf } from '../normalForm/index.ts';
+import { SCHEMA_VERSION, type Project } from '../records.ts';
+
+/** Between the bytes of a project file and the project in memory. */
+
+const NEWER = 'NEWER_FORMAT';
+
+export const isNewerFormat = (error: unknown): boolean => error instanceof Error && 'code' in error && error.code === NEWER;
+
+/** Tells contents apart; the revision a page hands back with its save. */
+export const digestOf = (content: Uint8Array): string => hash('sha1', content);
+
+export const textOf = (content: Buffer): string => content.toString('utf8').replace(/^\uFEFF/, '');
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch (error) {
+    throw new Error(`Project file is corrupted and no valid backup was found (${(error as Error).message}).`, { cause: error });
+  }
+}
+
+/** The project in a file's content, in order for this build, or an error that tells the user why not. */
+export async function projectIn(content: Buffer): Promise<Project> {
+  // Each of these steps takes a long film tens of milliseconds.
+  const text = textOf(content);
+  await otherRequests();
+  const data = parsed(text);
+  if (!isDict(data)) throw new Error('Project file is not a valid project object and no valid backup was found.');
+  if (versionOf(data) > SCHEMA_VERSION) {
+    const message =
+      `This project was made with a newer version of ZEMRO (project format ${versionOf(data)}, this build reads ` +
+      `${SCHEMA_VERSION}). Update ZEMRO to open it — opening it here would delete the newer parts of your edit.`;
+    throw Object.assign(new Error(message), { code: NEWER });
+  }
+  await otherRequests();
+  return normalizeProject(runMigrations(data));
+}

@@ -1,0 +1,53 @@
+import { turns } from '../../core/turns.ts';
+import { isDict, type Dict } from '../../core/values.ts';
+import { folderKey } from '../../files/folderKey.ts';
+import type { LoadedProject } from '../records.ts';
+import { readProject, restoreProject } from './read.ts';
+import { writeProject, type Saved } from './write.ts';
+
+/**
+ * The only way to a project file. Whatever happens to one folder happens in turn, so that no save
+ * slips between another writer's load and its save.
+ */
+
+export { uid } from '../../core/ids.ts';
+export { clampGrade, clampTimeline, normalizeProject } from '../normalForm/index.ts';
+export { PROJECT_FILE, SCHEMA_VERSION } from '../records.ts';
+export { listBackups, type BackupEntry } from './backups.ts';
+export { contentCounts, countShots } from './counts.ts';
+export { getDisplayInfo, type DisplayInfo } from './displayInfo.ts';
+export { acquireLock, checkLock, releaseLock, type LockRecord, type LockState } from './lock.ts';
+export type { Saved } from './write.ts';
+
+const inTurn = turns();
+
+export const loadProject = (folder: string): Promise<LoadedProject> =>
+  inTurn(folderKey(folder), () => readProject(folder));
+
+/**
+ * Saves a project as a page holds it. `rev` is the `_rev` it was loaded with: when the file has moved
+ * on since, nothing is written and the answer is stale.
+ */
+export const saveProject = (folder: string, project: object, rev?: string): Promise<Saved> =>
+  inTurn(folderKey(folder), () => writeProject(folder, project as Dict, rev));
+
+export const restoreBackup = (folder: string, filename: string): Promise<LoadedProject> =>
+  inTurn(folderKey(folder), () => restoreProject(folder, filename));
+
+/**
+ * Changes the project of a folder: loads it fresh, lets `change` work on it and saves it, with no
+ * other writer in between. A change that throws or answers a refusal leaves the file as it was. It
+ * does not wait for anything, and may be asked again on a fresher project when another running
+ * copy has saved meanwhile.
+ */
+export const changeProject = <T>(folder: string, change: (project: LoadedProject) => T): Promise<T> =>
+  inTurn(folderKey(folder), async () => {
+    for (;;) {
+      const project = await readProject(folder);
+      const answer = change(project);
+      if (answer instanceof Promise) throw new TypeError('A change of a project must not wait.');
+      if (isDict(answer) && answer.ok === false) return answer;
+      const saved = await writeProject(folder, project, project._rev);
+      if (saved.ok) return answer;
+    }
+  });

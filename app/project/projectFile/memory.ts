@@ -1,0 +1,64 @@
+import { readFile, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { randomBase36 } from '../../core/ids.ts';
+import type { Dict } from '../../core/values.ts';
+import { folderKey } from '../../files/folderKey.ts';
+import { ifThere } from '../../files/ifThere.ts';
+import { PROJECT_FILE, type LoadedProject, type Project } from '../records.ts';
+import { digestOf } from './content.ts';
+import { contentCounts, countShots } from './counts.ts';
+
+export type Counts = { shots: number; media: number; clips: number };
+
+/** What this running copy knows of a folder it has read or written. */
+export type Memory = {
+  /** The file as it was last read or written here. */
+  seen?: { rev: string; state: string };
+  /** Digest of the last save from here. */
+  written?: string;
+  counts?: Counts;
+  backedUpAt: number;
+  /** The content backed up last, and why. */
+  backedUp?: string;
+};
+
+const memories = new Map<string, Memory>();
+
+export function memoryOf(folder: string): Memory {
+  const key = folderKey(folder);
+  const memory = memories.get(key) ?? { backedUpAt: 0 };
+  memories.set(key, memory);
+  return memory;
+}
+
+export const countsOf = (project: Dict): Counts => ({ shots: countShots(project), ...contentCounts(project) });
+
+export const projectPath = (folder: string): string => join(folder, PROJECT_FILE);
+
+/** Of this running copy alone: two that save at once must not write into each other's unfinished file. */
+const TEMPORARY = `${PROJECT_FILE}.${randomBase36(8)}.tmp`;
+
+export const temporaryPath = (folder: string): string => join(folder, TEMPORARY);
+
+/** Tells without reading whether a file is still the one it was; it stays the same when the file is renamed. */
+export async function stateOf(path: string): Promise<string> {
+  const file = await ifThere(stat(path, { bigint: true }));
+  return file ? `${file.size} ${file.mtimeNs}` : '';
+}
+
+export type Found = { content?: Buffer; state: string };
+
+/** The project file as it lies on the disk now. */
+export async function findProject(folder: string): Promise<Found> {
+  const path = projectPath(folder);
+  // Asked first, so that a file replaced while it is read counts as changed.
+  const state = await stateOf(path);
+  return { state, content: await ifThere(readFile(path)) };
+}
+
+/** Notes what has been read and hands it out with its revision. */
+export function asRead(folder: string, project: Project, { content, state }: Found): LoadedProject {
+  const rev = content ? digestOf(content) : '';
+  Object.assign(memoryOf(folder), { seen: { rev, state }, counts: countsOf(project) });
+  return Object.assign(project, { _rev: rev });
+}

@@ -1,0 +1,84 @@
+import { access, readFile, rename } from 'node:fs/promises';
+import { basename, resolve } from 'node:path';
+import { messageOf } from '../../core/answers.ts';
+import { lastPathPart } from '../../core/fileNames.ts';
+import { atomicWrite } from '../../files/atomicWrite.ts';
+import { normalizeProject } from '../normalForm/index.ts';
+import { SCHEMA_VERSION, type LoadedProject, type Project } from '../records.ts';
+import { listBackups, writeBackup } from './backups.ts';
+import { isNewerFormat, projectIn } from './content.ts';
+import { isHeldElsewhere, refuseForeignLock } from './lock.ts';
+import { asRead, findProject, memoryOf, projectPath, temporaryPath } from './memory.ts';
+
+type UsableBackup = { project: Project; content: Buffer; timestamp: string };
+
+/** The newest backup that would open; one that would not must never take the place of a damaged file. */
+async function newestUsableBackup(folder: string): Promise<UsableBackup | undefined> {
+  for (const { path, timestamp } of await listBackups(folder).catch(() => [])) {
+    try {
+      const content = await readFile(path);
+      return { project: await projectIn(content), content, timestamp };
+    } catch (error) {
+      console.warn(`[projectFile] backup passed over: ${path}: ${messageOf(error)}`);
+    }
+  }
+  return undefined;
+}
+
+async function recover(folder: string, backup: UsableBackup, damaged: Buffer | undefined): Promise<LoadedProject> {
+  const path = projectPath(folder);
+  const { content: now } = await findProject(folder);
+  // Another running copy was quicker.
+  if (now && !damaged?.equals(now)) return readProject(folder);
+  if (!(await isHeldElsewhere(folder))) {
+    try {
+      if (now) await rename(path, `${path}.corrupt-${Date.now()}`);
+      await atomicWrite(path, backup.content, temporaryPath(folder));
+    } catch (error) {
+      // The film opens all the same; its next save writes it.
+      console.warn(`[projectFile] recovered, but not on disk yet: ${messageOf(error)}`);
+    }
+  }
+  const project = asRead(folder, backup.project, await findProject(folder));
+  return Object.assign(project, { _recovered: backup.timestamp });
+}
+
+/** The project of a folder in order; a lost or damaged file is replaced by the newest usable backup. */
+export async function readProject(folder: string): Promise<LoadedProject> {
+  const found = await findProject(folder);
+  const { content } = found;
+  let damage: unknown;
+  if (content) {
+    try {
+      return asRead(folder, await projectIn(content), found);
+    } catch (error) {
+      if (isNewerFormat(error)) throw error;
+      damage = error;
+    }
+  }
+  const backup = await newestUsableBackup(folder);
+  if (backup) return recover(folder, backup, content);
+  if (content) throw damage;
+
+  // A sleeping drive must not look like a new, empty film, which would then be saved over the real one.
+  const isThere = await access(folder).then(() => true, () => false);
+  if (!isThere || memoryOf(folder).seen?.rev) throw new Error(`Project folder is not reachable: ${folder}`);
+  const project = normalizeProject({ schemaVersion: SCHEMA_VERSION, name: basename(resolve(folder)) });
+  return Object.assign(project, { _rev: '' });
+}
+
+/** Puts a backup in the place of the project file, which is kept as a protected backup. */
+export async function restoreProject(folder: string, filename: string): Promise<LoadedProject> {
+  await refuseForeignLock(folder, 'restoring');
+  const backup = (await listBackups(folder)).find((entry) => entry.filename === lastPathPart(filename));
+  if (!backup) throw new Error('Backup nicht gefunden');
+  const content = await readFile(backup.path);
+  const project = await projectIn(content).catch((error: unknown) => {
+    throw isNewerFormat(error) ? error : new Error('This backup is damaged and was not restored.', { cause: error });
+  });
+  const { content: replaced } = await findProject(folder);
+  if (replaced) await writeBackup(folder, replaced, 'pre-restore');
+  await atomicWrite(projectPath(folder), content, temporaryPath(folder));
+  delete memoryOf(folder).written;
+  return asRead(folder, project, await findProject(folder));
+}

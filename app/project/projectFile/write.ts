@@ -1,0 +1,105 @@
+import { readdir, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { messageOf, refuse, type Refusal } from '../../core/answers.ts';
+import { isDict, type Dict } from '../../core/values.ts';
+import { replaceWith, writeFlushed } from '../../files/atomicWrite.ts';
+import { ifThere } from '../../files/ifThere.ts';
+import { PROJECT_FILE, SCHEMA_VERSION } from '../records.ts';
+import { writeBackup } from './backups.ts';
+import { digestOf } from './content.ts';
+import { refuseForeignLock } from './lock.ts';
+import {
+  countsOf, findProject, memoryOf, projectPath, stateOf, temporaryPath, type Counts, type Memory,
+} from './memory.ts';
+import { storedForm } from './storedForm.ts';
+
+const BACKUP_MIN_INTERVAL_MS = 60_000;
+const LEFTOVER_AFTER_MS = 3_600_000;
+
+const CHANGED_OUTSIDE =
+  'Project changed outside this window. Reload the project before saving; your unsaved edits are still in this window.';
+
+/** The revision the project has on disk now, or that nothing was written because the file has moved on. */
+export type Saved = { ok: true; _rev: string } | (Refusal & { stale: true });
+
+/** Below a handful, losing most is ordinary work. */
+const isBigDrop = (before: Counts, now: Counts): boolean =>
+  (['shots', 'media', 'clips'] as const).some((what) => before[what] >= 4 && now[what] < before[what] / 2);
+
+async function backUp(folder: string, replaced: Buffer, found: string, now: Counts): Promise<void> {
+  const memory = memoryOf(folder);
+  const before = memory.counts;
+  const reason = before && isBigDrop(before, now) ? `drop-${before.shots}to${now.shots}` : '';
+  const isForeign = memory.seen !== undefined && memory.seen.rev !== found;
+  const isDue = Date.now() - memory.backedUpAt >= BACKUP_MIN_INTERVAL_MS;
+  const what = `${found} ${reason}`;
+  // A save that fails is tried again and again; one copy of what it would replace is enough.
+  if (!(reason || isForeign || isDue) || memory.backedUp === what) return;
+  try {
+    const name = await writeBackup(folder, replaced, reason);
+    Object.assign(memory, { backedUpAt: Date.now(), backedUp: what });
+    if (reason) console.warn(`[projectFile] the film shrinks from ${before?.shots} to ${now.shots} shots; kept as ${name}`);
+  } catch (error) {
+    // Somebody else's work is not replaced without a copy. Our own saves do not fail for want of one.
+    if (isForeign) throw error;
+    console.warn(`[projectFile] no backup: ${messageOf(error)}`);
+  }
+}
+
+/** Removes what saves cut short by a power cut have left behind; young files may still be written. */
+async function removeLeftovers(folder: string): Promise<void> {
+  const names = (await readdir(folder)).filter((name) => name.startsWith(`${PROJECT_FILE}.`) && name.endsWith('.tmp'));
+  for (const path of names.map((name) => join(folder, name))) {
+    const file = await ifThere(stat(path));
+    if (file && Date.now() - file.mtimeMs > LEFTOVER_AFTER_MS) await rm(path, { force: true });
+  }
+}
+
+function saved(memory: Memory, seen: NonNullable<Memory['seen']>, counts: Counts): Saved {
+  Object.assign(memory, { seen, written: seen.rev, counts });
+  return { ok: true, _rev: seen.rev };
+}
+
+/**
+ * Writes a project unless the file holds it already. With the revision the project was read at, a
+ * file that has moved on since is left alone; without one, what it holds is backed up first.
+ */
+export async function writeProject(folder: string, project: Dict, rev?: string): Promise<Saved> {
+  if (!isDict(project)) throw new Error('There is no project to save.');
+  await refuseForeignLock(folder, 'saving');
+  if (!(typeof project.schemaVersion === 'number' && project.schemaVersion >= SCHEMA_VERSION)) {
+    project.schemaVersion = SCHEMA_VERSION;
+  }
+  const counts = countsOf(project);
+  const content = storedForm(project);
+  const memory = memoryOf(folder);
+  const path = projectPath(folder);
+  const temporary = temporaryPath(folder);
+  const isFirst = memory.written === undefined;
+
+  for (;;) {
+    const { content: replaced, state } = await findProject(folder);
+    if (replaced?.equals(content)) {
+      const known = memory.seen?.state === state ? memory.seen.rev : digestOf(content);
+      return saved(memory, { rev: known, state }, counts);
+    }
+    const digest = digestOf(content);
+    if (replaced) {
+      const found = digestOf(replaced);
+      if (rev !== undefined && rev !== found) return { ...refuse(CHANGED_OUTSIDE), stale: true };
+      if (rev === undefined && memory.written === digest) throw new Error(CHANGED_OUTSIDE);
+      await backUp(folder, replaced, found, counts);
+    }
+    await writeFlushed(temporary, content);
+    const written = { rev: digest, state: await stateOf(temporary) };
+    // Another running copy may have saved in the meantime; then its film is the one to look at.
+    if (state !== (await stateOf(path))) {
+      await rm(temporary, { force: true });
+      continue;
+    }
+    await replaceWith(temporary, path);
+    const answer = saved(memory, written, counts);
+    if (isFirst) await removeLeftovers(folder).catch((error: unknown) => console.warn(`[projectFile] ${messageOf(error)}`));
+    return answer;
+  }
+}
