@@ -26,7 +26,7 @@ export function parseDurationHint(header = ''): number {
   return seconds >= 3 ? seconds : 0;
 }
 
-const isFilmHeader = (line: string): boolean => line.trim().length <= HEADER_LENGTH && HEADER.test(line);
+export const isFilmHeader = (line: string): boolean => line.trim().length <= HEADER_LENGTH && HEADER.test(line);
 
 /**
  * The films of a document that holds several, as an agency's pitch does, and the text before the

@@ -21,12 +21,16 @@ const isBlank = (line: string): boolean => line.trim() === '';
 
 export const isSceneHeading = (line: string): boolean => HEADING.test(line);
 
+/** A keyword that runs into its number ("Szene30") is as weak a sign as a number alone. */
+const hasKeyword = (line: string): boolean => /^[a-z]+\b/i.test(line.trim());
+
+export const isNamedSceneNumber = (line: string): boolean => MARKER.test(line) && hasKeyword(line);
+
 function candidateAt(text: string, line: number): Candidate | null {
   const heading = isSceneHeading(text) ? text.trim() : null;
   const digits = (heading === null ? MARKER : HEADING_NUMBER).exec(text)?.[1] ?? '';
   if (heading === null && !digits) return null;
-  // A keyword that runs into its number ("Szene30") is as weak a sign as a number alone.
-  const bare = heading === null && !/^[a-z]+\b/i.test(text.trim());
+  const bare = heading === null && !hasKeyword(text);
   return { line, heading, num: digits ? Number(digits) : null, digits: digits.length, bare };
 }
 

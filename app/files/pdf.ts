@@ -1,0 +1,24 @@
+import { createRequire } from 'node:module';
+import { dirname, join } from 'node:path';
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+
+/** Where the reader finds the character tables that East Asian documents refer to by name. */
+const characterMaps = (): string =>
+  join(dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json')), 'cmaps', '/');
+
+/**
+ * Opens a PDF for as long as the work on it takes. The bytes belong to the reader afterwards. The
+ * reader is loaded with the first document, so that the studio's start does not wait for it.
+ */
+export async function withPdf<T>(bytes: Uint8Array, work: (pdf: PDFDocumentProxy) => Promise<T>): Promise<T> {
+  // Handed something else, the reader searches all of it for pages, at several times its size in memory.
+  if (!Buffer.from(bytes.subarray(0, 1024)).includes('%PDF-')) throw new Error('This file is not a PDF.');
+  const { getDocument, VerbosityLevel } = await import('pdfjs-dist/legacy/build/pdf.mjs');
+  const data = new Uint8Array(bytes.buffer as ArrayBuffer, bytes.byteOffset, bytes.byteLength);
+  const task = getDocument({ data, cMapUrl: characterMaps(), verbosity: VerbosityLevel.ERRORS });
+  try {
+    return await work(await task.promise);
+  } finally {
+    await task.destroy().catch(() => undefined);
+  }
+}

@@ -1,0 +1,72 @@
+import { isFilmHeader } from './films.ts';
+import { isNamedSceneNumber, isSceneHeading } from './scenes.ts';
+
+/** A line and what it reads like when the number of its page is taken out. */
+type Line = { text: string; key: string };
+
+const PAGE_MARKER = /^-- \d+ of \d+ --$/m;
+const PAGE_NUMBER =
+  /(^[–—-]?\s*|\t|\s[|•·–—-]\s+|\b(?:page|seite)\s+)(\d{1,4})(?=\.?(?:\s*[–—-]?$|\t|\s+[|•·–—-]|\s*(?:\/|of|von)\s*\d+(?![\d./])))/gi;
+/** Unnumbered pages may come before the first one; a printed number never runs ahead of its page. */
+const MOST_UNNUMBERED = 10;
+/** How many lines a running header or footer takes at most. */
+const MARGIN_LINES = 3;
+
+const isBlank = ({ text }: Line): boolean => text.trim() === '';
+const hasPageNumber = ({ text, key }: Line): boolean => key !== text;
+
+function readLine(text: string, page: number): Line {
+  const key = text.replace(PAGE_NUMBER, (whole, before: string, number: string) => {
+    const behind = page - Number(number);
+    return behind >= 0 && behind <= MOST_UNNUMBERED ? `${before}#${behind}` : whole;
+  });
+  return { text, key };
+}
+
+/** The lines that stand in the margins of page after page, by their keys. */
+function runningLines(pages: Line[][]): (line: Line) => boolean {
+  const counts = new Map<string, number>();
+  for (const page of pages) {
+    const lines = page.filter((line) => !isBlank(line));
+    const margins = [...lines.slice(0, MARGIN_LINES), ...lines.slice(-MARGIN_LINES)];
+    for (const key of new Set(margins.map((line) => line.key))) counts.set(key, (counts.get(key) ?? 0) + 1);
+  }
+  return (line) => {
+    const count = counts.get(line.key) ?? 0;
+    if (isSceneHeading(line.text)) return false;
+    // "Szene 3" on page 3 and "Spot 4" on page 4 count scenes and films, not pages.
+    if (hasPageNumber(line)) {
+      return count >= 2 && count >= pages.length / 2 && !isNamedSceneNumber(line.text) && !isFilmHeader(line.text);
+    }
+    return count >= 3 && count >= 0.75 * pages.length;
+  };
+}
+
+/**
+ * A page without the running lines at its start. One without a page number counts only when room
+ * is left below it: a name right above a speech is the speaker's, however many pages begin with it.
+ */
+function withoutHeader(page: Line[], isRunning: (line: Line) => boolean): Line[] {
+  let start = 0;
+  for (const [index, line] of page.entries()) {
+    if (!isBlank(line) && !isRunning(line)) return page.slice(start);
+    if (isBlank(line) || hasPageNumber(line)) start = index + 1;
+  }
+  return [];
+}
+
+/**
+ * A script's text without the PDF's page markers, page numbers and running headers and footers.
+ * Whatever may belong to the script stays.
+ */
+export function stripPdfFurniture(text: string): { text: string } {
+  const pages = text
+    .split(PAGE_MARKER)
+    .map((page, index) => page.split('\n').map((line) => readLine(line, index + 1)))
+    .filter((page) => !page.every(isBlank));
+  const isRunning = runningLines(pages);
+  const cleaned = pages
+    .map((page) => withoutHeader(withoutHeader(page, isRunning).reverse(), isRunning).reverse())
+    .filter((page) => page.length);
+  return { text: cleaned.map((page) => page.map((line) => line.text).join('\n')).join('\n\n') };
+}
