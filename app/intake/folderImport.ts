@@ -70,7 +70,8 @@ export function planFromEntries(
     const error = `In diesem Ordner liegt kein Bild, das ZEMRO lesen kann (${BILD_ENDUNGEN.join(' ')}).`;
     return { error, skipped };
   }
-  const cap = typeof limit === 'number' && limit > 0 ? Math.max(1, Math.min(MAX_BILDER, Math.trunc(limit))) : MAX_BILDER;
+  const wanted = typeof limit === 'number' && limit > 0 ? Math.trunc(limit) : MAX_BILDER;
+  const cap = Math.max(1, Math.min(MAX_BILDER, wanted));
   const taken = new Set<string>();
   const items = pictures.slice(0, cap).map((file, index) => {
     const title = withoutExtension(file);

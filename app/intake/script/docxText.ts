@@ -68,8 +68,8 @@ export function docxText(bytes: Buffer): string {
   try {
     xml = unzip(bytes, DOCUMENT);
   } catch (cause) {
-    const message = 'This is no DOCX document, or it is damaged or password-protected. Save it as .docx without a password.';
-    throw new Error(message, { cause });
+    const reason = 'This is no DOCX document, or it is damaged or password-protected.';
+    throw new Error(`${reason} Save it as .docx without a password.`, { cause });
   }
   return documentText(xml.toString());
 }

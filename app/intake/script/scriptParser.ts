@@ -22,7 +22,8 @@ const FORMATS: ReadonlyMap<string, Format> = new Map([
 async function readScript(path: string, size: number, { failure, maxMegabytes, textOf }: Format): Promise<string> {
   try {
     if (size > maxMegabytes * 1024 * 1024) {
-      throw new Error(`The file is larger than ${maxMegabytes} MB. Save the script without its pictures and try again.`);
+      const reason = `The file is larger than ${maxMegabytes} MB.`;
+      throw new Error(`${reason} Save the script without its pictures and try again.`);
     }
     return await textOf(await readFile(path));
   } catch (cause) {

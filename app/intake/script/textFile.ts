@@ -1,4 +1,4 @@
-/** What Windows-1252 has in place of the control characters from 0x80 on; the platform's own decoder leaves these out. */
+/** Windows-1252 from 0x80 to 0x9f, where the platform's own decoder gives control characters instead. */
 const WINDOWS_1252 = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ';
 
 const windows1252 = (bytes: Buffer): string =>
