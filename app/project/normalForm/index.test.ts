@@ -21,9 +21,15 @@ test('every value of a shot is repaired by its own rule', () => {
     [{}, { duration: 3, type: 'main', status: 'wip', desc: '', characters: [], versions: [], view: undefined }],
     [{ status: 'Work in progress!', type: 5 }, { status: 'Workinprogress', type: '5' }],
     [{ status: '!!!' }, { status: 'wip' }],
-    [{ code: 7, desc: { action: 'she runs' }, characters: ['mara', 3] }, { code: '7', desc: '{"action":"she runs"}', characters: ['mara', '3'] }],
+    [
+      { code: 7, desc: { action: 'she runs' }, characters: ['mara', 3] },
+      { code: '7', desc: '{"action":"she runs"}', characters: ['mara', '3'] },
+    ],
     [{ sceneNum: '12' }, { sceneNum: 12 }],
-    [{ sceneNum: -1, locationId: 'loc 1', castLocked: 'yes', compositionLock: 0 }, { sceneNum: undefined, locationId: undefined, castLocked: undefined, compositionLock: undefined }],
+    [
+      { sceneNum: -1, locationId: 'loc 1', castLocked: 'yes', compositionLock: 0 },
+      { sceneNum: undefined, locationId: undefined, castLocked: undefined, compositionLock: undefined },
+    ],
     [{ title: '  A   B  ' }, { title: 'A B' }],
     [{ title: '   ' }, { title: undefined }],
     [{ story: ' one\r\ntwo ' }, { story: 'one\ntwo' }],
@@ -33,16 +39,28 @@ test('every value of a shot is repaired by its own rule', () => {
     [{ cameraType: 'Wide', view: 'POV' }, { cameraType: '', view: 'POV' }],
     [{ cameraType: 'BEV', view: '' }, { cameraType: 'BEV', view: undefined }],
     [{ view: 'from the dashboard' }, { view: 'from the dashboard' }],
-    [{ notes: 'Take 3\n  camera MOVE:   slow   push in' }, { cameraMove: 'slow push in', notes: 'Take 3\n  camera MOVE:   slow   push in' }],
+    [
+      { notes: 'Take 3\n  camera MOVE:   slow   push in' },
+      { notes: 'Take 3\n  camera MOVE:   slow   push in', cameraMove: 'slow push in' },
+    ],
     [{ notes: 'Camera move: pan', cameraMove: '   ' }, { cameraMove: undefined }],
-    [{ references: ['a.png', ''], refNotes: { 'a.png': ' the door ', 'b.png': 'gone' } }, { references: ['a.png'], refNotes: { 'a.png': 'the door' } }],
+    [
+      { references: ['a.png', ''], refNotes: { 'a.png': ' the door ', 'b.png': 'gone' } },
+      { references: ['a.png'], refNotes: { 'a.png': 'the door' } },
+    ],
     [{ references: ['a.png'], refNotes: { 'a.png': ' ' } }, { refNotes: undefined }],
     [{ voLines: [line('Hi'), line('Ho')] }, { voLines: [{ speaker: '', line: 'Hi' }, { speaker: '', line: 'Ho' }] }],
     [{ voLines: [line('Hi')] }, { voLines: undefined }],
     [{ voLines: [line('Hi'), {}] }, { voLines: undefined }],
-    [{ src: 'a.jpg', model: 'X', versions: [{ path: '../x.png' }, { path: 'C:/x.png' }] }, { versions: [{ path: 'a.jpg', ts: 0, kind: 'gen', model: 'X' }] }],
+    [
+      { src: 'a.jpg', model: 'X', versions: [{ path: '../x.png' }, { path: 'C:/x.png' }] },
+      { versions: [{ path: 'a.jpg', ts: 0, kind: 'gen', model: 'X' }] },
+    ],
     [{ src: '/abs/a.jpg' }, { versions: [] }],
-    [{ videoVersions: [{ path: '/abs/a.mp4' }, { path: 'D:\\clips\\a.mp4' }, { path: '../a.mp4' }] }, { videoVersions: [{ path: '/abs/a.mp4' }, { path: 'D:\\clips\\a.mp4' }] }],
+    [
+      { videoVersions: [{ path: '/abs/a.mp4' }, { path: 'D:\\clips\\a.mp4' }, { path: '../a.mp4' }] },
+      { videoVersions: [{ path: '/abs/a.mp4' }, { path: 'D:\\clips\\a.mp4' }] },
+    ],
     [{ production: { day: 2 }, fromLater: [1] }, { production: { day: 2 }, fromLater: [1] }],
   ];
   for (const [stored, loaded] of cases) {
@@ -62,9 +80,18 @@ test('the edit is bounded, whatever a file says', () => {
     [{ duration: 'abc', track: -4 }, { duration: 3, track: 0 }],
     [{ shotId: 'S 01/a', startTime: 4000 }, { shotId: 'S01a', startTime: 4000 }],
     [{ remapKeyframes: [{ t: 1, s: 1 }] }, { remapKeyframes: [] }],
-    [{ duration: 2, remapKeyframes: [{ t: 9, s: 1 }, { t: 0, s: 0 }] }, { remapKeyframes: [{ t: 0, s: 0 }, { t: 2, s: 1 }] }],
-    [{ opacityKeyframes: [{ time: 5 }, { time: 1 }] }, { opacityKeyframes: [{ time: 1, value: 1 }, { time: 5, value: 1 }] }],
-    [{ later: 'x', list: [1, 'a'], nothing: null, deep: {}, mixed: [null] }, { later: 'x', list: [1, 'a'], nothing: undefined, deep: undefined, mixed: undefined }],
+    [
+      { duration: 2, remapKeyframes: [{ t: 9, s: 1 }, { t: 0, s: 0 }] },
+      { remapKeyframes: [{ t: 0, s: 0 }, { t: 2, s: 1 }] },
+    ],
+    [
+      { opacityKeyframes: [{ time: 5 }, { time: 1 }] },
+      { opacityKeyframes: [{ time: 1, value: 1 }, { time: 5, value: 1 }] },
+    ],
+    [
+      { later: 'x', list: [1, 'a'], nothing: null, deep: {}, mixed: [null] },
+      { later: 'x', list: [1, 'a'], nothing: undefined, deep: undefined, mixed: undefined },
+    ],
   ];
   for (const [stored, loaded] of cases) assert.deepEqual(pick(clip(stored), loaded), loaded, JSON.stringify(stored));
 
@@ -79,7 +106,9 @@ test('the edit is bounded, whatever a file says', () => {
     transition: { type: 'wipe', duration: 9 },
     placedInserts: ['a b', 'S01', 7],
     io: { in: 10, out: 5 },
-    subtitles: [{ id: 'b', start: 5, end: 3, text: 'two\nlines' }, { text: '\n' }, { id: 'a', start: 1, text: 'first' }],
+    subtitles: [
+      { id: 'b', start: 5, end: 3, text: 'two\nlines' }, { text: '\n' }, { id: 'a', start: 1, text: 'first' },
+    ],
     markers: [1],
   })!;
   assert.equal(edit.audioTracks[0]!.src, 'Caudioa b.mp3');
@@ -121,7 +150,10 @@ test('grades, cast and settings keep what may be used and drop the rest', () => 
   });
   assert.deepEqual(project.ai.image, { modelAnchor: { key: 'm', refKey: '', family: '', at: '', by: 'seed' }, own: 1 });
   assert.deepEqual(project.ai.script, { file: '', importedAt: '', scenes: [{ n: 2, num: null, slug: '', text: 't' }] });
-  assert.deepEqual(project.characters.map(({ id, name, references }) => [id, name, references]), [['a b', 'Character', []], ['Ann', 'Ann', []]]);
+  assert.deepEqual(
+    project.characters.map(({ id, name, references }) => [id, name, references]),
+    [['a b', 'Character', []], ['Ann', 'Ann', []]],
+  );
   assert.match(project.locations[0]!.id, /^[0-9a-z]{7}$/);
   assert.deepEqual(project.locations[0]!.references, ['r']);
   assert.deepEqual(project.moodBoard, []);
@@ -140,11 +172,16 @@ test('anchors written as codes become ids, and those that lead nowhere are empti
     }, {}],
   });
   assert.deepEqual(acts.map(({ title }) => title), ['Dawn', 'ACT 2']);
-  assert.deepEqual(acts[0]!.layers.map(({ shots }) => shots.map(({ insertAfter }) => insertAfter || '')), [['', ''], ['m1', '', '', '']]);
+  assert.deepEqual(
+    acts[0]!.layers.map(({ shots }) => shots.map(({ insertAfter }) => insertAfter || '')),
+    [['', ''], ['m1', '', '', '']],
+  );
 });
 
 test('older formats are brought up to this one', () => {
-  const cases: [schemaVersion: unknown, hasWorkspace: boolean][] = [[undefined, true], [1, true], ['3', true], [2, false], [2.5, false], [4, false]];
+  const cases: [schemaVersion: unknown, hasWorkspace: boolean][] = [
+    [undefined, true], [1, true], ['3', true], [2, false], [2.5, false], [4, false],
+  ];
   for (const [schemaVersion, hasWorkspace] of cases) {
     const project = runMigrations({ schemaVersion });
     assert.equal(project.schemaVersion, 4);
@@ -157,7 +194,7 @@ test('a storyboard that is no list of records is damage, not a film', () => {
     { acts: {} }, { acts: [null] }, { acts: [{ layers: 'x' }] }, withShots(3 as never), { characters: 'Ann' },
     { characters: [null] }, { locations: [null] }, { moodBoard: [null] },
   ];
-  for (const project of damaged) assert.throws(() => load(project), /^Error: The project is damaged: /, JSON.stringify(project));
+  for (const project of damaged) assert.throws(() => load(project), /The project is damaged: /, JSON.stringify(project));
 });
 
 test('a project in order stays as it is', () => {

@@ -1,9 +1,10 @@
 import { safeId, uid } from '../../core/ids.ts';
+import { allAtOnce, type Steps } from '../../core/steps.ts';
 import { isDict, nonEmptyTexts, textOrEmpty, type Dict } from '../../core/values.ts';
 import { repairAnchors } from '../film-order.ts';
-import type { Act, Character, Layer, Location, MoodBoardItem, Project } from '../records.ts';
+import type { Act, Character, Layer, Location, MoodBoardItem, Project, Shot } from '../records.ts';
 import { clampGrade } from './grade.ts';
-import { flag, namedRecordsOf, recordsOf, repair, text, textIfAny, texts, words, type Rules } from './rules.ts';
+import { flag, namesAsRecords, recordsOf, repair, text, textIfAny, texts, words, type Rules } from './rules.ts';
 import { aiSettings, brief, budget, workspace } from './settings.ts';
 import { repairShot } from './shot.ts';
 import { clampTimeline } from './timeline.ts';
@@ -18,7 +19,8 @@ const LAYER: Rules<Layer> = {
   title: (value, { lt }) => text(`LAYER ${words(lt)}`)(value, {}),
   name: text(),
   note: text(),
-  shots: (value) => recordsOf(value, 'shots', repairShot),
+  // Each is put in order on its own, in `normalizing`.
+  shots: (value) => recordsOf(value, 'shots', (shot) => shot as Shot),
 };
 
 const ACT: Rules<Act> = {
@@ -63,6 +65,9 @@ const MOOD_BOARD_ITEM: Rules<MoodBoardItem> = {
   note: textOrEmpty,
 };
 
+/** Shots written along with a bare name refer to it by that name. */
+const named = (name: string): Dict => ({ id: name, name });
+
 const listOnly = (value: unknown): unknown => (Array.isArray(value) ? value : undefined);
 
 const PROJECT: Rules<Omit<Project, 'schemaVersion'>> = {
@@ -76,30 +81,42 @@ const PROJECT: Rules<Omit<Project, 'schemaVersion'>> = {
   workspace,
   budget,
   brief,
-  moodBoard: (value) =>
-    namedRecordsOf(listOnly(value), 'moodBoard', (src) => ({ src }), (item) => repair(item, MOOD_BOARD_ITEM)),
-  characters: (value) =>
-    // Shots written along with a bare name list the character by that name.
-    namedRecordsOf(value, 'characters', (name) => ({ id: name, name }), (character) => repair(character, CHARACTER)),
+  moodBoard: (value) => {
+    const items = namesAsRecords(listOnly(value), (src) => ({ src }));
+    return recordsOf(items, 'moodBoard', (item) => repair(item, MOOD_BOARD_ITEM));
+  },
+  characters: (value) => recordsOf(namesAsRecords(value, named), 'characters', (who) => repair(who, CHARACTER)),
   locations: (value) =>
-    namedRecordsOf(listOnly(value), 'locations', (name) => ({ id: name, name }), (place) => repair(place, LOCATION)),
+    recordsOf(namesAsRecords(listOnly(value), named), 'locations', (place) => repair(place, LOCATION)),
   acts: (value) => recordsOf(value, 'acts', repairAct),
   grade: clampGrade,
   timeline: (value) => clampTimeline(isDict(value) ? value : {})!,
 };
+
+/** `normalizeProject` in steps, of which a long film has many. */
+export function* normalizing(data: Dict): Steps<Project> {
+  if (data.project && !data.name) {
+    data.name = data.project;
+    delete data.project;
+  }
+  const project = repair(data, PROJECT) as Project;
+  yield;
+  for (const { layers } of project.acts) {
+    for (const { shots } of layers) {
+      for (const shot of shots) {
+        repairShot(shot);
+        yield;
+      }
+    }
+  }
+  // Only now does every shot have the id its inserts are to be anchored to.
+  repairAnchors(project.acts);
+  return project;
+}
 
 /**
  * Brings a project, whoever wrote it, into the one form the studio works with, in place. Bad values
  * are repaired; a storyboard that is no list of records raises an error, because the film is
  * then better taken from a backup than guessed.
  */
-export function normalizeProject(data: Dict): Project {
-  if (data.project && !data.name) {
-    data.name = data.project;
-    delete data.project;
-  }
-  const project = repair(data, PROJECT) as Project;
-  // Only now does every shot have the id its inserts are to be anchored to.
-  repairAnchors(project.acts);
-  return project;
-}
+export const normalizeProject = (data: Dict): Project => allAtOnce(normalizing(data));

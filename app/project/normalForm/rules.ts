@@ -34,11 +34,7 @@ export function rebuild<T>(source: Dict, rules: Rules<T>): T {
 const damaged = (what: string): Error => new Error(`The project is damaged: ${what}.`);
 
 /** The entries of a list the film cannot do without; anything else than records in it is damage. */
-export function recordsOf<T>(
-  value: unknown,
-  name: string,
-  inOrder: (record: Dict, index: number) => T,
-): T[] {
+export function recordsOf<T>(value: unknown, name: string, inOrder: (record: Dict, index: number) => T): T[] {
   if (!value) return [];
   if (!Array.isArray(value)) throw damaged(`"${name}" is not a list`);
   return value.map((entry: unknown, index) => {
@@ -47,18 +43,11 @@ export function recordsOf<T>(
   });
 }
 
-/** The same for lists in which a language model may have left the bare name of a thing. */
-export const namedRecordsOf = <T>(
-  value: unknown,
-  name: string,
-  fromText: (text: string) => Dict,
-  inOrder: (record: Dict) => T,
-): T[] =>
-  recordsOf(
-    Array.isArray(value) ? value.map((entry: unknown) => (isDict(entry) || entry === null ? entry : fromText(words(entry)))) : value,
-    name,
-    inOrder,
-  );
+/** A list in which a language model may have left bare names, with a record in the place of each. */
+export const namesAsRecords = (value: unknown, toRecord: (name: string) => Dict): unknown =>
+  Array.isArray(value)
+    ? value.map((entry: unknown) => (isDict(entry) || entry === null ? entry : toRecord(words(entry))))
+    : value;
 
 /** The text of any value. A record somebody wrote where a text belongs keeps its words. */
 export const words = (value: unknown): string =>

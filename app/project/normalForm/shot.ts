@@ -18,7 +18,11 @@ const lineOrAbsent =
     oneLine(value, limit) || undefined;
 
 /** Entries of a history whose file may be touched; an empty history starts with what the shot shows now. */
-function history<Version extends { path: string }>(value: unknown, isUsable: (path: string) => boolean, first: Version): Version[] {
+function history<Version extends { path: string }>(
+  value: unknown,
+  isUsable: (path: string) => boolean,
+  first: Version,
+): Version[] {
   const kept = (Array.isArray(value) ? value : []).filter(
     (entry: unknown): entry is Version => isDict(entry) && typeof entry.path === 'string' && isUsable(entry.path),
   );
@@ -49,12 +53,12 @@ function referenceNotes(value: unknown, shot: Dict): Record<string, string> | un
 const cameraMove: Rule<string | undefined> = (value, shot) =>
   lineOrAbsent(200)(textOrEmpty(value) || MOVE_IN_NOTES.exec(textOrEmpty(shot.notes))?.[1], shot);
 
+const isSpokenLine = (entry: unknown): entry is Dict =>
+  isDict(entry) && textOrEmpty(entry.line).trim() !== '' && (entry.speaker == null || typeof entry.speaker === 'string');
+
+/** A dialogue counts whole or not at all. */
 function dialogue(value: unknown): VoiceLine[] | undefined {
-  const isLine = (entry: unknown): entry is Dict =>
-    isDict(entry) &&
-    textOrEmpty(entry.line).trim() !== '' &&
-    (entry.speaker == null || typeof entry.speaker === 'string');
-  if (!Array.isArray(value) || value.length < 2 || value.length > 12 || !value.every(isLine)) return undefined;
+  if (!Array.isArray(value) || value.length < 2 || value.length > 12 || !value.every(isSpokenLine)) return undefined;
   return value.map(({ speaker, line }) => ({
     speaker: textOrEmpty(speaker).slice(0, 80),
     line: textOrEmpty(line).slice(0, 2000),

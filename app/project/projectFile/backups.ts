@@ -23,7 +23,7 @@ const backupName = (time: number, reason: string): string =>
 
 const backupTime = (name: string): number => Date.parse(name.replace(PLAIN_NAME, '$1T$2:$3:$4.$5Z'));
 
-/** Which backups have served their time: all but the newest few, one for each recent hour and one for each recent day. */
+/** Which backups have served their time: all but the newest few and one for each recent hour and day. */
 export function outdatedBackups(names: readonly string[]): string[] {
   const newestFirst = names
     .filter((name) => PLAIN_NAME.test(name) && !Number.isNaN(backupTime(name)))
@@ -58,7 +58,10 @@ export async function writeBackup(folder: string, content: Uint8Array, reason = 
   while (taken.includes(backupName(time, reason))) time++;
   const name = backupName(time, reason);
   await atomicWrite(join(backups, name), content);
-  await Promise.all(outdatedBackups([...taken, name]).map((old) => rm(join(backups, old), { force: true }).catch(() => undefined)));
+  for (const old of outdatedBackups([...taken, name])) {
+    // One that cannot be deleted now is outdated next time as well.
+    await rm(join(backups, old), { force: true }).catch(() => undefined);
+  }
   return name;
 }
 

@@ -1,14 +1,16 @@
 import { hash } from 'node:crypto';
 import { setImmediate as otherRequests } from 'node:timers/promises';
+import { messageOf } from '../../core/answers.ts';
 import { isDict } from '../../core/values.ts';
-import { normalizeProject, runMigrations, versionOf } from '../normalForm/index.ts';
+import { normalizing, runMigrations, versionOf } from '../normalForm/index.ts';
 import { SCHEMA_VERSION, type Project } from '../records.ts';
+import { inSlices } from './inSlices.ts';
 
 /** Between the bytes of a project file and the project in memory. */
 
 const NEWER = 'NEWER_FORMAT';
 
-export const isNewerFormat = (error: unknown): boolean => error instanceof Error && 'code' in error && error.code === NEWER;
+export const isNewerFormat = (error: unknown): boolean => (error as NodeJS.ErrnoException).code === NEWER;
 
 /** Tells contents apart; the revision a page hands back with its save. */
 export const digestOf = (content: Uint8Array): string => hash('sha1', content);
@@ -19,7 +21,8 @@ function parsed(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch (error) {
-    throw new Error(`Project file is corrupted and no valid backup was found (${(error as Error).message}).`, { cause: error });
+    const message = `Project file is corrupted and no valid backup was found (${messageOf(error)}).`;
+    throw new Error(message, { cause: error });
   }
 }
 
@@ -37,5 +40,5 @@ export async function projectIn(content: Buffer): Promise<Project> {
     throw Object.assign(new Error(message), { code: NEWER });
   }
   await otherRequests();
-  return normalizeProject(runMigrations(data));
+  return inSlices(normalizing(runMigrations(data)));
 }

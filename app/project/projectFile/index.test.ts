@@ -1,13 +1,16 @@
 import assert from 'node:assert/strict';
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync,
+} from 'node:fs';
 import { hostname, tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { after, beforeEach, mock, test } from 'node:test';
 import { bigFilm } from '../../../test/support/bigFilm.ts';
-import type { Project } from '../records.ts';
+import type { Project, Shot } from '../records.ts';
 import { outdatedBackups } from './backups.ts';
 import {
-  acquireLock, changeProject, checkLock, getDisplayInfo, listBackups, loadProject, releaseLock, restoreBackup, saveProject,
+  acquireLock, changeProject, checkLock, getDisplayInfo, listBackups, loadProject, releaseLock, restoreBackup,
+  saveProject,
 } from './index.ts';
 
 const root = mkdtempSync(join(tmpdir(), 'zemro-project-'));
@@ -23,7 +26,10 @@ beforeEach(() => {
 const file = (): string => join(folder, 'zolt-project.json');
 const onDisk = (): Project => JSON.parse(readFileSync(file(), 'utf8')) as Project;
 const names = (): string[] => readdirSync(folder).sort();
-const backups = (): string[] => (existsSync(join(folder, '.zemro-backups')) ? readdirSync(join(folder, '.zemro-backups')) : []);
+const backups = (): string[] => {
+  const directory = join(folder, '.zemro-backups');
+  return existsSync(directory) ? readdirSync(directory) : [];
+};
 const film = (name: string, shots = 2): Project => bigFilm({ shots, name });
 
 /** A backup as an earlier day left it; the stamp in the name need not agree with the file's time. */
@@ -37,11 +43,15 @@ function putBackup(stamp: string, content: unknown, time = stamp, directory = '.
 }
 
 const putLock = (lock: object): void => writeFileSync(join(folder, '.zemro-lock'), JSON.stringify(lock));
-const foreignLock = (ageMs = 0): object => ({ pid: process.pid + 1, host: hostname(), ts: new Date(Date.now() - ageMs).toISOString() });
+const foreignLock = (ageMs = 0): object => ({
+  pid: process.pid + 1,
+  host: hostname(),
+  ts: new Date(Date.now() - ageMs).toISOString(),
+});
 
 test('what is saved is what is loaded, without runtime values', async () => {
   const saved = film('Lower Line', 30);
-  const shot = saved.acts[0]!.layers[0]!.shots[0]! as Project['acts'][0]['layers'][0]['shots'][0] & { _thumb?: string };
+  const shot: Shot & { _thumb?: string } = saved.acts[0]!.layers[0]!.shots[0]!;
   shot._thumb = 'blob:1';
   const answer = await saveProject(folder, { ...saved, _folder: folder });
   assert.ok(!readFileSync(file(), 'utf8').includes('"_'));
@@ -87,6 +97,15 @@ test('an unchanged save writes nothing', async () => {
   assert.equal(onDisk().name, 'outside');
 });
 
+test('what a save cut short left behind is removed, but not what may still be written', async () => {
+  const young = join(folder, 'zolt-project.json.young.tmp');
+  const old = join(folder, 'zolt-project.json.old.tmp');
+  for (const path of [young, old]) writeFileSync(path, '{');
+  utimesSync(old, 1000, 1000);
+  await saveProject(folder, film('A'));
+  assert.deepEqual(names(), ['zolt-project.json', basename(young)]);
+});
+
 test('a save on top of an older reading is stale and writes nothing', async () => {
   await saveProject(folder, film('A'));
   const page = await loadProject(folder);
@@ -119,9 +138,8 @@ test('changes of one film run in turn; a refused or failed one leaves it as it w
     throw new Error('broken');
   });
   const waiting = changeProject(folder, async () => undefined);
-  await Promise.all([
-    ...Array.from({ length: 8 }, () => add(1)), assert.rejects(failed, /broken/), assert.rejects(waiting, TypeError), add(1),
-  ]);
+  const added = Array.from({ length: 9 }, () => add(1));
+  await Promise.all([...added, assert.rejects(failed, /broken/), assert.rejects(waiting, TypeError)]);
   assert.deepEqual(await refused, { ok: false, error: 'No such shot' });
   assert.equal(onDisk().budget.total, before + 9);
   assert.equal(onDisk().name, 'A');
@@ -129,7 +147,9 @@ test('changes of one film run in turn; a refused or failed one leaves it as it w
 
 test('what is no project never replaces a film', async () => {
   await saveProject(folder, film('A'));
-  for (const data of [null, [], { acts: {} }, { acts: [null] }]) await assert.rejects(saveProject(folder, data as object));
+  for (const data of [null, [], { acts: {} }, { acts: [null] }]) {
+    await assert.rejects(saveProject(folder, data as object));
+  }
   assert.equal(onDisk().name, 'A');
 });
 
@@ -179,6 +199,12 @@ test('a film of a newer version is refused and left alone', async () => {
   assert.deepEqual(backups(), [backup]);
 });
 
+test('a folder whose film is lost and whose backups do not open is no new film', async () => {
+  putBackup('2024-01-01', { schemaVersion: 5 });
+  await assert.rejects(loadProject(folder), /newer version/);
+  assert.deepEqual(names(), ['.zemro-backups']);
+});
+
 test('a file saved with a byte-order mark opens', async () => {
   writeFileSync(file(), `\uFEFF${JSON.stringify({ project: 'By hand' })}`);
   assert.equal((await loadProject(folder)).name, 'By hand');
@@ -203,7 +229,8 @@ test('backups are taken once a minute, before big losses and before outside work
     writeFileSync(file(), JSON.stringify(film('outside', 10)));
     await saveProject(folder, film('E', 10));
     assert.equal(plain(), 3);
-    assert.ok(backups().some((name) => readFileSync(join(folder, '.zemro-backups', name), 'utf8').includes('"outside"')));
+    const kept = backups().map((name) => readFileSync(join(folder, '.zemro-backups', name), 'utf8'));
+    assert.ok(kept.some((content) => content.includes('"outside"')));
 
     await saveProject(folder, bigFilm({ shots: 10, history: 0 }));
     await saveProject(folder, film('F', 4));
@@ -219,11 +246,13 @@ test('backups are taken once a minute, before big losses and before outside work
 test('backups thin out with age', () => {
   const at = (time: number): string => `zolt-project-${new Date(time).toISOString().replace(/[:.]/g, '-')}.json`;
   const start = Date.parse('2024-05-20T10:59:00Z');
-  const every = (ms: number, count: number): string[] => Array.from({ length: count }, (_, index) => at(start - index * ms));
+  const every = (ms: number, count: number): string[] =>
+    Array.from({ length: count }, (_, index) => at(start - index * ms));
   assert.deepEqual(outdatedBackups(every(60_000, 6)), [at(start - 5 * 60_000)]);
   assert.deepEqual(outdatedBackups(every(86_400_000, 20)), every(86_400_000, 20).slice(12));
-  const kept = ['zolt-project-2001-01-01T00-00-00-000Z-drop-9to1.json', 'zolt-project-2001-01-01T00-00-00-000Z-pre-restore.json', 'notes.json'];
-  assert.deepEqual(outdatedBackups([...every(60_000, 3), ...kept]), []);
+  const old = at(0).replace('.json', '');
+  const protectedCopies = [`${old}-drop-9to1.json`, `${old}-pre-restore.json`, 'notes.json'];
+  assert.deepEqual(outdatedBackups([...every(60_000, 6), ...protectedCopies]), [at(start - 5 * 60_000)]);
 });
 
 test('a restored backup replaces the film, which is kept', async () => {
@@ -237,7 +266,7 @@ test('a restored backup replaces the film, which is kept', async () => {
   await assert.rejects(restoreBackup(folder, broken), /damaged and was not restored/);
   await assert.rejects(restoreBackup(folder, '../../zolt-project.json'), /Backup nicht gefunden/);
   putLock(foreignLock(600_000));
-  await assert.rejects(restoreBackup(folder, wanted), /belongs to another instance\. Reopen the project before restoring/);
+  await assert.rejects(restoreBackup(folder, wanted), /another instance\. Reopen the project before restoring/);
   rmSync(join(folder, '.zemro-lock'));
   assert.equal(onDisk().name, 'now');
 
@@ -262,7 +291,7 @@ test('one running copy writes a folder, until it lets go or another takes over',
   assert.deepEqual(await checkLock(folder), { ok: false, conflict: lock, ageSeconds: 60 });
   assert.ok(!(await acquireLock(folder)));
   await releaseLock(folder);
-  await assert.rejects(saveProject(folder, film('B')), /belongs to another instance\. Reopen the project before saving/);
+  await assert.rejects(saveProject(folder, film('B')), /another instance\. Reopen the project before saving/);
   const old = foreignLock(301_000);
   putLock(old);
   assert.deepEqual(await checkLock(folder), { ok: true, stale: old });

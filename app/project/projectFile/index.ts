@@ -25,8 +25,8 @@ export const loadProject = (folder: string): Promise<LoadedProject> =>
   inTurn(folderKey(folder), () => readProject(folder));
 
 /**
- * Saves a project as a page holds it. `rev` is the `_rev` it was loaded with: when the file has moved
- * on since, nothing is written and the answer is stale.
+ * Saves a project as a page holds it; it must stay as it is until the answer. `rev` is the `_rev` it
+ * was loaded with: when the file has moved on since, nothing is written and the answer is stale.
  */
 export const saveProject = (folder: string, project: object, rev?: string): Promise<Saved> =>
   inTurn(folderKey(folder), () => writeProject(folder, project as Dict, rev));

@@ -54,9 +54,9 @@ export async function isHeldElsewhere(folder: string): Promise<boolean> {
 export async function checkLock(folder: string): Promise<LockState> {
   const lock = await readLock(folder);
   if (!lock) return { ok: true };
-  const age = Date.now() - Date.parse(lock.ts ?? '');
+  const age = Math.max(0, Date.now() - Date.parse(lock.ts ?? ''));
   if (!(age <= LOCK_STALE_MS)) return { ok: true, stale: lock };
-  return isOwn(lock) ? { ok: true, own: true } : { ok: false, conflict: lock, ageSeconds: Math.max(0, Math.round(age / 1000)) };
+  return isOwn(lock) ? { ok: true, own: true } : { ok: false, conflict: lock, ageSeconds: Math.round(age / 1000) };
 }
 
 /** Takes or refreshes the lock; forcing takes it from whoever has it. */

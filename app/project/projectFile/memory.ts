@@ -10,10 +10,12 @@ import { contentCounts, countShots } from './counts.ts';
 
 export type Counts = { shots: number; media: number; clips: number };
 
+export type Seen = { rev: string; state: string };
+
 /** What this running copy knows of a folder it has read or written. */
 export type Memory = {
   /** The file as it was last read or written here. */
-  seen?: { rev: string; state: string };
+  seen?: Seen;
   /** Digest of the last save from here. */
   written?: string;
   counts?: Counts;
@@ -56,9 +58,10 @@ export async function findProject(folder: string): Promise<Found> {
   return { state, content: await ifThere(readFile(path)) };
 }
 
+export const seenIn = ({ content, state }: Found): Seen => ({ rev: content ? digestOf(content) : '', state });
+
 /** Notes what has been read and hands it out with its revision. */
-export function asRead(folder: string, project: Project, { content, state }: Found): LoadedProject {
-  const rev = content ? digestOf(content) : '';
-  Object.assign(memoryOf(folder), { seen: { rev, state }, counts: countsOf(project) });
-  return Object.assign(project, { _rev: rev });
+export function asRead(folder: string, project: Project, seen: Seen): LoadedProject {
+  Object.assign(memoryOf(folder), { seen, counts: countsOf(project) });
+  return Object.assign(project, { _rev: seen.rev });
 }

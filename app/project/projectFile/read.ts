@@ -8,19 +8,26 @@ import { SCHEMA_VERSION, type LoadedProject, type Project } from '../records.ts'
 import { listBackups, writeBackup } from './backups.ts';
 import { isNewerFormat, projectIn } from './content.ts';
 import { isHeldElsewhere, refuseForeignLock } from './lock.ts';
-import { asRead, findProject, memoryOf, projectPath, temporaryPath } from './memory.ts';
+import { asRead, findProject, memoryOf, projectPath, seenIn, temporaryPath } from './memory.ts';
 
 type UsableBackup = { project: Project; content: Buffer; timestamp: string };
 
-/** The newest backup that would open; one that would not must never take the place of a damaged file. */
-async function newestUsableBackup(folder: string): Promise<UsableBackup | undefined> {
-  for (const { path, timestamp } of await listBackups(folder).catch(() => [])) {
-    try {
-      const content = await readFile(path);
-      return { project: await projectIn(content), content, timestamp };
-    } catch (error) {
-      console.warn(`[projectFile] backup passed over: ${path}: ${messageOf(error)}`);
+/**
+ * The newest backup that opens; one that does not must never take the place of a damaged file. What
+ * keeps the others from opening is added to `troubles`.
+ */
+async function newestUsableBackup(folder: string, troubles: unknown[]): Promise<UsableBackup | undefined> {
+  try {
+    for (const { path, timestamp } of await listBackups(folder)) {
+      try {
+        const content = await readFile(path);
+        return { project: await projectIn(content), content, timestamp };
+      } catch (error) {
+        troubles.push(error);
+      }
     }
+  } catch (error) {
+    troubles.push(error);
   }
   return undefined;
 }
@@ -39,7 +46,7 @@ async function recover(folder: string, backup: UsableBackup, damaged: Buffer | u
       console.warn(`[projectFile] recovered, but not on disk yet: ${messageOf(error)}`);
     }
   }
-  const project = asRead(folder, backup.project, await findProject(folder));
+  const project = asRead(folder, backup.project, seenIn(await findProject(folder)));
   return Object.assign(project, { _recovered: backup.timestamp });
 }
 
@@ -47,18 +54,19 @@ async function recover(folder: string, backup: UsableBackup, damaged: Buffer | u
 export async function readProject(folder: string): Promise<LoadedProject> {
   const found = await findProject(folder);
   const { content } = found;
-  let damage: unknown;
+  const troubles: unknown[] = [];
   if (content) {
     try {
-      return asRead(folder, await projectIn(content), found);
+      const seen = seenIn(found);
+      return asRead(folder, await projectIn(content), seen);
     } catch (error) {
       if (isNewerFormat(error)) throw error;
-      damage = error;
+      troubles.push(error);
     }
   }
-  const backup = await newestUsableBackup(folder);
+  const backup = await newestUsableBackup(folder, troubles);
   if (backup) return recover(folder, backup, content);
-  if (content) throw damage;
+  if (troubles.length > 0) throw troubles[0];
 
   // A sleeping drive must not look like a new, empty film, which would then be saved over the real one.
   const isThere = await access(folder).then(() => true, () => false);
@@ -80,5 +88,5 @@ export async function restoreProject(folder: string, filename: string): Promise<
   if (replaced) await writeBackup(folder, replaced, 'pre-restore');
   await atomicWrite(projectPath(folder), content, temporaryPath(folder));
   delete memoryOf(folder).written;
-  return asRead(folder, project, await findProject(folder));
+  return asRead(folder, project, seenIn(await findProject(folder)));
 }

@@ -1,4 +1,5 @@
 import { randomBase36 } from '../../core/ids.ts';
+import type { Steps } from '../../core/steps.ts';
 import type { Dict } from '../../core/values.ts';
 
 /** The bytes a project is stored as: indented by two spaces, without runtime keys. */
@@ -44,7 +45,8 @@ const changeEach = (list: unknown, change: (record: Dict) => Dict): unknown =>
 
 let usualSize = 1 << 20;
 
-export function storedForm(project: Dict): Buffer {
+/** Made in steps; the project must stay as it is until the last. */
+export function* storedForm(project: Dict): Steps<Buffer> {
   let bytes = Buffer.allocUnsafe(usualSize);
   let size = 0;
   const add = (text: string): void => {
@@ -71,6 +73,7 @@ export function storedForm(project: Dict): Buffer {
     for (let first = 0; first < shots.length; first += SHOTS_AT_ONCE) {
       add((first ? ',' : '[') + NEXT_SHOT);
       add(indented(stored(shots.slice(first, first + SHOTS_AT_ONCE))).slice(BEFORE.length, -AFTER.length));
+      yield;
     }
     add(index ? END_OF_SHOTS + part : part);
   }

@@ -19,7 +19,7 @@ const LIMIT_BLOCKS = 200;
 /** Another running copy of the studio, which runs `code` on a film of its own reading. */
 const otherCopy = (folder: string, code: string, shell = 'exec "$@"'): ChildProcess => {
   const program = `
-    import { loadProject, saveProject, changeProject } from ${JSON.stringify(new URL('index.ts', import.meta.url).href)};
+    import { loadProject, saveProject } from ${JSON.stringify(new URL('index.ts', import.meta.url).href)};
     const folder = ${JSON.stringify(folder)};
     const film = await loadProject(folder);
     console.log('ready');
@@ -40,7 +40,7 @@ test('a copy killed in the middle of its saves leaves a whole film', onPosix, as
   const folder = mkdtempSync(join(root, 'film-'));
   await saveProject(folder, bigFilm({ shots: SHOTS, name: 'start' }));
   for (const lifetime of [15, 40, 90]) {
-    const copy = otherCopy(folder, 'for (let i = 0; ; i++) { film.name = `save ${i}`; await saveProject(folder, film); }');
+    const copy = otherCopy(folder, 'for (let i = 0; ; i++) await saveProject(folder, { ...film, name: `save ${i}` });');
     await once(copy.stdout!, 'data');
     await pause(lifetime);
     copy.kill('SIGKILL');
@@ -54,7 +54,7 @@ test('two copies that save at once never mix their films', onPosix, async () => 
   const folder = mkdtempSync(join(root, 'film-'));
   await saveProject(folder, bigFilm({ shots: SHOTS }));
   const copies = ['one', 'two'].map((name) =>
-    otherCopy(folder, `for (let i = 0; i < 15; i++) { film.name = '${name} ' + i; await saveProject(folder, film); }`),
+    otherCopy(folder, `for (let i = 0; i < 15; i++) await saveProject(folder, { ...film, name: '${name} ' + i });`),
   );
   const ends = copies.map((copy) => once(copy, 'exit'));
   let isOver = false;
@@ -76,7 +76,9 @@ test('a full disk fails the save, not the film', onPosix, async () => {
   await saveProject(folder, bigFilm({ shots: SHOTS, name: 'start' }));
   const copy = otherCopy(
     folder,
-    "film.name = 'too much'; await saveProject(folder, film).then(() => process.exit(1), ({ code }) => process.exit(code === 'EFBIG' ? 42 : 2));",
+    `film.name = 'too much';
+    const failure = await saveProject(folder, film).then(() => undefined, (error) => error.code);
+    process.exit(failure === 'EFBIG' ? 42 : 1);`,
     // No file may grow past this, which a write meets as it meets a full disk.
     `ulimit -f ${LIMIT_BLOCKS}; exec "$@"`,
   );

@@ -7,9 +7,10 @@ import { ifThere } from '../../files/ifThere.ts';
 import { PROJECT_FILE, SCHEMA_VERSION } from '../records.ts';
 import { writeBackup } from './backups.ts';
 import { digestOf } from './content.ts';
+import { inSlices } from './inSlices.ts';
 import { refuseForeignLock } from './lock.ts';
 import {
-  countsOf, findProject, memoryOf, projectPath, stateOf, temporaryPath, type Counts, type Memory,
+  countsOf, findProject, memoryOf, projectPath, stateOf, temporaryPath, type Counts, type Memory, type Seen,
 } from './memory.ts';
 import { storedForm } from './storedForm.ts';
 
@@ -38,7 +39,7 @@ async function backUp(folder: string, replaced: Buffer, found: string, now: Coun
   try {
     const name = await writeBackup(folder, replaced, reason);
     Object.assign(memory, { backedUpAt: Date.now(), backedUp: what });
-    if (reason) console.warn(`[projectFile] the film shrinks from ${before?.shots} to ${now.shots} shots; kept as ${name}`);
+    if (reason) console.warn(`[projectFile] from ${before?.shots} to ${now.shots} shots; kept before: ${name}`);
   } catch (error) {
     // Somebody else's work is not replaced without a copy. Our own saves do not fail for want of one.
     if (isForeign) throw error;
@@ -55,7 +56,7 @@ async function removeLeftovers(folder: string): Promise<void> {
   }
 }
 
-function saved(memory: Memory, seen: NonNullable<Memory['seen']>, counts: Counts): Saved {
+function saved(memory: Memory, seen: Seen, counts: Counts): Saved {
   Object.assign(memory, { seen, written: seen.rev, counts });
   return { ok: true, _rev: seen.rev };
 }
@@ -71,11 +72,10 @@ export async function writeProject(folder: string, project: Dict, rev?: string):
     project.schemaVersion = SCHEMA_VERSION;
   }
   const counts = countsOf(project);
-  const content = storedForm(project);
+  const content = await inSlices(storedForm(project));
   const memory = memoryOf(folder);
   const path = projectPath(folder);
   const temporary = temporaryPath(folder);
-  const isFirst = memory.written === undefined;
 
   for (;;) {
     const { content: replaced, state } = await findProject(folder);
@@ -98,8 +98,9 @@ export async function writeProject(folder: string, project: Dict, rev?: string):
       continue;
     }
     await replaceWith(temporary, path);
-    const answer = saved(memory, written, counts);
-    if (isFirst) await removeLeftovers(folder).catch((error: unknown) => console.warn(`[projectFile] ${messageOf(error)}`));
-    return answer;
+    if (memory.written === undefined) {
+      await removeLeftovers(folder).catch((error: unknown) => console.warn(`[projectFile] ${messageOf(error)}`));
+    }
+    return saved(memory, written, counts);
   }
 }
