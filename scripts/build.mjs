@@ -1,7 +1,7 @@
 // Bundles the main process and the pages' scripts into dist/. Packages stay outside the
 // bundle of the main process; pages, which cannot load them, carry theirs.
 import { build } from 'esbuild';
-import { existsSync, readdirSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, readdirSync } from 'node:fs';
 
 const common = { bundle: true, format: 'esm', target: 'es2023', sourcemap: true, splitting: true, logLevel: 'warning' };
 
@@ -20,3 +20,8 @@ await Promise.all([
   }),
   build({ ...common, entryPoints: pageScripts, outdir: 'dist/js', outbase: 'app/src/js', platform: 'browser' }),
 ]);
+
+mkdirSync('dist/fonts', { recursive: true });
+for (const part of ['latin', 'latin-ext']) {
+  copyFileSync(`node_modules/@fontsource-variable/inter/files/inter-${part}-wght-normal.woff2`, `dist/fonts/inter-${part}.woff2`);
+}

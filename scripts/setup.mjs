@@ -1,10 +1,12 @@
 // Brings what the studio needs and the machine lacks. Runs before any package is there,
 // so it uses Node alone.
 import { spawnSync } from 'node:child_process';
-import { accessSync, constants, existsSync, readFileSync, statSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import { accessSync, constants, existsSync, lstatSync, readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
-const INSTALLED = 'node_modules/.package-lock.json';
+/** Holds the digest of the lock file that the packages were installed from. */
+const INSTALLED = 'node_modules/.zemro-installed';
 
 /** @param {string[]} names */
 const onPath = (names) =>
@@ -31,14 +33,17 @@ const browserIsThere = () =>
   ].some((path) => existsSync(path));
 
 export function bringPackages() {
-  const fresh = existsSync(INSTALLED) && statSync(INSTALLED).mtimeMs >= statSync('package-lock.json').mtimeMs;
-  if (fresh) return;
+  // Packages linked in from another work tree are looked after there.
+  if (lstatSync('node_modules', { throwIfNoEntry: false })?.isSymbolicLink()) return;
+  const wanted = createHash('sha256').update(readFileSync('package-lock.json')).digest('hex');
+  if (existsSync(INSTALLED) && readFileSync(INSTALLED, 'utf8') === wanted) return;
   console.log('Installing packages …');
   const { status } = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel', 'error'], {
     stdio: 'inherit',
     shell: process.platform === 'win32',
   });
   if (status !== 0) process.exit(status || 1);
+  writeFileSync(INSTALLED, wanted);
 }
 
 function isDebian() {

@@ -1,4 +1,7 @@
-import { refuse } from '../core/answers.ts';
+import { accountHandlers } from '../accounts/accountHandlers.ts';
+import { administrationHandlers } from '../accounts/administrationHandlers.ts';
+import { passwordResetHandlers } from '../accounts/passwordReset.ts';
+import { notBuiltYet } from '../core/answers.ts';
 import { mcpHandlers } from '../settings/mcpControl.ts';
 import { presetHandlers } from '../settings/presetHandlers.ts';
 import { settingsHandlers } from '../settings/settingsHandlers.ts';
@@ -7,9 +10,6 @@ import { updateHandlers } from '../shell/updateCheck.ts';
 import type { Studio } from '../studio.ts';
 import { REQUESTS, type Handlers, type Member } from './requests.ts';
 
-/** The one answer of everything the studio is still to learn. */
-const notBuiltYet = () => refuse('ZEMRO can’t do this yet: this part of the studio is still being built.');
-
 const unbuilt = Object.fromEntries(Object.keys(REQUESTS).map((member) => [member, notBuiltYet])) as unknown as Handlers;
 
 /** Who answers each request. */
@@ -17,6 +17,9 @@ export const allHandlers = (studio: Studio): Handlers => ({
   ...unbuilt,
   ...shellHandlers(studio),
   ...updateHandlers(studio),
+  ...accountHandlers(studio),
+  ...administrationHandlers(studio),
+  ...passwordResetHandlers(studio),
   ...settingsHandlers(studio),
   ...mcpHandlers(studio),
   ...presetHandlers(studio),

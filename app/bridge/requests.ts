@@ -1,4 +1,4 @@
-import type { Answer } from '../core/answers.ts';
+import type { Answer, Refusal } from '../core/answers.ts';
 import type { Dict } from '../core/values.ts';
 import type { NewAccount, ResetReply, Session, SignedInUser, SignIn, User } from '../accounts/types.ts';
 import type { CrashLog, UpdateCheck } from '../shell/types.ts';
@@ -41,7 +41,7 @@ export const REQUESTS = Object.freeze({
   fullReset: request<() => Answer>('admin:fullReset'),
 
   // Shell, navigation, crash logs, updates
-  navigate: request<(page: string) => void>('nav:go'),
+  navigate: request<(page: string) => Refusal | undefined>('nav:go'),
   getAppVersion: request<() => string>('app:getVersion'),
   refocus: request<() => boolean>('ui:refocus'),
   openExternal: request<(url: string) => Answer>('shell:openExternal'),

@@ -7,6 +7,10 @@ export const CANCELLED = 'cancelled';
 
 export const refuse = (error: string): Refusal => ({ ok: false, error });
 
+/** The one answer of everything the studio is still to learn. */
+export const notBuiltYet = (): Refusal =>
+  refuse('ZEMRO can’t do this yet: this part of the studio is still being built.');
+
 export const messageOf = (error: unknown): string =>
   error instanceof Error ? error.message || error.name : String(error);
 

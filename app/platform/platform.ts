@@ -1,7 +1,6 @@
 import type { Dialogs } from './dialogs/dialogs.ts';
 import type { Folders } from './folders.ts';
 import type { SecretBox } from './secrets.ts';
-import type { StudioWindow, WindowHost } from './window.ts';
 
 /**
  * Everything the studio needs of the desktop it runs on. One implementation drives a real
@@ -16,5 +15,6 @@ export type Platform = {
   openPath(path: string): Promise<string>;
   /** Opens a web or mail address with the system's own program; fails with the system's message. */
   openExternal(url: string): Promise<void>;
-  openWindow(host: WindowHost): Promise<StudioWindow>;
+  /** Starts the studio anew, beside this process, which ends. */
+  relaunch(): void;
 };

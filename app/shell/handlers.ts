@@ -1,4 +1,6 @@
-import { messageOf, refuse } from '../core/answers.ts';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { messageOf, notBuiltYet, refuse } from '../core/answers.ts';
 import { openFolder } from '../accounts/session.ts';
 import type { Handlers } from '../bridge/requests.ts';
 import type { PageName } from '../platform/window.ts';
@@ -21,7 +23,11 @@ type ShellMember =
 export const shellHandlers = (studio: Studio): Handlers<ShellMember> => ({
   async navigate(name) {
     const page = PAGES.find((known) => known === name);
-    if (page) await studio.show(page);
+    if (!page) return undefined;
+    // A page that isn't there yet would leave the user in front of nothing.
+    if (!existsSync(join(studio.platform.folders.program, 'app', 'src', `${page}.html`))) return notBuiltYet();
+    await studio.show(page);
+    return undefined;
   },
 
   getAppVersion: () => studio.version,

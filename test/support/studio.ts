@@ -58,7 +58,7 @@ export async function testStudio(t: TestContext, given: Partial<Studio> = {}): P
     dialogs: { openFiles: dialog, openFolder: dialog, openFolders: dialog, saveFile: dialog, message: dialog },
     openPath: open,
     openExternal: async (address) => void (await open(address)),
-    openWindow: () => Promise.reject(new Error('This studio has no window')),
+    relaunch: () => undefined,
   };
 
   const studio: TestStudio = {

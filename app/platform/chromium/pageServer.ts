@@ -59,17 +59,21 @@ function contentPolicy(page: string): string {
   ].join('; ');
 }
 
-export type PageServer = { port: number; secret: string; cookie: string; close(): void };
-
-type Options = {
-  /** Looked through in order for a page's files. */
-  roots: readonly string[];
+export type PageServer = {
+  port: number;
+  secret: string;
+  cookie: string;
+  /** Who answers the pages; named before the first one is shown. */
   serve(request: AssetRequest): Promise<AssetAnswer>;
   connected(socket: WebSocket): void;
+  close(): void;
 };
 
-/** Serves pages and media to the studio's own window, and to nobody else. */
-export async function startPageServer({ roots, serve, connected }: Options): Promise<PageServer> {
+/**
+ * Serves pages and media to the studio's own window, and to nobody else. A page's files are
+ * looked for in the roots, in their order.
+ */
+export async function startPageServer(roots: readonly string[]): Promise<PageServer> {
   const secret = randomBytes(32).toString('base64url');
   const expected = Buffer.from(secret);
 
@@ -91,7 +95,7 @@ export async function startPageServer({ roots, serve, connected }: Options): Pro
     if (!isWindow(request)) return void response.writeHead(403).end('Forbidden');
     const address = request.url ?? '/';
     if (/^\/(asset|app)\//.test(address)) {
-      const { status, headers, body } = await serve({ path: address, range: request.headers.range });
+      const { status, headers, body } = await pageServer.serve({ path: address, range: request.headers.range });
       response.writeHead(status, headers);
       if (typeof body === 'object') await pipeline(body, response);
       else response.end(body);
@@ -120,21 +124,24 @@ export async function startPageServer({ roots, serve, connected }: Options): Pro
   const sockets = new WebSocketServer({ noServer: true, maxPayload: LARGEST_MESSAGE });
   server.on('upgrade', (request, socket, head) => {
     if (!isWindow(request) || request.headers.origin !== ORIGIN || request.url !== '/bridge') return void socket.destroy();
-    sockets.handleUpgrade(request, socket, head, connected);
+    sockets.handleUpgrade(request, socket, head, (line) => pageServer.connected(line));
   });
 
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
     server.listen(0, '127.0.0.1', resolve);
   });
-  return {
+  const pageServer: PageServer = {
     port: (server.address() as AddressInfo).port,
     secret,
     cookie: COOKIE,
+    serve: () => Promise.reject(new Error('Nobody serves media yet')),
+    connected: (socket) => socket.close(),
     close() {
       for (const socket of sockets.clients) socket.terminate();
       server.close();
       server.closeAllConnections();
     },
   };
+  return pageServer;
 }

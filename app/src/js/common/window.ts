@@ -60,6 +60,19 @@ function onLink(event: MouseEvent): void {
   void api.openExternal(link.href);
 }
 
+/**
+ * Pages change only through the main process. What else would lead away from one is stopped
+ * here, before Chromium takes it for the window being closed.
+ */
+function onNavigate(event: NavigateEvent): void {
+  if (event.hashChange) return;
+  event.preventDefault();
+  const { destination } = event;
+  if (/^https?:/.test(destination.url) && new URL(destination.url).origin !== location.origin) {
+    void api.openExternal(destination.url);
+  }
+}
+
 /** Files that no page takes must not replace the page. */
 const refuseFiles = (event: DragEvent): void => {
   if (!event.defaultPrevented) event.preventDefault();
@@ -67,6 +80,7 @@ const refuseFiles = (event: DragEvent): void => {
 
 window.addEventListener('keydown', onKey, true);
 window.addEventListener('click', onLink);
+navigation.addEventListener('navigate', onNavigate);
 window.addEventListener('dragover', refuseFiles);
 window.addEventListener('drop', refuseFiles);
 // Has the window ask before it closes, so that the last save can settle.

@@ -1,0 +1,103 @@
+import { spawn } from 'node:child_process';
+import type { Readable, Writable } from 'node:stream';
+import { HOST } from '../address.ts';
+
+export type WindowOptions = {
+  executable: string;
+  /** Where the browser keeps the pages' storage. */
+  profile: string;
+  program: string;
+  headless: boolean;
+  /** Chromium refuses its sandbox to root, who gets a window without one. */
+  asRoot: boolean;
+  moreFlags?: readonly string[];
+};
+
+/** Near black, as the pages are, so that no white frame flashes before the first one paints. */
+const BEFORE_THE_FIRST_PAGE = 'data:text/html,<title>ZEMRO</title><body style="background:%23060606">';
+
+const flags = (options: WindowOptions, port: number): string[] => [
+  `--app=${BEFORE_THE_FIRST_PAGE}`,
+  '--remote-debugging-pipe',
+  `--user-data-dir=${options.profile}`,
+  `--host-resolver-rules=MAP ${HOST}:80 127.0.0.1:${port}`,
+  '--window-size=1440,900',
+  ...(options.headless ? ['--headless=new', '--hide-scrollbars'] : ['--start-maximized']),
+  ...(options.asRoot ? ['--no-sandbox', '--test-type'] : []),
+  // Text stays sharp on displays with fractional scaling; 3D works without a graphics card.
+  '--disable-gpu-rasterization',
+  '--enable-unsafe-swiftshader',
+  '--autoplay-policy=no-user-gesture-required',
+  '--block-new-web-contents',
+  // The studio is no browser: nothing is looked up, synchronised, translated or restored.
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-domain-reliability',
+  '--disable-extensions',
+  '--disable-quic',
+  '--disable-search-engine-choice-screen',
+  '--disable-sync',
+  '--disable-features=Translate,MediaRouter,OptimizationHints,InterestFeedContentSuggestions,AutofillServerCommunication',
+  '--hide-crash-restore-bubble',
+  '--metrics-recording-only',
+  '--password-store=basic',
+  '--use-mock-keychain',
+  ...(options.moreFlags ?? []),
+];
+
+/** The line to a browser, in the form its steering library takes. */
+export type Line = {
+  send(message: string): void;
+  close(): void;
+  onmessage?: (message: string) => void;
+  onclose?: () => void;
+};
+
+/** Starts the browser; needs nothing but Node, so that it comes up while everything else loads. */
+export function launchBrowser(options: WindowOptions, port: number): Line {
+  const child = spawn(options.executable, flags(options, port), { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
+  const output = child.stdio[3] as Writable;
+  const input = child.stdio[4] as Readable;
+  const early: string[] = [];
+  let ended = false;
+  let listener: Line['onmessage'];
+  let unfinished: Buffer[] = [];
+
+  const end = (): void => {
+    if (ended) return;
+    ended = true;
+    line.onclose?.();
+  };
+  const line: Line = {
+    send: (message) => void output.write(`${message}\0`),
+    close: () => output.end(),
+    get onmessage() {
+      return listener;
+    },
+    set onmessage(given) {
+      listener = given;
+      for (const message of early.splice(0)) given?.(message);
+    },
+  };
+
+  input.on('data', (data: Buffer) => {
+    let start = 0;
+    for (let at = data.indexOf(0); at !== -1; at = data.indexOf(0, start)) {
+      const message = Buffer.concat([...unfinished, data.subarray(start, at)]).toString();
+      unfinished = [];
+      start = at + 1;
+      if (listener) listener(message);
+      else early.push(message);
+    }
+    if (start < data.length) unfinished.push(data.subarray(start));
+  });
+  // Writing to a browser that has just gone is no crash of the studio; its end is told below.
+  output.on('error', () => undefined);
+  child.on('error', end);
+  child.on('exit', end);
+  process.on('exit', () => child.kill());
+  return line;
+}

@@ -1,0 +1,133 @@
+import { messageOf } from '../../core/answers.ts';
+import { HOST, ORIGIN } from '../address.ts';
+import type { StudioWindow, WindowHost } from '../window.ts';
+import { speakDevTools, type DevTools } from './devTools.ts';
+import type { Line } from './launch.ts';
+import { createPageLines } from './pageLine.ts';
+import type { PageServer } from './pageServer.ts';
+
+const PAGE_ADDRESS = /^\/(splash|login|create|projects|settings|storyboard)\.html$/;
+
+/** Takes the wheel of a browser that has just been started. */
+export async function steerWindow(line: Line, server: PageServer): Promise<(host: WindowHost) => StudioWindow> {
+  let host: WindowHost | undefined;
+  let tellEnded: () => void;
+  const ended = new Promise<void>((resolve) => (tellEnded = resolve));
+  const session = speakDevTools(line, () => {
+    server.close();
+    tellEnded();
+    host?.closed();
+  });
+  const browser = session();
+  const tab = await firstTab(browser, session).catch((error: unknown) => {
+    server.close();
+    throw new Error(`The window could not be opened. ${messageOf(error)}`);
+  });
+  await Promise.all([
+    ...(['Page.enable', 'Runtime.enable', 'Log.enable', 'Inspector.enable'] as const).map((domain) => tab.send(domain)),
+    guardNavigation(tab, (url) => host?.openOutside(url)),
+    browser.send('Browser.grantPermissions', { origin: ORIGIN, permissions: ['audioCapture'] }),
+    browser.send('Storage.setCookies', {
+      cookies: [{ name: server.cookie, value: server.secret, domain: HOST, path: '/', httpOnly: true, sameSite: 'Strict' }],
+    }),
+  ]);
+  const destroy = async (): Promise<void> => {
+    await browser.send('Browser.close');
+    // The pages' storage is still being written until the browser is gone.
+    await ended;
+  };
+  return (given) => {
+    host = given;
+    return { ...lookAfterTab(tab, server, given), destroy };
+  };
+}
+
+async function firstTab(browser: DevTools, session: (id: string) => DevTools): Promise<DevTools> {
+  const found = new Promise<string>((resolve) => {
+    browser.on('Target.targetCreated', ({ targetInfo }) => {
+      if (targetInfo.type === 'page') resolve(targetInfo.targetId);
+    });
+  });
+  await browser.send('Target.setDiscoverTargets', { discover: true });
+  const { sessionId } = await browser.send('Target.attachToTarget', { targetId: await found, flatten: true });
+  return session(sessionId);
+}
+
+function lookAfterTab(tab: DevTools, server: PageServer, host: WindowHost): Omit<StudioWindow, 'destroy'> {
+  let leaving = false;
+  let asking = false;
+  let pageIsReady = (): void => undefined;
+  const lines = createPageLines({ host, pathOfDropped: (file) => pathOfDropped(tab, file), isAsking: () => asking });
+  server.serve = (request) => host.serve(request);
+  server.connected = lines.connect;
+
+  tab.on('Page.javascriptDialogOpening', ({ type }) => {
+    asking = type !== 'beforeunload';
+    if (asking) return;
+    // The window stays until the last save has settled; a change of page has seen to that before.
+    tab.send('Page.handleJavaScriptDialog', { accept: leaving }).catch(() => undefined);
+    if (!leaving) host.closeRequested();
+  });
+  tab.on('Page.javascriptDialogClosed', () => (asking = false));
+  tab.on('Page.domContentEventFired', () => pageIsReady());
+  tab.on('Inspector.targetCrashed', () => host.pageGone('crashed'));
+  tab.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
+    const text = args.map(({ value, description }) => String(value ?? description ?? '')).join(' ');
+    const from = stackTrace?.callFrames[0];
+    host.consoleLine({ level: type, text, source: from?.url, line: from && from.lineNumber + 1 });
+  });
+  tab.on('Runtime.exceptionThrown', ({ exceptionDetails: { exception, text, url, lineNumber } }) =>
+    host.consoleLine({ level: 'error', text: exception?.description ?? text, source: url, line: lineNumber + 1 }),
+  );
+  tab.on('Log.entryAdded', ({ entry: { level, text, url, lineNumber } }) =>
+    host.consoleLine({ level, text, source: url, line: lineNumber }),
+  );
+
+  async function leaveFor(navigate: () => Promise<unknown>): Promise<void> {
+    leaving = true;
+    try {
+      const ready = new Promise<void>((resolve) => (pageIsReady = resolve));
+      await navigate();
+      await ready;
+    } finally {
+      leaving = false;
+    }
+    // Chromium asks before it closes a page only when somebody has touched it.
+    await tab.send('Runtime.evaluate', { expression: '0', userGesture: true });
+  }
+
+  return {
+    load: (page) =>
+      leaveFor(async () => {
+        const { errorText } = await tab.send('Page.navigate', { url: `${ORIGIN}/${page}.html` });
+        if (errorText) throw new Error(`The page ${page} could not be shown: ${errorText}`);
+      }),
+    reload: () => leaveFor(() => tab.send('Page.reload')),
+    page: lines.page,
+    focus: () => void tab.send('Page.bringToFront').catch(() => undefined),
+  };
+}
+
+/** The page holds the dropped file under a number; only the browser knows where it came from. */
+async function pathOfDropped(tab: DevTools, file: number): Promise<string> {
+  const { result } = await tab.send('Runtime.evaluate', { expression: `window.__droppedFile(${Number(file)})` });
+  if (!result.objectId) return '';
+  const { path } = await tab.send('DOM.getFileInfo', { objectId: result.objectId });
+  await tab.send('Runtime.releaseObject', { objectId: result.objectId });
+  return path;
+}
+
+/** Pages may only go to pages. Everything else stays out, and a web address opens in the browser. */
+async function guardNavigation(tab: DevTools, openOutside: (url: string) => void): Promise<void> {
+  tab.on('Fetch.requestPaused', ({ requestId, request }) => {
+    const url = new URL(request.url);
+    const isPage = url.origin === ORIGIN && PAGE_ADDRESS.test(url.pathname);
+    const decided = isPage
+      ? tab.send('Fetch.continueRequest', { requestId })
+      : tab.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    // The page may have gone on meanwhile; then there is nothing left to decide.
+    decided.catch(() => undefined);
+    if (!isPage && /^https?:$/.test(url.protocol) && url.origin !== ORIGIN) openOutside(request.url);
+  });
+  await tab.send('Fetch.enable', { patterns: [{ resourceType: 'Document', urlPattern: '*' }] });
+}

@@ -1,0 +1,21 @@
+import { spawn } from 'node:child_process';
+import { systemDialogs } from './dialogs/systemDialogs.ts';
+import type { Folders } from './folders.ts';
+import { systemOpener } from './opening.ts';
+import type { Platform } from './platform.ts';
+import { openSecretBox } from './secrets.ts';
+
+/** The desktop this process runs on. */
+export async function openDesktop(folders: Folders): Promise<Platform> {
+  const { platform: system, env } = process;
+  return {
+    system,
+    folders,
+    secrets: await openSecretBox(),
+    dialogs: systemDialogs(system, env),
+    ...systemOpener(system, env),
+    relaunch() {
+      spawn(process.execPath, process.argv.slice(1), { detached: true, stdio: 'inherit' }).unref();
+    },
+  };
+}

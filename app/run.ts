@@ -1,0 +1,96 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { openDatabase } from './accounts/database.ts';
+import { newSessionState } from './accounts/session.ts';
+import { createRegistry } from './bridge/registry.ts';
+import { messageOf } from './core/answers.ts';
+import type { InstanceLock } from './platform/instanceLock.ts';
+import type { StudioWindow, WindowHost } from './platform/window.ts';
+import { mcpSelfcheck } from './settings/mcpControl.ts';
+import { createClosing, newSaveWatch } from './shell/closing.ts';
+import { catchCrashes, purgeOldCrashLogs } from './shell/crashLogs.ts';
+import { announceUpdate } from './shell/updateCheck.ts';
+import { createWindowHost } from './shell/windowHost.ts';
+import type { Start } from './start.ts';
+import type { Studio } from './studio.ts';
+
+type Run = Start & {
+  userData: string;
+  lock: InstanceLock;
+  shown: { window: StudioWindow | null };
+  /** None when this start only checks something and ends. */
+  opening: Promise<(host: WindowHost) => StudioWindow> | null;
+};
+
+/** The studio from its first record to its last, in this order. */
+export async function runStudio({ folders, build, services, userData, lock, shown, opening, openPlatform }: Run): Promise<void> {
+  const { version } = JSON.parse(await readFile(join(folders.program, 'package.json'), 'utf8')) as { version: string };
+  catchCrashes(userData, version);
+  const platform = await openPlatform();
+
+  try {
+    const studio: Studio = {
+      platform,
+      userData,
+      version,
+      build,
+      services,
+      database: await openDatabase(userData),
+      session: newSessionState(),
+      saves: newSaveWatch(),
+      page: () => shown.window?.page() ?? null,
+      send: (channel, payload) => shown.window?.page()?.send(channel, payload),
+      show: async (page) => shown.window?.load(page),
+      focusPage: () => shown.window?.focus(),
+      restart: () => void end(() => platform.relaunch()),
+      onLeaveProject: new Set(),
+    };
+    purgeOldCrashLogs(userData);
+    if (!opening) {
+      const result = mcpSelfcheck(studio);
+      console.log(JSON.stringify(result));
+      lock.release();
+      process.exit(result.ok ? 0 : 1);
+    }
+
+    const end = async (last: () => void = () => undefined): Promise<void> => {
+      const { window } = shown;
+      shown.window = null;
+      await Promise.allSettled([...studio.onLeaveProject].map(async (leave) => leave()));
+      await window?.destroy().catch((error: unknown) => console.error('[shutdown]', messageOf(error)));
+      lock.release();
+      last();
+      process.exit(0);
+    };
+    const closing = createClosing({
+      saves: studio.saves,
+      requestFlush: () => studio.send('app:flushSave', undefined),
+      ask: (question) => platform.dialogs.message(question),
+      end,
+      wait: (ms) => wait(ms),
+    });
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void closing.leave('quit'));
+
+    const lookAfter = await opening;
+    shown.window = lookAfter(
+      createWindowHost({
+        studio,
+        closing,
+        answer: createRegistry(studio),
+        reload: async () => shown.window?.reload(),
+        closed: () => void end(),
+      }),
+    );
+    await shown.window.load('splash');
+    void announceUpdate(studio);
+  } catch (error) {
+    console.error('[startup]', error);
+    const text = error instanceof Error ? (error.stack ?? error.message) : String(error);
+    await platform.dialogs
+      .message({ kind: 'error', title: 'ZEMRO failed to start', message: text, buttons: ['OK'] })
+      .catch(() => undefined);
+    lock.release();
+    process.exit(1);
+  }
+}

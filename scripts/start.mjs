@@ -1,0 +1,11 @@
+// `npm start`: brings what is missing, builds, and opens the studio.
+import { spawn } from 'node:child_process';
+import { bringPackages, bringPrograms } from './setup.mjs';
+
+bringPackages();
+bringPrograms();
+await import('./build.mjs');
+const studio = spawn(process.execPath, ['--enable-source-maps', 'dist/main.js', ...process.argv.slice(2)], { stdio: 'inherit' });
+// Ctrl+C reaches the studio too, which saves before it ends; this process waits for it.
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => signal === 'SIGINT' || studio.kill(signal));
+studio.on('exit', (code) => process.exit(code ?? 1));

@@ -1,0 +1,13 @@
+import { startUp } from './startUp.ts';
+
+/** A measure prints its own figures; it asserts nothing. */
+const MEASURES: Readonly<Record<string, () => Promise<void>>> = Object.freeze({
+  start: startUp,
+});
+
+const wanted = process.argv.slice(2);
+for (const [name, measure] of Object.entries(MEASURES)) {
+  if (wanted.length && !wanted.includes(name)) continue;
+  console.log(`\n${name}`);
+  await measure();
+}

@@ -1,0 +1,72 @@
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { BUILD_SETTINGS } from '../../app/buildSettings.ts';
+import { SERVICES } from '../../app/core/services.ts';
+import { findBrowser } from '../../app/platform/chromium/findBrowser.ts';
+import { openChromiumWindow } from '../../app/platform/chromium/openWindow.ts';
+import type { Folders } from '../../app/platform/folders.ts';
+import { secretBoxWithKey } from '../../app/platform/secrets.ts';
+import { startStudio } from '../../app/start.ts';
+import type { DialogCall, FromApp, Setting, ToApp } from './protocol.ts';
+
+/** The whole application, with a desktop whose dialogs the test answers. */
+const setting = JSON.parse(process.argv[2]!) as Setting;
+const tell = (message: FromApp): void => void process.send!(message);
+
+const waiting = new Map<number, (answer: unknown) => void>();
+process.on('message', ({ ask, answer }: ToApp) => waiting.get(ask)?.(answer));
+// A test that ends takes its application along.
+process.on('disconnect', () => process.exit(1));
+
+const dialog = (name: DialogCall['dialog']) => (question: object) =>
+  new Promise<never>((resolve) => {
+    const ask = waiting.size + 1;
+    waiting.set(ask, resolve as (answer: unknown) => void);
+    tell({ ask, call: { dialog: name, question: { ...question } } });
+  });
+
+const home = join(setting.documents, '..');
+const folders: Folders = {
+  appData: setting.appData,
+  home,
+  documents: setting.documents,
+  pictures: join(home, 'pictures'),
+  videos: join(home, 'videos'),
+  temp: tmpdir(),
+  program: process.cwd(),
+};
+
+await startStudio({
+  folders,
+  build: { ...BUILD_SETTINGS, ...setting.build },
+  services: { ...SERVICES, ...setting.services },
+  args: setting.args,
+  openWindow: (userData) =>
+    openChromiumWindow({
+      executable: findBrowser(process.platform, process.env),
+      profile: join(userData, 'window'),
+      program: folders.program,
+      headless: true,
+      asRoot: process.getuid?.() === 0,
+      // A second line to the browser, for the test's own eyes and hands.
+      moreFlags: ['--remote-debugging-port=0'],
+    }),
+  openPlatform: async () => ({
+    system: process.platform,
+    folders,
+    secrets: secretBoxWithKey(Buffer.from(setting.masterKey, 'hex')),
+    dialogs: {
+      openFiles: dialog('openFiles'),
+      openFolder: dialog('openFolder'),
+      openFolders: dialog('openFolders'),
+      saveFile: dialog('saveFile'),
+      message: dialog('message'),
+    },
+    openPath: async (path) => {
+      tell({ opened: path });
+      return '';
+    },
+    openExternal: async (url) => tell({ opened: url }),
+    relaunch: () => tell({ relaunch: true }),
+  }),
+});

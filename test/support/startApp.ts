@@ -1,0 +1,213 @@
+import { fork, type ChildProcess } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
+import { once } from 'node:events';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { basename, dirname, join, resolve } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import puppeteer, { type Browser, type Page } from 'puppeteer-core';
+import type { BuildSettings } from '../../app/buildSettings.ts';
+import type { Services } from '../../app/core/services.ts';
+import type { Api } from '../../app/src/js/common/api.ts';
+import type { DialogCall, FromApp, Setting, ToApp } from './protocol.ts';
+
+export type StartOptions = {
+  /** An existing user-data folder, named `ZEMRO`; fresh without one. */
+  userData?: string;
+  /** An existing documents folder; fresh without one. */
+  documents?: string;
+  /** Addresses of stand-ins for outside services. */
+  services?: Partial<Services>;
+  build?: Partial<BuildSettings>;
+  /** Command-line switches. */
+  args?: readonly string[];
+  /** Signs this user in, making the account when there is none; true: some administrator. */
+  user?: true | { username: string; password: string };
+  /** A project folder to link and open, which needs a signed-in user. */
+  project?: string;
+};
+
+export type Dialogs = {
+  /** What the next native dialogs answer, first one first; none left: dismissed. */
+  answers: unknown[];
+  /** What was asked so far. */
+  asked: DialogCall[];
+};
+
+const DISMISSED: Readonly<Record<DialogCall['dialog'], unknown>> = {
+  openFiles: [],
+  openFolder: null,
+  openFolders: [],
+  saveFile: null,
+  message: 0,
+};
+
+const OWNER = { username: 'Owner', password: 'long enough' };
+
+/** Starts the whole application with folders of its own, as a person would, without a display. */
+export async function startApp(options: StartOptions = {}) {
+  const root = mkdtempSync(join(tmpdir(), 'zemro-app-'));
+  const userData = resolve(options.userData ?? join(root, 'data', 'ZEMRO'));
+  if (basename(userData) !== 'ZEMRO') throw new Error('The user-data folder is always named ZEMRO.');
+  const documents = resolve(options.documents ?? join(root, 'documents'));
+  for (const folder of [dirname(userData), documents]) mkdirSync(folder, { recursive: true });
+  const setting: Setting = {
+    appData: dirname(userData),
+    documents,
+    masterKey: keyOf(userData),
+    services: options.services ?? {},
+    build: options.build ?? {},
+    args: options.args ?? [],
+  };
+  const dialogs: Dialogs = { answers: [], asked: [] };
+  const opened: string[] = [];
+  let child: ChildProcess;
+  let browser: Browser | undefined;
+  let page: Page | undefined;
+  let output = '';
+  let startedAt = 0;
+
+  function hear(message: FromApp): void {
+    if ('opened' in message) opened.push(message.opened);
+    else if ('ask' in message) {
+      dialogs.asked.push(message.call);
+      const answer = dialogs.answers.length ? dialogs.answers.shift() : DISMISSED[message.call.dialog];
+      child.send({ ask: message.ask, answer } satisfies ToApp);
+    } else void once(child, 'exit').then(start);
+  }
+
+  async function start(): Promise<void> {
+    const portFile = join(userData, 'window', 'DevToolsActivePort');
+    rmSync(portFile, { force: true });
+    startedAt = Date.now();
+    child = fork(join('dist', 'appUnderTest.js'), [JSON.stringify(setting)], {
+      // Not this process's own switches: the application runs as built.
+      execArgv: [],
+      stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
+    });
+    for (const stream of [child.stdout!, child.stderr!]) stream.on('data', (text: Buffer) => (output += text.toString()));
+    child.on('message', (message) => hear(message as FromApp));
+    while (!existsSync(portFile) || !readFileSync(portFile, 'utf8').includes('\n')) {
+      if (!isRunning()) throw new Error(`The application ended at its start:\n${output}`);
+      await wait(20);
+    }
+    const [port, path] = readFileSync(portFile, 'utf8').split('\n');
+    browser = await puppeteer.connect({ browserWSEndpoint: `ws://127.0.0.1:${port}${path}`, defaultViewport: null });
+    [page] = await browser.pages();
+    // The compiler of the tests names inner functions with this helper, which pages lack.
+    const named = 'window.__name = (value) => value';
+    await Promise.all([page!.evaluateOnNewDocument(named), page!.evaluate(named)]);
+    await page!.waitForFunction(() => 'api' in window && document.readyState === 'complete');
+  }
+
+  const isRunning = (): boolean => child.exitCode === null && child.signalCode === null;
+
+  async function ended(): Promise<void> {
+    if (isRunning()) await once(child, 'exit');
+    await browser?.disconnect().catch(() => undefined);
+  }
+
+  const app = {
+    userData,
+    documents,
+    dialogs,
+    /** Addresses and folders handed to the operating system. */
+    opened,
+    services: setting.services,
+    /** The window's page; it stays the same while pages change in it. */
+    get page(): Page {
+      return page!;
+    },
+    /** When the process was last started, in milliseconds since 1970. */
+    get startedAt(): number {
+      return startedAt;
+    },
+    /** Everything the application has printed. */
+    get output(): string {
+      return output;
+    },
+    /** A bridge call as a page makes it. */
+    api: <M extends keyof Api>(member: M, ...args: Parameters<Api[M]>): Promise<Awaited<ReturnType<Api[M]>>> =>
+      page!.evaluate(
+        (name, values) => (window as unknown as { api: Record<string, (...args: unknown[]) => unknown> }).api[name]!(...values),
+        member,
+        args as unknown[],
+      ) as Promise<Awaited<ReturnType<Api[M]>>>,
+    /** Goes to a page as pages do, and waits until it is there. */
+    async go(name: string): Promise<void> {
+      await Promise.all([
+        page!.waitForNavigation({ waitUntil: 'load' }),
+        page!.evaluate((target) => void (window as unknown as { api: Api }).api.navigate(target), name),
+      ]);
+    },
+    /** Closes the window as its user does; answers false when the user was asked and stayed. */
+    async close(): Promise<boolean> {
+      const questions = dialogs.asked.length;
+      await page!.close({ runBeforeUnload: true });
+      while (isRunning()) {
+        await wait(20);
+        // Asked whether to lose changes, the user stayed, unless the window goes after all.
+        if (dialogs.asked.slice(questions).some(({ dialog }) => dialog === 'message')) {
+          await wait(500);
+          if (isRunning()) return false;
+        }
+      }
+      await ended();
+      return true;
+    },
+    /** Ends the process as a power cut does. */
+    async kill(): Promise<void> {
+      const window = browser;
+      child.kill('SIGKILL');
+      await ended();
+      await window?.close().catch(() => undefined);
+    },
+    /** Starts again with the same folders, after the application has ended or been closed. */
+    async restart(): Promise<void> {
+      if (isRunning()) await app.close();
+      await start();
+    },
+    /** Ends the application whatever its state, and removes the folders made for it. */
+    async dispose(): Promise<void> {
+      if (isRunning()) await app.kill();
+      rmSync(root, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+
+  try {
+    await start();
+    if (options.user) await signIn(options.user === true ? OWNER : options.user);
+    if (options.project) await openProject(options.project);
+  } catch (error) {
+    await app.dispose();
+    throw error;
+  }
+  return app;
+
+  async function signIn({ username, password }: { username: string; password: string }): Promise<void> {
+    const answer = (await app.api('isFirstRun'))
+      ? await app.api('setupAdmin', username, password, '')
+      : await app.api('login', username, password);
+    if (!answer.ok) throw new Error(answer.error);
+    await app.go('projects');
+  }
+
+  async function openProject(folder: string): Promise<void> {
+    const link = await app.api('linkExistingFolder', folder);
+    if (!link.ok) throw new Error(link.error);
+    await Promise.all([
+      page!.waitForNavigation({ waitUntil: 'load' }),
+      page!.evaluate((id) => void (window as unknown as { api: Api }).api.openProject(id), link.id as number),
+    ]);
+  }
+}
+
+export type App = Awaited<ReturnType<typeof startApp>>;
+
+const keys = new Map<string, string>();
+
+/** The machine's key store: the same folder always finds its key again. */
+function keyOf(userData: string): string {
+  if (!keys.has(userData)) keys.set(userData, randomBytes(32).toString('hex'));
+  return keys.get(userData)!;
+}
