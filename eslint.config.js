@@ -6,7 +6,10 @@ const mayNotImport = (files, folders, message) => ({
   files,
   ignores: ['**/*.test.ts'],
   rules: {
-    'no-restricted-imports': ['error', { patterns: folders.map((folder) => ({ regex: `/${folder}/`, message })) }],
+    '@typescript-eslint/no-restricted-imports': [
+      'error',
+      { patterns: folders.map((folder) => ({ regex: `/${folder}/`, message, allowTypeImports: true })) },
+    ],
   },
 });
 
