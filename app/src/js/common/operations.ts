@@ -1,0 +1,19 @@
+import { valueAt } from '../../../core/values.ts';
+
+export type Operation = (...args: never[]) => unknown;
+
+const published: Record<string, unknown> = {};
+
+/** Lets markup call these operations by name; nothing else of a page can be reached from markup. */
+export function publish(operations: Readonly<Record<string, Operation | Readonly<Record<string, Operation>>>>): void {
+  for (const [name, operation] of Object.entries(operations)) {
+    if (Object.hasOwn(published, name)) throw new Error(`Two operations of the page are named ${name}.`);
+    published[name] = operation;
+  }
+}
+
+/** The operation a control names, by a dotted path where it belongs to a published object. */
+export function findOperation(name: string): ((...args: unknown[]) => unknown) | undefined {
+  const found = valueAt(published, ...name.replace(/^window\./, '').split('.'));
+  return typeof found === 'function' ? (found as (...args: unknown[]) => unknown) : undefined;
+}
