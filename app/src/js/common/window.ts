@@ -1,3 +1,4 @@
+import './csp-delegate.ts';
 import { api, send } from './api.ts';
 import { nextZoom, zoomStep } from './zoom.ts';
 
