@@ -1,0 +1,55 @@
+import { asText, textOrEmpty } from '../../../../core/values.ts';
+import type { BoardAct, BoardProject, BoardShot } from '../state.ts';
+
+/** Inserts stand beside the count of the main line. */
+const INSERT_NUMBERS = new Map([['glitch', 'GL'], ['helmetcam', 'HC'], ['flash', 'FL']]);
+const BADGE_LENGTH = 9;
+const TRACK_LETTERS = 'ABCDEFGH';
+
+export function renumberLayer(shots: BoardShot[]): void {
+  let count = 0;
+  for (const shot of shots) {
+    shot.num = shot.type === 'main' ? String(++count).padStart(2, '0') : (INSERT_NUMBERS.get(shot.type) ?? '??');
+  }
+}
+
+export function renumber({ acts }: Pick<BoardProject, 'acts'>): void {
+  for (const { layers } of acts) for (const { shots } of layers) renumberLayer(shots);
+}
+
+/** What a shot is called on its card. Its code also names its files, so the running number only stands in for it. */
+export function badgeTextFor(shot: BoardShot): { full: string; short: string } {
+  const full = asText(shot.code) || asText(shot.num);
+  const characters = [...full];
+  const short = characters.length > BADGE_LENGTH ? `${characters.slice(0, BADGE_LENGTH - 1).join('')}…` : full;
+  return { full, short };
+}
+
+/** Titles that count the acts follow their new order. */
+export function renumberActTitles(acts: BoardAct[]): void {
+  acts.forEach((act, index) => {
+    if (typeof act.title === 'string') act.title = act.title.replace(/^\s*ACT\s+\d+/i, `ACT ${index + 1}`);
+  });
+}
+
+/** Gives layers their letters by position, except where somebody chose a letter or a title. */
+export function reletterLayers(act: BoardAct): void {
+  act.layers.forEach((layer, index) => {
+    const given = textOrEmpty(layer.lt).trim();
+    if (!given || /^([A-H]|\d{1,2})$/.test(given)) layer.lt = TRACK_LETTERS[index] ?? String(index + 1);
+    if (typeof layer.title !== 'string' || /^\s*LAYER\s+[a-z\d]{1,2}\s*$/i.test(layer.title)) {
+      layer.title = `LAYER ${layer.lt}`;
+    }
+  });
+}
+
+/** The main-line shot an insert plays after, as the card names it; empty when it has none. */
+export function anchorLabel({ insertAfter }: BoardShot, acts: readonly BoardAct[]): string {
+  if (!insertAfter) return '';
+  for (const { layers } of acts) {
+    const mainLine = layers[0]?.shots ?? [];
+    const anchor = mainLine.find(({ id }) => id === insertAfter) ?? mainLine.find(({ code }) => code === insertAfter);
+    if (anchor) return anchor.code || 'SHOT';
+  }
+  return '';
+}

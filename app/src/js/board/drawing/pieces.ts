@@ -1,0 +1,67 @@
+/** A part of the board: one element's markup, and the parts that fill that element's last child. */
+export type Piece = { key: string; markup: string; parts?: Piece[] };
+
+type Drawn = { element: Element; markup: string };
+
+let drawn = new Map<string, Drawn>();
+
+const flat = (pieces: readonly Piece[]): Piece[] => pieces.flatMap((piece) => [piece, ...flat(piece.parts ?? [])]);
+
+function elementsFrom(markup: string): Element[] {
+  const scratch = document.createElement('div');
+  scratch.innerHTML = markup;
+  return [...scratch.children];
+}
+
+/** Puts the wanted children in their order, moving no more than was moved, added or deleted. */
+function place(parent: Element, wanted: readonly Element[]): void {
+  const staying = new Set(wanted);
+  for (const child of [...parent.children]) if (!staying.has(child)) child.remove();
+  let next = parent.firstElementChild;
+  for (const element of wanted) {
+    if (next && next !== element && next.nextElementSibling === element) {
+      // The one in between has its place further down and comes back there.
+      next.remove();
+      next = element;
+    }
+    if (next === element) next = element.nextElementSibling;
+    else parent.insertBefore(element, next);
+  }
+}
+
+function fill(parent: Element, pieces: readonly Piece[]): void {
+  place(parent, pieces.map(({ key }) => drawn.get(key)!.element));
+  for (const { key, parts } of pieces) if (parts) fill(drawn.get(key)!.element.lastElementChild!, parts);
+}
+
+/**
+ * Draws pieces into an element. Whatever looks as before stays the same element, with its loaded
+ * picture, its place when scrolled, and the marks that other screens gave it.
+ */
+export function draw(root: Element, pieces: readonly Piece[]): void {
+  const before = drawn;
+  drawn = new Map();
+  const fresh: Piece[] = [];
+  for (const piece of flat(pieces)) {
+    // A damaged film may name two shots alike; both are shown.
+    while (drawn.has(piece.key)) piece.key += '+';
+    const old = before.get(piece.key);
+    drawn.set(piece.key, old?.markup === piece.markup ? old : { element: root, markup: piece.markup });
+    if (drawn.get(piece.key) !== old) fresh.push(piece);
+  }
+  const made = elementsFrom(fresh.map(({ markup }) => markup).join(''));
+  fresh.forEach(({ key }, index) => (drawn.get(key)!.element = made[index]!));
+  fill(root, pieces);
+}
+
+export const elementOf = (key: string): Element | undefined => drawn.get(key)?.element;
+
+/** Replaces one piece without parts; false when it isn't on the page. */
+export function redraw(key: string, markup: string): boolean {
+  const old = drawn.get(key);
+  const [element] = old ? elementsFrom(markup) : [];
+  if (!old || !element) return false;
+  old.element.replaceWith(element);
+  drawn.set(key, { element, markup });
+  return true;
+}

@@ -1,0 +1,29 @@
+import { boardShots } from '../../../../project/boardOrder.ts';
+import { board, type BoardProject } from '../state.ts';
+
+const USUAL_SECONDS = 3;
+
+export type Totals = { total: number; totalSec: number; label: string };
+
+function lengthLabel(seconds: number): string {
+  const whole = Math.round(seconds);
+  return seconds < 60 ? `${whole}s` : `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')} min`;
+}
+
+export function computeTotals(project: Pick<BoardProject, 'acts'>): Totals {
+  const shots = boardShots(project);
+  const totalSec = shots.reduce((sum, { duration }) => sum + (typeof duration === 'number' ? duration : USUAL_SECONDS), 0);
+  return { total: shots.length, totalSec, label: `${shots.length} SHOTS · ${lengthLabel(totalSec)}` };
+}
+
+let known: Totals | null = null;
+
+/** After a change to a length or to the number of shots that redraws single cards only. */
+export const invalidateTotals = (): void => void (known = null);
+
+export function updateFooter(): void {
+  if (!board.project) return;
+  known ??= computeTotals(board.project);
+  const label = document.getElementById('shot-count');
+  if (label) label.textContent = known.label;
+}

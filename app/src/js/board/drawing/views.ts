@@ -1,0 +1,41 @@
+import { board } from '../state.ts';
+import { render } from './index.ts';
+
+const VIEWS = ['grid', 'center', 'tree', 'timeline'];
+
+export type AspectKey = keyof typeof ASPECT_RATIOS;
+
+export const ASPECT_RATIOS = Object.freeze({
+  '169': { label: '16:9', class: 'aspect-169' },
+  '219': { label: '21:9', class: 'aspect-219' },
+  '916': { label: '9:16', class: 'aspect-916' },
+  '235': { label: '2.35:1', class: 'aspect-235' },
+  '239': { label: '2.39:1', class: 'aspect-239' },
+  '185': { label: '1.85:1', class: 'aspect-185' },
+  '143': { label: '1.43:1', class: 'aspect-143' },
+  '11': { label: '1:1', class: 'aspect-11' },
+  '43': { label: '4:3', class: 'aspect-43' },
+});
+
+export function setView(view: string): void {
+  const before = board.view;
+  board.view = view;
+  for (const name of VIEWS) {
+    document.body.classList.toggle(`${name}-view`, name === view && name !== 'grid');
+    document.getElementById(`vw-${name}`)?.classList.toggle('active', name === view);
+  }
+  if (!board.project) return;
+  if ([before, view].some((name) => name === 'tree' || name === 'timeline')) render();
+  board.project.workspace = { ...board.project.workspace, view };
+}
+
+export function setAspect(key: string): void {
+  if (!Object.hasOwn(ASPECT_RATIOS, key)) return;
+  board.aspect = key;
+  for (const ratio of Object.values(ASPECT_RATIOS)) document.body.classList.remove(ratio.class);
+  const { label, class: name } = ASPECT_RATIOS[key as AspectKey];
+  document.body.classList.add(name);
+  const shown = document.getElementById('ar-label');
+  if (shown) shown.textContent = label;
+  if (board.project) board.project.workspace = { ...board.project.workspace, aspect: key };
+}
