@@ -1,4 +1,6 @@
+import { themeNamed } from '../core/themes.ts';
 import type { WindowHost } from '../platform/window.ts';
+import { readSetting } from '../settings/settings.ts';
 import type { Studio } from '../studio.ts';
 import { serveAsset } from './assets.ts';
 import type { createClosing } from './closing.ts';
@@ -28,6 +30,7 @@ export function createWindowHost({ studio, closing, answer, reload, closed }: Pa
   return {
     request: answer,
     serve: (request) => serveAsset(request, platform.folders.program, platform.system),
+    theme: () => themeNamed(readSetting(studio, 'theme')),
     flushed: closing.flushed,
     closeRequested: () => void closing.leave('close'),
     quitRequested: () => void closing.leave('quit'),

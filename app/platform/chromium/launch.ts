@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
-import { HOST } from '../address.ts';
+import { HOST } from '../../core/address.ts';
 
 export type WindowOptions = {
   executable: string;

@@ -6,7 +6,7 @@ import type { AddressInfo } from 'node:net';
 import { join, normalize, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { WebSocketServer, type WebSocket } from 'ws';
-import { HOST, ORIGIN } from '../address.ts';
+import { HOST, ORIGIN } from '../../core/address.ts';
 import type { AssetAnswer, AssetRequest } from '../window.ts';
 
 const COOKIE = 'zemro';
@@ -65,6 +65,8 @@ export type PageServer = {
   cookie: string;
   /** Who answers the pages; named before the first one is shown. */
   serve(request: AssetRequest): Promise<AssetAnswer>;
+  /** The colour design that pages come in: changed by the page itself, it would be seen to change. */
+  theme(): string;
   connected(socket: WebSocket): void;
   close(): void;
 };
@@ -114,7 +116,7 @@ export async function startPageServer(roots: readonly string[]): Promise<PageSer
         response.writeHead(200, headers);
         return pipeline(createReadStream(file), response);
       }
-      const page = await readFile(file, 'utf8');
+      const page = (await readFile(file, 'utf8')).replace('data-theme="dark"', `data-theme="${pageServer.theme()}"`);
       response.writeHead(200, { ...headers, 'Content-Security-Policy': contentPolicy(page) }).end(page);
       return;
     }
@@ -136,6 +138,7 @@ export async function startPageServer(roots: readonly string[]): Promise<PageSer
     secret,
     cookie: COOKIE,
     serve: () => Promise.reject(new Error('Nobody serves media yet')),
+    theme: () => 'dark',
     connected: (socket) => socket.close(),
     close() {
       for (const socket of sockets.clients) socket.terminate();

@@ -1,5 +1,5 @@
 import { messageOf } from '../../core/answers.ts';
-import { HOST, ORIGIN } from '../address.ts';
+import { HOST, ORIGIN } from '../../core/address.ts';
 import type { StudioWindow, WindowHost } from '../window.ts';
 import { speakDevTools, type DevTools } from './devTools.ts';
 import type { Line } from './launch.ts';
@@ -59,6 +59,7 @@ function lookAfterTab(tab: DevTools, server: PageServer, host: WindowHost): Omit
   let pageIsReady = (): void => undefined;
   const lines = createPageLines({ host, pathOfDropped: (file) => pathOfDropped(tab, file), isAsking: () => asking });
   server.serve = (request) => host.serve(request);
+  server.theme = () => host.theme();
   server.connected = lines.connect;
 
   tab.on('Page.javascriptDialogOpening', ({ type }) => {

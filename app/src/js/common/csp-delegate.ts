@@ -5,6 +5,7 @@
  */
 import { api } from './api.ts';
 import { dispatcher } from './dispatch.ts';
+import './nativeDialogs.ts';
 import { publish } from './operations.ts';
 import { toast } from './toast.ts';
 
@@ -43,20 +44,6 @@ publish({
   zemroAddClass: (element: Element | undefined, name: string) => element?.classList.add(name),
   zemroRemoveClass: (element: Element | undefined, name: string) => element?.classList.remove(name),
 });
-
-/** A native box can leave a field with its caret but without the keys. */
-const refocus = (): void => void api.refocus().catch(() => undefined);
-
-const { alert, confirm } = window;
-window.alert = (message?: unknown) => {
-  alert.call(window, message);
-  refocus();
-};
-window.confirm = (message) => {
-  const answer = confirm.call(window, message);
-  refocus();
-  return answer;
-};
 
 type InlineHandler = { element: Element; attribute: string; text: string };
 

@@ -11,3 +11,6 @@ export function zoomStep({ key, code, shiftKey }: Pick<KeyboardEvent, 'key' | 'c
   if (key === '-' || code === 'NumpadSubtract') return -0.5;
   return (key === '0' || code === 'Numpad0') && !shiftKey ? 0 : null;
 }
+
+/** Pointer positions and measured boxes, as lengths that a style of the zoomed page takes. */
+export const inStyle = (pixels: number): string => `${pixels / document.documentElement.currentCSSZoom}px`;

@@ -1,0 +1,103 @@
+import { html, type Markup } from '../../../core/escape.ts';
+import { refocus } from './nativeDialogs.ts';
+import { publish } from './operations.ts';
+
+/**
+ * The page's one dialog. It leaves the document when it closes or is parked, which also stops
+ * the sound and clips in it; a parked one keeps everything typed into it.
+ */
+type Parked = { box: HTMLElement; scroll: number; data: object };
+
+const FIRST_FIELD = `textarea:enabled, input:enabled${['checkbox', 'radio', 'color', 'range', 'file']
+  .map((type) => `:not([type='${type}'])`)
+  .join('')}`;
+
+const backdrop = document.createElement('div');
+backdrop.id = 'modal-bg';
+backdrop.className = 'modal-bg';
+document.body.append(backdrop);
+
+let parked: Parked[] = [];
+let data: object = {};
+
+export const isModalOpen = (): boolean => backdrop.classList.contains('show');
+
+/** What the open dialog's owner keeps about it. */
+export const modalData = <T extends object>(): Partial<T> => data;
+
+export const setModalData = (value: object): void => {
+  data = value;
+};
+
+const scroller = (box: Element): Element => box.querySelector('.modal-body')!;
+
+function dialogBox(title: string, body: Markup, footer: Markup, size: string): HTMLElement {
+  const box = document.createElement('section');
+  box.className = `modal ${size}`;
+  box.setAttribute('role', 'dialog');
+  box.setAttribute('aria-modal', 'true');
+  box.setAttribute('aria-labelledby', 'modal-ttl');
+  box.innerHTML = html`
+    <header class="modal-head">
+      <h2 id="modal-ttl">${title}</h2>
+      <button class="button quiet icon" data-click="closeModal" aria-label="Close">✕</button>
+    </header>
+    <div class="modal-body" id="modal-body">${body}</div>
+    <footer class="modal-foot" id="modal-ftr">${footer}</footer>
+  `.toString();
+  return box;
+}
+
+/** Shows a dialog in place of the one on screen, which is gone unless it was parked. */
+export function openModal(title: string, body: Markup, footer: Markup, size: '' | 'wide' | 'max' = ''): void {
+  if (!isModalOpen()) parked = [];
+  const box = dialogBox(title, body, footer, size);
+  backdrop.replaceChildren(box);
+  backdrop.classList.add('show');
+  // Not at once: the key that opened the dialog would be typed into it.
+  setTimeout(() => box.querySelector<HTMLElement>(FIRST_FIELD)?.focus(), 20);
+  refocus();
+}
+
+/** Puts the open dialog aside, for one that returns to it. */
+export function pushModal(): boolean {
+  const box = isModalOpen() && backdrop.querySelector<HTMLElement>('.modal');
+  if (!box) return false;
+  parked.push({ box, scroll: scroller(box).scrollTop, data });
+  box.remove();
+  data = {};
+  return true;
+}
+
+export function popModal(): boolean {
+  const last = parked.pop();
+  if (!last) return false;
+  backdrop.replaceChildren(last.box);
+  scroller(last.box).scrollTop = last.scroll;
+  data = last.data;
+  return true;
+}
+
+export function closeModal(): void {
+  if (!popModal()) {
+    backdrop.classList.remove('show');
+    backdrop.replaceChildren();
+    data = {};
+  }
+  refocus();
+}
+
+/** For pages without other uses for it: Escape closes the dialog, and so does a click beside it. */
+export function closeModalEasily(): void {
+  let pressed: EventTarget | null = null;
+  backdrop.addEventListener('pointerdown', ({ target }) => (pressed = target));
+  // A selection dragged out of a field ends beside the dialog, and is no click there.
+  backdrop.addEventListener('click', ({ target }) => {
+    if (target === backdrop && pressed === backdrop) closeModal();
+  });
+  document.addEventListener('keydown', ({ key }) => {
+    if (key === 'Escape' && isModalOpen()) closeModal();
+  });
+}
+
+publish({ closeModal });

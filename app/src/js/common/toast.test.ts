@@ -1,0 +1,28 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { toast } from './toast.ts';
+
+type Notice = { textContent: string; className: string; remove(): void };
+
+test('at most three notices show at once, and errors stay longer', (context) => {
+  context.mock.timers.enable({ apis: ['setTimeout'] });
+  const page: Notice[] = [];
+  const container = { append: (notice: Notice) => page.push(notice) };
+  const createElement = (): Notice => {
+    const notice = { textContent: '', className: '', remove: () => void page.splice(page.indexOf(notice), 1) };
+    return notice;
+  };
+  Object.assign(globalThis, { document: { querySelector: () => container, createElement } });
+  const texts = () => page.map(({ textContent }) => textContent);
+
+  for (const message of ['SAVE FAILED: disk full', '⚠ Not saved', 'Saved', 'THEME: Dark']) toast(message);
+  toast('Sample installed', 5000);
+  assert.deepEqual(texts(), ['Saved', 'THEME: Dark', 'Sample installed']);
+  toast('Render-Fehler');
+  context.mock.timers.tick(2200);
+  assert.deepEqual(texts(), ['Sample installed', 'Render-Fehler']);
+  context.mock.timers.tick(2800);
+  assert.deepEqual(page.map(({ className }) => className), ['toast error']);
+  context.mock.timers.tick(3000);
+  assert.deepEqual(texts(), []);
+});
