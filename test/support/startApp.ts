@@ -170,7 +170,15 @@ export async function startApp(options: StartOptions = {}) {
     /** Ends the application whatever its state, and removes the folders made for it. */
     async dispose(): Promise<void> {
       if (isRunning()) await app.kill();
-      rmSync(root, { recursive: true, force: true, maxRetries: 5 });
+      // The browser still writes its profile while it ends.
+      for (let left = 50; existsSync(root); left -= 1) {
+        try {
+          rmSync(root, { recursive: true, force: true });
+        } catch (error) {
+          if (!left) throw error;
+          await wait(50);
+        }
+      }
     },
   };
 
