@@ -1,3 +1,6 @@
+/** Where users write to for help. On its own, so that the pages carry nothing else of what follows. */
+export const SUPPORT_ADDRESS = '';
+
 /**
  * What whoever ships the studio fills in. An empty update feed switches the check off; with an
  * empty mail relay a forgotten password can only be reset by an administrator.
@@ -9,7 +12,7 @@ export const BUILD_SETTINGS = Object.freeze({
   mailRelay: '',
   /** Sent to the relay as a bearer token. */
   mailRelayToken: '',
-  supportAddress: '',
+  supportAddress: SUPPORT_ADDRESS,
 });
 
 export type BuildSettings = { readonly [Key in keyof typeof BUILD_SETTINGS]: string };

@@ -1,0 +1,67 @@
+import { SUPPORT_ADDRESS } from '../../../buildSettings.ts';
+import { html, type Markup } from '../../../core/escape.ts';
+import { api } from '../common/api.ts';
+import { byId } from '../common/elements.ts';
+import { closeDialog, showDialog } from './dialog.ts';
+
+const TITLE = { name: 'reset', title: 'RESET PASSWORD', close: 'closeForgot', closesBeside: true } as const;
+
+const NOT_STARTED = {
+  unavailable: true,
+  message: 'The reset could not be started. Close this window and try again.',
+};
+
+export function openForgot(): void {
+  showDialog({
+    ...TITLE,
+    body: html`
+      <p>
+        Enter your registered email address. If an account exists, we'll email you a temporary password — log in with
+        it, then set a new one.
+      </p>
+      <label class="field">
+        <span>Email address</span>
+        <input class="input" id="reset-email" type="email" placeholder="name@example.com" />
+      </label>
+      <p class="error-text" id="reset-error" role="alert"></p>`,
+    foot: html`
+      <button class="button" data-click="closeForgot">Cancel</button>
+      <button class="button accent" id="send-reset" data-click="submitForgot">SEND RESET</button>`,
+  });
+  byId('reset-email').focus();
+}
+
+export const closeForgot = closeDialog;
+
+/** What to do when no mail arrives. */
+const helpNote = (): Markup => html`
+  <p class="quiet">
+    No email? Check spam. If you set up ZEMRO without an email — or you're offline — an admin can reset it on the
+    <strong>Projects page → ADMIN → User Management</strong
+    >${SUPPORT_ADDRESS && html`, or write to <strong>${SUPPORT_ADDRESS}</strong>`}.
+  </p>`;
+
+export async function submitForgot(): Promise<void> {
+  const field = document.getElementById('reset-email') as HTMLInputElement | null;
+  // The outcome shows; there is nothing left to send.
+  if (!field) return closeForgot();
+  const key = byId<HTMLButtonElement>('send-reset');
+  const address = field.value.trim();
+  byId('reset-error').textContent = address ? '' : 'Email address missing';
+  if (!address || key.disabled) return;
+  key.textContent = 'SENDING…';
+  key.disabled = true;
+  const outcome = await api.forgotPassword(address).catch(() => NOT_STARTED);
+  // Closed meanwhile, or opened anew: the answer belongs to neither.
+  if (!field.isConnected) return;
+  const unavailable = 'unavailable' in outcome;
+  showDialog({
+    ...TITLE,
+    body: html`
+      <h3 class="${unavailable ? 'not-sent' : 'sent'}">${unavailable ? '⚠ NOT AVAILABLE' : '✓ CHECK YOUR EMAIL'}</h3>
+      <p>${outcome.message || 'If an account with that email exists, a temporary password has been sent.'}</p>
+      ${!unavailable && helpNote()}`,
+    foot: html`<button class="button accent" id="reset-done" data-click="closeForgot">OK</button>`,
+  });
+  byId('reset-done').focus();
+}
