@@ -17,6 +17,10 @@ function container(): Element {
   return made;
 }
 
+export function clearToasts(): void {
+  for (const drop of [...shown]) drop();
+}
+
 /** Tells the user something in passing; a duration of 0 means the usual one. */
 export function toast(message: string, durationMs = 0): void {
   const isError = isErrorNotice(message);

@@ -1,0 +1,16 @@
+/** What a page remembers between visits; without storage it begins afresh every time. */
+export function readPreference(key: string): string {
+  try {
+    return localStorage.getItem(key) ?? '';
+  } catch {
+    return '';
+  }
+}
+
+export function writePreference(key: string, value: string): void {
+  try {
+    localStorage.setItem(key, value);
+  } catch {
+    // Only the memory of it is lost.
+  }
+}
