@@ -1,9 +1,9 @@
 import './common/window.ts';
 import { api } from './common/api.ts';
+import { closeModalEasily, isModalOpen, modalData } from './common/dialog.ts';
 import { byId } from './common/elements.ts';
 import { publish } from './common/operations.ts';
 import { closeEula, openEula } from './login/agreement.ts';
-import { closeDialog, shownDialog } from './login/dialog.ts';
 import { closeForgot, openForgot, submitForgot } from './login/forgotten.ts';
 import { doRegister, doSetup, switchToLogin, switchToRegister } from './login/newAccount.ts';
 import { confirmMustChange } from './login/newPassword.ts';
@@ -14,18 +14,13 @@ publish({
   doLogin, doSetup, doRegister,
 });
 
-function onEnter(): void {
-  const dialog = shownDialog();
-  if (dialog === 'password') void confirmMustChange();
-  else if (dialog === 'reset') void submitForgot();
-  else if (!dialog && !byId('sign-in').hidden) void doLogin();
-}
+closeModalEasily((by) => modalData<{ closesBy: string[] }>().closesBy?.includes(by) ?? true);
 
-document.addEventListener('keydown', (event) => {
-  if (event.key === 'Escape' && shownDialog() && shownDialog() !== 'password') closeDialog();
+document.addEventListener('keydown', ({ key, repeat, isComposing, target }) => {
   // A key or link in focus answers Enter itself; one held down must not run through every step.
-  const answersItself = event.target instanceof Element && event.target.closest('button, a');
-  if (event.key === 'Enter' && !event.repeat && !event.isComposing && !answersItself) onEnter();
+  if (key !== 'Enter' || repeat || isComposing || (target as Element).closest('button, a')) return;
+  const main = document.querySelector<HTMLElement>(isModalOpen() ? '#modal-ftr .accent' : '#sign-in:not([hidden]) .accent');
+  main?.click();
 });
 
 byId('user').focus();

@@ -87,16 +87,19 @@ export function closeModal(): void {
   refocus();
 }
 
-/** For pages without other uses for it: Escape closes the dialog, and so does a click beside it. */
-export function closeModalEasily(): void {
+/**
+ * For pages without other uses for it: Escape closes the dialog, and so does a click beside it,
+ * where the page allows it.
+ */
+export function closeModalEasily(allowed: (by: 'escape' | 'click') => boolean = () => true): void {
   let pressed: EventTarget | null = null;
   backdrop.addEventListener('pointerdown', ({ target }) => (pressed = target));
   // A selection dragged out of a field ends beside the dialog, and is no click there.
   backdrop.addEventListener('click', ({ target }) => {
-    if (target === backdrop && pressed === backdrop) closeModal();
+    if (target === backdrop && pressed === backdrop && allowed('click')) closeModal();
   });
   document.addEventListener('keydown', ({ key }) => {
-    if (key === 'Escape' && isModalOpen()) closeModal();
+    if (key === 'Escape' && isModalOpen() && allowed('escape')) closeModal();
   });
 }
 

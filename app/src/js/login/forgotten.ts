@@ -1,10 +1,10 @@
 import { SUPPORT_ADDRESS } from '../../../buildSettings.ts';
 import { html, type Markup } from '../../../core/escape.ts';
 import { api } from '../common/api.ts';
+import { closeModal, openModal } from '../common/dialog.ts';
 import { byId } from '../common/elements.ts';
-import { closeDialog, showDialog } from './dialog.ts';
 
-const TITLE = { name: 'reset', title: 'RESET PASSWORD', close: 'closeForgot', closesBeside: true } as const;
+const TITLE = 'RESET PASSWORD';
 
 const NOT_STARTED = {
   unavailable: true,
@@ -12,9 +12,9 @@ const NOT_STARTED = {
 };
 
 export function openForgot(): void {
-  showDialog({
-    ...TITLE,
-    body: html`
+  openModal(
+    TITLE,
+    html`
       <p>
         Enter your registered email address. If an account exists, we'll email you a temporary password — log in with
         it, then set a new one.
@@ -24,14 +24,13 @@ export function openForgot(): void {
         <input class="input" id="reset-email" type="email" placeholder="name@example.com" />
       </label>
       <p class="error-text" id="reset-error" role="alert"></p>`,
-    foot: html`
+    html`
       <button class="button" data-click="closeForgot">Cancel</button>
       <button class="button accent" id="send-reset" data-click="submitForgot">SEND RESET</button>`,
-  });
-  byId('reset-email').focus();
+  );
 }
 
-export const closeForgot = closeDialog;
+export const closeForgot = closeModal;
 
 /** What to do when no mail arrives. */
 const helpNote = (): Markup => html`
@@ -42,26 +41,24 @@ const helpNote = (): Markup => html`
   </p>`;
 
 export async function submitForgot(): Promise<void> {
-  const field = document.getElementById('reset-email') as HTMLInputElement | null;
-  // The outcome shows; there is nothing left to send.
-  if (!field) return closeForgot();
+  const field = byId<HTMLInputElement>('reset-email');
   const key = byId<HTMLButtonElement>('send-reset');
   const address = field.value.trim();
   byId('reset-error').textContent = address ? '' : 'Email address missing';
-  if (!address || key.disabled) return;
+  if (!address) return;
   key.textContent = 'SENDING…';
   key.disabled = true;
   const outcome = await api.forgotPassword(address).catch(() => NOT_STARTED);
   // Closed meanwhile, or opened anew: the answer belongs to neither.
   if (!field.isConnected) return;
   const unavailable = 'unavailable' in outcome;
-  showDialog({
-    ...TITLE,
-    body: html`
+  openModal(
+    TITLE,
+    html`
       <h3 class="${unavailable ? 'not-sent' : 'sent'}">${unavailable ? '⚠ NOT AVAILABLE' : '✓ CHECK YOUR EMAIL'}</h3>
       <p>${outcome.message || 'If an account with that email exists, a temporary password has been sent.'}</p>
       ${!unavailable && helpNote()}`,
-    foot: html`<button class="button accent" id="reset-done" data-click="closeForgot">OK</button>`,
-  });
+    html`<button class="button accent" id="reset-done" data-click="closeForgot">OK</button>`,
+  );
   byId('reset-done').focus();
 }

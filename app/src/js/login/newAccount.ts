@@ -16,7 +16,7 @@ type Sheet = {
 };
 
 const SETUP: Sheet = {
-  lead: 'Welcome. The first account is the administrator: it can let others in and help them with forgotten passwords. It is stored encrypted on this machine.',
+  lead: 'Welcome. The first account is the administrator: it can let others in and help them with forgotten passwords. It stays on this machine.',
   operation: 'doSetup',
   caption: 'CREATE ACCOUNT',
   create: api.setupAdmin,

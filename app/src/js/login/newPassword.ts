@@ -1,19 +1,18 @@
 import { answering } from '../../../core/answers.ts';
 import { html } from '../../../core/escape.ts';
 import { api } from '../common/api.ts';
+import { openModal, setModalData } from '../common/dialog.ts';
 import { byId } from '../common/elements.ts';
 import { passwordFault } from './accountRules.ts';
-import { showDialog } from './dialog.ts';
 import { leaveForStudio } from './leave.ts';
 
 const say = (message: string): void => void (byId('new-password-error').textContent = message);
 
 /** Holds whoever signed in with a temporary password until it is replaced. */
 function showMustChange(): void {
-  showDialog({
-    name: 'password',
-    title: 'SET A NEW PASSWORD',
-    body: html`
+  openModal(
+    'SET A NEW PASSWORD',
+    html`
       <p>You signed in with a <strong>temporary password</strong>. Choose a new one now.</p>
       <label class="field">
         <span>NEW PASSWORD <small>· AT LEAST 8 CHARACTERS</small></span>
@@ -24,9 +23,12 @@ function showMustChange(): void {
         <input class="input" id="new-password-repeat" type="password" autocomplete="off" />
       </label>
       <p class="error-text" id="new-password-error" role="alert"></p>`,
-    foot: html`<button class="button accent" id="save-password" data-click="confirmMustChange">SAVE &amp; CONTINUE</button>`,
-  });
-  byId('new-password').focus();
+    html`<button class="button accent" id="save-password" data-click="confirmMustChange">SAVE &amp; CONTINUE</button>`,
+  );
+  // There is no way around it: nothing closes it, and nothing behind it can be reached.
+  setModalData({ closesBy: [] });
+  document.querySelector('.modal-head button')!.remove();
+  byId('fit').inert = true;
 }
 
 export async function confirmMustChange(): Promise<void> {
@@ -34,7 +36,7 @@ export async function confirmMustChange(): Promise<void> {
   const password = byId<HTMLInputElement>('new-password').value;
   const fault = passwordFault(password, byId<HTMLInputElement>('new-password-repeat').value);
   say(fault);
-  if (fault || key.disabled) return;
+  if (fault) return;
   key.disabled = true;
   const answer = await answering(() => api.changeOwnPassword(password));
   if (answer.ok) await leaveForStudio();

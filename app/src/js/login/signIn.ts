@@ -13,7 +13,6 @@ const say = (message: string): void => void (byId('error').textContent = message
 const setLoginLabel = (caption: string): void => void (key.querySelector('span')!.textContent = caption);
 
 export async function doLogin(): Promise<void> {
-  if (key.disabled) return;
   const name = user.value.trim();
   if (!name || !password.value) return say('Fill in fields');
   setLoginLabel('CHECKING …');
