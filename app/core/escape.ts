@@ -20,8 +20,12 @@ const ENTITIES: Readonly<Record<string, string>> = Object.freeze({
 export const escapeMarkup = (value: string | number | null | undefined): string =>
   value == null ? '' : String(value).replace(/[&<>"']/g, (character) => ENTITIES[character]!);
 
+function toString(this: Markup): string {
+  return this[MARKUP];
+}
+
 /** Declares a text to be markup as it stands; only for texts of the program's own. */
-export const markup = (text: string): Markup => ({ [MARKUP]: text, toString: () => text });
+export const markup = (text: string): Markup => ({ [MARKUP]: text, toString });
 
 const isMarkup = (value: unknown): value is Markup => typeof value === 'object' && value !== null && MARKUP in value;
 
@@ -32,5 +36,9 @@ function insert(value: Insert): string {
 }
 
 /** A template of markup. Lists are joined; false, null and undefined leave nothing behind. */
-export const html = (texts: TemplateStringsArray, ...values: Insert[]): Markup =>
-  markup(texts.reduce((whole, text, index) => whole + insert(values[index - 1]) + text));
+export function html(texts: TemplateStringsArray, ...values: Insert[]): Markup {
+  // A loop, since whole boards are built with it.
+  let whole = texts[0]!;
+  for (let index = 0; index < values.length; index++) whole += insert(values[index]) + texts[index + 1]!;
+  return markup(whole);
+}

@@ -1,6 +1,7 @@
-import { html } from '../../../../core/escape.ts';
+import { html, type Markup } from '../../../../core/escape.ts';
 import type { BoardAct, BoardLayer } from '../state.ts';
-import { cardKey, renderCard } from './card.ts';
+import { renderCard } from './card.ts';
+import { anchorLabels } from './numbering.ts';
 import type { Piece } from './pieces.ts';
 
 /** The accent of an act follows its place in the film. */
@@ -8,20 +9,65 @@ export const ACT_PALETTE: readonly string[] = Object.freeze([
   '#4F8FFF', '#00C2A8', '#7C6BFF', '#E0729A', '#E0A33E', '#6FB84A', '#C77DFF', '#3FB6D8',
 ]);
 
-export const renderAct = (act: BoardAct, index: number): Piece => ({
-  key: `act ${act.id}`,
-  markup: html`<section class="act" id="act-${act.id}" style="--act-c:${ACT_PALETTE[index % ACT_PALETTE.length]}">
-    <header class="act-header"><h2>${act.title}</h2></header>
-    <div class="act-layers"></div>
-  </section>`.toString(),
-  parts: act.collapsed ? [] : act.layers.map(renderLayer),
-});
+const piece = (key: string, content: Markup, parts?: Piece[]): Piece => {
+  const look = content.toString();
+  return { key, look, markup: () => look, parts };
+};
 
-const renderLayer = (layer: BoardLayer): Piece => ({
-  key: `layer ${layer.id}`,
-  markup: html`<section class="layer layer-${layer.lt || 'A'}" id="layer-${layer.id}">
-    <header class="layer-header"><h3>${layer.title} ${layer.name}</h3></header>
-    <div class="shots" id="sw-${layer.id}"></div>
-  </section>`.toString(),
-  parts: layer.shots.map((shot) => ({ key: cardKey(shot.id), markup: renderCard(shot) })),
-});
+const addCard = ({ id }: BoardLayer): Piece =>
+  piece(`add ${id}`, html`<button class="add-card glyph i-plus" title="Add shot" data-click="openAddShot" data-a0="s:${id}"></button>`);
+
+const renderLayer = (layer: BoardLayer, cards: Piece[]): Piece => {
+  const { id, lt, title, name, note } = layer;
+  return piece(`layer ${id}`, html`<section class="layer layer-${lt || 'A'}" id="layer-${id}">
+    <header class="layer-header">
+      <span class="layer-id-badge" title="Drag to reorder layer">${title}</span>
+      <h3>${name}</h3>
+      <p>${note}</p>
+      <div class="layer-actions">
+        <button class="quiet-button glyph i-pencil" title="Edit layer" data-click="editLayerMeta" data-a0="s:${id}"></button>
+        <button class="quiet-button glyph i-image" title="Multiple files" data-click="bulkImportToLayer" data-a0="s:${id}">FILES</button>
+        <button class="quiet-button glyph i-folder" title="One or more folders (recursive, multi-select with Ctrl/Shift)"
+          data-click="importFolderToLayer" data-a0="s:${id}">FOLDERS</button>
+        <button class="quiet-button glyph i-scissors" title="Load a long clip — every cut is auto-detected and becomes its own shot"
+          data-click="openClipSplit" data-a0="s:${id}">SPLIT</button>
+        <button class="quiet-button glyph i-plus" title="Add shot" data-click="openAddShot" data-a0="s:${id}"></button>
+        <button class="quiet-button danger glyph i-x" title="Delete layer" data-click="deleteLayer" data-a0="s:${id}"></button>
+      </div>
+    </header>
+    <div class="shots ${cards.length === 0 && 'empty'}" id="sw-${id}" data-a0="@e" data-a1="@t"
+      data-dragenter="handleBulkDragEnter" data-dragover="handleBulkDragOver" data-dragleave="handleBulkDragLeave"
+      data-drop="handleBulkDrop" data-drop-a0="@e" data-drop-a1="s:${id}" data-drop-a2="@t"></div>
+  </section>`, [...cards, addCard(layer)]);
+};
+
+const renderAct = ({ id, title, subtitle, collapsed }: BoardAct, index: number, layers: Piece[]): Piece =>
+  piece(`act ${id}`, html`<section class="act" id="act-${id}" style="--act-c:${ACT_PALETTE[index % ACT_PALETTE.length]}">
+    <header class="act-header" data-click="toggleAct" data-a0="s:${id}">
+      <span class="act-drag" title="Drag to reorder act" data-click="" data-stop>⠿</span>
+      <h2>${title}</h2>
+      <p>${subtitle}</p>
+      <div class="act-actions">
+        <button class="quiet-button glyph i-pencil" title="Edit act" data-click="editActMeta" data-stop data-a0="s:${id}"></button>
+        <button class="quiet-button glyph i-plus" title="Add layer" data-click="addLayer" data-stop data-a0="s:${id}">LAYER</button>
+        <button class="quiet-button danger glyph i-x" title="Delete act" data-click="deleteAct" data-stop data-a0="s:${id}"></button>
+      </div>
+      <button class="collapse glyph i-chevron-${collapsed ? 'right' : 'down'}" title="${collapsed ? 'Expand' : 'Collapse'}"
+        aria-expanded="${String(!collapsed)}"></button>
+    </header>
+    <div class="act-layers"></div>
+  </section>`, layers);
+
+const NO_ACTS = piece('no acts', html`<div class="no-acts">
+  <h2>An empty film</h2>
+  <p>Acts hold layers, and layers hold the shots.</p>
+  <button class="button accent glyph i-plus" data-click="addAct">New act</button>
+</div>`);
+
+/** The whole board, collapsed acts without their layers. */
+export function renderActs(acts: readonly BoardAct[]): Piece[] {
+  const anchors = anchorLabels(acts);
+  const layersOf = (act: BoardAct) =>
+    act.layers.map((layer) => renderLayer(layer, layer.shots.map((shot) => renderCard(shot, anchors))));
+  return acts.length === 0 ? [NO_ACTS] : acts.map((act, index) => renderAct(act, index, act.collapsed ? [] : layersOf(act)));
+}

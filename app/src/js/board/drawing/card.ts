@@ -1,11 +1,134 @@
-import { html } from '../../../../core/escape.ts';
-import type { BoardShot } from '../state.ts';
+import { html, type Markup } from '../../../../core/escape.ts';
+import { asText, cutText, safeColour } from '../../../../core/values.ts';
+import type { IconName } from '../../common/iconDrawings.ts';
+import '../../common/icons.ts';
+import { toSrc, toThumbSrc } from '../media.ts';
+import { board, openProject, type BoardShot } from '../state.ts';
 import { badgeTextFor } from './numbering.ts';
+import type { Piece } from './pieces.ts';
+
+const USUAL_SECONDS = 3;
+const LONGEST_TEXT = 300;
+
+/** Everything a card shows but its thumbnail. Its markup is made from nothing else, so an unchanged card need not be drawn again. */
+type Content = ReturnType<typeof contentOf> & Pick<BoardShot, '_thumb'>;
+
+function contentOf(shot: BoardShot, anchors: ReadonlyMap<string, string>) {
+  const { id, type, status, title, cameraType, duration, src, srcLast, video, _cv } = shot;
+  const { characters } = openProject();
+  const hasBoth = Boolean(src && video);
+  return {
+    id, type, status, title, cameraType, src, video, _cv, hasBoth,
+    badge: badgeTextFor(shot),
+    desc: cutText(shot.desc, LONGEST_TEXT),
+    seconds: duration > 0 ? duration : USUAL_SECONDS,
+    playsClip: hasBoth && board.videoShown.has(id),
+    lastFrame: src && srcLast !== src ? srcLast : '',
+    cast: shot.characters.flatMap((member) => characters.find((character) => character.id === member) ?? [])
+      .map(({ name, color }) => ({ name, colour: safeColour(color, 'currentcolor') })),
+    anchor: anchors.get(shot.insertAfter ?? '') ?? '',
+    hasNotes: asText(shot.notes).trim() !== '',
+    hasAudio: Boolean(shot.audio),
+  };
+}
+
+const missing = (id: string, word: string, hidden = false): Markup => html`
+  <button class="thumb-miss glyph i-image" title="Choose image" data-click="pickImg" data-a0="s:${id}" ${hidden && html`hidden`}>${word}</button>`;
+
+/** A picture with its full-size address to fall back on, and what stands in its place when that fails as well. */
+const still = (id: string, name: string, address: string, master: string): Markup => html`
+  <img class="${name}" src="${address}" data-master="${master}" data-error="imgErr" data-a0="@t" width="288" height="162"
+    alt="" draggable="false" loading="lazy" decoding="async" fetchpriority="low">
+  ${missing(id, 'FEHLT', true)}`;
+
+function picture(shot: Content): Markup {
+  const { id, playsClip, video, _cv } = shot;
+  const thumb = toThumbSrc(shot);
+  if (playsClip) {
+    return html`
+      <video class="card-video" src="${toSrc({ src: video, _cv })}" poster="${thumb}" controls autoplay loop muted playsinline
+        data-click="" data-stop data-error="imgErr" data-a0="@t"></video>
+      <span class="thumb-miss glyph i-film" hidden>CAN’T PLAY THIS CLIP</span>`;
+  }
+  if (!thumb) return missing(id, 'ADD IMAGE');
+  const lastFrame = toSrc(shot.lastFrame);
+  if (!lastFrame) return still(id, 'card-thumb', thumb, toSrc(shot));
+  return html`
+    <div class="card-thumb fl-split">${still(id, '', thumb, toSrc(shot))}${still(id, '', lastFrame, lastFrame)}</div>`;
+}
+
+const clipSwitch = ({ id, playsClip }: Content): Markup => html`
+  <span class="clip-switch">
+    <button class="glyph i-image ${!playsClip && 'on'}" title="Show the still image"
+      data-click="showShotImage" data-stop data-a0="s:${id}"></button>
+    <button class="glyph i-film ${playsClip && 'on'}" title="Play the video clip here"
+      data-click="showShotVideo" data-stop data-a0="s:${id}"></button>
+  </span>`;
+
+const media = (shot: Content): Markup => html`
+  <div class="card-media">
+    ${picture(shot)}
+    <span class="tags">
+      ${shot.anchor && html`<b data-tip="Film order: plays right after main shot ${shot.anchor}">↪ ${shot.anchor}</b>`}
+      <b data-tip="Duration: ${shot.seconds}s">${Number.isInteger(shot.seconds) ? shot.seconds : shot.seconds.toFixed(1)}s</b>
+    </span>
+    ${shot.hasAudio && html`<button class="card-audio" title="Play / stop this shot's audio" aria-label="Play audio"
+      data-click="toggleShotAudio" data-stop data-a0="s:${shot.id}" data-a1="@t">♪</button>`}
+    <span class="corner">
+      ${shot.lastFrame && html`<b data-tip="First + last frame — the video morphs from the left frame to the right">F·L</b>`}
+      ${shot.hasBoth && clipSwitch(shot)}
+    </span>
+  </div>`;
+
+type Control = { icon: IconName; tip: string; calls: string; name: string; takesElement?: true };
+
+/** The `overflow` ones give way to the menu on narrow cards. */
+const CONTROLS: readonly Control[] = [
+  { icon: 'refresh', tip: 'Generate AI Image [⟳]', calls: 'openSingleImageGen', name: 'cbtn-ai' },
+  { icon: 'film', tip: 'Generate AI Video (Seedance 2.0)', calls: 'openSingleVideoGen', name: 'cbtn-vid' },
+  { icon: 'palette', tip: 'Draw / paint over image', calls: 'openDrawingMode', name: 'overflow' },
+  { icon: 'box', tip: '3D Scene Editor', calls: 'openSceneEditor', name: 'overflow' },
+  { icon: 'copy', tip: 'Duplicate to other layer', calls: 'showDuplicateMenu', name: 'overflow', takesElement: true },
+  { icon: 'pencil', tip: 'Edit shot', calls: 'editShot', name: 'overflow' },
+  { icon: 'x', tip: 'Delete', calls: 'deleteShot', name: 'overflow danger' },
+];
+
+const control = (id: string, { icon, tip, calls, name, takesElement }: Control): Markup => html`
+  <button class="cbtn glyph i-${icon} ${name}" title="${tip}"
+    data-click="${calls}" data-stop data-a0="s:${id}" ${takesElement && html`data-a1="@t"`}></button>`;
+
+function cardMarkup(shot: Content): string {
+  const { id, title, desc, badge, cast, cameraType, seconds } = shot;
+  return html`<article class="card t-${shot.type}" data-sid="${id}" data-duration="${seconds}s" style="--seconds:${seconds}"
+    data-a0="@e" data-a1="s:${id}" data-a2="@t" data-click="handleCardClick" data-drop="handleShotAudioDrop"
+    data-dragover="handleShotDragOver" data-dragover-a0="@e" data-dragover-a1="@t"
+    data-dragleave="handleShotDragLeave" data-dragleave-a0="@e" data-dragleave-a1="@t"
+    data-dblclick="openLightbox" data-dblclick-a0="s:${id}">
+    <input type="checkbox" class="card-pick" title="Select / deselect shot" aria-label="Select shot" draggable="false"
+      data-click="toggleSelectShot" data-pointerdown="" data-stop data-a0="s:${id}">
+    <span class="badge" ${badge.full !== badge.short && html`data-tip="${badge.full}"`}>${badge.short}</span>
+    <span class="status st-${shot.status}">${shot.status}</span>
+    ${cast.length > 0 && html`<span class="cast">${cast.map(
+      ({ name, colour }) => html`<i class="char-chip" style="--colour:${colour}" title="${name}"></i>`,
+    )}</span>`}
+    ${media(shot)}
+    ${shot.video && !shot.playsClip && html`<button class="play glyph i-play" title="Play video fullscreen" aria-label="Play video"
+      data-click="playShotVideo" data-stop data-a0="s:${id}"></button>`}
+    <span class="card-code">${cameraType && html`<b data-tip="Shot type: ${cameraType}">${cameraType}</b>`}</span>
+    <p class="card-heading ${title && 'has-title'}" ${title && html`data-tip="${desc}"`}>${title || desc}</p>
+    <div class="card-actions">
+      ${shot.hasNotes && html`<b class="chip glyph i-doc" data-tip="Notes attached"></b>`}
+      ${CONTROLS.map((entry) => control(id, entry))}
+      <button class="cbtn glyph i-more more" title="More actions" data-click="openShotMenuAt" data-stop data-a0="@t" data-a1="s:${id}"></button>
+    </div>
+  </article>`.toString();
+}
+
+/** A shot's card; what is selected is marked on the card itself. */
+export function renderCard(shot: BoardShot, anchors: ReadonlyMap<string, string>): Piece {
+  const content = contentOf(shot, anchors);
+  // Cards get their thumbnails in place when these are ready.
+  return { key: cardKey(shot.id), look: JSON.stringify(content), markup: () => cardMarkup({ ...content, _thumb: shot._thumb }) };
+}
 
 export const cardKey = (shotId: string): string => `card ${shotId}`;
-
-export const renderCard = (shot: BoardShot): string =>
-  html`<article class="card t-${shot.type}" data-sid="${shot.id}">
-    <span class="badge">${badgeTextFor(shot).short}</span>
-    <p class="card-heading">${shot.title || shot.desc}</p>
-  </article>`.toString();

@@ -1,43 +1,69 @@
-import { boardShots } from '../../../../project/boardOrder.ts';
-import { board, openProject, type BoardShot } from '../state.ts';
-import { renderAct } from './acts.ts';
+import { byId } from '../../common/elements.ts';
+import { publish } from '../../common/operations.ts';
+import { findShot } from '../lookups.ts';
+import { board, openProject } from '../state.ts';
+import { renderActs } from './acts.ts';
 import { cardKey, renderCard } from './card.ts';
-import { badgeTextFor, renumber, renumberActTitles } from './numbering.ts';
-import { draw, redraw } from './pieces.ts';
+import { anchorLabels, renumber, renumberActTitles } from './numbering.ts';
+import { draw, elementOf, redraw } from './pieces.ts';
 import { invalidateTotals, updateFooter } from './totals.ts';
+import { imgErr } from './touchUps.ts';
+import { cycleTheme, setAspect, setView } from './views.ts';
 
-export { renumberLayer, reletterLayers } from './numbering.ts';
+export { patchBadges, showStill } from './touchUps.ts';
+export { reletterLayers, renumberLayer } from './numbering.ts';
 export { invalidateTotals, updateFooter } from './totals.ts';
 export { ASPECT_RATIOS, setAspect, setView } from './views.ts';
 
 const followers: (() => void)[] = [];
 
-/** Names what must follow every redraw of the whole board, such as drag sorting. */
+/** Names what has to follow every redraw of the whole board, such as drag sorting. */
 export const afterRender = (work: () => void): void => void followers.push(work);
 
 export function render(): void {
   const project = openProject();
   invalidateTotals();
   renumber(project);
-  draw(document.getElementById('app')!, project.acts.map(renderAct));
+  draw(byId('app'), renderActs(project.acts));
+  showSelection();
   updateFooter();
   for (const follow of followers) follow();
 }
 
+export const cardOf = (shotId: string): Element | undefined => elementOf(cardKey(shotId));
+
 /** Redraws one card after a change to its shot alone; false when it isn't on the board. */
 export function patchCard(shotId: string): boolean {
-  const shot = board.project && boardShots(board.project).find(({ id }) => id === shotId);
-  return !!shot && redraw(cardKey(shotId), renderCard(shot));
+  const shot = findShot(shotId);
+  if (!shot || !redraw(renderCard(shot, anchorLabels(openProject().acts)))) return false;
+  markSelected(shotId);
+  return true;
 }
 
-/** Rewrites the numbers on the cards of a layer whose order changed. */
-export function patchBadges(element: Element, shots: readonly BoardShot[]): void {
-  for (const shot of shots) {
-    const badge = element.querySelector(`[data-sid="${CSS.escape(shot.id)}"] .badge`);
-    if (badge) badge.textContent = badgeTextFor(shot).short;
-  }
+function markSelected(shotId: string): void {
+  const card = cardOf(shotId);
+  const selected = board.selection.has(shotId);
+  if (!card || card.classList.contains('selected') === selected) return;
+  card.classList.toggle('selected', selected);
+  card.querySelector<HTMLInputElement>('.card-pick')!.checked = selected;
 }
+
+/** Marks the selected cards, and no others. */
+export function showSelection(): void {
+  for (const card of byId('app').querySelectorAll<HTMLElement>('.card.selected')) markSelected(card.dataset.sid!);
+  board.selection.forEach(markSelected);
+}
+
+function showClip(shotId: string, shown: boolean): void {
+  if (shown) board.videoShown.add(shotId);
+  else board.videoShown.delete(shotId);
+  patchCard(shotId);
+}
+
+export const showShotVideo = (shotId: string): void => showClip(shotId, true);
+export const showShotImage = (shotId: string): void => showClip(shotId, false);
 
 export const renumberAll = (): void => renumber(openProject());
-
 export const renumberActs = (): void => renumberActTitles(openProject().acts);
+
+publish({ setAspect, setView, cycleTheme, showShotImage, showShotVideo, imgErr });

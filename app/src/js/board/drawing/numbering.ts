@@ -43,13 +43,15 @@ export function reletterLayers(act: BoardAct): void {
   });
 }
 
-/** The main-line shot an insert plays after, as the card names it; empty when it has none. */
-export function anchorLabel({ insertAfter }: BoardShot, acts: readonly BoardAct[]): string {
-  if (!insertAfter) return '';
-  for (const { layers } of acts) {
-    const mainLine = layers[0]?.shots ?? [];
-    const anchor = mainLine.find(({ id }) => id === insertAfter) ?? mainLine.find(({ code }) => code === insertAfter);
-    if (anchor) return anchor.code || 'SHOT';
+/** What inserts can name as the main-line shot they play after, by id or else by code, with what cards call it. */
+export function anchorLabels(acts: readonly BoardAct[]): ReadonlyMap<string, string> {
+  const labels = new Map<string, string>();
+  for (const { layers: [mainLine] } of acts) {
+    for (const name of ['id', 'code'] as const) {
+      for (const shot of mainLine?.shots ?? []) {
+        if (shot[name] && !labels.has(shot[name])) labels.set(shot[name], shot.code || 'SHOT');
+      }
+    }
   }
-  return '';
+  return labels;
 }

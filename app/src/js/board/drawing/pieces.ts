@@ -1,11 +1,15 @@
-/** A part of the board: one element's markup, and the parts that fill that element's last child. */
-export type Piece = { key: string; markup: string; parts?: Piece[] };
+/** A part of the board: one element, and the parts that fill that element's last child. */
+export type Piece = {
+  key: string;
+  /** Tells one appearance of the piece from another; as long as it stays, so does the element. */
+  look: string;
+  markup(): string;
+  parts?: Piece[];
+};
 
-type Drawn = { element: Element; markup: string };
+type Drawn = { element: Element; look: string };
 
 let drawn = new Map<string, Drawn>();
-
-const flat = (pieces: readonly Piece[]): Piece[] => pieces.flatMap((piece) => [piece, ...flat(piece.parts ?? [])]);
 
 function elementsFrom(markup: string): Element[] {
   const scratch = document.createElement('div');
@@ -42,26 +46,37 @@ export function draw(root: Element, pieces: readonly Piece[]): void {
   const before = drawn;
   drawn = new Map();
   const fresh: Piece[] = [];
-  for (const piece of flat(pieces)) {
+  const collect = (piece: Piece): void => {
     // A damaged film may name two shots alike; both are shown.
     while (drawn.has(piece.key)) piece.key += '+';
     const old = before.get(piece.key);
-    drawn.set(piece.key, old?.markup === piece.markup ? old : { element: root, markup: piece.markup });
-    if (drawn.get(piece.key) !== old) fresh.push(piece);
-  }
-  const made = elementsFrom(fresh.map(({ markup }) => markup).join(''));
+    if (old?.look === piece.look) drawn.set(piece.key, old);
+    else {
+      drawn.set(piece.key, { element: root, look: piece.look });
+      fresh.push(piece);
+    }
+    piece.parts?.forEach(collect);
+  };
+  pieces.forEach(collect);
+  const made = elementsFrom(fresh.map((piece) => piece.markup()).join(''));
   fresh.forEach(({ key }, index) => (drawn.get(key)!.element = made[index]!));
   fill(root, pieces);
 }
 
 export const elementOf = (key: string): Element | undefined => drawn.get(key)?.element;
 
-/** Replaces one piece without parts; false when it isn't on the page. */
-export function redraw(key: string, markup: string): boolean {
+/** Replaces the element of one piece without parts; false when it isn't on the page. */
+export function redraw({ key, look, markup }: Piece): boolean {
   const old = drawn.get(key);
-  const [element] = old ? elementsFrom(markup) : [];
+  const [element] = old ? elementsFrom(markup()) : [];
   if (!old || !element) return false;
   old.element.replaceWith(element);
-  drawn.set(key, { element, markup });
+  drawn.set(key, { element, look });
   return true;
+}
+
+/** Has a piece drawn anew next time, because it was changed on the page itself. */
+export function forgetLook(key: string): void {
+  const old = drawn.get(key);
+  if (old) old.look = '';
 }

@@ -1,3 +1,8 @@
+import { APP_THEMES } from '../../../../core/themes.ts';
+import { messageOf } from '../../../../core/answers.ts';
+import { api } from '../../common/api.ts';
+import { applyTheme, currentTheme } from '../../common/theme.ts';
+import { toast } from '../../common/toast.ts';
 import { board } from '../state.ts';
 import { render } from './index.ts';
 
@@ -38,4 +43,15 @@ export function setAspect(key: string): void {
   const shown = document.getElementById('ar-label');
   if (shown) shown.textContent = label;
   if (board.project) board.project.workspace = { ...board.project.workspace, aspect: key };
+}
+
+const THEME_LABELS = { dark: 'Dark', neu: 'DESIGN' };
+
+/** Shows the next colour design and stores it for all pages. */
+export async function cycleTheme(): Promise<void> {
+  const theme = APP_THEMES[(APP_THEMES.indexOf(currentTheme()) + 1) % APP_THEMES.length]!;
+  applyTheme(theme);
+  const failure = await api.setDefault('theme', theme).then(({ ok }) => (ok ? null : '.'), (error: unknown) => `: ${messageOf(error)}`);
+  if (failure === null) toast(`THEME: ${THEME_LABELS[theme]}`);
+  else toast(`Theme preview only — could not save${failure}`, 10_000);
 }
