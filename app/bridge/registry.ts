@@ -2,6 +2,7 @@ import { accountHandlers } from '../accounts/accountHandlers.ts';
 import { administrationHandlers } from '../accounts/administrationHandlers.ts';
 import { passwordResetHandlers } from '../accounts/passwordReset.ts';
 import { notBuiltYet } from '../core/answers.ts';
+import { openHandlers } from '../project/openHandlers.ts';
 import { mcpHandlers } from '../settings/mcpControl.ts';
 import { presetHandlers } from '../settings/presetHandlers.ts';
 import { settingsHandlers } from '../settings/settingsHandlers.ts';
@@ -23,6 +24,7 @@ export const allHandlers = (studio: Studio): Handlers => ({
   ...settingsHandlers(studio),
   ...mcpHandlers(studio),
   ...presetHandlers(studio),
+  ...openHandlers(studio),
 });
 
 const isMember = (name: string): name is Member => Object.hasOwn(REQUESTS, name);

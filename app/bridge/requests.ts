@@ -3,6 +3,10 @@ import type { Dict } from '../core/values.ts';
 import type { NewAccount, ResetReply, Session, SignedInUser, SignIn, User } from '../accounts/types.ts';
 import type { CrashLog, UpdateCheck } from '../shell/types.ts';
 import type { KeyTest } from '../providers/types.ts';
+import type { Project } from '../project/records.ts';
+import type {
+  BackupEntry, OpenOptions, Opening, OpenProject, ProjectMeta, RenamedProject, Saving,
+} from '../project/types.ts';
 import type { CustomShotType, McpStatus, SavedKey, SettingsSnapshot } from '../settings/types.ts';
 import type { DirectorPreset, DirectorPresetDraft } from '../film/presetTypes.ts';
 
@@ -81,17 +85,17 @@ export const REQUESTS = Object.freeze({
   createNewProject: request<Ask>('projects:createNew'),
   listProjectTemplates: request<Ask>('projects:listTemplates'),
   installSampleProject: request<Ask>('projects:installSample'),
-  openProject: request<(link: number, options?: Dict) => Answer<Dict>>('projects:open'),
-  openProjectForce: request<(link: number, options?: Dict) => Answer<Dict>>('projects:openForce'),
+  openProject: request<(link: number, options?: OpenOptions) => Opening>('projects:open'),
+  openProjectForce: request<(link: number, options?: OpenOptions) => Opening>('projects:openForce'),
   unlinkProject: request<(link: number) => Answer>('projects:unlink'),
-  updateProjectMeta: request<(link: number, meta: Dict) => Answer>('projects:updateMeta'),
+  updateProjectMeta: request<(link: number, meta: ProjectMeta) => RenamedProject>('projects:updateMeta'),
   listDrives: request<Ask>('projects:listDrives'),
   scanDrives: request<(roots?: string[], options?: Dict) => Answer<Dict>>('projects:scanDrives'),
   linkExistingFolder: request<(folder: string) => Answer<Dict>>('projects:linkExisting'),
-  loadProject: request<Ask>('project:load'),
-  saveProject: request<(project: Dict, rev?: string) => Answer<Dict>>('project:save'),
-  listBackups: request<Ask>('project:listBackups'),
-  restoreBackup: request<(name: string) => Answer<Dict>>('project:restoreBackup'),
+  loadProject: request<() => OpenProject | { error: string }>('project:load'),
+  saveProject: request<(project: Project & { _folder?: string }, rev?: string) => Saving>('project:save'),
+  listBackups: request<() => BackupEntry[]>('project:listBackups'),
+  restoreBackup: request<(name: string) => Answer<{ data: OpenProject }>>('project:restoreBackup'),
   getProjectFolder: request<() => string | null>('file:getProjectFolder'),
 
   // Media intake, 3D library and scenes

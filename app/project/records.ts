@@ -269,8 +269,6 @@ export type Project = {
 export type LoadedProject = Project & {
   /** Names the content the project was read from; a save handed this tells whether the file has moved on. */
   _rev: string;
-  /** The project file was lost or damaged, and this is the backup of that time. */
-  _recovered?: string;
 };
 
 /** What a reader may meet before a load has put it in order: any field may be missing. */

@@ -63,6 +63,7 @@ export async function startApp(options: StartOptions = {}) {
   const opened: string[] = [];
   let child: ChildProcess;
   let browser: Browser | undefined;
+  let browserId: number | undefined;
   let page: Page | undefined;
   let output = '';
   let startedAt = 0;
@@ -93,11 +94,16 @@ export async function startApp(options: StartOptions = {}) {
     }
     const [port, path] = readFileSync(portFile, 'utf8').split('\n');
     browser = await puppeteer.connect({ browserWSEndpoint: `ws://127.0.0.1:${port}${path}`, defaultViewport: null });
-    [page] = await browser.pages();
+    const tab = await browser.waitForTarget((target) => String(target.type()) === 'page');
+    page = (await tab.page())!;
+    const line = await browser.target().createCDPSession();
+    const { processInfo } = await line.send('SystemInfo.getProcessInfo');
+    browserId = processInfo.find(({ type }) => type === 'browser')?.id;
     // The compiler of the tests names inner functions with this helper, which pages lack.
     const named = 'window.__name = (value) => value';
-    await Promise.all([page!.evaluateOnNewDocument(named), page!.evaluate(named)]);
-    await page!.waitForFunction(() => 'api' in window && document.readyState === 'complete');
+    // The first page may still be on its way; it then comes with the helper.
+    await Promise.all([page.evaluateOnNewDocument(named), page.evaluate(named).catch(() => undefined)]);
+    await page.waitForFunction(() => 'api' in window && document.readyState === 'complete');
   }
 
   const isRunning = (): boolean => child.exitCode === null && child.signalCode === null;
@@ -157,10 +163,10 @@ export async function startApp(options: StartOptions = {}) {
     },
     /** Ends the process as a power cut does. */
     async kill(): Promise<void> {
-      const window = browser;
       child.kill('SIGKILL');
+      // Left to itself the browser would go a little later, and write its profile until then.
+      if (browserId) process.kill(browserId, 'SIGKILL');
       await ended();
-      await window?.close().catch(() => undefined);
     },
     /** Starts again with the same folders, after the application has ended or been closed. */
     async restart(): Promise<void> {

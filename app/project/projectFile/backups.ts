@@ -2,6 +2,7 @@ import { mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { atomicWrite } from '../../files/atomicWrite.ts';
 import { ifThere } from '../../files/ifThere.ts';
+import type { BackupEntry } from '../types.ts';
 
 const BACKUP_DIR = '.zemro-backups';
 /** Of an earlier version: read, never written. */
@@ -12,8 +13,6 @@ const KEEP_HOURLY = 12;
 const KEEP_DAILY = 7;
 const HOUR_MS = 3_600_000;
 const DAY_MS = 24 * HOUR_MS;
-
-export type BackupEntry = { filename: string; path: string; timestamp: string; size: number };
 
 /** Only names of exactly this form age out; a copy whose name says why it was made stays. */
 const PLAIN_NAME = /^zolt-project-(\d{4}-\d\d-\d\d)T(\d\d)-(\d\d)-(\d\d)-(\d{3})Z\.json$/;

@@ -10,7 +10,7 @@ import type { Project, Shot } from '../records.ts';
 import { outdatedBackups } from './backups.ts';
 import {
   acquireLock, changeProject, checkLock, getDisplayInfo, listBackups, loadProject, releaseLock, restoreBackup,
-  saveProject,
+  saveProject, takeRecovery,
 } from './index.ts';
 
 const root = mkdtempSync(join(tmpdir(), 'zemro-project-'));
@@ -176,16 +176,16 @@ test('a damaged or lost file gives way to the newest backup that opens', async (
     // While another running copy has the folder, the film opens but the disk is left alone.
     putLock(foreignLock());
     assert.equal((await loadProject(folder)).name, 'newest');
+    assert.equal(takeRecovery(folder), '2024-01-05T00:00:00.000Z');
     assert.equal(names().filter((name) => name.includes('corrupt')).length, 0);
     rmSync(join(folder, '.zemro-lock'));
 
     const loaded = await loadProject(folder);
-    assert.equal(loaded._recovered, '2024-01-05T00:00:00.000Z');
+    assert.equal(takeRecovery(folder), undefined, 'told once');
     assert.equal(onDisk().name, 'newest');
     const aside = names().find((name) => name.startsWith('zolt-project.json.corrupt-'));
     assert.equal(aside && readFileSync(join(folder, aside), 'utf8'), content);
     assert.ok((await saveProject(folder, { ...loaded, name: 'on' }, loaded._rev)).ok);
-    assert.equal((await loadProject(folder))._recovered, undefined);
   }
 });
 

@@ -2,6 +2,8 @@ import { turns } from '../../core/turns.ts';
 import { isDict, type Dict } from '../../core/values.ts';
 import { folderKey } from '../../files/folderKey.ts';
 import type { LoadedProject } from '../records.ts';
+import * as lock from './lock.ts';
+import { memoryOf } from './memory.ts';
 import { readProject, restoreProject } from './read.ts';
 import { writeProject, type Saved } from './write.ts';
 
@@ -13,13 +15,20 @@ import { writeProject, type Saved } from './write.ts';
 export { uid } from '../../core/ids.ts';
 export { clampGrade, clampTimeline, normalizeProject } from '../normalForm/index.ts';
 export { PROJECT_FILE, SCHEMA_VERSION } from '../records.ts';
-export { listBackups, type BackupEntry } from './backups.ts';
+export { listBackups } from './backups.ts';
 export { contentCounts, countShots } from './counts.ts';
 export { getDisplayInfo, type DisplayInfo } from './displayInfo.ts';
-export { acquireLock, checkLock, releaseLock, type LockRecord, type LockState } from './lock.ts';
+export { checkLock, type LockRecord, type LockState } from './lock.ts';
 export type { Saved } from './write.ts';
 
 const inTurn = turns();
+
+/** Takes or refreshes the lock of a folder; forcing takes it from whoever has it. */
+export const acquireLock = (folder: string, options?: { force?: boolean }): Promise<boolean> =>
+  inTurn(folderKey(folder), () => lock.acquireLock(folder, options));
+
+/** Lets go of a folder once everything under way there is done. */
+export const releaseLock = (folder: string): Promise<void> => inTurn(folderKey(folder), () => lock.releaseLock(folder));
 
 export const loadProject = (folder: string): Promise<LoadedProject> =>
   inTurn(folderKey(folder), () => readProject(folder));
@@ -30,6 +39,17 @@ export const loadProject = (folder: string): Promise<LoadedProject> =>
  */
 export const saveProject = (folder: string, project: object, rev?: string): Promise<Saved> =>
   inTurn(folderKey(folder), () => writeProject(folder, project as Dict, rev));
+
+/**
+ * The time of the backup that has taken the place of this folder's lost or damaged film: answered once, so that the
+ * user hears of it once, whoever's load it was that found the damage.
+ */
+export function takeRecovery(folder: string): string | undefined {
+  const memory = memoryOf(folder);
+  const { recovered } = memory;
+  delete memory.recovered;
+  return recovered;
+}
 
 export const restoreBackup = (folder: string, filename: string): Promise<LoadedProject> =>
   inTurn(folderKey(folder), () => restoreProject(folder, filename));

@@ -59,7 +59,6 @@ export async function checkLock(folder: string): Promise<LockState> {
   return isOwn(lock) ? { ok: true, own: true } : { ok: false, conflict: lock, ageSeconds: Math.round(age / 1000) };
 }
 
-/** Takes or refreshes the lock; forcing takes it from whoever has it. */
 export async function acquireLock(folder: string, { force = false } = {}): Promise<boolean> {
   const path = lockPath(folder);
   const record: LockRecord = { pid: process.pid, ts: new Date().toISOString(), host: HOST };

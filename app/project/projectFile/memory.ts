@@ -22,6 +22,8 @@ export type Memory = {
   backedUpAt: number;
   /** The content backed up last, and why. */
   backedUp?: string;
+  /** The time of the backup that took the place of a lost or damaged film, until the user has been told. */
+  recovered?: string;
 };
 
 const memories = new Map<string, Memory>();

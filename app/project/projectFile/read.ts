@@ -6,7 +6,7 @@ import { atomicWrite } from '../../files/atomicWrite.ts';
 import { normalizeProject } from '../normalForm/index.ts';
 import { SCHEMA_VERSION, type LoadedProject, type Project } from '../records.ts';
 import { listBackups, writeBackup } from './backups.ts';
-import { isNewerFormat, projectIn } from './content.ts';
+import { digestOf, isNewerFormat, projectIn } from './content.ts';
 import { isHeldElsewhere, refuseForeignLock } from './lock.ts';
 import { asRead, findProject, memoryOf, projectPath, seenIn, temporaryPath } from './memory.ts';
 
@@ -34,6 +34,7 @@ async function newestUsableBackup(folder: string, troubles: unknown[]): Promise<
 
 async function recover(folder: string, backup: UsableBackup, damaged: Buffer | undefined): Promise<LoadedProject> {
   const path = projectPath(folder);
+  const memory = memoryOf(folder);
   const { content: now } = await findProject(folder);
   // Another running copy was quicker.
   if (now && !damaged?.equals(now)) return readProject(folder);
@@ -46,8 +47,9 @@ async function recover(folder: string, backup: UsableBackup, damaged: Buffer | u
       console.warn(`[projectFile] recovered, but not on disk yet: ${messageOf(error)}`);
     }
   }
-  const project = asRead(folder, backup.project, seenIn(await findProject(folder)));
-  return Object.assign(project, { _recovered: backup.timestamp });
+  // While the damaged file cannot be replaced, every load comes here again.
+  if (memory.seen?.rev !== (damaged ? digestOf(damaged) : '')) memory.recovered = backup.timestamp;
+  return asRead(folder, backup.project, seenIn(await findProject(folder)));
 }
 
 /** The project of a folder in order; a lost or damaged file is replaced by the newest usable backup. */

@@ -8,7 +8,7 @@ import { after, test } from 'node:test';
 import { setTimeout as pause } from 'node:timers/promises';
 import { bigFilm } from '../../../test/support/bigFilm.ts';
 import type { Project } from '../records.ts';
-import { loadProject, saveProject } from './index.ts';
+import { loadProject, saveProject, takeRecovery } from './index.ts';
 
 const root = mkdtempSync(join(tmpdir(), 'zemro-survival-'));
 after(() => rmSync(root, { recursive: true, force: true }));
@@ -47,7 +47,8 @@ test('a copy killed in the middle of its saves leaves a whole film', onPosix, as
     await once(copy, 'exit');
     whole(folder);
   }
-  assert.equal((await loadProject(folder))._recovered, undefined);
+  await loadProject(folder);
+  assert.equal(takeRecovery(folder), undefined);
 });
 
 test('two copies that save at once never mix their films', onPosix, async () => {

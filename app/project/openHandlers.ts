@@ -1,0 +1,116 @@
+import { openFolder } from '../accounts/session.ts';
+import type { Handlers } from '../bridge/requests.ts';
+import { answering, messageOf, refuse } from '../core/answers.ts';
+import { isDict, textOrEmpty } from '../core/values.ts';
+import { folderKey } from '../files/folderKey.ts';
+import { isFolder } from '../files/isFolder.ts';
+import { watchSave } from '../shell/closing.ts';
+import type { Studio } from '../studio.ts';
+import { createOpening, touchLink } from './opening.ts';
+import {
+  changeProject, checkLock, listBackups, loadProject, restoreBackup, saveProject, takeRecovery,
+} from './projectFile/index.ts';
+import type { LoadedProject } from './records.ts';
+import type { OpenProject, Saving } from './types.ts';
+
+type OpenMember =
+  | 'openProject' | 'openProjectForce' | 'loadProject' | 'saveProject' | 'listBackups' | 'restoreBackup'
+  | 'updateProjectMeta' | 'unlinkProject';
+
+const asOpen = (project: LoadedProject, folder: string): OpenProject => Object.assign(project, { _folder: folder });
+
+/** Lets the user know that the film on the screen is not the one saved last. */
+function tellRecovery({ platform }: Studio, folder: string): void {
+  const backup = takeRecovery(folder);
+  if (!backup) return;
+  const time = new Date(backup).toLocaleString('en', { dateStyle: 'long', timeStyle: 'short' });
+  const question = {
+    kind: 'warning' as const,
+    title: 'Project recovered',
+    message: `The file of this project was damaged or missing. ZEMRO opened the backup of ${time} instead.`,
+    detail:
+      'Changes made after that time may be missing. ' +
+      'A damaged file is kept in the project folder, with “corrupt” in its name.',
+    buttons: ['OK'] as [string],
+  };
+  platform.dialogs.message(question).catch((error: unknown) => console.error('[projects]', question.message, error));
+}
+
+export function openHandlers(studio: Studio): Handlers<OpenMember> {
+  const { database, session } = studio;
+  const open = createOpening(studio);
+
+  return {
+    openProject: (id, options) => open(id, options),
+    openProjectForce: (id, options) => open(id, options, true),
+
+    async loadProject() {
+      const folder = openFolder(session);
+      if (!folder) return { error: 'No active project' };
+      try {
+        const project = await loadProject(folder);
+        tellRecovery(studio, folder);
+        return asOpen(project, folder);
+      } catch (error) {
+        return { error: messageOf(error) };
+      }
+    },
+
+    saveProject: (data, rev) =>
+      watchSave(studio.saves, () =>
+        answering<Saving>(async () => {
+          const { projectFolder: folder, projectLinkId: link } = session.current ?? {};
+          if (!folder || link === undefined) return refuse('No active project');
+          // Written, it would cost the film all its shots.
+          if (!isDict(data) || !Array.isArray(data.acts)) return refuse('This is not a whole project, so it was not saved.');
+          if (data._folder !== undefined && folderKey(textOrEmpty(data._folder)) !== folderKey(folder)) {
+            return refuse('Project changed — this save belonged to another project and was not written.');
+          }
+          const saved = await saveProject(folder, data, typeof rev === 'string' ? rev : undefined);
+          if (saved.ok) {
+            const look = { display_name: textOrEmpty(data.name), display_color: textOrEmpty(data.color) };
+            touchLink(() => database.updateProjectLink(link, look));
+          }
+          return saved;
+        }),
+      ),
+
+    listBackups() {
+      const folder = openFolder(session);
+      return folder ? listBackups(folder) : [];
+    },
+
+    restoreBackup: (filename) =>
+      answering(async () => {
+        const folder = openFolder(session);
+        if (!folder) return refuse('No project');
+        return { ok: true, data: asOpen(await restoreBackup(folder, textOrEmpty(filename)), folder) };
+      }),
+
+    updateProjectMeta: (id, meta) =>
+      answering(async () => {
+        const folder = database.getProjectLink(id)?.folder_path;
+        if (folder === undefined) return refuse('Project link not found');
+        if (!(await isFolder(folder))) return refuse('Folder no longer exists');
+        const lock = await checkLock(folder);
+        if (!lock.ok && folder !== openFolder(session)) {
+          return refuse(`This project is open in another ZEMRO window (pid ${lock.conflict.pid}) — rename it there.`);
+        }
+        const renamed = await changeProject(folder, (project) => {
+          project.name = textOrEmpty(meta.name).trim() || project.name;
+          if (typeof meta.subtitle === 'string') project.subtitle = meta.subtitle.trim();
+          project.color = textOrEmpty(meta.color) || project.color;
+          const { name, subtitle, color } = project;
+          return { ok: true as const, name, subtitle, color };
+        });
+        touchLink(() => database.updateProjectLinkMeta(id, { display_name: renamed.name, display_color: renamed.color }));
+        return renamed;
+      }),
+
+    unlinkProject: (id) =>
+      answering(() => {
+        database.unlinkProject(id);
+        return { ok: true };
+      }),
+  };
+}

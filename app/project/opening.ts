@@ -1,0 +1,104 @@
+import { hostname } from 'node:os';
+import { leaveProject, openFolder, openProjectIn } from '../accounts/session.ts';
+import { answering, messageOf, refuse } from '../core/answers.ts';
+import { turns } from '../core/turns.ts';
+import { folderKey } from '../files/folderKey.ts';
+import { isFolder } from '../files/isFolder.ts';
+import type { Studio } from '../studio.ts';
+import { createHeartbeat } from './lockHeartbeat.ts';
+import { acquireLock, checkLock, releaseLock, type LockRecord } from './projectFile/index.ts';
+import type { OpenOptions, Opening } from './types.ts';
+
+/** Whether the running copy that wrote a lock has ended for certain. */
+function isGone({ pid, host }: LockRecord): boolean {
+  if (host !== hostname()) return false;
+  if (pid === null || pid === process.pid) return true;
+  try {
+    process.kill(pid, 0);
+    return false;
+  } catch {
+    return true;
+  }
+}
+
+/** Keeps the list of films up to date; a film that is open or saved stays so when that fails. */
+export function touchLink(change: () => void): void {
+  try {
+    change();
+  } catch (error) {
+    console.warn(`[projects] the list of projects was not updated: ${messageOf(error)}`);
+  }
+}
+
+/**
+ * Opens films, one at a time, each under the lock of its folder. `force` takes the lock from whoever
+ * has it, once the user has agreed.
+ */
+export function createOpening(studio: Studio) {
+  const { database, session } = studio;
+  const inTurn = turns();
+  const { startLockHeartbeat, stopLockHeartbeat } = createHeartbeat((folderPath) =>
+    studio.send('project:lockWarning', { folderPath }),
+  );
+
+  studio.onLeaveProject.add(async () => {
+    const folder = openFolder(session);
+    stopLockHeartbeat();
+    if (folder) await releaseLock(folder);
+  });
+
+  async function enter(id: number, folder: string, force: boolean, { stay }: OpenOptions): Promise<Opening> {
+    const user = session.current;
+    if (!(await acquireLock(folder, { force }))) {
+      return refuse('Could not acquire the project lock. The project was not opened.');
+    }
+    if (!user || session.current !== user) {
+      await releaseLock(folder);
+      return refuse('No session');
+    }
+    const before = user.projectFolder;
+    // Called while the session still names the film that is left.
+    const left = before && folderKey(before) !== folderKey(folder) ? leaveProject(studio) : undefined;
+    openProjectIn(session, folder, id);
+    startLockHeartbeat(folder);
+    await left;
+    touchLink(() => {
+      const link = database.getProjectLink(id);
+      if (link) database.updateProjectLink(id, link);
+    });
+    if (!stay) await studio.show('storyboard');
+    return { ok: true };
+  }
+
+  async function open(id: number, options: OpenOptions): Promise<Opening> {
+    const folder = database.getProjectLink(id)?.folder_path;
+    if (folder === undefined) return refuse('Project link not found');
+    if (!(await isFolder(folder))) return refuse(`Folder no longer exists: ${folder}`);
+    if (!session.current) return refuse('No session');
+    const lock = await checkLock(folder);
+    if (!lock.ok) {
+      const { pid, host } = lock.conflict;
+      return refuse(
+        `Project is already open in another window (PID ${pid} on ${host}, locked ${lock.ageSeconds}s ago). ` +
+          'Close that instance first, or wait a few minutes for the lock to expire.',
+      );
+    }
+    if (lock.stale && !isGone(lock.stale)) {
+      const holder = `PID ${lock.stale.pid} on ${lock.stale.host}`;
+      const error = `This project's lock looks stale (last held by ${holder}) — but it may still be open elsewhere.`;
+      return { ...refuse(error), stale: true };
+    }
+    return enter(id, folder, lock.stale !== undefined, options);
+  }
+
+  async function openForce(id: number, options: OpenOptions): Promise<Opening> {
+    const folder = database.getProjectLink(id)?.folder_path;
+    return folder && session.current && (await isFolder(folder))
+      ? enter(id, folder, true, options)
+      : refuse('Cannot open: link or folder missing');
+  }
+
+  // Two that overlap would leave a folder locked that is not open.
+  return (id: number, options: OpenOptions = {}, force = false): Promise<Opening> =>
+    inTurn('', () => answering(() => (force ? openForce(id, options) : open(id, options))));
+}
