@@ -1,0 +1,73 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { Project } from '../../../../project/records.ts';
+import { mergeConcurrentProject } from './merge.ts';
+
+/** "A 1 2:text 3::still | B 4" is a film of one act: two layers, with the words and the still of their shots. */
+function film(text: string): Project {
+  const layers = text.split('|').map((layer) => {
+    const [id, ...shots] = layer.trim().split(' ');
+    return {
+      id,
+      shots: shots.map((shot) => {
+        const [name, desc = '', src = ''] = shot.split(':');
+        return { id: name, desc, src };
+      }),
+    };
+  });
+  return { acts: [{ id: 'act', layers }] } as unknown as Project;
+}
+
+const written = ({ acts }: Project): string =>
+  acts
+    .flatMap(({ layers }) => layers)
+    .map(({ id, shots }) =>
+      [id, ...shots.map((shot) => [shot.id, shot.desc, shot.src].join(':').replace(/:+$/, ''))].join(' '),
+    )
+    .join(' | ');
+
+test('the work of both sides on the film comes together', () => {
+  const cases: [what: string, base: string, board: string, disk: string, merged: string][] = [
+    ['each changes another field', 'A 1 2', 'A 1:text 2', 'A 1::still 2::still', 'A 1:text:still 2::still'],
+    ['both change one field', 'A 1', 'A 1:mine', 'A 1:theirs', 'A 1:mine'],
+    ['moved here, a new still there', 'A 1 2 | B', 'A 1 | B 2', 'A 1 2::still | B', 'A 1 | B 2::still'],
+    ['moved there, new words here', 'A 1 2 | B', 'A 1 2:text | B', 'A 1 | B 2', 'A 1 | B 2:text'],
+    ['moved by both', 'A 1 | B | C', 'A | B 1 | C', 'A | B | C 1', 'A | B 1 | C'],
+    ['deleted here while its still was made', 'A 1 2', 'A 1', 'A 1 2::still', 'A 1'],
+    ['deleted there, untouched here', 'A 1 2', 'A 1:text 2', 'A 1', 'A 1:text'],
+    ['deleted there, changed here', 'A 1 2', 'A 1 2:text', 'A 1', 'A 1 2:text'],
+    ['added by both', 'A 1', 'A 1 2', 'A 1 3', 'A 1 2 3'],
+    ['sorted there, new words here', 'A 1 2 3', 'A 1 2:text 3', 'A 3 2 1', 'A 3 2:text 1'],
+    ['sorted here, added there', 'A 1 2 3', 'A 3 1 2', 'A 1 4 2 3', 'A 3 1 2 4'],
+    ['moved there into a layer deleted here', 'A 1 | B 2', 'A 1', 'A | B 2 1', 'A 1'],
+    ['moved here into a layer deleted there', 'A 1 | B 2', 'A | B 2 1', 'A 1', 'A | B 1'],
+    ['a layer deleted there, with new words here', 'A 1 | B 2 3', 'A 1 | B 2 3:text', 'A 1', 'A 1 | B 3:text'],
+    ['two shots with one id', 'A 1:a 1:b', 'A 1:a 1:b 2', 'A 1:a 1:b:still', 'A 1:a 1:b:still 2'],
+  ];
+  for (const [what, base, board, disk, merged] of cases) {
+    assert.equal(written(mergeConcurrentProject(film(base), film(board), film(disk))), merged, what);
+  }
+});
+
+test('what only the page knows of a shot does not bring it back', () => {
+  const [base, board, disk] = [film('A 1 2'), film('A 1:text 2'), film('A 1')];
+  Object.assign(board.acts[0]!.layers[0]!.shots[1]!, { num: '02', _cv: 1, _thumb: '.thumbs/2.jpg' });
+  assert.equal(written(mergeConcurrentProject(base, board, disk)), 'A 1:text');
+});
+
+test('lists of records are merged entry by entry, everything else is taken whole', () => {
+  const mara = { id: 'mara', name: 'Mara', color: 'red' };
+  const jonas = { id: 'jonas', name: 'Jonas' };
+  const cases: [what: string, base: unknown, board: unknown, disk: unknown, merged: unknown][] = [
+    ['records', [mara], [{ ...mara, name: 'Mary' }], [{ ...mara, color: 'blue' }, jonas], [{ ...mara, name: 'Mary', color: 'blue' }, jonas]],
+    ['versions', [{ path: 'a' }], [{ path: 'a' }, { path: 'dropped' }], [{ path: 'a' }, { path: 'paid' }], [{ path: 'a' }, { path: 'dropped' }, { path: 'paid' }]],
+    ['plain lists', ['a'], ['a', 'b'], ['a', 'c'], ['a', 'b']],
+    ['a list both made', undefined, [mara], [jonas], [mara]],
+    ['a record in a record', { look: { a: 1, b: 1 } }, { look: { a: 2, b: 1 } }, { look: { a: 1, b: 2 } }, { look: { a: 2, b: 2 } }],
+    ['a removed field', { a: 1, b: 1 }, { b: 1 }, { a: 1, b: 2 }, { b: 2 }],
+  ];
+  const project = (value: unknown) => ({ name: 'Film', value, acts: [] }) as unknown as Project;
+  for (const [what, base, board, disk, merged] of cases) {
+    assert.deepEqual(mergeConcurrentProject(project(base), project(board), project(disk)), project(merged), what);
+  }
+});

@@ -1,0 +1,156 @@
+import { isDict, listOrEmpty, type Dict } from '../../../../core/values.ts';
+import type { Project } from '../../../../project/records.ts';
+import { isRuntime, nameOf } from './snapshot.ts';
+
+/**
+ * Brings together what the board and somebody else made of the same film. `base` is the film both
+ * started from, `local` the board's, `remote` the other. Nothing is lost to a write of the other
+ * side: each field takes the side that changed it, the board's where both did.
+ */
+
+/** Whether two values say the same; what only the page knows counts for nothing. */
+export function same(a: unknown, b: unknown): boolean {
+  if (a === b) return true;
+  if (Array.isArray(a)) {
+    return Array.isArray(b) && a.length === b.length && a.every((entry, index) => same(entry, b[index]));
+  }
+  if (!isDict(a) || !isDict(b)) return false;
+  for (const key in a) if (!same(a[key], b[key]) && !isRuntime(key, a[key] ?? b[key])) return false;
+  for (const key in b) if (a[key] === undefined && b[key] !== undefined && !isRuntime(key, b[key])) return false;
+  return true;
+}
+
+/** Old films may hold two records with one id; each of them counts. */
+function freeName(taken: ReadonlyMap<string, unknown>, name: string): string {
+  while (taken.has(name)) name += '\n';
+  return name;
+}
+
+/** The records of a list by what they are called, or null for a list of anything else. */
+function namedRecords(list: unknown): Map<string, unknown> | null {
+  if (!Array.isArray(list)) return null;
+  const records = new Map<string, unknown>();
+  for (const entry of list) {
+    const name = nameOf(entry);
+    if (name === undefined) return null;
+    records.set(freeName(records, name), entry);
+  }
+  return records;
+}
+
+const union = (...lists: Iterable<string>[]): string[] => [...new Set(lists.flatMap((list) => [...list]))];
+
+/** The board's order where it changed the list, else the other's; what one side alone has comes last. */
+function mergeOrder(base: readonly string[], local: readonly string[], remote: readonly string[]): string[] {
+  return union(same(base, local) ? remote : local, remote, local);
+}
+
+function mergeValues(base: unknown, local: unknown, remote: unknown): unknown {
+  if (same(base, local)) return same(local, remote) ? local : remote;
+  if (same(base, remote)) return local;
+  const [old, ours, theirs] = [base, local, remote].map(namedRecords);
+  if (old && ours && theirs) {
+    return mergeOrder([...old.keys()], [...ours.keys()], [...theirs.keys()])
+      .filter((name) => ours.has(name) || !old.has(name))
+      .map((name) => mergeValues(old.get(name), ours.get(name), theirs.get(name)))
+      .filter((entry) => entry !== undefined);
+  }
+  return isDict(base) && isDict(local) && isDict(remote) ? mergeRecords(base, local, remote) : local;
+}
+
+function mergeRecords(base: Dict, local: Dict, remote: Dict): Dict {
+  const merged: Dict = {};
+  for (const key of union(Object.keys(base), Object.keys(local), Object.keys(remote))) {
+    const value = mergeValues(base[key], local[key], remote[key]);
+    if (value !== undefined) merged[key] = value;
+  }
+  return merged;
+}
+
+/** What each level of the film holds the next one in. */
+const CHILDREN = ['layers', 'shots'] as const;
+
+/** A record without what it holds, and the name of the one that holds it. */
+type Placed = { record: Dict; home: string };
+/** Acts, layers or shots of the whole film. */
+type Level = { placed: Map<string, Placed>; inHome: Map<string, string[]> };
+
+/** A shot may move between layers, so each level is taken by itself, over the whole film. */
+function levelsOf(acts: unknown): [Level, Level, Level] {
+  const level = (): Level => ({ placed: new Map(), inHome: new Map() });
+  const levels: [Level, Level, Level] = [level(), level(), level()];
+  const place = (records: unknown, depth: number, home: string): void => {
+    const { placed, inHome } = levels[depth]!;
+    const names: string[] = [];
+    for (const record of listOrEmpty(records).filter(isDict)) {
+      const name = freeName(placed, nameOf(record) ?? '');
+      const children = CHILDREN[depth];
+      placed.set(name, { record: children ? { ...record, [children]: undefined } : record, home });
+      names.push(name);
+      if (children) place(record[children], depth + 1, name);
+    }
+    inHome.set(home, names);
+  };
+  place(acts, 0, '');
+  return levels;
+}
+
+type Sides<T> = { base: T; local: T; remote: T };
+
+/**
+ * Merges one level and places what is left: where the board moved it, else where the other side has
+ * it. `isGone` tells homes the board deleted; `needed` names records that must stay as homes.
+ */
+function mergeLevel({ base, local, remote }: Sides<Level>, isGone: (home: string) => boolean, needed: Set<string>) {
+  const merged = new Map<string, Placed>();
+  for (const name of union(local.placed.keys(), remote.placed.keys())) {
+    const [old, ours, theirs] = [base, local, remote].map(({ placed }) => placed.get(name));
+    if (old && !ours) continue;
+    const isMoved = ours !== undefined && ours.home !== old?.home;
+    const isKept = isMoved || needed.has(name);
+    const record = mergeValues(old?.record, ours?.record, theirs?.record) ?? (isKept ? ours?.record : undefined);
+    const wanted = isMoved ? ours : (theirs ?? ours)!;
+    const place = isGone(wanted.home) ? ours : wanted;
+    if (record && place) merged.set(name, { record: record as Dict, home: place.home });
+  }
+  return merged;
+}
+
+const homesIn = (merged: ReadonlyMap<string, Placed>): Set<string> =>
+  new Set([...merged.values()].map(({ home }) => home));
+
+function mergeActs(base: unknown, local: unknown, remote: unknown): Dict[] {
+  const levels = { base: levelsOf(base), local: levelsOf(local), remote: levelsOf(remote) };
+  const sides = (depth: 0 | 1 | 2): Sides<Level> => ({
+    base: levels.base[depth],
+    local: levels.local[depth],
+    remote: levels.remote[depth],
+  });
+  const deletedIn = (depth: 0 | 1) => (home: string) =>
+    levels.base[depth].placed.has(home) && !levels.local[depth].placed.has(home);
+
+  const shots = mergeLevel(sides(2), deletedIn(1), new Set());
+  const layers = mergeLevel(sides(1), deletedIn(0), homesIn(shots));
+  const acts = mergeLevel(sides(0), () => false, homesIn(layers));
+  const merged = [acts, layers, shots];
+
+  const assemble = (depth: 0 | 1 | 2, home: string): Dict[] => {
+    const at = ({ inHome }: Level): string[] => inHome.get(home) ?? [];
+    const { base, local, remote } = sides(depth);
+    return mergeOrder(at(base), at(local), at(remote)).flatMap((name) => {
+      const found = merged[depth]!.get(name);
+      if (found?.home !== home) return [];
+      if (depth === 2) return [found.record];
+      return [{ ...found.record, [CHILDREN[depth]]: assemble(depth === 0 ? 1 : 2, name) }];
+    });
+  };
+  return assemble(0, '');
+}
+
+/** Pure; the result may share parts with what it was made of. */
+export function mergeConcurrentProject(base: Project, local: Project, remote: Project): Project {
+  if (same(base, local)) return same(local, remote) ? local : remote;
+  if (same(base, remote)) return local;
+  const rest = mergeRecords({ ...base, acts: null }, { ...local, acts: null }, { ...remote, acts: null });
+  return { ...(rest as Project), acts: mergeActs(base.acts, local.acts, remote.acts) as unknown as Project['acts'] };
+}
