@@ -7,8 +7,10 @@ const common = { bundle: true, format: 'esm', target: 'es2023', sourcemap: true,
 
 const pageScripts = readdirSync('app/src')
   .filter((name) => name.endsWith('.html'))
-  .map((name) => `app/src/js/${name.replace('.html', '.ts')}`)
-  .filter((path) => existsSync(path));
+  .map((name) => ({ in: `app/src/js/${name.replace('.html', '.ts')}`, out: name.replace('.html', '') }))
+  .filter((script) => existsSync(script.in));
+// Tests reach into a page through a script that shares its modules.
+pageScripts.push({ in: 'test/support/boardHands.ts', out: 'boardHands' });
 
 await Promise.all([
   build({
@@ -18,7 +20,7 @@ await Promise.all([
     platform: 'node',
     packages: 'external',
   }),
-  build({ ...common, entryPoints: pageScripts, outdir: 'dist/js', outbase: 'app/src/js', platform: 'browser' }),
+  build({ ...common, entryPoints: pageScripts, outdir: 'dist/js', platform: 'browser' }),
 ]);
 
 mkdirSync('dist/fonts', { recursive: true });

@@ -1,8 +1,10 @@
 import { startUp } from './startUp.ts';
+import { undo } from './undo.ts';
 
 /** A measure prints its own figures; it asserts nothing. */
 const MEASURES: Readonly<Record<string, () => Promise<void>>> = Object.freeze({
   start: startUp,
+  undo,
 });
 
 const wanted = process.argv.slice(2);

@@ -3,6 +3,7 @@ import { messageOf } from '../../../../core/answers.ts';
 import { api } from '../../common/api.ts';
 import { applyTheme, currentTheme } from '../../common/theme.ts';
 import { toast } from '../../common/toast.ts';
+import { save } from '../persistence/index.ts';
 import { board } from '../state.ts';
 import { render } from './index.ts';
 
@@ -32,6 +33,7 @@ export function setView(view: string): void {
   if (!board.project) return;
   if ([before, view].some((name) => name === 'tree' || name === 'timeline')) render();
   board.project.workspace = { ...board.project.workspace, view };
+  void save();
 }
 
 export function setAspect(key: string): void {
@@ -42,7 +44,9 @@ export function setAspect(key: string): void {
   document.body.classList.add(name);
   const shown = document.getElementById('ar-label');
   if (shown) shown.textContent = label;
-  if (board.project) board.project.workspace = { ...board.project.workspace, aspect: key };
+  if (!board.project) return;
+  board.project.workspace = { ...board.project.workspace, aspect: key };
+  void save();
 }
 
 const THEME_LABELS = { dark: 'Dark', neu: 'DESIGN' };

@@ -1,30 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { Project } from '../../../../project/records.ts';
+import { film, written } from '../../../../../test/support/filmNotation.ts';
+import type { BoardProject } from '../state.ts';
 import { mergeConcurrentProject } from './merge.ts';
-
-/** "A 1 2:text 3::still | B 4" is a film of one act: two layers, with the words and the still of their shots. */
-function film(text: string): Project {
-  const layers = text.split('|').map((layer) => {
-    const [id, ...shots] = layer.trim().split(' ');
-    return {
-      id,
-      shots: shots.map((shot) => {
-        const [name, desc = '', src = ''] = shot.split(':');
-        return { id: name, desc, src };
-      }),
-    };
-  });
-  return { acts: [{ id: 'act', layers }] } as unknown as Project;
-}
-
-const written = ({ acts }: Project): string =>
-  acts
-    .flatMap(({ layers }) => layers)
-    .map(({ id, shots }) =>
-      [id, ...shots.map((shot) => [shot.id, shot.desc, shot.src].join(':').replace(/:+$/, ''))].join(' '),
-    )
-    .join(' | ');
 
 test('the work of both sides on the film comes together', () => {
   const cases: [what: string, base: string, board: string, disk: string, merged: string][] = [
@@ -66,7 +44,7 @@ test('lists of records are merged entry by entry, everything else is taken whole
     ['a record in a record', { look: { a: 1, b: 1 } }, { look: { a: 2, b: 1 } }, { look: { a: 1, b: 2 } }, { look: { a: 2, b: 2 } }],
     ['a removed field', { a: 1, b: 1 }, { b: 1 }, { a: 1, b: 2 }, { b: 2 }],
   ];
-  const project = (value: unknown) => ({ name: 'Film', value, acts: [] }) as unknown as Project;
+  const project = (value: unknown) => ({ name: 'Film', value, acts: [] }) as unknown as BoardProject;
   for (const [what, base, board, disk, merged] of cases) {
     assert.deepEqual(mergeConcurrentProject(project(base), project(board), project(disk)), project(merged), what);
   }

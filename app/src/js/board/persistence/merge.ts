@@ -1,5 +1,5 @@
 import { isDict, listOrEmpty, type Dict } from '../../../../core/values.ts';
-import type { Project } from '../../../../project/records.ts';
+import type { BoardProject } from '../state.ts';
 import { isRuntime, nameOf } from './snapshot.ts';
 
 /**
@@ -27,7 +27,7 @@ function freeName(taken: ReadonlyMap<string, unknown>, name: string): string {
 }
 
 /** The records of a list by what they are called, or null for a list of anything else. */
-function namedRecords(list: unknown): Map<string, unknown> | null {
+export function namedRecords(list: unknown): Map<string, unknown> | null {
   if (!Array.isArray(list)) return null;
   const records = new Map<string, unknown>();
   for (const entry of list) {
@@ -148,9 +148,9 @@ function mergeActs(base: unknown, local: unknown, remote: unknown): Dict[] {
 }
 
 /** Pure; the result may share parts with what it was made of. */
-export function mergeConcurrentProject(base: Project, local: Project, remote: Project): Project {
+export function mergeConcurrentProject(base: BoardProject, local: BoardProject, remote: BoardProject): BoardProject {
   if (same(base, local)) return same(local, remote) ? local : remote;
   if (same(base, remote)) return local;
   const rest = mergeRecords({ ...base, acts: null }, { ...local, acts: null }, { ...remote, acts: null });
-  return { ...(rest as Project), acts: mergeActs(base.acts, local.acts, remote.acts) as unknown as Project['acts'] };
+  return { ...rest, acts: mergeActs(base.acts, local.acts, remote.acts) } as unknown as BoardProject;
 }

@@ -60,3 +60,23 @@ export function snapshot(value: unknown, before?: unknown): unknown {
   if (Array.isArray(value)) return listSnapshot(value, Array.isArray(before) ? before : []);
   return isDict(value) ? recordSnapshot(value, isDict(before) ? before : {}) : value;
 }
+
+/**
+ * A state of the board to go on working with, made from a snapshot. Whatever is as the snapshot `now` of the
+ * board has it stays the board's own record, with all that only the page knows of it.
+ */
+export function revive<T>(wanted: T, now: unknown, board: unknown): T;
+export function revive(wanted: unknown, now: unknown, board: unknown): unknown {
+  if (wanted === now) return board;
+  if (Array.isArray(wanted)) {
+    const [old, own] = Array.isArray(now) && Array.isArray(board) ? [now, board] : [[], []];
+    const originOf = originsIn(old);
+    return wanted.map((entry: unknown, index) => {
+      const place = originOf(entry, index);
+      return revive(entry, old[place], own[place]);
+    });
+  }
+  if (!isDict(wanted)) return wanted;
+  const [old, own] = isDict(now) && isDict(board) ? [now, board] : [{}, {}];
+  return Object.fromEntries(Object.entries(wanted).map(([key, value]) => [key, revive(value, old[key], own[key])]));
+}

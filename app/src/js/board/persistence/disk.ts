@@ -1,0 +1,102 @@
+import { messageOf, refuse, type Answer, type Refusal } from '../../../../core/answers.ts';
+import { turns } from '../../../../core/turns.ts';
+import { repairAnchors, snapshotMainLines } from '../../../../project/film-order.ts';
+import type { OpenProject, Saving } from '../../../../project/types.ts';
+import { api } from '../../common/api.ts';
+import { readPreference, writePreference } from '../../common/preferences.ts';
+import { render } from '../drawing/index.ts';
+import { clearHistory } from '../history.ts';
+import { board, openProject, type BoardProject } from '../state.ts';
+import { boardNow, putOnBoard } from './boardNow.ts';
+import { mergeConcurrentProject, same } from './merge.ts';
+import { snapshot } from './snapshot.ts';
+import { packUnsaved, unpackUnsaved } from './unsaved.ts';
+
+/** Between the board and the project file. Whatever reads or writes it happens in turn. */
+
+const inTurn = turns();
+
+/** What the file is known to hold: whatever the board has more is still to be saved. */
+let known: BoardProject;
+/** What is being written; nobody knows yet whether it arrives. */
+let sent: BoardProject | undefined;
+
+const unsavedKey = (): string => `zemro-unsaved ${board.projectFolder}`;
+
+/** Keeps aside what is not on disk, in case the page doesn't live to save it. */
+export function keepUnsaved(): void {
+  const packed = packUnsaved([known, ...(sent ? [sent] : []), boardNow()]);
+  if (packed || readPreference(unsavedKey())) writePreference(unsavedKey(), packed);
+}
+
+export const hasUnsaved = (): boolean => known !== boardNow();
+
+/** Takes over a film as it was read from its file. */
+export function takeFromDisk(loaded: OpenProject): void {
+  board.project = loaded;
+  board.projectFolder = loaded._folder;
+  known = boardNow();
+  clearHistory();
+}
+
+/** Brings back what an earlier page could not save; answers whether there was anything. */
+export function bringBackUnsaved(): boolean {
+  const found = unpackUnsaved(readPreference(unsavedKey()), known);
+  const isMore = !same(found, known);
+  if (isMore) putOnBoard(snapshot(found, known));
+  else keepUnsaved();
+  return isMore;
+}
+
+async function readAndMerge(): Promise<Answer> {
+  const loaded = await api.loadProject();
+  if ('error' in loaded) return refuse(loaded.error || 'Project could not be loaded');
+  if (loaded._folder !== board.projectFolder) return refuse('Another project is open now.');
+  const [base, local, remote] = [known, boardNow(), snapshot(loaded, known)];
+  const merged = snapshot(mergeConcurrentProject(base, local, remote), local);
+  known = snapshot(remote, merged);
+  openProject()._rev = loaded._rev;
+  if (merged === local) return { ok: true };
+  putOnBoard(merged);
+  if (local !== base) repairAnchors(openProject().acts, snapshotMainLines(base.acts));
+  // Undoing to a state from before would take away what the others made.
+  clearHistory();
+  render();
+  return { ok: true };
+}
+
+async function send(state: BoardProject): Promise<Saving> {
+  const project = openProject();
+  sent = state;
+  try {
+    const saved = await api.saveProject(project, project._rev);
+    if (saved.ok) {
+      known = state;
+      openProject()._rev = saved._rev;
+    }
+    return saved;
+  } finally {
+    sent = undefined;
+  }
+}
+
+async function write(): Promise<Answer> {
+  // A long film takes a moment to send; the page shows the change first.
+  await new Promise((resolve) => setTimeout(resolve));
+  for (let state = boardNow(); state !== known; state = boardNow()) {
+    const saved = await send(state);
+    if (saved.ok || !saved.stale) return saved;
+    const merged = await readAndMerge();
+    if (!merged.ok) return refuse('Could not reload fresh assets; your edits remain on screen.');
+  }
+  return { ok: true };
+}
+
+const settled = (work: () => Promise<Answer>): Promise<Answer> =>
+  inTurn('', work).catch((error: unknown): Refusal => refuse(messageOf(error)));
+
+/** Brings the board to disk, together with what others have written there meanwhile. */
+export const writeBoard = (): Promise<Answer> => settled(() => write().finally(keepUnsaved));
+
+/** Brings what others have written onto the board, beside what is not saved yet. */
+export const mergeFromDisk = (): Promise<Answer> => settled(readAndMerge);

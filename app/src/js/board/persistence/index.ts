@@ -1,0 +1,6 @@
+/** Everything that moves the film between the board and its file. */
+export { beginAgentEdits, finishAgentEdits } from './agentEdits.ts';
+export { setSaveStatus } from './indicator.ts';
+export { goProjects, leaveBoard, toCreate, toSettings } from './leaving.ts';
+export { mergeConcurrentProject } from './merge.ts';
+export { flushPendingSave, reloadProjectFromDisk, save } from './saving.ts';

@@ -1,0 +1,96 @@
+import { refuse, type Answer } from '../../../../core/answers.ts';
+import { api } from '../../common/api.ts';
+import { toast } from '../../common/toast.ts';
+import { board } from '../state.ts';
+import { hasUnsaved, keepUnsaved, mergeFromDisk, writeBoard } from './disk.ts';
+import { setSaveStatus } from './indicator.ts';
+
+/**
+ * When the board goes to disk. While a batch or the assistant works on the film, the board's own
+ * changes wait; whatever else others write is merged with them.
+ */
+
+const SAVE_AFTER_MS = 400;
+const LONG_NOTICE_MS = 12_000;
+const GENERATING = 'Generation is still running. Wait for it to finish or stop it before leaving.';
+
+let pending: ReturnType<typeof setTimeout> | undefined;
+let keeping: ReturnType<typeof setTimeout> | undefined;
+
+function cancelPending(): void {
+  clearTimeout(pending);
+  pending = undefined;
+}
+
+export const isOthersTurn = (): boolean => board.batchInFlight || board.agentInFlight;
+
+/** Whether a save has to wait. What a batch holds back is written at its end. */
+function isHeld(): boolean {
+  board.batchEditsPending ||= board.batchInFlight;
+  return isOthersTurn();
+}
+
+/** Writes whatever is unsaved, whoever else is at work. */
+export async function writeNow(): Promise<Answer> {
+  cancelPending();
+  const saved = await writeBoard();
+  setSaveStatus(saved.ok ? 'saved' : 'error');
+  return saved;
+}
+
+async function autosave(): Promise<Answer | undefined> {
+  cancelPending();
+  if (isHeld()) return undefined;
+  const saved = await writeNow();
+  if (!saved.ok) toast(`SAVE ERROR: ${saved.error}`);
+  return saved;
+}
+
+/**
+ * Called after every change. The changes of one moment are written together; with `immediate` the
+ * answer tells how the write went, or nothing when it has to wait.
+ */
+export async function save(immediate = false): Promise<Answer | undefined> {
+  if (!board.project) return undefined;
+  setSaveStatus('saving');
+  cancelPending();
+  const mustWait = isHeld();
+  if (immediate && !mustWait) return autosave();
+  clearTimeout(keeping);
+  keeping = setTimeout(keepUnsaved);
+  if (!mustWait) pending = setTimeout(autosave, SAVE_AFTER_MS);
+  return undefined;
+}
+
+/** Before the main process works on the film, and before the board is left. */
+export async function flushPendingSave(): Promise<Answer> {
+  if (isOthersTurn()) return refuse(GENERATING);
+  if (!board.project) return { ok: true };
+  const saved = await writeNow();
+  // Somebody may have gone on typing meanwhile.
+  return saved.ok && pending !== undefined ? flushPendingSave() : saved;
+}
+
+/** For a page that goes away without having been asked: nobody waits for the answer. */
+export function sendPending(): void {
+  if (!board.project) return;
+  keepUnsaved();
+  if (pending === undefined) return;
+  cancelPending();
+  api.saveProject(board.project, board.project._rev).catch(() => undefined);
+}
+
+/** After the main process has worked on the film: its work comes to the board, beside what is unsaved there. */
+export async function reloadProjectFromDisk(skipSave = false): Promise<Answer | undefined> {
+  if (!skipSave) {
+    const saved = board.project && (await writeNow());
+    if (saved && !saved.ok) {
+      const advice = 'your changes are still on screen. Fix the cause and try again; nothing was reloaded over them.';
+      toast(`⚠ Could not save the project: ${saved.error} — ${advice}`, LONG_NOTICE_MS);
+      return undefined;
+    }
+  }
+  const merged = await mergeFromDisk();
+  if (hasUnsaved()) void save();
+  return merged;
+}

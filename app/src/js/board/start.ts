@@ -1,0 +1,49 @@
+import { api } from '../common/api.ts';
+import { byId } from '../common/elements.ts';
+import { toast } from '../common/toast.ts';
+import { afterRender, render, setAspect, setView } from './drawing/index.ts';
+import { bringBackUnsaved, takeFromDisk } from './persistence/disk.ts';
+import { save } from './persistence/index.ts';
+import { board, openProject } from './state.ts';
+
+const LONG_NOTICE_MS = 8000;
+
+function nameFilm(): void {
+  const { name, subtitle } = openProject();
+  byId('hdr-title').textContent = name.toUpperCase() || 'PROJECT';
+  byId('hdr-sub').textContent = subtitle;
+  byId('foot-folder').textContent = board.projectFolder;
+}
+
+function restoreWorkspace(): void {
+  const { workspace, acts } = openProject();
+  const { view, aspect, collapsedActs } = workspace;
+  if (view && view !== 'grid') setView(view);
+  if (aspect && aspect !== '169') setAspect(aspect);
+  for (const act of acts) if (collapsedActs.includes(act.id)) act.collapsed = true;
+}
+
+/** Shows the open film, or the page where the user can sign in or open one. */
+export async function init(): Promise<void> {
+  if (!(await api.getSession())) return void (await api.navigate('login'));
+  const loaded = await api.loadProject();
+  if ('error' in loaded) {
+    alert(`ERROR while loading:\n${loaded.error || 'unknown'}`);
+    return void (await api.navigate('projects'));
+  }
+  takeFromDisk(loaded);
+  const isBack = bringBackUnsaved();
+  afterRender(nameFilm);
+  restoreWorkspace();
+  render();
+  if (isBack) {
+    toast('✓ Your last changes had not been saved. They are back on the board.', LONG_NOTICE_MS);
+    void save();
+  }
+
+  api.getAppVersion().then(
+    (version) => version && (byId('foot-version').textContent = `ZEMRO · v${version}`),
+    () => undefined,
+  );
+  board.customShotTypes = await api.getCustomShotTypes().catch(() => []);
+}

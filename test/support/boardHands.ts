@@ -1,0 +1,5 @@
+/** The board's own modules, for tests that work on it faster than by its controls. */
+export { doRedo, doUndo, pushHistory } from '../../app/src/js/board/history.ts';
+export { render } from '../../app/src/js/board/drawing/index.ts';
+export * from '../../app/src/js/board/persistence/index.ts';
+export { board, openProject } from '../../app/src/js/board/state.ts';
