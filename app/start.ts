@@ -26,7 +26,7 @@ export async function startStudio(start: Start): Promise<void> {
   const userData = join(start.folders.appData, APP_NAME);
   const shown: { window: StudioWindow | null } = { window: null };
   const lock = await takeInstanceLock(userData, () => shown.window?.focus());
-  if (!lock) return;
+  if (!lock) process.exit(0);
 
   await migrateUserDataOnce(start.folders.appData);
   const folder = mkdir(userData, { recursive: true });
