@@ -2,7 +2,10 @@ import { accountHandlers } from '../accounts/accountHandlers.ts';
 import { administrationHandlers } from '../accounts/administrationHandlers.ts';
 import { passwordResetHandlers } from '../accounts/passwordReset.ts';
 import { notBuiltYet } from '../core/answers.ts';
+import { libraryHandlers } from '../project/library/libraryHandlers.ts';
+import { storageHandlers } from '../project/library/storageHandlers.ts';
 import { openHandlers } from '../project/openHandlers.ts';
+import { sharingHandlers } from '../project/sharingHandlers.ts';
 import { mcpHandlers } from '../settings/mcpControl.ts';
 import { presetHandlers } from '../settings/presetHandlers.ts';
 import { settingsHandlers } from '../settings/settingsHandlers.ts';
@@ -25,6 +28,9 @@ export const allHandlers = (studio: Studio): Handlers => ({
   ...mcpHandlers(studio),
   ...presetHandlers(studio),
   ...openHandlers(studio),
+  ...libraryHandlers(studio),
+  ...storageHandlers(studio),
+  ...sharingHandlers(studio),
 });
 
 const isMember = (name: string): name is Member => Object.hasOwn(REQUESTS, name);

@@ -5,7 +5,9 @@ import type { CrashLog, UpdateCheck } from '../shell/types.ts';
 import type { KeyTest } from '../providers/types.ts';
 import type { Project } from '../project/records.ts';
 import type {
-  BackupEntry, OpenOptions, Opening, OpenProject, ProjectMeta, RenamedProject, Saving,
+  BackupEntry, CollectedProject, CollectOptions, LinkedProject, NewProject, OpenOptions, Opening, OpenProject,
+  PdfImageOptions, ProjectCard, ProjectMeta, RenamedProject, Saving, ScanResult, StorageChoice, StoragePaths,
+  TemplateSummary,
 } from '../project/types.ts';
 import type { CustomShotType, McpStatus, SavedKey, SettingsSnapshot } from '../settings/types.ts';
 import type { DirectorPreset, DirectorPresetDraft } from '../film/presetTypes.ts';
@@ -76,22 +78,22 @@ export const REQUESTS = Object.freeze({
   mcpConfig: request<(client: string) => string | Answer>('settings:mcpConfig'),
 
   // Project library, storage folders and the open project
-  getStoragePaths: request<Ask>('storage:getPaths'),
-  pickStorageFolder: request<(current?: string) => Answer<Dict>>('storage:pickFolder'),
-  setDefaultProjectDir: request<(path: string) => Answer<Dict>>('storage:setDefaultProjectDir'),
-  setLib3DDir: request<(path: string, migrate?: boolean) => Answer<Dict>>('storage:setLib3DDir'),
-  listProjects: request<Ask>('projects:list'),
-  pickAndLink: request<Ask>('projects:pickAndLink'),
-  createNewProject: request<Ask>('projects:createNew'),
-  listProjectTemplates: request<Ask>('projects:listTemplates'),
-  installSampleProject: request<Ask>('projects:installSample'),
+  getStoragePaths: request<() => StoragePaths>('storage:getPaths'),
+  pickStorageFolder: request<(current?: string) => string | null>('storage:pickFolder'),
+  setDefaultProjectDir: request<(path: string) => StorageChoice>('storage:setDefaultProjectDir'),
+  setLib3DDir: request<(path: string, migrate?: boolean) => StorageChoice>('storage:setLib3DDir'),
+  listProjects: request<() => ProjectCard[]>('projects:list'),
+  pickAndLink: request<() => Answer<LinkedProject>>('projects:pickAndLink'),
+  createNewProject: request<(film: NewProject) => Answer<{ id: number; folderPath: string }>>('projects:createNew'),
+  listProjectTemplates: request<() => TemplateSummary[]>('projects:listTemplates'),
+  installSampleProject: request<() => Answer<{ id: number; folderPath: string }>>('projects:installSample'),
   openProject: request<(link: number, options?: OpenOptions) => Opening>('projects:open'),
   openProjectForce: request<(link: number, options?: OpenOptions) => Opening>('projects:openForce'),
   unlinkProject: request<(link: number) => Answer>('projects:unlink'),
   updateProjectMeta: request<(link: number, meta: ProjectMeta) => RenamedProject>('projects:updateMeta'),
-  listDrives: request<Ask>('projects:listDrives'),
-  scanDrives: request<(roots?: string[], options?: Dict) => Answer<Dict>>('projects:scanDrives'),
-  linkExistingFolder: request<(folder: string) => Answer<Dict>>('projects:linkExisting'),
+  listDrives: request<() => string[]>('projects:listDrives'),
+  scanDrives: request<(roots: string[], options?: { maxDepth?: number }) => Answer<ScanResult>>('projects:scanDrives'),
+  linkExistingFolder: request<(folder: string) => Answer<LinkedProject>>('projects:linkExisting'),
   loadProject: request<() => OpenProject | { error: string }>('project:load'),
   saveProject: request<(project: Project & { _folder?: string }, rev?: string) => Saving>('project:save'),
   listBackups: request<() => BackupEntry[]>('project:listBackups'),
@@ -181,9 +183,9 @@ export const REQUESTS = Object.freeze({
   exportGradedImage: request<Ask>('shot:exportGradedImage'),
 
   // Exports
-  collectProject: request<Ask>('project:collectToFolder'),
+  collectProject: request<(options?: CollectOptions) => CollectedProject>('project:collectToFolder'),
   exportPDF: request<(html: string, options?: Dict) => Answer<Dict>>('project:exportPDF'),
-  pdfPrepareImages: request<(paths: string[], options?: Dict) => Answer<Dict>>('pdf:prepareImages'),
+  pdfPrepareImages: request<(paths: string[], options?: PdfImageOptions) => Record<string, string>>('pdf:prepareImages'),
   exportJSON: request<Ask>('project:exportJSON'),
   exportXML: request<Ask>('project:exportXML'),
   animaticBegin: request<Ask>('animatic:begin'),

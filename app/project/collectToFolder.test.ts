@@ -3,7 +3,8 @@ import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { test, type TestContext } from 'node:test';
-import { collectToFolder, type CollectOptions, type CollectStats } from './collectToFolder.ts';
+import { collectToFolder } from './collectToFolder.ts';
+import type { CollectOptions, CollectStats } from './types.ts';
 import type { Project, Shot } from './records.ts';
 
 const FILES = [

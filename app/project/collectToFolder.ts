@@ -1,36 +1,18 @@
-import { constants, copyFile, mkdir, readdir, readFile, realpath, rm, stat } from 'node:fs/promises';
-import { basename, dirname, extname, isAbsolute, join, parse, relative, resolve, sep, win32 } from 'node:path';
-import { answering, messageOf, refuse, type Answer } from '../core/answers.ts';
+import { constants, copyFile, mkdir, readFile, realpath, rm } from 'node:fs/promises';
+import { basename, dirname, extname, join, parse, resolve, win32 } from 'node:path';
+import { answering, messageOf, refuse } from '../core/answers.ts';
 import { asText } from '../core/values.ts';
 import { atomicWrite } from '../files/atomicWrite.ts';
+import { copyTree } from '../files/copyTree.ts';
 import { createFresh } from '../files/createFresh.ts';
+import { isFile, isFolder } from '../files/exists.ts';
+import { isWithin } from '../files/isWithin.ts';
 import { boardShots } from './boardOrder.ts';
 import {
   assetSlots, entkommt, istEingebettet, relNorm, remapRefNotes, storyboardName, trimVersions, type AssetSlot,
 } from './collectPlan.ts';
 import { PROJECT_FILE, type Project } from './records.ts';
-
-export type CollectOptions = {
-  /** Only the files the board shows, without earlier versions. */
-  leanImages?: boolean;
-  includeBackups?: boolean;
-};
-
-export type MissingAsset = { shot: string; field: string; path: string; reason: string };
-
-export type CollectStats = {
-  filesCopied: number;
-  /** Files from outside the project folder that the copy now holds itself. */
-  absoluteFixed: number;
-  imagesCopied: number;
-  videosCopied: number;
-  audioCopied: number;
-  storyVideos: number;
-  missing: MissingAsset[];
-  skippedOld?: number;
-  lean?: true;
-  warning?: string;
-};
+import type { CollectedProject, CollectOptions, CollectStats } from './types.ts';
 
 type Copy = {
   source: string;
@@ -44,37 +26,11 @@ const IMPORTS = 'imports/';
 const CLIPS = 'Storyboard Videos';
 const BACKUPS = ['.zemro-backups', '.planquet-backups'];
 
-const isFile = (path: string): Promise<boolean> =>
-  stat(path).then((stats) => stats.isFile(), () => false);
-
 const isReference = (value: unknown): value is string =>
   typeof value === 'string' && value !== '' && !istEingebettet(value);
 
 /** A film may come from another system, and a drive path is a relative path on none. */
 const isOutside = (path: string): boolean => win32.isAbsolute(path);
-
-function isWithin(folder: string, path: string): boolean {
-  const way = relative(folder, path);
-  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
-}
-
-/** Copies a folder and counts its files. Links are not followed: one may lead back to a parent. */
-async function copyTree(from: string, to: string, skipped: readonly string[] = []): Promise<number> {
-  let copied = 0;
-  await mkdir(to, { recursive: true });
-  for (const entry of await readdir(from, { withFileTypes: true })) {
-    const source = join(from, entry.name);
-    const target = join(to, entry.name);
-    if (entry.isDirectory()) {
-      if (!skipped.includes(entry.name)) copied += await copyTree(source, target, skipped);
-    } else if (entry.isFile() && (await isFile(source))) {
-      // The project stays open meanwhile; a temporary file may be gone since the folder was read.
-      await copyFile(source, target);
-      copied++;
-    }
-  }
-  return copied;
-}
 
 function count(stats: CollectStats, { kind }: AssetSlot): void {
   if (kind === 'image') stats.imagesCopied++;
@@ -182,8 +138,7 @@ async function copyLean(copy: Copy, includeBackups: boolean): Promise<void> {
   stats.skippedOld = boardShots(project).reduce((dropped, shot) => dropped + trimVersions(shot, copied), 0);
   await exportStoryboardVideos(copy, project);
   for (const folder of includeBackups ? BACKUPS : []) {
-    const there = await stat(join(source, folder)).then((stats) => stats.isDirectory(), () => false);
-    if (there) stats.filesCopied += await copyTree(join(source, folder), join(dest, folder));
+    if (await isFolder(join(source, folder))) stats.filesCopied += await copyTree(join(source, folder), join(dest, folder));
   }
   await writeProject(copy, project);
 }
@@ -207,7 +162,11 @@ async function consolidate(copy: Copy): Promise<void> {
 }
 
 async function copyWhole(copy: Copy, includeBackups: boolean): Promise<void> {
-  copy.stats.filesCopied = await copyTree(copy.source, copy.dest, includeBackups ? [] : BACKUPS);
+  copy.stats.filesCopied = await copyTree(
+    copy.source,
+    copy.dest,
+    (folder) => !includeBackups && BACKUPS.includes(basename(folder)),
+  );
   try {
     await consolidate(copy);
   } catch (error) {
@@ -223,7 +182,7 @@ export const collectToFolder = (
   source: string,
   chosenFolder: string,
   { leanImages = false, includeBackups = false }: CollectOptions,
-): Promise<Answer<{ dest: string; stats: CollectStats }>> =>
+): Promise<CollectedProject> =>
   answering(async () => {
     // Both by their real paths: a link into the project would have the copy copy itself.
     if (isWithin(await realpath(source), await realpath(chosenFolder))) {

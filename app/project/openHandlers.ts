@@ -3,7 +3,7 @@ import type { Handlers } from '../bridge/requests.ts';
 import { answering, messageOf, refuse } from '../core/answers.ts';
 import { isDict, textOrEmpty } from '../core/values.ts';
 import { folderKey } from '../files/folderKey.ts';
-import { isFolder } from '../files/isFolder.ts';
+import { isFolder } from '../files/exists.ts';
 import { watchSave } from '../shell/closing.ts';
 import type { Studio } from '../studio.ts';
 import { createOpening, touchLink } from './opening.ts';

@@ -3,7 +3,7 @@ import { leaveProject, openFolder, openProjectIn } from '../accounts/session.ts'
 import { answering, messageOf, refuse } from '../core/answers.ts';
 import { turns } from '../core/turns.ts';
 import { folderKey } from '../files/folderKey.ts';
-import { isFolder } from '../files/isFolder.ts';
+import { isFolder } from '../files/exists.ts';
 import type { Studio } from '../studio.ts';
 import { createHeartbeat } from './lockHeartbeat.ts';
 import { acquireLock, checkLock, releaseLock, type LockRecord } from './projectFile/index.ts';

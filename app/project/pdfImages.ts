@@ -1,12 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import sharp from 'sharp';
 import { clampNumber, nonEmptyTexts, readNumber } from '../core/values.ts';
-
-export type PdfImageOptions = {
-  /** The cap on the longer edge in pixels. */
-  maxDim?: unknown;
-  quality?: unknown;
-};
+import type { PdfImageOptions } from './types.ts';
 
 const bounded = (value: unknown, low: number, high: number, usual: number): number =>
   clampNumber(readNumber(value) || usual, low, high, usual);

@@ -211,7 +211,7 @@ export async function startApp(options: StartOptions = {}) {
     if (!link.ok) throw new Error(link.error);
     await Promise.all([
       page!.waitForNavigation({ waitUntil: 'load' }),
-      page!.evaluate((id) => void (window as unknown as { api: Api }).api.openProject(id), link.id as number),
+      page!.evaluate((id) => void (window as unknown as { api: Api }).api.openProject(id), link.id),
     ]);
   }
 }

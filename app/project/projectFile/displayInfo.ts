@@ -1,28 +1,44 @@
 import { readFile } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
-import { isDict } from '../../core/values.ts';
-import { ifThere } from '../../files/ifThere.ts';
+import { isDict, listOrEmpty } from '../../core/values.ts';
 import { words } from '../normalForm/rules.ts';
 import { textOf } from './content.ts';
 import { countShots } from './counts.ts';
-import { projectPath } from './memory.ts';
+import { projectPath, stateOf } from './memory.ts';
 
 export type DisplayInfo = { name: string; subtitle: string; color: string; shotCount?: number };
+
+export type Summary = { name: string; subtitle: string; color: string; shots: number; acts: number };
+
+/** What lists tell of a film, from the bytes of its file as they are. */
+export function summaryOf(content: Buffer, nameless: string): Summary {
+  const project: unknown = JSON.parse(textOf(content));
+  if (!isDict(project)) throw new Error('not a project');
+  return {
+    name: words(project.name) || words(project.project) || nameless,
+    subtitle: words(project.subtitle),
+    color: words(project.color) || '#00F0FF',
+    shots: countShots(project),
+    acts: listOrEmpty(project.acts).length,
+  };
+}
+
+/** The list of projects asks for many films at once, of which hardly one has changed since it was last shown. */
+const shown = new Map<string, { state: string; info: DisplayInfo }>();
 
 /** What a project's card shows, read without repairing or recovering anything. */
 export async function getDisplayInfo(folder: string): Promise<DisplayInfo> {
   const folderName = basename(resolve(folder));
+  const path = projectPath(folder);
   try {
-    const content = await ifThere(readFile(projectPath(folder)));
-    if (!content) return { name: folderName, subtitle: '', color: '#666666' };
-    const project: unknown = JSON.parse(textOf(content));
-    if (!isDict(project)) throw new Error('not a project');
-    return {
-      name: words(project.name) || words(project.project) || folderName,
-      subtitle: words(project.subtitle),
-      color: words(project.color) || '#00F0FF',
-      shotCount: countShots(project),
-    };
+    const state = await stateOf(path);
+    if (!state) return { name: folderName, subtitle: '', color: '#666666' };
+    const before = shown.get(path);
+    if (before?.state === state) return before.info;
+    const { name, subtitle, color, shots } = summaryOf(await readFile(path), folderName);
+    const info = { name, subtitle, color, shotCount: shots };
+    shown.set(path, { state, info });
+    return info;
   } catch {
     return { name: `${folderName} (ERROR)`, subtitle: '', color: '#FF4444' };
   }

@@ -17,7 +17,7 @@ export { clampGrade, clampTimeline, normalizeProject } from '../normalForm/index
 export { PROJECT_FILE, SCHEMA_VERSION } from '../records.ts';
 export { listBackups } from './backups.ts';
 export { contentCounts, countShots } from './counts.ts';
-export { getDisplayInfo, type DisplayInfo } from './displayInfo.ts';
+export { getDisplayInfo, summaryOf, type DisplayInfo } from './displayInfo.ts';
 export { checkLock, type LockRecord, type LockState } from './lock.ts';
 export type { Saved } from './write.ts';
 
