@@ -2,6 +2,11 @@ import { accountHandlers } from '../accounts/accountHandlers.ts';
 import { administrationHandlers } from '../accounts/administrationHandlers.ts';
 import { passwordResetHandlers } from '../accounts/passwordReset.ts';
 import { notBuiltYet } from '../core/answers.ts';
+import { mediaHandlers } from '../intake/media/mediaHandlers.ts';
+import { modelHandlers } from '../intake/models/modelHandlers.ts';
+import { sceneHandlers } from '../intake/scenes.ts';
+import { scriptPickHandlers } from '../intake/script/pickScript.ts';
+import { soundHandlers } from '../intake/sounds.ts';
 import { libraryHandlers } from '../project/library/libraryHandlers.ts';
 import { storageHandlers } from '../project/library/storageHandlers.ts';
 import { openHandlers } from '../project/openHandlers.ts';
@@ -31,6 +36,11 @@ export const allHandlers = (studio: Studio): Handlers => ({
   ...libraryHandlers(studio),
   ...storageHandlers(studio),
   ...sharingHandlers(studio),
+  ...mediaHandlers(studio),
+  ...soundHandlers(studio),
+  ...modelHandlers(studio),
+  ...sceneHandlers(studio),
+  ...scriptPickHandlers(studio),
 });
 
 const isMember = (name: string): name is Member => Object.hasOwn(REQUESTS, name);

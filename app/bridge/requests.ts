@@ -10,6 +10,10 @@ import type {
   TemplateSummary,
 } from '../project/types.ts';
 import type { CustomShotType, McpStatus, SavedKey, SettingsSnapshot } from '../settings/types.ts';
+import type {
+  ImportedModels, ImportedPack, Lib3dItem, NewMoodBoardItems, PickedMedia, PickedScript, SavedImage, SavedModelThumb,
+  SavedScene, SavedSound, ThumbWish,
+} from '../intake/types.ts';
 import type { DirectorPreset, DirectorPresetDraft } from '../film/presetTypes.ts';
 
 /**
@@ -101,22 +105,22 @@ export const REQUESTS = Object.freeze({
   getProjectFolder: request<() => string | null>('file:getProjectFolder'),
 
   // Media intake, 3D library and scenes
-  pickImage: request<Ask>('file:pickImage'),
-  pickImages: request<Ask>('file:pickImages'),
-  pickScript: request<Ask>('file:pickScript'),
-  pickFolder: request<Ask>('file:pickFolder'),
-  pickAudio: request<(shotId: string) => Answer<Dict>>('file:pickAudio'),
-  importAudio: request<(shotId: string, source: string) => Answer<Dict>>('file:importAudio'),
-  scanFolder: request<(folder: string, recursive?: boolean) => Answer<Dict>>('file:scanFolder'),
-  pickMoodBoardImages: request<Ask>('moodboard:pickImages'),
-  saveImageFromDataUrl: request<(dataUrl: string, baseName?: string, shotId?: string, subfolder?: string) => Answer<Dict>>('image:saveFromDataUrl'),
-  ensureThumbs: request<(items: unknown[]) => Answer<Dict>>('image:ensureThumbs'),
-  list3DLib: request<Ask>('lib3d:list'),
-  import3DLib: request<Ask>('lib3d:import'),
-  importPack3D: request<Ask>('lib3d:importPack'),
-  remove3DLib: request<(name: string) => Answer<Dict>>('lib3d:remove'),
-  save3DThumb: request<(name: string, dataUrl: string) => Answer<Dict>>('lib3d:saveThumb'),
-  saveScene: request<(shotId: string, scene: unknown) => Answer<Dict>>('scene:save'),
+  pickImage: request<() => PickedMedia | null>('file:pickImage'),
+  pickImages: request<() => PickedMedia[]>('file:pickImages'),
+  pickScript: request<() => PickedScript>('file:pickScript'),
+  pickFolder: request<() => string[]>('file:pickFolder'),
+  pickAudio: request<(shotId: string) => SavedSound | null>('file:pickAudio'),
+  importAudio: request<(shotId: string, source: string) => SavedSound | null>('file:importAudio'),
+  scanFolder: request<(folder: string, recursive?: boolean) => PickedMedia[]>('file:scanFolder'),
+  pickMoodBoardImages: request<(options?: { paths?: string[] }) => NewMoodBoardItems>('moodboard:pickImages'),
+  saveImageFromDataUrl: request<(dataUrl: string, baseName?: string, shotId?: string, subfolder?: string) => SavedImage>('image:saveFromDataUrl'),
+  ensureThumbs: request<(items: ThumbWish[]) => Record<string, string>>('image:ensureThumbs'),
+  list3DLib: request<() => Lib3dItem[]>('lib3d:list'),
+  import3DLib: request<() => ImportedModels>('lib3d:import'),
+  importPack3D: request<() => ImportedPack>('lib3d:importPack'),
+  remove3DLib: request<(name: string) => Answer>('lib3d:remove'),
+  save3DThumb: request<(name: string, dataUrl: string) => SavedModelThumb>('lib3d:saveThumb'),
+  saveScene: request<(shotId: string, scene: unknown) => SavedScene>('scene:save'),
   loadScene: request<(shotId: string) => unknown>('scene:load'),
 
   // Director presets and AI writing

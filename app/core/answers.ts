@@ -11,8 +11,22 @@ export const refuse = (error: string): Refusal => ({ ok: false, error });
 export const notBuiltYet = (): Refusal =>
   refuse('ZEMRO can’t do this yet: this part of the studio is still being built.');
 
-export const messageOf = (error: unknown): string =>
-  error instanceof Error ? error.message || error.name : String(error);
+/** Why the disk refuses, in the user's words; what it refuses follows. */
+const DISK_REFUSALS: Readonly<Record<string, string>> = Object.freeze({
+  ENOENT: 'Not found',
+  EACCES: 'Access denied',
+  EPERM: 'Access denied',
+  EROFS: 'The disk is write-protected',
+  EBUSY: 'In use by another program',
+});
+
+export function messageOf(error: unknown): string {
+  if (!(error instanceof Error)) return String(error);
+  const { code, path } = error as { code?: unknown; path?: unknown };
+  if (code === 'ENOSPC' || code === 'EDQUOT') return 'The disk is full.';
+  const refusal = typeof path === 'string' && DISK_REFUSALS[String(code)];
+  return refusal ? `${refusal}: ${path}` : error.message || error.name;
+}
 
 /** Runs an operation whose failure is an answer. */
 export async function answering<T extends object>(

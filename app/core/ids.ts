@@ -19,6 +19,9 @@ export function randomBase36(length: number): string {
   return text;
 }
 
+/** The present moment, as the names of new media carry it. */
+export const timeStamp = (): string => Date.now().toString(36);
+
 export const uid = (): string => randomBase36(7);
 
 export const safeId = (value: unknown): string => (isId(value) ? value : uid());

@@ -1,6 +1,5 @@
-import { readFile } from 'node:fs/promises';
-import sharp from 'sharp';
 import { clampNumber, nonEmptyTexts, readNumber } from '../core/values.ts';
+import { smallJpeg } from '../files/smallJpeg.ts';
 import type { PdfImageOptions } from './types.ts';
 
 const bounded = (value: unknown, low: number, high: number, usual: number): number =>
@@ -11,16 +10,8 @@ const bounded = (value: unknown, low: number, high: number, usual: number): numb
  * grow past a gigabyte. Nothing when there is no picture that can be read.
  */
 export async function compressImageForPdf(path: string, { maxDim, quality }: PdfImageOptions = {}): Promise<string | null> {
-  const edge = bounded(maxDim, 256, 4096, 1280);
   try {
-    // Given a path the library keeps the file open for a while, which on Windows forbids replacing it.
-    const bytes = await sharp(await readFile(path))
-      .autoOrient()
-      .resize({ width: edge, height: edge, fit: 'inside', withoutEnlargement: true })
-      // A drawing's transparent paper would come out as black as its lines.
-      .flatten({ background: '#ffffff' })
-      .jpeg({ quality: Math.round(bounded(quality, 40, 95, 80)), mozjpeg: true })
-      .toBuffer();
+    const bytes = await smallJpeg(path, bounded(maxDim, 256, 4096, 1280), Math.round(bounded(quality, 40, 95, 80)));
     return `data:image/jpeg;base64,${bytes.toString('base64')}`;
   } catch {
     return null;

@@ -1,10 +1,12 @@
 import { startUp } from './startUp.ts';
 import { undo } from './undo.ts';
+import { thumbnails } from './thumbnails.ts';
 
 /** A measure prints its own figures; it asserts nothing. */
 const MEASURES: Readonly<Record<string, () => Promise<void>>> = Object.freeze({
   start: startUp,
   undo,
+  thumbnails,
 });
 
 const wanted = process.argv.slice(2);

@@ -1,12 +1,12 @@
 import { readFile, stat } from 'node:fs/promises';
 import { messageOf } from '../../core/answers.ts';
 import { extensionOf } from '../../core/fileNames.ts';
+import type { ScriptStats } from '../types.ts';
 import { docxText } from './docxText.ts';
 import { pdfText } from './pdfText.ts';
 import { decodeTextFile } from './textFile.ts';
 
 type Format = { failure: string; maxMegabytes: number; textOf: (bytes: Buffer) => string | Promise<string> };
-export type ScriptStats = { words: number; lines: number; chars: number; estTokens: number };
 
 const PLAIN: Format = { failure: 'Could not read text file: ', maxMegabytes: 20, textOf: decodeTextFile };
 /** Documents may carry pictures; they are read whole, so that their size is a matter of memory. */

@@ -1,0 +1,15 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { messageOf } from './answers.ts';
+
+test('what the disk refuses is told in the user’s words', () => {
+  const refused = (code: string, path?: string): Error => Object.assign(new Error(`${code}: as the system says`), { code, path });
+  const cases: [unknown, string][] = [
+    [refused('ENOSPC', '/film/a.png'), 'The disk is full.'],
+    [refused('EACCES', '/film/a.png'), 'Access denied: /film/a.png'],
+    [refused('EACCES'), 'EACCES: as the system says'],
+    [refused('EIO', '/film/a.png'), 'EIO: as the system says'],
+    ['a bare text', 'a bare text'],
+  ];
+  for (const [error, sentence] of cases) assert.equal(messageOf(error), sentence);
+});

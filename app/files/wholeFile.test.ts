@@ -1,0 +1,48 @@
+import assert from 'node:assert/strict';
+import { chmod, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { beforeEach, afterEach, test } from 'node:test';
+import { addFile, copyOf, newFile, replaceFile } from './wholeFile.ts';
+
+let folder = '';
+beforeEach(async () => void (folder = await mkdtemp(join(tmpdir(), 'whole-file-'))));
+afterEach(() => rm(folder, { recursive: true, force: true }));
+
+const holding = (text: string) => (path: string) => writeFile(path, text);
+
+test('files made at once under one name all get their own', async () => {
+  await writeFile(join(folder, 'still.png'), 'old');
+  const texts = ['a', 'b', 'c', 'd'];
+  const names = await Promise.all(texts.map((text) => newFile(folder, 'still', '.png', holding(text))));
+  assert.deepEqual(names.toSorted(), ['still_2.png', 'still_3.png', 'still_4.png', 'still_5.png']);
+  const contents = await Promise.all(['still.png', ...names].map((name) => readFile(join(folder, name), 'utf8')));
+  assert.deepEqual(contents, ['old', ...texts]);
+  assert.equal((await readdir(folder)).length, 5);
+});
+
+test('a file that can’t be finished leaves everything as it was', async () => {
+  await writeFile(join(folder, 'model.glb'), 'old');
+  const full = async (path: string): Promise<never> => {
+    await writeFile(path, 'half');
+    throw new Error('The disk is full.');
+  };
+  for (const write of [
+    () => newFile(folder, 'model', '.glb', full),
+    () => addFile(join(folder, 'other.glb'), full),
+    () => replaceFile(join(folder, 'model.glb'), full),
+  ]) {
+    await assert.rejects(write(), /full/);
+  }
+  await assert.rejects(addFile(join(folder, 'model.glb'), holding('new')), { code: 'EEXIST' });
+  assert.deepEqual(await readdir(folder), ['model.glb']);
+  assert.equal(await readFile(join(folder, 'model.glb'), 'utf8'), 'old');
+});
+
+test('a copy of a write-protected file can be changed', async () => {
+  const source = join(folder, 'source.wav');
+  await writeFile(source, 'sound');
+  await chmod(source, 0o444);
+  await replaceFile(join(folder, 'copy.wav'), copyOf(source));
+  assert.ok((await stat(join(folder, 'copy.wav'))).mode & 0o200);
+});

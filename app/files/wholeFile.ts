@@ -1,0 +1,67 @@
+import { chmod, copyFile, mkdir, open, rm } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { randomBase36 } from '../core/ids.ts';
+import { replaceWith } from './atomicWrite.ts';
+import { createFresh } from './createFresh.ts';
+
+/**
+ * Files that are there whole or not at all: each is written under a hidden name beside its place and
+ * gets its own name once the disk has it, so that a crash or a full disk leaves no half file behind.
+ */
+
+/** Writes the file to the path it is given. */
+type Fill = (path: string) => Promise<unknown>;
+
+/** Makes a folder inside one that exists: what was on a drive that is gone is not made up anew. */
+export async function ensureFolder(path: string): Promise<string> {
+  await mkdir(path).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'EEXIST') throw error;
+  });
+  return path;
+}
+
+async function whole<T>(folder: string, fill: Fill, publish: (hidden: string) => Promise<T>): Promise<T> {
+  const hidden = join(folder, `.${randomBase36(12)}.tmp`);
+  try {
+    await fill(hidden);
+    return await publish(hidden);
+  } catch (error) {
+    await rm(hidden, { force: true }).catch(() => undefined);
+    throw error;
+  }
+}
+
+/** Takes a name nobody has, then puts the finished file there. */
+async function claim(hidden: string, path: string): Promise<void> {
+  await (await open(path, 'wx')).close();
+  try {
+    await replaceWith(hidden, path);
+  } catch (error) {
+    await rm(path, { force: true }).catch(() => undefined);
+    throw error;
+  }
+}
+
+/** Adds a file under the first free name of a folder and answers that name. */
+export const newFile = (folder: string, base: string, extension: string, fill: Fill): Promise<string> =>
+  whole(folder, fill, (hidden) => createFresh((name) => claim(hidden, join(folder, name)), base, extension));
+
+/** Adds a file under exactly this name; fails with EEXIST when it is taken. */
+export const addFile = (path: string, fill: Fill): Promise<void> =>
+  whole(dirname(path), fill, (hidden) => claim(hidden, path));
+
+export const replaceFile = (path: string, fill: Fill): Promise<void> =>
+  whole(dirname(path), fill, (hidden) => replaceWith(hidden, path));
+
+/** Fills a new file with the content of another. */
+export const copyOf = (source: string): Fill => async (path) => {
+  await copyFile(source, path);
+  // A copy from a write-protected disc would be protected too, and could never be replaced.
+  await chmod(path, 0o644);
+  const file = await open(path, 'r+');
+  try {
+    await file.sync();
+  } finally {
+    await file.close();
+  }
+};

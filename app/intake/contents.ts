@@ -1,0 +1,41 @@
+import { open } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { messageOf } from '../core/answers.ts';
+
+/**
+ * Whether files are what their names say, by their first bytes: what was saved from the web under the
+ * name of a picture or a sound is often a page that says why there is none.
+ */
+type Kind = { isIn: (head: Buffer) => boolean; missing: string };
+
+export const PICTURE: Kind = {
+  // Every format the window shows, since it goes by the content too.
+  isIn: (head) => /^(\x89PNG|\xff\xd8\xff|GIF8|BM|RIFF.{4}WEBP|.{4}ftypavi[fs])/s.test(head.toString('latin1')),
+  missing: 'is not a picture ZEMRO can show',
+};
+export const SOUND: Kind = {
+  // Sounds begin in too many ways to list, but never as text does.
+  isIn: (head) => head.includes(0) || head.includes(0xff),
+  missing: 'holds no sound',
+};
+export const MODEL: Kind = {
+  isIn: (head) => /^(glTF|(\xef\xbb\xbf)?\s*\{)/.test(head.toString('latin1')),
+  missing: 'is not a 3D model',
+};
+
+const HEAD = 512;
+
+/** Why a file can't be taken in, or null when it can. */
+export async function contentProblem(path: string, { isIn, missing }: Kind): Promise<string | null> {
+  try {
+    const file = await open(path);
+    try {
+      const { buffer, bytesRead } = await file.read(Buffer.alloc(HEAD), 0, HEAD, 0);
+      return isIn(buffer.subarray(0, bytesRead)) ? null : `“${basename(path)}” ${missing}.`;
+    } finally {
+      await file.close();
+    }
+  } catch (error) {
+    return messageOf(error);
+  }
+}

@@ -1,0 +1,78 @@
+import { openFolder, sessionMark } from '../../accounts/session.ts';
+import type { Handlers } from '../../bridge/requests.ts';
+import { answering, CANCELLED, messageOf, refuse } from '../../core/answers.ts';
+import { isDict, textOrEmpty } from '../../core/values.ts';
+import type { Studio } from '../../studio.ts';
+import { IMAGE_EXTS, MEDIA_EXTS, VIDEO_EXTS } from '../extensions.ts';
+import { filesBelow } from '../filesBelow.ts';
+import type { NewMoodBoardItems, PickedMedia, SavedImage } from '../types.ts';
+import { addToMoodBoard, droppedPictures } from './moodBoard.ts';
+import { savePageImage } from './pageImages.ts';
+import { bringIn } from './picked.ts';
+import { ensureThumbs } from './thumbs.ts';
+
+type MediaMember =
+  | 'pickImage' | 'pickImages' | 'pickFolder' | 'scanFolder'
+  | 'getProjectFolder' | 'ensureThumbs' | 'pickMoodBoardImages' | 'saveImageFromDataUrl';
+
+const IMAGES = { name: 'Images', extensions: IMAGE_EXTS };
+const KINDS = [{ name: 'Images + Videos', extensions: MEDIA_EXTS }, IMAGES, { name: 'Videos', extensions: VIDEO_EXTS }];
+const NO_PROJECT = 'No project';
+
+export function mediaHandlers(studio: Studio): Handlers<MediaMember> {
+  const { session, platform: { dialogs } } = studio;
+
+  async function pick(title: string, several: boolean): Promise<PickedMedia[]> {
+    const folder = openFolder(session);
+    if (!folder) return [];
+    const hasLeft = sessionMark(session);
+    const paths = await dialogs.openFiles({ title, kinds: KINDS, startIn: folder, several });
+    return hasLeft() ? [] : bringIn(studio, paths);
+  }
+
+  return {
+    getProjectFolder: () => openFolder(session),
+
+    pickImage: async () => (await pick('Select image or video', false))[0] ?? null,
+    pickImages: () => pick('Select multiple images / videos', true),
+
+    async pickFolder() {
+      const startIn = openFolder(session);
+      return startIn ? dialogs.openFolders({ title: 'Select folder (multi-select with Ctrl/Shift)', startIn }) : [];
+    },
+
+    async scanFolder(folder, recursive) {
+      if (!textOrEmpty(folder)) return [];
+      const hasLeft = sessionMark(session);
+      const found: string[] = [];
+      const passOver = (unreadable: string, error: unknown): void => console.warn('[scan]', unreadable, messageOf(error));
+      for await (const path of filesBelow(folder, MEDIA_EXTS, Boolean(recursive), passOver)) found.push(path);
+      return hasLeft() ? [] : bringIn(studio, found.sort());
+    },
+
+    async ensureThumbs(items) {
+      const folder = openFolder(session);
+      const hasLeft = sessionMark(session);
+      return folder ? ensureThumbs(folder, items, () => Boolean(hasLeft())) : {};
+    },
+
+    pickMoodBoardImages: (options) =>
+      answering<NewMoodBoardItems>(async () => {
+        const folder = openFolder(session);
+        if (!folder) return refuse(NO_PROJECT);
+        const hasLeft = sessionMark(session);
+        const dropped = isDict(options) && Array.isArray(options.paths);
+        const pictures = dropped
+          ? await droppedPictures(options.paths)
+          : await dialogs.openFiles({ title: 'Add mood-board images', kinds: [IMAGES], several: true });
+        if (!pictures.length) return refuse(dropped ? 'No usable image files in that drop' : CANCELLED);
+        return hasLeft() ?? addToMoodBoard(folder, pictures);
+      }),
+
+    saveImageFromDataUrl: (dataUrl, baseName, shotId, subfolder) =>
+      answering<SavedImage>(async () => {
+        const folder = openFolder(session);
+        return folder ? savePageImage(folder, dataUrl, baseName, shotId, subfolder) : refuse(NO_PROJECT);
+      }),
+  };
+}

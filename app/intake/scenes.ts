@@ -1,0 +1,55 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { openFolder } from '../accounts/session.ts';
+import type { Handlers } from '../bridge/requests.ts';
+import { answering, messageOf, refuse } from '../core/answers.ts';
+import { idCharacters } from '../core/ids.ts';
+import { turns } from '../core/turns.ts';
+import { asText, isDict } from '../core/values.ts';
+import { writeFlushed } from '../files/atomicWrite.ts';
+import { ifThere } from '../files/ifThere.ts';
+import { ensureFolder, replaceFile } from '../files/wholeFile.ts';
+import type { Studio } from '../studio.ts';
+import type { SavedScene } from './types.ts';
+
+/** The 3D scenes of shots: kept for the editor, which alone knows what is in them. */
+
+const FOLDER = 'scenes';
+
+export const _safeSceneId = (shotId: unknown): string => idCharacters(asText(shotId));
+
+export function sceneHandlers({ session }: Studio): Handlers<'saveScene' | 'loadScene'> {
+  const inTurn = turns();
+
+  return {
+    async saveScene(shotId, scene) {
+      const folder = openFolder(session);
+      if (!folder) return { ok: false };
+      const id = _safeSceneId(shotId);
+      if (!id) return refuse('Invalid shot id');
+      if (!isDict(scene)) return refuse('There is no scene to save.');
+      const path = `${FOLDER}/${id}.json`;
+      return inTurn(join(folder, path), () =>
+        answering<SavedScene>(async () => {
+          await ensureFolder(join(folder, FOLDER));
+          await replaceFile(join(folder, path), (hidden) => writeFlushed(hidden, JSON.stringify(scene, null, 2)));
+          return { ok: true, path };
+        }),
+      );
+    },
+
+    async loadScene(shotId) {
+      const folder = openFolder(session);
+      if (!folder) return null;
+      const id = _safeSceneId(shotId);
+      if (!id) return { __sceneError: 'invalid scene id' };
+      try {
+        const text = await ifThere(readFile(join(folder, FOLDER, `${id}.json`), 'utf8'));
+        return text === undefined ? null : (JSON.parse(text) as unknown);
+      } catch (error) {
+        // Taken for a shot without a scene, a damaged file would be replaced by an empty one.
+        return { __sceneError: messageOf(error) };
+      }
+    },
+  };
+}

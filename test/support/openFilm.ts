@@ -1,0 +1,13 @@
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { beginSession, openProjectIn } from '../../app/accounts/session.ts';
+import type { TestStudio } from './studio.ts';
+
+/** Signs somebody in and opens a new, empty project folder, which goes with the studio's own. */
+export async function openFilm(studio: TestStudio, name = 'film'): Promise<string> {
+  const folder = join(studio.userData, '..', name);
+  await mkdir(folder);
+  if (!studio.session.current) beginSession(studio.session, { id: 1, username: 'ann', role: 'admin', mustChangePw: false });
+  openProjectIn(studio.session, folder, 1);
+  return folder;
+}
