@@ -1,24 +1,31 @@
-import type { BoardProject } from '../../app/src/js/board/state.ts';
+import type { BoardProject, BoardShot } from '../../app/src/js/board/state.ts';
 
-/** "A 1 2:text 3::still | B 4" is a film of one act: two layers, with the words and the still of their shots. */
+/**
+ * "A 1 2:text 3::still | B 4>2 || C" is a film of two acts: the first has two layers, with the words and the still
+ * of their shots and the main-line shot an insert plays after.
+ */
 export function film(text: string): BoardProject {
-  const layers = text.split('|').map((layer) => {
-    const [id, ...shots] = layer.trim().split(' ');
-    return {
-      id,
-      shots: shots.map((shot) => {
-        const [name, desc = '', src = ''] = shot.split(':');
-        return { id: name, desc, src };
-      }),
-    };
-  });
-  return { acts: [{ id: 'act', layers }] } as unknown as BoardProject;
+  const acts = text.split('||').map((act, index) => ({
+    id: `act${index || ''}`,
+    layers: act.split('|').map((layer) => {
+      const [id, ...shots] = layer.trim().split(' ');
+      return {
+        id,
+        shots: shots.map((shot) => {
+          const [name = '', desc = '', src = ''] = shot.split(':');
+          const [id, insertAfter] = name.split('>');
+          return { id, desc, src, ...(insertAfter && { insertAfter }) };
+        }),
+      };
+    }),
+  }));
+  return { acts } as unknown as BoardProject;
 }
+
+const shotWritten = ({ id, insertAfter, desc, src }: BoardShot): string =>
+  [id + (insertAfter ? `>${insertAfter}` : ''), desc, src].join(':').replace(/:+$/, '');
 
 export const written = ({ acts }: BoardProject): string =>
   acts
-    .flatMap(({ layers }) => layers)
-    .map(({ id, shots }) =>
-      [id, ...shots.map((shot) => [shot.id, shot.desc, shot.src].join(':').replace(/:+$/, ''))].join(' '),
-    )
-    .join(' | ');
+    .map(({ layers }) => layers.map(({ id, shots }) => [id, ...shots.map(shotWritten)].join(' ')).join(' | '))
+    .join(' || ');

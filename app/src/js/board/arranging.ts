@@ -1,0 +1,66 @@
+import { uid } from '../../../core/ids.ts';
+import { repairAnchors, snapshotMainLines } from '../../../project/film-order.ts';
+import type { BoardAct, BoardLayer, BoardShot } from './state.ts';
+
+/** How shots, layers and acts change places. Inserts follow the main-line shots they play after. */
+
+/** Puts entries before another entry of the list, or at its end. */
+function insertBefore<T extends { id: string }>(list: T[], entries: readonly T[], before?: string): void {
+  const place = list.findIndex(({ id }) => id === before);
+  list.splice(place < 0 ? list.length : place, 0, ...entries);
+}
+
+/** Moves an act or a layer within its list; answers whether it was there. */
+export function moveWithin<T extends { id: string }>(list: T[], id: string, before?: string): boolean {
+  const place = list.findIndex((entry) => entry.id === id);
+  if (place >= 0) insertBefore(list, list.splice(place, 1), before);
+  return place >= 0;
+}
+
+function takeOut(acts: readonly BoardAct[], ids: ReadonlySet<string>): BoardShot[] {
+  const taken: BoardShot[] = [];
+  for (const layer of acts.flatMap(({ layers }) => layers)) {
+    const staying = layer.shots.filter((shot) => !ids.has(shot.id) || !taken.push(shot));
+    if (staying.length < layer.shots.length) layer.shots = staying;
+  }
+  return taken;
+}
+
+/**
+ * Puts shots into a layer, in the order they had on the board, before one of its shots or at its
+ * end. Answers how many inserts were given another main-line shot to play after.
+ */
+export function moveShots(acts: BoardAct[], ids: ReadonlySet<string>, target: BoardLayer, before?: string): number {
+  const mainLines = snapshotMainLines(acts);
+  const own = target.shots.filter(({ id }) => ids.has(id)).length;
+  const shots = takeOut(acts, ids);
+  insertBefore(target.shots, shots, before);
+  if (shots.length === own) return 0;
+  const { adopted, repaired } = repairAnchors(acts, mainLines);
+  return adopted + repaired;
+}
+
+/** Answers how many shots are gone, and how many inserts now play after another one. */
+export function removeShots(acts: BoardAct[], ids: ReadonlySet<string>): { removed: number; reanchored: number } {
+  const mainLines = snapshotMainLines(acts);
+  const removed = takeOut(acts, ids).length;
+  return { removed, reanchored: repairAnchors(acts, mainLines).repaired };
+}
+
+/** A copy on an insert layer plays right after the original, or where the original plays. */
+function anchorOfCopy(acts: readonly BoardAct[], original: BoardShot, target: BoardLayer): string {
+  const layers = acts.find((act) => act.layers.includes(target))?.layers ?? [];
+  const home = layers.findIndex(({ shots }) => shots.includes(original));
+  if (layers[0] === target || home < 0) return '';
+  return home === 0 ? original.id : (original.insertAfter ?? '');
+}
+
+/** Adds copies at the end of a layer. They share the files of the originals. */
+export function copyShots(acts: readonly BoardAct[], originals: readonly BoardShot[], target: BoardLayer): void {
+  const copies = originals.map((original) => ({
+    ...structuredClone(original),
+    id: uid(),
+    insertAfter: anchorOfCopy(acts, original, target),
+  }));
+  target.shots.push(...copies);
+}
