@@ -36,9 +36,21 @@ function insert(value: Insert): string {
 }
 
 /** A template of markup. Lists are joined; false, null and undefined leave nothing behind. */
-export function html(texts: TemplateStringsArray, ...values: Insert[]): Markup {
+export function html(texts: readonly string[], ...values: Insert[]): Markup {
   // A loop, since whole boards are built with it.
   let whole = texts[0]!;
   for (let index = 0; index < values.length; index++) whole += insert(values[index]) + texts[index + 1]!;
   return markup(whole);
+}
+
+const compacted = new WeakMap<readonly string[], string[]>();
+
+/** Like `html`, without the line breaks between elements, which would be half the nodes of a long list. */
+export function compactHtml(texts: readonly string[], ...values: Insert[]): Markup {
+  let short = compacted.get(texts);
+  if (!short) {
+    short = texts.map((text) => text.replace(/(^|>)\s*\n\s*|\s*\n\s*(?=<|$)/g, '$1').replace(/\s*\n\s*/g, ' '));
+    compacted.set(texts, short);
+  }
+  return html(short, ...values);
 }

@@ -18,9 +18,9 @@ function nameFilm(): void {
 function restoreWorkspace(): void {
   const { workspace, acts } = openProject();
   const { view, aspect, collapsedActs } = workspace;
+  for (const act of acts) if (collapsedActs.includes(act.id)) act.collapsed = true;
   if (view && view !== 'grid') setView(view);
   if (aspect && aspect !== '169') setAspect(aspect);
-  for (const act of acts) if (collapsedActs.includes(act.id)) act.collapsed = true;
 }
 
 /** Shows the open film, or the page where the user can sign in or open one. */

@@ -1,7 +1,7 @@
 import { isDict } from '../../../core/values.ts';
 import { boardShots } from '../../../project/boardOrder.ts';
 import { api } from '../common/api.ts';
-import { afterRender, showStill } from './drawing/index.ts';
+import { showStill } from './drawing/touchUps.ts';
 import { board, type BoardShot } from './state.ts';
 
 const REST_MS = 250;
@@ -43,5 +43,3 @@ export function bumpCacheVer(shotId?: string): void {
   }
   scheduleThumbnails();
 }
-
-afterRender(scheduleThumbnails);

@@ -1,4 +1,4 @@
-import { html, type Markup } from '../../../../core/escape.ts';
+import { compactHtml as html, escapeMarkup, markup, type Markup } from '../../../../core/escape.ts';
 import { asText, cutText, safeColour } from '../../../../core/values.ts';
 import type { IconName } from '../../common/iconDrawings.ts';
 import '../../common/icons.ts';
@@ -80,22 +80,20 @@ const media = (shot: Content): Markup => html`
     </span>
   </div>`;
 
-type Control = { icon: IconName; tip: string; calls: string; name: string; takesElement?: true };
+const control = (icon: IconName, tip: string, calls: string, name: string, more?: Markup): Markup => html`
+  <button class="cbtn glyph i-${icon} ${name}" title="${tip}" data-click="${calls}" data-stop data-a0="s:\0" ${more}></button>`;
 
-/** The `overflow` ones give way to the menu on narrow cards. */
-const CONTROLS: readonly Control[] = [
-  { icon: 'refresh', tip: 'Generate AI Image [⟳]', calls: 'openSingleImageGen', name: 'cbtn-ai' },
-  { icon: 'film', tip: 'Generate AI Video (Seedance 2.0)', calls: 'openSingleVideoGen', name: 'cbtn-vid' },
-  { icon: 'palette', tip: 'Draw / paint over image', calls: 'openDrawingMode', name: 'overflow' },
-  { icon: 'box', tip: '3D Scene Editor', calls: 'openSceneEditor', name: 'overflow' },
-  { icon: 'copy', tip: 'Duplicate to other layer', calls: 'showDuplicateMenu', name: 'overflow', takesElement: true },
-  { icon: 'pencil', tip: 'Edit shot', calls: 'editShot', name: 'overflow' },
-  { icon: 'x', tip: 'Delete', calls: 'deleteShot', name: 'overflow danger' },
-];
-
-const control = (id: string, { icon, tip, calls, name, takesElement }: Control): Markup => html`
-  <button class="cbtn glyph i-${icon} ${name}" title="${tip}"
-    data-click="${calls}" data-stop data-a0="s:${id}" ${takesElement && html`data-a1="@t"`}></button>`;
+/** All controls of a card, cut where the shot's id belongs. The `overflow` ones give way to the menu on narrow cards. */
+const CONTROLS = html`
+  ${control('refresh', 'Generate AI Image [⟳]', 'openSingleImageGen', 'cbtn-ai')}
+  ${control('film', 'Generate AI Video (Seedance 2.0)', 'openSingleVideoGen', 'cbtn-vid')}
+  ${control('palette', 'Draw / paint over image', 'openDrawingMode', 'overflow')}
+  ${control('box', '3D Scene Editor', 'openSceneEditor', 'overflow')}
+  ${control('copy', 'Duplicate to other layer', 'showDuplicateMenu', 'overflow', html`data-a1="@t"`)}
+  ${control('pencil', 'Edit shot', 'editShot', 'overflow')}
+  ${control('x', 'Delete', 'deleteShot', 'overflow danger')}
+  <button class="cbtn glyph i-more more" title="More actions" data-click="openShotMenuAt" data-stop data-a0="@t" data-a1="s:\0"></button>
+`.toString().split('\0');
 
 function cardMarkup(shot: Content): string {
   const { id, title, desc, badge, cast, cameraType, seconds } = shot;
@@ -107,7 +105,7 @@ function cardMarkup(shot: Content): string {
     <input type="checkbox" class="card-pick" title="Select / deselect shot" aria-label="Select shot" draggable="false"
       data-click="toggleSelectShot" data-pointerdown="" data-stop data-a0="s:${id}">
     <span class="badge" ${badge.full !== badge.short && html`data-tip="${badge.full}"`}>${badge.short}</span>
-    <span class="status st-${shot.status}">${shot.status}</span>
+    <span class="status glyph i-check st-${shot.status}">${shot.status}</span>
     ${cast.length > 0 && html`<span class="cast">${cast.map(
       ({ name, colour }) => html`<i class="char-chip" style="--colour:${colour}" title="${name}"></i>`,
     )}</span>`}
@@ -118,8 +116,7 @@ function cardMarkup(shot: Content): string {
     <p class="card-heading ${title && 'has-title'}" ${title && html`data-tip="${desc}"`}>${title || desc}</p>
     <div class="card-actions">
       ${shot.hasNotes && html`<b class="chip glyph i-doc" data-tip="Notes attached"></b>`}
-      ${CONTROLS.map((entry) => control(id, entry))}
-      <button class="cbtn glyph i-more more" title="More actions" data-click="openShotMenuAt" data-stop data-a0="@t" data-a1="s:${id}"></button>
+      ${markup(CONTROLS.join(escapeMarkup(id)))}
     </div>
   </article>`.toString();
 }

@@ -2,6 +2,7 @@ import { byId } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
 import { findShot } from '../lookups.ts';
 import { board, openProject } from '../state.ts';
+import { scheduleThumbnails } from '../thumbnails.ts';
 import { renderActs } from './acts.ts';
 import { cardKey, renderCard } from './card.ts';
 import { anchorLabels, renumber, renumberActTitles } from './numbering.ts';
@@ -27,6 +28,7 @@ export function render(): void {
   draw(byId('app'), renderActs(project.acts));
   showSelection();
   updateFooter();
+  scheduleThumbnails();
   for (const follow of followers) follow();
 }
 

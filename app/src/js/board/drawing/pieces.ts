@@ -7,22 +7,48 @@ export type Piece = {
   parts?: Piece[];
 };
 
-type Drawn = { element: Element; look: string };
+type Drawn = { look: string; element?: Element };
 
 let drawn = new Map<string, Drawn>();
 
-function elementsFrom(markup: string): Element[] {
-  const scratch = document.createElement('div');
-  scratch.innerHTML = markup;
-  return [...scratch.children];
+export const elementOf = (key: string): Element | undefined => drawn.get(key)?.element;
+
+/** Takes note of a piece and its parts, with their elements as far as these look as they should. */
+function enrol(piece: Piece, before: ReadonlyMap<string, Drawn>): void {
+  // A damaged film may name two shots alike; both are shown.
+  while (drawn.has(piece.key)) piece.key += '+';
+  const old = before.get(piece.key);
+  drawn.set(piece.key, old?.look === piece.look ? old : { look: piece.look });
+  piece.parts?.forEach((part) => enrol(part, before));
 }
 
-/** Puts the wanted children in their order, moving no more than was moved, added or deleted. */
-function place(parent: Element, wanted: readonly Element[]): void {
-  const staying = new Set(wanted);
+/** Adds elements for a run of new pieces in one go, which is how a browser is fastest. */
+function insert(parent: Element, pieces: readonly Piece[], next: Element | null): void {
+  const markup = pieces.map((piece) => piece.markup()).join('');
+  const last = next ? next.previousElementSibling : parent.lastElementChild;
+  if (next) next.insertAdjacentHTML('beforebegin', markup);
+  else parent.insertAdjacentHTML('beforeend', markup);
+  let element = last ? last.nextElementSibling : parent.firstElementChild;
+  for (const { key } of pieces) {
+    drawn.get(key)!.element = element!;
+    element = element!.nextElementSibling;
+  }
+}
+
+/** Puts the pieces in their order, moving no more than was moved, added or deleted. */
+function fill(parent: Element, pieces: readonly Piece[]): void {
+  const staying = new Set(pieces.map(({ key }) => elementOf(key)));
   for (const child of [...parent.children]) if (!staying.has(child)) child.remove();
   let next = parent.firstElementChild;
-  for (const element of wanted) {
+  for (let index = 0; index < pieces.length; index++) {
+    const element = elementOf(pieces[index]!.key);
+    if (!element) {
+      const end = pieces.findIndex(({ key }, later) => later > index && elementOf(key));
+      const run = pieces.slice(index, end < 0 ? undefined : end);
+      insert(parent, run, next);
+      index += run.length - 1;
+      continue;
+    }
     if (next && next !== element && next.nextElementSibling === element) {
       // The one in between has its place further down and comes back there.
       next.remove();
@@ -31,11 +57,7 @@ function place(parent: Element, wanted: readonly Element[]): void {
     if (next === element) next = element.nextElementSibling;
     else parent.insertBefore(element, next);
   }
-}
-
-function fill(parent: Element, pieces: readonly Piece[]): void {
-  place(parent, pieces.map(({ key }) => drawn.get(key)!.element));
-  for (const { key, parts } of pieces) if (parts) fill(drawn.get(key)!.element.lastElementChild!, parts);
+  for (const { key, parts } of pieces) if (parts) fill(elementOf(key)!.lastElementChild!, parts);
 }
 
 /**
@@ -45,33 +67,17 @@ function fill(parent: Element, pieces: readonly Piece[]): void {
 export function draw(root: Element, pieces: readonly Piece[]): void {
   const before = drawn;
   drawn = new Map();
-  const fresh: Piece[] = [];
-  const collect = (piece: Piece): void => {
-    // A damaged film may name two shots alike; both are shown.
-    while (drawn.has(piece.key)) piece.key += '+';
-    const old = before.get(piece.key);
-    if (old?.look === piece.look) drawn.set(piece.key, old);
-    else {
-      drawn.set(piece.key, { element: root, look: piece.look });
-      fresh.push(piece);
-    }
-    piece.parts?.forEach(collect);
-  };
-  pieces.forEach(collect);
-  const made = elementsFrom(fresh.map((piece) => piece.markup()).join(''));
-  fresh.forEach(({ key }, index) => (drawn.get(key)!.element = made[index]!));
+  for (const piece of pieces) enrol(piece, before);
   fill(root, pieces);
 }
 
-export const elementOf = (key: string): Element | undefined => drawn.get(key)?.element;
-
 /** Replaces the element of one piece without parts; false when it isn't on the page. */
 export function redraw({ key, look, markup }: Piece): boolean {
-  const old = drawn.get(key);
-  const [element] = old ? elementsFrom(markup()) : [];
-  if (!old || !element) return false;
-  old.element.replaceWith(element);
-  drawn.set(key, { element, look });
+  const old = elementOf(key);
+  if (!old) return false;
+  old.insertAdjacentHTML('beforebegin', markup());
+  drawn.set(key, { look, element: old.previousElementSibling! });
+  old.remove();
   return true;
 }
 
