@@ -100,3 +100,11 @@ export const writeBoard = (): Promise<Answer> => settled(() => write().finally(k
 
 /** Brings what others have written onto the board, beside what is not saved yet. */
 export const mergeFromDisk = (): Promise<Answer> => settled(readAndMerge);
+
+/** Puts a backup in the place of the film, whose own state is kept as a backup too. */
+export const restoreBackup = (filename: string): Promise<Answer> =>
+  settled(async () => {
+    const restored = await api.restoreBackup(filename);
+    if (restored.ok) takeFromDisk(restored.data);
+    return restored;
+  });

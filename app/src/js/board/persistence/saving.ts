@@ -2,7 +2,7 @@ import { refuse, type Answer } from '../../../../core/answers.ts';
 import { api } from '../../common/api.ts';
 import { toast } from '../../common/toast.ts';
 import { board } from '../state.ts';
-import { hasUnsaved, keepUnsaved, mergeFromDisk, writeBoard } from './disk.ts';
+import { hasUnsaved, keepUnsaved, mergeFromDisk, restoreBackup, writeBoard } from './disk.ts';
 import { setSaveStatus } from './indicator.ts';
 
 /**
@@ -93,4 +93,10 @@ export async function reloadProjectFromDisk(skipSave = false): Promise<Answer | 
   const merged = await mergeFromDisk();
   if (hasUnsaved()) void save();
   return merged;
+}
+
+/** Takes the film back to a backup, once everything on the board is on disk and so in the backup made of it. */
+export async function restoreFromBackup(filename: string): Promise<Answer> {
+  const saved = await flushPendingSave();
+  return saved.ok ? restoreBackup(filename) : saved;
 }
