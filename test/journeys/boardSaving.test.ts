@@ -1,112 +1,97 @@
 import assert from 'node:assert/strict';
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { test, type TestContext } from 'node:test';
+import { test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
-import { PROJECT_FILE, type Project, type Shot } from '../../app/project/records.ts';
-import { bigFilm } from '../support/bigFilm.ts';
 import { boardHands } from '../support/hands.ts';
-import { startApp, type App } from '../support/startApp.ts';
-
-/** The application with a small film open on the board. */
-async function openFilm(t: TestContext) {
-  const folder = await mkdtemp(join(tmpdir(), 'zemro-film-'));
-  const path = join(folder, PROJECT_FILE);
-  await writeFile(path, JSON.stringify(bigFilm({ shots: 5, history: 0 })));
-  const app = await startApp({ user: true, project: folder });
-  t.after(async () => {
-    await app.dispose();
-    await rm(folder, { recursive: true, force: true });
-  });
-  const onDisk = async (): Promise<Project> => JSON.parse(await readFile(path, 'utf8')) as Project;
-  return {
-    app,
-    folder,
-    shotOnDisk: async (index: number): Promise<Shot> => (await onDisk()).acts[0]!.layers[0]!.shots[index]!,
-    /** Somebody else works on the film's file. */
-    async writeOutside(change: (project: Project) => void): Promise<void> {
-      const project = await onDisk();
-      change(project);
-      await writeFile(path, JSON.stringify(project));
-    },
-  };
-}
-
-/** Writes a shot's description the way every edit on the board does. */
-const type = (app: App, index: number, desc: string) =>
-  boardHands(
-    app.page,
-    ({ openProject, pushHistory, render, save }, [index, desc]) => {
-      pushHistory('Edit shot');
-      openProject().acts[0]!.layers[0]!.shots[index]!.desc = desc;
-      render();
-      void save();
-    },
-    [index, desc] as const,
-  );
-
-const shownShot = (app: App, index: number): Promise<Shot> =>
-  boardHands(app.page, ({ openProject }, index) => openProject().acts[0]!.layers[0]!.shots[index]!, index);
-
-async function until(what: string, holds: () => Promise<boolean>): Promise<void> {
-  for (let tries = 0; !(await holds()); tries++) {
-    if (tries > 100) assert.fail(`never happened: ${what}`);
-    await wait(50);
-  }
-}
-
-const notices = (app: App): Promise<string> =>
-  app.page.evaluate(() => document.querySelector('.toasts')?.textContent ?? '');
+import { descOnDisk, openBoard, readFilm, until } from '../support/openBoard.ts';
 
 test('what others write into the film and what is typed on the board come together', async (t) => {
-  const { app, shotOnDisk, writeOutside } = await openFilm(t);
-  await type(app, 0, 'typed');
-  await until('the typed words are saved', async () => (await shotOnDisk(0)).desc === 'typed');
+  const { app, folder, describe, notices, press, shown, writeOutside } = await openBoard(t);
+  await describe(0, 'typed');
+  await until('the typed words are saved', async () => (await descOnDisk(folder, 0)) === 'typed');
 
-  await writeOutside(({ acts }) => (acts[0]!.layers[0]!.shots[1]!.src = 'ai-generated/paid.jpg'));
-  await type(app, 1, 'typed too');
-  await until('both are in the file', async () => (await shotOnDisk(1)).desc === 'typed too');
-  assert.equal((await shotOnDisk(1)).src, 'ai-generated/paid.jpg');
-  assert.equal((await shownShot(app, 1)).src, 'ai-generated/paid.jpg');
+  await writeOutside((shots) => (shots[1]!.src = 'ai-generated/paid.jpg'));
+  await describe(1, 'typed too');
+  await until('both are in the file', async () => (await descOnDisk(folder, 1)) === 'typed too');
+  assert.equal((await readFilm(folder)).acts[0]!.layers[0]!.shots[1]!.src, 'ai-generated/paid.jpg');
+  assert.equal((await shown(1)).src, 'ai-generated/paid.jpg');
+  await press('doUndo');
+  assert.match(await notices(), /Nothing to undo/, 'a step back would take the paid picture away');
 
-  // A film that has not changed leaves the board and its steps back alone.
-  await type(app, 2, 'to be undone');
+  const { desc } = await shown(2);
+  await describe(2, 'to be undone');
   await boardHands(app.page, ({ flushPendingSave }) => flushPendingSave());
   await boardHands(app.page, ({ reloadProjectFromDisk }) => reloadProjectFromDisk(true));
-  await boardHands(app.page, ({ doUndo }) => doUndo());
-  assert.notEqual((await shownShot(app, 2)).desc, 'to be undone');
+  await press('doUndo');
+  assert.equal((await shown(2)).desc, desc, 'a film that has not changed leaves the steps back alone');
+  await until('the step back is saved', async () => (await descOnDisk(folder, 2)) === desc);
+});
+
+test('the board goes fifty steps back, and forth until something new is done', async (t) => {
+  const { app, describe, notices, press, shown } = await openBoard(t);
+  await boardHands(app.page, ({ openProject, pushHistory }) => {
+    for (let take = 1; take <= 51; take++) {
+      pushHistory(`Take ${take}`);
+      openProject().acts[0]!.layers[0]!.shots[0]!.title = `Take ${take}`;
+    }
+  });
+  for (let step = 0; step < 50; step++) await press('doUndo');
+  assert.match(await notices(), /↶ Undone: Take 2$/);
+  await press('doUndo');
+  assert.match(await notices(), /Nothing to undo$/);
+  assert.equal((await shown(0)).title, 'Take 1');
+
+  await press('doRedo');
+  assert.equal((await shown(0)).title, 'Take 2');
+  await describe(1, 'something new');
+  await press('doRedo');
+  assert.match(await notices(), /Nothing to redo$/);
 });
 
 test('what waits for a batch survives a crash of the page', async (t) => {
-  const { app, shotOnDisk } = await openFilm(t);
+  const { app, folder, describe, notices, press } = await openBoard(t);
   await boardHands(app.page, ({ board }) => void (board.batchInFlight = true));
-  await type(app, 0, 'typed during a batch');
+  await describe(0, 'typed during a batch');
   await wait(600);
-  assert.notEqual((await shotOnDisk(0)).desc, 'typed during a batch');
-  assert.deepEqual(await boardHands(app.page, ({ flushPendingSave }) => flushPendingSave()), {
-    ok: false,
-    error: 'Generation is still running. Wait for it to finish or stop it before leaving.',
-  });
+  assert.notEqual(await descOnDisk(folder, 0), 'typed during a batch');
+  await press('goProjects');
+  await until('the board stays', async () => (await notices()).includes('Generation is still running.'));
+
   const devTools = await app.page.createCDPSession();
   devTools.send('Page.crash').catch(() => undefined);
-  await until('the words are in the file', async () => (await shotOnDisk(0)).desc === 'typed during a batch');
-  assert.match(await notices(app), /back on the board/);
+  await until('the words are saved', async () => (await descOnDisk(folder, 0)) === 'typed during a batch');
+  assert.match(await notices(), /back on the board/);
+});
+
+test('what is typed while the assistant works is saved when it is done', async (t) => {
+  const { app, folder, describe, shown, writeOutside } = await openBoard(t);
+  await boardHands(app.page, ({ beginAgentEdits }) => beginAgentEdits());
+  await describe(0, 'typed meanwhile');
+  await writeOutside((shots) => {
+    shots[0]!.src = 'ai-generated/assistant.jpg';
+    shots.reverse();
+  });
+  await boardHands(app.page, ({ finishAgentEdits }) => Promise.all([finishAgentEdits(), finishAgentEdits()]));
+  const { desc, src } = await shown(3);
+  assert.deepEqual([desc, src], ['typed meanwhile', 'ai-generated/assistant.jpg']);
+  assert.equal(await descOnDisk(folder, 3), 'typed meanwhile');
 });
 
 test('a film that cannot be saved keeps the user on the board until it can', async (t) => {
-  const { app, folder, shotOnDisk } = await openFilm(t);
+  const { app, folder, describe, notices, press } = await openBoard(t);
   const lock = join(folder, '.zemro-lock');
   const own = await readFile(lock);
   await writeFile(lock, JSON.stringify({ pid: 1, ts: new Date().toISOString(), host: 'another machine' }));
-  await type(app, 0, 'typed in vain');
-  await until('the failure is told', async () => (await notices(app)).includes('SAVE ERROR'));
-  await boardHands(app.page, ({ goProjects }) => goProjects());
+  await describe(0, 'typed in vain');
+  await until('the failure is told', async () => (await notices()).includes('SAVE ERROR'));
+  await press('goProjects');
+  await wait(200);
   assert.match(app.page.url(), /storyboard/);
   assert.equal(await app.close(), false, 'asked, the user stays');
 
   await writeFile(lock, own);
-  await type(app, 1, 'typed at the last moment');
+  await describe(1, 'typed at the last moment');
   assert.equal(await app.close(), true);
-  assert.deepEqual([(await shotOnDisk(0)).desc, (await shotOnDisk(1)).desc], ['typed in vain', 'typed at the last moment']);
+  assert.deepEqual([await descOnDisk(folder, 0), await descOnDisk(folder, 1)], ['typed in vain', 'typed at the last moment']);
 });

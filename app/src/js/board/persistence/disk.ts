@@ -18,7 +18,7 @@ const inTurn = turns();
 
 /** What the file is known to hold: whatever the board has more is still to be saved. */
 let known: BoardProject;
-/** What is being written; nobody knows yet whether it arrives. */
+/** What was sent to be written, while nobody knows whether it has arrived. */
 let sent: BoardProject | undefined;
 
 const unsavedKey = (): string => `zemro-unsaved ${board.projectFolder}`;
@@ -39,9 +39,19 @@ export function takeFromDisk(loaded: OpenProject): void {
   clearHistory();
 }
 
+function withUnsaved(film: BoardProject): BoardProject {
+  try {
+    return unpackUnsaved(readPreference(unsavedKey()), film);
+  } catch (error) {
+    // The film itself must open whatever has become of this.
+    console.error('[board] unsaved changes could not be read:', error);
+    return film;
+  }
+}
+
 /** Brings back what an earlier page could not save; answers whether there was anything. */
 export function bringBackUnsaved(): boolean {
-  const found = unpackUnsaved(readPreference(unsavedKey()), known);
+  const found = withUnsaved(known);
   const isMore = !same(found, known);
   if (isMore) putOnBoard(snapshot(found, known));
   else keepUnsaved();
@@ -55,6 +65,7 @@ async function readAndMerge(): Promise<Answer> {
   const [base, local, remote] = [known, boardNow(), snapshot(loaded, known)];
   const merged = snapshot(mergeConcurrentProject(base, local, remote), local);
   known = snapshot(remote, merged);
+  sent = undefined;
   openProject()._rev = loaded._rev;
   if (merged === local) return { ok: true };
   putOnBoard(merged);
@@ -68,16 +79,13 @@ async function readAndMerge(): Promise<Answer> {
 async function send(state: BoardProject): Promise<Saving> {
   const project = openProject();
   sent = state;
-  try {
-    const saved = await api.saveProject(project, project._rev);
-    if (saved.ok) {
-      known = state;
-      openProject()._rev = saved._rev;
-    }
-    return saved;
-  } finally {
-    sent = undefined;
+  const saved = await api.saveProject(project, project._rev);
+  sent = undefined;
+  if (saved.ok) {
+    known = state;
+    openProject()._rev = saved._rev;
   }
+  return saved;
 }
 
 async function write(): Promise<Answer> {

@@ -1,0 +1,73 @@
+import assert from 'node:assert/strict';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { TestContext } from 'node:test';
+import { setTimeout as wait } from 'node:timers/promises';
+import { PROJECT_FILE, type Project, type Shot } from '../../app/project/records.ts';
+import { bigFilm } from './bigFilm.ts';
+import { boardHands } from './hands.ts';
+import { startApp } from './startApp.ts';
+
+const mainLine = ({ acts }: Pick<Project, 'acts'>): Shot[] => acts[0]!.layers[0]!.shots;
+
+export async function readFilm(folder: string): Promise<Project> {
+  return JSON.parse(await readFile(join(folder, PROJECT_FILE), 'utf8')) as Project;
+}
+
+export const descOnDisk = async (folder: string, index: number): Promise<string> =>
+  mainLine(await readFilm(folder))[index]!.desc;
+
+export async function until(what: string, holds: () => boolean | Promise<boolean>): Promise<void> {
+  for (let tries = 0; !(await holds()); tries++) {
+    if (tries > 100) assert.fail(`never happened: ${what}`);
+    await wait(50);
+  }
+}
+
+/** The application with a small film open on the board; both are gone when the test ends. */
+export async function openBoard(t: TestContext) {
+  const folder = await mkdtemp(join(tmpdir(), 'zemro-film-'));
+  await writeFile(join(folder, PROJECT_FILE), JSON.stringify(bigFilm({ shots: 5, history: 0 })));
+  const app = await startApp({ user: true, project: folder });
+  t.after(async () => {
+    await app.dispose();
+    await rm(folder, { recursive: true, force: true });
+  });
+  await app.page.waitForSelector('.card');
+  return {
+    app,
+    folder,
+    /** A shot of the main line as the board holds it. */
+    shown: (index: number): Promise<Shot> =>
+      boardHands(app.page, ({ openProject }, index) => openProject().acts[0]!.layers[0]!.shots[index]!, index),
+    /** Describes a shot the way every edit on the board is made. */
+    describe: (index: number, desc: string): Promise<void> =>
+      boardHands(
+        app.page,
+        ({ openProject, pushHistory, render, save }, { index, desc }) => {
+          pushHistory('Edit shot');
+          openProject().acts[0]!.layers[0]!.shots[index]!.desc = desc;
+          render();
+          void save();
+        },
+        { index, desc },
+      ),
+    /** Runs an operation as a control of the page does. */
+    press: (operation: string): Promise<void> =>
+      app.page.evaluate((name) => {
+        const control = document.createElement('button');
+        control.dataset.click = name;
+        document.body.append(control);
+        control.click();
+        control.remove();
+      }, operation),
+    notices: (): Promise<string> => app.page.evaluate(() => document.querySelector('.toasts')?.textContent ?? ''),
+    /** Another program works on the film's file. */
+    async writeOutside(change: (shots: Shot[]) => void): Promise<void> {
+      const film = await readFilm(folder);
+      change(mainLine(film));
+      await writeFile(join(folder, PROJECT_FILE), JSON.stringify(film));
+    },
+  };
+}
