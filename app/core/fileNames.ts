@@ -1,6 +1,9 @@
 /** The part of a path after its last separator, whichever system wrote it. */
 export const lastPathPart = (path: string): string => path.split(/[\\/]/).at(-1) ?? '';
 
+/** A path as pages and project files hold it, on every system. */
+export const forwardSlashes = (path: string): string => path.replaceAll('\\', '/');
+
 /** The extension of a path with its dot, in lower case; empty when there is none. */
 export function extensionOf(path: string): string {
   const name = lastPathPart(path);

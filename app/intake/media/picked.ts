@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
 import { openFolder, sessionMark } from '../../accounts/session.ts';
 import { messageOf } from '../../core/answers.ts';
-import { mediaBaseName, withoutExtension } from '../../core/fileNames.ts';
+import { forwardSlashes, mediaBaseName, withoutExtension } from '../../core/fileNames.ts';
 import { timeStamp } from '../../core/ids.ts';
 import { limited } from '../../core/limited.ts';
 import { writeFlushed } from '../../files/atomicWrite.ts';
@@ -28,8 +28,6 @@ type Shrinking = {
   minBytes: number;
   maxDim: number;
 };
-
-export const forwardSlashes = (path: string): string => path.replaceAll('\\', '/');
 
 export function resolveImagePath(path: string, folder: string | null): PickedMedia {
   const way = folder && isWithin(folder, path) && relative(folder, path);

@@ -17,7 +17,6 @@ const QUALITY = 78;
 const AT_ONCE = 6;
 
 /** Shared by all requests: the board sends one at every redraw. */
-const making = limited(AT_ONCE);
 const beingMade = new Map<string, Promise<void>>();
 
 export function _thumbPaths(folder: string, src: string): { masterAbs: string; thumbAbs: string; thumbRel: string } {
@@ -43,7 +42,7 @@ async function ensureThumb(folder: string, src: string): Promise<string> {
   if (thumb?.size && thumb.mtimeMs >= master.mtimeMs) return thumbRel;
   let made = beingMade.get(thumbAbs);
   if (!made) {
-    made = making(() => makeThumb(masterAbs, thumbAbs, master.mtimeMs)).finally(() => beingMade.delete(thumbAbs));
+    made = makeThumb(masterAbs, thumbAbs, master.mtimeMs).finally(() => beingMade.delete(thumbAbs));
     beingMade.set(thumbAbs, made);
   }
   await made;

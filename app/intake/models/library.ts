@@ -1,7 +1,7 @@
 import { readdir, rm, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { messageOf, refuse, type Answer } from '../../core/answers.ts';
-import { lastPathPart, withoutExtension } from '../../core/fileNames.ts';
+import { forwardSlashes, lastPathPart, withoutExtension } from '../../core/fileNames.ts';
 import { asText } from '../../core/values.ts';
 import { writeFlushed } from '../../files/atomicWrite.ts';
 import { ifThere } from '../../files/ifThere.ts';
@@ -9,7 +9,6 @@ import { copyOf, ensureFolder, replaceFile } from '../../files/wholeFile.ts';
 import { contentProblem, MODEL } from '../contents.ts';
 import { hasExtension, MODEL_EXTS } from '../extensions.ts';
 import { imageOf } from '../media/dataUrl.ts';
-import { forwardSlashes } from '../media/picked.ts';
 import type { FailedFile, ImportedModels, Lib3dItem, SavedModelThumb } from '../types.ts';
 import { detectCategory } from './category.ts';
 

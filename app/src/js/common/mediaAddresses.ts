@@ -1,10 +1,9 @@
 import { spelledForPages } from '../../../core/address.ts';
+import { forwardSlashes } from '../../../core/fileNames.ts';
 import { isDict, textOrEmpty } from '../../../core/values.ts';
 
 /** What a shot knows of its picture; `_cv` changes with every new file, so that the page loads it anew. */
 export type Pictured = { src?: unknown; _cv?: number; _thumb?: string };
-
-const withSlashes = (path: string): string => path.replaceAll('\\', '/');
 
 /** Half a surrogate pair, which file names may hold, cannot be encoded. */
 const encodePath = (path: string): string =>
@@ -16,7 +15,7 @@ export function assetUrl(path: unknown): string {
   if (text === '' || /^(data|blob|https?):/i.test(text)) return text;
   const isAddress = /^(zemro|file):/i.test(text);
   return spelledForPages(
-    isAddress ? text.replace(/^file:\/{2,3}/i, 'zemro://asset/') : `zemro://asset/${encodePath(withSlashes(text))}`,
+    isAddress ? text.replace(/^file:\/{2,3}/i, 'zemro://asset/') : `zemro://asset/${encodePath(forwardSlashes(text))}`,
   );
 }
 
