@@ -26,6 +26,11 @@ test('what others write into the film and what is typed on the board come togeth
   await press('doUndo');
   assert.equal((await shown(2)).desc, desc, 'a film that has not changed leaves the steps back alone');
   await until('the step back is saved', async () => (await descOnDisk(folder, 2)) === desc);
+
+  await describe(3, 'typed while the page was taken away');
+  await app.go('projects');
+  await app.go('storyboard');
+  await until('it is saved', async () => (await descOnDisk(folder, 3)) === 'typed while the page was taken away');
 });
 
 test('the board goes fifty steps back, and forth until something new is done', async (t) => {
@@ -62,6 +67,11 @@ test('what waits for a batch survives a crash of the page', async (t) => {
   devTools.send('Page.crash').catch(() => undefined);
   await until('the words are saved', async () => (await descOnDisk(folder, 0)) === 'typed during a batch');
   assert.match(await notices(), /back on the board/);
+
+  await boardHands(app.page, ({ board }) => void (board.batchInFlight = true));
+  await describe(1, 'typed before closing');
+  assert.equal(await app.close(), false, 'a running batch is worth a question');
+  assert.equal(await descOnDisk(folder, 1), 'typed before closing');
 });
 
 test('what is typed while the assistant works is saved when it is done', async (t) => {
