@@ -9,6 +9,7 @@ import type {
   PdfImageOptions, ProjectCard, ProjectMeta, RenamedProject, Saving, ScanResult, StorageChoice, StoragePaths,
   TemplateSummary,
 } from '../project/types.ts';
+import type { CopiedMedia } from '../render/types.ts';
 import type { CustomShotType, McpStatus, SavedKey, SettingsSnapshot } from '../settings/types.ts';
 import type {
   ImportedModels, ImportedPack, Lib3dItem, NewMoodBoardItems, PickedMedia, PickedScript, SavedImage, SavedModelThumb,
@@ -196,10 +197,10 @@ export const REQUESTS = Object.freeze({
   animaticFrame: request<(frame: Dict) => Answer<Dict>>('animatic:frame'),
   animaticFinish: request<Ask>('animatic:finish'),
   animaticCancel: request<Ask>('animatic:cancel'),
-  exportShotImage: request<Ask>('shot:exportImage'),
+  exportShotImage: request<(shot: { src: string; shotCode: string }) => Answer<{ path: string }>>('shot:exportImage'),
   exportShotVideo: request<Ask>('shot:exportVideo'),
-  exportShotsVideos: request<(items: unknown[]) => Answer<Dict>>('shots:exportVideos'),
-  exportShotsImages: request<(items: unknown[]) => Answer<Dict>>('shots:exportImages'),
+  exportShotsVideos: request<(items: { video: string; shotCode: string }[]) => Answer<CopiedMedia>>('shots:exportVideos'),
+  exportShotsImages: request<(items: { image: string; shotCode: string }[]) => Answer<CopiedMedia>>('shots:exportImages'),
 
   // Cut, sound and voices
   assembleFinalCut: request<Ask>('project:assembleFinalCut'),

@@ -1,0 +1,9 @@
+import { publishUnbuilt } from '../common/unbuilt.ts';
+
+/** What the board's controls already name. */
+publishUnbuilt(
+  'openSingleImageGen', 'openSingleVideoGen', 'generateSelectedShots', 'generateVideoForSelected',
+  'openEditImageGen', 'openCoverageAngles', 'useEditImageResult', 'flipShotImage', 'openVersions', 'openVideoVersions',
+  'openVideoComp', 'openClipSplit', 'openGradingPanel', 'openDrawingMode', 'openSceneEditor',
+  'openLightbox', 'playShotVideo', 'toggleShotAudio',
+);

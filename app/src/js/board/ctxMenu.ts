@@ -1,0 +1,57 @@
+import { html, type Markup } from '../../../core/escape.ts';
+import { inStyle } from '../common/zoom.ts';
+import type { Placing } from './menuPlaces.ts';
+
+/** The board's pop-up menus, one at a time. */
+
+export type MenuRow = {
+  label: string;
+  mark?: Markup | string;
+  side?: string | number;
+  /** The operation it runs, with the texts given to it. */
+  calls: string;
+  args: readonly string[];
+  look?: string;
+};
+
+let menu: HTMLElement | undefined;
+
+export function closeCtxMenu(): void {
+  menu?.remove();
+  menu = undefined;
+}
+
+const rowMarkup = ({ label, mark, side, calls, args, look }: MenuRow): Markup => html`
+  <button class="ctx-row ${look}" data-click="${calls}" ${args.map((value, index) => html`data-a${index}="s:${value}" `)}>
+    <span class="ctx-mark">${mark}</span><span>${label}</span><span class="ctx-side">${side}</span>
+  </button>`;
+
+export type Menu = { title?: string; /** Groups of rows, with a line between them. */ groups: MenuRow[][]; placing: Placing; id?: string };
+
+export function openCtxMenu({ title, groups, placing, id = '' }: Menu): void {
+  closeCtxMenu();
+  menu = document.createElement('div');
+  menu.className = 'ctx-menu';
+  menu.id = id;
+  menu.innerHTML = html`${title && html`<h2>${title}</h2>`}
+    ${groups.map((rows, index) => [index > 0 && html`<hr>`, ...rows.map(rowMarkup)])}`.toString();
+  document.body.append(menu);
+  const { left, top } = placing(menu.getBoundingClientRect(), { width: innerWidth, height: innerHeight });
+  menu.style.left = inStyle(left);
+  menu.style.top = inStyle(top);
+}
+
+const isInMenu = ({ target }: Event): boolean => target instanceof Node && Boolean(menu?.contains(target));
+
+// Before the click does anything else: a chosen row may open the next menu.
+document.addEventListener('click', (event) => {
+  if (!isInMenu(event) || (event.target as Element).closest('.ctx-row')) closeCtxMenu();
+}, true);
+document.addEventListener('scroll', (event) => !isInMenu(event) && closeCtxMenu(), true);
+document.addEventListener('keydown', (event) => {
+  if (event.key !== 'Escape' || !menu) return;
+  event.stopPropagation();
+  closeCtxMenu();
+}, true);
+window.addEventListener('blur', closeCtxMenu);
+window.addEventListener('resize', closeCtxMenu);

@@ -1,0 +1,134 @@
+import { uid } from '../../../core/ids.ts';
+import { html, type Markup } from '../../../core/escape.ts';
+import { confirmSkippable } from '../common/confirmSkippable.ts';
+import { closeModal, openModal } from '../common/dialog.ts';
+import { byId } from '../common/elements.ts';
+import { publish } from '../common/operations.ts';
+import { toast } from '../common/toast.ts';
+import { render } from './drawing/index.ts';
+import { edit } from './edit.ts';
+import { findAct, findLayer } from './lookups.ts';
+import { save } from './persistence/index.ts';
+import { openProject, type BoardAct } from './state.ts';
+
+/** The film's own data, its acts and their layers. */
+
+const FILM_COLOUR = '#00F0FF';
+const MANY_ACTS_KEY = 'zemro-skip-delete-act';
+
+const textField = (id: string, label: string, value: string, limit?: number): Markup => html`
+  <label class="field"><span>${label}</span>
+    <input class="input" id="${id}" value="${value}" ${limit && html`maxlength="${limit}"`}></label>`;
+
+const textOf = (id: string): string => byId<HTMLInputElement>(id).value;
+
+function openForm(title: string, fields: Markup, saves: string, id = ''): void {
+  openModal(title, fields, html`
+    <button class="button" data-click="closeModal">Cancel</button>
+    <button class="button accent" data-click="${saves}" data-a0="s:${id}">Save</button>`);
+}
+
+export function editProjectMeta(): void {
+  const { name, subtitle, color, description } = openProject();
+  openForm('Edit project', html`
+    ${textField('pm-name', 'Name', name)}
+    ${textField('pm-sub', 'Subtitle', subtitle)}
+    ${textField('pm-color', 'Color (Hex)', color || FILM_COLOUR)}
+    <label class="field"><span>Description</span><textarea class="input" id="pm-desc" rows="4">${description}</textarea></label>`,
+  'saveProjectMeta');
+}
+
+function saveProjectMeta(): void {
+  const [name, subtitle, color, description] = ['pm-name', 'pm-sub', 'pm-color', 'pm-desc'].map((id) => textOf(id).trim());
+  edit('Edit project meta', () => {
+    const project = openProject();
+    Object.assign(project, { name: name || project.name, subtitle, color: color || FILM_COLOUR, description });
+  });
+  closeModal();
+  // The list of films shows the new name as soon as the board is left.
+  void save(true);
+}
+
+export function addAct(): void {
+  edit('Add Act', () => openProject().acts.push({ id: uid(), title: 'NEW ACT', subtitle: '', collapsed: false, layers: [] }));
+  toast('ACT ADDED');
+}
+
+/** How an act is looked at is no step to undo. */
+export function toggleAct(actId: string): void {
+  const act = findAct(actId);
+  if (!act) return;
+  act.collapsed = !act.collapsed;
+  const { workspace } = openProject();
+  const others = workspace.collapsedActs.filter((id) => id !== actId);
+  openProject().workspace = { ...workspace, collapsedActs: act.collapsed ? [...others, actId] : others };
+  void save();
+  render();
+}
+
+export function editActMeta(actId: string): void {
+  const act = findAct(actId);
+  if (!act) return;
+  openForm('Act edit', html`${textField('em-title', 'Titel', act.title)}${textField('em-sub', 'Subtitle', act.subtitle)}`, 'saveActMeta', actId);
+}
+
+function saveActMeta(actId: string): void {
+  const act = findAct(actId);
+  if (!act) return;
+  edit('Edit act', () => Object.assign(act, { title: textOf('em-title'), subtitle: textOf('em-sub') }));
+  closeModal();
+}
+
+export function deleteAct(actId: string): void {
+  const message = html`<p>All layers and shots in this ACT will be deleted. You can still undo this afterwards (Ctrl+Z).</p>`;
+  confirmSkippable('Delete ACT?', message, MANY_ACTS_KEY, () => {
+    const project = openProject();
+    edit('Delete Act', () => (project.acts = project.acts.filter(({ id }) => id !== actId)));
+    toast('ACT DELETED');
+  });
+}
+
+const freeLetter = ({ layers }: BoardAct): string =>
+  [...'ABCD'].find((letter) => layers.every(({ lt }) => lt !== letter)) ?? 'X';
+
+export function addLayer(actId: string): void {
+  const act = findAct(actId);
+  if (!act) return;
+  const lt = freeLetter(act);
+  edit('Add Layer', () => act.layers.push({ id: uid(), lt, title: `LAYER ${lt}`, name: 'New Layer', note: '', shots: [] }));
+  toast('LAYER ADDED');
+}
+
+export function editLayerMeta(layerId: string): void {
+  const layer = findLayer(layerId);
+  if (!layer) return;
+  openForm('Layer edit', html`
+    ${textField('lm-lt', 'Layer ID (A/B/C/D)', layer.lt, 2)}
+    ${textField('lm-title', 'Badge Label', layer.title)}
+    ${textField('lm-name', 'Name', layer.name)}
+    ${textField('lm-note', 'Notiz', layer.note)}`, 'saveLayerMeta', layerId);
+}
+
+function saveLayerMeta(layerId: string): void {
+  const layer = findLayer(layerId);
+  if (!layer) return;
+  edit('Edit layer', () => {
+    const [title, name, note] = ['lm-title', 'lm-name', 'lm-note'].map(textOf);
+    Object.assign(layer, { lt: textOf('lm-lt').toUpperCase() || layer.lt, title, name, note });
+  });
+  closeModal();
+}
+
+export function deleteLayer(layerId: string): void {
+  if (!findLayer(layerId) || !confirm('Delete layer?')) return;
+  edit('Delete Layer', () => {
+    for (const act of openProject().acts) act.layers = act.layers.filter(({ id }) => id !== layerId);
+  });
+  toast('LAYER DELETED');
+}
+
+publish({
+  editProjectMeta, saveProjectMeta,
+  addAct, toggleAct, editActMeta, saveActMeta, deleteAct,
+  addLayer, editLayerMeta, saveLayerMeta, deleteLayer,
+});
