@@ -5,6 +5,7 @@ import { syncBuiltinESMExports } from 'node:module';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { testStudio, type TestStudio } from '../../test/support/studio.ts';
+import { refuse } from '../core/answers.ts';
 import { accountHandlers } from './accountHandlers.ts';
 import { administrationHandlers } from './administrationHandlers.ts';
 
@@ -55,6 +56,9 @@ test('administrators manage every account but never lock everybody out', async (
   assert.ok(answer.ok);
   const twin = await admin.createUser({ username: 'ann', password: 'x' });
   assert.match(twin.ok ? '' : twin.error, /UNIQUE/);
+  for (const [username, password] of [['', 'x'], ['bob', '']] as const) {
+    assert.deepEqual(await admin.createUser({ username, password }), refuse('A user needs a name and a password.'));
+  }
 
   studio.database.changePassword(answer.id, 'temporary', true);
   assert.deepEqual(await admin.changePassword(answer.id, 'y'), { ok: true });

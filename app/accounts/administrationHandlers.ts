@@ -39,10 +39,11 @@ export function administrationHandlers(studio: Studio): Handlers<AdministrationM
     getUsers: () => (isAdmin(session) ? database.getUsers() : []),
 
     createUser: (account) =>
-      asAdmin(() => ({
-        ok: true,
-        id: database.createUser(account.username, account.password, account.role, account.email),
-      })),
+      asAdmin(() => {
+        // The login page asks for both, so nobody could ever use the account.
+        if (!account.username || !account.password) return refuse('A user needs a name and a password.');
+        return { ok: true, id: database.createUser(account.username, account.password, account.role, account.email) };
+      }),
 
     deleteUser: (id) =>
       asAdmin(() => {

@@ -1,27 +1,27 @@
 import './common/window.ts';
-import { html } from '../../core/escape.ts';
-import { listOrEmpty } from '../../core/values.ts';
+import './common/csp-delegate.ts';
+import './common/tooltip.ts';
+import { messageOf } from '../../core/answers.ts';
 import { api } from './common/api.ts';
+import { closeModalEasily } from './common/dialog.ts';
+import './projects/adding.ts';
+import { offerAdministration } from './projects/administration.ts';
+import './projects/editing.ts';
+import './projects/findLost.ts';
+import { greet } from './projects/header.ts';
+import { notice } from './projects/notice.ts';
+import './projects/opening.ts';
+import { loadProjects } from './projects/shelf.ts';
 
-type ProjectCard = { id: number; display_name: string };
+closeModalEasily();
 
-const refusal = document.getElementById('refusal')!;
-const films = document.getElementById('films')!;
-
-async function start(): Promise<void> {
-  if (!(await api.getSession())) return void (await api.navigate('login'));
-  const answer: unknown = await api.listProjects();
-  const cards = listOrEmpty(answer) as ProjectCard[];
-  films.innerHTML = String(
-    html`${cards.map(
-      ({ id, display_name }) =>
-        html`<li class="film"><h2>${display_name}</h2><button class="button" data-project="${id}">Open</button></li>`,
-    )}`,
-  );
+try {
+  const user = await api.getSession();
+  if (user) {
+    greet(user);
+    offerAdministration(user);
+    await loadProjects();
+  } else await api.navigate('login');
+} catch (error) {
+  notice(`INIT ERROR: ${messageOf(error)}`);
 }
-
-films.addEventListener('click', ({ target }) => {
-  const link = target instanceof HTMLElement ? target.dataset.project : undefined;
-  if (link) void api.openProject(Number(link)).then((answer) => (refusal.textContent = answer.ok ? '' : answer.error));
-});
-void start();

@@ -1,0 +1,22 @@
+import type { Session } from '../../../accounts/types.ts';
+import { api } from '../common/api.ts';
+import { byId } from '../common/elements.ts';
+import { publish } from '../common/operations.ts';
+import { publishUnbuilt } from '../common/unbuilt.ts';
+import { notice } from './notice.ts';
+
+export function greet({ username }: Session): void {
+  byId('user').textContent = `⬡ ${username.toUpperCase()}`;
+}
+
+async function goTo(page: 'create' | 'settings'): Promise<void> {
+  const refused = await api.navigate(page);
+  if (refused) notice(refused.error);
+}
+
+publish({
+  openCreateMode: () => goTo('create'),
+  openSettings: () => goTo('settings'),
+  doLogout: () => api.logout(),
+});
+publishUnbuilt('openAgent');

@@ -1,0 +1,30 @@
+import { api } from '../common/api.ts';
+import { publish } from '../common/operations.ts';
+import { oneAtATime } from '../common/oneAtATime.ts';
+import { notice } from './notice.ts';
+import { resumeId } from './shelf.ts';
+
+const isHeldElsewhere = ({ stale, error }: { stale?: true; error: string }): boolean =>
+  stale === true || error.includes('already open in another window');
+
+/** The main process shows the film once it is open. */
+const openProject = oneAtATime(async (id: number): Promise<void> => {
+  let answer = await api.openProject(id);
+  if (!answer.ok && isHeldElsewhere(answer)) {
+    const question =
+      `${answer.error}\n\n` +
+      'Click OK to FORCE OPEN anyway (only if you\'re sure no other instance is editing — otherwise you may lose work).\n\n' +
+      'Click Cancel to close the other window first.';
+    if (!confirm(question)) return;
+    answer = await api.openProjectForce(id);
+  }
+  if (!answer.ok) notice(`ERROR: ${answer.error}`);
+});
+
+publish({
+  openProject,
+  resumeLast() {
+    const id = resumeId();
+    return id === undefined ? undefined : openProject(id);
+  },
+});
