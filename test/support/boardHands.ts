@@ -2,4 +2,5 @@
 export { doRedo, doUndo, pushHistory } from '../../app/src/js/board/history.ts';
 export { render } from '../../app/src/js/board/drawing/index.ts';
 export * from '../../app/src/js/board/persistence/index.ts';
+export { openShotTemplatesModal } from '../../app/src/js/board/shotTemplates.ts';
 export { board, openProject } from '../../app/src/js/board/state.ts';

@@ -6,11 +6,17 @@ import { showReason, watchErrors } from './board/errorBox.ts';
 import { watchOccasions } from './board/persistence/occasions.ts';
 import './board/refreshing.ts';
 import './board/selection/index.ts';
+import './board/shotEditor/index.ts';
+import './board/shotMedia.ts';
 import './board/shotMenu.ts';
+import './board/shotTemplates.ts';
 import './board/sorting.ts';
 import { init } from './board/start.ts';
 import './board/structure.ts';
+import { closeModalEasily } from './common/dialog.ts';
 
 watchErrors();
 watchOccasions();
+// A click beside a form would lose what was typed.
+closeModalEasily((by) => by === 'escape');
 init().catch((error: unknown) => showReason(error, 'init()'));

@@ -6,4 +6,5 @@ publishUnbuilt(
   'openEditImageGen', 'openCoverageAngles', 'useEditImageResult', 'flipShotImage', 'openVersions', 'openVideoVersions',
   'openVideoComp', 'openClipSplit', 'openGradingPanel', 'openDrawingMode', 'openSceneEditor',
   'openLightbox', 'playShotVideo', 'toggleShotAudio',
+  'describeShot', 'refineShotDesc', 'autoSuggestCameraType', 'openGradingNested',
 );

@@ -45,5 +45,5 @@ export async function init(): Promise<void> {
     (version) => version && (byId('foot-version').textContent = `ZEMRO · v${version}`),
     () => undefined,
   );
-  board.customShotTypes = await api.getCustomShotTypes().catch(() => []);
+  board.customShotTypes = await api.getCustomShotTypes().catch(() => null);
 }

@@ -26,7 +26,8 @@ export type BoardProject = Omit<Project, 'acts'> & {
 export const board = {
   project: null as BoardProject | null,
   projectFolder: '',
-  customShotTypes: [] as CustomShotType[],
+  /** The user's own camera shot types; null while nobody knows them. */
+  customShotTypes: null as CustomShotType[] | null,
 
   view: 'grid',
   /** Key of the frame's ratio. */

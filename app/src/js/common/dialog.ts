@@ -17,6 +17,18 @@ backdrop.id = 'modal-bg';
 backdrop.className = 'modal-bg';
 document.body.append(backdrop);
 
+/** Tab goes round in the dialog: what lies behind it is not to be used. */
+backdrop.addEventListener('keydown', (event) => {
+  if (event.key !== 'Tab') return;
+  const stops = [...backdrop.querySelectorAll<HTMLElement>('button:enabled, input:enabled, select:enabled, textarea:enabled')]
+    .filter((element) => element.checkVisibility());
+  const [from, to] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
+  const target = event.target as Element;
+  if (target !== from && !target.matches('.modal')) return;
+  event.preventDefault();
+  to?.focus();
+});
+
 let parked: Parked[] = [];
 let data: object = {};
 
@@ -34,6 +46,7 @@ const scroller = (box: Element): Element => box.querySelector('.modal-body')!;
 function dialogBox(title: string, body: Markup, footer: Markup, size: string): HTMLElement {
   const box = document.createElement('section');
   box.className = `modal ${size}`;
+  box.tabIndex = -1;
   box.setAttribute('role', 'dialog');
   box.setAttribute('aria-modal', 'true');
   box.setAttribute('aria-labelledby', 'modal-ttl');
@@ -55,7 +68,7 @@ export function openModal(title: string, body: Markup, footer: Markup, size: '' 
   backdrop.replaceChildren(box);
   backdrop.classList.add('show');
   // Not at once: the key that opened the dialog would be typed into it.
-  setTimeout(() => box.querySelector<HTMLElement>(FIRST_FIELD)?.focus(), 20);
+  setTimeout(() => (box.querySelector<HTMLElement>(FIRST_FIELD) ?? box).focus(), 20);
   refocus();
 }
 

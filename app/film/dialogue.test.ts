@@ -1,0 +1,49 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { dialogueText, parseVoDialogue, rowsTooMany, spokenIn, voDialogueOf } from './dialogue.ts';
+
+test('a written dialogue is read row by row', () => {
+  const cases: [written: string, rows: [speaker: string, line: string][]][] = [
+    ['DRIVER : Turn   left.\r\n\r\nMARA: No.', [['DRIVER', 'Turn left.'], ['MARA', 'No.']]],
+    ['Turn left.', [['', 'Turn left.']]],
+    ['MARA: We go\n  down.\nNow.', [['MARA', 'We go down. Now.']]],
+    ['MARA: Wait\nDRIVER:', [['MARA', 'Wait DRIVER:']]],
+    ['Back at 5:30', [['Back at 5', '30']]],
+    [`${'x'.repeat(60)}: short`, [['x'.repeat(60), 'short']]],
+    [`${'x'.repeat(61)}: long`, [['', `${'x'.repeat(61)}: long`]]],
+    [' \n ', []],
+  ];
+  for (const [written, rows] of cases) {
+    assert.deepEqual(parseVoDialogue(written), rows.map(([speaker, line]) => ({ speaker, line })), written);
+  }
+  const long = Array.from({ length: 14 }, (_, i) => `MARA: ${i + 1}`).join('\n');
+  assert.equal(parseVoDialogue(long).at(-1)?.line, '12');
+  assert.equal(rowsTooMany(long), 2);
+});
+
+test('what is written comes back as the same dialogue', () => {
+  const spoken = spokenIn('Narrator: Night.\nMARA: Who is there?');
+  assert.deepEqual(spoken, {
+    vo: 'Night.\nWho is there?',
+    voSpeaker: '',
+    voLines: [{ speaker: '', line: 'Night.' }, { speaker: 'MARA', line: 'Who is there?' }],
+  });
+  assert.deepEqual(voDialogueOf(spoken), spoken.voLines);
+  assert.equal(dialogueText(spoken.voLines), 'NARRATOR: Night.\nMARA: Who is there?');
+  assert.deepEqual(spokenIn('MARA: Alone.'), { vo: 'Alone.', voSpeaker: 'MARA', voLines: undefined });
+});
+
+test('a dialogue counts only while the spoken words agree with it', () => {
+  const voLines = [{ speaker: 'MARA', line: 'Run.' }, { speaker: 'JONAS', line: 'Where?' }];
+  const spoken = { vo: 'Run.\nWhere?', voSpeaker: 'MARA', voLines };
+  assert.deepEqual(voDialogueOf(spoken), voLines);
+  for (const change of [
+    { vo: 'Run!\nWhere?' },
+    { voSpeaker: 'JONAS' },
+    { voLines: voLines.slice(1) },
+    { voLines: [...voLines, { speaker: 'MARA', line: ' ' }] },
+    { voLines: undefined },
+  ]) {
+    assert.equal(voDialogueOf({ ...spoken, ...change }), undefined, JSON.stringify(change));
+  }
+});

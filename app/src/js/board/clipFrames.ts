@@ -1,0 +1,64 @@
+import { withoutExtension } from '../../../core/fileNames.ts';
+import { clampNumber } from '../../../core/values.ts';
+import { hasExtension, VIDEO_EXTS } from '../../../intake/extensions.ts';
+import { api } from '../common/api.ts';
+import { assetUrl } from '../common/mediaAddresses.ts';
+
+/** Stills out of clips, taken with the page's own decoder. */
+
+const TIME_LIMIT_MS = 15_000;
+const SEEK_SECONDS = 1.5;
+const MOST_WIDTH = 1920;
+const QUALITY = 0.85;
+
+export const isVideoPath = (path: string): boolean => hasExtension(path, VIDEO_EXTS);
+
+/** The length a clip gives its shot, in tenths of a second; 0 when the clip doesn't tell. */
+export const clampShotDuration = (seconds: number): number =>
+  Number.isFinite(seconds) && seconds > 0 ? clampNumber(Math.round(seconds * 10) / 10, 0.5, 600, 0) : 0;
+
+function drawn(video: HTMLVideoElement): string {
+  const { videoWidth, videoHeight } = video;
+  if (!videoWidth) throw new Error('Frame extraction failed: the file has no picture');
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.min(MOST_WIDTH, videoWidth);
+  canvas.height = Math.round((canvas.width * videoHeight) / videoWidth);
+  canvas.getContext('2d')!.drawImage(video, 0, 0, canvas.width, canvas.height);
+  return canvas.toDataURL('image/jpeg', QUALITY);
+}
+
+/** Waits until the clip shows a frame near its start. */
+const showEarlyFrame = (video: HTMLVideoElement): Promise<void> =>
+  new Promise((resolve, reject) => {
+    const fail = (message: string) => () => reject(new Error(message));
+    setTimeout(fail('Video timeout (15s) — too large or codec not supported'), TIME_LIMIT_MS);
+    video.addEventListener('error', fail('Video decoding error (codec not supported?)'));
+    video.addEventListener('loadedmetadata', () => {
+      // The first frame is often black.
+      video.currentTime = Math.min(SEEK_SECONDS, (video.duration || 10) / 10);
+    });
+    video.addEventListener('seeked', () => resolve());
+  });
+
+export type ClipStill = { path: string; name: string; isRelative: true; duration: number };
+
+/** Stores a frame of a clip in the film's folder, and tells the clip's length. */
+export async function videoToShotImage(source: string | File, baseName: string): Promise<ClipStill> {
+  const address = typeof source === 'string' ? assetUrl(source) : URL.createObjectURL(source);
+  const video = document.createElement('video');
+  video.muted = true;
+  video.preload = 'metadata';
+  video.src = address;
+  try {
+    await showEarlyFrame(video);
+    const base = withoutExtension(baseName) || 'video';
+    const saved = await api.saveImageFromDataUrl(drawn(video), base);
+    if (!saved.ok) throw new Error(saved.error || 'Save failed');
+    return { path: saved.relativePath, name: `${base}.jpg`, isRelative: true, duration: clampShotDuration(video.duration) };
+  } finally {
+    // Lets go of the decoder and the file.
+    video.removeAttribute('src');
+    video.load();
+    URL.revokeObjectURL(address);
+  }
+}

@@ -1,0 +1,17 @@
+import { invalidateTotals, patchCard, render, updateFooter } from './drawing/index.ts';
+import { pushHistory } from './history.ts';
+import { save } from './persistence/index.ts';
+import type { BoardShot } from './state.ts';
+import { bumpCacheVer } from './thumbnails.ts';
+
+/** Changes one shot as one step that can be undone, and draws no more than that needs; `undefined` takes a key away. */
+export function editCard(action: string, shot: BoardShot, changes: Partial<BoardShot>): void {
+  pushHistory(action);
+  Object.assign(shot, changes);
+  void save();
+  if ('src' in changes || 'video' in changes) bumpCacheVer(shot.id);
+  // Other cards take their numbers from the type of this one, and name it by its code.
+  if ('type' in changes || 'code' in changes || !patchCard(shot.id)) return render();
+  invalidateTotals();
+  updateFooter();
+}

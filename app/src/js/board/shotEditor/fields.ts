@@ -1,0 +1,54 @@
+import { spokenIn } from '../../../../film/dialogue.ts';
+import { byId } from '../../common/elements.ts';
+import { publish } from '../../common/operations.ts';
+import type { ShotForm } from './shotForm.ts';
+
+const field = (name: string): HTMLInputElement => byId(`sf-${name}`);
+const valueOf = (name: string): string => field(name).value;
+
+const isDialogue = (): boolean => field('vo-single').matches('[hidden]');
+
+/** The open editor's fields as they stand; what it doesn't show is as it was. */
+export const readForm = (opened: ShotForm): ShotForm => ({
+  code: valueOf('code'),
+  type: valueOf('type'),
+  status: valueOf('status'),
+  title: valueOf('title'),
+  desc: valueOf('desc'),
+  cameraType: valueOf('cameratype'),
+  duration: valueOf('duration'),
+  lockDur: field('lockdur').checked,
+  spoken: isDialogue() ? { dialogue: valueOf('vodlg') } : { vo: valueOf('vo'), voSpeaker: valueOf('vospeaker') },
+  audio: valueOf('audio'),
+  notes: valueOf('notes'),
+  insertAfter: document.getElementById('sf-insertafter') ? valueOf('insertafter') : opened.insertAfter,
+  src: valueOf('src'),
+  model: valueOf('model'),
+  characters: [...field('chars').querySelectorAll<HTMLElement>('[aria-pressed=true]')].map(({ dataset }) => dataset.char!),
+});
+
+export const toggleLabel = (dialogue: boolean): string =>
+  dialogue ? 'Single line instead' : '+ Several speakers (dialogue)';
+
+/** Switches between one spoken line and a dialogue; what was said goes along. */
+function toggleVoDialogue(): void {
+  const [line, speaker, dialogue] = [field('vo'), field('vospeaker'), field('vodlg')];
+  const toDialogue = !isDialogue();
+  if (toDialogue && !dialogue.value.trim() && line.value.trim()) {
+    dialogue.value = `${speaker.value.trim() || 'NARRATOR'}: ${line.value.trim()}\n`;
+  }
+  if (!toDialogue && !line.value.trim()) {
+    const { vo, voSpeaker } = spokenIn(dialogue.value);
+    line.value = vo.replaceAll('\n', ' ');
+    speaker.value = voSpeaker;
+  }
+  field('vo-single').hidden = toDialogue;
+  field('vo-dialogue').hidden = !toDialogue;
+  field('vo-toggle').textContent = toggleLabel(toDialogue);
+  (toDialogue ? dialogue : line).focus();
+}
+
+const toggleShotChar = (_id: string, chip: Element): void =>
+  chip.setAttribute('aria-pressed', String(chip.getAttribute('aria-pressed') !== 'true'));
+
+publish({ toggleVoDialogue, toggleShotChar });

@@ -1,0 +1,79 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { repairShot } from '../../../../project/normalForm/shot.ts';
+import type { Shot } from '../../../../project/records.ts';
+import type { ChosenMedia } from '../chooseMedia.ts';
+import { addedShot, editsOf, formOf, type ShotForm } from './shotForm.ts';
+
+const voLines = [{ speaker: '', line: 'Night.' }, { speaker: 'MARA', line: 'Who is there?' }];
+
+const stored = (fields: Partial<Shot> = {}): Shot =>
+  repairShot({
+    id: 's1', code: 'S01', title: 'Platform', desc: 'Mara waits', cameraType: 'CU', duration: 4, model: 'Flux',
+    src: 'a.png', srcLast: 'z.png', video: 'a.mp4', characters: ['mara'], vo: 'Night.\nWho is there?', voLines, ...fields,
+  });
+
+/** The shot after these fields were typed over and saved. */
+function saved(shot: Shot, typed: Partial<ShotForm>, picked?: ChosenMedia): Shot {
+  const opened = formOf(shot);
+  return { ...shot, ...editsOf({ ...opened, ...typed }, opened, shot, picked) };
+}
+
+/** As the film's file has it, without empty keys. */
+const written = (shot: Shot): unknown => JSON.parse(JSON.stringify(shot));
+
+test('a saved form changes what was typed over and nothing else', () => {
+  assert.deepEqual(saved(stored(), {}), { ...stored(), castLocked: true });
+
+  const cases: [typed: Partial<ShotForm>, expected: Partial<Shot>, shot?: Partial<Shot>][] = [
+    [{ code: ' ', model: ' ' }, { code: '', model: '' }],
+    [{ title: ` ${'x'.repeat(130)}` }, { title: 'x'.repeat(120) }],
+    [{ title: ' ' }, { title: undefined }],
+    [{ duration: '2.75' }, { duration: 2.75 }],
+    [{ duration: '' }, { duration: 3 }],
+    [{ duration: '0' }, { duration: 3 }],
+    [{ lockDur: true }, { lockDur: true }],
+    [{ lockDur: false }, { lockDur: undefined }, { lockDur: true }],
+    [{ spoken: { dialogue: 'MARA: Hello?' } }, { vo: 'Hello?', voSpeaker: 'MARA', voLines: undefined }],
+    [{ spoken: { vo: ' Hello? ', voSpeaker: '' } }, { vo: 'Hello?', voLines: undefined }],
+    [{ characters: [] }, { characters: [], castLocked: true }],
+
+    [{ src: 'b.png' }, { src: 'b.png', video: '' }],
+    [{ src: ' ' }, { src: 'a.png', video: 'a.mp4' }],
+
+    [{ cameraType: 'POV' }, { cameraType: 'POV', view: 'POV' }, { view: 'LOW' }],
+    [{ cameraType: 'WS' }, { cameraType: 'WS', view: 'LOW' }, { view: 'LOW' }],
+    [{ cameraType: 'WS' }, { cameraType: 'WS', view: undefined }, { cameraType: '', view: 'LOW' }],
+    [{ desc: 'x' }, { desc: 'x' }, { cameraType: '', view: 'INSERT' }],
+  ];
+  for (const [typed, expected, shot] of cases) {
+    const before = stored(shot);
+    assert.deepEqual(written(saved(before, typed)), written({ ...before, castLocked: true, ...expected }), JSON.stringify(typed));
+  }
+});
+
+test('a picked file replaces the still and the clip together', () => {
+  assert.equal(saved(stored(), { src: 'c.png' }, { src: 'c.png', video: '', seconds: 0 }).video, '');
+  const clip = saved(stored(), { src: 'frame.jpg' }, { src: 'frame.jpg', video: '/takes/b.mp4', seconds: 5.2 });
+  assert.deepEqual([clip.src, clip.video], ['frame.jpg', '/takes/b.mp4']);
+});
+
+test('a picture that arrived while the form was open stays', () => {
+  const opened = formOf(stored());
+  const edits = editsOf({ ...opened, desc: 'typed' }, opened, stored({ src: 'paid.png', video: 'paid.mp4' }));
+  assert.deepEqual(edits, { desc: 'typed', castLocked: true });
+});
+
+test('a new shot has all that was filled in, and names for what was left out', () => {
+  const { id, ...blank } = addedShot({ ...formOf(), code: ' ' });
+  assert.match(id, /^[0-9a-z]{7}$/);
+  const { id: _, ...expected } = repairShot({ code: 'NEW SHOT', model: '—' });
+  assert.deepEqual(blank, expected);
+
+  const shot = addedShot(
+    { ...formOf(), code: 'S02', src: 'frame.jpg', duration: '5.2', characters: ['mara'] },
+    { src: 'frame.jpg', video: 'takes/b.mp4', seconds: 5.2 },
+  );
+  const { code, src, video, duration, castLocked } = shot;
+  assert.deepEqual([code, src, video, duration, castLocked], ['S02', 'frame.jpg', 'takes/b.mp4', 5.2, true]);
+});

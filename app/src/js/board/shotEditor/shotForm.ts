@@ -1,0 +1,107 @@
+import { cutText } from '../../../../core/values.ts';
+import { CAMERA_VIEWS } from '../../../../film/cameraVocab.ts';
+import { dialogueText, spokenIn, voDialogueOf } from '../../../../film/dialogue.ts';
+import { BUILTIN_SHOT_TYPES } from '../../../../film/shotChoices.ts';
+import { newShot } from '../../../../project/newShot.ts';
+import type { Shot } from '../../../../project/records.ts';
+import type { ChosenMedia } from '../chooseMedia.ts';
+
+/** The fields of the editor as they stand on screen. */
+export type ShotForm = {
+  code: string;
+  type: string;
+  status: string;
+  title: string;
+  desc: string;
+  cameraType: string;
+  duration: string;
+  lockDur: boolean;
+  spoken: { dialogue: string } | { vo: string; voSpeaker: string };
+  audio: string;
+  notes: string;
+  /** The main-line shot an insert plays after; empty as well when the shot is no insert. */
+  insertAfter: string;
+  src: string;
+  model: string;
+  /** Ids, in the order of the film's cast. */
+  characters: string[];
+};
+
+const LONGEST_TITLE = 120;
+const USUAL_SECONDS = 3;
+
+const isView = (code: string): boolean => CAMERA_VIEWS.some((view) => view === code);
+const offeredView = (view?: string): string => BUILTIN_SHOT_TYPES.find(({ code }) => code === view)?.code ?? '';
+
+/** A shot as the editor shows it; one that is still to be made without a shot. */
+export function formOf(shot: Shot = newShot()): ShotForm {
+  const { code, type, status, title, desc, duration, lockDur, audio, notes, insertAfter, src, model, characters } = shot;
+  const rows = voDialogueOf(shot);
+  return {
+    code, type, status, desc, audio, notes, src, model, characters,
+    title: title ?? '',
+    // Loading a film moves a viewpoint out of the size field, where the editor's one list puts it.
+    cameraType: shot.cameraType || offeredView(shot.view),
+    duration: String(duration),
+    lockDur: Boolean(lockDur),
+    spoken: rows ? { dialogue: dialogueText(rows) } : { vo: shot.vo, voSpeaker: shot.voSpeaker },
+    insertAfter: insertAfter ?? '',
+  };
+}
+
+type Typed = Exclude<keyof ShotForm, 'src'>;
+
+/** What each field makes of the shot; `undefined` takes a key away. */
+const READING: { [Key in Typed]: (value: ShotForm[Key], opened: ShotForm) => Partial<Shot> } = {
+  code: (code) => ({ code: code.trim() }),
+  type: (type) => ({ type }),
+  status: (status) => ({ status }),
+  title: (title) => ({ title: cutText(title, LONGEST_TITLE) || undefined }),
+  desc: (desc) => ({ desc: desc.trim() }),
+  // A viewpoint left in the size field alone would give way to an older one at the next load.
+  cameraType: (cameraType, opened) => ({
+    cameraType,
+    ...(isView(cameraType) ? { view: cameraType } : isView(opened.cameraType) && { view: undefined }),
+  }),
+  duration: (duration) => ({ duration: Number.parseFloat(duration) || USUAL_SECONDS }),
+  lockDur: (lockDur) => ({ lockDur: lockDur || undefined }),
+  spoken: (spoken) =>
+    'dialogue' in spoken
+      ? spokenIn(spoken.dialogue)
+      : { vo: spoken.vo.trim(), voSpeaker: spoken.voSpeaker.trim(), voLines: undefined },
+  audio: (audio) => ({ audio: audio.trim() }),
+  notes: (notes) => ({ notes: notes.trim() }),
+  insertAfter: (insertAfter) => ({ insertAfter }),
+  model: (model) => ({ model: model.trim() }),
+  characters: (characters) => ({ characters }),
+};
+
+const typedFields = Object.keys(READING) as Typed[];
+
+const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other);
+
+/** Only what was changed in the form: a picture that arrived in the shot meanwhile stays. */
+function typedIn(form: ShotForm, opened: ShotForm): Partial<Shot> {
+  const read = <Key extends Typed>(name: Key): Partial<Shot> =>
+    isSame(form[name], opened[name]) ? {} : READING[name](form[name], opened);
+  return Object.assign({}, ...typedFields.map(read)) as Partial<Shot>;
+}
+
+export function addedShot(form: ShotForm, picked?: ChosenMedia): Shot {
+  const shot = newShot({ ...typedIn(form, formOf()), src: form.src.trim() || picked?.src || '', video: picked?.video ?? '' });
+  shot.code ||= 'NEW SHOT';
+  shot.model ||= '—';
+  if (shot.characters.length > 0) shot.castLocked = true;
+  return shot;
+}
+
+/** What saving the form changes in its shot; `undefined` takes a key away. */
+export function editsOf(form: ShotForm, opened: ShotForm, shot: Shot, picked?: ChosenMedia): Partial<Shot> {
+  const edits: Partial<Shot> = { ...typedIn(form, opened), castLocked: true };
+  // An emptied path keeps the still.
+  const src = form.src.trim() || picked?.src || opened.src;
+  if (picked) return { ...edits, src, video: picked.video };
+  if (src === opened.src || src === shot.src) return edits;
+  // The old still may have been a frame of the clip.
+  return { ...edits, src, video: '' };
+}

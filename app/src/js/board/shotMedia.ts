@@ -1,0 +1,76 @@
+import { isAbsolutePath } from '../../../core/fileNames.ts';
+import { api } from '../common/api.ts';
+import { publish } from '../common/operations.ts';
+import { toast } from '../common/toast.ts';
+import { chooseMedia } from './chooseMedia.ts';
+import { render } from './drawing/index.ts';
+import { editCard } from './editCard.ts';
+import { withFirstFrame } from './firstFrame.ts';
+import { findShot } from './lookups.ts';
+import { flushPendingSave, reloadProjectFromDisk } from './persistence/index.ts';
+import { bumpCacheVer } from './thumbnails.ts';
+
+/** Files put into a shot, or taken out, on its card or in its menu. The shot may be gone once a file is chosen. */
+
+const READING_MS = 5000;
+
+async function pickImg(shotId: string): Promise<void> {
+  const chosen = await chooseMedia();
+  const shot = findShot(shotId);
+  if (!chosen || !shot) return;
+  const { src, video, seconds } = chosen;
+  editCard(video ? 'Set video' : 'Set image', shot, { src, video, ...(seconds && { duration: seconds }) });
+  if (video) toast(`✓ VIDEO SET${seconds ? ` · ${seconds}s` : ''} — click ▶ to play`, READING_MS);
+  else toast(`BILD GESETZT (${isAbsolutePath(src) ? 'absolute' : 'relativ'})`);
+}
+
+/** The main process also ends the old clip and writes the shot's history, for files inside the project. */
+async function commitFirstFrame(shotId: string, relPath: string): Promise<boolean> {
+  const saved = await flushPendingSave();
+  if (!saved.ok) return false;
+  const committed = await api.commitVariant({ shotId, relPath, mode: 'first' });
+  if (!committed.ok) return false;
+  await reloadProjectFromDisk(true);
+  bumpCacheVer(shotId);
+  render();
+  return true;
+}
+
+async function pickFirstFrame(shotId: string): Promise<void> {
+  const chosen = await chooseMedia();
+  if (!chosen || !findShot(shotId)) return;
+  if (!(await commitFirstFrame(shotId, chosen.src))) {
+    const shot = findShot(shotId);
+    if (!shot) return;
+    editCard('Set first frame', shot, withFirstFrame(shot, chosen.src));
+  }
+  toast('✓ FIRST FRAME SET');
+}
+
+async function pickLastFrame(shotId: string): Promise<void> {
+  const chosen = await chooseMedia();
+  const shot = findShot(shotId);
+  if (!chosen || !shot) return;
+  editCard('Set last frame', shot, { srcLast: chosen.src });
+  toast('✓ LAST FRAME SET');
+}
+
+function clearLastFrame(shotId: string): void {
+  const shot = findShot(shotId);
+  if (!shot?.srcLast) return;
+  editCard('Clear last frame', shot, { srcLast: '' });
+  toast('✓ Last frame cleared');
+}
+
+const REMOVE_VIDEO =
+  'Remove the video from this shot?\n\nThe card becomes an image shot again (the ▶ disappears) and the lightbox shows ' +
+  'the still. The video FILE stays on disk — only the link is removed. Undo with Ctrl+Z.';
+
+function removeShotVideo(shotId: string): void {
+  const shot = findShot(shotId);
+  if (!shot?.video || !confirm(REMOVE_VIDEO)) return;
+  editCard('Remove video', shot, { video: '', ...(shot.videoPoster && { videoPoster: '' }) });
+  toast('✓ Video removed — image kept (file stays on disk)');
+}
+
+publish({ pickImg, pickFirstFrame, pickLastFrame, clearLastFrame, removeShotVideo });

@@ -1,0 +1,59 @@
+import { html } from '../../../core/escape.ts';
+import { SHOT_TEMPLATES, type ShotTemplate } from '../../../film/shotTemplates.ts';
+import { shotPlaces } from '../../../project/boardOrder.ts';
+import { newShot } from '../../../project/newShot.ts';
+import { closeModal, modalData, openModal, setModalData } from '../common/dialog.ts';
+import { publish } from '../common/operations.ts';
+import { toast } from '../common/toast.ts';
+import { edit } from './edit.ts';
+import { findLayer } from './lookups.ts';
+import { board, openProject } from './state.ts';
+
+type Target = { layerId: string };
+
+/** The layer of the first selected shot, else the first of the board. */
+function usualLayer(): string | undefined {
+  const { acts } = openProject();
+  const [selected] = board.selection;
+  const place = shotPlaces({ acts }).find(({ shot }) => shot.id === selected);
+  return (place?.layer ?? acts.flatMap(({ layers }) => layers)[0])?.id;
+}
+
+const row = ({ id, name, desc, shots }: ShotTemplate) => html`
+  <button class="shot-template" data-click="pickShotTemplate" data-a0="s:${id}">
+    <span>
+      <strong>${name}</strong>
+      <small>${desc}</small>
+      <span class="template-shots">${shots.map(({ cameraType }) => html`<b>${cameraType || '·'}</b>`)}</span>
+    </span>
+    <span class="template-count"><strong>${shots.length}</strong><small>SHOTS</small></span>
+  </button>`;
+
+export function openShotTemplatesModal(layerId = usualLayer()): void {
+  if (!layerId) return toast('Create an act + layer first');
+  const layer = findLayer(layerId);
+  if (!layer) return toast('Layer not found');
+  openModal(
+    'INSERT SHOT TEMPLATE',
+    html`
+      <p>Inserting into <b>${layer.title || 'layer'}</b>. Existing shots in the layer stay where they are — new ones are
+        appended at the end.</p>
+      ${SHOT_TEMPLATES.map(row)}`,
+    html`<button class="button" data-click="closeModal">Cancel</button>`,
+  );
+  setModalData({ layerId } satisfies Target);
+}
+
+function pickShotTemplate(templateId: string): void {
+  const template = SHOT_TEMPLATES.find(({ id }) => id === templateId);
+  const layer = findLayer(modalData<Target>().layerId ?? '');
+  if (!template || !layer) return;
+  const { name, shots } = template;
+  edit(`Insert ${shots.length}-shot template "${name}"`, () =>
+    layer.shots.push(...shots.map((shot) => newShot({ ...shot, model: '—', status: 'missing' }))),
+  );
+  closeModal();
+  toast(`✓ Added ${shots.length} shots from "${name}"`);
+}
+
+publish({ openShotTemplatesModal, pickShotTemplate });

@@ -1,0 +1,112 @@
+import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import { cp, mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { test, type TestContext } from 'node:test';
+import { repairShot } from '../../app/project/normalForm/shot.ts';
+import { PROJECT_FILE, type Project, type Shot } from '../../app/project/records.ts';
+import { boardHands } from '../support/hands.ts';
+import { startApp } from '../support/startApp.ts';
+
+/** The sample film on the board, with a clip and a sound beside it. */
+async function openFilm(t: TestContext) {
+  const root = await mkdtemp(join(tmpdir(), 'zemro-film-'));
+  const folder = join(root, 'film');
+  const [clip, sound] = [join(root, 'Take 1.webm'), join(root, 'wind.wav')];
+  await cp('app/sample-project', folder, { recursive: true });
+  execFileSync('ffmpeg', [
+    '-loglevel', 'error', '-f', 'lavfi', '-i', 'testsrc=duration=5.2:size=320x180', '-c:v', 'libvpx', clip,
+    '-f', 'lavfi', '-i', 'sine=duration=1', '-map', '1', sound,
+  ]);
+  const app = await startApp({ user: true, project: folder });
+  t.after(async () => {
+    await app.dispose();
+    await rm(root, { recursive: true, force: true });
+  });
+  const { page, dialogs } = app;
+  const shown = (selector: string) => page.locator(selector).wait();
+  const click = (selector: string) => page.locator(selector).click();
+  return {
+    app, page, clip, sound, shown, click,
+    card: (shotId: string, control: string) => click(`.card[data-sid="${shotId}"] [data-click=${control}]`),
+    type: (id: string, value: string) => page.locator(`#sf-${id}`).fill(value),
+    /** Answers the next file dialog, and waits until the chosen path stands in its field. */
+    async choose(opener: string, field: string, file: string): Promise<void> {
+      const before = await page.$eval(field, (input) => (input as HTMLInputElement).value);
+      dialogs.answers.push([file]);
+      await click(opener);
+      await page.waitForFunction((field, before) =>
+        (document.querySelector(field) as HTMLInputElement).value !== before, {}, field, before);
+    },
+    /** Every layer of the film as its file has it. */
+    async layers(): Promise<Shot[][]> {
+      await boardHands(page, ({ flushPendingSave }) => flushPendingSave());
+      const { acts } = JSON.parse(await readFile(join(folder, PROJECT_FILE), 'utf8')) as Project;
+      return acts.flatMap((act) => act.layers.map(({ shots }) => shots));
+    },
+  };
+}
+
+test('a shot made and changed in the editor is in the film’s file as it was filled in', async (t) => {
+  const { app, page, clip, sound, card, choose, click, layers, shown, type } = await openFilm(t);
+  const [mainLine, inserts] = await layers();
+  const pick = (id: string, value: string) => page.select(`#sf-${id}`, value);
+  page.on('dialog', (dialog) => void (dialog.type() === 'confirm' && dialog.accept()));
+
+  await click('.layer-B [data-click=openAddShot]');
+  await shown('#sf-code');
+  await type('code', 'S02X');
+  await pick('type', 'flash');
+  await pick('status', 'locked');
+  await type('title', 'The lamp swings');
+  await type('desc', 'A lantern swings on its hook, <b>too high</b> to reach.');
+  await pick('cameratype', 'POV');
+  await click('#sf-lockdur');
+  await type('vo', 'Higher.');
+  await type('vospeaker', 'NELA');
+  await click('#sf-vo-toggle');
+  await page.keyboard.press('End');
+  await page.keyboard.type('TOBIAS: It is as high as it goes.');
+  await choose('[data-click=pickShotAudio]', '#sf-audio', sound);
+  await choose('#dz', '#sf-src', clip);
+  await type('model', 'Camera A');
+  await click('#sf-chars [data-char=nela]');
+  await type('notes', 'Ask for the real lantern.');
+  await page.keyboard.down('Control');
+  await page.keyboard.press('Enter');
+  await page.keyboard.up('Control');
+
+  const made = (await layers())[1]!.at(-1)!;
+  assert.equal((await layers())[1]!.length, inserts!.length + 1);
+  assert.match(made.src, /^video-frames\/take_1_.*\.jpg$/);
+  assert.match(made.audio, /^audio\/new_wind_.*\.wav$/);
+  const expected = {
+    code: 'S02X', type: 'flash', status: 'locked', title: 'The lamp swings',
+    desc: 'A lantern swings on its hook, <b>too high</b> to reach.',
+    cameraType: 'POV', view: 'POV', duration: 5.2, lockDur: true,
+    vo: 'Higher.\nIt is as high as it goes.', voSpeaker: 'NELA',
+    voLines: [{ speaker: 'NELA', line: 'Higher.' }, { speaker: 'TOBIAS', line: 'It is as high as it goes.' }],
+    video: clip, model: 'Camera A', characters: ['nela'], castLocked: true, notes: 'Ask for the real lantern.',
+  };
+  assert.deepEqual({ ...made, ...expected }, made);
+
+  // Read anew, the shot opens as it was filled in; a few fields are changed, the others stay.
+  await app.go('storyboard');
+  await card(made.id, 'editShot');
+  await shown('#sf-insertafter');
+  assert.equal(await page.$eval('#sf-cameratype', (list) => (list as HTMLSelectElement).value), 'POV');
+  await pick('insertafter', mainLine![0]!.id);
+  await type('duration', '2.5');
+  await click('#sf-chars [data-char=nela]');
+  await click('[data-click=confirmEditShot]');
+  const changed = (await layers())[1]!.at(-1)!;
+  const loaded = repairShot(made);
+  assert.deepEqual(changed, { ...loaded, insertAfter: mainLine![0]!.id, duration: 2.5, characters: [] });
+
+  // Deleting the main shot it follows hands the insert on.
+  await card(mainLine![0]!.id, 'editShot');
+  await click('[data-click=deleteShotAndClose]');
+  await page.waitForSelector('.modal', { hidden: true });
+  assert.equal((await layers())[1]!.at(-1)!.insertAfter, mainLine![1]!.id);
+});
