@@ -25,10 +25,13 @@ async function openFilm(t: TestContext) {
     await rm(root, { recursive: true, force: true });
   });
   const { page, dialogs } = app;
+  page.on('dialog', (dialog) => void (dialog.type() === 'confirm' && dialog.accept()));
   const shown = (selector: string) => page.locator(selector).wait();
   const click = (selector: string) => page.locator(selector).click();
   return {
-    app, page, clip, sound, shown, click,
+    app, page, dialogs, clip, sound, shown, click,
+    notice: (text: string) =>
+      page.waitForFunction((text) => document.querySelector('.toasts')?.textContent.includes(text), {}, text),
     card: (shotId: string, control: string) => click(`.card[data-sid="${shotId}"] [data-click=${control}]`),
     type: (id: string, value: string) => page.locator(`#sf-${id}`).fill(value),
     /** Answers the next file dialog, and waits until the chosen path stands in its field. */
@@ -52,7 +55,6 @@ test('a shot made and changed in the editor is in the film’s file as it was fi
   const { app, page, clip, sound, card, choose, click, layers, shown, type } = await openFilm(t);
   const [mainLine, inserts] = await layers();
   const pick = (id: string, value: string) => page.select(`#sf-${id}`, value);
-  page.on('dialog', (dialog) => void (dialog.type() === 'confirm' && dialog.accept()));
 
   await click('.layer-B [data-click=openAddShot]');
   await shown('#sf-code');
@@ -109,4 +111,49 @@ test('a shot made and changed in the editor is in the film’s file as it was fi
   await click('[data-click=deleteShotAndClose]');
   await page.waitForSelector('.modal', { hidden: true });
   assert.equal((await layers())[1]!.at(-1)!.insertAfter, mainLine![1]!.id);
+});
+
+test('files go into a shot on its card and in its menu, and undo takes them out', async (t) => {
+  const { page, clip, sound, card, click, dialogs, layers, notice } = await openFilm(t);
+
+  const before = (await layers())[0]!.length;
+  await boardHands(page, ({ openShotTemplatesModal }) => openShotTemplatesModal());
+  await click('[data-click=pickShotTemplate]');
+  const added = (await layers())[0]!.slice(before);
+  assert.deepEqual(added.map(({ cameraType }) => cameraType), ['WS', 'OTS', 'OTS', 'CU', 'CU']);
+  const { id } = added[0]!;
+  const shot = async () => (await layers())[0]!.find((entry) => entry.id === id)!;
+
+  const outside = sound.replace('wind.wav', 'own.webp');
+  await cp('app/sample-project/storyboard/S02.webp', outside);
+  /** Chooses an entry of the shot's menu, and a file for it. */
+  const fromMenu = async (entry: string, file: string): Promise<void> => {
+    dialogs.answers.push([file]);
+    await page.locator(`.card[data-sid="${id}"]`).click({ button: 'right' });
+    await click(`::-p-text(${entry})`);
+  };
+
+  dialogs.answers.push([clip]);
+  await card(id, 'pickImg');
+  await notice('VIDEO SET · 5.2s');
+  assert.deepEqual([(await shot()).video, (await shot()).duration], [clip, 5.2]);
+
+  const frame = (await shot()).src;
+  await fromMenu('Set first frame', outside);
+  await notice('FIRST FRAME SET');
+  const { src, srcLast, status, versions } = await shot();
+  assert.deepEqual({ src, srcLast, status, versions }, { src: outside, srcLast: frame, status: 'wip', versions: [] });
+
+  // What isn't a clip changes nothing, and leaves no step to undo.
+  const broken = clip.replace('Take 1', 'broken');
+  await cp(sound, broken);
+  await fromMenu('Set last frame', broken);
+  await notice('✕ Video: ');
+  assert.equal((await shot()).srcLast, frame);
+  await boardHands(page, ({ doUndo }) => doUndo());
+  assert.equal((await shot()).src, frame);
+
+  await fromMenu('Remove video', '');
+  await notice('Video removed');
+  assert.deepEqual([(await shot()).video, (await shot()).src], ['', frame]);
 });
