@@ -1,5 +1,6 @@
 import { CANCELLED } from '../../../core/answers.ts';
 import { html, type Markup } from '../../../core/escape.ts';
+import type { TemplateSummary } from '../../../project/types.ts';
 import { api } from '../common/api.ts';
 import { closeModal, openModal } from '../common/dialog.ts';
 import { oneAtATime } from '../common/oneAtATime.ts';
@@ -8,12 +9,12 @@ import { chosenColour, colourField, PROJECT_COLORS } from './colours.ts';
 import { fieldText } from './fields.ts';
 import { notice } from './notice.ts';
 import { loadProjects, projectCount } from './shelf.ts';
-import type { TemplateSummary } from '../../../project/types.ts';
+import { count } from './words.ts';
 
 const SAMPLE_NOTICE_MS = 5000;
 
 const templateOption = ({ file, name, shots, acts }: TemplateSummary): Markup =>
-  html`<option value="${file}">${name} (${shots} shots, ${acts} acts)</option>`;
+  html`<option value="${file}">${name} (${count(shots, 'shot')}, ${count(acts, 'act')})</option>`;
 
 /** Every new film begins with the next colour, so that neighbours on the shelf differ. */
 const nextColour = (): string => PROJECT_COLORS[projectCount() % PROJECT_COLORS.length]![0];

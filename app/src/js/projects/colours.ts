@@ -1,4 +1,5 @@
 import { html, type Markup } from '../../../core/escape.ts';
+import { byId } from '../common/elements.ts';
 import { publish } from '../common/operations.ts';
 
 export const PROJECT_COLORS: readonly (readonly [colour: string, name: string])[] = Object.freeze([
@@ -49,7 +50,7 @@ function choose(colour: string): void {
 publish({
   pickColor(colour: string) {
     choose(colour);
-    document.querySelector<HTMLInputElement>('#own-colour')!.value = colour;
+    byId<HTMLInputElement>('own-colour').value = colour;
   },
   pickCustomColor: choose,
 });

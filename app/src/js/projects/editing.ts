@@ -1,6 +1,7 @@
 import { html } from '../../../core/escape.ts';
 import { api } from '../common/api.ts';
 import { closeModal, openModal } from '../common/dialog.ts';
+import { byId } from '../common/elements.ts';
 import { oneAtATime } from '../common/oneAtATime.ts';
 import { publish } from '../common/operations.ts';
 import { chosenColour, colourField } from './colours.ts';
@@ -30,7 +31,7 @@ function openEditProjectModal(id: number): void {
       <button class="button accent" data-click="confirmEditProject" data-a0="n:${id}">SAVE</button>
     `,
   );
-  document.querySelector<HTMLInputElement>('#project-name')!.select();
+  byId<HTMLInputElement>('project-name').select();
 }
 
 /** Only what was changed: the card of a damaged film shows stand-ins, which must not replace what its backup holds. */

@@ -2,13 +2,14 @@ import { SUPPORT_ADDRESS } from '../../../buildSettings.ts';
 import { messageOf } from '../../../core/answers.ts';
 import { html, type Markup } from '../../../core/escape.ts';
 import { safeColour } from '../../../core/values.ts';
+import type { ScanHit, ScanResult } from '../../../project/types.ts';
 import { api } from '../common/api.ts';
 import { closeModal, openModal } from '../common/dialog.ts';
 import { oneAtATime } from '../common/oneAtATime.ts';
 import { publish } from '../common/operations.ts';
 import { notice } from './notice.ts';
 import { FILM_COLOUR, loadProjects } from './shelf.ts';
-import type { ScanHit, ScanResult } from '../../../project/types.ts';
+import { count, wallClock } from './words.ts';
 
 const MAX_DEPTH = 10;
 
@@ -22,8 +23,6 @@ const write = (name: string, text: string): void => part(name)?.replaceChildren(
 
 /** The system's drive holds few films and takes longest. */
 const isWorthScanning = (root: string): boolean => !/^c:\\/i.test(root);
-
-const count = (n: number, noun: string): string => `${n} ${noun}${n === 1 ? '' : 's'}`;
 
 async function openScanModal(): Promise<void> {
   const drives = await api.listDrives();
@@ -123,11 +122,11 @@ const nothingFound = html`
 
 const hitRow = (hit: ScanHit, index: number): Markup => html`
   <li class="hit" style="--film: ${safeColour(hit.color, FILM_COLOUR)}" data-click="linkScanResult" data-a0="n:${index}">
-    <p class="shots"><b>${hit.shots}</b> SHOTS</p>
+    <p class="shots"><b>${hit.shots}</b> ${hit.shots === 1 ? 'SHOT' : 'SHOTS'}</p>
     <div>
       <h4>${hit.name}${hit.subtitle && html`<span> · ${hit.subtitle}</span>`}</h4>
       <p class="folder" title="${hit.folder}"><bdi>${hit.folder}</bdi></p>
-      <p>${hit.modifiedStr} · ${count(hit.acts, 'act')} · ${hit.sizeKB} KB</p>
+      <p>${wallClock(hit.modifiedTs)} · ${count(hit.acts, 'act')} · ${hit.sizeKB} KB</p>
     </div>
     <button class="button">LINK</button>
   </li>
@@ -139,7 +138,7 @@ const linkScanResult = oneAtATime(async (index: number): Promise<void> => {
   const answer = await api.linkExistingFolder(hit.folder);
   if (!answer.ok) return notice(`LINK FAILED: ${answer.error}`);
   closeModal();
-  notice(`✓ LINKED — ${hit.shots} SHOTS`);
+  notice(`✓ LINKED — ${count(hit.shots, 'shot').toUpperCase()}`);
   await loadProjects();
 });
 

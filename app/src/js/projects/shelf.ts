@@ -1,5 +1,6 @@
 import { html, type Markup } from '../../../core/escape.ts';
 import { safeColour } from '../../../core/values.ts';
+import type { ProjectCard } from '../../../project/types.ts';
 import { api } from '../common/api.ts';
 import { byId } from '../common/elements.ts';
 import { ic } from '../common/icons.ts';
@@ -7,7 +8,7 @@ import { publish } from '../common/operations.ts';
 import { readPreference, writePreference } from '../common/preferences.ts';
 import { SAMPLE_SHOTS } from './sample.ts';
 import { filteredSortedProjects, resumeTarget } from './shelfOrder.ts';
-import type { ProjectCard } from '../../../project/types.ts';
+import { storedTime, wallClock } from './words.ts';
 
 const FILTER_KEY = 'zemro-proj-filter';
 const SORT_KEY = 'zemro-proj-sort';
@@ -75,7 +76,7 @@ function film(card: ProjectCard): Markup {
       </div>
       <div class="strip" aria-hidden="true"></div>
       <div class="about">
-        <p><span><b>${shots}</b> SHOTS</span><time>${card.last_opened.slice(0, 16).replace('T', ' ')}</time></p>
+        <p><span><b>${shots}</b> ${shots === 1 ? 'SHOT' : 'SHOTS'}</span><time>${wallClock(storedTime(card.last_opened))}</time></p>
         <p class="folder" title="${folder}"><bdi>${folder}</bdi></p>
       </div>
       <div class="actions" data-dblclick data-stop>

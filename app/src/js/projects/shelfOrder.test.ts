@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { filteredSortedProjects, resumeTarget } from './shelfOrder.ts';
 import type { ProjectCard } from '../../../project/types.ts';
+import { filteredSortedProjects, resumeTarget } from './shelfOrder.ts';
 
 const film = (id: number, display_name: string, folder_path: string, shot_count: number, last_opened: string, exists = true) =>
   ({ id, display_name, folder_path, shot_count, last_opened, exists }) as ProjectCard;
