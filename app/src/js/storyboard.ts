@@ -3,6 +3,8 @@ import './board/backups.ts';
 import './board/collecting.ts';
 import './board/comingScreens.ts';
 import { showReason, watchErrors } from './board/errorBox.ts';
+import './board/findReplace.ts';
+import './board/palette.ts';
 import { watchOccasions } from './board/persistence/occasions.ts';
 import './board/refreshing.ts';
 import './board/selection/index.ts';

@@ -7,4 +7,5 @@ publishUnbuilt(
   'openVideoComp', 'openClipSplit', 'openGradingPanel', 'openDrawingMode', 'openSceneEditor',
   'openLightbox', 'playShotVideo', 'toggleShotAudio',
   'describeShot', 'refineShotDesc', 'autoSuggestCameraType', 'openGradingNested',
+  'openCharactersLibrary', 'openAiImport', 'openBatchImageGen', 'exportJSON',
 );

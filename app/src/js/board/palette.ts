@@ -1,0 +1,97 @@
+import { html } from '../../../core/escape.ts';
+import { byId } from '../common/elements.ts';
+import '../common/icons.ts';
+import { findOperation, publish } from '../common/operations.ts';
+import { cardOf } from './drawing/index.ts';
+import { paletteItems, type PaletteItem } from './paletteItems.ts';
+import { openProject } from './state.ts';
+
+/** A field that finds commands, acts, shots and characters by their names, and runs or shows them. */
+
+const backdrop = document.createElement('div');
+backdrop.id = 'cmd-palette-bg';
+backdrop.dataset.click = 'closeCommandPalette';
+backdrop.dataset.self = '';
+backdrop.innerHTML = html`
+  <div class="cmd-box" role="dialog" aria-modal="true" aria-label="Command palette">
+    <input class="input" id="cmd-input" role="combobox" aria-expanded="true" aria-controls="cmd-results" autocomplete="off"
+      spellcheck="false" placeholder="Type to search... (Acts, Shots, Actions, Characters)"
+      data-input="renderCmdResults" data-a0="@tv">
+    <div id="cmd-results" role="listbox"></div>
+  </div>`.toString();
+document.body.append(backdrop);
+
+const input = byId<HTMLInputElement>('cmd-input');
+const list = byId('cmd-results');
+
+let shown: PaletteItem[] = [];
+let highlighted = 0;
+/** What had the focus before the palette. */
+let focusedBefore: Element | null = null;
+
+const row = ({ icon, label, hint }: PaletteItem, index: number) => html`
+  <div class="cmd-item" id="cmd-${index}" role="option" data-cmd-idx="${index}" data-click="runCmd" data-a0="n:${index}">
+    <span class="glyph i-${icon}"></span><span>${label}</span><small>${hint}</small>
+  </div>`;
+
+function setCmdIdx(position: number): void {
+  highlighted = position;
+  for (const [index, element] of [...list.querySelectorAll('.cmd-item')].entries()) {
+    element.classList.toggle('active', index === position);
+    element.setAttribute('aria-selected', String(index === position));
+  }
+  input.setAttribute('aria-activedescendant', shown[position] ? `cmd-${position}` : '');
+}
+
+function renderCmdResults(query: string): void {
+  shown = paletteItems(openProject(), query);
+  list.innerHTML = html`${shown.length ? shown.map(row) : html`<p class="cmd-none">No results</p>`}`.toString();
+  list.scrollTop = 0;
+  setCmdIdx(0);
+}
+
+function openCommandPalette(): void {
+  if (!backdrop.classList.contains('show')) focusedBefore = document.activeElement;
+  backdrop.classList.add('show');
+  input.value = '';
+  renderCmdResults('');
+  input.focus();
+}
+
+function closeCommandPalette(): void {
+  backdrop.classList.remove('show');
+  if (focusedBefore instanceof HTMLElement) focusedBefore.focus();
+}
+
+/** Moves the highlight by a row. */
+function stepCmd(step: number): void {
+  const position = Math.max(0, Math.min(highlighted + step, shown.length - 1));
+  setCmdIdx(position);
+  list.children[position]?.scrollIntoView({ block: 'nearest' });
+}
+
+// Not when the pointer enters a row: rows come to lie under a resting one while somebody types.
+list.addEventListener('pointermove', ({ target }) => {
+  const row = (target as Element).closest<HTMLElement>('.cmd-item');
+  if (row) setCmdIdx(Number(row.dataset.cmdIdx));
+});
+
+function runCmd(position = highlighted): unknown {
+  const item = shown[position];
+  closeCommandPalette();
+  if (!item) return undefined;
+  const [name, ...args] = item.calls;
+  return findOperation(name)?.(...args);
+}
+
+const showAct = (actId: string): void =>
+  document.getElementById(`act-${actId}`)?.scrollIntoView({ behavior: 'smooth', block: 'start' });
+
+function showShot(shotId: string): void {
+  cardOf(shotId)?.scrollIntoView({ behavior: 'smooth', block: 'center' });
+  findOperation('openLightbox')?.(shotId);
+}
+
+publish({
+  openCommandPalette, closeCommandPalette, renderCmdResults, stepCmd, runCmd, showAct, showShot,
+});

@@ -1,0 +1,55 @@
+import { asText } from '../../../core/values.ts';
+import type { Project } from '../../../project/records.ts';
+import type { IconName } from '../common/iconDrawings.ts';
+
+export type PaletteItem = {
+  icon: IconName;
+  label: string;
+  hint: string;
+  /** The operation it runs, with its arguments. */
+  calls: readonly [name: string, ...args: string[]];
+};
+
+/** How many rows an empty query gets, and any other. */
+const FIRST_ROWS = 40;
+const MOST_ROWS = 50;
+const DESC_LENGTH = 40;
+const ACT_LENGTH = 16;
+
+export const CMD_ACTIONS: readonly PaletteItem[] = Object.freeze([
+  { icon: 'plus', label: 'New Act', hint: 'Insert', calls: ['addAct'] },
+  { icon: 'users', label: 'Characters Library', hint: 'Manage', calls: ['openCharactersLibrary'] },
+  { icon: 'robot', label: 'Script → Storyboard (AI)', hint: 'AI', calls: ['openAiImport'] },
+  { icon: 'refresh', label: 'Generate all MISSING', hint: 'AI Bulk', calls: ['openBatchImageGen'] },
+  { icon: 'download', label: 'Export JSON', hint: 'Export', calls: ['exportJSON'] },
+  { icon: 'pencil', label: 'Edit Project', hint: 'Project', calls: ['editProjectMeta'] },
+  { icon: 'gear', label: 'Open Settings', hint: 'App', calls: ['toSettings'] },
+  { icon: 'arrow-left', label: 'Back to Projects', hint: 'Nav', calls: ['goProjects'] },
+  { icon: 'grid', label: 'Grid View', hint: 'View', calls: ['setView', 'grid'] },
+  { icon: 'columns', label: 'Center View', hint: 'View', calls: ['setView', 'center'] },
+  { icon: 'list', label: 'Tree View', hint: 'View', calls: ['setView', 'tree'] },
+] satisfies PaletteItem[]);
+
+/** All there is to choose from: what can be done, then the film in the order of the board, then its cast. */
+const allItems = ({ acts, characters }: Pick<Project, 'acts' | 'characters'>): PaletteItem[] => [
+  ...CMD_ACTIONS,
+  ...acts.flatMap((act): PaletteItem[] => [
+    { icon: 'layers', label: asText(act.title), hint: 'ACT', calls: ['showAct', act.id] },
+    ...act.layers.flatMap(({ shots }) => shots).map(({ id, code, desc }): PaletteItem => ({
+      icon: 'image',
+      label: `${asText(code)} — ${asText(desc).slice(0, DESC_LENGTH)}`,
+      hint: asText(act.title).slice(0, ACT_LENGTH),
+      calls: ['showShot', id],
+    })),
+  ]),
+  ...characters.map(({ name }): PaletteItem => ({
+    icon: 'user', label: asText(name), hint: 'CHARACTER', calls: ['openCharactersLibrary'],
+  })),
+];
+
+/** What the palette lists for a query, in no other order than that of everything. */
+export function paletteItems(film: Pick<Project, 'acts' | 'characters'>, query: string): PaletteItem[] {
+  const wanted = query.toLowerCase();
+  if (!wanted) return allItems(film).slice(0, FIRST_ROWS);
+  return allItems(film).filter(({ label, hint }) => `${label}\n${hint}`.toLowerCase().includes(wanted)).slice(0, MOST_ROWS);
+}

@@ -1,0 +1,66 @@
+import { asText } from '../../../core/values.ts';
+import { shotPlaces, type ShotPlace } from '../../../project/boardOrder.ts';
+import type { Project, Shot } from '../../../project/records.ts';
+
+type TextField = 'code' | 'title' | 'desc' | 'notes';
+
+const SEARCHED: readonly TextField[] = ['code', 'desc', 'notes'];
+/** A title repeats what the description says, so it changes along with it. */
+const REWRITTEN: readonly TextField[] = [...SEARCHED, 'title'];
+/** Where a match is shown from: the words on the card first. */
+const SHOWN: readonly TextField[] = ['title', 'desc', 'notes', 'code'];
+
+const BEFORE = 20;
+const AFTER = 60;
+
+/** Finds a text just as it was typed, in any letter case. */
+const patternOf = (query: string): RegExp => new RegExp(query.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&'), 'giu');
+
+/** The shots whose code, description or notes hold a text, in the order of the board. */
+export function findInShots(film: Pick<Project, 'acts'>, query: string): ShotPlace[] {
+  const pattern = patternOf(query);
+  return query ? shotPlaces(film).filter(({ shot }) => SEARCHED.some((field) => asText(shot[field]).search(pattern) >= 0)) : [];
+}
+
+export type Excerpt = { before: string; match: string; after: string };
+
+/** The words around the first match in a shot that was found. */
+export function excerptOf(shot: Shot, query: string): Excerpt {
+  const pattern = patternOf(query);
+  for (const text of SHOWN.map((field) => asText(shot[field]))) {
+    const found = pattern.exec(text);
+    if (!found) continue;
+    const [match] = found;
+    const start = found.index - BEFORE;
+    const end = found.index + match.length;
+    return {
+      before: (start > 0 ? '…' : '') + text.slice(Math.max(0, start), found.index),
+      match,
+      after: text.slice(end, end + AFTER) + (end + AFTER < text.length ? '…' : ''),
+    };
+  }
+  return { before: '', match: '', after: '' };
+}
+
+export type Replacing = {
+  /** How often the text occurs. */
+  count: number;
+  changed: { shot: Shot; changes: Partial<Pick<Shot, TextField>> }[];
+};
+
+/** What a replacement makes of the shots that were found. `$&` in it stands for the text as it was written there. */
+export function replaceInShots(shots: readonly Shot[], query: string, replacement: string): Replacing {
+  const pattern = patternOf(query);
+  let count = 0;
+  const changed = shots.flatMap((shot) => {
+    const changes: Partial<Pick<Shot, TextField>> = {};
+    for (const field of REWRITTEN) {
+      const text = asText(shot[field]);
+      count += text.match(pattern)?.length ?? 0;
+      const rewritten = text.replace(pattern, replacement);
+      if (rewritten !== text) changes[field] = rewritten;
+    }
+    return Object.keys(changes).length ? [{ shot, changes }] : [];
+  });
+  return { count, changed };
+}
