@@ -1,3 +1,4 @@
+import { filmFile } from './filmFile.ts';
 import { startUp } from './startUp.ts';
 import { undo } from './undo.ts';
 import { thumbnails } from './thumbnails.ts';
@@ -5,6 +6,7 @@ import { thumbnails } from './thumbnails.ts';
 /** A measure prints its own figures; it asserts nothing. */
 const MEASURES: Readonly<Record<string, () => Promise<void>>> = Object.freeze({
   start: startUp,
+  film: filmFile,
   undo,
   thumbnails,
 });
