@@ -14,7 +14,7 @@ import { openProject, type BoardAct } from './state.ts';
 /** The film's own data, its acts and their layers. */
 
 const FILM_COLOUR = '#00F0FF';
-const MANY_ACTS_KEY = 'zemro-skip-delete-act';
+const UNASKED_KEY = 'zemro-skip-delete-act';
 
 const textField = (id: string, label: string, value: string, limit?: number): Markup => html`
   <label class="field"><span>${label}</span>
@@ -45,7 +45,7 @@ function saveProjectMeta(): void {
     Object.assign(project, { name: name || project.name, subtitle, color: color || FILM_COLOUR, description });
   });
   closeModal();
-  // The list of films shows the new name as soon as the board is left.
+  // The film's entry in the library takes its name and colour from the file.
   void save(true);
 }
 
@@ -81,7 +81,7 @@ function saveActMeta(actId: string): void {
 
 export function deleteAct(actId: string): void {
   const message = html`<p>All layers and shots in this ACT will be deleted. You can still undo this afterwards (Ctrl+Z).</p>`;
-  confirmSkippable('Delete ACT?', message, MANY_ACTS_KEY, () => {
+  confirmSkippable('Delete ACT?', message, UNASKED_KEY, () => {
     const project = openProject();
     edit('Delete Act', () => (project.acts = project.acts.filter(({ id }) => id !== actId)));
     toast('ACT DELETED');
