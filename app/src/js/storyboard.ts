@@ -16,6 +16,7 @@ import './board/sorting.ts';
 import { init } from './board/start.ts';
 import './board/structure.ts';
 import { closeModalEasily } from './common/dialog.ts';
+import './common/tooltip.ts';
 
 watchErrors();
 watchOccasions();

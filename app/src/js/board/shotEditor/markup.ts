@@ -20,12 +20,9 @@ const words = (list: readonly string[], chosen: string): Markup[] =>
 const text = (id: string, value: string, placeholder = ''): Markup =>
   html`<input class="input" id="${id}" value="${value}" placeholder="${placeholder}" spellcheck="false">`;
 
-/** One field below its label; `more` are the controls that share the label's line. */
-const field = (id: string, label: Markup | string, control: Markup, hint = '', more: Markup | string = ''): Markup => html`
+const field = (id: string, label: Markup | string, control: Markup, hint = ''): Markup => html`
   <div class="field">
-    <div class="label-line">
-      <label for="${id}" ${hint && html`data-tip="${hint}"`}>${label}</label>${more}
-    </div>
+    <label class="label" for="${id}" ${hint && html`data-tip="${hint}"`}>${label}</label>
     ${control}
   </div>`;
 
@@ -56,16 +53,18 @@ const identity = ({ code, type, status, title }: ShotForm): Markup => html`
 
 const picture = ({ desc, cameraType, duration, lockDur }: ShotForm): Markup => html`
   <div class="form-group">
-    ${field('sf-desc', 'Description', html`
-      <textarea class="input" id="sf-desc" rows="3">${desc}</textarea>
-      <p id="sf-refine-status" role="status" hidden></p>`, '', html`
-      <span class="label-tools">
+    <div class="field description">
+      <label class="label" for="sf-desc">Description</label>
+      <textarea class="input" id="sf-desc">${desc}</textarea>
+      <p id="sf-refine-status" role="status" hidden></p>
+      <div class="label-tools">
         <button class="button" id="sf-describe-btn" data-click="describeShot"
           title="Let Claude write the description — from the attached image, or from the shot name + director look">${ic('robot')} DESCRIBE</button>
         <input class="input" id="sf-refine-dir" placeholder="optional direction (e.g. more dramatic)" aria-label="Direction for REFINE">
         <button class="button" id="sf-refine-btn" data-click="refineShotDesc"
           title="Rewrite description with Claude — preserves facts, sharpens prose">${ic('sparkles')} REFINE</button>
-      </span>`)}
+      </div>
+    </div>
     <div class="form-row camera">
       ${field('sf-cameratype', 'Camera Shot Type', html`
         <div class="with-button">
@@ -120,23 +119,24 @@ function placement(form: ShotForm, shot?: Shot): Markup {
       </select>`, 'Placement in the film order: this cutaway/insert plays right after the chosen main shot')}`;
 }
 
-const frame = (path: string, caption: string, id = ''): Markup => html`
-  <figure ${!path && html`hidden`}>
-    <img ${id && html`id="${id}"`} alt="${caption}" src="${toSrc(path)}" data-error="zemroAddClass" data-a0="@t" data-a1="s:broken">
+const frame = (address: string, caption: string, id = ''): Markup => html`
+  <figure ${!address && html`hidden`}>
+    <img ${id && html`id="${id}"`} alt="" src="${address}" data-error="zemroAddClass" data-a0="@t" data-a1="s:broken">
     <figcaption>${caption}</figcaption>
   </figure>`;
 
-function preview({ src }: ShotForm, shot?: Shot): Markup {
-  const lastFrame = shot?.srcLast === src ? '' : shot?.srcLast;
+function preview(shot?: Shot): Markup {
+  const still = toSrc(shot);
+  const lastFrame = shot?.srcLast !== shot?.src && toSrc(shot?.srcLast);
   return html`
     <div class="preview">
-      <button id="dz" data-click="modalPickFile" ${src && html`hidden`}>${ic('image')}<b>BILD SELECT</b><span>(klicken)</span></button>
-      ${frame(src, 'First frame', 'modal-thumb-preview')}
+      <button id="dz" data-click="modalPickFile" ${still && html`hidden`}>${ic('image')}<b>BILD SELECT</b><span>(klicken)</span></button>
+      ${frame(still, 'First frame', 'modal-thumb-preview')}
       ${lastFrame && frame(lastFrame, 'Last frame')}
     </div>`;
 }
 
-export const castChip = ({ id, name, color }: Character, isActive: boolean): Markup => html`
+const castChip = ({ id, name, color }: Character, isActive: boolean): Markup => html`
   <button class="cast-chip" data-click="toggleShotChar" data-a0="s:${id}" data-a1="@t" data-char="${id}"
     aria-pressed="${String(isActive)}" style="--colour:${safeColour(color, '#00F0FF')}"><i></i>${name}</button>`;
 
@@ -148,7 +148,7 @@ function renderCharChips(selectedIds: readonly string[]): Markup | Markup[] {
 
 const media = (form: ShotForm, shot?: Shot): Markup => html`
   <div class="shot-media">
-    ${preview(form, shot)}
+    ${preview(shot)}
     ${field('sf-src', 'Path', html`
       <div class="with-button">
         <input class="input" id="sf-src" value="${form.src}" placeholder="SZ_B01/image.png" spellcheck="false" data-input="updatePreview" data-a0="@tv">
