@@ -2,17 +2,14 @@ import { open } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { messageOf } from '../core/answers.ts';
 
+export { PICTURE } from './pictures.ts';
+
 /**
  * Whether files are what their names say, by their first bytes: what was saved from the web under the
  * name of a picture or a sound is often a page that says why there is none.
  */
 type Kind = { isIn: (head: Buffer) => boolean; missing: string };
 
-export const PICTURE: Kind = {
-  // Every format the window shows, since it goes by the content too.
-  isIn: (head) => /^(\x89PNG|\xff\xd8\xff|GIF8|BM|RIFF.{4}WEBP|.{4}ftypavi[fs])/s.test(head.toString('latin1')),
-  missing: 'is not a picture ZEMRO can show',
-};
 export const SOUND: Kind = {
   // Sounds begin in too many ways to list, but never as text does.
   isIn: (head) => head.includes(0) || head.includes(0xff),

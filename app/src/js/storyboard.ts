@@ -4,6 +4,7 @@ import './board/collecting.ts';
 import './board/comingScreens.ts';
 import { showReason, watchErrors } from './board/errorBox.ts';
 import './board/findReplace.ts';
+import './board/importing/index.ts';
 import './board/palette.ts';
 import { watchOccasions } from './board/persistence/occasions.ts';
 import './board/refreshing.ts';

@@ -21,19 +21,38 @@ export function clearToasts(): void {
   for (const drop of [...shown]) drop();
 }
 
-/** Tells the user something in passing; a duration of 0 means the usual one. */
-export function toast(message: string, durationMs = 0): void {
-  const isError = isErrorNotice(message);
+type Notice = { element: HTMLElement; drop(): void };
+
+/** Without a duration it stays until it is dropped, or makes room for newer ones. */
+function show(message: string, durationMs?: number): Notice {
   while (shown.length >= MOST) shown[0]!();
-  const notice = document.createElement('div');
-  notice.className = isError ? 'toast error' : 'toast';
-  notice.textContent = message;
-  container().append(notice);
+  const element = document.createElement('div');
+  element.className = isErrorNotice(message) ? 'toast error' : 'toast';
+  element.textContent = message;
+  container().append(element);
   const drop = () => {
     clearTimeout(timer);
-    shown.splice(shown.indexOf(drop), 1);
-    notice.remove();
+    if (shown.includes(drop)) shown.splice(shown.indexOf(drop), 1);
+    element.remove();
   };
-  const timer = setTimeout(drop, durationMs || (isError ? ERROR_MS : NOTICE_MS));
+  const timer = durationMs === undefined ? undefined : setTimeout(drop, durationMs);
   shown.push(drop);
+  return { element, drop };
+}
+
+/** Tells the user something in passing; a duration of 0 means the usual one. */
+export function toast(message: string, durationMs = 0): void {
+  show(message, durationMs || (isErrorNotice(message) ? ERROR_MS : NOTICE_MS));
+}
+
+/** One notice about work in progress, which says what it was told last until the work ends. */
+export function progressToast() {
+  let notice: Notice | undefined;
+  return {
+    tell(message: string): void {
+      if (notice?.element.isConnected) notice.element.textContent = message;
+      else notice = show(message);
+    },
+    end: (): void => notice?.drop(),
+  };
 }

@@ -74,16 +74,20 @@ function onNavigate(event: NavigateEvent): void {
   }
 }
 
-/** Files that no page takes must not replace the page. */
-const refuseFiles = (event: DragEvent): void => {
-  if (!event.defaultPrevented) event.preventDefault();
-};
+/** What nobody takes must not replace the page. Words may still be dragged into fields. */
+function refuseDrag(event: DragEvent): void {
+  const { dataTransfer, defaultPrevented, target } = event;
+  const isField = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
+  if (defaultPrevented || !dataTransfer || (isField && !dataTransfer.types.includes('Files'))) return;
+  event.preventDefault();
+  dataTransfer.dropEffect = 'none';
+}
 
 window.addEventListener('keydown', onKey, true);
 window.addEventListener('click', onLink);
 navigation.addEventListener('navigate', onNavigate);
-window.addEventListener('dragover', refuseFiles);
-window.addEventListener('drop', refuseFiles);
+window.addEventListener('dragover', refuseDrag);
+window.addEventListener('drop', refuseDrag);
 // Has the window ask before it closes, so that the last save can settle.
 window.addEventListener('beforeunload', (event) => event.preventDefault());
 window.open = (url) => {

@@ -1,0 +1,75 @@
+import { lastPathPart } from '../../../../core/fileNames.ts';
+import type { PickedMedia } from '../../../../intake/types.ts';
+import { api } from '../../common/api.ts';
+import { publish } from '../../common/operations.ts';
+import { progressToast, toast } from '../../common/toast.ts';
+import { findLayer } from '../lookups.ts';
+import { highlight, isLeaving } from './highlight.ts';
+import { importMedia } from './importer.ts';
+import { carriesFiles, droppedFiles, droppedSource, pickedSource } from './sources.ts';
+import './soundDrop.ts';
+
+/** Pictures, clips and whole folders become shots of a layer. */
+
+export { createShotFromImagePath } from './importedShots.ts';
+
+/** More files than these are worth a question. */
+const MANY = 30;
+
+/** All pictures and clips in these folders and below them. */
+async function scan(folders: readonly string[], message: (folder: string) => string): Promise<PickedMedia[]> {
+  const found: PickedMedia[] = [];
+  const progress = progressToast();
+  for (const folder of folders) {
+    progress.tell(message(lastPathPart(folder)));
+    found.push(...(await api.scanFolder(folder, true)));
+  }
+  progress.end();
+  return found;
+}
+
+export async function bulkImportToLayer(layerId: string): Promise<void> {
+  const picked = await api.pickImages();
+  if (!picked.length || !findLayer(layerId)) return;
+  await importMedia(layerId, picked.map(pickedSource), `Import ${picked.length} file(s)`, 'IMPORTED');
+}
+
+export async function importFolderToLayer(layerId: string): Promise<void> {
+  const folders = await api.pickFolder();
+  if (!folders.length || !findLayer(layerId)) return;
+  const found = await scan(folders, () => `Scanning ${folders.length} folders recursively...`);
+  if (!found.length) return toast('No images/videos found in the folder(s)');
+  const names = folders.map((folder) => `  · ${lastPathPart(folder)}`).join('\n');
+  const question = `${found.length} media files found in ${folders.length} folder(s):\n${names}\n\nImport all?`;
+  if (found.length > MANY && !confirm(question)) return;
+  await importMedia(layerId, found.map(pickedSource), `Import ${found.length} file(s)`, 'IMPORTED');
+}
+
+function handleBulkDragOver(event: DragEvent, area: Element): void {
+  if (!carriesFiles(event)) return;
+  event.preventDefault();
+  highlight(area, 'drag-active');
+}
+
+function handleBulkDragLeave(event: DragEvent, area: Element): void {
+  if (isLeaving(event, area)) highlight();
+}
+
+async function handleBulkDrop(event: DragEvent, layerId: string): Promise<void> {
+  if (!carriesFiles(event)) return;
+  event.preventDefault();
+  highlight();
+  if (!findLayer(layerId)) return;
+  const dropped = droppedFiles(event);
+  const folders = await Promise.all(dropped.filter(({ isFolder }) => isFolder).map(({ file }) => api.getFilePath(file)));
+  const found = await scan(folders.filter(Boolean), (folder) => `Scanning folder ${folder}...`);
+  const sources = [...dropped.flatMap(droppedSource), ...found.map(pickedSource)];
+  if (!sources.length) return toast('No images/videos');
+  if (sources.length > MANY && !confirm(`${sources.length} media files found. Import all?`)) return;
+  await importMedia(layerId, sources, `Drop ${sources.length} file(s)`, 'PER DROP IMPORTED');
+}
+
+publish({
+  bulkImportToLayer, importFolderToLayer,
+  handleBulkDragEnter: handleBulkDragOver, handleBulkDragOver, handleBulkDragLeave, handleBulkDrop,
+});

@@ -1,0 +1,94 @@
+import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import { cp, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import type { Shot } from '../../app/project/records.ts';
+import { dragFiles } from '../support/drag.ts';
+import { boardHands } from '../support/hands.ts';
+import { openBoard, readFilm, until } from '../support/openBoard.ts';
+
+const PICTURE = 'app/sample-project/storyboard/S02.webp';
+
+test('files and folders become shots, and sounds go to the cards they are dropped on', async (t) => {
+  const { app, folder, press } = await openBoard(t);
+  const { page, dialogs } = app;
+  const media = await mkdtemp(join(tmpdir(), 'zemro-media-'));
+  t.after(() => rm(media, { recursive: true, force: true }));
+  const at = (name: string): string => join(media, name);
+  await Promise.all([mkdir(at('more/deep'), { recursive: true }), mkdir(join(folder, 'refs'))]);
+  const inside = join(folder, 'refs/In the film.webp');
+  for (const path of [at('shot_01-final.webp'), at('more/b.webp'), at('more/deep/c.webp'), inside]) await cp(PICTURE, path);
+  for (const name of ['notes.txt', 'error page.png', 'more/a.png']) await writeFile(at(name), '<html>Not found</html>');
+  execFileSync('ffmpeg', [
+    '-loglevel', 'error', '-f', 'lavfi', '-i', 'testsrc=duration=2.46:size=320x180:rate=50', '-c:v', 'libvpx', at('Take 1.webm'),
+    '-f', 'lavfi', '-i', 'sine=duration=1', '-map', '1', at('wind.wav'),
+  ]);
+
+  const questions: string[] = [];
+  page.on('dialog', (dialog) => {
+    if (dialog.type() === 'confirm') questions.push(dialog.message());
+    void dialog.dismiss();
+  });
+  const drop = async (target: string, ...files: string[]): Promise<void> => {
+    const drag = await dragFiles(page, files);
+    await drag.over(target);
+    await drag.drop(target);
+  };
+  const notice = async (text: string): Promise<string> => {
+    const found = await page.waitForFunction(
+      (text) => [...document.querySelectorAll('.toast')].map(({ textContent }) => textContent).find((said) => said.includes(text)),
+      {}, text,
+    );
+    return (await found.jsonValue())!;
+  };
+  /** The main line as the film's file has it. */
+  const shots = async (): Promise<Shot[]> => {
+    await boardHands(page, ({ flushPendingSave }) => flushPendingSave());
+    return (await readFilm(folder)).acts[0]!.layers[0]!.shots;
+  };
+  const before = await shots();
+  const card = `[data-sid="${before[1]!.id}"]`;
+
+  await drop(card, at('more'), ...['shot_01-final.webp', 'notes.txt', 'error page.png', 'Take 1.webm'].map(at), inside);
+  assert.equal(
+    await notice('IMPORTED'),
+    '✓ 5 PER DROP IMPORTED · 2 failed — “error page.png” is not a picture ZEMRO can show.',
+  );
+  const made = (await shots()).slice(before.length);
+  assert.deepEqual(
+    made.map(({ code, src, video, model, duration }) => [code, video ? 'a frame' : src, video, model, duration]),
+    [
+      ['SHOT 01 FINAL', at('shot_01-final.webp'), '', 'IMPORT', 3],
+      ['TAKE 1', 'a frame', at('Take 1.webm'), 'VIDEO', 2.5],
+      ['IN THE FILM', 'refs/In the film.webp', '', 'IMPORT', 3],
+      ['B', at('more/b.webp'), '', 'IMPORT', 3],
+      ['C', at('more/deep/c.webp'), '', 'IMPORT', 3],
+    ],
+  );
+  assert.match(made[1]!.src, /^video-frames\/take_1_/);
+  await press('doUndo');
+  assert.equal((await shots()).length, before.length, 'one step takes the whole drop back');
+
+  await drop(card, at('shot_01-final.webp'), at('wind.wav'));
+  await notice('✓ AUDIO ATTACHED');
+  const [, sounding, ...others] = await shots();
+  assert.match(sounding!.audio, /^audio\/.*wind.*\.wav$/);
+  assert.equal(others.length + 2, before.length);
+  assert.equal(await page.$('.drag-active, .audio-drop'), null);
+
+  await drop('#sw-act1A .add-card', at('wind.wav'));
+  await notice('No images/videos');
+  await drop('.board-footer', at('shot_01-final.webp'));
+  assert.match(page.url(), /storyboard/);
+
+  for (let copy = 0; copy < 29; copy++) await cp(PICTURE, at(`more/many ${copy}.webp`));
+  dialogs.answers.push([at('more')], [at('shot_01-final.webp')]);
+  await page.click('[data-click=importFolderToLayer]');
+  await until('the question', () => questions.length > 0);
+  assert.deepEqual(questions, ['32 media files found in 1 folder(s):\n  · more\n\nImport all?']);
+  await page.click('[data-click=bulkImportToLayer]');
+  await notice('✓ 1 IMPORTED');
+  assert.equal((await shots()).length, before.length + 1, 'the folder was refused');
+});
