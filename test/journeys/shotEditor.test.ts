@@ -25,6 +25,7 @@ async function openFilm(t: TestContext) {
     await rm(root, { recursive: true, force: true });
   });
   const { page, dialogs } = app;
+  await page.waitForSelector('.card');
   page.on('dialog', (dialog) => void (dialog.type() === 'confirm' && dialog.accept()));
   const shown = (selector: string) => page.locator(selector).wait();
   const click = (selector: string) => page.locator(selector).click();

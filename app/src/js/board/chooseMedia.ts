@@ -1,5 +1,6 @@
 import { messageOf } from '../../../core/answers.ts';
 import { isAbsolutePath } from '../../../core/fileNames.ts';
+import type { PickedMedia } from '../../../intake/types.ts';
 import { api } from '../common/api.ts';
 import { toast } from '../common/toast.ts';
 import { isVideoPath, videoToShotImage } from './clipFrames.ts';
@@ -15,19 +16,23 @@ export type ChosenMedia = {
 
 const EXTRACTING_MS = 5000;
 
-/** Lets the user choose a still, or a clip, which stays where it lies and lends the shot one of its frames. */
+/** A still as it is, or a clip, which stays where it lies and lends the shot one of its frames. */
+export async function readMedia({ path, name, problem }: PickedMedia): Promise<ChosenMedia> {
+  if (problem) throw new Error(problem);
+  if (!isVideoPath(path)) return { src: path, video: '', seconds: 0 };
+  const still = await videoToShotImage(isAbsolutePath(path) ? path : `${board.projectFolder}/${path}`, name);
+  return { src: still.path, video: path, seconds: still.duration };
+}
+
 export async function chooseMedia(): Promise<ChosenMedia | undefined> {
   const file = await api.pickImage();
   if (!file) return undefined;
-  const { path, name, problem } = file;
+  const isClip = isVideoPath(file.path);
+  if (isClip) toast('Extracting frame…', EXTRACTING_MS);
   try {
-    if (problem) throw new Error(problem);
-    if (!isVideoPath(path)) return { src: path, video: '', seconds: 0 };
-    toast('Extracting frame…', EXTRACTING_MS);
-    const still = await videoToShotImage(isAbsolutePath(path) ? path : `${board.projectFolder}/${path}`, name);
-    return { src: still.path, video: path, seconds: still.duration };
+    return await readMedia(file);
   } catch (error) {
-    toast(`✕ ${isVideoPath(path) ? 'Video: ' : ''}${messageOf(error)}`);
+    toast(`✕ ${isClip ? 'Video: ' : ''}${messageOf(error)}`);
     return undefined;
   }
 }

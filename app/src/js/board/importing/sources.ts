@@ -1,29 +1,25 @@
-import { isAbsolutePath } from '../../../../core/fileNames.ts';
 import { AUDIO_EXTS, hasExtension, VIDEO_EXTS } from '../../../../intake/extensions.ts';
 import { PICTURE } from '../../../../intake/pictures.ts';
 import type { PickedMedia } from '../../../../intake/types.ts';
 import { api } from '../../common/api.ts';
+import { readMedia, type ChosenMedia } from '../chooseMedia.ts';
 import { isVideoPath, videoToShotImage } from '../clipFrames.ts';
 import { board } from '../state.ts';
-import { storedPath, type ImportedFile } from './importedShots.ts';
+import { storedPath } from './importedShots.ts';
 
 /** A file that is to become a shot. */
 export type Source = {
   name: string;
   isClip: boolean;
-  /** Answers what the shot is made of, and the clip it plays, if any; fails with the reason why there is no shot. */
-  read(): Promise<[file: ImportedFile, video?: string]>;
+  /** Fails with the reason why there is no shot. */
+  read(): Promise<ChosenMedia>;
 };
 
 /** A file the main process has looked at and, where it was a very large picture, made a smaller copy of. */
-export const pickedSource = ({ path, name, problem }: PickedMedia): Source => ({
-  name,
-  isClip: isVideoPath(path),
-  async read() {
-    if (problem) throw new Error(problem);
-    if (!isVideoPath(path)) return [{ path, name }];
-    return [await videoToShotImage(isAbsolutePath(path) ? path : `${board.projectFolder}/${path}`, name), path];
-  },
+export const pickedSource = (file: PickedMedia): Source => ({
+  name: file.name,
+  isClip: isVideoPath(file.path),
+  read: () => readMedia(file),
 });
 
 export type Dropped = { file: File; isFolder: boolean };
@@ -51,17 +47,22 @@ const placeOf = async (file: File): Promise<string> => {
   return path && storedPath(path, board.projectFolder);
 };
 
+async function readClip(file: File): Promise<ChosenMedia> {
+  const still = await videoToShotImage(file, file.name);
+  return { src: still.path, video: await placeOf(file), seconds: still.duration };
+}
+
+async function readPicture(file: File): Promise<ChosenMedia> {
+  await checkPicture(file);
+  const src = await placeOf(file);
+  if (!src) throw new Error('could not resolve the file path');
+  return { src, video: '', seconds: 0 };
+}
+
 /** A dropped picture or clip, which stays where it lies; nothing for other files. */
 export function droppedSource({ file, isFolder }: Dropped): Source[] {
   const { name, type } = file;
   if (isFolder) return [];
-  if (isClip(file)) return [{ name, isClip: true, read: async () => [await videoToShotImage(file, name), await placeOf(file)] }];
-  if (!type.startsWith('image/')) return [];
-  const read = async (): Promise<[ImportedFile]> => {
-    await checkPicture(file);
-    const path = await placeOf(file);
-    if (!path) throw new Error('could not resolve the file path');
-    return [{ path, name }];
-  };
-  return [{ name, isClip: false, read }];
+  if (isClip(file)) return [{ name, isClip: true, read: () => readClip(file) }];
+  return type.startsWith('image/') ? [{ name, isClip: false, read: () => readPicture(file) }] : [];
 }
