@@ -33,7 +33,8 @@ export function splitScriptIntoChunks(text = '', { targetChars }: { targetChars?
   const target = targetChars || DEFAULT_TARGET_CHARS;
   if (text.length <= target || text.trim() === '') return [text];
   const packLines = (paragraph: string): string[] => pack(paragraph.split('\n'), '\n', target);
-  const packParagraphs = (scene: string): string[] => pack(scene.split(/\n[ \t]*\n/), '\n\n', target, packLines);
+  // Files from Windows end their lines, blank ones too, with a carriage return.
+  const packParagraphs = (scene: string): string[] => pack(scene.split(/\n[ \t\r]*\n/), '\n\n', target, packLines);
   const { scenes, sawSlug } = splitIntoScenes(text);
   return sawSlug && scenes.length > 1 ? pack(scenes, '\n', target, packParagraphs) : packParagraphs(text);
 }

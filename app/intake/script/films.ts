@@ -12,7 +12,8 @@ const HEADER =
 // "(9:16)" tells the picture's shape, not nine minutes.
 const RUNTIME_IN_BRACKETS = /\((?!9:16)(\d{1,2}):([0-5]\d)\)/;
 const RUNTIME = /(?:^|[\s(–—-])(\d{1,2}):([0-5]\d)(?!\d)/;
-const SECONDS = /(\d{1,3})[ \t]*(?:["“”„»«″’′']{1,2}|(?:sec|seconds?|sek|sekunden?|s)(?![\p{L}\d_]))/iu;
+// A mark right before a word opens a title: 'Film 3 "Airport"' does not run three seconds.
+const SECONDS = /(\d{1,3})[ \t]*(?:["“”„»«″’′']{1,2}(?!["“”„»«″’′'\p{L}\d])|(?:sec|seconds?|sek|sekunden?|s)(?![\p{L}\d_]))/iu;
 /** Outside brackets a larger "minute" is more likely an aspect or a time of day: spots are short. */
 const LONGEST_SPOT_MINUTES = 5;
 

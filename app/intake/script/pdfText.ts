@@ -3,7 +3,8 @@ import { stripPdfFurniture } from './scriptClean.ts';
 
 /** A piece of text as the PDF reader finds it; the last two numbers of `transform` are its place. */
 type TextItem = { str: string; width: number; transform: number[]; hasEOL: boolean };
-type Line = { text: string; bottom: number; size: number };
+/** `left` is where its last words begin. */
+type Line = { text: string; left: number; bottom: number; size: number };
 
 const MAX_TEXT_LENGTH = 20_000_000;
 /** From line to line, in heights of the type. */
@@ -14,21 +15,36 @@ function linesOf(items: readonly TextItem[]): Line[] {
   let line: Line | null = null;
   for (const { str, width, transform, hasEOL } of items) {
     const size = Math.hypot(transform[2] ?? 0, transform[3] ?? 0);
+    const left = transform[4] ?? 0;
     // A line stands where its first words do; the items between words may belong to the next.
-    if (line) line.text += str === ' ' && width > 2 * size ? '\t' : str;
-    else if (str.trim()) lines.push((line = { text: str, bottom: transform[5] ?? 0, size }));
+    if (!line && str.trim()) {
+      lines.push((line = { text: str, left, bottom: transform[5] ?? 0, size }));
+    } else if (line) {
+      const isGap = str === ' ' && width > 2 * size;
+      // A page number at the right may be written before the title at the left.
+      const isBefore = str.trim() !== '' && left + width < line.left - 2 * size;
+      line.text += isGap ? '\t' : isBefore ? `\t${str}` : str;
+      if (str.trim()) line.left = left;
+    }
     if (hasEOL) line = null;
   }
   return lines;
 }
 
-/** The lines of a page, with a blank one where it leaves more room than usual or goes on further up. */
-function pageText(items: readonly TextItem[]): string {
-  const lines = linesOf(items);
-  const gaps = lines.map(({ bottom, size }, index) => ((lines[index - 1]?.bottom ?? bottom) - bottom) / size);
-  const steps = gaps.filter((gap) => gap >= 0.9).sort((a, b) => a - b);
+/** How far each line of a page stands below the one before it. */
+const gapsOf = (lines: readonly Line[]): number[] =>
+  lines.map(({ bottom, size }, index) => ((lines[index - 1]?.bottom ?? bottom) - bottom) / size);
+
+/** The step from line to line inside a paragraph, which a page of short paragraphs alone does not tell. */
+function usualStep(pages: readonly Line[][]): number {
+  const steps = pages.flatMap(gapsOf).filter((gap) => gap >= 0.9).sort((a, b) => a - b);
   // Not the smallest: a tight header says nothing about the text below it.
-  const usual = Math.min(DOUBLE_SPACING, steps[Math.floor((steps.length - 1) / 4)] ?? Infinity);
+  return Math.min(DOUBLE_SPACING, steps[Math.floor((steps.length - 1) / 8)] ?? Infinity);
+}
+
+/** The lines of a page, with a blank one where it leaves more room than usual or goes on further up. */
+function pageText(lines: readonly Line[], usual: number): string {
+  const gaps = gapsOf(lines);
   const isBreak = (gap: number): boolean => gap > 1.4 * usual || gap < -1;
   return lines.map(({ text }, index) => (isBreak(gaps[index]!) ? '\n' : '') + text.trim()).join('\n');
 }
@@ -36,15 +52,19 @@ function pageText(items: readonly TextItem[]): string {
 /** The text of all pages, each followed by a line that marks its end. */
 const readPages = (bytes: Uint8Array): Promise<string> =>
   withPdf(bytes, async (pdf) => {
-    let text = '';
+    const pages: Line[][] = [];
+    let length = 0;
     for (let number = 1; number <= pdf.numPages; number++) {
       const page = await pdf.getPage(number);
       const { items } = await page.getTextContent();
       page.cleanup();
-      text += `${pageText(items as TextItem[])}\n-- ${number} of ${pdf.numPages} --\n`;
-      if (text.length > MAX_TEXT_LENGTH) throw new Error('The file holds more text than any script.');
+      const lines = linesOf(items as TextItem[]);
+      length += lines.reduce((sum, { text }) => sum + text.length, 0);
+      if (length > MAX_TEXT_LENGTH) throw new Error('The file holds more text than any script.');
+      pages.push(lines);
     }
-    return text;
+    const usual = usualStep(pages);
+    return pages.map((lines, index) => `${pageText(lines, usual)}\n-- ${index + 1} of ${pages.length} --\n`).join('');
   });
 
 export async function pdfText(bytes: Uint8Array): Promise<string> {

@@ -58,6 +58,7 @@ test('a long script is cut between scenes, then paragraphs, then lines, and lose
     ['short', 'INT. A\nEXT. B', [13]],
     ['blank', ' \n'.repeat(5000), [10_000]],
     ['prose', paragraphs(10, 2000), [6004, 6004, 6004, 2000]],
+    ['prose from Windows', paragraphs(10, 2000).replaceAll('\n', '\r\n'), [6007, 6007, 6007, 2000]],
     ['one long paragraph', Array.from({ length: 5 }, () => filled('l', 3000)).join('\n'), [6001, 6001, 3000]],
     ['one endless line', `${filled('l', 15_000)}\nend`, [15_000, 3]],
     ['scenes', [3000, 3000, 10_000, 500].map((length) => filled('INT. A ', length)).join('\n'), [6001, 10_000, 500]],
@@ -91,7 +92,7 @@ test('a document with several films is taken apart, and a script is left whole',
 test('a runtime is read from a header, and an aspect is not', () => {
   const cases: [string, number][] = [
     ['Airport (60“)', 60], ['(1:30)', 90], ['Spot 2 – 1:30', 90], ['(12:30)', 750], ['45s', 45], ['30 Sekunden', 30], ["20''", 20],
-    ['Film 9:16', 0], ['Film (9:16)', 0], ['Film 9:16, 20 sec', 20], ['2s', 0], ['30 Sätze', 0], ['', 0],
+    ['Film 3 "Airport" (60“)', 60], ['Spot 4 „24 Stunden“', 0], ['Film 9:16', 0], ['Film (9:16)', 0], ['Film 9:16, 20 sec', 20], ['2s', 0], ['30 Sätze', 0], ['', 0],
   ];
   for (const [header, expected] of cases) assert.equal(parseDurationHint(header), expected, header);
 });

@@ -15,10 +15,10 @@ function written(name: string, content: string | Uint8Array): string {
   return path;
 }
 
-/** A page for each list of lines, [text or hexadecimal characters, height on the page]. */
-function pdf(...pages: [string, number][][]): string {
+/** A page for each list of lines, [text or hexadecimal characters, height on the page, distance from the left]. */
+function pdf(...pages: [line: string, y: number, x?: number][][]): string {
   const objects = pages.flatMap((lines, index) => {
-    const text = lines.map(([line, y]) => `/${line.startsWith('<') ? 'J' : 'F'} 12 Tf 1 0 0 1 72 ${y} Tm ${line} Tj`);
+    const text = lines.map(([line, y, x = 72]) => `/${line.startsWith('<') ? 'J' : 'F'} 12 Tf 1 0 0 1 ${x} ${y} Tm ${line} Tj`);
     const content = `BT ${text.join('\n')} ET`;
     return [
       `${10 + index} 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Contents ${50 + index} 0 R` +
@@ -80,6 +80,15 @@ test('a PDF gives the words of its script, its paragraphs apart', async () => {
     [['(AIRPORT)', 800], ['(Ende.)', 740], ['(3)', 30]],
   ));
   assert.equal(await parseScript(path), 'INT. HALLE - TAG\n\nAnna wartet\nam Fenster.\n\nANNA\n日本\n\nEnde.');
+});
+
+test('a PDF printed by a browser, its headers written last, reads the same on every page', async () => {
+  const header = (page: number): [string, number, number][] => [[`(${page})`, 800, 500], ['(AIRPORT)', 800, 72]];
+  const path = written('printed.pdf', pdf(
+    [['(Anna wartet)', 740], ['(am Fenster.)', 727], ['(Regen.)', 701], ...header(1)],
+    [['(INT. HALLE)', 740], ['(Ben kommt.)', 714], ['(Anna geht.)', 688], ...header(2)],
+  ));
+  assert.equal(await parseScript(path), 'Anna wartet\nam Fenster.\n\nRegen.\n\nINT. HALLE\n\nBen kommt.\n\nAnna geht.');
 });
 
 test('a DOCX gives its paragraphs as Word shows them', async () => {

@@ -1,3 +1,4 @@
+import { listOrEmpty } from '../../core/values.ts';
 import type { Loose, ScriptScene } from '../../project/records.ts';
 
 type Storyboard<Act> = { name: string; subtitle: string; color: string; description: string; acts: Act[] };
@@ -36,10 +37,10 @@ export function stampSceneNumbers(
   const [scene, ...others] = chunkScenes ?? [];
   const sceneNum = scene?.num ?? scene?.n;
   if (others.length || !isSceneNumber(sceneNum)) return 0;
-  const shots = (storyboard?.acts ?? [])
-    .flatMap((act) => act.layers ?? [])
-    .flatMap((layer) => layer.shots ?? [])
-    .filter((shot) => !isSceneNumber(shot.sceneNum));
+  const shots = listOrEmpty(storyboard?.acts)
+    .flatMap((act) => listOrEmpty(act?.layers))
+    .flatMap((layer) => listOrEmpty(layer?.shots))
+    .filter((shot) => shot && !isSceneNumber(shot.sceneNum));
   for (const shot of shots) shot.sceneNum = sceneNum;
   return shots.length;
 }
