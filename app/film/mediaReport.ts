@@ -95,8 +95,8 @@ type Found = Pick<CheckFinding, 'level' | 'code' | 'text'>;
 
 const found = (level: Found['level'], code: string, text: string): Found => ({ level, code, text });
 
-const hasClip = (row: MediaRow): boolean => Boolean(row.videoRel && !row.videoFehlt);
-const hasVoice = (row: MediaRow): boolean => Boolean(row.voRel && !row.voFehlt);
+const hasClip = (row?: MediaRow | null): boolean => Boolean(row?.videoRel && !row.videoFehlt);
+const hasVoice = (row?: MediaRow | null): boolean => Boolean(row?.voRel && !row.voFehlt);
 
 function checkClip(row: MediaRow): Found[] {
   if (!row.videoRel) return [];
