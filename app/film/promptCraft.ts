@@ -58,6 +58,7 @@ export const CINE_PROMPT_RULE_IMPORT = sentences(
   'keine Realismus- oder Qualitätsfloskeln ("ultra-realistic", "photorealistic", "8k", "masterpiece", "film grain")',
   'und keine NEGATIVE-Zeile. Der Filmlook wird einmal für den ganzen Film festgelegt und automatisch an jeden Shot',
   'angehängt; steht er auch in "desc", gerät derselbe Text zweimal in den Prompt, und das Bild wird schlechter.',
+  'Was dein Regiestil über Optik, Grade und Korn sagt, zeigst du darum nur in Bildausschnitt, Licht und Stimmung.',
   'TREUE ZUM DREHBUCH geht immer vor: Beschreibe genau die Handlung, die in dieser Szene steht. Erfinde keine Figuren,',
   'Orte oder Handlungen, und lass nichts weg, was der Text ausdrücklich sagt.',
 );
