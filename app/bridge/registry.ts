@@ -2,6 +2,7 @@ import { accountHandlers } from '../accounts/accountHandlers.ts';
 import { administrationHandlers } from '../accounts/administrationHandlers.ts';
 import { passwordResetHandlers } from '../accounts/passwordReset.ts';
 import { notBuiltYet } from '../core/answers.ts';
+import { catalogueHandlers } from '../film/catalogueHandlers.ts';
 import { mediaHandlers } from '../intake/media/mediaHandlers.ts';
 import { modelHandlers } from '../intake/models/modelHandlers.ts';
 import { sceneHandlers } from '../intake/scenes.ts';
@@ -32,6 +33,7 @@ export const allHandlers = (studio: Studio): Handlers => ({
   ...settingsHandlers(studio),
   ...mcpHandlers(studio),
   ...presetHandlers(studio),
+  ...catalogueHandlers,
   ...openHandlers(studio),
   ...libraryHandlers(studio),
   ...storageHandlers(studio),

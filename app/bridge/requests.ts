@@ -15,7 +15,9 @@ import type {
   ImportedModels, ImportedPack, Lib3dItem, NewMoodBoardItems, PickedMedia, PickedScript, SavedImage, SavedModelThumb,
   SavedScene, SavedSound, ThumbWish,
 } from '../intake/types.ts';
+import type { CutTemplateChoice } from '../film/cutTemplates.ts';
 import type { DirectorPreset, DirectorPresetDraft } from '../film/presetTypes.ts';
+import type { StyleLook } from '../film/promptStyles.ts';
 
 /**
  * Every request a page can make: the member of `api`, its channel, its arguments and its answer.
@@ -206,8 +208,8 @@ export const REQUESTS = Object.freeze({
   assembleFinalCut: request<Ask>('project:assembleFinalCut'),
   assembleFromTimeline: request<Ask>('project:assembleFromTimeline'),
   cancelFinalCut: request<Ask>('project:cancelFinalCut'),
-  listCutTemplates: request<Ask>('cut:listTemplates'),
-  listStyleLooks: request<Ask>('styles:listLooks'),
+  listCutTemplates: request<() => Answer<{ templates: CutTemplateChoice[] }>>('cut:listTemplates'),
+  listStyleLooks: request<() => Answer<{ looks: StyleLook[] }>>('styles:listLooks'),
   cutPlan: request<Ask>('cut:plan'),
   pickReferenceVideo: request<Ask>('file:pickReferenceVideo'),
   analyzeReferenceCut: request<(video: string) => Answer<Dict>>('cutlearn:analyzeReference'),

@@ -97,5 +97,7 @@ export function applyCutTemplate<Item extends CutItem>(
   };
 }
 
-export const listCutTemplates = (): (Pick<CutTemplate, 'label' | 'transition' | 'hint'> & { key: string })[] =>
+export type CutTemplateChoice = Pick<CutTemplate, 'label' | 'transition' | 'hint'> & { key: string };
+
+export const listCutTemplates = (): CutTemplateChoice[] =>
   Object.entries(CUT_TEMPLATES).map(([key, { label, transition, hint }]) => ({ key, label, transition, hint }));

@@ -1,0 +1,9 @@
+import type { Handlers } from '../bridge/requests.ts';
+import { listCutTemplates } from './cutTemplates.ts';
+import { listStyleLooks } from './promptStyles.ts';
+
+/** The catalogues that pages offer as choices. */
+export const catalogueHandlers: Handlers<'listCutTemplates' | 'listStyleLooks'> = {
+  listCutTemplates: () => ({ ok: true, templates: listCutTemplates() }),
+  listStyleLooks: () => ({ ok: true, looks: listStyleLooks() }),
+};
