@@ -76,7 +76,7 @@ export const CAPABILITIES: readonly Capability[] = [
   {
     key: 'split-clip', area: 'story', agent: '', probe: 'openClipSplit',
     label: 'Cut one long clip into shots',
-    ui: 'Storyboard → layer header → "✂ SPLIT"',
+    ui: 'Storyboard → layer header → "SPLIT"',
   },
   {
     key: 'label-shots', area: 'story', agent: 'set_shot_title', probe: 'labelShotsFromImages',
@@ -257,7 +257,7 @@ export const CAPABILITIES: readonly Capability[] = [
   {
     key: 'export-stills', area: 'deliver', agent: '', probe: 'bulkExportImages',
     label: 'Save the stills as separate files',
-    ui: 'Storyboard → select the shots → "⬇ IMAGES"; or CREATE → EXPORT → "STILLS"',
+    ui: 'Storyboard → select the shots → "IMAGES"; or CREATE → EXPORT → "STILLS"',
   },
   {
     key: 'collect', area: 'deliver', agent: '', probe: 'openCollectModal',
@@ -340,7 +340,7 @@ export const CAPABILITIES: readonly Capability[] = [
   {
     key: 'images-as-shots', area: 'story', agent: 'import_images_as_shots', probe: 'importFolderToLayer',
     label: 'Turn a folder of pictures into shots',
-    ui: 'Storyboard → layer header → "📂 FOLDERS"',
+    ui: 'Storyboard → layer header → "FOLDERS"',
     note:
       'Pictures I bring in also become the composition reference of their shot; the button only puts them on ' +
       'the board.',

@@ -65,7 +65,8 @@ const RULES: readonly [rule: string, ...details: string[]][] = [
   [
     'Platzierung ("insertAfter"): Dieses Feld entscheidet, wo ein Clip im fertigen Schnitt landet.',
     `Für jeden Shot auf Layer B, C oder D: der "code" des Layer-A-Shots aus demselben Akt, nach dem er eingeschnitten
-     wird, genau so geschrieben wie dort, auch in Groß- und Kleinschreibung.`,
+     wird, genau so geschrieben wie dort, auch in Groß- und Kleinschreibung. Darum kommt jeder "code" in seinem Akt nur
+     einmal vor.`,
     'Für Shots auf Layer A immer leer.',
     'Leer auch für ein Insert, das ans Ende seines Akts gehört.',
   ],

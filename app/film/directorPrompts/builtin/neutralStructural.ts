@@ -10,7 +10,8 @@ export const neutralStructural: PresetText = {
     'REGEL-SET': `
       (1) Die Akte folgen den Beats des Skripts: Einführung, Konflikt, Auflösung. (2) Jede Szene bekommt die vier
       Standardbeats Establishing → Action → CU → Reaction. (3) Nur Layer A, kein B, C oder D. (4) Beschreibungen sind kurz
-      und sachlich, ohne Färbung durch Stimmung. (5) Der Status ist "missing".`,
+      und sachlich, ohne Färbung durch Stimmung; das geht der Ausführlichkeit vor, die das Output-Format für "desc"
+      verlangt. (5) Der Status ist "missing".`,
   },
   closing: `
     Inszeniere nicht, sondern gliedere: Übernimm die Figuren und Orte DES Skripts genau so, wie sie dort stehen.`,
