@@ -18,6 +18,10 @@ export async function withPdf<T>(bytes: Uint8Array, work: (pdf: PDFDocumentProxy
   const task = getDocument({ data, cMapUrl: characterMaps(), verbosity: VerbosityLevel.ERRORS });
   try {
     return await work(await task.promise);
+  } catch (error) {
+    if (!(error instanceof Error) || error.name !== 'PasswordException') throw error;
+    const reason = 'This PDF is password-protected. Save it without a password and try again.';
+    throw new Error(reason, { cause: error });
   } finally {
     await task.destroy().catch(() => undefined);
   }

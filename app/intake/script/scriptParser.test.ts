@@ -40,6 +40,9 @@ function pdf(...pages: [line: string, y: number, x?: number][][]): string {
   ].join('\n');
 }
 
+/** Opens with a password that nobody knows. */
+const LOCK = `<</Filter/Standard/V 1/R 2/P -4/O<${'0'.repeat(64)}>/U<${'0'.repeat(64)}>>>`;
+
 /** A document with this body; `checksum` lets it be a damaged one. */
 function docx(body: string, checksum?: number): Buffer {
   const name = 'word/document.xml';
@@ -117,6 +120,8 @@ test('a file without a script is refused with a sentence that helps', async () =
     [written('scan.pdf', pdf([], [])),
       'Could not parse PDF: This PDF has no text layer — it looks like a scan (pictures of pages). Export the script as a text PDF, or use DOCX/TXT.'],
     [written('text.pdf', 'INT. HAUS'), 'Could not parse PDF: This file is not a PDF.'],
+    [written('locked.pdf', pdf([['(a)', 740]]).replace('/Root 1 0 R', `/Root 1 0 R/ID[<00><00>]/Encrypt ${LOCK}`)),
+      'Could not parse PDF: This PDF is password-protected. Save it without a password and try again.'],
     [written('cut.pdf', '%PDF-1.4\n'), 'Could not parse PDF: Invalid PDF structure.'],
     ...[Buffer.from('INT. HAUS'), docx('<w:p/>', 1), docx('').subarray(0, 90), docx(' '.repeat(65 * 1024 * 1024))].map(
       (bytes, index): [string, string] => [

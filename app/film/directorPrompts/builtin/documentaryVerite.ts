@@ -18,7 +18,8 @@ export const documentaryVerite: PresetText = {
       Lange Takes bevorzugt, ein Shot pro Beat. Interview-Master aus der Dreiviertelseite, nie direkt in die Linse. B-Roll
       von Händen, Orten, Übergängen, Wetter.`,
     RHYTHMUS: `
-      Ruhig, 3-6 Shots pro Minute: Nutze bei "duration" die obere Hälfte des Erlaubten. Bleib auf dem, der schweigt; da kommt meistens noch etwas.`,
+      Ruhig, 3-6 Shots pro Minute: Nutze bei "duration" die obere Hälfte des Erlaubten. Bleib auf dem, der schweigt; da
+      kommt meistens noch etwas.`,
     LAYER: `
       Nur A, kein B und kein C. D ausschließlich für B-Roll-Inserts.`,
     STATUS: `
