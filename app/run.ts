@@ -79,7 +79,7 @@ export async function runStudio({ folders, build, services, userData, lock, show
         closing,
         answer: createRegistry(studio),
         reload: async () => shown.window?.reload(),
-        closed: () => void end(),
+        closed: () => void (shown.window && end()),
       }),
     );
     await shown.window.load('splash');

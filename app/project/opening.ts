@@ -1,4 +1,5 @@
 import { hostname } from 'node:os';
+import { setTimeout as wait } from 'node:timers/promises';
 import { leaveProject, openFolder, openProjectIn } from '../accounts/session.ts';
 import { answering, messageOf, refuse } from '../core/answers.ts';
 import { turns } from '../core/turns.ts';
@@ -8,6 +9,9 @@ import type { Studio } from '../studio.ts';
 import { createHeartbeat } from './lockHeartbeat.ts';
 import { acquireLock, checkLock, releaseLock, type LockRecord } from './projectFile/index.ts';
 import type { OpenOptions, Opening } from './types.ts';
+
+/** A drive that no longer answers keeps nobody from leaving its film. */
+const RELEASE_WITHIN_MS = 3000;
 
 /** Whether the running copy that wrote a lock has ended for certain. */
 function isGone({ pid, host }: LockRecord): boolean {
@@ -44,7 +48,7 @@ export function createOpening(studio: Studio) {
   studio.onLeaveProject.add(async () => {
     const folder = openFolder(session);
     stopLockHeartbeat();
-    if (folder) await releaseLock(folder);
+    if (folder) await Promise.race([releaseLock(folder), wait(RELEASE_WITHIN_MS, undefined, { ref: false })]);
   });
 
   async function enter(id: number, folder: string, force: boolean, { stay }: OpenOptions): Promise<Opening> {

@@ -19,9 +19,13 @@ export async function steerWindow(line: Line, server: PageServer): Promise<(host
     host?.closed();
   });
   const browser = session();
-  const tab = await firstTab(browser, session).catch((error: unknown) => {
+  const { tab, id } = await firstTab(browser, session).catch((error: unknown) => {
     server.close();
     throw new Error(`The window could not be opened. ${messageOf(error)}`);
+  });
+  // Some systems keep a browser running whose last window was closed.
+  browser.on('Target.targetDestroyed', ({ targetId }) => {
+    if (targetId === id) host?.closed();
   });
   await Promise.all([
     ...(['Page.enable', 'Runtime.enable', 'Log.enable', 'Inspector.enable'] as const).map((domain) => tab.send(domain)),
@@ -42,15 +46,16 @@ export async function steerWindow(line: Line, server: PageServer): Promise<(host
   };
 }
 
-async function firstTab(browser: DevTools, session: (id: string) => DevTools): Promise<DevTools> {
+async function firstTab(browser: DevTools, session: (id: string) => DevTools): Promise<{ tab: DevTools; id: string }> {
   const found = new Promise<string>((resolve) => {
     browser.on('Target.targetCreated', ({ targetInfo }) => {
       if (targetInfo.type === 'page') resolve(targetInfo.targetId);
     });
   });
   await browser.send('Target.setDiscoverTargets', { discover: true });
-  const { sessionId } = await browser.send('Target.attachToTarget', { targetId: await found, flatten: true });
-  return session(sessionId);
+  const id = await found;
+  const { sessionId } = await browser.send('Target.attachToTarget', { targetId: id, flatten: true });
+  return { tab: session(sessionId), id };
 }
 
 function lookAfterTab(tab: DevTools, server: PageServer, host: WindowHost): Omit<StudioWindow, 'destroy'> {
