@@ -7,6 +7,7 @@ export type EventPayloads = {
   'project:lockWarning': { folderPath: string };
   'project:externalChange': { folder: string };
   'storyboardPdf:progress': Dict;
+  'media:progress': { done: number; total: number };
   'title-shots-progress': { done: number; total: number };
   'image:progress': Dict & { shotId: string };
   'batch:progress': Dict;
@@ -31,6 +32,7 @@ export const EVENTS = Object.freeze({
   onLockWarning: 'project:lockWarning',
   onProjectExternalChange: 'project:externalChange',
   onStoryboardPdfProgress: 'storyboardPdf:progress',
+  onMediaProgress: 'media:progress',
   onTitleShotsProgress: 'title-shots-progress',
   onImageProgress: 'image:progress',
   onBatchProgress: 'batch:progress',

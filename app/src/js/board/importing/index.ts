@@ -2,10 +2,11 @@ import { lastPathPart } from '../../../../core/fileNames.ts';
 import type { PickedMedia } from '../../../../intake/types.ts';
 import { api } from '../../common/api.ts';
 import { publish } from '../../common/operations.ts';
-import { progressToast, toast } from '../../common/toast.ts';
+import { toast } from '../../common/toast.ts';
 import { findLayer } from '../lookups.ts';
 import { highlight, isLeaving } from './highlight.ts';
 import { importMedia } from './importer.ts';
+import { telling } from './progress.ts';
 import { carriesFiles, droppedFiles, droppedSource, pickedSource } from './sources.ts';
 import './soundDrop.ts';
 
@@ -19,17 +20,12 @@ const MANY = 30;
 /** All pictures and clips in these folders and below them. */
 async function scan(folders: readonly string[], message: (folder: string) => string): Promise<PickedMedia[]> {
   const found: PickedMedia[] = [];
-  const progress = progressToast();
-  for (const folder of folders) {
-    progress.tell(message(lastPathPart(folder)));
-    found.push(...(await api.scanFolder(folder, true)));
-  }
-  progress.end();
+  for (const folder of folders) found.push(...(await telling(api.scanFolder(folder, true), message(lastPathPart(folder)))));
   return found;
 }
 
 export async function bulkImportToLayer(layerId: string): Promise<void> {
-  const picked = await api.pickImages();
+  const picked = await telling(api.pickImages());
   if (!picked.length || !findLayer(layerId)) return;
   await importMedia(layerId, picked.map(pickedSource), `Import ${picked.length} file(s)`, 'IMPORTED');
 }
