@@ -1,3 +1,4 @@
+import { board } from './board.ts';
 import { filmFile } from './filmFile.ts';
 import { startUp } from './startUp.ts';
 import { undo } from './undo.ts';
@@ -6,6 +7,7 @@ import { thumbnails } from './thumbnails.ts';
 /** A measure prints its own figures; it asserts nothing. */
 const MEASURES: Readonly<Record<string, () => Promise<void>>> = Object.freeze({
   start: startUp,
+  board,
   film: filmFile,
   undo,
   thumbnails,

@@ -1,6 +1,7 @@
 /** The board's own modules, for tests that work on it faster than by its controls. */
 export { doRedo, doUndo, pushHistory } from '../../app/src/js/board/history.ts';
-export { render } from '../../app/src/js/board/drawing/index.ts';
+export * from '../../app/src/js/board/drawing/index.ts';
 export * from '../../app/src/js/board/persistence/index.ts';
 export { openShotTemplatesModal } from '../../app/src/js/board/shotTemplates.ts';
 export { board, openProject } from '../../app/src/js/board/state.ts';
+export { bumpCacheVer } from '../../app/src/js/board/thumbnails.ts';

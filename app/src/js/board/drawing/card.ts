@@ -84,7 +84,7 @@ const control = (icon: IconName, tip: string, calls: string, name: string, more?
   <button class="cbtn glyph i-${icon} ${name}" title="${tip}" data-click="${calls}" data-stop data-a0="s:\0" ${more}></button>`;
 
 /** All controls of a card, cut where the shot's id belongs. The `overflow` ones give way to the menu on narrow cards. */
-const CONTROLS = html`
+const CONTROLS = html`<div class="controls">
   ${control('refresh', 'Generate AI Image [⟳]', 'openSingleImageGen', 'cbtn-ai')}
   ${control('film', 'Generate AI Video (Seedance 2.0)', 'openSingleVideoGen', 'cbtn-vid')}
   ${control('palette', 'Draw / paint over image', 'openDrawingMode', 'overflow')}
@@ -93,7 +93,7 @@ const CONTROLS = html`
   ${control('pencil', 'Edit shot', 'editShot', 'overflow')}
   ${control('x', 'Delete', 'deleteShot', 'overflow danger')}
   <button class="cbtn glyph i-more more" title="More actions" data-click="openShotMenuAt" data-stop data-a0="@t" data-a1="s:\0"></button>
-`.toString().split('\0');
+</div>`.toString().split('\0');
 
 function cardMarkup(shot: Content): string {
   const { id, title, desc, badge, cast, cameraType, seconds } = shot;

@@ -24,7 +24,7 @@ function enrol(piece: Piece, before: ReadonlyMap<string, Drawn>): void {
 
 /** Adds elements for a run of new pieces in one go, which is how a browser is fastest. */
 function insert(parent: Element, pieces: readonly Piece[], next: Element | null): void {
-  const markup = pieces.map((piece) => piece.markup()).join('');
+  const markup = pieces.reduce((whole, piece) => whole + piece.markup(), '');
   const last = next ? next.previousElementSibling : parent.lastElementChild;
   if (next) next.insertAdjacentHTML('beforebegin', markup);
   else parent.insertAdjacentHTML('beforeend', markup);
