@@ -95,7 +95,7 @@ function openShotMenuAt(button: Element, shotId: string): void {
 function duplicateFromMenu(shotId: string): void {
   const card = cardOf(shotId);
   const button = card?.querySelector('[data-click=showDuplicateMenu]');
-  if (card) showDuplicateMenu(shotId, button?.checkVisibility() ? button : card);
+  if (card) showDuplicateMenu(shotId, button?.getClientRects().length ? button : card);
 }
 
 async function exportShotImage(shotId: string): Promise<void> {

@@ -105,12 +105,12 @@ function cardMarkup(shot: Content): string {
     <input type="checkbox" class="card-pick" title="Select / deselect shot" aria-label="Select shot" draggable="false"
       data-click="toggleSelectShot" data-pointerdown="" data-stop data-a0="s:${id}">
     <span class="badge" ${badge.full !== badge.short && html`data-tip="${badge.full}"`}>${badge.short}</span>
-    <span class="status glyph i-check st-${shot.status}">${shot.status}</span>
+    <span class="status st-${shot.status}">${shot.status}</span>
     ${cast.length > 0 && html`<span class="cast">${cast.map(
       ({ name, colour }) => html`<i class="char-chip" style="--colour:${colour}" title="${name}"></i>`,
     )}</span>`}
     ${media(shot)}
-    ${shot.video && !shot.playsClip && html`<button class="play glyph i-play" title="Play video fullscreen" aria-label="Play video"
+    ${shot.video && !shot.playsClip && html`<button class="play" title="Play video fullscreen" aria-label="Play video"
       data-click="playShotVideo" data-stop data-a0="s:${id}"></button>`}
     <span class="card-code">${cameraType && html`<b data-tip="Shot type: ${cameraType}">${cameraType}</b>`}</span>
     <p class="card-heading ${title && 'has-title'}" ${title && html`data-tip="${desc}"`}>${title || desc}</p>
