@@ -20,7 +20,14 @@ await Promise.all([
     platform: 'node',
     packages: 'external',
   }),
-  build({ ...common, entryPoints: pageScripts, outdir: 'dist/js', platform: 'browser' }),
+  build({
+    ...common,
+    entryPoints: pageScripts,
+    outdir: 'dist/js',
+    platform: 'browser',
+    // Two megabytes that only the 3D scene editor needs; the page finds them by its module map.
+    external: ['three', 'three/*'],
+  }),
 ]);
 
 mkdirSync('dist/fonts', { recursive: true });

@@ -100,6 +100,9 @@ function lookAfterTab(tab: DevTools, server: PageServer, host: WindowHost): Omit
     }
     // Chromium asks before it closes a page only when somebody has touched it.
     await tab.send('Runtime.evaluate', { expression: '0', userGesture: true });
+    // A mouse's back button, or Alt with an arrow, would lead to the page before, and so out of the
+    // studio. Where the window isn't ready to forget it yet, the next change of page sees to that.
+    await tab.send('Page.resetNavigationHistory').catch(() => undefined);
   }
 
   return {

@@ -1,14 +1,18 @@
 import './common/window.ts';
+import './board/header.ts';
 import './board/backups.ts';
 import './board/collecting.ts';
 import './board/comingScreens.ts';
 import { showReason, watchErrors } from './board/errorBox.ts';
 import './board/findReplace.ts';
+import './board/hotkeys.ts';
 import './board/importing/index.ts';
+import './board/keyboard.ts';
 import './board/palette.ts';
 import { watchOccasions } from './board/persistence/occasions.ts';
 import './board/refreshing.ts';
 import './board/selection/index.ts';
+import './board/shortcuts.ts';
 import './board/shotEditor/index.ts';
 import './board/shotMedia.ts';
 import './board/shotMenu.ts';
@@ -16,11 +20,12 @@ import './board/shotTemplates.ts';
 import './board/sorting.ts';
 import { init } from './board/start.ts';
 import './board/structure.ts';
-import { closeModalEasily } from './common/dialog.ts';
+import { loadThree } from './board/three.ts';
 import './common/tooltip.ts';
 
 watchErrors();
 watchOccasions();
-// A click beside a form would lose what was typed.
-closeModalEasily((by) => by === 'escape');
-init().catch((error: unknown) => showReason(error, 'init()'));
+init()
+  .catch((error: unknown) => showReason(error, 'init()'))
+  // The pictures of the film come first.
+  .finally(() => requestIdleCallback(() => void loadThree()));

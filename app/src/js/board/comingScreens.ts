@@ -7,5 +7,7 @@ publishUnbuilt(
   'openVideoComp', 'openClipSplit', 'openGradingPanel', 'openDrawingMode', 'openSceneEditor',
   'openLightbox', 'playShotVideo', 'toggleShotAudio',
   'describeShot', 'refineShotDesc', 'autoSuggestCameraType', 'openGradingNested',
-  'openCharactersLibrary', 'openAiImport', 'openBatchImageGen', 'exportJSON',
+  'openCharactersLibrary', 'openContextBrain', 'openMoodBoard', 'openAiImport', 'openAgent', 'startTour',
+  'openBatchImageGen', 'showImageBatchResults', 'autoPlaceInserts', 'labelShotsFromImages',
+  'openTimeline', 'animaticToggle', 'exportToPDF', 'exportToXML', 'openAnimaticExport', 'exportJSON',
 );

@@ -1,4 +1,5 @@
 import { html, type Markup } from '../../../core/escape.ts';
+import { TEXT_FIELDS } from './elements.ts';
 import { refocus } from './nativeDialogs.ts';
 import { publish } from './operations.ts';
 
@@ -8,9 +9,7 @@ import { publish } from './operations.ts';
  */
 type Parked = { box: HTMLElement; scroll: number; data: object };
 
-const FIRST_FIELD = `textarea:enabled, input:enabled${['checkbox', 'radio', 'color', 'range', 'file']
-  .map((type) => `:not([type='${type}'])`)
-  .join('')}`;
+const FIRST_FIELD = `:is(${TEXT_FIELDS}):enabled`;
 
 const backdrop = document.createElement('div');
 backdrop.id = 'modal-bg';

@@ -1,2 +1,13 @@
 /** An element the page's own markup holds. */
 export const byId = <T extends HTMLElement = HTMLElement>(id: string): T => document.getElementById(id) as T;
+
+const NOT_TYPED_INTO = ['button', 'checkbox', 'color', 'file', 'image', 'radio', 'range', 'reset', 'submit'];
+
+/** Fields that take text. */
+export const TEXT_FIELDS = `textarea, input:not(${NOT_TYPED_INTO.map((type) => `[type='${type}']`).join()})`;
+
+/** Whether the keys belong to a field. */
+export function isTyping(): boolean {
+  const focused = document.activeElement;
+  return focused instanceof HTMLElement && (focused.isContentEditable || focused.matches(`${TEXT_FIELDS}, select`));
+}

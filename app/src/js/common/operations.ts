@@ -17,3 +17,10 @@ export function findOperation(name: string): ((...args: unknown[]) => unknown) |
   const found = valueAt(published, ...name.replace(/^window\./, '').split('.'));
   return typeof found === 'function' ? (found as (...args: unknown[]) => unknown) : undefined;
 }
+
+/** Calls an operation as a control would, for keys that do the same. */
+export function callOperation(name: string, ...args: unknown[]): void {
+  const operation = findOperation(name);
+  if (operation) operation(...args);
+  else console.warn('[keys] no operation is named', name);
+}

@@ -1,0 +1,125 @@
+import { html, type Markup } from '../../../core/escape.ts';
+import { byId } from '../common/elements.ts';
+import type { IconName } from '../common/iconDrawings.ts';
+import '../common/icons.ts';
+import { ASPECT_RATIOS } from './drawing/index.ts';
+import { divider, dropdown, entry } from './menus.ts';
+
+const button = (icon: IconName | '', label: string | Markup, tip: string, calls: string, more?: Markup): Markup => html`
+  <button class="button quiet ${icon && `glyph i-${icon}`}" ${tip && html`data-tip="${tip}"`} data-click="${calls}" ${more}>
+    ${label && html`<span>${label}</span>`}
+  </button>`;
+
+const menu = (name: string, icon: IconName | '', label: string | Markup, tip: string, id: string, list: Markup): Markup => html`
+  <div class="hdr-menu ${name}">
+    ${button(icon, html`${label}<i class="glyph i-chevron-down"></i>`, tip, 'toggleMenu', html`data-a0="s:${id}"`)}${list}
+  </div>`;
+
+const PROJECT = dropdown('proj-dropdown', 'PROJECT', [
+  entry('pencil', 'Edit Project', 'editProjectMeta'),
+  entry('users', 'Characters Library', 'openCharactersLibrary'),
+  entry('image', 'Mood Board', 'openMoodBoard', { keys: 'Ctrl+M' }),
+  divider,
+  entry('undo', 'Undo', 'doUndo', { keys: 'Ctrl+Z' }),
+  entry('redo', 'Redo', 'doRedo', { keys: 'Ctrl+Y' }),
+  divider,
+  entry('target', 'Show Tour', 'startTour'),
+  entry('arrow-left', 'Back to Projects', 'goProjects'),
+]);
+
+const EXPORT = dropdown('export-dropdown', 'EXPORT', [
+  entry('doc', 'Export as PDF', 'exportToPDF'),
+  entry('share', 'Export XML (Premiere / AE)', 'exportToXML'),
+  entry('film', 'Export Animatic Video (WebM / MP4 / ProRes)', 'openAnimaticExport'),
+  entry('download', 'Export JSON', 'exportJSON'),
+]);
+
+const TOOLS = dropdown('tools-dropdown', 'TOOLS', [
+  entry('clock', 'Backups', 'openBackupsModal'),
+  entry('box', 'Collect Project to Folder…', 'openCollectModal'),
+  entry('layers', 'Auto-place inserts / cutaways', 'autoPlaceInserts', {
+    tip: 'Let Claude slot every un-placed cutaway/insert into the main line at the right spot',
+  }),
+  entry('sparkles', 'Label shots from images…', 'labelShotsFromImages', {
+    tip:
+      'Let Claude look at every rendered still and write a short heading for the card and the PDF. ' +
+      'The image prompts stay untouched and nothing is re-generated.',
+  }),
+]);
+
+const ASPECTS = [
+  ['169', 'Landscape', 'HD'],
+  ['916', 'Portrait', 'Vert'],
+  ['219', 'Ultrawide', 'Wide'],
+  ['235', 'Cinemascope', 'Cine'],
+  ['239', 'Anamorphic', 'Cine'],
+  ['185', 'Theatrical', 'Cine'],
+  ['143', 'IMAX', 'IMAX'],
+  ['11', 'Square', 'Social'],
+  ['43', 'Classic', 'TV'],
+] as const;
+
+const ASPECT = dropdown('menu-aspect', 'Aspect Ratio', ASPECTS.map(([key, name, hint]) => {
+  const { label } = ASPECT_RATIOS[key];
+  const frame = html`<i class="frame" style="--ratio:${label.replace(':', '/')}"></i>`;
+  return entry(frame, `${label} ${name}`, 'setAspect', { argument: key, keys: hint });
+}));
+
+const INSERT = dropdown('menu-insert', '', [
+  entry('plus', 'New Act', 'addAct'),
+  entry('film', 'Shot Sequence Template…', 'openShotTemplatesModal'),
+  divider,
+  html`<h2>Per Layer (buttons in layer header):</h2>
+    <p class="layer-reminder">
+      <span class="glyph i-image">Bulk</span>·<span class="glyph i-folder">Folder</span>·
+      <span class="glyph i-pencil">Edit</span>·<span class="glyph i-plus">Shot</span>
+    </p>`,
+], 'right');
+
+const AI = dropdown('menu-ai', '', [
+  entry('robot', 'Script → Storyboard', 'openAiImport'),
+  entry('refresh', 'Generate All Missing', 'openBatchImageGen'),
+  entry('list', 'Last Image Results', 'showImageBatchResults'),
+  entry('users', 'Characters Library', 'openCharactersLibrary'),
+  divider,
+  entry('gear', 'AI Settings', 'toSettings'),
+], 'right');
+
+const viewButton = (view: string, icon: IconName, tip: string): Markup => html`
+  <button class="glyph i-${icon}" id="vw-${view}" data-tip="${tip}" data-click="setView" data-a0="s:${view}"></button>`;
+
+byId('app-header').innerHTML = html`<div class="header-row">
+  <div class="header-group">
+    <span class="brand"><i class="mark"></i><strong>ZEMRO</strong>
+      <small data-tip="ZEMRO is in public beta — still in active testing">BETA</small></span>
+    <nav class="switch" data-tip="One dial, four steps. One thing at a time. Same film, same files.">
+      <button data-click="toCreate">CREATE</button><span aria-current="page">WORKSPACE</span>
+    </nav>
+    <div class="project-label" data-tip="Current project"><strong id="hdr-title">Project</strong><span id="hdr-sub"></span></div>
+    ${menu('hdr-proj-menu', 'gear', 'Settings', 'Project info, characters, mood board & undo/redo', 'proj-dropdown', PROJECT)}
+    ${menu('', 'upload', 'Export', 'PDF, XML, animatic, editing & JSON exports', 'export-dropdown', EXPORT)}
+    ${menu('', 'wrench', 'Tools', 'Backups, collect project & auto-place inserts', 'tools-dropdown', TOOLS)}
+    ${button('timeline', 'Editing', 'Editing — open the timeline (Auto Cut + manual editing)', 'openTimeline')}
+    ${button('book', 'Context', 'Context — the story bible, cast and style that feed every shot', 'openContextBrain')}
+    ${button('robot', 'Agent', 'Agent — guided AI assistant', 'openAgent')}
+  </div>
+  <div class="header-group">
+    ${menu('hdr-menu-aspect', '', html`<b id="ar-label">16:9</b>`, '', 'menu-aspect', ASPECT)}
+    <div class="switch" role="group" aria-label="View">
+      ${viewButton('grid', 'grid', 'Grid (Ctrl+1)')}
+      ${viewButton('center', 'columns', 'Center (Ctrl+2)')}
+      ${viewButton('tree', 'list', 'Tree (Ctrl+3)')}
+      ${viewButton('timeline', 'timeline', 'Animatic Timeline (Ctrl+4)')}
+    </div>
+    ${button('refresh', '', "Refresh — reload all images / videos (clears stale cache if a swapped image doesn't show)", 'refreshBoard', html`id="refresh-board"`)}
+    ${button('contrast', '', 'Switch design: Dark ↔ DESIGN', 'cycleTheme', html`id="theme-toggle"`)}
+  </div>
+  <div class="header-group">
+    ${menu('', '', 'INSERT', '', 'menu-insert', INSERT)}
+    ${menu('hdr-menu-ai', '', 'AI', '', 'menu-ai', AI)}
+    <button class="button quiet" data-tip="Command Palette (Ctrl+K)" data-click="openCommandPalette">⌘K</button>
+    ${button('gear', '', 'Settings', 'toSettings')}
+    <button class="button quiet danger glyph i-arrow-left" data-tip="Back to Projects" data-click="goProjects"></button>
+  </div>
+</div>`.toString();
+byId('vw-grid').classList.add('active');

@@ -1,0 +1,56 @@
+export const HOTKEYS: readonly { title: string; rows: readonly (readonly [label: string, keys: string])[] }[] = [
+  {
+    title: 'General',
+    rows: [
+      ['Command Palette', 'Ctrl + K'],
+      ['Save Project', 'Ctrl + S'],
+      ['Undo', 'Ctrl + Z'],
+      ['Redo', 'Ctrl + Y'],
+      ['Open Shortcuts', '?'],
+      ['Close Modal / Esc', 'ESC'],
+      ['Open Shot (Lightbox)', 'Double Click'],
+    ],
+  },
+  {
+    title: 'View',
+    rows: [
+      ['Grid View', 'Ctrl + 1'],
+      ['Center View', 'Ctrl + 2'],
+      ['Tree View', 'Ctrl + 3'],
+      ['Timeline View', 'Ctrl + 4'],
+      ['Zoom In', 'Ctrl + +'],
+      ['Zoom Out', 'Ctrl + −'],
+      ['Reset Zoom', 'Ctrl + 0'],
+    ],
+  },
+  {
+    title: 'Selection',
+    rows: [
+      ['Select All Shots', 'Ctrl + A'],
+      ['Range Select', 'Shift + Click'],
+      ['Toggle Single', 'Ctrl + Click'],
+      ['Clear Selection', 'ESC'],
+    ],
+  },
+  {
+    title: 'Shot Reorder & Quick Actions',
+    rows: [
+      ['Move left in layer', 'Alt + ←'],
+      ['Move right in layer', 'Alt + →'],
+      ['Move to layer above', 'Alt + ↑'],
+      ['Move to layer below', 'Alt + ↓'],
+      ['New shot in layer', 'N'],
+      ['Delete selected', 'Delete'],
+    ],
+  },
+  {
+    title: 'Lightbox',
+    rows: [
+      ['Next / Prev shot', '← / →'],
+      ['Zoom (under mouse)', 'Scroll'],
+      ['Reset zoom', 'Double Click'],
+      ['Pan when zoomed', 'Drag'],
+    ],
+  },
+  { title: 'Animatic Timeline', rows: [['Play / Pause', 'Space']] },
+];

@@ -1,0 +1,83 @@
+import type { Layer, Shot } from '../../../project/records.ts';
+import { shotPlaces } from '../../../project/boardOrder.ts';
+import { isTyping } from '../common/elements.ts';
+import { toast } from '../common/toast.ts';
+import { moveShots } from './arranging.ts';
+import { cardOf, patchBadges, render, renumberLayer } from './drawing/index.ts';
+import { edit } from './edit.ts';
+import { pushHistory } from './history.ts';
+import { save } from './persistence/index.ts';
+import { bulkDelete } from './selection/index.ts';
+import { deleteShot, openAddShot } from './shotEditor/index.ts';
+import { board, openProject } from './state.ts';
+import { isCovered } from './surfaces.ts';
+
+/** Quick keys for the selected cards. They know nothing of Ctrl, whose keys belong to the page. */
+
+const placeOf = (shotId: string) => shotPlaces(openProject()).find(({ shot }) => shot.id === shotId);
+
+/** Changes two neighbours on the page as well, which on a long film is much faster than drawing it. */
+function swapCards(shot: Shot, { shots }: Layer, step: 1 | -1): void {
+  const card = cardOf(shot.id);
+  const neighbour = step > 0 ? card?.nextElementSibling : card?.previousElementSibling;
+  if (!card || !neighbour) return render();
+  // The neighbour moves, so that the card keeps the focus and a clip in it goes on.
+  if (step > 0) card.before(neighbour);
+  else card.after(neighbour);
+  renumberLayer(shots);
+  patchBadges(card.parentElement!, shots);
+}
+
+function moveInLayer(shotId: string, step: 1 | -1): void {
+  const place = placeOf(shotId);
+  if (!place) return;
+  const { shot, layer } = place;
+  const from = layer.shots.indexOf(shot);
+  if (!layer.shots[from + step]) return;
+  pushHistory(`Move shot ${step > 0 ? '→' : '←'} "${shot.code}"`);
+  layer.shots.splice(from, 1);
+  layer.shots.splice(from + step, 0, shot);
+  void save();
+  swapCards(shot, layer, step);
+}
+
+function moveAcrossLayers(shotId: string, step: 1 | -1): void {
+  const place = placeOf(shotId);
+  const target = place?.act.layers[place.li + step];
+  if (!target) return;
+  const hadFocus = cardOf(shotId)?.contains(document.activeElement);
+  const kept = edit(`Move shot ${step > 0 ? '↓' : '↑'} to ${target.title || 'layer'}`, () =>
+    moveShots(openProject().acts, new Set([shotId]), target),
+  );
+  if (hadFocus) cardOf(shotId)?.querySelector('input')?.focus();
+  if (kept) toast(`${kept} insert anchor(s) kept in place`);
+}
+
+const MOVES: Readonly<Record<string, (shotId: string) => void>> = {
+  ArrowLeft: (shotId) => moveInLayer(shotId, -1),
+  ArrowRight: (shotId) => moveInLayer(shotId, 1),
+  ArrowUp: (shotId) => moveAcrossLayers(shotId, -1),
+  ArrowDown: (shotId) => moveAcrossLayers(shotId, 1),
+};
+
+/** What a key does to the selected shots. */
+function actionOf({ key, altKey }: KeyboardEvent, [first, ...others]: string[]): (() => void) | undefined {
+  if (!first) return undefined;
+  if (key === 'n' || key === 'N') {
+    const layer = placeOf(first)?.layer;
+    return layer && (() => openAddShot(layer.id));
+  }
+  if (key === 'Delete' || key === 'Backspace') {
+    return () => (others.length ? bulkDelete() : deleteShot(first));
+  }
+  const move = altKey && others.length === 0 ? MOVES[key] : undefined;
+  return move && (() => move(first));
+}
+
+document.addEventListener('keydown', (event) => {
+  if (event.ctrlKey || event.metaKey || isTyping() || isCovered()) return;
+  const action = actionOf(event, [...board.selection]);
+  if (!action) return;
+  event.preventDefault();
+  action();
+});

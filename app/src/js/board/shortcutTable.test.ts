@@ -1,0 +1,49 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { shortcutFor, type Surface } from './shortcutTable.ts';
+
+/** "Ctrl+Shift+Z" as a browser reports it. */
+function press(chord: string) {
+  const key = chord.replace(/^((Ctrl|Meta|Shift)\+)+/, '');
+  return { key, ctrlKey: chord.includes('Ctrl+'), metaKey: chord.includes('Meta+'), shiftKey: chord.includes('Shift+') };
+}
+
+test('every key does what belongs to the uppermost surface', () => {
+  const cases: [surface: Surface, chord: string, call: string, whileTyping?: string][] = [
+    ['board', 'Ctrl+k', 'openCommandPalette', 'openCommandPalette'],
+    ['board', 'Ctrl+Shift+K', ''],
+    ['board', 'Meta+s', 'saveNow', 'saveNow'],
+    ['board', 'Ctrl+a', 'selectAllShots'],
+    ['board', 'Ctrl+z', 'doUndo'],
+    ['board', 'Ctrl+Shift+Z', 'doRedo'],
+    ['board', 'Meta+Shift+z', 'doRedo'],
+    ['board', 'Ctrl+4', 'setView timeline', 'setView timeline'],
+    ['board', 'Escape', 'clearSelection'],
+    ['board', ' ', ''],
+    ['timeline', ' ', 'animaticToggle'],
+    ['dialog', 'Escape', 'closeModal', 'closeModal'],
+    ['dialog', 'Ctrl+z', ''],
+    ['dialog', 'Ctrl+s', 'saveNow', 'saveNow'],
+    ['palette', 'Ctrl+k', 'openCommandPalette', 'openCommandPalette'],
+    ['palette', 'ArrowDown', 'stepCmd 1', 'stepCmd 1'],
+    ['palette', 'Ctrl+s', ''],
+    ['scene', 'Ctrl+s', 'saveSceneOnly', 'saveSceneOnly'],
+    ['scene', 'Shift+W', 'setGizmoMode translate'],
+    ['scene', 'Ctrl+z', ''],
+    ['sketchText', 'Escape', 'closeDrawTextModal', 'closeDrawTextModal'],
+    ['sketchText', 'Ctrl+s', ''],
+    ['sketch', 'Ctrl+z', 'undoDraw', 'undoDraw'],
+    ['sketch', 'b', 'setTool brush'],
+    ['sketch', 'Ctrl+v', ''],
+    ['sketch', 'Enter', ''],
+    ['sketchFloat', 'Enter', 'commitFloat'],
+    ['sketchFloat', 'Shift+ArrowUp', 'nudgeFloat ArrowUp true'],
+    ['sketchFloat', 'ArrowUp', 'nudgeFloat ArrowUp false'],
+    ['lightbox', 'ArrowLeft', 'lightboxNav -1', 'lightboxNav -1'],
+    ['lightbox', 'Ctrl+a', ''],
+  ];
+  for (const [surface, chord, call, whileTyping = ''] of cases) {
+    const told = (typing: boolean) => shortcutFor(press(chord), surface, typing)?.join(' ') ?? '';
+    assert.deepEqual([told(false), told(true)], [call, whileTyping], `${surface}: ${chord}`);
+  }
+});
