@@ -43,14 +43,26 @@ export function html(texts: readonly string[], ...values: Insert[]): Markup {
   return markup(whole);
 }
 
+/** Takes out the line breaks that only lay out a template: those between two elements or values. */
+function compact(texts: readonly string[]): string[] {
+  let inTag = false;
+  const isInTag = (text: string): boolean => (/[<>]/.test(text) ? text.lastIndexOf('<') > text.lastIndexOf('>') : inTag);
+  return texts.map((text) => {
+    const short = text.replace(/\s*\n\s*/g, (space, at: number) => {
+      const before = text.slice(0, at);
+      const isBetween = /(^|>)$/.test(before) && /^(<|$)/.test(text.slice(at + space.length));
+      return isBetween && !isInTag(before) ? '' : ' ';
+    });
+    inTag = isInTag(text);
+    return short;
+  });
+}
+
 const compacted = new WeakMap<readonly string[], string[]>();
 
-/** Like `html`, without the line breaks between elements, which would be half the nodes of a long list. */
+/** Like `html`, for long lists, where half of all nodes would be the space between elements. */
 export function compactHtml(texts: readonly string[], ...values: Insert[]): Markup {
-  let short = compacted.get(texts);
-  if (!short) {
-    short = texts.map((text) => text.replace(/(^|>)\s*\n\s*|\s*\n\s*(?=<|$)/g, '$1').replace(/\s*\n\s*/g, ' '));
-    compacted.set(texts, short);
-  }
+  const short = compacted.get(texts) ?? compact(texts);
+  compacted.set(texts, short);
   return html(short, ...values);
 }

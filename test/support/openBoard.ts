@@ -25,10 +25,15 @@ export async function until(what: string, holds: () => boolean | Promise<boolean
   }
 }
 
-/** The application with a small film open on the board; both are gone when the test ends. */
-export async function openBoard(t: TestContext) {
+/**
+ * The application with a small film open on the board; both are gone when the test ends. The film
+ * can be prepared, with its files.
+ */
+export async function openBoard(t: TestContext, prepare?: (shots: Shot[], folder: string) => Promise<void>) {
   const folder = await mkdtemp(join(tmpdir(), 'zemro-film-'));
-  await writeFile(join(folder, PROJECT_FILE), JSON.stringify(bigFilm({ shots: 5, history: 0 })));
+  const film = bigFilm({ shots: 5, history: 0 });
+  await prepare?.(mainLine(film), folder);
+  await writeFile(join(folder, PROJECT_FILE), JSON.stringify(film));
   const app = await startApp({ user: true, project: folder });
   t.after(async () => {
     await app.dispose();

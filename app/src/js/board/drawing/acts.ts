@@ -42,7 +42,7 @@ const renderLayer = (layer: BoardLayer, cards: Piece[]): Piece => {
 };
 
 const renderAct = ({ id, title, subtitle, collapsed }: BoardAct, index: number, layers: Piece[]): Piece =>
-  piece(`act ${id}`, html`<section class="act" id="act-${id}" style="--act-c:${ACT_PALETTE[index % ACT_PALETTE.length]}">
+  piece(`act ${id}`, html`<section class="act ${collapsed && 'collapsed'}" id="act-${id}" style="--act-c:${ACT_PALETTE[index % ACT_PALETTE.length]}">
     <header class="act-header" data-click="toggleAct" data-a0="s:${id}">
       <span class="act-drag" title="Drag to reorder act" data-click="" data-stop>⠿</span>
       <h2>${title}</h2>
