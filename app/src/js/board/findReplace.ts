@@ -1,6 +1,7 @@
 import { html } from '../../../core/escape.ts';
 import type { ShotPlace } from '../../../project/boardOrder.ts';
-import { byId } from '../common/elements.ts';
+import { isModalOpen } from '../common/dialog.ts';
+import { byId, isTyping } from '../common/elements.ts';
 import '../common/icons.ts';
 import { publish } from '../common/operations.ts';
 import { toast } from '../common/toast.ts';
@@ -8,6 +9,7 @@ import { inStyle } from '../common/zoom.ts';
 import { cardOf } from './drawing/index.ts';
 import { edit } from './edit.ts';
 import { board } from './state.ts';
+import { isCovered } from './surfaces.ts';
 import { excerptOf, findInShots, replaceInShots } from './textSearch.ts';
 
 /** The bar that searches the words of all shots, and replaces them. */
@@ -139,17 +141,19 @@ function replaceAllFound(): void {
   toast(`✓ Replaced in ${changed.length} shots`);
 }
 
-// Before any other keys of the board, for which Escape means something else.
+/** Whether Escape means the bar, and not a field or something that lies over the board. */
+const hasEscape = (): boolean => isOpen() && (bar!.contains(document.activeElement) || !(isTyping() || isCovered()));
+
+// Before the keys of the board, for which Escape means something else.
 document.addEventListener(
   'keydown',
   (event) => {
     const isFind = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'f';
-    const isEscape = event.key === 'Escape' && isOpen() && bar!.contains(document.activeElement);
-    if (!isFind && !isEscape) return;
+    if (!isFind && !(event.key === 'Escape' && hasEscape())) return;
     event.preventDefault();
     event.stopPropagation();
     if (isOpen()) closeFindBar();
-    else openFindBar();
+    else if (!isCovered() || isModalOpen()) openFindBar();
   },
   true,
 );

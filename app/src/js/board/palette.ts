@@ -1,7 +1,7 @@
 import { html } from '../../../core/escape.ts';
 import { byId } from '../common/elements.ts';
 import '../common/icons.ts';
-import { findOperation, publish } from '../common/operations.ts';
+import { callOperation, publish } from '../common/operations.ts';
 import { cardOf } from './drawing/index.ts';
 import { paletteItems, type PaletteItem } from './paletteItems.ts';
 import { openProject } from './state.ts';
@@ -76,12 +76,10 @@ list.addEventListener('pointermove', ({ target }) => {
   if (row) setCmdIdx(Number(row.dataset.cmdIdx));
 });
 
-function runCmd(position = highlighted): unknown {
+function runCmd(position = highlighted): void {
   const item = shown[position];
   closeCommandPalette();
-  if (!item) return undefined;
-  const [name, ...args] = item.calls;
-  return findOperation(name)?.(...args);
+  if (item) callOperation(...item.calls);
 }
 
 const showAct = (actId: string): void =>
@@ -89,7 +87,7 @@ const showAct = (actId: string): void =>
 
 function showShot(shotId: string): void {
   cardOf(shotId)?.scrollIntoView({ behavior: 'smooth', block: 'center' });
-  findOperation('openLightbox')?.(shotId);
+  callOperation('openLightbox', shotId);
 }
 
 publish({
