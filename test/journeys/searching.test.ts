@@ -41,7 +41,8 @@ test('words are found on the whole board, replaced, and put back in one step', a
 
   await page.focus('#pq-find-input');
   await page.keyboard.press('Escape');
-  await page.locator('.card [data-click=editShot]').click();
+  await page.hover('.card');
+  await page.click('.card [data-click=editShot]');
   await page.locator('#sf-desc').click();
   await withControl(page, 'f');
   await page.keyboard.press('Escape');
