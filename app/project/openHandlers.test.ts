@@ -94,6 +94,11 @@ test('opening another film leaves the one before; opening the same one again doe
   assert.deepEqual(left, [A.folder, B.folder, A.folder]);
   assert.deepEqual([A, B].map(({ folder }) => existsSync(lockOf(folder))), [false, true]);
   assert.equal(studio.session.current?.projectFolder, B.folder);
+
+  // The user may have gone on before the board was there.
+  studio.show = () => new Promise(() => undefined);
+  void api.openProject(A.id);
+  assert.deepEqual(await api.openProject(B.id, { stay: true }), { ok: true });
 });
 
 test('a sign-out lets go of the film, and who opens it right after holds it', async (t) => {

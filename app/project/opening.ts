@@ -51,7 +51,7 @@ export function createOpening(studio: Studio) {
     if (folder) await Promise.race([releaseLock(folder), wait(RELEASE_WITHIN_MS, undefined, { ref: false })]);
   });
 
-  async function enter(id: number, folder: string, force: boolean, { stay }: OpenOptions): Promise<Opening> {
+  async function enter(id: number, folder: string, force: boolean): Promise<Opening> {
     const user = session.current;
     if (!(await acquireLock(folder, { force }))) {
       return refuse('Could not acquire the project lock. The project was not opened.');
@@ -70,11 +70,10 @@ export function createOpening(studio: Studio) {
       const link = database.getProjectLink(id);
       if (link) database.updateProjectLink(id, link);
     });
-    if (!stay) await studio.show('storyboard');
     return { ok: true };
   }
 
-  async function open(id: number, options: OpenOptions): Promise<Opening> {
+  async function open(id: number): Promise<Opening> {
     const folder = database.getProjectLink(id)?.folder_path;
     if (folder === undefined) return refuse('Project link not found');
     if (!(await isFolder(folder))) return refuse(`Folder no longer exists: ${folder}`);
@@ -92,17 +91,21 @@ export function createOpening(studio: Studio) {
       const error = `This project's lock looks stale (last held by ${holder}) — but it may still be open elsewhere.`;
       return { ...refuse(error), stale: true };
     }
-    return enter(id, folder, lock.stale !== undefined, options);
+    return enter(id, folder, lock.stale !== undefined);
   }
 
-  async function openForce(id: number, options: OpenOptions): Promise<Opening> {
+  async function openForce(id: number): Promise<Opening> {
     const folder = database.getProjectLink(id)?.folder_path;
     return folder && session.current && (await isFolder(folder))
-      ? enter(id, folder, true, options)
+      ? enter(id, folder, true)
       : refuse('Cannot open: link or folder missing');
   }
 
-  // Two that overlap would leave a folder locked that is not open.
-  return (id: number, options: OpenOptions = {}, force = false): Promise<Opening> =>
-    inTurn('', () => answering(() => (force ? openForce(id, options) : open(id, options))));
+  return (id: number, { stay }: OpenOptions = {}, force = false): Promise<Opening> =>
+    answering(async () => {
+      // Two that overlap would leave a folder locked that is not open.
+      const answer = await inTurn('', () => (force ? openForce(id) : open(id)));
+      if (answer.ok && !stay) await studio.show('storyboard');
+      return answer;
+    });
 }

@@ -59,7 +59,8 @@ async function firstTab(browser: DevTools, session: (id: string) => DevTools): P
 }
 
 function lookAfterTab(tab: DevTools, server: PageServer, host: WindowHost): Omit<StudioWindow, 'destroy'> {
-  let leaving = false;
+  /** Changes of page under way. */
+  let leaving = 0;
   let asking = false;
   let pageIsReady = (): void => undefined;
   const lines = createPageLines({ host, pathOfDropped: (file) => pathOfDropped(tab, file), isAsking: () => asking });
@@ -71,7 +72,7 @@ function lookAfterTab(tab: DevTools, server: PageServer, host: WindowHost): Omit
     asking = type !== 'beforeunload';
     if (asking) return;
     // The window stays until the last save has settled; a change of page has seen to that before.
-    tab.send('Page.handleJavaScriptDialog', { accept: leaving }).catch(() => undefined);
+    tab.send('Page.handleJavaScriptDialog', { accept: leaving > 0 }).catch(() => undefined);
     if (!leaving) host.closeRequested();
   });
   tab.on('Page.javascriptDialogClosed', () => (asking = false));
@@ -90,13 +91,15 @@ function lookAfterTab(tab: DevTools, server: PageServer, host: WindowHost): Omit
   );
 
   async function leaveFor(navigate: () => Promise<unknown>): Promise<void> {
-    leaving = true;
+    leaving += 1;
+    // A page that is left before it was there keeps nobody waiting.
+    pageIsReady();
     try {
       const ready = new Promise<void>((resolve) => (pageIsReady = resolve));
       await navigate();
       await ready;
     } finally {
-      leaving = false;
+      leaving -= 1;
     }
     // Chromium asks before it closes a page only when somebody has touched it.
     await tab.send('Runtime.evaluate', { expression: '0', userGesture: true });
