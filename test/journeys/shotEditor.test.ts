@@ -33,7 +33,10 @@ async function openFilm(t: TestContext) {
     app, page, dialogs, clip, sound, shown, click,
     notice: (text: string) =>
       page.waitForFunction((text) => document.querySelector('.toasts')?.textContent.includes(text), {}, text),
-    card: (shotId: string, control: string) => click(`.card[data-sid="${shotId}"] [data-click=${control}]`),
+    async card(shotId: string, control: string): Promise<void> {
+      await page.locator(`.card[data-sid="${shotId}"]`).hover();
+      await click(`.card[data-sid="${shotId}"] [data-click=${control}]`);
+    },
     type: (id: string, value: string) => page.locator(`#sf-${id}`).fill(value),
     /** Answers the next file dialog, and waits until the chosen path stands in its field. */
     async choose(opener: string, field: string, file: string): Promise<void> {

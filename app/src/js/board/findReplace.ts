@@ -1,6 +1,5 @@
 import { html } from '../../../core/escape.ts';
 import type { ShotPlace } from '../../../project/boardOrder.ts';
-import { isModalOpen } from '../common/dialog.ts';
 import { byId, isTyping } from '../common/elements.ts';
 import '../common/icons.ts';
 import { publish } from '../common/operations.ts';
@@ -9,7 +8,7 @@ import { inStyle } from '../common/zoom.ts';
 import { cardOf } from './drawing/index.ts';
 import { edit } from './edit.ts';
 import { board } from './state.ts';
-import { isCovered } from './surfaces.ts';
+import { isCovered, uppermost } from './surfaces.ts';
 import { excerptOf, findInShots, replaceInShots } from './textSearch.ts';
 
 /** The bar that searches the words of all shots, and replaces them. */
@@ -59,7 +58,7 @@ function closeFindBar(): void {
   const hadFocus = bar?.contains(document.activeElement);
   bar?.classList.remove('show');
   unmark();
-  if (hadFocus && focusedBefore instanceof HTMLElement) focusedBefore.focus();
+  if (hadFocus && focusedBefore instanceof HTMLElement) focusedBefore.focus({ preventScroll: true });
 }
 
 function toggleReplace(): void {
@@ -153,7 +152,7 @@ document.addEventListener(
     event.preventDefault();
     event.stopPropagation();
     if (isOpen()) closeFindBar();
-    else if (!isCovered() || isModalOpen()) openFindBar();
+    else if (!isCovered() || uppermost() === 'dialog') openFindBar();
   },
   true,
 );

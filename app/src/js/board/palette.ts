@@ -4,7 +4,7 @@ import '../common/icons.ts';
 import { callOperation, publish } from '../common/operations.ts';
 import { cardOf } from './drawing/index.ts';
 import { paletteItems, type PaletteItem } from './paletteItems.ts';
-import { openProject } from './state.ts';
+import { board, openProject } from './state.ts';
 
 /** A field that finds commands, acts, shots and characters by their names, and runs or shows them. */
 
@@ -51,6 +51,7 @@ function renderCmdResults(query: string): void {
 }
 
 function openCommandPalette(): void {
+  if (!board.project) return;
   if (!backdrop.classList.contains('show')) focusedBefore = document.activeElement;
   backdrop.classList.add('show');
   input.value = '';
@@ -60,7 +61,7 @@ function openCommandPalette(): void {
 
 function closeCommandPalette(): void {
   backdrop.classList.remove('show');
-  if (focusedBefore instanceof HTMLElement) focusedBefore.focus();
+  if (focusedBefore instanceof HTMLElement) focusedBefore.focus({ preventScroll: true });
 }
 
 /** Moves the highlight by a row. */
@@ -90,6 +91,4 @@ function showShot(shotId: string): void {
   callOperation('openLightbox', shotId);
 }
 
-publish({
-  openCommandPalette, closeCommandPalette, renderCmdResults, stepCmd, runCmd, showAct, showShot,
-});
+publish({ openCommandPalette, closeCommandPalette, renderCmdResults, stepCmd, runCmd, showAct, showShot });
