@@ -108,10 +108,14 @@ test('cards follow the films on disk', async (t) => {
 });
 
 test('the sample is installed once and then left to the user', async (t) => {
-  const { studio, api, films } = await library(t, { 'sample-project/zolt-project.json': film('SAMPLE') });
+  const { studio, api, films } = await library(t, {
+    'sample-project/zolt-project.json': film('SAMPLE'),
+    'sample-project/storyboard/S01.webp': 'a picture',
+  });
   assert.deepEqual(await api.installSampleProject(), { ok: false, error: 'Not authenticated' });
   beginSession(studio.session, { id: 1, username: 'ann', role: 'user', mustChangePw: false });
   const first = await api.installSampleProject();
+  assert.ok(existsSync(join(films, 'Sample Project', 'storyboard', 'S01.webp')));
   const path = join(films, 'Sample Project', 'zolt-project.json');
   writeFileSync(path, film('Mine now'));
   assert.deepEqual(await api.installSampleProject(), first);

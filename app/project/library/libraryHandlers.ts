@@ -1,5 +1,5 @@
-import { mkdir, readFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { cp, mkdir, readFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
 import type { Handlers } from '../../bridge/requests.ts';
 import { answering, CANCELLED, refuse } from '../../core/answers.ts';
 import { nonEmptyTexts, textOrEmpty } from '../../core/values.ts';
@@ -72,8 +72,11 @@ export function libraryHandlers(studio: Studio): Handlers<LibraryMember> {
         await mkdir(folder, { recursive: true });
         // The user may have worked on it since it was installed.
         if (!(await isFile(join(folder, PROJECT_FILE)))) {
-          const sample = await ifThere(readFile(join(platform.folders.program, 'app', 'sample-project', PROJECT_FILE)));
+          const source = join(platform.folders.program, 'app', 'sample-project');
+          const sample = await ifThere(readFile(join(source, PROJECT_FILE)));
           if (!sample) return refuse('Sample template not found');
+          // Its pictures come first, so that a film cut short on its way is not taken for installed.
+          await cp(source, folder, { recursive: true, force: false, filter: (path) => basename(path) !== PROJECT_FILE });
           await atomicWrite(join(folder, PROJECT_FILE), sample);
         }
         const { id, folderPath } = await link(folder);
