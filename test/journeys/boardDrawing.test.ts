@@ -43,8 +43,16 @@ test('cards show their pictures and clips, and say so when they cannot', async (
   await page.hover('[data-sid=shot00000] .card-heading');
   await page.click('[data-sid=shot00000] [data-click=showShotVideo]');
   await shows('a clip no browser plays', 'CAN’T PLAY THIS CLIP 2s', () => words(0));
-  await page.click('[data-sid=shot00000] [data-click=showShotImage]');
+  // By keyboard: the controls come with the card's tick box, and keep the focus when the card is redrawn.
+  await page.focus('[data-sid=shot00000] .card-pick');
+  const focused = (): Promise<string> => page.evaluate(() => (document.activeElement as HTMLElement).dataset.click ?? '');
+  await until('the keyboard reaches the switch', async () => {
+    await page.keyboard.press('Tab');
+    return (await focused()) === 'showShotImage';
+  });
+  await page.keyboard.press('Enter');
   await shows('the still again', 'blue', () => colour(0));
+  assert.equal(await focused(), 'showShotImage');
 });
 
 test('a redraw touches the cards that changed, and no others', async (t) => {

@@ -97,7 +97,7 @@ const CONTROLS = html`<div class="controls">
 
 function cardMarkup(shot: Content): string {
   const { id, title, desc, badge, cast, cameraType, seconds } = shot;
-  return html`<article class="card t-${shot.type}" data-sid="${id}" data-duration="${seconds}s" style="--seconds:${seconds}"
+  return html`<article class="card t-${shot.type} ${shot.playsClip && 'plays'}" data-sid="${id}" data-duration="${seconds}s" style="--seconds:${seconds}"
     data-a0="@e" data-a1="s:${id}" data-a2="@t" data-click="handleCardClick" data-drop="handleShotAudioDrop"
     data-dragover="handleShotDragOver" data-dragover-a0="@e" data-dragover-a1="@t"
     data-dragleave="handleShotDragLeave" data-dragleave-a0="@e" data-dragleave-a1="@t"

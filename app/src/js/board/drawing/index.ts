@@ -37,8 +37,13 @@ export const cardOf = (shotId: string): Element | undefined => elementOf(cardKey
 /** Redraws one card after a change to its shot alone; false when it isn't on the board. */
 export function patchCard(shotId: string): boolean {
   const shot = findShot(shotId);
+  const control = cardOf(shotId)?.querySelector<HTMLElement>(':focus-visible')?.dataset.click;
   if (!shot || !redraw(renderCard(shot, anchorLabels(openProject().acts)))) return false;
   markSelected(shotId);
+  // The card's other controls are there only while the card has the focus.
+  for (const name of control ? ['toggleSelectShot', control] : []) {
+    cardOf(shotId)!.querySelector<HTMLElement>(`[data-click="${name}"]`)?.focus({ preventScroll: true });
+  }
   return true;
 }
 
@@ -50,10 +55,12 @@ function markSelected(shotId: string): void {
   card.querySelector<HTMLInputElement>('.card-pick')!.checked = selected;
 }
 
+let marked: ReadonlySet<string> = new Set();
+
 /** Marks the selected cards, and no others. */
 export function showSelection(): void {
-  for (const card of byId('app').querySelectorAll<HTMLElement>('.card.selected')) markSelected(card.dataset.sid!);
-  board.selection.forEach(markSelected);
+  for (const shotId of [...marked, ...board.selection]) markSelected(shotId);
+  marked = new Set(board.selection);
 }
 
 function showClip(shotId: string, shown: boolean): void {
@@ -67,5 +74,10 @@ export const showShotImage = (shotId: string): void => showClip(shotId, false);
 
 export const renumberAll = (): void => renumber(openProject());
 export const renumberActs = (): void => renumberActTitles(openProject().acts);
+
+// A card shows its controls while it has the focus, which is for the keyboard: the mouse leaves none behind.
+document.addEventListener('click', ({ detail }) => {
+  if (detail > 0) document.querySelector<HTMLElement>('.card :focus')?.blur();
+});
 
 publish({ setAspect, setView, cycleTheme, showShotImage, showShotVideo, imgErr });
