@@ -19,7 +19,6 @@ test('the window opens on the splash page, which leads to the sign-in', async ()
 
 test('pages neither leave the studio nor reach outside it', async () => {
   const address = app.page.url();
-  await app.page.evaluate(() => history.back());
   await app.page.evaluate(() => void (location.href = 'https://example.com/page'));
   await app.page.evaluate(() => void open('https://example.com/window'));
   await app.page.evaluate(() => {
@@ -34,6 +33,7 @@ test('pages neither leave the studio nor reach outside it', async () => {
     ),
   );
   await app.page.evaluate(() => void new WebSocket('ws://example.com/line'));
+  await app.page.evaluate(() => history.back());
   await wait(200);
   assert.equal(reached, 'blocked');
   assert.equal(app.page.url(), address);

@@ -10,8 +10,9 @@ export type MenuRow = {
   side?: string | number;
   /** The operation it runs, with the texts given to it. */
   calls: string;
-  args: readonly string[];
+  args?: readonly string[];
   look?: string;
+  tip?: string;
 };
 
 let menu: HTMLElement | undefined;
@@ -21,20 +22,25 @@ export function closeCtxMenu(): void {
   menu = undefined;
 }
 
-const rowMarkup = ({ label, mark, side, calls, args, look }: MenuRow): Markup => html`
-  <button class="ctx-row ${look}" data-click="${calls}" ${args.map((value, index) => html`data-a${index}="s:${value}" `)}>
+const rowMarkup = ({ label, mark, side, calls, args = [], look, tip }: MenuRow): Markup => html`
+  <button class="ctx-row ${look}" data-click="${calls}" ${args.map((value, index) => html`data-a${index}="s:${value}" `)}
+    ${tip && html`data-tip="${tip}"`}>
     <span class="ctx-mark">${mark}</span><span>${label}</span><span class="ctx-side">${side}</span>
   </button>`;
 
-export type Menu = { title?: string; /** Groups of rows, with a line between them. */ groups: MenuRow[][]; placing: Placing; id?: string };
+/** Groups of rows, with a line between them. */
+export const menuMarkup = (title: string, groups: readonly (readonly MenuRow[])[]): Markup => html`
+  ${title && html`<h2>${title}</h2>`}
+  ${groups.map((rows, index) => [index > 0 && html`<hr>`, ...rows.map(rowMarkup)])}`;
 
-export function openCtxMenu({ title, groups, placing, id = '' }: Menu): void {
+export type Menu = { title?: string; groups: MenuRow[][]; placing: Placing; id?: string };
+
+export function openCtxMenu({ title = '', groups, placing, id = '' }: Menu): void {
   closeCtxMenu();
   menu = document.createElement('div');
   menu.className = 'ctx-menu';
   menu.id = id;
-  menu.innerHTML = html`${title && html`<h2>${title}</h2>`}
-    ${groups.map((rows, index) => [index > 0 && html`<hr>`, ...rows.map(rowMarkup)])}`.toString();
+  menu.innerHTML = menuMarkup(title, groups).toString();
   document.body.append(menu);
   const { left, top } = placing(menu.getBoundingClientRect(), { width: innerWidth, height: innerHeight });
   menu.style.left = inStyle(left);

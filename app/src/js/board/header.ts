@@ -1,9 +1,10 @@
 import { html, type Markup } from '../../../core/escape.ts';
 import { byId } from '../common/elements.ts';
 import type { IconName } from '../common/iconDrawings.ts';
-import '../common/icons.ts';
-import { ASPECT_RATIOS } from './drawing/index.ts';
-import { divider, dropdown, entry } from './menus.ts';
+import { ic } from '../common/icons.ts';
+import type { MenuRow } from './ctxMenu.ts';
+import { ASPECT_RATIOS, type AspectKey } from './drawing/index.ts';
+import { dropdown } from './menus.ts';
 
 const button = (icon: IconName | '', label: string | Markup, tip: string, calls: string, more?: Markup): Markup => html`
   <button class="button quiet ${icon && `glyph i-${icon}`}" ${tip && html`data-tip="${tip}"`} data-click="${calls}" ${more}>
@@ -15,39 +16,49 @@ const menu = (name: string, icon: IconName | '', label: string | Markup, tip: st
     ${button(icon, html`${label}<i class="glyph i-chevron-down"></i>`, tip, 'toggleMenu', html`data-a0="s:${id}"`)}${list}
   </div>`;
 
-const PROJECT = dropdown('proj-dropdown', 'PROJECT', [
-  entry('pencil', 'Edit Project', 'editProjectMeta'),
-  entry('users', 'Characters Library', 'openCharactersLibrary'),
-  entry('image', 'Mood Board', 'openMoodBoard', { keys: 'Ctrl+M' }),
-  divider,
-  entry('undo', 'Undo', 'doUndo', { keys: 'Ctrl+Z' }),
-  entry('redo', 'Redo', 'doRedo', { keys: 'Ctrl+Y' }),
-  divider,
-  entry('target', 'Show Tour', 'startTour'),
-  entry('arrow-left', 'Back to Projects', 'goProjects'),
-]);
+const row = (icon: IconName, label: string, calls: string, more: Partial<MenuRow> = {}): MenuRow =>
+  ({ mark: ic(icon), label, calls, ...more });
 
-const EXPORT = dropdown('export-dropdown', 'EXPORT', [
-  entry('doc', 'Export as PDF', 'exportToPDF'),
-  entry('share', 'Export XML (Premiere / AE)', 'exportToXML'),
-  entry('film', 'Export Animatic Video (WebM / MP4 / ProRes)', 'openAnimaticExport'),
-  entry('download', 'Export JSON', 'exportJSON'),
-]);
+const PROJECT = dropdown('proj-dropdown', {
+  title: 'PROJECT',
+  groups: [
+    [
+      row('pencil', 'Edit Project', 'editProjectMeta'),
+      row('users', 'Characters Library', 'openCharactersLibrary'),
+      row('image', 'Mood Board', 'openMoodBoard', { side: 'Ctrl+M' }),
+    ],
+    [row('undo', 'Undo', 'doUndo', { side: 'Ctrl+Z' }), row('redo', 'Redo', 'doRedo', { side: 'Ctrl+Y' })],
+    [row('target', 'Show Tour', 'startTour'), row('arrow-left', 'Back to Projects', 'goProjects')],
+  ],
+});
 
-const TOOLS = dropdown('tools-dropdown', 'TOOLS', [
-  entry('clock', 'Backups', 'openBackupsModal'),
-  entry('box', 'Collect Project to Folder…', 'openCollectModal'),
-  entry('layers', 'Auto-place inserts / cutaways', 'autoPlaceInserts', {
-    tip: 'Let Claude slot every un-placed cutaway/insert into the main line at the right spot',
-  }),
-  entry('sparkles', 'Label shots from images…', 'labelShotsFromImages', {
-    tip:
-      'Let Claude look at every rendered still and write a short heading for the card and the PDF. ' +
-      'The image prompts stay untouched and nothing is re-generated.',
-  }),
-]);
+const EXPORT = dropdown('export-dropdown', {
+  title: 'EXPORT',
+  groups: [[
+    row('doc', 'Export as PDF', 'exportToPDF'),
+    row('share', 'Export XML (Premiere / AE)', 'exportToXML'),
+    row('film', 'Export Animatic Video (WebM / MP4 / ProRes)', 'openAnimaticExport'),
+    row('download', 'Export JSON', 'exportJSON'),
+  ]],
+});
 
-const ASPECTS = [
+const TOOLS = dropdown('tools-dropdown', {
+  title: 'TOOLS',
+  groups: [[
+    row('clock', 'Backups', 'openBackupsModal'),
+    row('box', 'Collect Project to Folder…', 'openCollectModal'),
+    row('layers', 'Auto-place inserts / cutaways', 'autoPlaceInserts', {
+      tip: 'Let Claude slot every un-placed cutaway/insert into the main line at the right spot',
+    }),
+    row('sparkles', 'Label shots from images…', 'labelShotsFromImages', {
+      tip:
+        'Let Claude look at every rendered still and write a short heading for the card and the PDF. ' +
+        'The image prompts stay untouched and nothing is re-generated.',
+    }),
+  ]],
+});
+
+const FRAMES: readonly (readonly [key: AspectKey, name: string, use: string])[] = [
   ['169', 'Landscape', 'HD'],
   ['916', 'Portrait', 'Vert'],
   ['219', 'Ultrawide', 'Wide'],
@@ -57,33 +68,38 @@ const ASPECTS = [
   ['143', 'IMAX', 'IMAX'],
   ['11', 'Square', 'Social'],
   ['43', 'Classic', 'TV'],
-] as const;
+];
 
-const ASPECT = dropdown('menu-aspect', 'Aspect Ratio', ASPECTS.map(([key, name, hint]) => {
-  const { label } = ASPECT_RATIOS[key];
-  const frame = html`<i class="frame" style="--ratio:${label.replace(':', '/')}"></i>`;
-  return entry(frame, `${label} ${name}`, 'setAspect', { argument: key, keys: hint });
-}));
+const ASPECT = dropdown('menu-aspect', {
+  title: 'Aspect Ratio',
+  groups: [FRAMES.map(([key, name, side]) => {
+    const { label } = ASPECT_RATIOS[key];
+    const mark = html`<i class="frame" style="--ratio:${label.replace(':', '/')}"></i>`;
+    return { mark, label: `${label} ${name}`, side, calls: 'setAspect', args: [key] };
+  })],
+});
 
-const INSERT = dropdown('menu-insert', '', [
-  entry('plus', 'New Act', 'addAct'),
-  entry('film', 'Shot Sequence Template…', 'openShotTemplatesModal'),
-  divider,
-  html`<h2>Per Layer (buttons in layer header):</h2>
+const INSERT = dropdown('menu-insert', {
+  groups: [[row('plus', 'New Act', 'addAct'), row('film', 'Shot Sequence Template…', 'openShotTemplatesModal')]],
+  more: html`
+    <hr><h2>Per Layer (buttons in layer header):</h2>
     <p class="layer-reminder">
       <span class="glyph i-image">Bulk</span>·<span class="glyph i-folder">Folder</span>·
       <span class="glyph i-pencil">Edit</span>·<span class="glyph i-plus">Shot</span>
     </p>`,
-], 'right');
+});
 
-const AI = dropdown('menu-ai', '', [
-  entry('robot', 'Script → Storyboard', 'openAiImport'),
-  entry('refresh', 'Generate All Missing', 'openBatchImageGen'),
-  entry('list', 'Last Image Results', 'showImageBatchResults'),
-  entry('users', 'Characters Library', 'openCharactersLibrary'),
-  divider,
-  entry('gear', 'AI Settings', 'toSettings'),
-], 'right');
+const AI = dropdown('menu-ai', {
+  groups: [
+    [
+      row('robot', 'Script → Storyboard', 'openAiImport'),
+      row('refresh', 'Generate All Missing', 'openBatchImageGen'),
+      row('list', 'Last Image Results', 'showImageBatchResults'),
+      row('users', 'Characters Library', 'openCharactersLibrary'),
+    ],
+    [row('gear', 'AI Settings', 'toSettings')],
+  ],
+});
 
 const viewButton = (view: string, icon: IconName, tip: string): Markup => html`
   <button class="glyph i-${icon}" id="vw-${view}" data-tip="${tip}" data-click="setView" data-a0="s:${view}"></button>`;

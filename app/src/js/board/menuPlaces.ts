@@ -8,6 +8,7 @@ const BESIDE_GAP = 4;
 const ABOVE_GAP = 8;
 const MARGIN = 10;
 const POINTER_MARGIN = 8;
+const BELOW_GAP = 6;
 
 /** Moved back as far as the end of the window asks, but never past its start. */
 const within = (start: number, length: number, room: number, margin = MARGIN): number =>
@@ -34,3 +35,9 @@ export const beside = (button: Box): Placing => (menu, window) => {
     top: within(button.top, menu.height, window.height),
   };
 };
+
+/** Under a button, ending where it ends or beginning where it begins. */
+export const below = (button: Box, end: 'left' | 'right'): Placing => (menu, window) => ({
+  left: within(end === 'left' ? button.left : button.right - menu.width, menu.width, window.width, BELOW_GAP),
+  top: button.bottom + BELOW_GAP,
+});

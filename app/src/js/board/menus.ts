@@ -1,24 +1,18 @@
 import { html, type Markup } from '../../../core/escape.ts';
 import { byId } from '../common/elements.ts';
-import type { IconName } from '../common/iconDrawings.ts';
 import { publish } from '../common/operations.ts';
 import { inStyle } from '../common/zoom.ts';
+import { menuMarkup, type MenuRow } from './ctxMenu.ts';
+import { below } from './menuPlaces.ts';
 
-/** How far a menu stays from its button and from the edges of the window. */
-const GAP = 6;
+const MARGIN = 6;
 
-type More = { keys?: string; tip?: string; argument?: string };
+/** The menus of the header. Each stands in the page beside its button, where the Tab key finds it. */
 
-export const entry = (icon: IconName | Markup, label: string, calls: string, { keys, tip, argument }: More = {}): Markup => html`
-  <button class="menu-entry ${typeof icon === 'string' && `glyph i-${icon}`}" data-click="${calls}"
-    ${argument && html`data-a0="s:${argument}"`} ${tip && html`data-tip="${tip}"`}>
-    ${typeof icon !== 'string' && icon}<span>${label}</span>${keys && html`<kbd>${keys}</kbd>`}
-  </button>`;
+type Dropdown = { title?: string; groups: MenuRow[][]; more?: Markup };
 
-export const divider = html`<hr />`;
-
-export const dropdown = (id: string, heading: string, entries: Markup[], side: '' | 'right' = ''): Markup =>
-  html`<div id="${id}" class="dropdown ${side}">${heading && html`<h2>${heading}</h2>`}${entries}</div>`;
+export const dropdown = (id: string, { title = '', groups, more }: Dropdown): Markup =>
+  html`<div class="dropdown" id="${id}">${menuMarkup(title, groups)}${more}</div>`;
 
 const openMenu = (): HTMLElement | null => document.querySelector('.dropdown.show');
 
@@ -33,12 +27,10 @@ function closeMenu(): void {
 }
 
 function place(menu: HTMLElement): void {
-  const trigger = menu.parentElement!.getBoundingClientRect();
-  const { width } = menu.getBoundingClientRect();
-  const wanted = menu.classList.contains('right') ? trigger.right - width : trigger.left;
-  menu.style.left = inStyle(Math.max(GAP, Math.min(wanted, innerWidth - GAP - width)));
-  menu.style.top = inStyle(trigger.bottom + GAP);
-  menu.style.maxHeight = inStyle(innerHeight - trigger.bottom - 2 * GAP);
+  const button = menu.parentElement!.getBoundingClientRect();
+  const end = menu.closest('.header-group:last-child') ? 'right' : 'left';
+  const { left, top } = below(button, end)(menu.getBoundingClientRect(), { width: innerWidth, height: innerHeight });
+  Object.assign(menu.style, { left: inStyle(left), top: inStyle(top), maxHeight: inStyle(innerHeight - top - MARGIN) });
 }
 
 function toggleMenu(id: string): void {

@@ -30,6 +30,15 @@ backdrop.addEventListener('keydown', (event) => {
 
 let parked: Parked[] = [];
 let data: object = {};
+/** Where the keys were before, for somebody who works without a mouse. */
+let opener: Element | null = null;
+
+function returnToOpener(): void {
+  if (!opener) return;
+  // A redraw may have put an equal control in its place.
+  const control = opener.isConnected ? opener : [...document.querySelectorAll('button')].find((other) => other.isEqualNode(opener));
+  if (control instanceof HTMLElement) control.focus();
+}
 
 export const isModalOpen = (): boolean => backdrop.classList.contains('show');
 
@@ -62,7 +71,10 @@ function dialogBox(title: string, body: Markup, footer: Markup, size: string): H
 
 /** Shows a dialog in place of the one on screen, which is gone unless it was parked. */
 export function openModal(title: string, body: Markup, footer: Markup, size: '' | 'wide' | 'max' = ''): void {
-  if (!isModalOpen()) parked = [];
+  if (!isModalOpen()) {
+    parked = [];
+    opener = document.querySelector(':focus-visible');
+  }
   const box = dialogBox(title, body, footer, size);
   backdrop.replaceChildren(box);
   backdrop.classList.add('show');
@@ -95,6 +107,7 @@ export function closeModal(): void {
     backdrop.classList.remove('show');
     backdrop.replaceChildren();
     data = {};
+    returnToOpener();
   }
   refocus();
 }

@@ -14,7 +14,7 @@ import { cycleTheme, setAspect, setView } from './views.ts';
 export { patchBadges, showStill } from './touchUps.ts';
 export { reletterLayers, renumberLayer } from './numbering.ts';
 export { invalidateTotals, updateFooter } from './totals.ts';
-export { ASPECT_RATIOS, setAspect, setView } from './views.ts';
+export { ASPECT_RATIOS, setAspect, setView, type AspectKey } from './views.ts';
 
 const followers: (() => void)[] = [];
 
