@@ -4,11 +4,11 @@ import { callOperation, publish } from '../common/operations.ts';
 import { save } from './persistence/index.ts';
 import { updateSelectionUI } from './selection/index.ts';
 import { shortcutFor } from './shortcutTable.ts';
-import { board, openProject } from './state.ts';
+import { board } from './state.ts';
 import { uppermost } from './surfaces.ts';
 
 function selectAllShots(): void {
-  for (const { id } of boardShots(openProject())) board.selection.add(id);
+  for (const { id } of board.project ? boardShots(board.project) : []) board.selection.add(id);
   updateSelectionUI();
 }
 

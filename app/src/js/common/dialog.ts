@@ -37,7 +37,7 @@ function returnToOpener(): void {
   if (!opener) return;
   // A redraw may have put an equal control in its place.
   const control = opener.isConnected ? opener : [...document.querySelectorAll('button')].find((other) => other.isEqualNode(opener));
-  if (control instanceof HTMLElement) control.focus();
+  if (control instanceof HTMLElement) control.focus({ preventScroll: true });
 }
 
 export const isModalOpen = (): boolean => backdrop.classList.contains('show');
