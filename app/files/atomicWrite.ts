@@ -1,5 +1,6 @@
-import { open, rename, rm, type FileHandle } from 'node:fs/promises';
 import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeSync } from 'node:fs';
+import { open, rename, rm } from 'node:fs/promises';
+import { dirname } from 'node:path';
 
 /** A virus scanner or an indexer may hold the target for a moment; these waits outlast it. */
 const RENAME_WAITS_MS = [0, 20, 60, 150];
@@ -9,15 +10,14 @@ const isHeld = (error: unknown): boolean => HELD_FOR_A_MOMENT.has((error as Node
 
 const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
 
-/** Writes a file and waits until the disk has it; a failure leaves nothing behind. */
-export async function writeFlushed(path: string, data: string | Uint8Array): Promise<void> {
-  let file: FileHandle | undefined;
+/** Writes a file and waits until the disk has it; a failure leaves nothing behind. With `wx` the file must be new. */
+export async function writeFlushed(path: string, data: string | Uint8Array, flag: 'w' | 'wx' = 'w'): Promise<void> {
+  const file = await open(path, flag);
   try {
-    file = await open(path, 'w');
     await file.writeFile(data);
     await file.sync();
   } catch (error) {
-    await file?.close().catch(() => undefined);
+    await file.close().catch(() => undefined);
     await rm(path, { force: true }).catch(() => undefined);
     throw error;
   }
@@ -39,12 +39,23 @@ export async function replaceWith(temporary: string, path: string): Promise<void
 }
 
 /**
+ * The same, and waits until the disk has the new name too: until then a power cut brings the old file back. Windows
+ * and some shares can't be asked for that; there the file has to do.
+ */
+export async function replaceForGood(temporary: string, path: string): Promise<void> {
+  await replaceWith(temporary, path);
+  const folder = await open(dirname(path)).catch(() => undefined);
+  await folder?.sync().catch(() => undefined);
+  await folder?.close();
+}
+
+/**
  * Replaces a file in one step: the data reaches the disk under a neighbouring name before the
  * rename, so that a power cut leaves either the old file or the new one, whole.
  */
 export async function atomicWrite(path: string, data: string | Uint8Array, temporary = `${path}.tmp`): Promise<void> {
   await writeFlushed(temporary, data);
-  await replaceWith(temporary, path);
+  await replaceForGood(temporary, path);
 }
 
 /** The same for the few callers that must be done before they return. */

@@ -4,7 +4,7 @@ import { atomicWrite } from '../../files/atomicWrite.ts';
 import { ifThere } from '../../files/ifThere.ts';
 import type { BackupEntry } from '../types.ts';
 
-const BACKUP_DIR = '.zemro-backups';
+export const BACKUP_DIR = '.zemro-backups';
 /** Of an earlier version: read, never written. */
 const LEGACY_BACKUP_DIR = '.planquet-backups';
 

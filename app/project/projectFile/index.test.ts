@@ -3,7 +3,7 @@ import {
   existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync,
 } from 'node:fs';
 import { hostname, tmpdir } from 'node:os';
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { after, beforeEach, mock, test } from 'node:test';
 import { bigFilm } from '../../../test/support/bigFilm.ts';
 import type { Project, Shot } from '../records.ts';
@@ -76,7 +76,7 @@ test('a folder that vanished is no new film, and a save does not bring it back',
   const { _rev } = await loadProject(folder);
   rmSync(folder, { recursive: true });
   await assert.rejects(loadProject(folder), { message: `Project folder is not reachable: ${folder}` });
-  await assert.rejects(saveProject(folder, film('B'), _rev), { code: 'ENOENT' });
+  await assert.rejects(saveProject(folder, film('B'), _rev), { message: `Project folder is not reachable: ${folder}` });
   assert.ok(!existsSync(folder));
   // An unmounted drive leaves its empty mount point.
   mkdirSync(folder);
@@ -100,10 +100,13 @@ test('an unchanged save writes nothing', async () => {
 test('what a save cut short left behind is removed, but not what may still be written', async () => {
   const young = join(folder, 'zolt-project.json.young.tmp');
   const old = join(folder, 'zolt-project.json.old.tmp');
-  for (const path of [young, old]) writeFileSync(path, '{');
-  utimesSync(old, 1000, 1000);
+  const backup = join(folder, '.zemro-backups', 'zolt-project-2024-01-01T10-00-00-000Z.json.tmp');
+  mkdirSync(dirname(backup));
+  for (const path of [young, old, backup]) writeFileSync(path, '{');
+  for (const path of [old, backup]) utimesSync(path, 1000, 1000);
   await saveProject(folder, film('A'));
-  assert.deepEqual(names(), ['zolt-project.json', basename(young)]);
+  assert.deepEqual(names(), ['.zemro-backups', 'zolt-project.json', basename(young)]);
+  assert.deepEqual(backups(), []);
 });
 
 test('a save on top of an older reading is stale and writes nothing', async () => {
@@ -187,6 +190,17 @@ test('a damaged or lost file gives way to the newest backup that opens', async (
     assert.equal(aside && readFileSync(join(folder, aside), 'utf8'), content);
     assert.ok((await saveProject(folder, { ...loaded, name: 'on' }, loaded._rev)).ok);
   }
+});
+
+test('a film damaged while it is open is whole again with the next save', async () => {
+  await saveProject(folder, film('backed up'));
+  await saveProject(folder, film('saved last'));
+  const page = await loadProject(folder);
+  writeFileSync(file(), '{"acts": [');
+  assert.ok((await saveProject(folder, { ...page, subtitle: 'on' }, page._rev)).ok);
+  assert.deepEqual([onDisk().name, onDisk().subtitle], ['saved last', 'on']);
+  const aside = names().find((name) => name.includes('.corrupt-'));
+  assert.equal(readFileSync(join(folder, aside!), 'utf8'), '{"acts": [');
 });
 
 test('a film of a newer version is refused and left alone', async () => {

@@ -1,8 +1,8 @@
-import { readFile, rm, writeFile } from 'node:fs/promises';
+import { readFile, rm } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { isDict, textOrEmpty } from '../../core/values.ts';
-import { atomicWrite } from '../../files/atomicWrite.ts';
+import { atomicWrite, writeFlushed } from '../../files/atomicWrite.ts';
 import { ifThere } from '../../files/ifThere.ts';
 
 /**
@@ -67,7 +67,7 @@ export async function acquireLock(folder: string, { force = false } = {}): Promi
     const lock = await readLock(folder);
     if (force || (lock && isOwn(lock))) await atomicWrite(path, text, `${path}.${process.pid}.tmp`);
     // Of two copies that race for a free folder only one can create the file.
-    else await writeFile(path, text, { flag: 'wx' });
+    else await writeFlushed(path, text, 'wx');
     return true;
   } catch {
     return false;

@@ -1,4 +1,4 @@
-import { readFile, stat } from 'node:fs/promises';
+import { readFile, rename, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { randomBase36 } from '../../core/ids.ts';
 import type { Dict } from '../../core/values.ts';
@@ -47,8 +47,16 @@ export const temporaryPath = (folder: string): string => join(folder, TEMPORARY)
 /** Tells without reading whether a file is still the one it was; it stays the same when the file is renamed. */
 export async function stateOf(path: string): Promise<string> {
   const file = await ifThere(stat(path, { bigint: true }));
-  return file ? `${file.size} ${file.mtimeNs}` : '';
+  // Some drives keep times to the second or two; the file's number tells its replacement from it all the same.
+  return file ? `${file.ino} ${file.size} ${file.mtimeNs}` : '';
 }
+
+/** A damaged file is kept beside the one that takes its place: somebody may still make something of it. */
+export const setAside = (folder: string): Promise<void> =>
+  rename(projectPath(folder), `${projectPath(folder)}.corrupt-${Date.now()}`);
+
+export const unreachable = (folder: string, cause?: unknown): Error =>
+  new Error(`Project folder is not reachable: ${folder}`, { cause });
 
 export type Found = { content?: Buffer; state: string };
 

@@ -1,14 +1,16 @@
-import { access, readFile, rename } from 'node:fs/promises';
+import { access, readFile } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 import { messageOf } from '../../core/answers.ts';
 import { lastPathPart } from '../../core/fileNames.ts';
-import { atomicWrite } from '../../files/atomicWrite.ts';
+import { atomicWrite, replaceForGood, writeFlushed } from '../../files/atomicWrite.ts';
 import { normalizeProject } from '../normalForm/index.ts';
 import { SCHEMA_VERSION, type LoadedProject, type Project } from '../records.ts';
 import { listBackups, writeBackup } from './backups.ts';
 import { digestOf, isNewerFormat, projectIn } from './content.ts';
 import { isHeldElsewhere, refuseForeignLock } from './lock.ts';
-import { asRead, findProject, memoryOf, projectPath, seenIn, temporaryPath } from './memory.ts';
+import {
+  asRead, findProject, memoryOf, projectPath, seenIn, setAside, temporaryPath, unreachable,
+} from './memory.ts';
 
 type UsableBackup = { project: Project; content: Buffer; timestamp: string };
 
@@ -33,15 +35,15 @@ async function newestUsableBackup(folder: string, troubles: unknown[]): Promise<
 }
 
 async function recover(folder: string, backup: UsableBackup, damaged: Buffer | undefined): Promise<LoadedProject> {
-  const path = projectPath(folder);
   const memory = memoryOf(folder);
   const { content: now } = await findProject(folder);
   // Another running copy was quicker.
   if (now && !damaged?.equals(now)) return readProject(folder);
   if (!(await isHeldElsewhere(folder))) {
     try {
-      if (now) await rename(path, `${path}.corrupt-${Date.now()}`);
-      await atomicWrite(path, backup.content, temporaryPath(folder));
+      await writeFlushed(temporaryPath(folder), backup.content);
+      if (now) await setAside(folder);
+      await replaceForGood(temporaryPath(folder), projectPath(folder));
     } catch (error) {
       // The film opens all the same; its next save writes it.
       console.warn(`[projectFile] recovered, but not on disk yet: ${messageOf(error)}`);
@@ -72,7 +74,7 @@ export async function readProject(folder: string): Promise<LoadedProject> {
 
   // A sleeping drive must not look like a new, empty film, which would then be saved over the real one.
   const isThere = await access(folder).then(() => true, () => false);
-  if (!isThere || memoryOf(folder).seen?.rev) throw new Error(`Project folder is not reachable: ${folder}`);
+  if (!isThere || memoryOf(folder).seen?.rev) throw unreachable(folder);
   const project = normalizeProject({ schemaVersion: SCHEMA_VERSION, name: basename(resolve(folder)) });
   return Object.assign(project, { _rev: '' });
 }

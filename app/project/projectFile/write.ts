@@ -2,15 +2,16 @@ import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { messageOf, refuse, type Refusal } from '../../core/answers.ts';
 import { isDict, type Dict } from '../../core/values.ts';
-import { replaceWith, writeFlushed } from '../../files/atomicWrite.ts';
+import { replaceForGood, writeFlushed } from '../../files/atomicWrite.ts';
 import { ifThere } from '../../files/ifThere.ts';
-import { PROJECT_FILE, SCHEMA_VERSION } from '../records.ts';
-import { writeBackup } from './backups.ts';
-import { digestOf } from './content.ts';
+import { SCHEMA_VERSION } from '../records.ts';
+import { BACKUP_DIR, writeBackup } from './backups.ts';
+import { digestOf, isNewerFormat, projectIn } from './content.ts';
 import { inSlices } from './inSlices.ts';
 import { refuseForeignLock } from './lock.ts';
 import {
-  countsOf, findProject, memoryOf, projectPath, stateOf, temporaryPath, type Counts, type Memory, type Seen,
+  countsOf, findProject, memoryOf, projectPath, setAside, stateOf, temporaryPath, unreachable, type Counts, type Memory,
+  type Seen,
 } from './memory.ts';
 import { storedForm } from './storedForm.ts';
 
@@ -49,10 +50,12 @@ async function backUp(folder: string, replaced: Buffer, found: string, now: Coun
 
 /** Removes what saves cut short by a power cut have left behind; young files may still be written. */
 async function removeLeftovers(folder: string): Promise<void> {
-  const names = (await readdir(folder)).filter((name) => name.startsWith(`${PROJECT_FILE}.`) && name.endsWith('.tmp'));
-  for (const path of names.map((name) => join(folder, name))) {
-    const file = await ifThere(stat(path));
-    if (file && Date.now() - file.mtimeMs > LEFTOVER_AFTER_MS) await rm(path, { force: true });
+  for (const place of [folder, join(folder, BACKUP_DIR)]) {
+    const names = ((await ifThere(readdir(place))) ?? []).filter((name) => /^zolt-project.*\.tmp$/s.test(name));
+    for (const path of names.map((name) => join(place, name))) {
+      const file = await ifThere(stat(path));
+      if (file && Date.now() - file.mtimeMs > LEFTOVER_AFTER_MS) await rm(path, { force: true });
+    }
   }
 }
 
@@ -60,6 +63,12 @@ function saved(memory: Memory, seen: Seen, counts: Counts): Saved {
   Object.assign(memory, { seen, written: seen.rev, counts });
   return { ok: true, _rev: seen.rev };
 }
+
+const opens = (content: Buffer): Promise<boolean> =>
+  projectIn(content).then(
+    () => true,
+    (error: unknown) => isNewerFormat(error),
+  );
 
 /**
  * Writes a project unless the file holds it already. With the revision the project was read at, a
@@ -74,8 +83,6 @@ export async function writeProject(folder: string, project: Dict, rev?: string):
   const counts = countsOf(project);
   const content = await inSlices(storedForm(project));
   const memory = memoryOf(folder);
-  const path = projectPath(folder);
-  const temporary = temporaryPath(folder);
 
   for (;;) {
     const { content: replaced, state } = await findProject(folder);
@@ -84,23 +91,33 @@ export async function writeProject(folder: string, project: Dict, rev?: string):
       return saved(memory, { rev: known, state }, counts);
     }
     const digest = digestOf(content);
-    if (replaced) {
-      const found = digestOf(replaced);
-      if (rev !== undefined && rev !== found) return { ...refuse(CHANGED_OUTSIDE), stale: true };
-      if (rev === undefined && memory.written === digest) throw new Error(CHANGED_OUTSIDE);
-      await backUp(folder, replaced, found, counts);
+    const found = replaced && digestOf(replaced);
+    let isDamaged = false;
+    if (replaced && rev !== undefined && rev !== found) {
+      // Damaged since it was last seen here, the film is whole in one place only: with whoever saves it now.
+      isDamaged = rev === memory.seen?.rev && !(await opens(replaced));
+      if (!isDamaged) return { ...refuse(CHANGED_OUTSIDE), stale: true };
     }
-    await writeFlushed(temporary, content);
-    const written = { rev: digest, state: await stateOf(temporary) };
-    // Another running copy may have saved in the meantime; then its film is the one to look at.
-    if (state !== (await stateOf(path))) {
-      await rm(temporary, { force: true });
-      continue;
+    if (found && rev === undefined && memory.written === digest) throw new Error(CHANGED_OUTSIDE);
+
+    const temporary = temporaryPath(folder);
+    try {
+      // Before the backup, which must not take the last space on the disk from it.
+      await writeFlushed(temporary, content);
+      if (found && !isDamaged) await backUp(folder, replaced, found, counts);
+      const written = { rev: digest, state: await stateOf(temporary) };
+      // Another running copy may have saved in the meantime; then its film is the one to look at.
+      if (state !== (await stateOf(projectPath(folder)))) continue;
+      if (isDamaged) await setAside(folder);
+      await replaceForGood(temporary, projectPath(folder));
+      if (memory.written === undefined) {
+        await removeLeftovers(folder).catch((error: unknown) => console.warn(`[projectFile] ${messageOf(error)}`));
+      }
+      return saved(memory, written, counts);
+    } catch (error) {
+      throw (error as NodeJS.ErrnoException).code === 'ENOENT' ? unreachable(folder, error) : error;
+    } finally {
+      await rm(temporary, { force: true }).catch(() => undefined);
     }
-    await replaceWith(temporary, path);
-    if (memory.written === undefined) {
-      await removeLeftovers(folder).catch((error: unknown) => console.warn(`[projectFile] ${messageOf(error)}`));
-    }
-    return saved(memory, written, counts);
   }
 }
