@@ -180,7 +180,7 @@ test('anchors written as codes become ids, and those that lead nowhere are empti
 
 test('older formats are brought up to this one', () => {
   const cases: [schemaVersion: unknown, hasWorkspace: boolean][] = [
-    [undefined, true], [1, true], ['3', true], [2, false], [2.5, false], [4, false],
+    [undefined, true], [1, true], [-1e300, true], ['3', true], [2, false], [2.5, false], [4, false],
   ];
   for (const [schemaVersion, hasWorkspace] of cases) {
     const project = runMigrations({ schemaVersion });

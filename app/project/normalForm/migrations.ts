@@ -24,7 +24,10 @@ export const versionOf = (project: Dict): number =>
 export function runMigrations(project: Dict): Dict {
   const version = versionOf(project);
   if (version >= SCHEMA_VERSION) return project;
-  for (let next = version + 1; next <= SCHEMA_VERSION; next++) MIGRATIONS[next]?.(project);
+  // By the table, not by counting up: a version written by hand may lie any distance below.
+  if (Number.isInteger(version)) {
+    for (const [next, migrate] of Object.entries(MIGRATIONS)) if (Number(next) > version) migrate(project);
+  }
   project.schemaVersion = SCHEMA_VERSION;
   return project;
 }

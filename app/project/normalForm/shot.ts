@@ -21,23 +21,29 @@ const lineOrAbsent =
 function history<Version extends { path: string }>(
   value: unknown,
   isUsable: (path: string) => boolean,
-  first: Version,
+  shown: Version | false,
 ): Version[] {
   const kept = (Array.isArray(value) ? value : []).filter(
     (entry: unknown): entry is Version => isDict(entry) && typeof entry.path === 'string' && isUsable(entry.path),
   );
-  return kept.length === 0 && isUsable(first.path) ? [first] : kept;
+  return kept.length === 0 && shown ? [shown] : kept;
 }
 
 // Pruning deletes the stills a history names, so they must lie inside the project folder.
-const stills: Rule<ImageVersion[]> = (value, shot) =>
-  history(value, isSafeRelPath, { path: textOrEmpty(shot.src), ts: 0, kind: 'gen', model: text()(shot.model, shot) });
+const stills: Rule<ImageVersion[]> = (value, shot) => {
+  const path = textOrEmpty(shot.src);
+  return history(value, isSafeRelPath, isSafeRelPath(path) && { path, ts: 0, kind: 'gen', model: text()(shot.model, shot) });
+};
 
 // A clip stays where the user has it. A film may come from another system, whose paths are kept as well.
-const clips: Rule<VideoVersion[]> = (value, shot) =>
-  history(value, (path) => isSafeRelPath(path) || isAbsolutePath(path), {
-    path: textOrEmpty(shot.video), ts: 0, model: text()(shot.videoModel, shot),
-  });
+const clips: Rule<VideoVersion[]> = (value, shot) => {
+  const path = textOrEmpty(shot.video);
+  return history(
+    value,
+    (stored) => isSafeRelPath(stored) || isAbsolutePath(stored),
+    path !== '' && { path, ts: 0, model: text()(shot.videoModel, shot) },
+  );
+};
 
 function referenceNotes(value: unknown, shot: Dict): Record<string, string> | undefined {
   if (!isDict(value)) return undefined;
