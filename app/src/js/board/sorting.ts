@@ -71,8 +71,9 @@ function onCardDragged({ item, from }: SortableEvent): void {
   keepUnderPointer();
   const layer = findLayer(recordId(from));
   const moving = layer && movingWith(shotId(item), layer);
+  moving?.delete(shotId(item));
   for (const card of from.querySelectorAll('.card')) {
-    if (card !== item && moving?.has(shotId(card))) card.classList.add('multi-drag-follow');
+    if (moving?.has(shotId(card))) card.classList.add('multi-drag-follow');
   }
 }
 
