@@ -5,7 +5,7 @@ import { closeModal, openModal } from '../common/dialog.ts';
 import { byId } from '../common/elements.ts';
 import { publish } from '../common/operations.ts';
 import { toast } from '../common/toast.ts';
-import { render } from './drawing/index.ts';
+import { render, reveal } from './drawing/index.ts';
 import { edit } from './edit.ts';
 import { findAct, findLayer } from './lookups.ts';
 import { save } from './persistence/index.ts';
@@ -50,7 +50,9 @@ function saveProjectMeta(): void {
 }
 
 export function addAct(): void {
-  edit('Add Act', () => openProject().acts.push({ id: uid(), title: 'NEW ACT', subtitle: '', collapsed: false, layers: [] }));
+  const act: BoardAct = { id: uid(), title: 'NEW ACT', subtitle: '', collapsed: false, layers: [] };
+  edit('Add Act', () => openProject().acts.push(act));
+  reveal(byId(`act-${act.id}`));
   toast('ACT ADDED');
 }
 
@@ -94,8 +96,9 @@ const freeLetter = ({ layers }: BoardAct): string =>
 export function addLayer(actId: string): void {
   const act = findAct(actId);
   if (!act) return;
-  const lt = freeLetter(act);
-  edit('Add Layer', () => act.layers.push({ id: uid(), lt, title: `LAYER ${lt}`, name: 'New Layer', note: '', shots: [] }));
+  const [id, lt] = [uid(), freeLetter(act)];
+  edit('Add Layer', () => act.layers.push({ id, lt, title: `LAYER ${lt}`, name: 'New Layer', note: '', shots: [] }));
+  reveal(document.getElementById(`layer-${id}`));
   toast('LAYER ADDED');
 }
 

@@ -47,6 +47,9 @@ export function patchCard(shotId: string): boolean {
   return true;
 }
 
+/** Brings into sight what was just added, which on a long board is often below the window. */
+export const reveal = (added?: Element | null): void => added?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
+
 function markSelected(shotId: string): void {
   const card = cardOf(shotId);
   const selected = board.selection.has(shotId);
