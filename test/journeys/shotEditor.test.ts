@@ -56,7 +56,7 @@ async function openFilm(t: TestContext) {
 }
 
 test('a shot made and changed in the editor is in the film’s file as it was filled in', async (t) => {
-  const { app, page, clip, sound, card, choose, click, layers, shown, type } = await openFilm(t);
+  const { app, page, clip, sound, card, choose, click, layers, notice, shown, type } = await openFilm(t);
   const [mainLine, inserts] = await layers();
   const pick = (id: string, value: string) => page.select(`#sf-${id}`, value);
 
@@ -78,7 +78,14 @@ test('a shot made and changed in the editor is in the film’s file as it was fi
   await choose('#dz', '#sf-src', clip);
   await type('model', 'Camera A');
   await click('#sf-chars [data-char=nela]');
-  await type('notes', 'Ask for the real lantern.');
+  await type('notes', 'Ask for the real lantern.\nTwice.');
+
+  // What is typed outlives the page.
+  const devTools = await page.createCDPSession();
+  const reloaded = page.waitForNavigation();
+  devTools.send('Page.crash').catch(() => undefined);
+  await reloaded;
+  await notice('What you were typing is back');
   await page.keyboard.down('Control');
   await page.keyboard.press('Enter');
   await page.keyboard.up('Control');
@@ -93,7 +100,7 @@ test('a shot made and changed in the editor is in the film’s file as it was fi
     cameraType: 'POV', view: 'POV', duration: 5.2, lockDur: true,
     vo: 'Higher.\nIt is as high as it goes.', voSpeaker: 'NELA',
     voLines: [{ speaker: 'NELA', line: 'Higher.' }, { speaker: 'TOBIAS', line: 'It is as high as it goes.' }],
-    video: clip, model: 'Camera A', characters: ['nela'], castLocked: true, notes: 'Ask for the real lantern.',
+    video: clip, model: 'Camera A', characters: ['nela'], castLocked: true, notes: 'Ask for the real lantern.\nTwice.',
   };
   assert.deepEqual({ ...made, ...expected }, made);
 

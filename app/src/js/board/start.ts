@@ -4,6 +4,7 @@ import { toast } from '../common/toast.ts';
 import { afterRender, render, setAspect, setView } from './drawing/index.ts';
 import { bringBackUnsaved, takeFromDisk } from './persistence/disk.ts';
 import { save } from './persistence/index.ts';
+import { reopenEditor } from './shotEditor/index.ts';
 import { board, openProject } from './state.ts';
 
 const LONG_NOTICE_MS = 8000;
@@ -46,4 +47,5 @@ export async function init(): Promise<void> {
     () => undefined,
   );
   board.customShotTypes = await api.getCustomShotTypes().catch(() => null);
+  reopenEditor();
 }

@@ -42,7 +42,7 @@ function returnToOpener(): void {
 
 export const isModalOpen = (): boolean => backdrop.classList.contains('show');
 
-/** What the open dialog's owner keeps about it. */
+/** What the open dialog's owner keeps about it; its `onClose` is called when the dialog is closed. */
 export const modalData = <T extends object>(): Partial<T> => data;
 
 export const setModalData = (value: object): void => {
@@ -103,6 +103,7 @@ export function popModal(): boolean {
 }
 
 export function closeModal(): void {
+  modalData<{ onClose(): void }>().onClose?.();
   if (!popModal()) {
     backdrop.classList.remove('show');
     backdrop.replaceChildren();

@@ -3,10 +3,11 @@ import { closeModal, modalData, openModal, setModalData } from '../../common/dia
 import { byId } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
+import { cardOf, reveal } from '../drawing/index.ts';
 import { edit } from '../edit.ts';
 import { editCard } from '../editCard.ts';
 import { findLayer, findShot } from '../lookups.ts';
-import type { BoardShot } from '../state.ts';
+import { forgetDraft, keepDraft, takeDraft } from './draft.ts';
 import type { Editing } from './editing.ts';
 import { readForm } from './fields.ts';
 import { shotForm, shotFormFooter } from './markup.ts';
@@ -16,17 +17,32 @@ import { addedShot, editsOf, formOf, type ShotForm } from './shotForm.ts';
 export { deleteShot } from './deleting.ts';
 export { refreshShotEditGrade } from './gradeState.ts';
 
-function open(title: string, shot: BoardShot | undefined, footer: ReturnType<typeof shotFormFooter>): void {
-  openModal(title, shotForm(shot), footer, 'wide');
-  setModalData({ shotId: shot?.id, opened: formOf(shot) } satisfies Editing);
+const READING_MS = 5000;
+
+function open(editing: Editing, form = editing.opened): void {
+  const { shotId = '', layerId = '' } = editing;
+  const shot = findShot(shotId);
+  const footer = shot ? shotFormFooter('edit', shotId) : shotFormFooter('add', layerId);
+  openModal(shot ? 'SHOT EDIT' : 'SHOT ADD', shotForm(form, shot), footer, 'wide');
+  setModalData({ ...editing, onClose: forgetDraft });
   renderShotAudioRow();
 }
 
-export const openAddShot = (layerId: string): void => open('SHOT ADD', undefined, shotFormFooter('add', layerId));
+export const openAddShot = (layerId: string): void => open({ layerId, opened: formOf() });
 
 export function editShot(shotId: string): void {
   const shot = findShot(shotId);
-  if (shot) open('SHOT EDIT', shot, shotFormFooter('edit', shotId));
+  if (shot) open({ shotId, opened: formOf(shot) });
+}
+
+/** Opens the editor as an earlier page left it, unless its shot or layer is gone. */
+export function reopenEditor(): void {
+  const draft = takeDraft();
+  if (!draft || !(findShot(draft.shotId ?? '') ?? findLayer(draft.layerId ?? ''))) return;
+  const { form, ...editing } = draft;
+  open(editing, form);
+  keepDraft();
+  toast('✓ What you were typing is back. It is not saved yet.', READING_MS);
 }
 
 /** Says that the form has reached the shot, and what of it has not. */
@@ -41,7 +57,9 @@ function confirmAddShot(layerId: string): void {
   const { opened, picked } = modalData<Editing>() as Editing;
   const form = readForm(opened);
   closeModal();
-  edit('Add shot', () => layer.shots.push(addedShot(form, picked)));
+  const shot = addedShot(form, picked);
+  edit('Add shot', () => layer.shots.push(shot));
+  reveal(cardOf(shot.id));
   confirmSaved('SHOT ADDED', form);
 }
 

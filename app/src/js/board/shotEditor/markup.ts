@@ -9,7 +9,7 @@ import { board, openProject } from '../state.ts';
 import { anchorChoices } from './anchors.ts';
 import { toggleLabel } from './fields.ts';
 import { gradeState } from './gradeState.ts';
-import { formOf, type ShotForm } from './shotForm.ts';
+import type { ShotForm } from './shotForm.ts';
 
 const option = (value: string, label: string, chosen: string): Markup =>
   html`<option value="${value}" ${value === chosen && html`selected`}>${label}</option>`;
@@ -19,6 +19,10 @@ const words = (list: readonly string[], chosen: string): Markup[] =>
 
 const text = (id: string, value: string, placeholder = ''): Markup =>
   html`<input class="input" id="${id}" value="${value}" placeholder="${placeholder}" spellcheck="false">`;
+
+/** Grows with its text. */
+const lines = (id: string, value: string, placeholder = ''): Markup =>
+  html`<textarea class="input" id="${id}" rows="1" placeholder="${placeholder}">${value}</textarea>`;
 
 const field = (id: string, label: Markup | string, control: Markup, hint = ''): Markup => html`
   <div class="field">
@@ -87,7 +91,7 @@ function sound({ spoken, audio }: ShotForm): Markup {
     <div class="form-group">
       <div class="spoken">
         <div class="form-row spoken-line" id="sf-vo-single" ${isDialogue && html`hidden`}>
-          ${field('sf-vo', html`${ic('chat')} VO / Subtitle`, text('sf-vo', vo, 'The line said/narrated during this shot'),
+          ${field('sf-vo', html`${ic('chat')} VO / Subtitle`, lines('sf-vo', vo, 'The line said/narrated during this shot'),
             'Spoken line (narration or dialogue)')}
           ${field('sf-vospeaker', 'Speaker', text('sf-vospeaker', voSpeaker, 'NARRATOR / name'))}
         </div>
@@ -108,10 +112,10 @@ function sound({ spoken, audio }: ShotForm): Markup {
     </div>`;
 }
 
-function placement(form: ShotForm, shot?: Shot): Markup {
-  const anchors = shot && anchorChoices(openProject().acts, shot.id);
+function placement(form: ShotForm, shot: Shot | null): Markup {
+  const anchors = shot && anchorChoices(openProject().acts, shot.id, form.insertAfter);
   return html`
-    ${field('sf-notes', 'Notes', text('sf-notes', form.notes), 'Internal director notes')}
+    ${field('sf-notes', 'Notes', lines('sf-notes', form.notes), 'Internal director notes')}
     ${anchors && field('sf-insertafter', '↪ Insert after', html`
       <select class="input" id="sf-insertafter">
         ${option('', '— end of act (default) —', anchors.chosen)}
@@ -125,8 +129,8 @@ const frame = (address: string, caption: string, id = ''): Markup => html`
     <figcaption>${caption}</figcaption>
   </figure>`;
 
-function preview(shot?: Shot): Markup {
-  const still = toSrc(shot);
+function preview(src: string, shot: Shot | null): Markup {
+  const still = toSrc({ ...shot, src });
   const lastFrame = shot?.srcLast !== shot?.src && toSrc(shot?.srcLast);
   return html`
     <div class="preview">
@@ -146,9 +150,9 @@ function renderCharChips(selectedIds: readonly string[]): Markup | Markup[] {
   return characters.map((character) => castChip(character, selectedIds.includes(character.id)));
 }
 
-const media = (form: ShotForm, shot?: Shot): Markup => html`
+const media = (form: ShotForm, shot: Shot | null): Markup => html`
   <div class="shot-media">
-    ${preview(shot)}
+    ${preview(form.src, shot)}
     ${field('sf-src', 'Path', html`
       <div class="with-button">
         <input class="input" id="sf-src" value="${form.src}" placeholder="SZ_B01/image.png" spellcheck="false" data-input="updatePreview" data-a0="@tv">
@@ -170,15 +174,12 @@ const media = (form: ShotForm, shot?: Shot): Markup => html`
     ${placement(form, shot)}
   </div>`;
 
-/** The editor's fields, filled from a shot or as a new one begins. */
-export function shotForm(shot?: Shot): Markup {
-  const form = formOf(shot);
-  return html`
-    <div class="shot-form" data-keydown="saveShotByKey" data-a0="@e">
-      <div class="shot-words">${identity(form)}${picture(form)}${sound(form)}</div>
-      ${media(form, shot)}
-    </div>`;
-}
+/** The editor's fields, for one of the film's shots or for a new one. */
+export const shotForm = (form: ShotForm, shot: Shot | null): Markup => html`
+  <div class="shot-form" data-keydown="saveShotByKey" data-a0="@e" data-input="keepDraft" data-click="keepDraft">
+    <div class="shot-words">${identity(form)}${picture(form)}${sound(form)}</div>
+    ${media(form, shot)}
+  </div>`;
 
 const cancel = html`<button class="button" data-click="closeModal">Cancel</button>`;
 

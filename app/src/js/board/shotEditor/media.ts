@@ -11,6 +11,13 @@ import type { Editing } from './editing.ts';
 
 const READING_MS = 5000;
 
+/** What goes with a field follows as if somebody had typed into it. */
+function fill(id: string, value: string): void {
+  const field = byId<HTMLInputElement>(id);
+  field.value = value;
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+}
+
 function updatePreview(path: string): void {
   const image = byId<HTMLImageElement>('modal-thumb-preview');
   image.classList.remove('broken');
@@ -25,9 +32,8 @@ async function modalPickFile(): Promise<void> {
   // The editor may have been closed while a frame was taken.
   if (!chosen || modalData() !== editing) return;
   editing.picked = chosen;
-  byId<HTMLInputElement>('sf-src').value = chosen.src;
-  if (chosen.seconds) byId<HTMLInputElement>('sf-duration').value = String(chosen.seconds);
-  updatePreview(chosen.src);
+  if (chosen.seconds) fill('sf-duration', String(chosen.seconds));
+  fill('sf-src', chosen.src);
   const length = chosen.seconds ? ` · ${chosen.seconds}s` : '';
   toast(`✓ ${chosen.video ? 'VIDEO' : 'IMAGE'} SELECTED${length} — click SAVE to apply`, READING_MS);
 }
@@ -42,22 +48,17 @@ export function renderShotAudioRow(): void {
   if (path) player.src = toSrc(path);
 }
 
-function setAudio(path: string): void {
-  byId<HTMLInputElement>('sf-audio').value = path;
-  renderShotAudioRow();
-}
-
 async function pickShotAudio(): Promise<void> {
   const editing = modalData<Editing>();
   const sound = await api.pickAudio(editing.shotId ?? 'new');
   if (!sound || modalData() !== editing) return;
   if (!sound.ok) return toast(`AUDIO ERROR: ${sound.error}`);
-  setAudio(sound.relativePath);
+  fill('sf-audio', sound.relativePath);
   toast('✓ AUDIO ATTACHED — save to apply');
 }
 
 function clearShotAudio(): void {
-  setAudio('');
+  fill('sf-audio', '');
   toast('AUDIO REMOVED — save to apply');
 }
 
