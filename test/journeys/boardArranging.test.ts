@@ -53,8 +53,14 @@ test('cards are dragged, marked and worked on together, and the file tells the s
   await press('doUndo');
   await saved('undone', 'A S02 S01 S03 S04 | B S05>S04');
 
-  // A box from the free place beside the cards.
+  // A box from the free place beside the cards, in a zoomed page as well.
+  const zoom = (factor: string): Promise<string> => page.evaluate((factor) => (document.documentElement.style.zoom = factor), factor);
+  await zoom('1.44');
   await page.evaluate(() => document.getElementById('app')!.scrollTo(0, 0));
+  const { right, top: y } = await page.$eval('.shots', (area) => area.getBoundingClientRect().toJSON() as DOMRect);
+  await drag(page, { x: right - 9, y: y + 9 }, await middleOf(page, heading(1)));
+  assert.equal(await marked(), 'S02 S01');
+  await zoom('1');
   const [start, end] = [await middleOf(page, '.layer-A h3'), await middleOf(page, heading(1))];
   await drag(page, start, end);
   assert.equal(await marked(), 'S02 S01');

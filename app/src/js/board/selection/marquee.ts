@@ -21,8 +21,8 @@ const touches = (a: DOMRect, b: DOMRect): boolean =>
   a.left <= b.right && b.left <= a.right && a.top <= b.bottom && b.top <= a.bottom;
 
 const isOnScrollbar = ({ target, offsetX, offsetY }: MouseEvent): boolean => {
-  const { clientWidth, clientHeight } = target as Element;
-  return (target as Element).matches('#app, .shots') && (offsetX >= clientWidth || offsetY >= clientHeight);
+  const { clientWidth, clientHeight, currentCSSZoom: zoom } = target as Element;
+  return (target as Element).matches('#app, .shots') && (offsetX >= clientWidth * zoom || offsetY >= clientHeight * zoom);
 };
 
 function begin(press: MouseEvent): void {
