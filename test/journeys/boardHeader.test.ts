@@ -21,7 +21,7 @@ test('the header’s menus lead everywhere and stay inside the window', async (t
     await page.setViewport({ width, height: 600 });
     await page.evaluate((level) => (document.documentElement.style.zoom = String(1.2 ** level)), zoom);
     const row = await page.$eval('.header-row', ({ scrollWidth, clientWidth }) => scrollWidth - clientWidth);
-    if (!zoom) assert.equal(row, 0, `one row at ${width}`);
+    assert.equal(row, 0, `nothing is cut off at ${width}, zoom ${zoom}`);
     for (const menu of ['proj-dropdown', 'export-dropdown', 'tools-dropdown', 'menu-aspect', 'menu-insert', 'menu-ai']) {
       await toggle(menu);
       assert.deepEqual(await open(), [menu]);
