@@ -47,14 +47,18 @@ export function openHotkeys(): void {
 
 export const closeHotkeys = (): void => overlay?.classList.remove('show');
 
-document.addEventListener('keydown', (event) => {
-  if (isTyping()) return;
-  if (event.key === 'Escape') closeHotkeys();
-  else if (event.key === '?' && !event.ctrlKey && !event.metaKey) {
+// Before the keys of the board, for which Escape means something else.
+document.addEventListener(
+  'keydown',
+  (event) => {
+    const isToggle = event.key === '?' && !event.ctrlKey && !event.metaKey;
+    if (isTyping() || !(isToggle || (event.key === 'Escape' && isOpen()))) return;
     event.preventDefault();
+    event.stopPropagation();
     if (isOpen()) closeHotkeys();
     else openHotkeys();
-  }
-});
+  },
+  true,
+);
 
 publish({ openHotkeys, closeHotkeys });

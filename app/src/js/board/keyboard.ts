@@ -7,7 +7,7 @@ import { cardOf, patchBadges, render, renumberLayer } from './drawing/index.ts';
 import { edit } from './edit.ts';
 import { pushHistory } from './history.ts';
 import { save } from './persistence/index.ts';
-import { bulkDelete } from './selection/index.ts';
+import { bulkDelete, selectedShots } from './selection/index.ts';
 import { deleteShot, openAddShot } from './shotEditor/index.ts';
 import { board, openProject } from './state.ts';
 import { isCovered } from './surfaces.ts';
@@ -61,7 +61,8 @@ const MOVES: Readonly<Record<string, (shotId: string) => void>> = {
 };
 
 /** What a key does to the selected shots. */
-function actionOf({ key, altKey }: KeyboardEvent, [first, ...others]: string[]): (() => void) | undefined {
+function actionOf({ key, altKey }: KeyboardEvent): (() => void) | undefined {
+  const [first, ...others] = selectedShots().map(({ id }) => id);
   if (!first) return undefined;
   if (key === 'n' || key === 'N') {
     const layer = placeOf(first)?.layer;
@@ -75,8 +76,8 @@ function actionOf({ key, altKey }: KeyboardEvent, [first, ...others]: string[]):
 }
 
 document.addEventListener('keydown', (event) => {
-  if (event.ctrlKey || event.metaKey || isTyping() || isCovered()) return;
-  const action = actionOf(event, [...board.selection]);
+  if (!board.selection.size || event.ctrlKey || event.metaKey || isTyping() || isCovered()) return;
+  const action = actionOf(event);
   if (!action) return;
   event.preventDefault();
   action();

@@ -18,6 +18,8 @@ test('every key does what belongs to the uppermost surface', () => {
     ['board', 'Ctrl+Shift+Z', 'doRedo'],
     ['board', 'Meta+Shift+z', 'doRedo'],
     ['board', 'Ctrl+4', 'setView timeline', 'setView timeline'],
+    ['board', 'Ctrl+m', 'openMoodBoard'],
+    ['board', 'Meta+m', ''],
     ['board', 'Escape', 'clearSelection'],
     ['board', ' ', ''],
     ['timeline', ' ', 'animaticToggle'],

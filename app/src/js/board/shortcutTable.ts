@@ -18,6 +18,7 @@ const board: Required<KeyMap> = {
   free: {
     Escape: ['clearSelection'],
     'Ctrl+a': ['selectAllShots'],
+    'Ctrl+m': ['openMoodBoard'],
     'Ctrl+z': ['doUndo'],
     'Ctrl+y': ['doRedo'],
     'Ctrl+Shift+Z': ['doRedo'],
@@ -99,6 +100,8 @@ function chordOf({ key, ctrlKey, metaKey, shiftKey }: Press): string {
 /** What a key does. */
 export function shortcutFor(press: Press, surface: Surface, isTyping: boolean): Call | undefined {
   const chord = chordOf(press);
+  // On macOS this key minimises the window.
+  if (press.metaKey && chord === 'Ctrl+m') return undefined;
   if (chord === 'Ctrl+k') return ['openCommandPalette'];
   const { always, free }: KeyMap = KEYS[surface];
   return always[chord] ?? (isTyping ? undefined : free?.[chord]);
