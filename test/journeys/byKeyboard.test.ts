@@ -79,6 +79,14 @@ test('a film is begun, told and put in order without a mouse', async (t) => {
   }
   await becomes('ACT 1 NIGHT | A S1 S2 S3 | B');
 
+  // A menu takes the keys, and gives them back to its card.
+  await use('[data-click=showDuplicateMenu]');
+  await press('ArrowDown');
+  await press('Enter');
+  await becomes('ACT 1 NIGHT | A S1 S2 S3 | B S1');
+  assert.ok(await page.$('[data-click=showDuplicateMenu]:focus'));
+  await press('Control', 'z');
+
   await press('Alt', 'ArrowRight');
   await press('Alt', 'ArrowRight');
   await press('Alt', 'ArrowRight');

@@ -1,6 +1,7 @@
 import { html } from '../../../core/escape.ts';
 import { api } from '../common/api.ts';
 import { closeModal, openModal } from '../common/dialog.ts';
+import { ic } from '../common/icons.ts';
 import { publish } from '../common/operations.ts';
 import { toast } from '../common/toast.ts';
 import { render } from './drawing/index.ts';
@@ -13,7 +14,7 @@ async function openBackupsModal(): Promise<void> {
   const backups = await api.listBackups();
   if (backups.length === 0) return openModal('No Backups', html`<div class="explained centred">No backups yet.</div>`, CLOSE);
   openModal(
-    '🕒 Backups',
+    html`${ic('clock')} Backups`,
     html`
       <div class="explained"><p>Stored in <code>.zemro-backups/</code> in your project folder.</p></div>
       <ul class="file-rows">

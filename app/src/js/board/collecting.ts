@@ -4,6 +4,7 @@ import type { MissingAsset } from '../../../project/types.ts';
 import { api } from '../common/api.ts';
 import { closeModal, openModal } from '../common/dialog.ts';
 import { byId } from '../common/elements.ts';
+import { ic } from '../common/icons.ts';
 import { publish } from '../common/operations.ts';
 import { clearToasts, toast } from '../common/toast.ts';
 import { collectSummary } from './collectSummary.ts';
@@ -16,7 +17,7 @@ const MISSING_AFTER_MS = 900;
 
 function openCollectModal(): void {
   openModal(
-    '📦 Collect project to folder',
+    html`${ic('box')} Collect project to folder`,
     html`
       <div class="explained">
         <p>

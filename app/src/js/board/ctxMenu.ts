@@ -1,4 +1,5 @@
 import { html, type Markup } from '../../../core/escape.ts';
+import { focusAgain } from '../common/elements.ts';
 import { inStyle } from '../common/zoom.ts';
 import type { Placing } from './menuPlaces.ts';
 
@@ -16,10 +17,14 @@ export type MenuRow = {
 };
 
 let menu: HTMLElement | undefined;
+/** Where the keys were before, for somebody who works without a mouse. */
+let opener: HTMLElement | null = null;
 
 export function closeCtxMenu(): void {
+  const hadFocus = menu?.contains(document.activeElement);
   menu?.remove();
   menu = undefined;
+  if (hadFocus && opener) focusAgain(opener);
 }
 
 const rowMarkup = ({ label, mark, side, calls, args = [], look, tip }: MenuRow): Markup => html`
@@ -37,6 +42,7 @@ export type Menu = { title?: string; groups: MenuRow[][]; placing: Placing; id?:
 
 export function openCtxMenu({ title = '', groups, placing, id = '' }: Menu): void {
   closeCtxMenu();
+  opener = document.querySelector(':focus-visible');
   menu = document.createElement('div');
   menu.className = 'ctx-menu';
   menu.id = id;
@@ -45,6 +51,7 @@ export function openCtxMenu({ title = '', groups, placing, id = '' }: Menu): voi
   const { left, top } = placing(menu.getBoundingClientRect(), { width: innerWidth, height: innerHeight });
   menu.style.left = inStyle(left);
   menu.style.top = inStyle(top);
+  if (opener) menu.querySelector('button')?.focus();
 }
 
 const isInMenu = ({ target }: Event): boolean => target instanceof Node && Boolean(menu?.contains(target));
@@ -59,5 +66,16 @@ document.addEventListener('keydown', (event) => {
   event.stopPropagation();
   closeCtxMenu();
 }, true);
+
+const STEPS: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
+
+document.addEventListener('keydown', (event) => {
+  const row = event.target instanceof Element && event.target.closest('.ctx-row');
+  const step = STEPS[event.key];
+  if (!row || !step) return;
+  event.preventDefault();
+  const rows = [...row.parentElement!.querySelectorAll<HTMLElement>('.ctx-row')];
+  rows.at((rows.indexOf(row as HTMLElement) + step) % rows.length)!.focus();
+});
 window.addEventListener('blur', closeCtxMenu);
 window.addEventListener('resize', closeCtxMenu);

@@ -1,5 +1,5 @@
 import { html, type Markup } from '../../../core/escape.ts';
-import { TEXT_FIELDS } from './elements.ts';
+import { focusAgain, TEXT_FIELDS } from './elements.ts';
 import { refocus } from './nativeDialogs.ts';
 import { publish } from './operations.ts';
 
@@ -37,7 +37,7 @@ function returnToOpener(): void {
   if (!opener) return;
   // A redraw may have put an equal control in its place.
   const control = opener.isConnected ? opener : [...document.querySelectorAll('button')].find((other) => other.isEqualNode(opener));
-  if (control instanceof HTMLElement) control.focus({ preventScroll: true });
+  if (control instanceof HTMLElement) focusAgain(control);
 }
 
 export const isModalOpen = (): boolean => backdrop.classList.contains('show');
@@ -51,7 +51,7 @@ export const setModalData = (value: object): void => {
 
 const scroller = (box: Element): Element => box.querySelector('.modal-body')!;
 
-function dialogBox(title: string, body: Markup, footer: Markup, size: string): HTMLElement {
+function dialogBox(title: string | Markup, body: Markup, footer: Markup, size: string): HTMLElement {
   const box = document.createElement('section');
   box.className = `modal ${size}`;
   box.tabIndex = -1;
@@ -70,7 +70,7 @@ function dialogBox(title: string, body: Markup, footer: Markup, size: string): H
 }
 
 /** Shows a dialog in place of the one on screen, which is gone unless it was parked. */
-export function openModal(title: string, body: Markup, footer: Markup, size: '' | 'wide' | 'max' = ''): void {
+export function openModal(title: string | Markup, body: Markup, footer: Markup, size: '' | 'wide' | 'max' = ''): void {
   if (!isModalOpen()) {
     parked = [];
     opener = document.querySelector(':focus-visible');

@@ -11,3 +11,8 @@ export function isTyping(): boolean {
   const focused = document.activeElement;
   return focused instanceof HTMLElement && (focused.isContentEditable || focused.matches(`${TEXT_FIELDS}, select`));
 }
+
+/** Gives a control the keys it had before. Those of a card are there only while something in the card has them. */
+export function focusAgain(control: HTMLElement): void {
+  for (const element of [control.closest('.card')?.querySelector('input'), control]) element?.focus({ preventScroll: true });
+}

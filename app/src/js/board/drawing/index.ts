@@ -1,4 +1,4 @@
-import { byId } from '../../common/elements.ts';
+import { byId, focusAgain } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
 import { findShot } from '../lookups.ts';
 import { board, openProject } from '../state.ts';
@@ -40,10 +40,8 @@ export function patchCard(shotId: string): boolean {
   const control = cardOf(shotId)?.querySelector<HTMLElement>(':focus-visible')?.dataset.click;
   if (!shot || !redraw(renderCard(shot, anchorLabels(openProject().acts)))) return false;
   markSelected(shotId);
-  // The card's other controls are there only while the card has the focus.
-  for (const name of control ? ['toggleSelectShot', control] : []) {
-    cardOf(shotId)!.querySelector<HTMLElement>(`[data-click="${name}"]`)?.focus({ preventScroll: true });
-  }
+  const successor = control && cardOf(shotId)!.querySelector<HTMLElement>(`[data-click="${control}"]`);
+  if (successor) focusAgain(successor);
   return true;
 }
 
