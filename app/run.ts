@@ -10,6 +10,7 @@ import type { StudioWindow, WindowHost } from './platform/window.ts';
 import { mcpSelfcheck } from './settings/mcpControl.ts';
 import { createClosing, newSaveWatch } from './shell/closing.ts';
 import { catchCrashes, purgeOldCrashLogs } from './shell/crashLogs.ts';
+import { returningFocus } from './shell/returnFocus.ts';
 import { announceUpdate } from './shell/updateCheck.ts';
 import { createWindowHost } from './shell/windowHost.ts';
 import type { Start } from './start.ts';
@@ -27,7 +28,9 @@ type Run = Start & {
 export async function runStudio({ folders, build, services, userData, lock, shown, opening, openPlatform }: Run): Promise<void> {
   const { version } = JSON.parse(await readFile(join(folders.program, 'package.json'), 'utf8')) as { version: string };
   catchCrashes(userData, version);
-  const platform = await openPlatform();
+  const desktop = await openPlatform();
+  const focusPage = (): void => shown.window?.focus();
+  const platform = { ...desktop, dialogs: returningFocus(desktop.dialogs, focusPage) };
 
   try {
     const studio: Studio = {
@@ -42,7 +45,7 @@ export async function runStudio({ folders, build, services, userData, lock, show
       page: () => shown.window?.page() ?? null,
       send: (channel, payload) => shown.window?.page()?.send(channel, payload),
       show: async (page) => shown.window?.load(page),
-      focusPage: () => shown.window?.focus(),
+      focusPage,
       restart: () => void end(() => platform.relaunch()),
       onLeaveProject: new Set(),
     };
@@ -86,9 +89,10 @@ export async function runStudio({ folders, build, services, userData, lock, show
     void announceUpdate(studio);
   } catch (error) {
     console.error('[startup]', error);
-    const text = error instanceof Error ? (error.stack ?? error.message) : String(error);
+    // What happened comes first; where it did is for whoever gets a report of it.
+    const detail = /^ +at [^]*/m.exec((error instanceof Error && error.stack) || '')?.[0];
     await platform.dialogs
-      .message({ kind: 'error', title: 'ZEMRO failed to start', message: text, buttons: ['OK'] })
+      .message({ kind: 'error', title: 'ZEMRO failed to start', message: messageOf(error), detail, buttons: ['OK'] })
       .catch(() => undefined);
     lock.release();
     process.exit(1);

@@ -15,7 +15,7 @@ export async function openDesktop(folders: Folders): Promise<Platform> {
     dialogs: systemDialogs(system, env),
     ...systemOpener(system, env),
     relaunch() {
-      spawn(process.execPath, process.argv.slice(1), { detached: true, stdio: 'inherit' }).unref();
+      spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], { detached: true, stdio: 'inherit' }).unref();
     },
   };
 }

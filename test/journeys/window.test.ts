@@ -33,6 +33,8 @@ test('pages neither leave the studio nor reach outside it', async () => {
     ),
   );
   await app.page.evaluate(() => void new WebSocket('ws://example.com/line'));
+  // Where it came from is forgotten a moment after a page is there.
+  await app.page.waitForFunction(() => history.length === 1);
   await app.page.evaluate(() => history.back());
   await wait(200);
   assert.equal(reached, 'blocked');
@@ -65,6 +67,17 @@ test('the reload keys do nothing; the zoom keys zoom, also after a restart', asy
   assert.equal(zoomed[0], '0.5');
   await app.restart();
   assert.deepEqual(await zoom(), zoomed);
+});
+
+test('the window keeps the size its pages need, and the browser its menu but over text', async () => {
+  await app.page.evaluate(() => resizeTo(500, 400));
+  await app.page.waitForFunction(() => outerWidth === Math.min(900, screen.availWidth) && outerHeight === 600);
+  const hasMenu = await app.page.evaluate(() => {
+    const press = (element: Element) => element.dispatchEvent(new Event('contextmenu', { bubbles: true, cancelable: true }));
+    document.body.append(document.createElement('textarea'));
+    return [press(document.body), press(document.querySelector('textarea')!)];
+  });
+  assert.deepEqual(hasMenu, [false, true]);
 });
 
 test('media plays from the disk, in parts', async () => {

@@ -22,8 +22,12 @@ const flags = (options: WindowOptions, port: number): string[] => [
   `--user-data-dir=${options.profile}`,
   `--host-resolver-rules=MAP ${HOST}:80 127.0.0.1:${port}`,
   '--window-size=1440,900',
-  ...(options.headless ? ['--headless=new', '--hide-scrollbars'] : ['--start-maximized']),
-  ...(options.asRoot ? ['--no-sandbox', '--test-type'] : []),
+  // What task bars and docks on Linux group windows and find their picture by.
+  '--class=ZEMRO',
+  ...(options.headless ? ['--headless=new', '--hide-scrollbars'] : []),
+  ...(options.asRoot ? ['--no-sandbox'] : []),
+  // Keeps a bar off the window that warns of the switches here.
+  '--test-type',
   // Text stays sharp on displays with fractional scaling; 3D works without a graphics card.
   '--disable-gpu-rasterization',
   '--enable-unsafe-swiftshader',
@@ -58,7 +62,11 @@ export type Line = {
 
 /** Starts the browser; needs nothing but Node, so that it comes up while everything else loads. */
 export function launchBrowser(options: WindowOptions, port: number): Line {
-  const child = spawn(options.executable, flags(options, port), { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
+  const child = spawn(options.executable, flags(options, port), {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    // Ctrl+C in the terminal would end the browser too, before the page has saved.
+    detached: process.platform !== 'win32',
+  });
   const output = child.stdio[3] as Writable;
   const input = child.stdio[4] as Readable;
   const early: string[] = [];

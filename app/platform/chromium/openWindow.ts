@@ -8,5 +8,5 @@ export async function openChromiumWindow(options: WindowOptions): Promise<(host:
   const server = await startPageServer([join(options.program, 'app', 'src'), join(options.program, 'dist')]);
   const line = launchBrowser(options, server.port);
   const { steerWindow } = await import('./steerWindow.ts');
-  return steerWindow(line, server);
+  return steerWindow(line, server, !options.headless);
 }

@@ -9,7 +9,11 @@ import type { PageServer } from './pageServer.ts';
 const PAGE_ADDRESS = /^\/(splash|login|create|projects|settings|storyboard)\.html$/;
 
 /** Takes the wheel of a browser that has just been started. */
-export async function steerWindow(line: Line, server: PageServer): Promise<(host: WindowHost) => StudioWindow> {
+export async function steerWindow(
+  line: Line,
+  server: PageServer,
+  isVisible: boolean,
+): Promise<(host: WindowHost) => StudioWindow> {
   let host: WindowHost | undefined;
   let tellEnded: () => void;
   const ended = new Promise<void>((resolve) => (tellEnded = resolve));
@@ -27,7 +31,14 @@ export async function steerWindow(line: Line, server: PageServer): Promise<(host
   browser.on('Target.targetDestroyed', ({ targetId }) => {
     if (targetId === id) host?.closed();
   });
+  // The menu over a text field can look words up on the web: that is for the user's own browser.
+  browser.on('Target.targetCreated', ({ targetInfo: { type, targetId, url } }) => {
+    if (type !== 'page' || !/^(https?|chrome|edge):/.test(url)) return;
+    browser.send('Target.closeTarget', { targetId }).catch(() => undefined);
+    if (url.startsWith('http')) host?.openOutside(url);
+  });
   await Promise.all([
+    isVisible && maximise(tab),
     ...(['Page.enable', 'Runtime.enable', 'Log.enable', 'Inspector.enable'] as const).map((domain) => tab.send(domain)),
     guardNavigation(tab, (url) => host?.openOutside(url)),
     browser.send('Browser.grantPermissions', { origin: ORIGIN, permissions: ['audioCapture'] }),
@@ -56,6 +67,12 @@ async function firstTab(browser: DevTools, session: (id: string) => DevTools): P
   const id = await found;
   const { sessionId } = await browser.send('Target.attachToTarget', { targetId: id, flatten: true });
   return { tab: session(sessionId), id };
+}
+
+/** Not a switch of the start: Chromium takes a size or that one, and the window needs a size to return to. */
+async function maximise(tab: DevTools): Promise<void> {
+  const { windowId } = await tab.send('Browser.getWindowForTarget');
+  await tab.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'maximized' } });
 }
 
 function lookAfterTab(tab: DevTools, server: PageServer, host: WindowHost): Omit<StudioWindow, 'destroy'> {

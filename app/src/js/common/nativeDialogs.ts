@@ -1,7 +1,12 @@
 import { api } from './api.ts';
 
-/** A native box can leave a field with its caret but without the keys. */
-export const refocus = (): void => void api.refocus().catch(() => undefined);
+/**
+ * A native box can leave a field with its caret but without the keys. While the user works in
+ * another program, nothing here may call the window to the front.
+ */
+export function refocus(): void {
+  if (document.hasFocus()) api.refocus().catch(() => undefined);
+}
 
 const { alert, confirm } = window;
 

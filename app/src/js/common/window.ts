@@ -1,5 +1,7 @@
 import './csp-delegate.ts';
 import { api, send } from './api.ts';
+import { TEXT_FIELDS } from './elements.ts';
+import { isBrowserKey, isCommand } from './keys.ts';
 import { nextZoom, zoomStep } from './zoom.ts';
 
 /** Writes what the page has not saved yet; answers whether that settled. */
@@ -23,34 +25,40 @@ function applyZoom(level: number): void {
   document.documentElement.style.zoom = String(1.2 ** level);
 }
 
-/**
- * The window is a browser's: keys that would reload the page, losing the film in its memory, or
- * open a browser's own windows and lists, must do nothing.
- */
-const BROWSER_KEYS = new Set(['n', 't', 'p', 's', 'u', 'j', 'h', 'o', 'd', 'g']);
-
 function onKey(event: KeyboardEvent): void {
-  const command = event.ctrlKey || event.metaKey;
-  const key = event.key.toLowerCase();
-  if (event.key === 'F5' || (command && key === 'r')) {
+  // A reload would lose the film in the page's memory.
+  if (event.key === 'F5' || isCommand(event, 'r')) {
     event.preventDefault();
     event.stopImmediatePropagation();
     return;
   }
-  if (event.key === 'F12' || event.key === 'F3' || (command && event.shiftKey && 'ijc'.includes(key))) event.preventDefault();
-  if (!command) return;
-  if (key === 'q' && !event.repeat) {
-    event.preventDefault();
-    send({ quit: true });
-    return;
-  }
+  if (isBrowserKey(event)) event.preventDefault();
+  if (!event.ctrlKey && !event.metaKey) return;
+  if (isCommand(event, 'q') && !event.repeat) send({ quit: true });
   const step = zoomStep(event);
-  if (step !== null) {
-    event.preventDefault();
-    const level = step === 0 ? 0 : nextZoom(storedZoom(), step);
-    applyZoom(level);
-    localStorage.setItem(ZOOM_KEY, String(level));
-  } else if (!event.altKey && BROWSER_KEYS.has(key)) event.preventDefault();
+  if (step === null) return;
+  event.preventDefault();
+  const level = step === 0 ? 0 : nextZoom(storedZoom(), step);
+  applyZoom(level);
+  localStorage.setItem(ZOOM_KEY, String(level));
+}
+
+/** The browser's menu would reload, print and inspect the page; over a field it cuts, pastes and spells. */
+function onMenu(event: Event): void {
+  if (!(event.target instanceof Element && event.target.closest(`${TEXT_FIELDS}, [contenteditable]`))) event.preventDefault();
+}
+
+const SMALLEST = Object.freeze({ width: 900, height: 600 });
+let settled: ReturnType<typeof setTimeout>;
+
+/** A window drawn smaller than its pages can bear grows again once the hand rests. */
+function keepSize(): void {
+  clearTimeout(settled);
+  settled = setTimeout(() => {
+    const width = Math.max(outerWidth, Math.min(SMALLEST.width, screen.availWidth));
+    const height = Math.max(outerHeight, Math.min(SMALLEST.height, screen.availHeight));
+    if (!document.hidden && (width > outerWidth || height > outerHeight)) resizeTo(width, height);
+  }, 200);
 }
 
 /** A link that asks for a window of its own gets the system's browser. */
@@ -84,6 +92,8 @@ function refuseDrag(event: DragEvent): void {
 }
 
 window.addEventListener('keydown', onKey, true);
+window.addEventListener('contextmenu', onMenu);
+window.addEventListener('resize', keepSize);
 window.addEventListener('click', onLink);
 navigation.addEventListener('navigate', onNavigate);
 window.addEventListener('dragover', refuseDrag);

@@ -1,0 +1,22 @@
+import type { Dialogs } from '../platform/dialogs/dialogs.ts';
+
+/** Some systems give the window its focus back only a moment after the dialog has gone, and then without the keys. */
+const ONCE_MORE_AFTER_MS = 150;
+
+/** After a file dialog, however it ended, typing goes on in the page without a click. */
+export function returningFocus(dialogs: Dialogs, focusPage: () => void): Dialogs {
+  const returning =
+    <Q, A>(ask: (question: Q) => Promise<A>) =>
+    (question: Q): Promise<A> =>
+      ask(question).finally(() => {
+        focusPage();
+        setTimeout(focusPage, ONCE_MORE_AFTER_MS).unref();
+      });
+  return {
+    openFiles: returning(dialogs.openFiles),
+    openFolder: returning(dialogs.openFolder),
+    openFolders: returning(dialogs.openFolders),
+    saveFile: returning(dialogs.saveFile),
+    message: dialogs.message,
+  };
+}

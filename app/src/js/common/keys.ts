@@ -1,0 +1,25 @@
+export type Press = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>;
+
+/** The letter or digit of a key; where the keyboard writes in another script, the one a command goes by. */
+const letterOf = ({ key, code }: Press): string =>
+  (/^[ -~]$/.test(key) ? key : (/^(?:Key|Digit)(.)$/.exec(code)?.[1] ?? '')).toLowerCase();
+
+/** Whether Ctrl or Command is held with this letter. */
+export const isCommand = (press: Press, letter: string): boolean =>
+  (press.ctrlKey || press.metaKey) && !press.altKey && letterOf(press) === letter;
+
+/**
+ * The window is a browser's, and its keys would open a browser's windows, bars and lists. What
+ * stays is what edits text, closes the window, hides it on a Mac, or fills the screen.
+ */
+export function isBrowserKey(press: Press): boolean {
+  const { key, ctrlKey, metaKey, altKey, shiftKey } = press;
+  if (/^(F\d+|Browser.+|Launch.+)$/.test(key)) return key !== 'F4' && key !== 'F11';
+  if (key === 'Escape') return shiftKey;
+  // With Alt a Mac types letters that are not of the alphabet; elsewhere nothing is typed so.
+  if (altKey) return !ctrlKey && /^[a-z]$/i.test(key);
+  if (!ctrlKey && !metaKey) return false;
+  if (key === 'Delete') return shiftKey;
+  const kept = shiftKey ? 'vwz' : metaKey ? 'achmvwxz' : 'acvwxyz';
+  return !kept.includes(letterOf(press));
+}
