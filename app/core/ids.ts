@@ -1,8 +1,8 @@
 /** Ids of acts, layers, shots, places and timeline records: letters, digits, "_" and "-". */
-const ID = /^[A-Za-z0-9_-]+$/;
+export const ID_OK = /^[A-Za-z0-9_-]+$/;
 const ALPHABET = '0123456789abcdefghijklmnopqrstuvwxyz';
 
-export const isId = (value: unknown): value is string => typeof value === 'string' && ID.test(value);
+export const isId = (value: unknown): value is string => typeof value === 'string' && ID_OK.test(value);
 
 /** Everything but the characters an id may hold, removed. */
 export const idCharacters = (text: string): string => text.replace(/[^A-Za-z0-9_-]/g, '');

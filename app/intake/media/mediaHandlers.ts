@@ -19,6 +19,14 @@ const IMAGES = { name: 'Images', extensions: IMAGE_EXTS };
 const KINDS = [{ name: 'Images + Videos', extensions: MEDIA_EXTS }, IMAGES, { name: 'Videos', extensions: VIDEO_EXTS }];
 const NO_PROJECT = 'No project';
 
+/** The pictures and clips of a folder; subfolders that can't be read are passed over. */
+async function scanDirectoryForMedia(folder: string, recursive: boolean): Promise<string[]> {
+  const found: string[] = [];
+  const passOver = (unreadable: string, error: unknown): void => console.warn('[scan]', unreadable, messageOf(error));
+  for await (const path of filesBelow(folder, MEDIA_EXTS, recursive, passOver)) found.push(path);
+  return found;
+}
+
 export function mediaHandlers(studio: Studio): Handlers<MediaMember> {
   const { session, platform: { dialogs } } = studio;
 
@@ -44,9 +52,7 @@ export function mediaHandlers(studio: Studio): Handlers<MediaMember> {
     async scanFolder(folder, recursive) {
       if (!textOrEmpty(folder)) return [];
       const hasLeft = sessionMark(session);
-      const found: string[] = [];
-      const passOver = (unreadable: string, error: unknown): void => console.warn('[scan]', unreadable, messageOf(error));
-      for await (const path of filesBelow(folder, MEDIA_EXTS, Boolean(recursive), passOver)) found.push(path);
+      const found = await scanDirectoryForMedia(folder, Boolean(recursive));
       return hasLeft() ? [] : bringIn(studio, found.sort());
     },
 

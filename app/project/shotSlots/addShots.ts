@@ -1,5 +1,5 @@
 import { freeName } from '../../core/fileNames.ts';
-import { idCharacters } from '../../core/ids.ts';
+import { ID_OK } from '../../core/ids.ts';
 import { clampNumber, isDict, listOrEmpty, oneLine, readNumber, type Dict } from '../../core/values.ts';
 import { boardShots, type ShotPlace } from '../boardOrder.ts';
 import type { Layer, Project, Shot } from '../records.ts';
@@ -42,7 +42,7 @@ function importedPicture(spec: Dict): Partial<Shot> {
 export function makeShot(spec: unknown, newId: () => string): { shot: Shot } | (SlotRefusal & { shot?: undefined }) {
   const wanted: Dict = isDict(spec) ? spec : { code: spec };
   const id = said(wanted.id) || newId();
-  if (idCharacters(id) !== id) {
+  if (!ID_OK.test(id)) {
     return {
       error: `Bad shot id "${id}" — only letters, digits, _ and - (anything else is silently regenerated on load and would break insert anchors).`,
     };

@@ -3,6 +3,7 @@
  * Each operation changes the project it is given and nothing else. Whoever applies one takes
  * `snapshotMainLines` before it and runs `repairAnchors` after it, then saves.
  */
+export { ID_OK } from '../../core/ids.ts';
 export { applyAddShots, makeShot, type Added, type AddRequest } from './addShots.ts';
 export {
   applyDeleteShots,
