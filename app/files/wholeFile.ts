@@ -1,7 +1,7 @@
 import { chmod, copyFile, mkdir, open, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { randomBase36 } from '../core/ids.ts';
-import { replaceWith } from './atomicWrite.ts';
+import { replaceForGood, replaceWith } from './atomicWrite.ts';
 import { createFresh } from './createFresh.ts';
 
 /**
@@ -35,7 +35,7 @@ async function whole<T>(folder: string, fill: Fill, publish: (hidden: string) =>
 async function claim(hidden: string, path: string): Promise<void> {
   await (await open(path, 'wx')).close();
   try {
-    await replaceWith(hidden, path);
+    await replaceForGood(hidden, path);
   } catch (error) {
     await rm(path, { force: true }).catch(() => undefined);
     throw error;
@@ -50,6 +50,7 @@ export const newFile = (folder: string, base: string, extension: string, fill: F
 export const addFile = (path: string, fill: Fill): Promise<void> =>
   whole(dirname(path), fill, (hidden) => claim(hidden, path));
 
+/** For what can be made or fetched again: a power cut may bring the old file back. */
 export const replaceFile = (path: string, fill: Fill): Promise<void> =>
   whole(dirname(path), fill, (hidden) => replaceWith(hidden, path));
 

@@ -6,9 +6,9 @@ import { answering, messageOf, refuse } from '../core/answers.ts';
 import { idCharacters } from '../core/ids.ts';
 import { turns } from '../core/turns.ts';
 import { asText, isDict } from '../core/values.ts';
-import { writeFlushed } from '../files/atomicWrite.ts';
+import { atomicWrite } from '../files/atomicWrite.ts';
 import { ifThere } from '../files/ifThere.ts';
-import { ensureFolder, replaceFile } from '../files/wholeFile.ts';
+import { ensureFolder } from '../files/wholeFile.ts';
 import type { Studio } from '../studio.ts';
 import type { SavedScene } from './types.ts';
 
@@ -32,7 +32,7 @@ export function sceneHandlers({ session }: Studio): Handlers<'saveScene' | 'load
       return inTurn(join(folder, path), () =>
         answering<SavedScene>(async () => {
           await ensureFolder(join(folder, FOLDER));
-          await replaceFile(join(folder, path), (hidden) => writeFlushed(hidden, JSON.stringify(scene, null, 2)));
+          await atomicWrite(join(folder, path), JSON.stringify(scene, null, 2));
           return { ok: true, path };
         }),
       );
