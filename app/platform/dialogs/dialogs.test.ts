@@ -126,7 +126,8 @@ test('where one dialog program fails the other one asks', { skip: process.platfo
   await install('zenity', 'echo "cannot open display" >&2; exit 1');
   await assert.rejects(dialogs.message(MESSAGE), /could not show/);
   await install('kdialog', 'case "$*" in *getexisting*) echo /film;; *) exit 1;; esac');
-  assert.equal(await dialogs.openFolder({ title: 'Film', startIn: '/gone' }), '/film');
+  const twice = [1, 2].map(() => dialogs.openFolder({ title: 'Film', startIn: '/gone' }));
+  assert.deepEqual(await Promise.all(twice), ['/film', null], 'a second click opens no second dialog');
   assert.equal(await dialogs.message(MESSAGE), 1);
   assert.equal(await dialogs.saveFile({ title: 'Save', suggested: 'a.png' }), null);
 });

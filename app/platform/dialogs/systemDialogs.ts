@@ -33,12 +33,23 @@ export function systemDialogs(system: NodeJS.Platform, env: NodeJS.ProcessEnv): 
     const help = system === 'linux' ? ' ZEMRO needs zenity or kdialog for it, and a desktop to show it on.' : '';
     throw new Error(`The system could not show the dialog "${question.title}".${help}`, { cause: troubles });
   };
+  let isChoosing = false;
+  /** The window goes on while a dialog is open, and people click twice: the second click opens none. */
+  const choose = async (question: Question): Promise<string[]> => {
+    if (isChoosing) return [];
+    isChoosing = true;
+    try {
+      return await ask(question);
+    } finally {
+      isChoosing = false;
+    }
+  };
   return {
-    openFiles: (question) => ask({ ...question, ask: 'files', startIn: existing(question.startIn) }),
-    openFolder: async ({ title, startIn }) => (await ask({ ask: 'folders', title, startIn: existing(startIn) }))[0] ?? null,
-    openFolders: ({ title, startIn }) => ask({ ask: 'folders', title, startIn: existing(startIn), several: true }),
+    openFiles: (question) => choose({ ...question, ask: 'files', startIn: existing(question.startIn) }),
+    openFolder: async ({ title, startIn }) => (await choose({ ask: 'folders', title, startIn: existing(startIn) }))[0] ?? null,
+    openFolders: ({ title, startIn }) => choose({ ask: 'folders', title, startIn: existing(startIn), several: true }),
     saveFile: async (question) =>
-      (await ask({ ...question, ask: 'save', suggested: placed(question.suggested) }))[0] ?? null,
+      (await choose({ ...question, ask: 'save', suggested: placed(question.suggested) }))[0] ?? null,
     message: async (question) => Math.max(0, question.buttons.indexOf((await ask({ ...question, ask: 'message' }))[0])),
   };
 }

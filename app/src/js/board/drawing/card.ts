@@ -101,7 +101,7 @@ function cardMarkup(shot: Content): string {
     data-a0="@e" data-a1="s:${id}" data-a2="@t" data-click="handleCardClick" data-drop="handleShotAudioDrop"
     data-dragover="handleShotDragOver" data-dragover-a0="@e" data-dragover-a1="@t"
     data-dragleave="handleShotDragLeave" data-dragleave-a0="@e" data-dragleave-a1="@t"
-    data-dblclick="openLightbox" data-dblclick-a0="s:${id}">
+    data-dblclick="handleCardDblClick">
     <input type="checkbox" class="card-pick" title="Select / deselect shot" aria-label="Select shot" draggable="false"
       data-click="toggleSelectShot" data-pointerdown="" data-stop data-a0="s:${id}">
     <span class="badge" ${badge.full !== badge.short && html`data-tip="${badge.full}"`}>${badge.short}</span>

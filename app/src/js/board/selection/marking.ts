@@ -1,5 +1,5 @@
 import { boardShots } from '../../../../project/boardOrder.ts';
-import { findOperation, publish } from '../../common/operations.ts';
+import { callOperation, findOperation, publish } from '../../common/operations.ts';
 import { afterRender, showSelection } from '../drawing/index.ts';
 import { board, openProject, type BoardShot } from '../state.ts';
 import { showCount } from './bar.ts';
@@ -53,5 +53,10 @@ export function handleCardClick(event: MouseEvent, shotId: string): void {
   else toggleSelectShot(shotId);
 }
 
+/** Two quick clicks on one of the card's own controls mean that control. */
+function handleCardDblClick({ target }: MouseEvent, shotId: string): void {
+  if (!(target as Element).closest('button, input')) callOperation('openLightbox', shotId);
+}
+
 afterRender(showNumber);
-publish({ clearSelection, handleCardClick, toggleSelectShot });
+publish({ clearSelection, handleCardClick, handleCardDblClick, toggleSelectShot });
