@@ -22,3 +22,10 @@ export const BUILTIN_SHOT_TYPES: readonly { code: string; label: string }[] = Ob
   { code: 'LOW', label: 'Low Angle' },
   { code: 'HIGH', label: 'High Angle' },
 ]);
+
+/**
+ * The one entry of that list that says most of a shot's camera. Loading a film moves a viewpoint out
+ * of the size field, where the editor's list puts it.
+ */
+export const shotTypeOf = ({ cameraType, view }: { cameraType: string; view?: string }): string =>
+  cameraType || (BUILTIN_SHOT_TYPES.find(({ code }) => code === view)?.code ?? '');

@@ -106,6 +106,7 @@ test('a shot made and changed in the editor is in the film’s file as it was fi
 
   // Read anew, the shot opens as it was filled in; a few fields are changed, the others stay.
   await app.go('storyboard');
+  await shown(`.card[data-sid="${made.id}"] [data-tip="Shot type: POV"]`);
   await card(made.id, 'editShot');
   await shown('#sf-insertafter');
   assert.equal(await page.$eval('#sf-cameratype', (list) => (list as HTMLSelectElement).value), 'POV');

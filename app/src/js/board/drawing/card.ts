@@ -1,5 +1,6 @@
 import { compactHtml as html, escapeMarkup, markup, type Markup } from '../../../../core/escape.ts';
 import { asText, cutText, safeColour } from '../../../../core/values.ts';
+import { shotTypeOf } from '../../../../film/shotChoices.ts';
 import type { IconName } from '../../common/iconDrawings.ts';
 import '../../common/icons.ts';
 import { toSrc, toThumbSrc } from '../media.ts';
@@ -14,11 +15,12 @@ const LONGEST_TEXT = 300;
 type Content = ReturnType<typeof contentOf> & Pick<BoardShot, '_thumb'>;
 
 function contentOf(shot: BoardShot, anchors: ReadonlyMap<string, string>) {
-  const { id, type, status, title, cameraType, duration, src, srcLast, video, _cv } = shot;
+  const { id, type, status, title, duration, src, srcLast, video, _cv } = shot;
   const { characters } = openProject();
   const hasBoth = Boolean(src && video);
   return {
-    id, type, status, title, cameraType, src, video, _cv, hasBoth,
+    id, type, status, title, src, video, _cv, hasBoth,
+    camera: shotTypeOf(shot),
     badge: badgeTextFor(shot),
     desc: cutText(shot.desc, LONGEST_TEXT),
     seconds: duration > 0 ? duration : USUAL_SECONDS,
@@ -96,8 +98,8 @@ const CONTROLS = html`<div class="controls">
 </div>`.toString().split('\0');
 
 function cardMarkup(shot: Content): string {
-  const { id, title, desc, badge, cast, cameraType, seconds } = shot;
-  return html`<article class="card t-${shot.type} ${shot.playsClip && 'plays'}" data-sid="${id}" data-duration="${seconds}s" style="--seconds:${seconds}"
+  const { id, title, desc, badge, cast, camera, seconds } = shot;
+  return html`<article class="card t-${shot.type} ${shot.video && (shot.playsClip ? 'plays' : 'playable')}" data-sid="${id}" data-duration="${seconds}s" style="--seconds:${seconds}"
     data-a0="@e" data-a1="s:${id}" data-a2="@t" data-click="handleCardClick" data-drop="handleShotAudioDrop"
     data-dragover="handleShotDragOver" data-dragover-a0="@e" data-dragover-a1="@t"
     data-dragleave="handleShotDragLeave" data-dragleave-a0="@e" data-dragleave-a1="@t"
@@ -112,7 +114,7 @@ function cardMarkup(shot: Content): string {
     ${media(shot)}
     ${shot.video && !shot.playsClip && html`<button class="play" title="Play video fullscreen" aria-label="Play video"
       data-click="playShotVideo" data-stop data-a0="s:${id}"></button>`}
-    <span class="card-code">${cameraType && html`<b data-tip="Shot type: ${cameraType}">${cameraType}</b>`}</span>
+    <span class="card-code">${camera && html`<b data-tip="Shot type: ${camera}">${camera}</b>`}</span>
     <p class="card-heading ${title && 'has-title'}" ${title && html`data-tip="${desc}"`}>${title || desc}</p>
     <div class="card-actions">
       ${shot.hasNotes && html`<b class="chip glyph i-doc" data-tip="Notes attached"></b>`}

@@ -1,7 +1,7 @@
 import { cutText } from '../../../../core/values.ts';
 import { CAMERA_VIEWS } from '../../../../film/cameraVocab.ts';
 import { dialogueText, spokenIn, voDialogueOf } from '../../../../film/dialogue.ts';
-import { BUILTIN_SHOT_TYPES } from '../../../../film/shotChoices.ts';
+import { shotTypeOf } from '../../../../film/shotChoices.ts';
 import { newShot } from '../../../../project/newShot.ts';
 import type { Shot } from '../../../../project/records.ts';
 import type { ChosenMedia } from '../chooseMedia.ts';
@@ -31,7 +31,6 @@ const LONGEST_TITLE = 120;
 const USUAL_SECONDS = 3;
 
 const isView = (code: string): boolean => CAMERA_VIEWS.some((view) => view === code);
-const offeredView = (view?: string): string => BUILTIN_SHOT_TYPES.find(({ code }) => code === view)?.code ?? '';
 
 /** A shot as the editor shows it; one that is still to be made without a shot. */
 export function formOf(shot: Shot = newShot()): ShotForm {
@@ -40,8 +39,7 @@ export function formOf(shot: Shot = newShot()): ShotForm {
   return {
     code, type, status, desc, audio, notes, src, model, characters,
     title: title ?? '',
-    // Loading a film moves a viewpoint out of the size field, where the editor's one list puts it.
-    cameraType: shot.cameraType || offeredView(shot.view),
+    cameraType: shotTypeOf(shot),
     duration: String(duration),
     lockDur: Boolean(lockDur),
     spoken: rows ? { dialogue: dialogueText(rows) } : { vo: shot.vo, voSpeaker: shot.voSpeaker },
