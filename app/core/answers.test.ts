@@ -7,6 +7,8 @@ test('what the disk refuses is told in the user’s words', () => {
   const cases: [unknown, string][] = [
     [refused('ENOSPC', '/film/a.png'), 'The disk is full.'],
     [refused('EACCES', '/film/a.png'), 'Access denied: /film/a.png'],
+    [refused('EROFS', '/film/a.json.k3rn0d1d.tmp'), 'The disk is write-protected: /film/a.json'],
+    [refused('EROFS', '/film/a.json.tmp'), 'The disk is write-protected: /film/a.json'],
     [refused('EACCES'), 'EACCES: as the system says'],
     [refused('EIO', '/film/a.png'), 'EIO: as the system says'],
     ['a bare text', 'a bare text'],

@@ -20,12 +20,16 @@ const DISK_REFUSALS: Readonly<Record<string, string>> = Object.freeze({
   EBUSY: 'In use by another program',
 });
 
+/** Files are written under a name of the moment, which tells the user nothing. */
+const NAME_OF_THE_MOMENT = /(?<=\.\w+)(\.\w+)?\.tmp$/;
+
 export function messageOf(error: unknown): string {
   if (!(error instanceof Error)) return String(error);
   const { code, path } = error as { code?: unknown; path?: unknown };
   if (code === 'ENOSPC' || code === 'EDQUOT') return 'The disk is full.';
-  const refusal = typeof path === 'string' && DISK_REFUSALS[String(code)];
-  return refusal ? `${refusal}: ${path}` : error.message || error.name;
+  const refusal = DISK_REFUSALS[String(code)];
+  if (!refusal || typeof path !== 'string') return error.message || error.name;
+  return `${refusal}: ${path.replace(NAME_OF_THE_MOMENT, '')}`;
 }
 
 /** Runs an operation whose failure is an answer. */
