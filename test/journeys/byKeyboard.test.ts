@@ -60,7 +60,7 @@ test('a film is begun, told and put in order without a mouse', async (t) => {
   await press('Enter');
   await use('[data-click=editActMeta]');
   await write('#em-title', 'ACT 1 NIGHT');
-  await use('[data-click=saveActMeta]');
+  await press('Enter');
   await use('[data-click=addLayer]');
   await use('[data-click=addLayer]');
   await becomes('ACT 1 NIGHT | A | B');

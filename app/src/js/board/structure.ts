@@ -18,7 +18,8 @@ const UNASKED_KEY = 'zemro-skip-delete-act';
 
 const textField = (id: string, label: string, value: string, limit?: number): Markup => html`
   <label class="field"><span>${label}</span>
-    <input class="input" id="${id}" value="${value}" ${limit && html`maxlength="${limit}"`}></label>`;
+    <input class="input" id="${id}" value="${value}" ${limit && html`maxlength="${limit}"`}
+      data-keydown="saveForm" data-key="Enter" data-keydown-prevent></label>`;
 
 const textOf = (id: string): string => byId<HTMLInputElement>(id).value;
 
@@ -27,6 +28,8 @@ function openForm(title: string, fields: Markup, saves: string, id = ''): void {
     <button class="button" data-click="closeModal">Cancel</button>
     <button class="button accent" data-click="${saves}" data-a0="s:${id}">Save</button>`);
 }
+
+const saveForm = (): void => byId('modal-ftr').querySelector<HTMLElement>('.accent')!.click();
 
 export function editProjectMeta(): void {
   const { name, subtitle, color, description } = openProject();
@@ -131,6 +134,7 @@ export function deleteLayer(layerId: string): void {
 }
 
 publish({
+  saveForm,
   editProjectMeta, saveProjectMeta,
   addAct, toggleAct, editActMeta, saveActMeta, deleteAct,
   addLayer, editLayerMeta, saveLayerMeta, deleteLayer,

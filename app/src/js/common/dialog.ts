@@ -79,7 +79,12 @@ export function openModal(title: string | Markup, body: Markup, footer: Markup, 
   backdrop.replaceChildren(box);
   backdrop.classList.add('show');
   // Not at once: the key that opened the dialog would be typed into it.
-  setTimeout(() => (box.querySelector<HTMLElement>(FIRST_FIELD) ?? box).focus(), 20);
+  setTimeout(() => {
+    const field = box.querySelector<HTMLInputElement | HTMLTextAreaElement>(FIRST_FIELD);
+    (field ?? box).focus();
+    // As the Tab key does: a name is mostly replaced, a text is not.
+    if (field instanceof HTMLInputElement) field.select();
+  }, 20);
   refocus();
 }
 
