@@ -90,10 +90,11 @@ test('opening another film leaves the one before; opening the same one again doe
   assert.deepEqual(left, []);
   assert.equal(studio.session.epoch, 2);
 
-  await Promise.all([api.openProject(B.id, { stay: true }), api.openProject(A.id, { stay: true }), api.openProject(B.id, { stay: true })]);
-  assert.deepEqual(left, [A.folder, B.folder, A.folder]);
-  assert.deepEqual([A, B].map(({ folder }) => existsSync(lockOf(folder))), [false, true]);
-  assert.equal(studio.session.current?.projectFolder, B.folder);
+  await api.openProject(B.id, { stay: true });
+  assert.deepEqual(left, [A.folder]);
+  await Promise.all([A, B, A, B, A].map(async ({ id }) => api.openProject(id, { stay: true })));
+  const locked = [A, B].map(({ folder }) => folder).filter((folder) => existsSync(lockOf(folder)));
+  assert.deepEqual(locked, [studio.session.current?.projectFolder]);
 
   // The user may have gone on before the board was there.
   studio.show = () => new Promise(() => undefined);

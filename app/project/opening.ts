@@ -51,6 +51,7 @@ export function createOpening(studio: Studio) {
     if (folder) await Promise.race([releaseLock(folder), wait(RELEASE_WITHIN_MS, undefined, { ref: false })]);
   });
 
+  /** Runs one at a time: two that overlap would leave a folder locked that is not open. */
   async function enter(id: number, folder: string, force: boolean): Promise<Opening> {
     const user = session.current;
     if (!(await acquireLock(folder, { force }))) {
@@ -91,21 +92,20 @@ export function createOpening(studio: Studio) {
       const error = `This project's lock looks stale (last held by ${holder}) — but it may still be open elsewhere.`;
       return { ...refuse(error), stale: true };
     }
-    return enter(id, folder, lock.stale !== undefined);
+    return inTurn('', () => enter(id, folder, lock.stale !== undefined));
   }
 
   async function openForce(id: number): Promise<Opening> {
     const folder = database.getProjectLink(id)?.folder_path;
     return folder && session.current && (await isFolder(folder))
-      ? enter(id, folder, true)
+      ? inTurn('', () => enter(id, folder, true))
       : refuse('Cannot open: link or folder missing');
   }
 
-  return (id: number, { stay }: OpenOptions = {}, force = false): Promise<Opening> =>
+  return (id: number, options?: OpenOptions | null, force = false): Promise<Opening> =>
     answering(async () => {
-      // Two that overlap would leave a folder locked that is not open.
-      const answer = await inTurn('', () => (force ? openForce(id) : open(id)));
-      if (answer.ok && !stay) await studio.show('storyboard');
+      const answer = await (force ? openForce(id) : open(id));
+      if (answer.ok && !options?.stay) await studio.show('storyboard');
       return answer;
     });
 }

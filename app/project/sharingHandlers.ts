@@ -18,13 +18,13 @@ export const sharingHandlers = ({ platform, session }: Studio): Handlers<'collec
       return chosen ? collectToFolder(folder, chosen, options ?? {}) : refuse(CANCELLED);
     }),
 
-  async pdfPrepareImages(paths, { maxDim, quality } = {}) {
+  async pdfPrepareImages(paths, options) {
     const folder = openFolder(session);
     if (!folder) return {};
     const resolveAbs = (path: string): string | null => {
       const file = resolve(folder, path);
       return isWithin(folder, file) ? file : null;
     };
-    return compressImagesForPdf(paths, { resolveAbs, maxDim, quality });
+    return compressImagesForPdf(paths, { ...options, resolveAbs });
   },
 });
