@@ -48,7 +48,7 @@ export const temporaryPath = (folder: string): string => join(folder, TEMPORARY)
 export async function stateOf(path: string): Promise<string> {
   const file = await ifThere(stat(path, { bigint: true }));
   // Some drives keep times to the second or two; the file's number tells its replacement from it all the same.
-  return file ? `${file.ino} ${file.size} ${file.mtimeNs}` : '';
+  return file ? `${file.dev} ${file.ino} ${file.size} ${file.mtimeNs}` : '';
 }
 
 /** A damaged file is kept beside the one that takes its place: somebody may still make something of it. */
@@ -57,6 +57,13 @@ export const setAside = (folder: string): Promise<void> =>
 
 export const unreachable = (folder: string, cause?: unknown): Error =>
   new Error(`Project folder is not reachable: ${folder}`, { cause });
+
+/** Whether all that is left of a film's drive is the empty folder it was mounted on, which lies on another drive. */
+export async function isUnmounted(folder: string): Promise<boolean> {
+  const state = memoryOf(folder).seen?.state;
+  const place = state && (await ifThere(stat(folder, { bigint: true })));
+  return Boolean(place && !state.startsWith(`${place.dev} `));
+}
 
 export type Found = { content?: Buffer; state: string };
 

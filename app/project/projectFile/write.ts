@@ -10,8 +10,8 @@ import { digestOf, isNewerFormat, projectIn } from './content.ts';
 import { inSlices } from './inSlices.ts';
 import { refuseForeignLock } from './lock.ts';
 import {
-  countsOf, findProject, memoryOf, projectPath, setAside, stateOf, temporaryPath, unreachable, type Counts, type Memory,
-  type Seen,
+  countsOf, findProject, isUnmounted, memoryOf, projectPath, setAside, stateOf, temporaryPath, unreachable, type Counts,
+  type Memory, type Seen,
 } from './memory.ts';
 import { storedForm } from './storedForm.ts';
 
@@ -90,6 +90,7 @@ export async function writeProject(folder: string, project: Dict, rev?: string):
       const known = memory.seen?.state === state ? memory.seen.rev : digestOf(content);
       return saved(memory, { rev: known, state }, counts);
     }
+    if (!replaced && (await isUnmounted(folder))) throw unreachable(folder);
     const digest = digestOf(content);
     const found = replaced && digestOf(replaced);
     let isDamaged = false;
