@@ -10,7 +10,7 @@ test('what the disk refuses is told in the user’s words', () => {
     [refused('EROFS', '/film/a.json.k3rn0d1d.tmp'), 'The disk is write-protected: /film/a.json'],
     [refused('EROFS', '/film/a.json.tmp'), 'The disk is write-protected: /film/a.json'],
     [refused('EACCES'), 'EACCES: as the system says'],
-    [refused('EIO', '/film/a.png'), 'EIO: as the system says'],
+    [refused('EXDEV', '/film/a.png'), 'EXDEV: as the system says'],
     ['a bare text', 'a bare text'],
   ];
   for (const [error, sentence] of cases) assert.equal(messageOf(error), sentence);

@@ -18,6 +18,10 @@ const DISK_REFUSALS: Readonly<Record<string, string>> = Object.freeze({
   EPERM: 'Access denied',
   EROFS: 'The disk is write-protected',
   EBUSY: 'In use by another program',
+  EEXIST: 'This name is taken',
+  ENOTDIR: 'A file is in the way',
+  ENAMETOOLONG: 'This name is too long',
+  EIO: 'The disk does not answer',
 });
 
 /** Files are written under a name of the moment, which tells the user nothing. */

@@ -40,7 +40,7 @@ async function created(api: ReturnType<typeof libraryHandlers>, wish: NewProject
 test('a film’s name becomes a folder every system can hold', () => {
   const cases: [string, string][] = [
     ['Lower  Line: Part 1/2', 'Lower Line_ Part 1_2'], ['Straße 🎬', 'Straße 🎬'], ['?.', '_'], [' . . ', 'Untitled'],
-    ['con', 'con_'], ['LPT9', 'LPT9_'], ['console', 'console'],
+    ['Reel\t1\0', 'Reel 1_'], ['con', 'con_'], ['LPT9', 'LPT9_'], ['console', 'console'],
     [`${'a'.repeat(79)}. b`, 'a'.repeat(79)], [`${'a'.repeat(79)}🎬`, 'a'.repeat(79)],
   ];
   for (const [name, folder] of cases) assert.equal(folderNameFor(name), folder, name);

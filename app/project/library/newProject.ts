@@ -40,8 +40,8 @@ const RESERVED = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])$/i;
 /** The name of a film as that of a folder which every system can hold. */
 export function folderNameFor(name: string): string {
   const folder = name
-    .replace(/[<>:"|?*\\/]/g, '_')
     .replace(/\s+/g, ' ')
+    .replace(/[<>:"|?*\\/\p{Cc}]/gu, '_')
     .trim()
     .slice(0, 80)
     // Windows drops final dots and blanks, and would not find the folder again; nor is half a character a name.
