@@ -33,6 +33,7 @@ const flags = (options: WindowOptions, port: number): string[] => [
   '--enable-unsafe-swiftshader',
   '--autoplay-policy=no-user-gesture-required',
   '--block-new-web-contents',
+  '--disable-pinch',
   // The studio is no browser: nothing is looked up, synchronised, translated or restored.
   '--no-first-run',
   '--no-default-browser-check',

@@ -43,6 +43,16 @@ function onKey(event: KeyboardEvent): void {
   localStorage.setItem(ZOOM_KEY, String(level));
 }
 
+/** The browser's own zoom, by Ctrl and the wheel, would last and could not be undone by the keys here. */
+const refuseZoom = (event: Event): void => event.preventDefault();
+
+/** Listened for only while Ctrl is down: the browser waits for such a listener before it scrolls. */
+function guardWheel(event: Event): void {
+  if (event instanceof KeyboardEvent && event.key !== 'Control') return;
+  if (event.type === 'keydown') window.addEventListener('wheel', refuseZoom, { passive: false });
+  else window.removeEventListener('wheel', refuseZoom);
+}
+
 /** The browser's menu would reload, print and inspect the page; over a field it cuts, pastes and spells. */
 function onMenu(event: Event): void {
   if (!(event.target instanceof Element && event.target.closest(`${TEXT_FIELDS}, [contenteditable]`))) event.preventDefault();
@@ -92,6 +102,7 @@ function refuseDrag(event: DragEvent): void {
 }
 
 window.addEventListener('keydown', onKey, true);
+for (const type of ['keydown', 'keyup', 'blur']) window.addEventListener(type, guardWheel, true);
 window.addEventListener('contextmenu', onMenu);
 window.addEventListener('resize', keepSize);
 window.addEventListener('click', onLink);
