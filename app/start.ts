@@ -29,7 +29,8 @@ export async function startStudio(start: Start): Promise<void> {
   if (!lock) process.exit(0);
 
   await migrateUserDataOnce(start.folders.appData);
-  const folder = mkdir(userData, { recursive: true });
+  // Closed to others on this machine: its files hold accounts and a token.
+  const folder = mkdir(userData, { recursive: true, mode: 0o700 });
   const window = start.args.includes('--mcp-selfcheck') ? null : folder.then(() => start.openWindow(userData));
   // Awaited, and its failure told, once the studio behind it stands.
   window?.catch(() => undefined);

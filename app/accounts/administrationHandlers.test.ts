@@ -89,7 +89,7 @@ test('a full reset leaves no account, key or preset, and starts the studio anew'
   const { studio, admin, accounts } = await signedIn(t);
   const inside = (name: string): string => join(studio.userData, name);
   for (const folder of ['director-prompts', 'crashes', '3d-library']) await mkdir(inside(folder));
-  for (const name of [...KEY_FILES, 'image-gen.log', 'image-gen.log.1', 'director-prompts/mine.json']) {
+  for (const name of [...KEY_FILES, 'image-gen.log', 'image-gen.log.1', 'director-prompts/mine.json', 'carry-over-under-way']) {
     await writeFile(inside(name), 'x');
   }
   t.mock.timers.enable({ apis: ['setTimeout'] });

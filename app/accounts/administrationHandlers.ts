@@ -4,6 +4,7 @@ import { answering, refuse, type Answer } from '../core/answers.ts';
 import { textOrEmpty } from '../core/values.ts';
 import type { Handlers } from '../bridge/requests.ts';
 import { keyFiles } from '../settings/keyFiles.ts';
+import { CARRY_OVER_MARKER } from '../shell/carryOver.ts';
 import type { Studio } from '../studio.ts';
 import { signOut } from './accountHandlers.ts';
 import { DATABASE_FILE } from './database.ts';
@@ -80,8 +81,9 @@ export function administrationHandlers(studio: Studio): Handlers<AdministrationM
 
     fullReset: () =>
       asAdmin(() => {
-        // The accounts go last: until everything secret is gone, an administrator can try again.
-        const left = [SAVED_SIGN_IN_FILE, ...keyFiles()].filter((name) => !isRemoved(name));
+        // The accounts go last: until everything secret is gone, an administrator can try again. An
+        // unfinished carry-over would bring earlier ones back.
+        const left = [CARRY_OVER_MARKER, SAVED_SIGN_IN_FILE, ...keyFiles()].filter((name) => !isRemoved(name));
         if (!left.length && !isRemoved(DATABASE_FILE)) left.push(DATABASE_FILE);
         if (left.length) {
           return refuse(`The reset is not complete: ${left.join(', ')} could not be removed. Close whatever uses it and try again.`);

@@ -6,7 +6,7 @@ export const APP_NAME = 'ZEMRO';
 const LEGACY_NAME = 'PLANQUET';
 
 /** Lies in the new folder while not everything has arrived there. */
-const MARKER = 'carry-over-under-way';
+export const CARRY_OVER_MARKER = 'carry-over-under-way';
 
 /** Caches and logs that come back by themselves, at any depth. */
 const SKIPPED = new Set([
@@ -54,10 +54,10 @@ async function copyMissing(from: string, to: string): Promise<string[]> {
 export async function migrateUserDataOnce(appData: string): Promise<void> {
   const old = join(appData, LEGACY_NAME);
   const current = join(appData, APP_NAME);
-  const marker = join(current, MARKER);
+  const marker = join(current, CARRY_OVER_MARKER);
   try {
     if (!(await exists(old)) || ((await exists(current)) && !(await exists(marker)))) return;
-    await mkdir(current, { recursive: true });
+    await mkdir(current, { recursive: true, mode: 0o700 });
     await writeFile(marker, '');
     const failures = await copyMissing(old, current);
     if (failures.length) throw new Error(failures.join('; '));

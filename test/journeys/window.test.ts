@@ -35,7 +35,6 @@ test('pages neither leave the studio nor reach outside it', async () => {
   await app.page.evaluate(() => void new WebSocket('ws://example.com/line'));
   // Where it came from is forgotten a moment after a page is there.
   await app.page.waitForFunction(() => history.length === 1);
-  await app.page.waitForFunction(() => history.length === 1);
   await app.page.evaluate(() => history.back());
   await wait(200);
   assert.equal(reached, 'blocked');
