@@ -38,7 +38,8 @@ export async function steerWindow(
     if (url.startsWith('http')) host?.openOutside(url);
   });
   await Promise.all([
-    isVisible && maximise(tab),
+    // Where the desktop arranges windows itself, it stays as it is.
+    isVisible && maximise(tab).catch(() => undefined),
     ...(['Page.enable', 'Runtime.enable', 'Log.enable', 'Inspector.enable'] as const).map((domain) => tab.send(domain)),
     guardNavigation(tab, (url) => host?.openOutside(url)),
     browser.send('Browser.grantPermissions', { origin: ORIGIN, permissions: ['audioCapture'] }),
