@@ -7,7 +7,6 @@ export type EventPayloads = {
   'project:lockWarning': { folderPath: string };
   'project:externalChange': { folder: string };
   'storyboardPdf:progress': Dict;
-  'media:progress': { done: number; total: number };
   'title-shots-progress': { done: number; total: number };
   'image:progress': Dict & { shotId: string };
   'batch:progress': Dict;
@@ -32,7 +31,6 @@ export const EVENTS = Object.freeze({
   onLockWarning: 'project:lockWarning',
   onProjectExternalChange: 'project:externalChange',
   onStoryboardPdfProgress: 'storyboardPdf:progress',
-  onMediaProgress: 'media:progress',
   onTitleShotsProgress: 'title-shots-progress',
   onImageProgress: 'image:progress',
   onBatchProgress: 'batch:progress',

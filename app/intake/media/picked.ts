@@ -66,7 +66,6 @@ export async function bringIn(studio: Studio, paths: readonly string[]): Promise
   const shrinking = shrinkingOf(studio);
   const hasLeft = sessionMark(studio.session);
   const inTurn = limited(AT_ONCE);
-  let done = 0;
 
   async function resolveImagePathAsync(path: string): Promise<PickedMedia> {
     const media = resolveImagePath(path, folder);
@@ -76,13 +75,7 @@ export async function bringIn(studio: Studio, paths: readonly string[]): Promise
     const copy = shrinking && !hasLeft() && (await tryResizeImageOnImport(path, shrinking));
     return copy ? resolveImagePath(copy, folder) : media;
   }
-  return Promise.all(
-    paths.map(async (path) => {
-      const media = await inTurn(() => resolveImagePathAsync(path));
-      studio.send('media:progress', { done: (done += 1), total: paths.length });
-      return media;
-    }),
-  );
+  return Promise.all(paths.map((path) => inTurn(() => resolveImagePathAsync(path))));
 }
 
 async function mediaProblem(path: string): Promise<string | null> {

@@ -1,4 +1,3 @@
-import { api } from '../../common/api.ts';
 import { progressToast } from '../../common/toast.ts';
 
 const TELL_EVERY = 10;
@@ -18,6 +17,3 @@ export async function telling<T>(work: Promise<T>, message = ''): Promise<T> {
     notice.end();
   }
 }
-
-// The main process looks at every file, and makes smaller copies of large pictures.
-api.onMediaProgress(({ done, total }) => tellProgress(done, total));
