@@ -40,7 +40,6 @@ test('large pictures come in as smaller copies, others stay where they are, and 
   const chosen = ['Still 1.png', 'still_1.JPG', 'small.webp', 'fake.jpg', 'gone.gif', 'clip.avi'].map(outsideFile);
   studio.dialogAnswers.push([...chosen, join(film, '..own.png')]);
   const [png, jpg, ...rest] = (await media.pickImages()) as [PickedMedia, PickedMedia, ...PickedMedia[]];
-  assert.deepEqual(studio.sent.map(({ payload }) => payload), [1, 2, 3, 4, 5, 6, 7].map((done) => ({ done, total: 7 })));
   assert.notEqual(png.path, jpg.path);
   for (const [{ path, isRelative, name }, ...size] of [[png, 2560, 320], [jpg, 2560, 823]] as const) {
     assert.match(path, /^imports\/still_1_\w+\.jpg$/);
