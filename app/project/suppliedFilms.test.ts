@@ -19,7 +19,7 @@ test('the templates and the sample are whole films of the length they promise', 
     ['templates/commercial-30s.json', 30, true],
     ['templates/music-video.json', 42, true],
     ['templates/short-film.json', 57, false],
-    ['sample-project/zolt-project.json', 75, false],
+    ['sample-project/zolt-project.json', 40, false],
   ];
   for (const [file, length, whateverTheCut] of films) {
     const project = normalizeProject(runMigrations(JSON.parse(readFileSync(APP + file, 'utf8')) as Dict));

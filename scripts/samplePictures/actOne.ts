@@ -1,14 +1,14 @@
 import {
-  brushed, chalk, dot, edged, fill, glow, group, haze, lit, oneOf, picture, random, round, shadow, solid, stroke, times,
+  brushed, chalk, dot, edged, fill, glow, group, lit, oneOf, picture, random, round, shadow, solid, stroke, times,
   type Mark, type Point,
 } from './brush.ts';
-import { mitten } from './hands.ts';
+import { mitten } from './mitten.ts';
 import {
-  DARK_BOARD, DUSK, EMBER, FLAME, FROST, INK, LAMP, MIST, NIGHT, PINE, SLATE, SNOW, STEEL, UMBER, WHITE,
+  DARK_BOARD, DARK_RED, EMBER, FLAME, FROST, INK, LAMP, MIST, NIGHT, SLATE, SNOW, STEEL, WHITE,
 } from './palette.ts';
 import { lantern, nela, tobias } from './people.ts';
-import { forest, pole, rail, signalBox, snowfall, snowfield, spruce } from './scenery.ts';
-import { hook, roomWindow, signalRoom } from './signalRoom.ts';
+import { pole, rail, signalBox, snowfall, snowfield, spruce } from './scenery.ts';
+import { backWall, hook, lever, roomWindow } from './signalRoom.ts';
 
 function pass(): string {
   const valley = round([-80, 300], [200, 250], [520, 215], [900, 190], [1360, 240], [1360, 800], [-80, 800]);
@@ -54,120 +54,69 @@ function pass(): string {
 }
 
 function highHook(): string {
-  const lamp: Point = [688, 190];
+  const lamp: Point = [600, 170];
   const grandfather = tobias({
-    at: [880, 672], size: 3.25, seen: 'side', mirrored: true, headBack: -8,
-    neck: [8, -131], arms: [[[22, -112], [20, -88]], [[26, -148], [52, -163]]],
+    at: [930, 968], size: 5.3, seen: 'side', mirrored: true, headBack: -6, stick: [[27, -88], [31, 0]],
+    neck: [8, -131], arms: [[[20, -112], [27, -88]], [[30, -150], [59, -166]]],
   });
   const girl = nela({
-    at: [560, 676], size: 3.25, seen: 'side', neck: [4, -76], hip: [0, -44], headBack: 26,
-    arms: [[[-10, -60], [-14, -46]], [[14, -92], [25, -112]]], legs: [[[-5, -24], [-7, -6]], [[5, -24], [4, -6]]],
+    at: [390, 968], size: 5.3, seen: 'side', neck: [4, -76], hip: [0, -44], headBack: 26,
+    arms: [[[-10, -60], [-14, -46]], [[-8, -58], [-13, -42]]],
   });
+  const reaching = mitten([514, 388], 0.62, 30);
   return picture(
     INK,
-    signalRoom({ lamp, strength: 1 }),
-    roomWindow(130, 150, 270, 230),
-    shadow(lamp, 1.22, grandfather, girl),
-    hook([700, 128], 3),
-    lit([-5, -3], LAMP, grandfather),
-    lantern([688, 140], 3.4),
-    lit([4, -5], LAMP, girl),
-  );
-}
-
-function outOfReach(): string {
-  return picture(
-    DARK_BOARD,
-    brushed([640, 360, 760, 1500, 90], [70, 480, 60], [UMBER, DARK_BOARD, INK]),
-    glow([900, 150], 900, LAMP, 0.75),
-    lantern([905, -190], 15),
-    lit([7, -8], LAMP, mitten([470, 500], 2.7, 36)),
-  );
-}
-
-function spruceFalls(): string {
-  const foot: Point = [330, 560];
-  return picture(
-    NIGHT,
-    group(
-      'transform="rotate(-8 640 360) translate(-90 -60) scale(1.14)"',
-      brushed([640, 200, 1700, 700, 24], [130, 560, 50], [INK, SLATE, NIGHT, MIST]),
-      forest([-20, 470], [1340, 440], 26, [190, 150], [NIGHT, DUSK]),
-      signalBox([1120, 462], 0.7),
-      snowfield(
-        round([-100, 470], [300, 500], [800, 455], [1400, 470], [1400, 900], [-100, 900]), MIST,
-        brushed([640, 620, 1500, 380, -3], [90, 460, 40], [FROST, SLATE, SNOW, MIST]),
-      ),
-      solid(
-        rail([[-60, 640], [600, 600], [1380, 575]], [12, 12], SNOW),
-        rail([[-60, 700], [600, 650], [1380, 614]], [14, 14], SNOW),
-        pole([980, 560], 360),
-      ),
-      group(`transform="rotate(57 ${foot[0]} ${foot[1]})"`, solid(spruce(foot, 760, INK, SNOW))),
-      solid(
-        fill(edged([290, 590], [296, 520], [312, 548], [322, 500], [336, 540], [352, 512], [364, 590]), PINE),
-        fill(edged([262, 600], [288, 566], [330, 590], [372, 568], [400, 604]), SNOW),
-        // The wires are about to go.
-        stroke([[850, 236], [800, 300], [700, 300]], [4, 4, 3], INK),
-        stroke([[1100, 236], [1200, 300], [1400, 250]], [4, 4], INK),
-      ),
-      // What lay on the branches stays behind in the air.
-      times(7, (i) => haze([foot[0] + 40 + i * 88, foot[1] - 150 - i * 62], 150 - i * 9, [FROST, MIST], 0.35)),
-      solid(times(130, () => {
-        const [along, up] = [random(0.05, 1), random(0, 1) ** 2 * 190];
-        const clump: Point = [foot[0] + along * 640 - up * 0.3, foot[1] - 90 - along * 400 - up];
-        return dot(clump, random(2, 15) * (1 - up / 260), oneOf([SNOW, FROST, SNOW]), random(0.6, 1));
-      })),
-      chalk(times(60, () => {
-        const [along, up] = [random(0.1, 1), random(20, 190)];
-        const [x, y] = [foot[0] + along * 640 - up * 0.4, foot[1] - along * 410 - up];
-        return stroke([[x, y], [x + random(4, 26), y + random(10, 44)]], [1, random(4, 12)], SNOW, random(0.5, 1));
-      })),
+    backWall(94),
+    glow(lamp, 900, LAMP, 0.62),
+    roomWindow(54, 70, 270, 250),
+    solid(
+      [1096, 1168, 1240].map((x, i) => lever([x, 478], 5, i === 2 ? DARK_RED : INK)),
+      fill(edged([640, -20], [742, -20], [746, 740], [636, 740]), DARK_BOARD),
+      stroke([[649, -20], [646, 320], [644, 740]], [10, 8, 3], EMBER, 0.8),
     ),
-    snowfall(150, -1.6, 30, 8),
+    shadow(lamp, 1.2, grandfather, reaching, girl),
+    hook([648, 72], 4.4),
+    lit([-6, -4], LAMP, grandfather),
+    lantern([608, 94], 5.3),
+    lit([5, -7], LAMP, reaching), lit([5, -7], LAMP, girl),
   );
 }
 
 function wireSnaps(): string {
-  const spark: Point = [700, 270];
+  const spark: Point = [700, 360];
+  const around = (turn: number, reach: number): Point => [
+    spark[0] + Math.cos(turn) * reach, spark[1] + Math.sin(turn) * reach,
+  ];
   return picture(
     FROST,
     brushed([640, 360, 1500, 900, -32], [90, 700, 70], [SNOW, WHITE, MIST, FROST], 0.8),
     chalk(times(44, (i) => {
       const turn = (i / 44) * Math.PI * 2 + random(-0.06, 0.06);
-      const ray = (reach: number): Point => [spark[0] + Math.cos(turn) * reach, spark[1] + Math.sin(turn) * reach];
-      return stroke([ray(random(50, 120)), ray(random(240, 620))], [random(10, 26), 2], i % 3 ? WHITE : LAMP, 0.95);
-    })),
-    solid(
-      stroke([[300, 800], [330, 300], [344, -60]], [96, 84, 78], INK),
-      stroke([[60, 214], [340, 190], [640, 176]], [44, 44, 40], INK),
-      [110, 560].map((x) => [
-        stroke([[x, 190], [x + 2, 120]], [16, 14], INK),
-        dot([x + 2, 112], 34, NIGHT, 0.7),
-        dot([x + 2, 78], 26, SLATE, 0.8),
-      ]),
-      stroke([[-40, 40], [60, 70], [112, 82]], [9, 9], INK),
-      stroke([[562, 84], [650, 120], [690, 250]], [9, 9, 8], INK),
-      stroke(
-        [
-          [720, 290], [800, 410], [920, 420], [1000, 320], [1110, 300], [1170, 410], [1130, 540], [1210, 660],
-          [1340, 690],
-        ],
-        [7, 9, 9, 9, 8], INK,
-      ),
-    ),
-    glow(spark, 260, FLAME),
-    solid(fill(edged(...times(18, (i): Point => {
-      const [turn, reach] = [(i / 18) * Math.PI * 2, i % 2 ? 26 : random(70, 130)];
-      return [spark[0] + Math.cos(turn) * reach, spark[1] + Math.sin(turn) * reach];
-    })), WHITE)),
-    chalk(times(30, () => {
-      const [x, fall] = [spark[0] + random(-160, 260), random(60, 380)];
       return stroke(
-        [[x, spark[1] + fall], [x + random(-10, 20), spark[1] + fall + random(12, 40)]], [random(4, 10), 1], EMBER,
+        [around(turn, random(60, 140)), around(turn, random(340, 820))], [random(14, 34), 2],
+        i % 3 ? WHITE : LAMP, 0.95,
+      );
+    })),
+    // The crown of the spruce comes down on the wire.
+    group('transform="translate(1560 -410) rotate(228) scale(3.3)"', solid(spruce([0, 0], 352, INK, SNOW))),
+    solid(
+      stroke([[-40, 596], [200, 584], [470, 570]], [112, 112, 104], INK),
+      stroke([[290, 560], [290, 400]], [40, 36], INK),
+      dot([290, 408], 104, NIGHT, 0.62), dot([290, 330], 84, SLATE, 0.74), dot([290, 262], 52, SLATE, 0.8),
+      stroke([[226, 296], [250, 276], [290, 268]], [4, 14, 4], FROST),
+      stroke([[-40, 250], [120, 296], [214, 338], [290, 350], [372, 336]], [20, 20, 20, 20, 20], INK),
+      stroke([[364, 338], [470, 300], [580, 330], [680, 352]], [20, 18, 16, 8], INK),
+      stroke([[722, 380], [800, 520], [930, 560], [1040, 500], [1180, 560], [1340, 740]], [8, 16, 18, 18, 20], INK),
+    ),
+    glow(spark, 380, FLAME),
+    solid(fill(edged(...times(18, (i) => around((i / 18) * Math.PI * 2, i % 2 ? 36 : random(90, 180)))), WHITE)),
+    chalk(times(34, () => {
+      const [x, fall] = [spark[0] + random(-200, 300), random(80, 340)];
+      return stroke(
+        [[x, spark[1] + fall], [x + random(-10, 20), spark[1] + fall + random(16, 56)]], [random(6, 14), 1], EMBER,
       );
     })),
   );
 }
 
-export const actOne = { S01: pass, S02: highHook, S02A: outOfReach, S03: spruceFalls, S03A: wireSnaps };
+export const actOne = { S01: pass, S02: highHook, S03: wireSnaps };

@@ -177,7 +177,7 @@ const BRUSHES =
   '<feComposite in="SourceGraphic" in2="holes" operator="in"/></filter>' +
   `<filter id="bristles" ${AREA}>${noise('0.004 0.11', 2, 9)}${through(6, -2.1)}` +
   '<feComposite in="SourceGraphic" in2="holes" operator="in"/></filter>' +
-  `<filter id="shadow" ${AREA}><feColorMatrix values="0 0 0 0 .05 0 0 0 0 .05 0 0 0 0 .08 0 0 0 .45 0"/>` +
+  `<filter id="shadow" ${AREA}><feColorMatrix values="0 0 0 0 .07 0 0 0 0 .04 0 0 0 0 .04 0 0 0 .5 0"/>` +
   '<feGaussianBlur stdDeviation="3"/></filter>';
 
 /** Uneven edges need something to take from beyond the frame; whoever renders a picture cuts this margin off. */

@@ -32,7 +32,7 @@ async function draw(folder: string, pictures: Record<string, () => string>): Pro
 
 /** The whole film as patches of colour, in its order: where it is cold, and where it is warm. */
 async function colourScript(): Promise<void> {
-  const [columns, wide, tall] = [6, 160, 120];
+  const [columns, wide, tall] = [4, 240, 180];
   const patches = Object.keys(storyboard).map(async (code, i) => ({
     input: await sharp(await sharp(`${FOLDER}storyboard/${code}.webp`).resize(8, 6, { fit: 'fill' }).png().toBuffer())
       .resize(wide - 8, tall - 8, { fit: 'fill' })

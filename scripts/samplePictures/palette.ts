@@ -1,15 +1,12 @@
 /** Cold night, snow, lamplight, and one red: nothing else is in the film. */
 
-export const SOOT = '#0a1016';
 export const INK = '#0f1820';
 export const PITCH = '#16222f';
 export const NIGHT = '#1d2e40';
-export const IRON = '#2a3a48';
 export const DUSK = '#2a4056';
 export const SLATE = '#3b556c';
 export const STEEL = '#57708a';
 export const MIST = '#7d95a6';
-export const STEAM = '#93a8b6';
 export const FROST = '#b5c4cc';
 export const SNOW = '#e9ebe6';
 export const WHITE = '#ffffff';

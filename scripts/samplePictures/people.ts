@@ -1,9 +1,7 @@
+import { brushed, dot, edged, fill, glow, round, solid, stroke, within, type Mark, type Point } from './brush.ts';
 import {
-  brushed, dot, edged, fill, glow, round, solid, stroke, within, type Mark, type Point,
-} from './brush.ts';
-import {
-  BRIGHT_RED, DARK_BOARD, DARK_RED, DARK_SKIN, EMBER, FLAME, FROST, HAIR, INK, LAMP, MIST, NIGHT, RED, SKIN, SLATE,
-  SNOW, STEEL,
+  BRIGHT_RED, DARK_BOARD, DARK_RED, DARK_SKIN, EMBER, FLAME, FROST, HAIR, INK, LAMP, LIT_SKIN, MIST, NIGHT, RED, SKIN,
+  SLATE, SNOW, STEEL,
 } from './palette.ts';
 
 /** Nela is 100 units tall from her boots to her cap, and her grandfather 160. Upwards is negative. */
@@ -21,8 +19,8 @@ export type Pose = Partial<Joints> & {
   /** Pixels to a unit. */
   size: number;
   mirrored?: boolean;
-  /** From behind, unless from the side. */
-  seen?: 'side';
+  /** From behind, unless from elsewhere. */
+  seen?: 'side' | 'front';
   /** Which way scarf and coat blow, and how far. */
   wind?: number;
   /** How far the head is thrown back, in degrees. */
@@ -137,27 +135,54 @@ const TOBIAS: Build = {
   shoulders: 13, hips: 6, sleeve: [16, 13, 10], leg: [15, 12, 10], hand: SKIN,
 };
 
+/** Nela's face as she looks at us, ten units from its middle to its edge. */
+export const openFace = (on: Place, s: number): Mark => [
+  fill(round(on(-10.6, -5), on(0, -11), on(10.6, -5), on(11.4, 3), on(9, 7.5), on(-9, 7.5), on(-11.4, 3)), HAIR),
+  fill(
+    round(
+      on(-10, -2.7), on(-7.7, -8.5), on(0, -10.2), on(7.7, -8.5), on(10, -2.7), on(8.3, 5), on(0, 9.8), on(-8.3, 5),
+    ),
+    LIT_SKIN,
+  ),
+  fill(round(on(-10, -2.7), on(-7.7, -7.5), on(-4.8, -0.8), on(-3.8, 6.9), on(-8.3, 5)), SKIN),
+  [-4.2, 4.2].map((x) => [
+    dot(on(x, -0.8), 1.25 * s, INK, 1.25), dot(on(x + 0.3, -1.6), 0.48 * s, FLAME),
+    stroke([on(x * 1.5, -3.4), on(x, -4.9), on(x * 0.55, -4.8)], [0.3 * s, 0.8 * s, 0.3 * s], HAIR),
+  ]),
+  stroke([on(-1, 1.9), on(0, 2.9), on(1.2, 2.1)], [0.3 * s, 0.7 * s, 0.3 * s], DARK_SKIN),
+  fill(round(on(-1, 5.8), on(0.2, 5.3), on(1.3, 5.8), on(0.2, 6.7)), DARK_SKIN),
+  [-6.9, 6.9].map((x) => fill(round(on(x - 1.5, 2.9), on(x, 1.9), on(x + 1.5, 2.9), on(x, 3.8)), RED, 0.3)),
+];
+
+/** And from the side. */
+const profile = (on: Place, s: number): Mark => [
+  fill(
+    round(
+      on(-6, -4), on(2, -7), on(8.5, -4), on(9.5, 0), on(11.8, 2.4), on(9.4, 4), on(8.4, 8), on(2, 10.5),
+      on(-4, 7),
+    ),
+    SKIN,
+  ),
+  fill(round(on(-9, -4), on(-1, -5), on(0.5, 3), on(-2, 10), on(-8, 8)), HAIR),
+  dot(on(6.4, 0.4), 1.1 * s, INK, 1.5),
+  stroke([on(4.4, -2.6), on(7.6, -2.4)], [0.7 * s, 0.9 * s], INK),
+  stroke([on(5.2, 5.2), on(6.8, 6.6), on(9, 6.2)], [0.3 * s, 0.8 * s, 0.6 * s], DARK_RED),
+  fill(round(on(2.4, 3.6), on(4, 2.6), on(5.6, 3.6), on(4, 4.6)), RED, 0.3),
+];
+
 export function nela(pose: Pose): string {
   const { size: s, seen, wind = 0, hem = 1.4 } = pose;
   const { place, body, neck, farArm, nearArm, legs } = figure(pose, NELA);
-  const on = headOn(pose, place, body(-0.36, 0));
+  const on = headOn(pose, place, body(seen === 'front' ? -0.48 : -0.36, 0));
   const face =
-    seen === 'side'
-      ? [
-          fill(
-            round(
-              on(-6, -4), on(2, -7), on(8.5, -4), on(9.5, 0), on(11.8, 2.4), on(9.4, 4), on(8.4, 8), on(2, 10.5),
-              on(-4, 7),
-            ),
-            SKIN,
-          ),
-          fill(round(on(-9, -4), on(-1, -5), on(0.5, 3), on(-2, 10), on(-8, 8)), DARK_SKIN),
-          dot(on(6.4, 0.4), 1.1 * s, INK, 1.5),
-          stroke([on(4.4, -2.6), on(7.6, -2.4)], [0.7 * s, 0.9 * s], INK),
-          stroke([on(6.4, 6), on(9, 5.6)], [0.5 * s, 0.8 * s], DARK_RED),
-        ]
-      : dot(on(0, 0), 10 * s, HAIR, 1.05);
-  const cap = round(on(-11.5, 1), on(-10.5, -9), on(0, -15), on(10.5, -9), on(11.5, -1), on(0, -3.5));
+    seen === 'front' ? openFace((x, y) => on(x * 0.95, y * 0.9 + 3.4), s * 0.95)
+    : seen === 'side' ? profile(on, s)
+    : dot(on(0, 0), 10 * s, HAIR, 1.05);
+  // Seen from the front, the brim leaves her brows free.
+  const raised = seen === 'front' ? 2.6 : 0;
+  const cap = round(
+    on(-11.5, 1 - raised), on(-10.5, -9), on(0, -15), on(10.5, -9), on(11.5, -1 - raised), on(0, -3.5 - raised),
+  );
   const scarfEnd = (reach: number, drop: number): Point[] => [
     body(0, 0),
     place(neck[0] + wind * 12, neck[1] + 3 - Math.abs(wind)),
@@ -179,14 +204,14 @@ export function nela(pose: Pose): string {
     face,
     fill(cap, RED),
     within(cap, brushed([...on(0, -7), 14 * s, 22 * s, 80], [12, 12 * s, 2 * s], [DARK_RED], 0.8)),
-    stroke([on(-11.5, -1), on(0, -4), on(11.5, -1.5)], [5 * s, 5.5 * s, 5 * s], BRIGHT_RED),
+    stroke([on(-11.5, -1 - raised), on(0, -4 - raised), on(11.5, -1.5 - raised)], [5 * s, 5.5 * s, 5 * s], BRIGHT_RED),
     dot(on(0, -17), 5.4 * s, BRIGHT_RED),
     stroke([body(-0.04, -9), body(0.06, 0), body(-0.04, 9)], [8 * s, 9 * s, 8 * s], DARK_RED),
     stroke(scarfEnd(38, 22), [7 * s, 7 * s, 8 * s, 4 * s], RED),
   );
 }
 
-export function tobias(pose: Pose & { stick?: [Point, Point] }): string {
+export function tobias(pose: Pose & { seen?: 'side'; stick?: [Point, Point] }): string {
   const { size: s, seen, wind = 0, hem = 1.62, stick } = pose;
   const { place, body, farArm, nearArm, legs } = figure(pose, TOBIAS);
   const on = headOn(pose, place, body(-0.27, 0));
@@ -197,7 +222,7 @@ export function tobias(pose: Pose & { stick?: [Point, Point] }): string {
             round(on(-8, -6), on(4, -8), on(9.4, -4), on(9.6, -1), on(13.5, 2.6), on(9.6, 4.4), on(6, 12), on(-6, 10)),
             SKIN,
           ),
-          fill(round(on(-10, -6), on(-2, -6), on(-1, 3), on(-3, 11), on(-9, 10)), DARK_SKIN),
+          fill(round(on(-10, -6), on(-2, -6), on(-1, 3), on(-3, 11), on(-9, 10)), STEEL),
           dot(on(6.6, -0.6), 1.1 * s, INK, 1.3),
           stroke([on(3.8, -3.4), on(9, -3.8)], [1.4 * s, 2 * s], FROST),
           fill(round(on(11, 4.4), on(11.4, 8), on(8, 17), on(1, 20), on(-4, 13), on(-2, 6), on(4, 5)), FROST),
@@ -231,11 +256,11 @@ export function tobias(pose: Pose & { stick?: [Point, Point] }): string {
   );
 }
 
-/** The top of the lantern's handle is at `hand`. */
-export function lantern([x, y]: Point, size: number): string {
+/** A lantern by the top of its handle; `spill` is how much of its light falls on what was painted before. */
+export function lantern([x, y]: Point, size: number, spill = 1): string {
   const on = (dx: number, dy: number): Point => [x + dx * size, y + dy * size];
   return (
-    glow(on(0, 16), 62 * size, EMBER) +
+    glow(on(0, 16), 62 * size, EMBER, spill) +
     solid(
       stroke([on(-5, 8), on(-4, 1), on(0, 0), on(4, 1), on(5, 8)], [1.4 * size, 1.4 * size], INK),
       fill(edged(on(-3, 5), on(3, 5), on(7.5, 10), on(-7.5, 10)), INK),

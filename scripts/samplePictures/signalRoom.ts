@@ -1,44 +1,31 @@
-import {
-  box, brushed, edged, fill, glow, line, lit, random, solid, stroke, times, within, type Mark, type Point,
-} from './brush.ts';
-import {
-  BOARD, DARK_BOARD, DARK_RED, DAYLIGHT, EMBER, INK, LAMP, MIST, NIGHT, SLATE, SNOW, UMBER, WHITE,
-} from './palette.ts';
+import { box, brushed, fill, line, lit, random, solid, stroke, times, within, type Mark, type Point } from './brush.ts';
+import { BOARD, DARK_BOARD, DAYLIGHT, EMBER, INK, MIST, NIGHT, SLATE, SNOW, UMBER, WHITE } from './palette.ts';
 import { snowfall } from './scenery.ts';
 
-const MORNING = { wall: '#7d6a5c', boards: ['#8d7a69', '#a8937d', '#6d5a4e', MIST], floor: '#5d4a3f', post: BOARD };
-const EVENING = { wall: UMBER, boards: [DARK_BOARD, BOARD, UMBER, INK], floor: DARK_BOARD, post: DARK_BOARD };
+const MORNING = { wall: '#7d6a5c', boards: ['#8d7a69', '#a8937d', '#6d5a4e', '#9a8f86'] };
+const EVENING = { wall: UMBER, boards: [DARK_BOARD, BOARD, UMBER, INK] };
 
-/** The one room of the film, always seen from the same place: window, post with the hook, levers. */
-export function signalRoom({ lamp, strength, morning }: { lamp: Point; strength: number; morning?: boolean }): Mark {
-  const wall = box(-20, -20, 1320, 660);
+/** The one room of the film, always seen square to its back wall: window, post with the hook, levers. */
+export function backWall(plank: number, morning = false): Mark {
   const colours = morning ? MORNING : EVENING;
   return [
-    fill(wall, colours.wall),
-    within(
-      wall,
-      brushed([640, 300, 760, 1400, 90], [110, 460, 40], colours.boards),
-      times(24, (i) => line([i * 56 + random(-4, 4), -20], [i * 56 + random(-4, 4), 660], random(1.5, 4), INK, 0.55)),
-    ),
-    solid(
-      fill(edged([-20, 636], [1300, 636], [1300, 760], [-20, 760]), colours.floor),
-      times(9, (i) => line([640 + (i - 4) * 130, 640], [640 + (i - 4) * 250, 760], 3, INK, 0.7)),
-    ),
-    glow(lamp, 760, LAMP, 0.62 * strength),
-    solid(
-      // The levers stand in a row along the right wall.
-      times(6, (i) => [
-        stroke(
-          [[1030 + i * 44, 640], [1018 + i * 44, 520], [1000 + i * 44, 392]], [15, 11, 9], i === 2 ? DARK_RED : INK,
-        ),
-        stroke([[1004 + i * 44, 420], [996 + i * 44, 372]], [7, 9], MIST),
-      ]),
-      fill(edged([1000, 610], [1300, 610], [1300, 660], [990, 660]), INK),
-      fill(edged([690, -20], [752, -20], [756, 660], [686, 660]), colours.post),
-      stroke([[697, -20], [694, 320], [692, 660]], [7, 5, 2], EMBER, 0.8 * strength),
-    ),
+    fill(box(-20, -20, 1320, 760), colours.wall),
+    brushed([640, 360, 860, 1400, 90], [110, 560, 60], colours.boards),
+    solid(times(Math.ceil(1280 / plank), (i) => {
+      const x = (i + 0.5) * plank;
+      return line([x + random(-5, 5), -20], [x + random(-5, 5), 740], random(2, 6), INK, 0.55);
+    })),
   ];
 }
+
+/** A lever by the top of its grip. */
+export const lever = ([x, y]: Point, size: number, colour = INK): Mark => [
+  stroke(
+    [[x + 1.5 * size, y + 11 * size], [x + 6 * size, y + 45 * size], [x + 12 * size, y + 90 * size]],
+    [3 * size, 4 * size], colour,
+  ),
+  line([x, y], [x + 2 * size, y + 15 * size], 2.6 * size, MIST),
+];
 
 export function roomWindow(x: number, y: number, wide: number, tall: number, morning = false): Mark {
   const pane = box(x, y, wide, tall);
@@ -64,13 +51,13 @@ export function roomWindow(x: number, y: number, wide: number, tall: number, mor
   ];
 }
 
-/** An iron hook driven into the left face of the post. */
+/** An iron hook driven into the left face of the post at `x`, `y`; what hangs on it hangs 9 units out and 5 down. */
 export function hook([x, y]: Point, size: number, light = EMBER): string {
   const on = (dx: number, dy: number): Point => [x + dx * size, y + dy * size];
   return lit([-2, -3], light, solid(
     stroke(
-      [on(5, -5), on(-5, -5), on(-8, 0), on(-5, 5), on(-12, 5)], [3.4, 3, 2.8, 2.6, 1.6].map((wide) => wide * size),
-      INK,
+      [on(1, -3), on(-3, -3), on(-6, 1), on(-9, 4), on(-12.5, 1), on(-12.5, -3)],
+      [3.4, 3, 2.8, 2.6, 1.4].map((wide) => wide * size), INK,
     ),
   ));
 }

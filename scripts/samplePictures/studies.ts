@@ -29,12 +29,12 @@ function heights(): string {
     FROST,
     brushed([640, 360, 1500, 800, 0], [60, 700, 70], [SNOW, FROST, SNOW], 0.6),
     solid(fill(round([-60, 668], [640, 660], [1340, 668], [1340, 800], [-60, 800]), MIST)),
-    mark(166), mark(386),
+    mark(102), mark(326),
     solid(
       fill(edged([606, -40], [674, -40], [678, 680], [602, 680]), TIMBER),
       line([612, -20], [608, 670], 6, PINE),
     ),
-    hook([604, 150], 3), hook([604, 370], 3),
+    hook([604, 88], 3.4), hook([604, 312], 3.4),
     lit(
       [-4, -4], SNOW,
       tobias({

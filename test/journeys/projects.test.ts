@@ -105,7 +105,7 @@ test('films come onto the shelf, are found, renamed, opened and taken off it', a
   await page.select('#sort', 'name');
   await shows('Kite', 'Neon <b>Rain</b>', 'SAMPLE: SHORT FILM', 'The Last Harbour');
   await page.select('#sort', 'shots');
-  await shows('Neon <b>Rain</b>', 'SAMPLE: SHORT FILM', 'The Last Harbour', 'Kite');
+  await shows('Neon <b>Rain</b>', 'The Last Harbour', 'SAMPLE: SHORT FILM', 'Kite');
   await fill('#search', ' FILMS ');
   await shows('Kite');
   await app.go('projects');
@@ -124,7 +124,7 @@ test('films come onto the shelf, are found, renamed, opened and taken off it', a
   answers.push(true);
   await clickOn('Neon <b>Rain</b>', 'unlinkProject');
   await says('✓ UNLINKED');
-  await shows('SAMPLE: SHORT FILM', 'The Last Harbour', 'Kites');
+  await shows('The Last Harbour', 'SAMPLE: SHORT FILM', 'Kites');
   assert.deepEqual(asked.slice(-2), Array(2).fill('Unlink "Neon <b>Rain</b>"?\n(Folder stays untouched on disk.)'));
   assert.ok(existsSync(join(disk, 'old', 'neon', 'zolt-project.json')));
 

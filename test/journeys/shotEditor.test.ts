@@ -57,9 +57,10 @@ async function openFilm(t: TestContext) {
 
 test('a shot made and changed in the editor is in the film’s file as it was filled in', async (t) => {
   const { app, page, clip, sound, card, choose, click, layers, notice, shown, type } = await openFilm(t);
-  const [mainLine, inserts] = await layers();
+  const [mainLine] = await layers();
   const pick = (id: string, value: string) => page.select(`#sf-${id}`, value);
 
+  await click('#act-act-1 [data-click=addLayer]');
   await click('.layer-B [data-click=openAddShot]');
   await shown('#sf-code');
   await type('code', 'S02X');
@@ -90,8 +91,9 @@ test('a shot made and changed in the editor is in the film’s file as it was fi
   await page.keyboard.press('Enter');
   await page.keyboard.up('Control');
 
-  const made = (await layers())[1]!.at(-1)!;
-  assert.equal((await layers())[1]!.length, inserts!.length + 1);
+  const inserts = (await layers())[1]!;
+  assert.equal(inserts.length, 1);
+  const made = inserts[0]!;
   assert.match(made.src, /^video-frames\/take_1_.*\.jpg$/);
   assert.match(made.audio, /^audio\/new_wind_.*\.wav$/);
   const expected = {

@@ -1,2 +1,2 @@
 /** What the sample film that ships with the studio holds. */
-export const SAMPLE_SHOTS = 18;
+export const SAMPLE_SHOTS = 8;
