@@ -87,6 +87,7 @@ test('a shot made and changed in the editor is in the film’s file as it was fi
   devTools.send('Page.crash').catch(() => undefined);
   await reloaded;
   await notice('What you were typing is back');
+  await page.waitForFunction(() => document.activeElement?.closest('.modal'));
   await page.keyboard.down('Control');
   await page.keyboard.press('Enter');
   await page.keyboard.up('Control');
