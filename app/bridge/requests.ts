@@ -102,7 +102,8 @@ export const REQUESTS = Object.freeze({
   scanDrives: request<(roots: string[], options?: { maxDepth?: number }) => Answer<ScanResult>>('projects:scanDrives'),
   linkExistingFolder: request<(folder: string) => Answer<LinkedProject>>('projects:linkExisting'),
   loadProject: request<() => OpenProject | { error: string }>('project:load'),
-  saveProject: request<(project: Project & { _folder?: string }, rev?: string) => Saving>('project:save'),
+  /** A long film comes faster as the bytes of its JSON text. */
+  saveProject: request<(project: (Project & { _folder?: string }) | Uint8Array, rev?: string) => Saving>('project:save'),
   listBackups: request<() => BackupEntry[]>('project:listBackups'),
   restoreBackup: request<(name: string) => Answer<{ data: OpenProject }>>('project:restoreBackup'),
   getProjectFolder: request<() => string | null>('file:getProjectFolder'),

@@ -56,11 +56,12 @@ export function openHandlers(studio: Studio): Handlers<OpenMember> {
       }
     },
 
-    saveProject: (data, rev) =>
+    saveProject: (given, rev) =>
       watchSave(studio.saves, () =>
         answering<Saving>(async () => {
           const { projectFolder: folder, projectLinkId: link } = session.current ?? {};
           if (!folder || link === undefined) return refuse('No active project');
+          const data: unknown = given instanceof Uint8Array ? JSON.parse(new TextDecoder().decode(given)) : given;
           // Written, it would cost the film all its shots.
           if (!isDict(data) || !Array.isArray(data.acts)) return refuse('This is not a whole project, so it was not saved.');
           if (data._folder !== undefined && folderKey(textOrEmpty(data._folder)) !== folderKey(folder)) {

@@ -76,10 +76,17 @@ async function readAndMerge(): Promise<Answer> {
   return { ok: true };
 }
 
+/** Lets the page show changes and scroll on first: a long film takes a moment to put into words, and to send. */
+const giveWay = (): Promise<void> => scheduler.postTask(() => undefined, { priority: 'background' });
+
 async function send(state: BoardProject): Promise<Saving> {
-  const project = openProject();
+  const { _rev } = openProject();
   sent = state;
-  const saved = await api.saveProject(project, project._rev);
+  const text = JSON.stringify(openProject());
+  await giveWay();
+  const bytes = new TextEncoder().encode(text);
+  await giveWay();
+  const saved = await api.saveProject(bytes, _rev);
   sent = undefined;
   if (saved.ok) {
     known = state;
@@ -89,8 +96,7 @@ async function send(state: BoardProject): Promise<Saving> {
 }
 
 async function write(): Promise<Answer> {
-  // A long film takes a moment to send; the page shows the change first.
-  await new Promise((resolve) => setTimeout(resolve));
+  await giveWay();
   for (let state = boardNow(); state !== known; state = boardNow()) {
     const saved = await send(state);
     if (saved.ok || !saved.stale) return saved;
