@@ -1,7 +1,7 @@
-import { fork, type ChildProcess } from 'node:child_process';
-import { randomBytes } from 'node:crypto';
+import { execFileSync, fork, type ChildProcess } from 'node:child_process';
+import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -12,7 +12,7 @@ import type { Api } from '../../app/src/js/common/api.ts';
 import type { DialogCall, FromApp, Setting, ToApp } from './protocol.ts';
 
 export type StartOptions = {
-  /** An existing user-data folder, named `ZEMRO`; fresh without one. */
+  /** An existing user-data folder; fresh without one. */
   userData?: string;
   /** An existing documents folder; fresh without one. */
   documents?: string;
@@ -42,19 +42,44 @@ const DISMISSED: Readonly<Record<DialogCall['dialog'], unknown>> = {
   message: 0,
 };
 
+const PROGRAM = join(import.meta.dirname, '..', '..');
+const BUILT = join(PROGRAM, 'dist', 'appUnderTest.js');
+
+/** The application runs as built, so what is built must be what is written. */
+function buildWhenStale(): void {
+  const builtAt = statSync(BUILT, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+  const isNewer = (folder: string): boolean =>
+    readdirSync(folder, { recursive: true, encoding: 'utf8' }).some(
+      (name) => name.endsWith('.ts') && statSync(join(folder, name)).mtimeMs > builtAt,
+    );
+  if (['app', 'test/support'].some((folder) => isNewer(join(PROGRAM, folder)))) {
+    execFileSync(process.execPath, ['scripts/build.mjs'], { cwd: PROGRAM });
+  }
+}
+
+/** The studio's data always lies in a folder of its own name; another one is linked there. */
+function userDataFolder(given: string | undefined, data: string): string {
+  const path = resolve(given ?? join(data, 'ZEMRO'));
+  if (basename(path) === 'ZEMRO') return path;
+  mkdirSync(path, { recursive: true });
+  mkdirSync(data, { recursive: true });
+  symlinkSync(path, join(data, 'ZEMRO'), 'junction');
+  return join(data, 'ZEMRO');
+}
+
 const OWNER = { username: 'Owner', password: 'long enough' };
 
 /** Starts the whole application with folders of its own, as a person would, without a display. */
 export async function startApp(options: StartOptions = {}) {
+  buildWhenStale();
   const root = mkdtempSync(join(tmpdir(), 'zemro-app-'));
-  const userData = resolve(options.userData ?? join(root, 'data', 'ZEMRO'));
-  if (basename(userData) !== 'ZEMRO') throw new Error('The user-data folder is always named ZEMRO.');
+  const userData = userDataFolder(options.userData, join(root, 'data'));
   const documents = resolve(options.documents ?? join(root, 'documents'));
   for (const folder of [dirname(userData), documents]) mkdirSync(folder, { recursive: true });
   const setting: Setting = {
     appData: dirname(userData),
     documents,
-    masterKey: keyOf(userData),
+    masterKey: keyOf(resolve(options.userData ?? userData)),
     services: options.services ?? {},
     build: options.build ?? {},
     args: options.args ?? [],
@@ -81,7 +106,8 @@ export async function startApp(options: StartOptions = {}) {
     const portFile = join(userData, 'window', 'DevToolsActivePort');
     rmSync(portFile, { force: true });
     startedAt = Date.now();
-    child = fork(join('dist', 'appUnderTest.js'), [JSON.stringify(setting)], {
+    child = fork(BUILT, [JSON.stringify(setting)], {
+      cwd: PROGRAM,
       // Not this process's own switches: the application runs as built.
       execArgv: [],
       stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
@@ -218,10 +244,5 @@ export async function startApp(options: StartOptions = {}) {
 
 export type App = Awaited<ReturnType<typeof startApp>>;
 
-const keys = new Map<string, string>();
-
-/** The machine's key store: the same folder always finds its key again. */
-function keyOf(userData: string): string {
-  if (!keys.has(userData)) keys.set(userData, randomBytes(32).toString('hex'));
-  return keys.get(userData)!;
-}
+/** The machine's key store: the same folder finds its key again, also in another process. */
+const keyOf = (userData: string): string => createHash('sha256').update(userData).digest('hex');
