@@ -117,3 +117,24 @@ test('the board opens in the view and frame last chosen', async (t) => {
   await page.waitForSelector('.card');
   assert.equal(await look(), 'board-page center-view aspect-43 358x270');
 });
+
+test('views and frames change around the shot that is looked at', async (t) => {
+  const { app } = await openBoard(t, async (shots) => {
+    const copies = Array.from({ length: 60 }, (_, place) => ({ ...shots[0]!, id: `copy${place}` }));
+    shots.push(...copies);
+  });
+  const moved = await boardHands(app.page, ({ setAspect, setView }) => {
+    const topOf = (element: Element): number => element.getBoundingClientRect().top;
+    const board = document.getElementById('app')!;
+    document.querySelector('[data-sid=copy30]')!.scrollIntoView();
+    return [
+      () => setView('center'), () => setAspect('916'), () => setView('tree'), () => setView('grid'), () => setAspect('219'),
+    ].map((change) => {
+      const seen = [...board.querySelectorAll('.card')].find((card) => topOf(card) > topOf(board))!;
+      const before = topOf(seen);
+      change();
+      return Math.round(topOf(seen) - before);
+    });
+  });
+  assert.deepEqual(moved, [0, 0, 0, 0, 0]);
+});

@@ -5,7 +5,7 @@ import { closeModal, openModal } from '../common/dialog.ts';
 import { byId } from '../common/elements.ts';
 import { publish } from '../common/operations.ts';
 import { toast } from '../common/toast.ts';
-import { render, reveal } from './drawing/index.ts';
+import { holdStill, render, reveal } from './drawing/index.ts';
 import { edit } from './edit.ts';
 import { findAct, findLayer } from './lookups.ts';
 import { save } from './persistence/index.ts';
@@ -68,7 +68,8 @@ export function toggleAct(actId: string): void {
   const others = workspace.collapsedActs.filter((id) => id !== actId);
   openProject().workspace = { ...workspace, collapsedActs: act.collapsed ? [...others, actId] : others };
   void save();
-  render();
+  // Its header may be held at the top of a long act, and stays under the pointer.
+  holdStill(() => byId(`act-${actId}`).firstElementChild, render);
 }
 
 export function editActMeta(actId: string): void {

@@ -11,6 +11,7 @@ import { invalidateTotals, updateFooter } from './totals.ts';
 import { imgErr } from './touchUps.ts';
 import { cycleTheme, setAspect, setView } from './views.ts';
 
+export { holdStill } from './place.ts';
 export { patchBadges, showStill } from './touchUps.ts';
 export { reletterLayers, renumberLayer } from './numbering.ts';
 export { invalidateTotals, updateFooter } from './totals.ts';

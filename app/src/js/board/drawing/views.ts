@@ -6,6 +6,7 @@ import { toast } from '../../common/toast.ts';
 import { save } from '../persistence/index.ts';
 import { board } from '../state.ts';
 import { render } from './index.ts';
+import { holdShots } from './place.ts';
 
 const VIEWS = ['grid', 'center', 'tree', 'timeline'];
 
@@ -26,12 +27,14 @@ export const ASPECT_RATIOS = Object.freeze({
 export function setView(view: string): void {
   const before = board.view;
   board.view = view;
-  for (const name of VIEWS) {
-    document.body.classList.toggle(`${name}-view`, name === view && name !== 'grid');
-    document.getElementById(`vw-${name}`)?.classList.toggle('active', name === view);
-  }
+  holdShots(() => {
+    for (const name of VIEWS) {
+      document.body.classList.toggle(`${name}-view`, name === view && name !== 'grid');
+      document.getElementById(`vw-${name}`)?.classList.toggle('active', name === view);
+    }
+    if (board.project && [before, view].some((name) => name === 'tree' || name === 'timeline')) render();
+  });
   if (!board.project) return;
-  if ([before, view].some((name) => name === 'tree' || name === 'timeline')) render();
   board.project.workspace = { ...board.project.workspace, view };
   void save();
 }
@@ -39,9 +42,10 @@ export function setView(view: string): void {
 export function setAspect(key: string): void {
   if (!Object.hasOwn(ASPECT_RATIOS, key)) return;
   board.aspect = key;
-  for (const ratio of Object.values(ASPECT_RATIOS)) document.body.classList.remove(ratio.class);
-  const { label, class: name } = ASPECT_RATIOS[key as AspectKey];
-  document.body.classList.add(name);
+  const { label, class: chosen } = ASPECT_RATIOS[key as AspectKey];
+  holdShots(() => {
+    for (const { class: name } of Object.values(ASPECT_RATIOS)) document.body.classList.toggle(name, name === chosen);
+  });
   const shown = document.getElementById('ar-label');
   if (shown) shown.textContent = label;
   if (!board.project) return;
