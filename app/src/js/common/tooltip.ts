@@ -38,7 +38,7 @@ function hide(): void {
 }
 
 function show(target: Element): void {
-  if (target === active || !target.isConnected) return;
+  if (target === active || !target.checkVisibility()) return;
   giveTitleBack();
   active = target;
   const title = target.getAttribute('title');
