@@ -1,11 +1,10 @@
 import { createHash, randomBytes, timingSafeEqual } from 'node:crypto';
-import { createReadStream } from 'node:fs';
-import { readFile, stat } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join, normalize, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
-import { WebSocketServer, type WebSocket } from 'ws';
+import type { WebSocket } from 'ws';
 import { HOST, ORIGIN } from '../../core/address.ts';
 import type { AssetAnswer, AssetRequest } from '../window.ts';
 
@@ -110,23 +109,21 @@ export async function startPageServer(roots: readonly string[]): Promise<PageSer
     const type = TYPES[path.split('.').at(-1) ?? ''];
     for (const root of type && !path.includes('\0') ? roots : []) {
       const file = normalize(join(root, path));
-      if (!file.startsWith(root + sep) || !(await stat(file).catch(() => null))?.isFile()) continue;
+      const content = file.startsWith(root + sep) ? await readFile(file).catch(() => null) : null;
+      if (!content) continue;
       const headers = { 'Content-Type': type, 'Cache-Control': 'no-cache', 'X-Content-Type-Options': 'nosniff' };
-      if (!path.endsWith('.html')) {
-        response.writeHead(200, headers);
-        return pipeline(createReadStream(file), response);
-      }
-      const page = (await readFile(file, 'utf8')).replace('data-theme="dark"', `data-theme="${pageServer.theme()}"`);
-      response.writeHead(200, { ...headers, 'Content-Security-Policy': contentPolicy(page) }).end(page);
-      return;
+      if (!path.endsWith('.html')) return void response.writeHead(200, headers).end(content);
+      const page = content.toString().replace('data-theme="dark"', `data-theme="${pageServer.theme()}"`);
+      return void response.writeHead(200, { ...headers, 'Content-Security-Policy': contentPolicy(page) }).end(page);
     }
     response.writeHead(404).end('Not found');
   }
 
-  const sockets = new WebSocketServer({ noServer: true, maxPayload: LARGEST_MESSAGE });
+  // Loaded while the browser comes up; the first page needs it.
+  const sockets = import('ws').then(({ WebSocketServer }) => new WebSocketServer({ noServer: true, maxPayload: LARGEST_MESSAGE }));
   server.on('upgrade', (request, socket, head) => {
     if (!isWindow(request) || request.headers.origin !== ORIGIN || request.url !== '/bridge') return void socket.destroy();
-    sockets.handleUpgrade(request, socket, head, (line) => pageServer.connected(line));
+    void sockets.then((lines) => lines.handleUpgrade(request, socket, head, (line) => pageServer.connected(line)));
   });
 
   await new Promise<void>((resolve, reject) => {
@@ -141,7 +138,7 @@ export async function startPageServer(roots: readonly string[]): Promise<PageSer
     theme: () => 'dark',
     connected: (socket) => socket.close(),
     close() {
-      for (const socket of sockets.clients) socket.terminate();
+      void sockets.then(({ clients }) => clients.forEach((socket) => socket.terminate()));
       server.close();
       server.closeAllConnections();
     },
