@@ -1,6 +1,7 @@
 import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import sharp from 'sharp';
 import { boardShots } from '../../app/project/boardOrder.ts';
 import { PROJECT_FILE } from '../../app/project/records.ts';
@@ -30,8 +31,10 @@ async function filmWithStills(): Promise<string> {
 /** How long single frames take while somebody flicks through the whole board. */
 async function scrolling(app: App): Promise<number[]> {
   const { page } = app;
+  await page.evaluate(() => void (document.getElementById('app')!.scrollTop = 0));
+  // The change of view and the jump to the top have frames of their own, which are no scrolling.
+  await wait(1000);
   await page.evaluate(() => {
-    document.getElementById('app')!.scrollTop = 0;
     const frames: number[] = [];
     Object.assign(window, { frames });
     let last = performance.now();
