@@ -31,6 +31,9 @@ async function filmWithStills(): Promise<string> {
 /** How long single frames take while somebody flicks through the whole board. */
 async function scrolling(app: App): Promise<number[]> {
   const { page } = app;
+  const session = await page.createCDPSession();
+  // What the redraws left behind would be cleared away while the board scrolls.
+  await session.send('HeapProfiler.collectGarbage');
   await page.evaluate(() => void (document.getElementById('app')!.scrollTop = 0));
   // The change of view and the jump to the top have frames of their own, which are no scrolling.
   await wait(1000);
@@ -41,13 +44,16 @@ async function scrolling(app: App): Promise<number[]> {
     const next = (now: number): void => {
       frames.push(now - last);
       last = now;
-      requestAnimationFrame(next);
+      if (Object.hasOwn(window, 'frames')) requestAnimationFrame(next);
     };
     requestAnimationFrame(next);
   });
-  const input = await page.createCDPSession();
-  await input.send('Input.synthesizeScrollGesture', { x: 700, y: 500, yDistance: -9000, speed: 3000, gestureSourceType: 'mouse' });
-  return page.evaluate(() => (window as unknown as { frames: number[] }).frames.splice(0).slice(2));
+  await session.send('Input.synthesizeScrollGesture', { x: 700, y: 500, yDistance: -9000, speed: 3000, gestureSourceType: 'mouse' });
+  return page.evaluate(() => {
+    const { frames } = window as unknown as { frames: number[] };
+    delete (window as { frames?: unknown }).frames;
+    return frames.slice(2);
+  });
 }
 
 /** The board of a long film with a thumbnail on every card. */

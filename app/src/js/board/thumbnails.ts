@@ -1,6 +1,7 @@
 import { isDict } from '../../../core/values.ts';
 import { boardShots } from '../../../project/boardOrder.ts';
 import { api } from '../common/api.ts';
+import { prepareAhead } from './drawing/ahead.ts';
 import { showStill } from './drawing/touchUps.ts';
 import { board, type BoardShot } from './state.ts';
 
@@ -31,7 +32,7 @@ async function ensureThumbnails(): Promise<void> {
 /** Has the cards show small pictures in place of full stills, shortly after the last call. */
 export function scheduleThumbnails(): void {
   clearTimeout(pending);
-  pending = setTimeout(() => void ensureThumbnails(), REST_MS);
+  pending = setTimeout(() => void ensureThumbnails().then(prepareAhead), REST_MS);
 }
 
 /** Has the media of one shot, or of all, loaded anew, because there are new files behind their paths. */

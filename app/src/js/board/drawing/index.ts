@@ -4,6 +4,7 @@ import { findShot } from '../lookups.ts';
 import { board, openProject } from '../state.ts';
 import { scheduleThumbnails } from '../thumbnails.ts';
 import { renderActs } from './acts.ts';
+import { prepareAhead } from './ahead.ts';
 import { cardKey, renderCard } from './card.ts';
 import { anchorLabels, renumber, renumberActTitles } from './numbering.ts';
 import { draw, elementOf, redraw } from './pieces.ts';
@@ -30,6 +31,7 @@ export function render(): void {
   showSelection();
   updateFooter();
   scheduleThumbnails();
+  prepareAhead();
   for (const follow of followers) follow();
 }
 
