@@ -4,7 +4,6 @@ import { findShot } from '../lookups.ts';
 import { board, openProject } from '../state.ts';
 import { scheduleThumbnails } from '../thumbnails.ts';
 import { renderActs } from './acts.ts';
-import { prepareAhead } from './ahead.ts';
 import { cardKey, renderCard } from './card.ts';
 import { anchorLabels, renumber, renumberActTitles } from './numbering.ts';
 import { draw, elementOf, redraw } from './pieces.ts';
@@ -31,7 +30,6 @@ export function render(): void {
   showSelection();
   updateFooter();
   scheduleThumbnails();
-  prepareAhead();
   for (const follow of followers) follow();
 }
 
