@@ -9,6 +9,7 @@ test('what the disk refuses is told in the user’s words', () => {
     [refused('EACCES', '/film/a.png'), 'Access denied: /film/a.png'],
     [refused('EROFS', '/film/a.json.k3rn0d1d.tmp'), 'The disk is write-protected: /film/a.json'],
     [refused('EROFS', '/film/a.json.tmp'), 'The disk is write-protected: /film/a.json'],
+    [refused('EACCES', '/film/.k3rn0d1d.tmp.mp4'), 'Access denied: /film'],
     [refused('EACCES'), 'EACCES: as the system says'],
     [refused('EXDEV', '/film/a.png'), 'EXDEV: as the system says'],
     ['a bare text', 'a bare text'],

@@ -1,3 +1,5 @@
+import { isDict } from './values.ts';
+
 /** What an operation answers a page: never an exception, always a sentence for the user. */
 export type Refusal = { ok: false; error: string };
 export type Answer<T extends object = object> = ({ ok: true } & T) | Refusal;
@@ -6,6 +8,10 @@ export type Answer<T extends object = object> = ({ ok: true } & T) | Refusal;
 export const CANCELLED = 'cancelled';
 
 export const refuse = (error: string): Refusal => ({ ok: false, error });
+
+/** Whether an answer refuses; some only say why. */
+export const isRefusal = (answer: unknown): boolean =>
+  isDict(answer) && (answer.ok === undefined ? answer.error !== undefined : answer.ok === false);
 
 /** The one answer of everything the studio is still to learn. */
 export const notBuiltYet = (): Refusal =>
@@ -25,7 +31,7 @@ const DISK_REFUSALS: Readonly<Record<string, string>> = Object.freeze({
 });
 
 /** Files are written under a name of the moment, which tells the user nothing. */
-const NAME_OF_THE_MOMENT = /(?<=\.\w+)(\.\w+)?\.tmp$/;
+const NAME_OF_THE_MOMENT = /[\\/]\.\w+\.tmp(\.\w+)?$|(?<=\.\w+)(\.\w+)?\.tmp$/;
 
 export function messageOf(error: unknown): string {
   if (!(error instanceof Error)) return String(error);

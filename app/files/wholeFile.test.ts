@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { chmod, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { extname, join } from 'node:path';
 import { beforeEach, afterEach, test } from 'node:test';
 import { addFile, copyOf, newFile, replaceFile } from './wholeFile.ts';
 
@@ -37,6 +37,19 @@ test('a file that can’t be finished leaves everything as it was', async () => 
   await assert.rejects(addFile(join(folder, 'model.glb'), holding('new')), { code: 'EEXIST' });
   assert.deepEqual(await readdir(folder), ['model.glb']);
   assert.equal(await readFile(join(folder, 'model.glb'), 'utf8'), 'old');
+});
+
+test('a program that reads the format from the name can write each file', async () => {
+  const path = join(folder, 'clip.mp4');
+  const endings: string[] = [];
+  const fill = async (hidden: string): Promise<void> => {
+    endings.push(extname(hidden));
+    await writeFile(hidden, 'film');
+  };
+  await newFile(folder, 'clip', '.mp4', fill);
+  await replaceFile(path, fill);
+  await addFile(join(folder, 'other.mp4'), fill);
+  assert.deepEqual(endings, ['.mp4', '.mp4', '.mp4']);
 });
 
 test('a copy of a write-protected file can be changed', async () => {

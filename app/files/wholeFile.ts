@@ -1,5 +1,5 @@
 import { chmod, copyFile, mkdir, open, rm } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { dirname, extname, join } from 'node:path';
 import { randomBase36 } from '../core/ids.ts';
 import { replaceForGood, replaceWith } from './atomicWrite.ts';
 import { createFresh } from './createFresh.ts';
@@ -9,7 +9,7 @@ import { createFresh } from './createFresh.ts';
  * gets its own name once the disk has it, so that a crash or a full disk leaves no half file behind.
  */
 
-/** Writes the file to the path it is given. */
+/** Writes the file to the path it is given, which ends as the file's name will: programs read the format from it. */
 type Fill = (path: string) => Promise<unknown>;
 
 /** Makes a folder inside one that exists: what was on a drive that is gone is not made up anew. */
@@ -20,8 +20,13 @@ export async function ensureFolder(path: string): Promise<string> {
   return path;
 }
 
-async function whole<T>(folder: string, fill: Fill, publish: (hidden: string) => Promise<T>): Promise<T> {
-  const hidden = join(folder, `.${randomBase36(12)}.tmp`);
+async function whole<T>(
+  folder: string,
+  extension: string,
+  fill: Fill,
+  publish: (hidden: string) => Promise<T>,
+): Promise<T> {
+  const hidden = join(folder, `.${randomBase36(12)}.tmp${extension}`);
   try {
     await fill(hidden);
     return await publish(hidden);
@@ -44,15 +49,17 @@ async function claim(hidden: string, path: string): Promise<void> {
 
 /** Adds a file under the first free name of a folder and answers that name. */
 export const newFile = (folder: string, base: string, extension: string, fill: Fill): Promise<string> =>
-  whole(folder, fill, (hidden) => createFresh((name) => claim(hidden, join(folder, name)), base, extension));
+  whole(folder, extension, fill, (hidden) =>
+    createFresh((name) => claim(hidden, join(folder, name)), base, extension),
+  );
 
 /** Adds a file under exactly this name; fails with EEXIST when it is taken. */
 export const addFile = (path: string, fill: Fill): Promise<void> =>
-  whole(dirname(path), fill, (hidden) => claim(hidden, path));
+  whole(dirname(path), extname(path), fill, (hidden) => claim(hidden, path));
 
 /** For what can be made or fetched again: a power cut may bring the old file back. */
 export const replaceFile = (path: string, fill: Fill): Promise<void> =>
-  whole(dirname(path), fill, (hidden) => replaceWith(hidden, path));
+  whole(dirname(path), extname(path), fill, (hidden) => replaceWith(hidden, path));
 
 /** Fills a new file with the content of another. */
 export const copyOf = (source: string): Fill => async (path) => {
