@@ -132,10 +132,13 @@ test('changes of one film run in turn; a refused or failed one leaves it as it w
   await saveProject(folder, film('A'));
   const add = (by: number) => changeProject(folder, (project) => void (project.budget.total += by));
   const before = onDisk().budget.total;
-  const refused = changeProject(folder, (project) => {
-    project.name = 'refused';
-    return { ok: false, error: 'No such shot' };
-  });
+  const refusals = [{ ok: false, error: 'No such shot' }, { error: 'No such shot' }];
+  const refused = refusals.map((refusal) =>
+    changeProject(folder, (project) => {
+      project.name = 'refused';
+      return refusal;
+    }),
+  );
   const failed = changeProject(`${folder}/`, (project) => {
     project.name = 'failed';
     throw new Error('broken');
@@ -143,7 +146,7 @@ test('changes of one film run in turn; a refused or failed one leaves it as it w
   const waiting = changeProject(folder, async () => undefined);
   const added = Array.from({ length: 9 }, () => add(1));
   await Promise.all([...added, assert.rejects(failed, /broken/), assert.rejects(waiting, TypeError)]);
-  assert.deepEqual(await refused, { ok: false, error: 'No such shot' });
+  assert.deepEqual(await Promise.all(refused), refusals);
   assert.equal(onDisk().budget.total, before + 9);
   assert.equal(onDisk().name, 'A');
 });

@@ -1,5 +1,6 @@
+import { isRefusal } from '../../core/answers.ts';
 import { turns } from '../../core/turns.ts';
-import { isDict, type Dict } from '../../core/values.ts';
+import type { Dict } from '../../core/values.ts';
 import { folderKey } from '../../files/folderKey.ts';
 import type { LoadedProject } from '../records.ts';
 import * as lock from './lock.ts';
@@ -56,9 +57,9 @@ export const restoreBackup = (folder: string, filename: string): Promise<LoadedP
 
 /**
  * Changes the project of a folder: loads it fresh, lets `change` work on it and saves it, with no
- * other writer in between. A change that throws or answers a refusal leaves the file as it was. It
- * does not wait for anything, and may be asked again on a fresher project when another running
- * copy has saved meanwhile.
+ * other writer in between. A change that throws or answers a refusal, be it only an `error`, leaves
+ * the file as it was. It does not wait for anything, and may be asked again on a fresher project
+ * when another running copy has saved meanwhile.
  */
 export const changeProject = <T>(folder: string, change: (project: LoadedProject) => T): Promise<T> =>
   inTurn(folderKey(folder), async () => {
@@ -66,7 +67,7 @@ export const changeProject = <T>(folder: string, change: (project: LoadedProject
       const project = await readProject(folder);
       const answer = change(project);
       if (answer instanceof Promise) throw new TypeError('A change of a project must not wait.');
-      if (isDict(answer) && answer.ok === false) return answer;
+      if (isRefusal(answer)) return answer;
       const saved = await writeProject(folder, project, project._rev);
       if (saved.ok) return answer;
     }
