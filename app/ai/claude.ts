@@ -1,8 +1,8 @@
 import type { Services } from '../core/services.ts';
 import { textOrEmpty, valueAt, type Dict } from '../core/values.ts';
 import { keyTest } from '../providers/keyTest.ts';
-import { serviceError } from '../providers/serviceError.ts';
-import { httpRequest } from '../providers/transport.ts';
+import { serviceError } from '../net/serviceError.ts';
+import { httpRequest } from '../net/request.ts';
 
 const API_VERSION = '2023-06-01';
 

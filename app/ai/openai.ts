@@ -1,8 +1,8 @@
 import { messageOf, refuse } from '../core/answers.ts';
 import { valueAt } from '../core/values.ts';
 import { keyTest } from '../providers/keyTest.ts';
-import { serviceError } from '../providers/serviceError.ts';
-import { httpRequest } from '../providers/transport.ts';
+import { serviceError } from '../net/serviceError.ts';
+import { httpRequest } from '../net/request.ts';
 
 /** What the user can do about a failure. The first that fits is told, so a busy service is not taken for an empty account. */
 const ADVICE: readonly { status?: number; words: RegExp; tell: (message: string) => string }[] = [

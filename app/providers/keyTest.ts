@@ -1,6 +1,6 @@
 import { answering, refuse } from '../core/answers.ts';
 import { textOrEmpty } from '../core/values.ts';
-import { quoted, type JsonAnswer } from './transport.ts';
+import { quoted, type JsonAnswer } from '../net/request.ts';
 import type { KeyTest, TestKey } from './types.ts';
 
 /** Makes a test that never fails: whatever goes wrong is its answer. */

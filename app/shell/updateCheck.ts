@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Handlers } from '../bridge/requests.ts';
 import { answering, refuse } from '../core/answers.ts';
 import { asText, textOrEmpty, valueAt } from '../core/values.ts';
-import { netErrText, openRequest } from '../providers/transport.ts';
+import { netErrText, openRequest } from '../net/request.ts';
 import type { Studio } from '../studio.ts';
 import type { UpdateCheck } from './types.ts';
 

@@ -1,6 +1,6 @@
 import type { Services } from '../../core/services.ts';
 import { textOrEmpty, valueAt } from '../../core/values.ts';
-import { httpRequest, quoted } from '../transport.ts';
+import { httpRequest, quoted } from '../../net/request.ts';
 
 type Job = { modelId: string; prompt: string; size: string };
 

@@ -2,8 +2,8 @@ import { messageOf, refuse } from '../../core/answers.ts';
 import type { Services } from '../../core/services.ts';
 import { isDict, listOrEmpty, textOrEmpty, valueAt, type Dict } from '../../core/values.ts';
 import { keyTest } from '../keyTest.ts';
-import { serviceError } from '../serviceError.ts';
-import { httpRequest } from '../transport.ts';
+import { serviceError } from '../../net/serviceError.ts';
+import { httpRequest } from '../../net/request.ts';
 
 /** The one provider of speech. It makes no pictures, so the registry of those does not list it. */
 export const elevenlabs = Object.freeze({ id: 'elevenlabs', label: 'ElevenLabs' });

@@ -1,6 +1,6 @@
 import { valueAt } from '../../core/values.ts';
 import { judgeJob, keyTest } from '../keyTest.ts';
-import { httpRequest } from '../transport.ts';
+import { httpRequest } from '../../net/request.ts';
 import { MODELS } from './imageModels.ts';
 
 /** There is no free way to try a key: this makes, and bills, one picture. */

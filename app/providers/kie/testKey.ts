@@ -1,7 +1,7 @@
 import { refuse } from '../../core/answers.ts';
 import { asText, textOrEmpty, valueAt } from '../../core/values.ts';
 import { invalidKey, isKeyRefused, keyTest } from '../keyTest.ts';
-import { httpRequest, quoted } from '../transport.ts';
+import { httpRequest, quoted } from '../../net/request.ts';
 import { identity } from './identity.ts';
 
 export const authHeaders = (apiKey: string) => ({ Authorization: `Bearer ${apiKey}` });

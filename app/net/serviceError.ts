@@ -1,5 +1,5 @@
 import { textOrEmpty, valueAt } from '../core/values.ts';
-import type { JsonAnswer } from './transport.ts';
+import type { JsonAnswer } from './request.ts';
 
 /** Why a service refused, with the marks that tell a busy service from a wrong request. */
 export type ServiceError = Error & { status: number; type: string };

@@ -3,7 +3,7 @@ import { createServer } from 'node:net';
 import type { AddressInfo } from 'node:net';
 import { test } from 'node:test';
 import { standIn, type Told } from '../../test/support/standIn.ts';
-import { httpRequest, netErrText } from './transport.ts';
+import { httpRequest, netErrText } from './request.ts';
 
 test('every answer is handed on as it is, except for the key it repeats', async (t) => {
   const cases: [told: Told, statusCode: number, body: unknown][] = [
