@@ -26,7 +26,7 @@ test('a camera move becomes a motion instruction, whoever wrote it', () => {
     [' \n ', ''],
     ['Push-in', dollyIn],
     ['DOLLY IN', dollyIn],
-    ['crane\n  up past the Roof', `Camera move: crane up past the Roof.${tail}`],
+    ['crane\n  up past the Roof.', `Camera move: crane up past the Roof.${tail}`],
   ];
   for (const [move, motion] of cases) assert.equal(moveToMotion(move), motion);
 });

@@ -1,4 +1,4 @@
-import { textOrEmpty } from '../core/values.ts';
+import { listOrEmpty, textOrEmpty } from '../core/values.ts';
 import { CUT_TEMPLATES, DEFAULT_KEY, type CutTemplate, type CutTemplateKey } from './cutTemplateTable.ts';
 
 export { CUT_TEMPLATES, DEFAULT_KEY, type CutTemplate, type CutTemplateKey } from './cutTemplateTable.ts';
@@ -38,7 +38,7 @@ function templateOf(key: string | CutTemplate): CutTemplate {
 
 /** The seconds a spoken line needs to be said and to be read as a subtitle. */
 export function voReadSeconds(text: string, voPad = 0.5): number {
-  const line = text.trim().replace(/\s+/g, ' ');
+  const line = textOrEmpty(text).trim().replace(/\s+/g, ' ');
   if (line === '') return 0;
   const words = line.split(' ').length;
   const seconds = Math.max(words / WORDS_PER_SECOND, line.length / READ_CHARACTERS_PER_SECOND) + voPad + 0.5;
@@ -58,8 +58,9 @@ function pacingFactor(pacing: readonly number[] | undefined, position: number): 
   return isPositive(factor) ? factor : 1;
 }
 
-export function beatHardCutEdges(items: readonly (CutItem | undefined)[]): boolean[] {
-  return items.slice(1).map((item, i) => Boolean(item?.beatId) && item?.beatId === items[i]?.beatId);
+export function beatHardCutEdges(items: (CutItem | undefined)[]): boolean[] {
+  const shots = listOrEmpty(items);
+  return shots.slice(1).map((item, i) => Boolean(item?.beatId) && item?.beatId === shots[i]?.beatId);
 }
 
 function retimed(item: CutItem, i: number, count: number, template: CutTemplate): number {
@@ -80,11 +81,12 @@ function retimed(item: CutItem, i: number, count: number, template: CutTemplate)
  * locked length only grows where its line would be.
  */
 export function applyCutTemplate<Item extends CutItem>(
-  items: readonly Item[],
+  items: Item[],
   key: string | CutTemplate,
 ): AppliedCut<Item> {
   const template = templateOf(key);
-  const cut = items.map((item, i) => ({ ...item, duration: hundredths(retimed(item, i, items.length, template)) }));
+  const shots = listOrEmpty(items);
+  const cut = shots.map((item, i) => ({ ...item, duration: hundredths(retimed(item, i, shots.length, template)) }));
   const shortest = Math.min(...cut.map((item) => item.duration));
   return {
     items: cut,

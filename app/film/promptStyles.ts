@@ -78,10 +78,10 @@ const LOOKS: readonly (StyleLook & { text: string })[] = [
     key: 'advertising',
     label: 'Advertising',
     text: `
-      Contemporary advertising: generous soft daylight with gentle fill and clean white balance; 35 to 50mm, just
-      shallow enough to lift the subject off its background; fresh true colours with one clear accent, natural healthy
-      skin, a crisp highlight on every surface; tidy and uncluttered, bright without washing out, no grain, no moody
-      shadow`,
+      Contemporary advertising: generous soft light with gentle fill and clean white balance, airy by day and still open
+      by night; 35 to 50mm, just shallow enough to lift the subject off its background; fresh true colours with one
+      clear accent, natural skin tones, a crisp highlight on every surface; tidy and uncluttered, bright without washing
+      out, no grain, no moody shadow`,
   },
   {
     key: 'tvseries',
@@ -95,25 +95,26 @@ const LOOKS: readonly (StyleLook & { text: string })[] = [
     key: 'fantasy',
     label: 'Fantasy',
     text: `
-      Epic fantasy film: low, golden magic-hour light, the distance stacked in paler and paler layers; painterly colour,
-      copper and old gold against moss green and far blue; soft contrast, deep focus on wide views and a gentle fall-off
-      up close; weathered, hand-made texture on everything; light grain; a real place, not a game render`,
+      Epic fantasy film: soft golden light by day, one warm glow against deep blue by night, the distance stacked in
+      paler and paler layers; painterly colour, copper and old gold against moss green and far blue; soft contrast, deep
+      focus on wide views and a gentle fall-off up close; weathered, hand-made texture on everything; light grain; a
+      real place, not a game render`,
   },
   {
     key: 'dravo',
     label: 'Dravo Warm',
     text: `
-      Warm naturalistic commercial: broad, low late-afternoon daylight, bounced once and left alone; 35 to 50mm at a
-      moderate stop; honey, linen and pale wood tones, gently desaturated, lifted blacks, mild contrast, no
-      teal-and-orange; skin as it is, never smoothed; a trace of fine grain`,
+      Warm naturalistic commercial: one broad, soft source, bounced once and left alone, warm by day and by night; 35 to
+      50mm at a moderate stop; honey, linen and pale wood tones, gently desaturated, lifted blacks, mild contrast, no
+      teal-and-orange; surfaces as they are, never smoothed; a trace of fine grain`,
   },
   {
     key: 'ossilane',
     label: 'Ossilane Symmetry',
     text: `
       Perfectly symmetrical, dead-centred frame: camera level and square to the back wall, the vanishing point in the
-      exact middle; characters stand on the centre line or mirrored left and right of it, facing the lens or in clean
-      profile; wide-angle lens, deep focus; flat frontal light with hardly a shadow; pastel palette of powder pink,
+      exact middle; whatever the action places in the frame sits on the centre line or mirrored left and right of it,
+      square to the lens or in clean profile; wide-angle lens, deep focus; flat frontal light with hardly a shadow; pastel palette of powder pink,
       mint, butter yellow and pale blue with one brick-red accent; matte painted surfaces, fine grain`,
   },
 ];

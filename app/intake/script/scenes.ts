@@ -8,7 +8,7 @@ const SCENE_TEXT_CAP = 4000;
 const SLUG_LENGTH = 120;
 
 const HEADING =
-  /^[ \t]*(?:\d+[.)]?[ \t]*)?(?:INT|EXT|INT\/EXT|EXT\/INT|I\/E|INNEN|AUSSEN|AUßEN|INNEN\/AUSSEN|AUSSEN\/INNEN|I\/A)\.?(?:[\s:./-]|$)/i;
+  /^[ \t]*(?:\d+(?:[a-z](?=[.)\s]))?[.)]?[ \t]*)?(?:INT|EXT|INT\/EXT|EXT\/INT|I\/E|INNEN|AUSSEN|AUßEN|INNEN\/AUSSEN|AUSSEN\/INNEN|I\/A)\.?(?:[\s:./-]|$)/i;
 const HEADING_NUMBER = /^[ \t]*(\d{1,4})[.)\]]?[ \t]+\S/;
 const MARKER =
   /^[ \t]*(?:(?:SZENE|SCENE|SEQUENZ|SEQ|BILD|EINSTELLUNG|SHOT|AKT|ACT)\.?[ \t]*)?(?:#[ \t]*)?(\d{1,4})(?:[ \t]*[.)\]:])?[ \t]*\r?$/i;

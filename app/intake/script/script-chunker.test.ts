@@ -22,6 +22,7 @@ test('scenes are numbered by the script itself, and stray numbers begin none', (
   const cases: [string[], [number | null, string][]][] = [
     [['12. INT. HOUSE', '12.INT. HOUSE'], [[12, '12. INT. HOUSE'], [null, '12.INT. HOUSE']]],
     [['30', '', ' ', 'INT.  WALD - TAG', 'Regen.'], [[30, 'INT. WALD - TAG']]],
+    [['12 INT. HOUSE', 'Rain.', '12A INT. HOUSE - DAY'], [[12, '12 INT. HOUSE'], [null, '12A INT. HOUSE - DAY']]],
     [['30', '31 INT. WALD'], [[30, 'Szene 30'], [31, '31 INT. WALD']]],
     [['30', 'Ein Hund.', '31', '2.', '2024', '32', 'Nacht.'], [[30, 'Szene 30 — Ein Hund.'], [31, 'Szene 31 — 2.'], [32, 'Szene 32 — Nacht.']]],
     [['Szene 10', 'Scene 4.', 'Szene 2024'], [[10, 'Szene 10'], [4, 'Szene 4'], [2024, 'Szene 2024']]],

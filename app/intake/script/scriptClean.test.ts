@@ -11,6 +11,8 @@ const cleaned = (...pages: string[]): string[] =>
 test('page numbers and running lines go', () => {
   const cases: [string, string[], string[]][] = [
     ['numbers from the second page on', ['a', '2.//b', '3.//c'], ['a', 'b', 'c']],
+    ['a short script of two pages', ['a', '2.//INT. HAUS/b'], ['a', 'INT. HAUS/b']],
+    ['a single page', ['INT. HAUS/a//- 1 -'], ['INT. HAUS/a']],
     ['a title page without a number', ['Titel', 'a//- 1 -', 'b//- 2 -'], ['Titel', 'a', 'b']],
     ['title and number in one line', ['AIRPORT\t1./a', 'AIRPORT\t2./b'], ['a', 'b']],
     ['numbers with their total', ['a//Studio | Seite 1 von 2', 'b//Studio | Seite 2 von 2'], ['a', 'b']],
@@ -24,6 +26,8 @@ test('what may belong to the script stays', () => {
   const cases: [string, string[]][] = [
     ['a heading on every page', ['INT. HAUS//a', 'INT. HAUS//b', 'INT. HAUS//c']],
     ['the speaker of every page', ['ANNA/a', 'ANNA/b', 'ANNA/c']],
+    ['a speaker at the foot of a page', ['a/b/c//ANNA', 'd//ANNA/e//ANNA', 'f/g/h//ANNA', 'i']],
+    ['the numbered scenes of a single page', ['1//a//2//b']],
     ['one numbered scene or film to a page', ['Szene 1//a', 'Szene 2//b', 'Szene 3//c']],
     ['one film to a page', ['Motiv 1//a', 'Motiv 2//b', 'Motiv 3//c']],
     ['scene numbers ahead of the pages', ['30//a', '31//b', '32//c']],

@@ -9,6 +9,8 @@ const PAGE_NUMBER =
   /(^[–—-]?\s*|\t|\s[|•·–—-]\s+|\b(?:page|seite)\s+)(\d{1,4})(?=\.?(?:\s*[–—-]?$|\t|\s+[|•·–—-]|\s*(?:\/|of|von)\s*\d+(?![\d./])))/gi;
 /** Unnumbered pages may come before the first one; a printed number never runs ahead of its page. */
 const MOST_UNNUMBERED = 10;
+/** "2.", "- 2 -" or "Page 2 of 2", which says nothing but the number of its page. */
+const NUMBER_ALONE = /^[\s–—-]*(?:(?:page|seite)\s+)?\d{1,4}\.?(?:\s*(?:\/|of|von)\s*\d+)?[\s–—-]*$/i;
 /** How many lines a running header or footer takes at most. */
 const MARGIN_LINES = 3;
 
@@ -31,14 +33,31 @@ function runningLines(pages: Line[][]): (line: Line) => boolean {
     const margins = [...lines.slice(0, MARGIN_LINES), ...lines.slice(-MARGIN_LINES)];
     for (const key of new Set(margins.map((line) => line.key))) counts.set(key, (counts.get(key) ?? 0) + 1);
   }
+  const isRepeated = ({ key }: Line): boolean => {
+    const count = counts.get(key) ?? 0;
+    return count >= 3 && count >= 0.75 * pages.length;
+  };
+  // A name that stands right above a speech anywhere is a speaker's, also where its page ends before the speech.
+  const speakers = new Set(
+    pages.flatMap((page) =>
+      page.flatMap((line, index) => {
+        const next = page[index + 1];
+        return next && !isBlank(next) && !isRepeated(next) && !hasPageNumber(next) ? [line.key] : [];
+      }),
+    ),
+  );
+  // One or two pages repeat nothing; there a number is the page's unless the script counts its scenes like that.
+  const numbersAlone = new Set(pages.flat().filter(({ text }) => NUMBER_ALONE.test(text)).map(({ key }) => key));
+  const hasOneNumber = pages.length <= 2 && numbersAlone.size === 1;
   return (line) => {
     const count = counts.get(line.key) ?? 0;
     if (isSceneHeading(line.text)) return false;
+    if (hasOneNumber && hasPageNumber(line) && numbersAlone.has(line.key)) return true;
     // "Szene 3" on page 3 and "Spot 4" on page 4 count scenes and films, not pages.
     if (hasPageNumber(line)) {
       return count >= 2 && count >= pages.length / 2 && !isNamedSceneNumber(line.text) && !isFilmHeader(line.text);
     }
-    return count >= 3 && count >= 0.75 * pages.length;
+    return isRepeated(line) && !speakers.has(line.key);
   };
 }
 

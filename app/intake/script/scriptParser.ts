@@ -44,8 +44,16 @@ export async function parseScript(filePath: string): Promise<string> {
   throw new Error('Parsed text is empty. The file might be image-only PDF, password-protected, or corrupted.');
 }
 
+/** Counts without a list of the words, which takes seconds for the longest files. */
+function countWords(text: string): number {
+  const word = /\S+/g;
+  let count = 0;
+  while (word.test(text)) count++;
+  return count;
+}
+
 export const getStats = (text: string): ScriptStats => ({
-  words: text.match(/\S+/g)?.length ?? 0,
+  words: countWords(text),
   lines: text.split('\n').length,
   chars: text.length,
   /** Roughly four characters to a token. */
