@@ -13,18 +13,19 @@ type Sending = {
   timeoutMs?: number;
   /** The message with which a silence ends. */
   timeoutText?: string;
+  signal?: AbortSignal;
 };
 
 /** Sends one request and answers as soon as the service does, whatever its status. Redirects are not followed. */
 export const openRequest = (
-  { url, method = 'GET', headers = {}, timeoutMs = 60_000, timeoutText = 'Request timeout' }: Sending,
-  body?: string,
+  { url, method = 'GET', headers = {}, timeoutMs = 60_000, timeoutText = 'Request timeout', signal }: Sending,
+  body?: string | Uint8Array,
 ): Promise<IncomingMessage> =>
   new Promise((resolve, reject) => {
     const { request } = new URL(url).protocol === 'https:' ? https : http;
     let response: IncomingMessage | undefined;
     // A connection kept from earlier may just be closing, and a paid job must not be sent twice to find out.
-    const sent = request(url, { method, headers, timeout: timeoutMs, agent: false });
+    const sent = request(url, { method, headers, timeout: timeoutMs, agent: false, signal });
     sent.on('response', (opened) => resolve((response = opened)));
     sent.on('timeout', () => (response ?? sent).destroy(new Error(timeoutText)));
     sent.on('error', reject);
@@ -63,6 +64,12 @@ function parsed(answer: string): unknown {
 
 export type JsonAnswer = { statusCode: number; body: unknown };
 
+/** The whole of an answer, without the keys it may repeat. */
+export const readAnswer = async (response: IncomingMessage, headers?: Sending['headers']): Promise<JsonAnswer> => ({
+  statusCode: response.statusCode ?? 0,
+  body: parsed(withoutKeys(await text(response), headers)),
+});
+
 /**
  * Sends a record, or nothing, and answers what the service says, whatever the status. It fails only when no answer
  * arrives, with an error that begins "Request error: ".
@@ -71,7 +78,7 @@ export async function httpRequest(sending: Sending, body?: Dict): Promise<JsonAn
   const type = body && { 'Content-Type': 'application/json' };
   try {
     const response = await openRequest({ ...sending, headers: { ...type, ...sending.headers } }, body && JSON.stringify(body));
-    return { statusCode: response.statusCode ?? 0, body: parsed(withoutKeys(await text(response), sending.headers)) };
+    return await readAnswer(response, sending.headers);
   } catch (error) {
     const { code, errors } = error as NetError;
     const failure = new Error(`Request error: ${netErrText(error)} — host: ${new URL(sending.url).hostname}`, { cause: error });
