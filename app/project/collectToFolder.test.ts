@@ -29,7 +29,9 @@ async function makeProject(t: TestContext): Promise<{ root: string; source: stri
     { id: 'three', code: '73_01', src: 'ai', video: outside('clip.mp4') },
   ];
   const project = { acts: [{ layers: [{ shots }] }], timeline: { audioTracks: [{ src: 'audio/music.mp3' }, { src: 'audio/gone.mp3' }] } };
-  const contents: Record<string, string> = { [join(source, 'zolt-project.json')]: JSON.stringify(project) };
+  const contents: Record<string, string> = {
+    [join(source, 'zolt-project.json')]: `\uFEFF${JSON.stringify(project)}`,
+  };
   for (const name of FILES) contents[join(source, name)] = name;
   for (const name of ['photo.png', 'clip.mp4']) contents[outside(name)] = `outside ${name}`;
   for (const [path, text] of Object.entries(contents)) {

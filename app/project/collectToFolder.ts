@@ -11,6 +11,7 @@ import { boardShots } from './boardOrder.ts';
 import {
   assetSlots, entkommt, istEingebettet, relNorm, remapRefNotes, storyboardName, trimVersions, type AssetSlot,
 } from './collectPlan.ts';
+import { textOf } from './projectFile/content.ts';
 import { PROJECT_FILE, type Project } from './records.ts';
 import type { CollectedProject, CollectOptions, CollectStats } from './types.ts';
 
@@ -99,7 +100,7 @@ async function exportStoryboardVideos({ dest, stats }: Copy, project: Project): 
 }
 
 const readProject = async (folder: string): Promise<Project> =>
-  JSON.parse(await readFile(join(folder, PROJECT_FILE), 'utf8')) as Project;
+  JSON.parse(textOf(await readFile(join(folder, PROJECT_FILE)))) as Project;
 
 const writeProject = ({ dest }: Copy, project: Project): Promise<void> =>
   atomicWrite(join(dest, PROJECT_FILE), JSON.stringify(project, null, 2));
