@@ -13,7 +13,7 @@ export function createHeartbeat(warn: (folder: string) => void) {
     stopLockHeartbeat();
     let failures = 0;
     const beat = async (): Promise<void> => {
-      failures = (await acquireLock(folder)) ? 0 : failures + 1;
+      failures = (await acquireLock(folder).catch(() => false)) ? 0 : failures + 1;
       if (failures === WARN_AFTER) warn(folder);
     };
     timer = setInterval(() => void beat(), BEAT_MS).unref();

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { hostname } from 'node:os';
+import { hostname, uptime } from 'node:os';
 import { join } from 'node:path';
 import { mock, test, type TestContext } from 'node:test';
 import { bigFilm } from '../../test/support/bigFilm.ts';
@@ -30,8 +30,8 @@ async function desk<Name extends string>(t: TestContext, ...names: Name[]) {
 
 const lockOf = (folder: string): string => join(folder, '.zemro-lock');
 
-const putLock = (folder: string, pid: number | null, host: string, ageMs = 0): void =>
-  writeFileSync(lockOf(folder), JSON.stringify({ pid, host, ts: new Date(Date.now() - ageMs).toISOString() }));
+const putLock = (folder: string, pid: number, host: string, ageMs: number | null = 0): void =>
+  writeFileSync(lockOf(folder), JSON.stringify({ pid, host, ts: ageMs === null ? null : new Date(Date.now() - ageMs) }));
 
 const nameOnDisk = (folder: string): string =>
   (JSON.parse(readFileSync(join(folder, 'zolt-project.json'), 'utf8')) as { name: string }).name;
@@ -48,8 +48,10 @@ test('a lock keeps others out until nobody can be behind it', async (t) => {
   const cases: [string, () => void, expected: RegExp | 'opens', stale?: true][] = [
     ['fresh, elsewhere', () => putLock(A.folder, 7, 'studio-2', 95_000), live],
     ['stale, elsewhere', () => putLock(A.folder, 7, 'studio-2', HOUR), /looks stale \(last held by PID 7 on studio-2\)/, true],
-    ['stale, here, still running', () => putLock(A.folder, process.ppid, hostname(), HOUR), /looks stale/, true],
-    ['stale, here, ended', () => putLock(A.folder, 2 ** 30, hostname(), HOUR), 'opens'],
+    ['fresh, here', () => putLock(A.folder, process.ppid, hostname()), /^Project is already open in another window/],
+    ['of unknown age, here, still running', () => putLock(A.folder, process.ppid, hostname(), null), /looks stale/, true],
+    ['fresh, here, ended', () => putLock(A.folder, 2 ** 30, hostname()), 'opens'],
+    ['from before a power cut', () => putLock(A.folder, process.ppid, hostname(), (uptime() + 60) * 1000), 'opens'],
     ['our own, after a long sleep', () => putLock(A.folder, process.pid, hostname(), HOUR), 'opens'],
     ['unreadable', () => writeFileSync(lockOf(A.folder), '{'), /last held by PID null on unknown/, true],
   ];

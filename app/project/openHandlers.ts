@@ -20,8 +20,8 @@ type OpenMember =
 const asOpen = (project: LoadedProject, folder: string): OpenProject => Object.assign(project, { _folder: folder });
 
 /** Lets the user know that the film on the screen is not the one saved last. */
-function tellRecovery({ platform }: Studio, folder: string): void {
-  const backup = takeRecovery(folder);
+async function tellRecovery({ platform }: Studio, folder: string): Promise<void> {
+  const backup = await takeRecovery(folder);
   if (!backup) return;
   const time = new Date(backup).toLocaleString('en', { dateStyle: 'long', timeStyle: 'short' });
   const question = {
@@ -49,7 +49,7 @@ export function openHandlers(studio: Studio): Handlers<OpenMember> {
       if (!folder) return { error: 'No active project' };
       try {
         const project = await loadProject(folder);
-        tellRecovery(studio, folder);
+        await tellRecovery(studio, folder);
         return asOpen(project, folder);
       } catch (error) {
         return { error: messageOf(error) };

@@ -1,29 +1,25 @@
-import { hostname } from 'node:os';
 import { setTimeout as wait } from 'node:timers/promises';
 import { leaveProject, openFolder, openProjectIn } from '../accounts/session.ts';
-import { answering, messageOf, refuse } from '../core/answers.ts';
+import { answering, messageOf, refuse, type Refusal } from '../core/answers.ts';
 import { turns } from '../core/turns.ts';
 import { folderKey } from '../files/folderKey.ts';
 import { isFolder } from '../files/exists.ts';
 import type { Studio } from '../studio.ts';
 import { createHeartbeat } from './lockHeartbeat.ts';
-import { acquireLock, checkLock, releaseLock, type LockRecord } from './projectFile/index.ts';
+import { acquireLock, checkLock, hasEnded, releaseLock } from './projectFile/index.ts';
 import type { OpenOptions, Opening } from './types.ts';
 
 /** A drive that no longer answers keeps nobody from leaving its film. */
 const RELEASE_WITHIN_MS = 3000;
 
-/** Whether the running copy that wrote a lock has ended for certain. */
-function isGone({ pid, host }: LockRecord): boolean {
-  if (host !== hostname()) return false;
-  if (pid === null || pid === process.pid) return true;
-  try {
-    process.kill(pid, 0);
-    return false;
-  } catch {
-    return true;
-  }
-}
+const NOT_LOCKED = 'Could not acquire the project lock. The project was not opened.';
+
+/** Answers why the lock of a folder can't be had. */
+const lockRefusal = (folder: string, force: boolean): Promise<Refusal | undefined> =>
+  acquireLock(folder, { force }).then(
+    (isTaken) => (isTaken ? undefined : refuse(NOT_LOCKED)),
+    (error: unknown) => refuse(`${NOT_LOCKED} ${messageOf(error)}`),
+  );
 
 /** Keeps the list of films up to date; a film that is open or saved stays so when that fails. */
 export function touchLink(change: () => void): void {
@@ -54,9 +50,8 @@ export function createOpening(studio: Studio) {
   /** Runs one at a time: two that overlap would leave a folder locked that is not open. */
   async function enter(id: number, folder: string, force: boolean): Promise<Opening> {
     const user = session.current;
-    if (!(await acquireLock(folder, { force }))) {
-      return refuse('Could not acquire the project lock. The project was not opened.');
-    }
+    const refusal = await lockRefusal(folder, force);
+    if (refusal) return refusal;
     if (!user || session.current !== user) {
       await releaseLock(folder);
       return refuse('No session');
@@ -87,7 +82,7 @@ export function createOpening(studio: Studio) {
           'Close that instance first, or wait a few minutes for the lock to expire.',
       );
     }
-    if (lock.stale && !isGone(lock.stale)) {
+    if (lock.stale && !hasEnded(lock.stale)) {
       const holder = `PID ${lock.stale.pid} on ${lock.stale.host}`;
       const error = `This project's lock looks stale (last held by ${holder}) — but it may still be open elsewhere.`;
       return { ...refuse(error), stale: true };

@@ -14,18 +14,24 @@ const KEEP_DAILY = 7;
 const HOUR_MS = 3_600_000;
 const DAY_MS = 24 * HOUR_MS;
 
-/** Only names of exactly this form age out; a copy whose name says why it was made stays. */
-const PLAIN_NAME = /^zolt-project-(\d{4}-\d\d-\d\d)T(\d\d)-(\d\d)-(\d\d)-(\d{3})Z\.json$/;
+const STAMP = /^zolt-project-(\d{4}-\d\d-\d\d)T(\d\d)-(\d\d)-(\d\d)-(\d{3})Z/;
 
 const backupName = (time: number, reason: string): string =>
   `zolt-project-${new Date(time).toISOString().replace(/[:.]/g, '-')}${reason && `-${reason}`}.json`;
 
-const backupTime = (name: string): number => Date.parse(name.replace(PLAIN_NAME, '$1T$2:$3:$4.$5Z'));
+/** When a backup was made, as its name tells; not a number without a stamp in it. */
+function backupTime(name: string): number {
+  const [, day, hours, minutes, seconds, ms] = STAMP.exec(name) ?? [];
+  return Date.parse(`${day}T${hours}:${minutes}:${seconds}.${ms}Z`);
+}
+
+/** Only names that are nothing but a stamp age out; a copy whose name says why it was made stays. */
+const isPlain = (name: string): boolean => !Number.isNaN(backupTime(name)) && name.replace(STAMP, '') === '.json';
 
 /** Which backups have served their time: all but the newest few and one for each recent hour and day. */
 export function outdatedBackups(names: readonly string[]): string[] {
   const newestFirst = names
-    .filter((name) => PLAIN_NAME.test(name) && !Number.isNaN(backupTime(name)))
+    .filter(isPlain)
     .sort()
     .reverse();
   const hours = new Set<number>();
@@ -65,7 +71,6 @@ export async function writeBackup(folder: string, content: Uint8Array, reason = 
 }
 
 const newerFirst = (a: BackupEntry, b: BackupEntry): number =>
-  // Copied folders may have lost the times of their files; the names still tell.
   compare(b.timestamp, a.timestamp) || compare(b.filename, a.filename);
 
 const compare = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0);
@@ -78,7 +83,10 @@ export async function listBackups(folder: string): Promise<BackupEntry[]> {
       if (entries.has(filename) || !/^zolt-project-.*\.json$/s.test(filename)) continue;
       const path = join(folder, directory, filename);
       const file = await ifThere(stat(path));
-      if (file) entries.set(filename, { filename, path, timestamp: file.mtime.toISOString(), size: file.size });
+      if (!file) continue;
+      // A copied folder may have lost the times of its files; the names still tell.
+      const timestamp = new Date(backupTime(filename) || file.mtime).toISOString();
+      entries.set(filename, { filename, path, timestamp, size: file.size });
     }
   }
   return [...entries.values()].sort(newerFirst);

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import {
-  existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync,
+  existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSync, rmSync, statSync, utimesSync, writeFileSync,
 } from 'node:fs';
 import { hostname, tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
@@ -32,7 +32,7 @@ const backups = (): string[] => {
 };
 const film = (name: string, shots = 2): Project => bigFilm({ shots, name });
 
-/** A backup as an earlier day left it; the stamp in the name need not agree with the file's time. */
+/** A backup as an earlier day left it; a copied one has another time than its name says. */
 function putBackup(stamp: string, content: unknown, time = stamp, directory = '.zemro-backups'): string {
   mkdirSync(join(folder, directory), { recursive: true });
   const name = `zolt-project-${stamp}T10-00-00-000Z.json`;
@@ -44,8 +44,8 @@ function putBackup(stamp: string, content: unknown, time = stamp, directory = '.
 
 const putLock = (lock: object): void => writeFileSync(join(folder, '.zemro-lock'), JSON.stringify(lock));
 const foreignLock = (ageMs = 0): object => ({
-  pid: process.pid + 1,
-  host: hostname(),
+  pid: 7,
+  host: 'studio-2',
   ts: new Date(Date.now() - ageMs).toISOString(),
 });
 
@@ -176,23 +176,34 @@ test('a damaged or lost file gives way to the newest backup that opens', async (
       assert.deepEqual(names(), ['.zemro-backups', 'zolt-project.json'], 'nothing usable, nothing touched');
       assert.equal(readFileSync(file(), 'utf8'), content);
     }
-    putBackup('2024-01-01', film('older'));
-    putBackup('2023-01-01', film('newest'), '2024-01-05', '.planquet-backups');
+    putBackup('2024-01-01', film('older'), '2024-01-09');
+    putBackup('2024-01-05', film('newest'), '2023-01-01', '.planquet-backups');
 
     // While another running copy has the folder, the film opens but the disk is left alone.
     putLock(foreignLock());
     assert.equal((await loadProject(folder)).name, 'newest');
-    assert.equal(takeRecovery(folder), '2024-01-05T00:00:00.000Z');
+    assert.equal(await takeRecovery(folder), '2024-01-05T10:00:00.000Z');
     assert.equal(names().filter((name) => name.includes('corrupt')).length, 0);
     rmSync(join(folder, '.zemro-lock'));
 
     const loaded = await loadProject(folder);
-    assert.equal(takeRecovery(folder), undefined, 'told once');
+    assert.equal(await takeRecovery(folder), undefined, 'told once');
     assert.equal(onDisk().name, 'newest');
     const aside = names().find((name) => name.startsWith('zolt-project.json.corrupt-'));
     assert.equal(aside && readFileSync(join(folder, aside), 'utf8'), content);
     assert.ok((await saveProject(folder, { ...loaded, name: 'on' }, loaded._rev)).ok);
   }
+});
+
+test('a recovery is told at the next opening, also by another running copy', async () => {
+  writeFileSync(file(), '{');
+  putBackup('2024-01-05', film('A'));
+  await changeProject(folder, () => undefined);
+  // Nothing is remembered of a folder under a new name.
+  renameSync(folder, `${folder} moved`);
+  folder = `${folder} moved`;
+  assert.equal(await takeRecovery(folder), '2024-01-05T10:00:00.000Z');
+  assert.equal(await takeRecovery(folder), undefined);
 });
 
 test('a film damaged while it is open is whole again with the next save', async () => {
@@ -313,6 +324,16 @@ test('one running copy writes a folder, until it lets go or another takes over',
   putLock(old);
   assert.deepEqual(await checkLock(folder), { ok: true, stale: old });
   await assert.rejects(saveProject(folder, film('B')), /belongs to another instance/);
+
+  // The other copy has left the film, or has ended without a word.
+  for (const leave of [() => rmSync(join(folder, '.zemro-lock')), () => putLock({ ...lock, pid: 2 ** 30, host: hostname() })]) {
+    assert.ok(await acquireLock(folder, { force: true }));
+    putLock(lock);
+    await assert.rejects(saveProject(folder, film('B')), /belongs to another instance/);
+    leave();
+    await saveProject(folder, film('B'));
+    assert.deepEqual(await checkLock(folder), { ok: true, own: true });
+  }
 
   writeFileSync(join(folder, '.zemro-lock'), '');
   assert.deepEqual(await checkLock(folder), { ok: true, stale: { pid: null, ts: null, host: 'unknown' } });

@@ -4,8 +4,8 @@ import type { Dict } from '../../core/values.ts';
 import { folderKey } from '../../files/folderKey.ts';
 import type { LoadedProject } from '../records.ts';
 import * as lock from './lock.ts';
-import { memoryOf } from './memory.ts';
 import { readProject, restoreProject } from './read.ts';
+import * as recovery from './recovery.ts';
 import { writeProject, type Saved } from './write.ts';
 
 /**
@@ -19,12 +19,15 @@ export { PROJECT_FILE, SCHEMA_VERSION } from '../records.ts';
 export { listBackups } from './backups.ts';
 export { contentCounts, countShots } from './counts.ts';
 export { getDisplayInfo, summaryOf, type DisplayInfo } from './displayInfo.ts';
-export { checkLock, type LockRecord, type LockState } from './lock.ts';
+export { checkLock, hasEnded, type LockRecord, type LockState } from './lock.ts';
 export type { Saved } from './write.ts';
 
 const inTurn = turns();
 
-/** Takes or refreshes the lock of a folder; forcing takes it from whoever has it. */
+/**
+ * Takes or refreshes the lock of a folder; forcing takes it from whoever has it. Answers false when another running
+ * copy has it, and fails when it can't be written.
+ */
 export const acquireLock = (folder: string, options?: { force?: boolean }): Promise<boolean> =>
   inTurn(folderKey(folder), () => lock.acquireLock(folder, options));
 
@@ -45,12 +48,8 @@ export const saveProject = (folder: string, project: object, rev?: string): Prom
  * The time of the backup that has taken the place of this folder's lost or damaged film: answered once, so that the
  * user hears of it once, whoever's load it was that found the damage.
  */
-export function takeRecovery(folder: string): string | undefined {
-  const memory = memoryOf(folder);
-  const { recovered } = memory;
-  delete memory.recovered;
-  return recovered;
-}
+export const takeRecovery = (folder: string): Promise<string | undefined> =>
+  inTurn(folderKey(folder), () => recovery.takeRecovery(folder));
 
 export const restoreBackup = (folder: string, filename: string): Promise<LoadedProject> =>
   inTurn(folderKey(folder), () => restoreProject(folder, filename));

@@ -1,8 +1,9 @@
 import { readFile, rm } from 'node:fs/promises';
-import { hostname } from 'node:os';
+import { hostname, uptime } from 'node:os';
 import { join } from 'node:path';
 import { isDict, textOrEmpty } from '../../core/values.ts';
 import { atomicWrite, writeFlushed } from '../../files/atomicWrite.ts';
+import { folderKey } from '../../files/folderKey.ts';
 import { ifThere } from '../../files/ifThere.ts';
 
 /**
@@ -29,6 +30,20 @@ const lockPath = (folder: string): string => join(folder, LOCK_FILE);
 
 const isOwn = (lock: LockRecord): boolean => lock.pid === process.pid && lock.host === HOST;
 
+/** Whether the running copy that wrote a lock has ended for certain. */
+export function hasEnded({ pid, ts, host }: LockRecord): boolean {
+  if (host !== hostname()) return false;
+  // After a power cut another program may go by the same number.
+  if (pid === null || pid === process.pid || Date.parse(ts ?? '') < Date.now() - uptime() * 1000) return true;
+  try {
+    process.kill(pid, 0);
+    return false;
+  } catch (error) {
+    // Another user's copy may not be signalled, but runs.
+    return (error as NodeJS.ErrnoException).code === 'ESRCH';
+  }
+}
+
 async function readLock(folder: string): Promise<LockRecord | undefined> {
   try {
     const text = await ifThere(readFile(lockPath(folder), 'utf8'));
@@ -45,42 +60,53 @@ async function readLock(folder: string): Promise<LockRecord | undefined> {
   }
 }
 
+const isForeign = (lock: LockRecord | undefined): boolean =>
+  lock !== undefined && lock !== UNREADABLE && !isOwn(lock) && !hasEnded(lock);
+
 /** Whether another running copy has the folder, even one that has not refreshed its lock for long. */
-export async function isHeldElsewhere(folder: string): Promise<boolean> {
-  const lock = await readLock(folder);
-  return lock !== undefined && lock !== UNREADABLE && !isOwn(lock);
-}
+export const isHeldElsewhere = async (folder: string): Promise<boolean> => isForeign(await readLock(folder));
 
 export async function checkLock(folder: string): Promise<LockState> {
   const lock = await readLock(folder);
   if (!lock) return { ok: true };
   const age = Math.max(0, Date.now() - Date.parse(lock.ts ?? ''));
   if (!(age <= LOCK_STALE_MS)) return { ok: true, stale: lock };
-  return isOwn(lock) ? { ok: true, own: true } : { ok: false, conflict: lock, ageSeconds: Math.round(age / 1000) };
+  if (isOwn(lock)) return { ok: true, own: true };
+  return hasEnded(lock) ? { ok: true, stale: lock } : { ok: false, conflict: lock, ageSeconds: Math.round(age / 1000) };
 }
 
+/** What this copy has locked. Whoever takes a folder over from it may leave again, and then the lock is taken anew. */
+const held = new Set<string>();
+
+/** Takes or refreshes a lock; answers false when somebody else has it, and fails when it can't be written. */
 export async function acquireLock(folder: string, { force = false } = {}): Promise<boolean> {
   const path = lockPath(folder);
   const record: LockRecord = { pid: process.pid, ts: new Date().toISOString(), host: HOST };
   const text = JSON.stringify(record, null, 2);
+  const lock = await readLock(folder);
   try {
-    const lock = await readLock(folder);
-    if (force || (lock && isOwn(lock))) await atomicWrite(path, text, `${path}.${process.pid}.tmp`);
+    if (force || (lock && (isOwn(lock) || hasEnded(lock)))) await atomicWrite(path, text, `${path}.${process.pid}.tmp`);
     // Of two copies that race for a free folder only one can create the file.
     else await writeFlushed(path, text, 'wx');
-    return true;
-  } catch {
-    return false;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EEXIST') return false;
+    throw error;
   }
+  held.add(folderKey(folder));
+  return true;
 }
 
 export async function releaseLock(folder: string): Promise<void> {
+  held.delete(folderKey(folder));
   const lock = await readLock(folder);
   if (lock && isOwn(lock)) await rm(lockPath(folder), { force: true }).catch(() => undefined);
 }
 
+/** Keeps a folder from being written while another running copy has it. */
 export async function refuseForeignLock(folder: string, before: 'saving' | 'restoring'): Promise<void> {
-  if (await isHeldElsewhere(folder)) {
+  const lock = await readLock(folder);
+  const isLost = held.has(folderKey(folder)) && !(lock && isOwn(lock));
+  if (isForeign(lock) || (isLost && !(await acquireLock(folder)) && (await isHeldElsewhere(folder)))) {
     throw new Error(`Project lock belongs to another instance. Reopen the project before ${before}.`);
   }
 }

@@ -11,6 +11,7 @@ import { isHeldElsewhere, refuseForeignLock } from './lock.ts';
 import {
   asRead, findProject, memoryOf, projectPath, seenIn, setAside, temporaryPath, unreachable,
 } from './memory.ts';
+import { noteRecovery } from './recovery.ts';
 
 type UsableBackup = { project: Project; content: Buffer; timestamp: string };
 
@@ -35,13 +36,16 @@ async function newestUsableBackup(folder: string, troubles: unknown[]): Promise<
 }
 
 async function recover(folder: string, backup: UsableBackup, damaged: Buffer | undefined): Promise<LoadedProject> {
-  const memory = memoryOf(folder);
   const { content: now } = await findProject(folder);
   // Another running copy was quicker.
   if (now && !damaged?.equals(now)) return readProject(folder);
+  // While the damaged file cannot be replaced, every load comes here again.
+  const isNews = memoryOf(folder).seen?.rev !== (damaged ? digestOf(damaged) : '');
+  if (isNews) memoryOf(folder).recovered = backup.timestamp;
   if (!(await isHeldElsewhere(folder))) {
     try {
       await writeFlushed(temporaryPath(folder), backup.content);
+      if (isNews) await noteRecovery(folder, backup.timestamp);
       if (now) await setAside(folder);
       await replaceForGood(temporaryPath(folder), projectPath(folder));
     } catch (error) {
@@ -49,8 +53,6 @@ async function recover(folder: string, backup: UsableBackup, damaged: Buffer | u
       console.warn(`[projectFile] recovered, but not on disk yet: ${messageOf(error)}`);
     }
   }
-  // While the damaged file cannot be replaced, every load comes here again.
-  if (memory.seen?.rev !== (damaged ? digestOf(damaged) : '')) memory.recovered = backup.timestamp;
   return asRead(folder, backup.project, seenIn(await findProject(folder)));
 }
 

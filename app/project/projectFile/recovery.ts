@@ -1,0 +1,21 @@
+import { readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { atomicWrite } from '../../files/atomicWrite.ts';
+import { memoryOf } from './memory.ts';
+
+/**
+ * That a backup has taken the place of a film is noted beside it until the user has been told: the film may be opened
+ * long after, or by another running copy.
+ */
+const notePath = (folder: string): string => join(folder, '.zemro-recovered');
+
+export const noteRecovery = (folder: string, timestamp: string): Promise<void> => atomicWrite(notePath(folder), timestamp);
+
+export async function takeRecovery(folder: string): Promise<string | undefined> {
+  const memory = memoryOf(folder);
+  const { recovered } = memory;
+  delete memory.recovered;
+  const noted = await readFile(notePath(folder), 'utf8').catch(() => '');
+  if (noted) await rm(notePath(folder)).catch(() => undefined);
+  return recovered ?? (noted || undefined);
+}
