@@ -11,10 +11,12 @@ At least one output file must be specified`;
   const song = `  Duration: N/A, bitrate: N/A
   Stream #0:0: Audio: pcm_s16le, 44100 Hz, mono
   Stream #0:1: Video: mjpeg (Baseline), yuvj420p(pc), 600x600, 90k tbr (attached pic)`;
+  const phone = `${clip}\n    Side data:\n      displaymatrix: rotation of -90.00 degrees`;
   const nothing: ProbeResult = { w: 0, h: 0, dur: 0, hasVideo: false, hasAudio: false, vcodec: '', acodec: '' };
   const streams = { hasVideo: true, hasAudio: true };
   const cases: [string | undefined, ProbeResult][] = [
     [clip, { ...streams, w: 1280, h: 720, dur: 65.04, vcodec: 'h264', acodec: 'aac' }],
+    [phone, { ...streams, w: 720, h: 1280, dur: 65.04, vcodec: 'h264', acodec: 'aac' }],
     [song, { ...streams, w: 600, h: 600, dur: 0, vcodec: 'mjpeg', acodec: 'pcm_s16le' }],
     ['Invalid data found when processing input', nothing],
     [undefined, nothing],

@@ -14,6 +14,7 @@ export const VO_TOLERANZ = 0.25;
 
 /** What FFmpeg says about one file; zeros and empty texts where it says nothing. */
 export type ProbeResult = {
+  /** The picture's size as it is shown: phones store an upright clip lying on its side. */
   w: number;
   h: number;
   dur: number;
@@ -63,11 +64,13 @@ export function parseProbe(text: string | null | undefined): ProbeResult {
   const codec = (kind: string): string => new RegExp(`Stream #.*?${kind}:[ \\t]*([\\w.-]+)`).exec(report)?.[1] ?? '';
   // Two digits at least: a codec tag such as 0x31637661 stands before the size.
   const [, width, height] = /Video:.*?[ \t](\d{2,5})x(\d{2,5})/.exec(report) ?? [];
+  const stored = [Number(width ?? 0), Number(height ?? 0)] as const;
+  const [w, h] = /rotation of -?(90|270)\b/.test(report) ? stored.toReversed() as [number, number] : stored;
   const vcodec = codec('Video');
   const acodec = codec('Audio');
   return {
-    w: Number(width ?? 0),
-    h: Number(height ?? 0),
+    w,
+    h,
     dur: seconds ? Math.round((Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)) * 1000) / 1000 : 0,
     hasVideo: vcodec !== '',
     hasAudio: acodec !== '',

@@ -1,5 +1,5 @@
-import { accessSync, constants } from 'node:fs';
 import { posix, win32 } from 'node:path';
+import { firstExecutable } from '../firstExecutable.ts';
 
 const LINUX = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'microsoft-edge-stable', 'microsoft-edge'];
 const MAC = ['Google Chrome', 'Chromium', 'Microsoft Edge'];
@@ -20,14 +20,7 @@ export function browserPlaces(system: NodeJS.Platform, env: NodeJS.ProcessEnv): 
 }
 
 export function findBrowser(system: NodeJS.Platform, env: NodeJS.ProcessEnv): string {
-  const found = browserPlaces(system, env).find((path) => {
-    try {
-      accessSync(path, constants.X_OK);
-      return true;
-    } catch {
-      return false;
-    }
-  });
+  const found = firstExecutable(browserPlaces(system, env));
   if (!found) throw new Error('ZEMRO needs Chromium, Google Chrome or Microsoft Edge for its window. Please install one of them.');
   return found;
 }

@@ -1,0 +1,16 @@
+import { posix, win32 } from 'node:path';
+import { firstExecutable } from '../../platform/firstExecutable.ts';
+
+/** A program started from the macOS desktop does not get the search path of a terminal. */
+const MAC_FOLDERS = ['/opt/homebrew/bin', '/usr/local/bin', '/opt/local/bin'];
+
+export function ffmpegPlaces(system: NodeJS.Platform, env: NodeJS.ProcessEnv): string[] {
+  const isWindows = system === 'win32';
+  const path = (isWindows ? (env.Path ?? env.PATH) : env.PATH) ?? '';
+  const folders = path.split(isWindows ? ';' : ':').filter((folder) => folder !== '');
+  if (isWindows) return folders.map((folder) => win32.join(folder, 'ffmpeg.exe'));
+  return [...folders, ...(system === 'darwin' ? MAC_FOLDERS : [])].map((folder) => posix.join(folder, 'ffmpeg'));
+}
+
+export const findFfmpeg = (system: NodeJS.Platform, env: NodeJS.ProcessEnv): string | null =>
+  firstExecutable(ffmpegPlaces(system, env)) ?? null;

@@ -1,0 +1,43 @@
+import { isFile } from '../../files/exists.ts';
+import { parseProbe, type ProbeResult } from '../../film/mediaReport.ts';
+import { type Loudness, parseLoudness, parseVersion, SILENT } from './report.ts';
+import { type FfmpegOptions, runFfmpeg, runFfmpegCapture } from './run.ts';
+
+const PROBE_MS = 60_000;
+
+/** What a file holds; zeros and false for one that can't be read. */
+export async function probeMedia(program: string, path: string, signal?: AbortSignal): Promise<ProbeResult> {
+  // No output is named: FFmpeg describes the input and ends.
+  const { err } = await runFfmpegCapture(program, ['-hide_banner', '-i', path], { timeoutMs: PROBE_MS, signal });
+  return parseProbe(err);
+}
+
+export type LoudnessTarget = { I: string; TP: string; LRA: string };
+
+/** The first of two passes that bring a film to a level. */
+export async function measureLoudness(
+  program: string,
+  path: string,
+  { I, TP, LRA }: LoudnessTarget,
+  options?: FfmpegOptions,
+): Promise<Loudness | typeof SILENT> {
+  const filter = `loudnorm=I=${I}:TP=${TP}:LRA=${LRA}:print_format=json`;
+  const { err } = await runFfmpegCapture(program, ['-hide_banner', '-i', path, '-vn', '-af', filter, '-f', 'null', '-'], options);
+  return parseLoudness(err);
+}
+
+/** Writes one early frame of a clip as a picture, and tells whether there was one. */
+export async function extractVideoPoster(program: string, clip: string, picture: string): Promise<boolean> {
+  const args = ['-y', '-ss', '0.1', '-i', clip, '-frames:v', '1', '-q:v', '3', picture];
+  const failure = await runFfmpeg(program, args, { timeoutMs: PROBE_MS }).catch((error: Error) => error);
+  return !failure && (await isFile(picture));
+}
+
+const versions = new Map<string, Promise<number>>();
+
+/** Asked once: options change their names over the years. */
+export function ffmpegVersion(program: string): Promise<number> {
+  const known = versions.get(program) ?? runFfmpegCapture(program, ['-version']).then(({ out }) => parseVersion(out));
+  versions.set(program, known);
+  return known;
+}

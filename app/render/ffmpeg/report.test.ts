@@ -1,0 +1,49 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { parseLoudness, parseProgress, parseVersion } from './report.ts';
+
+test('the progress of a pass is read from its lines', () => {
+  const cases: [string, ReturnType<typeof parseProgress>][] = [
+    ['frame=  311 fps=103 q=28.0 size=     256kB time=00:01:12.48 bitrate= 168.1kbits/s speed=4.12x    ', { seconds: 72.48, frame: 311 }],
+    ['size=N/A time=01:00:02.02 bitrate=N/A speed=  17x    ', { seconds: 3602.02, frame: 0 }],
+    ['frame=    0 fps=0.0 q=0.0 size=       0kB time=-577014:32:22.77 bitrate=  -0.0kbits/s speed=N/A', { seconds: 0, frame: 0 }],
+    ['frame=   12 fps=0.0 q=0.0 Lsize=N/A time=N/A bitrate=N/A speed=N/A', { seconds: 0, frame: 12 }],
+    ['  Duration: 00:00:02.00, start: 0.000000, bitrate: 130 kb/s', null],
+    ['[Parsed_showinfo_1 @ 0x55] n:   0 pts:  25600 pts_time:2', null],
+  ];
+  for (const [line, expected] of cases) assert.deepEqual(parseProgress(line), expected, line);
+});
+
+const measured = (level: string, offset: string): string => `  handler {unknown}
+[Parsed_loudnorm_0 @ 0x55e1fd4ff6c0]
+{
+	"input_i" : "${level}",
+	"input_tp" : "-17.68",
+	"input_lra" : "0.00",
+	"input_thresh" : "-31.80",
+	"normalization_type" : "linear",
+	"target_offset" : "${offset}"
+}
+video:0kB audio:758kB subtitle:0kB other streams:0kB`;
+
+test('the loudness is read, and silence has none', () => {
+  assert.deepEqual(parseLoudness(measured('-21.80', '0.00')), {
+    input_i: '-21.80',
+    input_tp: '-17.68',
+    input_lra: '0.00',
+    input_thresh: '-31.80',
+    target_offset: '0.00',
+  });
+  assert.equal(parseLoudness(measured('-inf', 'inf')), 'silent');
+  assert.throws(() => parseLoudness('Conversion failed!'), /no loudness/);
+  assert.throws(() => parseLoudness('{ "input_i": "-21.80" }'), /a part/);
+});
+
+test('versions can be compared', () => {
+  const cases: [string, number][] = [
+    ['ffmpeg version 4.4.2-0ubuntu0.22.04.1 Copyright (c) 2000-2021', 404],
+    ['ffmpeg version n7.1 Copyright (c) 2000-2024', 701],
+    ['ffmpeg version N-118000-gdeadbeef Copyright (c) 2000-2025', Infinity],
+  ];
+  for (const [report, expected] of cases) assert.equal(parseVersion(report), expected);
+});

@@ -1,0 +1,43 @@
+import { isDict, valueAt } from '../../core/values.ts';
+
+/** How far a pass has come, as its lines tell while it runs. */
+export type Progress = { seconds: number; frame: number };
+
+const seconds = (hours: string, minutes: string, rest: string): number =>
+  Number(hours) * 3600 + Number(minutes) * 60 + Number(rest);
+
+/** None for a line that tells something else. */
+export function parseProgress(line: string): Progress | null {
+  const frame = /^\s*frame=\s*(\d+)/.exec(line)?.[1];
+  const time = /\btime=(\d+):(\d+):(\d+(?:\.\d+)?)/.exec(line);
+  // Before the first frame is out the time reads N/A, or far below zero.
+  if (!frame && !/^\s*size=.*\btime=/.test(line)) return null;
+  return { seconds: time ? seconds(time[1]!, time[2]!, time[3]!) : 0, frame: Number(frame ?? 0) };
+}
+
+/** The values of a measuring pass as printed, as the second pass wants them. */
+export type Loudness = Record<(typeof LOUDNESS_KEYS)[number], string>;
+
+const LOUDNESS_KEYS = ['input_i', 'input_tp', 'input_lra', 'input_thresh', 'target_offset'] as const;
+
+/** Silence has no loudness: no filter could bring it to a level. */
+export const SILENT = 'silent';
+
+export function parseLoudness(report: string): Loudness | typeof SILENT {
+  const block = report.match(/\{[^}]*\}/g)?.at(-1);
+  if (!block) throw new Error('FFmpeg told no loudness.');
+  const measured: unknown = JSON.parse(block);
+  const values = LOUDNESS_KEYS.map((key) => [key, valueAt(measured, key)] as const);
+  if (!isDict(measured) || values.some(([, value]) => typeof value !== 'string')) {
+    throw new Error('FFmpeg told only a part of the loudness.');
+  }
+  return values.every(([, value]) => Number.isFinite(Number(value)))
+    ? (Object.fromEntries(values) as Loudness)
+    : SILENT;
+}
+
+/** The version as a number that can be compared: 4.4 is 404, 7.1 is 701. What names no release is a build of the newest code. */
+export function parseVersion(report: string): number {
+  const [, major, minor] = /^ffmpeg version n?(\d+)\.(\d+)/m.exec(report) ?? [];
+  return major ? Number(major) * 100 + Number(minor) : Infinity;
+}

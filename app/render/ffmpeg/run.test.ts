@@ -1,0 +1,99 @@
+import assert from 'node:assert/strict';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { after, test } from 'node:test';
+import { findFfmpeg, ffmpegPlaces } from './find.ts';
+import { extractVideoPoster, measureLoudness, probeMedia } from './probes.ts';
+import { endFfmpeg, type FfmpegOptions, runFfmpeg, runFfmpegCapture, stopFfmpeg } from './run.ts';
+
+const ffmpeg = findFfmpeg(process.platform, process.env) ?? 'ffmpeg';
+const folder = await mkdtemp(join(tmpdir(), 'ffmpeg-run-'));
+after(() => rm(folder, { recursive: true, force: true }));
+
+/** A program that behaves as the script says, in place of FFmpeg. */
+const pass = (script: string, options?: FfmpegOptions): Promise<void> => runFfmpeg(process.execPath, ['-e', script], options);
+const FOREVER = 'setInterval(() => {}, 1000)';
+
+const isAlive = (pid: number): boolean => {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+};
+
+test('a pass that fails tells the last words of FFmpeg', async () => {
+  const long = `process.stderr.write('x'.repeat(50000) + 'y'.repeat(400), () => process.exit(1))`;
+  await assert.rejects(pass(long), { message: `ffmpeg exited 1 — ${'y'.repeat(400)}` });
+  await assert.rejects(runFfmpeg(join(folder, 'none'), []), { code: 'ENOENT' });
+  const { out, err } = await runFfmpegCapture(join(folder, 'none'), []);
+  assert.equal(out, '');
+  assert.match(err, /ENOENT/);
+});
+
+test('a pass that stands still is ended, one that goes on is not', async () => {
+  const line = (frame: string): string => `frame= ' + ${frame} + ' fps=25 time=00:00:01.00 speed=1x`;
+  const moving = `let n = 0; setInterval(() => { process.stderr.write('${line('n')}\\r'); if (++n > 12) process.exit(); }, 100)`;
+  const standing = `setInterval(() => process.stderr.write('${line('7')}\\r'), 50)`;
+  const heard: string[] = [];
+  await pass(moving, { stallMs: 900, onLine: (text) => heard.push(text) });
+  assert.match(heard.at(-1)!, /^frame= 1\d /);
+  await assert.rejects(pass(standing, { stallMs: 900 }), /^Error: ffmpeg timed out after 1s \(killed\)/);
+  await assert.rejects(pass(moving, { timeoutMs: 500 }), /timed out/);
+});
+
+test('a stop ends every pass but those that outlive it; leaving ends all', async () => {
+  const results: string[] = [];
+  const started = (name: string, options?: FfmpegOptions) =>
+    pass(FOREVER, options).catch((error: Error) => void results.push(`${name}: ${error.message}`));
+  const job = new AbortController();
+  const all = [started('render'), started('speech', { outlivesStop: true }), started('job', { signal: job.signal })];
+  job.abort();
+  await all[2];
+  await stopFfmpeg();
+  assert.deepEqual(results, ['job: cancelled', 'render: ffmpeg exited null — ']);
+  await endFfmpeg();
+  await Promise.all(all);
+  assert.equal(results.length, 3);
+  await assert.rejects(pass(FOREVER, { signal: job.signal }), /cancelled/);
+});
+
+test('no pass outlives the studio, even one that is killed', async () => {
+  const script = join(folder, 'studio.mjs');
+  const run = new URL('run.ts', import.meta.url).href;
+  const inner = `console.error('pid ' + process.pid); ${FOREVER}`;
+  const onLine = '(line) => console.log(line.slice(4))';
+  await writeFile(script, `import { runFfmpeg } from '${run}';
+    await runFfmpeg(process.execPath, ['-e', ${JSON.stringify(inner)}], { onLine: ${onLine} });`);
+  const studio = spawn(process.execPath, ['--import', import.meta.resolve('tsx'), script], { stdio: ['ignore', 'pipe', 'inherit'] });
+  const [pid] = (await once(studio.stdout, 'data')).map(Number) as [number];
+  assert.ok(isAlive(pid));
+  studio.kill('SIGKILL');
+  for (let left = 100; isAlive(pid) && left; left -= 1) await wait(50);
+  assert.ok(!isAlive(pid));
+});
+
+test('media are probed, measured and shown by one frame', async () => {
+  const clip = join(folder, 'a clip.mp4');
+  const poster = join(folder, 'poster.jpg');
+  await runFfmpeg(ffmpeg, ['-f', 'lavfi', '-i', 'testsrc=s=64x48:d=1', '-f', 'lavfi', '-i', 'sine=d=1', clip]);
+  assert.deepEqual(await probeMedia(ffmpeg, clip), {
+    w: 64, h: 48, dur: 1, hasVideo: true, hasAudio: true, vcodec: 'h264', acodec: 'aac',
+  });
+  assert.equal((await probeMedia(ffmpeg, join(folder, 'none.mp4'))).dur, 0);
+  assert.ok(await extractVideoPoster(ffmpeg, clip, poster));
+  assert.equal((await probeMedia(ffmpeg, poster)).w, 64);
+  assert.equal(await extractVideoPoster(ffmpeg, join(folder, 'none.mp4'), poster), false);
+  const loudness = await measureLoudness(ffmpeg, clip, { I: '-16', TP: '-1.5', LRA: '11' });
+  assert.ok(loudness !== 'silent' && Number(loudness.input_i) < -15);
+});
+
+test('FFmpeg is looked for where each system keeps its programs', () => {
+  assert.deepEqual(ffmpegPlaces('win32', { Path: 'C:\\Tools;' }), ['C:\\Tools\\ffmpeg.exe']);
+  assert.equal(ffmpegPlaces('linux', { PATH: '/usr/bin:/bin' })[1], '/bin/ffmpeg');
+  assert.ok(ffmpegPlaces('darwin', {}).includes('/opt/homebrew/bin/ffmpeg'));
+});

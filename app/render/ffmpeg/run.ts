@@ -1,0 +1,134 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { CANCELLED } from '../../core/answers.ts';
+import { parseProgress } from './report.ts';
+
+/**
+ * The only place that starts FFmpeg. Every process begun here is known until it has ended, so that one call ends
+ * them all, and none outlives the studio.
+ */
+
+export type FfmpegOptions = {
+  /** Filters name files by their bare names here: a whole path would need its own signs escaped. */
+  cwd?: string;
+  /** Ends the pass after this time, whatever it does. */
+  timeoutMs?: number;
+  /** Ends the pass once its progress has stood still for so long; five minutes unless told otherwise. */
+  stallMs?: number;
+  signal?: AbortSignal;
+  /** Each line that FFmpeg prints while it works; `parseProgress` reads how far it is. */
+  onLine?(line: string): void;
+  /** A render that is stopped ends everything else, but not this. */
+  outlivesStop?: boolean;
+};
+
+type Printed = { out: string; err: string };
+type Ended = Printed & { failure: Error | null };
+type Running = { kill(): void; ended: Promise<unknown>; outlivesStop: boolean };
+
+const STALL_MS = 5 * 60_000;
+/** A process that waits for a dead drive does not end even when killed. */
+const ENDS_WITHIN_MS = 3000;
+const KEPT_OF_A_PASS = 20_000;
+const KEPT_OF_AN_ANALYSIS = 4_000_000;
+
+const running = new Set<Running>();
+
+/** Cut seldom: each cut copies the whole text. */
+const tail = (text: string, kept: number): string => (text.length > 2 * kept ? text.slice(-kept) : text);
+
+/** Ends every process and waits until they are gone: when a film is left and when the studio ends. */
+export const endFfmpeg = (which = (_pass: Running): boolean => true): Promise<unknown> =>
+  Promise.all([...running].filter(which).map((pass) => (pass.kill(), pass.ended)));
+
+/** What a stopped render ends: everything but what was started to outlive it. */
+export const stopFfmpeg = (): Promise<unknown> => endFfmpeg((pass) => !pass.outlivesStop);
+
+process.on('exit', () => void endFfmpeg());
+
+/**
+ * Ends a process when this one is gone, even if it was killed or crashed: the shell waits for the end of a pipe that
+ * only this process holds open. Windows does the same by itself.
+ */
+function guard(child: ChildProcess): void {
+  if (process.platform === 'win32' || child.pid === undefined) return;
+  const shell = spawn('/bin/sh', ['-c', 'read -r _ || kill -9 "$0"', String(child.pid)], { stdio: ['pipe', 'ignore', 'ignore'] });
+  shell.on('error', (error) => console.warn('[ffmpeg]', error.message));
+  shell.unref();
+  child.once('exit', () => shell.kill('SIGKILL'));
+}
+
+function start(program: string, args: readonly string[], options: FfmpegOptions, kept: number): Promise<Ended> {
+  const { cwd, timeoutMs, stallMs = STALL_MS, signal, onLine, outlivesStop = false } = options;
+  const printed: Printed = { out: '', err: '' };
+  if (signal?.aborted) return Promise.resolve({ ...printed, failure: new Error(CANCELLED) });
+
+  const child = spawn(program, args, { cwd, windowsHide: true, stdio: ['ignore', 'pipe', 'pipe'] });
+  const ended = new Promise<Ended>((resolve) => {
+    let line = '';
+    let done = '';
+    let reason: Error | null = null;
+
+    const settle = (failure: Error | null): void => {
+      clearTimeout(limit);
+      clearTimeout(stall);
+      signal?.removeEventListener('abort', abort);
+      resolve({ ...printed, failure: reason ?? failure });
+    };
+    const end = (why: Error): void => {
+      reason ??= why;
+      child.kill('SIGKILL');
+      setTimeout(() => settle(why), ENDS_WITHIN_MS).unref();
+    };
+    const abort = (): void => end(new Error(CANCELLED));
+    const timedOut = (ms: number) => (): void =>
+      end(
+        new Error(
+          `ffmpeg timed out after ${Math.round(ms / 1000)}s (killed). The render was stopped to avoid a permanent ` +
+            `freeze — try fewer/shorter clips or a simpler transition. ${printed.err.slice(-300)}`,
+        ),
+      );
+    const limit = timeoutMs ? setTimeout(timedOut(timeoutMs), timeoutMs) : undefined;
+    const stall = setTimeout(timedOut(stallMs), stallMs);
+
+    const read = (text: string): void => {
+      const lines = (line + text).split(/[\r\n]/);
+      line = tail(lines.pop()!, kept);
+      for (const whole of lines) {
+        const progress = parseProgress(whole);
+        const now = progress ? `${progress.frame} ${progress.seconds}` : done;
+        if (now !== done) stall.refresh();
+        done = now;
+        onLine?.(whole);
+      }
+    };
+    const collect = (name: keyof Printed) => (text: string) => {
+      printed[name] = tail(printed[name] + text, kept);
+      if (name === 'err') read(text);
+    };
+    child.stdout.setEncoding('utf8').on('data', collect('out'));
+    child.stderr.setEncoding('utf8').on('data', collect('err'));
+    signal?.addEventListener('abort', abort);
+    child.once('error', settle);
+    child.once('close', (code) =>
+      settle(code === 0 ? null : new Error(`ffmpeg exited ${code} — ${printed.err.slice(-400)}`)),
+    );
+  });
+
+  const pass: Running = { kill: () => void child.kill('SIGKILL'), ended, outlivesStop };
+  running.add(pass);
+  void ended.then(() => running.delete(pass));
+  guard(child);
+  return ended;
+}
+
+/** Runs a pass that writes a file; fails with the last words of FFmpeg. */
+export async function runFfmpeg(program: string, args: readonly string[], options: FfmpegOptions = {}): Promise<void> {
+  const { failure } = await start(program, args, options, KEPT_OF_A_PASS);
+  if (failure) throw failure;
+}
+
+/** Runs an analysis and answers what was printed, however it ended. */
+export async function runFfmpegCapture(program: string, args: readonly string[], options: FfmpegOptions = {}): Promise<Printed> {
+  const { out, err, failure } = await start(program, args, options, KEPT_OF_AN_ANALYSIS);
+  return { out, err: err || (failure?.message ?? '') };
+}
