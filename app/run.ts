@@ -7,6 +7,7 @@ import { createRegistry } from './bridge/registry.ts';
 import { messageOf } from './core/answers.ts';
 import type { InstanceLock } from './platform/instanceLock.ts';
 import type { StudioWindow, WindowHost } from './platform/window.ts';
+import { findFfmpeg } from './render/ffmpeg/find.ts';
 import { mcpSelfcheck } from './settings/mcpControl.ts';
 import { createClosing, newSaveWatch } from './shell/closing.ts';
 import { catchCrashes, purgeOldCrashLogs } from './shell/crashLogs.ts';
@@ -39,6 +40,7 @@ export async function runStudio({ folders, build, services, userData, lock, show
       version,
       build,
       services,
+      ffmpeg: findFfmpeg(process.platform, process.env),
       database: await openDatabase(userData),
       session: newSessionState(),
       saves: newSaveWatch(),

@@ -15,6 +15,8 @@ export type Studio = {
   version: string;
   build: BuildSettings;
   services: Services;
+  /** Where FFmpeg lies; without it the studio renders nothing, and every request that needs it says so. */
+  ffmpeg: string | null;
   database: Database;
   session: SessionState;
   /** Saves of the open film go through `watchSave`, so that closing waits for them. */

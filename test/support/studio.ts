@@ -9,6 +9,7 @@ import { BUILD_SETTINGS } from '../../app/buildSettings.ts';
 import { SERVICES } from '../../app/core/services.ts';
 import type { Platform } from '../../app/platform/platform.ts';
 import type { PageName } from '../../app/platform/window.ts';
+import { findFfmpeg } from '../../app/render/ffmpeg/find.ts';
 import type { Studio } from '../../app/studio.ts';
 
 export type TestStudio = Studio & {
@@ -67,6 +68,7 @@ export async function testStudio(t: TestContext, given: Partial<Studio> = {}): P
     version: '1.0.0',
     build: BUILD_SETTINGS,
     services: SERVICES,
+    ffmpeg: findFfmpeg(process.platform, process.env),
     database: given.database ?? (await openDatabase(userData)),
     saves: newSaveWatch(),
     session: newSessionState(),

@@ -1,6 +1,6 @@
 import { isFile } from '../../files/exists.ts';
 import { parseProbe, type ProbeResult } from '../../film/mediaReport.ts';
-import { type Loudness, parseLoudness, parseVersion, SILENT } from './report.ts';
+import { type Loudness, parseLoudness, parseVersion, type SILENT } from './report.ts';
 import { type FfmpegOptions, runFfmpeg, runFfmpegCapture } from './run.ts';
 
 const PROBE_MS = 60_000;
