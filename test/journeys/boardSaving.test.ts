@@ -7,7 +7,7 @@ import { boardHands } from '../support/hands.ts';
 import { descOnDisk, openBoard, readFilm, until } from '../support/openBoard.ts';
 
 test('what others write into the film and what is typed on the board come together', async (t) => {
-  const { app, folder, describe, notices, press, shown, writeOutside } = await openBoard(t);
+  const { app, folder, describe, shown, writeOutside } = await openBoard(t);
   await describe(0, 'typed');
   await until('the typed words are saved', async () => (await descOnDisk(folder, 0)) === 'typed');
 
@@ -16,21 +16,46 @@ test('what others write into the film and what is typed on the board come togeth
   await until('both are in the file', async () => (await descOnDisk(folder, 1)) === 'typed too');
   assert.equal((await readFilm(folder)).acts[0]!.layers[0]!.shots[1]!.src, 'ai-generated/paid.jpg');
   assert.equal((await shown(1)).src, 'ai-generated/paid.jpg');
-  await press('doUndo');
-  assert.match(await notices(), /Nothing to undo/, 'a step back would take the paid picture away');
-
-  const { desc } = await shown(2);
-  await describe(2, 'to be undone');
-  await boardHands(app.page, ({ flushPendingSave }) => flushPendingSave());
-  await boardHands(app.page, ({ reloadProjectFromDisk }) => reloadProjectFromDisk(true));
-  await press('doUndo');
-  assert.equal((await shown(2)).desc, desc, 'a film that has not changed leaves the steps back alone');
-  await until('the step back is saved', async () => (await descOnDisk(folder, 2)) === desc);
 
   await describe(3, 'typed while the page was taken away');
   await app.go('projects');
   await app.go('storyboard');
   await until('it is saved', async () => (await descOnDisk(folder, 3)) === 'typed while the page was taken away');
+});
+
+test('a step back takes back what the user did, and nothing that others have made since', async (t) => {
+  const { app, folder, describe, notices, press, shown, writeOutside } = await openBoard(t);
+  const { page } = app;
+  const others = (change: Parameters<typeof writeOutside>[0]): Promise<unknown> =>
+    writeOutside(change).then(() => boardHands(page, ({ showResults }) => showResults()));
+  const shots = (): Promise<string> =>
+    page.$$eval('#sw-act1A .card', (cards) => cards.map((card) => (card as HTMLElement).dataset.sid!.slice(-1)).join(''));
+  const { desc } = await shown(0);
+
+  await describe(0, 'typed');
+  await boardHands(page, ({ editCard, findShot }) => editCard('Set image', findShot('shot00003')!, { src: 'mine.jpg' }));
+  await boardHands(page, ({ edit, openProject }) => edit('Delete shot', () => openProject().acts[0]!.layers[0]!.shots.splice(1, 1)));
+  await boardHands(page, ({ setView }) => setView('tree'));
+  await boardHands(page, ({ flushPendingSave }) => flushPendingSave());
+  await others(([first, , last]) => {
+    first!.src = 'ai-generated/paid.jpg';
+    last!.src = 'ai-generated/paid too.jpg';
+  });
+  await others((film) => film.push({ ...film[0]!, id: 'shot00009' }));
+  assert.equal(await shots(), '0239');
+
+  await press('doUndo');
+  assert.equal(await shots(), '01239', 'the deleted shot is back in its place');
+  await press('doUndo');
+  assert.match(await notices(), /“Set image” stays/);
+  await press('doUndo');
+  const seen = [await shown(0), await shown(3)].map(({ src }) => src);
+  assert.deepEqual([(await shown(0)).desc, ...seen], [desc, 'ai-generated/paid.jpg', 'ai-generated/paid too.jpg']);
+  assert.equal(await boardHands(page, ({ openProject }) => openProject().workspace.view), 'tree');
+  await until('all of it is saved', async () => (await readFilm(folder)).acts[0]!.layers[0]!.shots.length === 5);
+
+  for (let step = 0; step < 3; step++) await press('doRedo');
+  assert.deepEqual([await shots(), (await shown(0)).desc, (await shown(0)).src], ['0239', 'typed', 'ai-generated/paid.jpg']);
 });
 
 test('the board goes fifty steps back, and forth until something new is done', async (t) => {

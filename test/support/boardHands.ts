@@ -1,7 +1,11 @@
 /** The board's own modules, for tests that work on it faster than by its controls. */
 export { doRedo, doUndo, pushHistory } from '../../app/src/js/board/history.ts';
+export { edit } from '../../app/src/js/board/edit.ts';
+export { editCard } from '../../app/src/js/board/editCard.ts';
+export { findShot } from '../../app/src/js/board/lookups.ts';
 export * from '../../app/src/js/board/drawing/index.ts';
 export * from '../../app/src/js/board/persistence/index.ts';
+export { duringBatch, showResults, writeThroughMain } from '../../app/src/js/board/persistence/throughMain.ts';
 export { openShotTemplatesModal } from '../../app/src/js/board/shotTemplates.ts';
 export { board, openProject } from '../../app/src/js/board/state.ts';
 export { three, THREE_LOAD_ERROR } from '../../app/src/js/board/three.ts';

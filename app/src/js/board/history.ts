@@ -1,57 +1,100 @@
+import { mergeConcurrentProject } from '../common/film/merge.ts';
+import { snapshot } from '../common/film/snapshot.ts';
 import { publish } from '../common/operations.ts';
 import { toast } from '../common/toast.ts';
 import { render } from './drawing/index.ts';
 import { boardNow, putOnBoard } from './persistence/boardNow.ts';
+import { filmReplaced, othersWorkArrived } from './persistence/disk.ts';
 import { save } from './persistence/index.ts';
 import { board, type BoardProject } from './state.ts';
 
 const MOST_STEPS = 50;
 
-type Step = { state: BoardProject; action: string };
+/** What the user did: the film before and after it. The states share whatever they have in common. */
+export type Step = {
+  action: string;
+  before: BoardProject;
+  /** Unknown while the film changes by nobody else's hand. */
+  after?: BoardProject;
+};
 
-/** States of the board, newest last. They share whatever they have in common. */
 const past: Step[] = [];
 const future: Step[] = [];
 
-function remember(state: BoardProject, action: string): void {
-  past.push({ state, action });
+function remember(step: Step): void {
+  past.push(step);
   if (past.length > MOST_STEPS) past.shift();
 }
 
-/** Called before every change, with what the user is about to do. */
-export function pushHistory(action = 'Change'): void {
-  if (!board.project) return;
-  remember(boardNow(), action);
-  future.length = 0;
+/** The last step reaches up to here; whatever comes next is no part of it. */
+function closeStep(now: BoardProject): void {
+  const last = past.at(-1);
+  if (last) last.after ??= now;
 }
 
-function putBack({ state }: Step, now: BoardProject): void {
+/** How the film is looked at is nothing to take back. */
+function lookedAtAs(now: BoardProject, film: BoardProject): BoardProject {
+  const folded = new Map(now.acts.map(({ id, collapsed }) => [id, collapsed]));
+  const acts = film.acts.map((act) => ({ ...act, collapsed: folded.get(act.id) ?? act.collapsed }));
+  return snapshot({ ...film, acts, workspace: now.workspace }, now);
+}
+
+/** The film as it is now with one change more; what others have made of the same since then stays. */
+const changed = (now: BoardProject, from: BoardProject, to: BoardProject): BoardProject =>
+  lookedAtAs(now, mergeConcurrentProject(from, now, to));
+
+/**
+ * Called before every change, with what the user is about to do. Work that changes the film bit by bit
+ * hands in its first step, so that one step takes all of it back, unless something else was done meanwhile.
+ */
+export function pushHistory(action = 'Change', begun?: Step): Step | undefined {
+  if (!board.project) return undefined;
+  const now = boardNow();
+  future.length = 0;
+  if (begun && begun === past.at(-1)) {
+    if (begun.after) begun.before = changed(now, begun.after, begun.before);
+    delete begun.after;
+    return begun;
+  }
+  closeStep(now);
+  const step = { action, before: now };
+  remember(step);
+  return step;
+}
+
+/** Answers whether anything of the change was left to make. */
+function change(now: BoardProject, from: BoardProject, to: BoardProject): boolean {
+  const state = changed(now, from, to);
   putOnBoard(state, now);
   render();
   void save(true);
+  return state !== now || from === to;
 }
 
 export function doUndo(): void {
+  const now = boardNow();
+  closeStep(now);
   const step = past.pop();
   if (!step) return toast('Nothing to undo');
-  const now = boardNow();
-  future.push({ state: now, action: 'redo' });
-  putBack(step, now);
-  toast(`↶ Undone: ${step.action}`);
+  future.push(step);
+  const isUndone = change(now, step.after!, step.before);
+  toast(isUndone ? `↶ Undone: ${step.action}` : `“${step.action}” stays: others have changed the same since`);
 }
 
 export function doRedo(): void {
   const step = future.pop();
   if (!step) return toast('Nothing to redo');
   const now = boardNow();
-  remember(now, 'undo');
-  putBack(step, now);
+  closeStep(now);
+  remember({ ...step, action: 'undo' });
+  change(now, step.before, step.after!);
   toast('↷ Redone');
 }
 
-export function clearHistory(): void {
+othersWorkArrived.follow(closeStep);
+filmReplaced.follow(() => {
   past.length = 0;
   future.length = 0;
-}
+});
 
 publish({ doUndo, doRedo });

@@ -39,7 +39,6 @@ export const board = {
 
   /** While stills or clips are made in a batch, or the assistant works, the main process writes the file. */
   batchInFlight: false,
-  batchEditsPending: false,
   agentInFlight: false,
 };
 

@@ -1,6 +1,7 @@
 import { byId, focusAgain } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
 import { findShot } from '../lookups.ts';
+import { othersWorkArrived } from '../persistence/disk.ts';
 import { board, openProject } from '../state.ts';
 import { scheduleThumbnails } from '../thumbnails.ts';
 import { renderActs } from './acts.ts';
@@ -32,6 +33,8 @@ export function render(): void {
   scheduleThumbnails();
   for (const follow of followers) follow();
 }
+
+othersWorkArrived.follow(render);
 
 export const cardOf = (shotId: string): Element | undefined => elementOf(cardKey(shotId));
 

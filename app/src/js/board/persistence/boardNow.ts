@@ -1,6 +1,6 @@
 import { boardShots } from '../../../../project/boardOrder.ts';
+import { revive, snapshot } from '../../common/film/snapshot.ts';
 import { board, openProject, type BoardProject, type BoardShot } from '../state.ts';
-import { revive, snapshot } from './snapshot.ts';
 
 let latest: BoardProject | undefined;
 

@@ -1,20 +1,24 @@
 import { messageOf, refuse, type Answer, type Refusal } from '../../../../core/answers.ts';
+import { signal } from '../../../../core/signal.ts';
 import { turns } from '../../../../core/turns.ts';
 import { repairAnchors, snapshotMainLines } from '../../../../project/film-order.ts';
 import type { OpenProject, Saving } from '../../../../project/types.ts';
 import { api } from '../../common/api.ts';
+import { mergeConcurrentProject, same } from '../../common/film/merge.ts';
+import { snapshot } from '../../common/film/snapshot.ts';
+import { packUnsaved, unpackUnsaved } from '../../common/film/unsaved.ts';
 import { readPreference, writePreference } from '../../common/preferences.ts';
-import { render } from '../drawing/index.ts';
-import { clearHistory } from '../history.ts';
 import { board, openProject, type BoardProject } from '../state.ts';
 import { boardNow, putOnBoard } from './boardNow.ts';
-import { mergeConcurrentProject, same } from './merge.ts';
-import { snapshot } from './snapshot.ts';
-import { packUnsaved, unpackUnsaved } from './unsaved.ts';
 
 /** Between the board and the project file. Whatever reads or writes it happens in turn. */
 
 const inTurn = turns();
+
+/** Another film, or another state of it, has taken the place of what was on the board. */
+export const filmReplaced = signal();
+/** The work of others has come onto the board, beside what the board held before. */
+export const othersWorkArrived = signal<BoardProject>();
 
 /** What the file is known to hold: whatever the board has more is still to be saved. */
 let known: BoardProject;
@@ -36,7 +40,7 @@ export function takeFromDisk(loaded: OpenProject): void {
   board.project = loaded;
   board.projectFolder = loaded._folder;
   known = boardNow();
-  clearHistory();
+  filmReplaced.tell();
 }
 
 function withUnsaved(film: BoardProject): BoardProject {
@@ -70,9 +74,7 @@ async function readAndMerge(): Promise<Answer> {
   if (merged === local) return { ok: true };
   putOnBoard(merged);
   if (local !== base) repairAnchors(openProject().acts, snapshotMainLines(base.acts));
-  // Undoing to a state from before would take away what the others made.
-  clearHistory();
-  render();
+  othersWorkArrived.tell(local);
   return { ok: true };
 }
 

@@ -2,5 +2,4 @@
 export { beginAgentEdits, finishAgentEdits } from './agentEdits.ts';
 export { setSaveStatus } from './indicator.ts';
 export { goProjects, leaveBoard, toCreate, toSettings } from './leaving.ts';
-export { mergeConcurrentProject } from './merge.ts';
 export { flushPendingSave, reloadProjectFromDisk, restoreFromBackup, save } from './saving.ts';

@@ -2,22 +2,16 @@ import { api } from '../../common/api.ts';
 import { toast } from '../../common/toast.ts';
 import { beforeClosing } from '../../common/window.ts';
 import { board } from '../state.ts';
-import { isOthersTurn, reloadProjectFromDisk, sendPending, writeNow } from './saving.ts';
+import { isOthersTurn, reloadSoon, sendPending, writeNow } from './saving.ts';
 
 /** What happens around the page and makes the board read or write its film. */
 
-const READ_AFTER_MS = 100;
 const LOCK_NOTICE_MS = 9000;
 
-let reading: ReturnType<typeof setTimeout> | undefined;
-
-/** Outside agents ask many things in a row, and most of it changes nothing: one reading serves them all. */
+/** Outside agents ask many things in a row, and most of it changes nothing. */
 function onOutsideRequest(): void {
-  reading ??= setTimeout(() => {
-    reading = undefined;
-    // A batch or the assistant reads the film itself when it ends.
-    if (board.project && !isOthersTurn()) void reloadProjectFromDisk(true);
-  }, READ_AFTER_MS);
+  // A batch or the assistant reads the film itself.
+  if (board.project && !isOthersTurn()) void reloadSoon();
 }
 
 /** A running generation is worth a question before the window closes, but nothing typed depends on the reply. */

@@ -11,6 +11,7 @@ import { setSaveStatus } from './indicator.ts';
  */
 
 const SAVE_AFTER_MS = 400;
+const READ_AFTER_MS = 100;
 const LONG_NOTICE_MS = 12_000;
 const GENERATING = 'Generation is still running. Wait for it to finish or stop it before leaving.';
 
@@ -24,12 +25,6 @@ function cancelPending(): void {
 
 export const isOthersTurn = (): boolean => board.batchInFlight || board.agentInFlight;
 
-/** Whether a save has to wait. What a batch holds back is written at its end. */
-function isHeld(): boolean {
-  board.batchEditsPending ||= board.batchInFlight;
-  return isOthersTurn();
-}
-
 /** Writes whatever is unsaved, whoever else is at work. */
 export async function writeNow(): Promise<Answer> {
   cancelPending();
@@ -40,7 +35,7 @@ export async function writeNow(): Promise<Answer> {
 
 async function autosave(): Promise<Answer | undefined> {
   cancelPending();
-  if (isHeld()) return undefined;
+  if (isOthersTurn()) return undefined;
   const saved = await writeNow();
   if (!saved.ok) toast(`SAVE ERROR: ${saved.error}`);
   return saved;
@@ -54,7 +49,7 @@ export async function save(immediate = false): Promise<Answer | undefined> {
   if (!board.project) return undefined;
   setSaveStatus('saving');
   cancelPending();
-  const mustWait = isHeld();
+  const mustWait = isOthersTurn();
   if (immediate && !mustWait) return autosave();
   clearTimeout(keeping);
   keeping = setTimeout(keepUnsaved);
@@ -94,6 +89,15 @@ export async function reloadProjectFromDisk(skipSave = false): Promise<Answer | 
   if (hasUnsaved()) void save();
   return merged;
 }
+
+let reading: Promise<unknown> | undefined;
+
+/** One reading serves everything that asks for it in the same moment. */
+export const reloadSoon = (): Promise<unknown> =>
+  (reading ??= new Promise((resolve) => setTimeout(resolve, READ_AFTER_MS)).then(() => {
+    reading = undefined;
+    return reloadProjectFromDisk(true);
+  }));
 
 /** Takes the film back to a backup, once everything on the board is on disk and so in the backup made of it. */
 export async function restoreFromBackup(filename: string): Promise<Answer> {

@@ -1,7 +1,7 @@
 import { modalData } from '../../common/dialog.ts';
 import { publish } from '../../common/operations.ts';
 import { readPreference, writePreference } from '../../common/preferences.ts';
-import { same } from '../persistence/merge.ts';
+import { same } from '../../common/film/merge.ts';
 import { board } from '../state.ts';
 import type { Editing } from './editing.ts';
 import { readForm } from './fields.ts';

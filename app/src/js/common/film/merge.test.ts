@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { film, written } from '../../../../../test/support/filmNotation.ts';
-import type { BoardProject } from '../state.ts';
+import type { BoardProject } from '../../board/state.ts';
 import { mergeConcurrentProject } from './merge.ts';
 
 test('the work of both sides on the film comes together', () => {
@@ -19,6 +19,9 @@ test('the work of both sides on the film comes together', () => {
     ['sorted here, added there', 'A 1 2 3', 'A 3 1 2', 'A 1 4 2 3', 'A 3 1 2 4'],
     ['moved there into a layer deleted here', 'A 1 | B 2', 'A 1', 'A | B 2 1', 'A 1'],
     ['moved here into a layer deleted there', 'A 1 | B 2', 'A | B 2 1', 'A 1', 'A | B 1'],
+    ['moved there into a new layer of an act deleted here', 'A 1 2 || C 3', 'A 1 2', 'A 1 || C 3 | D 2', 'A 1 2'],
+    ['added there between, and here at the end', 'A 1 2', 'A 1 2 4', 'A 1 3 2', 'A 1 3 2 4'],
+    ['sorted there, added here', 'A 1 2 3', 'A 1 4 2 3', 'A 3 2 1', 'A 3 2 1 4'],
     ['a layer deleted there, with new words here', 'A 1 | B 2 3', 'A 1 | B 2 3:text', 'A 1', 'A 1 | B 3:text'],
     ['two shots with one id', 'A 1:a 1:b', 'A 1:a 1:b 2', 'A 1:a 1:b:still', 'A 1:a 1:b:still 2'],
   ];

@@ -1,11 +1,11 @@
 import { isDict, listOrEmpty, type Dict } from '../../../../core/values.ts';
-import type { BoardProject } from '../state.ts';
+import type { Project } from '../../../../project/records.ts';
 import { isRuntime, nameOf } from './snapshot.ts';
 
 /**
- * Brings together what the board and somebody else made of the same film. `base` is the film both
- * started from, `local` the board's, `remote` the other. Nothing is lost to a write of the other
- * side: each field takes the side that changed it, the board's where both did.
+ * Brings together what a page and somebody else made of the same film. `base` is the film both
+ * started from, `local` the page's, `remote` the other. Nothing is lost to a write of the other
+ * side: each field takes the side that changed it, the page's where both did.
  */
 
 /** Whether two values say the same; what only the page knows counts for nothing. */
@@ -40,9 +40,31 @@ export function namedRecords(list: unknown): Map<string, unknown> | null {
 
 const union = (...lists: Iterable<string>[]): string[] => [...new Set(lists.flatMap((list) => [...list]))];
 
-/** The board's order where it changed the list, else the other's; what one side alone has comes last. */
+/** Whether what is left of a list still stands in the same order. */
+function isInOrder(base: readonly string[], list: readonly string[]): boolean {
+  const [before, after] = [new Set(base), new Set(list)];
+  return same(base.filter((name) => after.has(name)), list.filter((name) => before.has(name)));
+}
+
+/** Puts what only the other list has before the entry it stands before there. */
+function weave(list: readonly string[], other: readonly string[]): string[] {
+  const own = new Set(list);
+  const before = new Map<string, string[]>();
+  let adding: string[] = [];
+  for (const name of other) {
+    if (!own.has(name)) adding.push(name);
+    else {
+      before.set(name, adding);
+      adding = [];
+    }
+  }
+  return [...list.flatMap((name) => [...(before.get(name) ?? []), name]), ...adding];
+}
+
+/** Where one side sorted the list, its order holds, the page's first, and what the other alone has comes last. */
 function mergeOrder(base: readonly string[], local: readonly string[], remote: readonly string[]): string[] {
-  return union(same(base, local) ? remote : local, remote, local);
+  if (!isInOrder(base, local)) return union(local, remote);
+  return isInOrder(base, remote) ? weave(local, remote) : union(remote, local);
 }
 
 function mergeValues(base: unknown, local: unknown, remote: unknown): unknown {
@@ -98,8 +120,8 @@ function levelsOf(acts: unknown): [Level, Level, Level] {
 type Sides<T> = { base: T; local: T; remote: T };
 
 /**
- * Merges one level and places what is left: where the board moved it, else where the other side has
- * it. `isGone` tells homes the board deleted; `needed` names records that must stay as homes.
+ * Merges one level and places what is left: where the page moved it, else where the other side has
+ * it. `isGone` tells homes the page deleted; `needed` names records that must stay as homes.
  */
 function mergeLevel({ base, local, remote }: Sides<Level>, isGone: (home: string) => boolean, needed: Set<string>) {
   const merged = new Map<string, Placed>();
@@ -126,11 +148,16 @@ function mergeActs(base: unknown, local: unknown, remote: unknown): Dict[] {
     local: levels.local[depth],
     remote: levels.remote[depth],
   });
-  const deletedIn = (depth: 0 | 1) => (home: string) =>
+  const isDeleted = (depth: 0 | 1, home: string): boolean =>
     levels.base[depth].placed.has(home) && !levels.local[depth].placed.has(home);
+  const isActGone = (act: string): boolean => isDeleted(0, act);
+  /** A layer that the other side made in an act deleted here goes with it. */
+  const isLayerGone = (layer: string): boolean =>
+    isDeleted(1, layer) ||
+    (!levels.local[1].placed.has(layer) && isActGone(levels.remote[1].placed.get(layer)?.home ?? ''));
 
-  const shots = mergeLevel(sides(2), deletedIn(1), new Set());
-  const layers = mergeLevel(sides(1), deletedIn(0), homesIn(shots));
+  const shots = mergeLevel(sides(2), isLayerGone, new Set());
+  const layers = mergeLevel(sides(1), isActGone, homesIn(shots));
   const acts = mergeLevel(sides(0), () => false, homesIn(layers));
   const merged = [acts, layers, shots];
 
@@ -148,9 +175,9 @@ function mergeActs(base: unknown, local: unknown, remote: unknown): Dict[] {
 }
 
 /** Pure; the result may share parts with what it was made of. */
-export function mergeConcurrentProject(base: BoardProject, local: BoardProject, remote: BoardProject): BoardProject {
+export function mergeConcurrentProject<Film extends Pick<Project, 'acts'>>(base: Film, local: Film, remote: Film): Film {
   if (same(base, local)) return same(local, remote) ? local : remote;
   if (same(base, remote)) return local;
   const rest = mergeRecords({ ...base, acts: null }, { ...local, acts: null }, { ...remote, acts: null });
-  return { ...rest, acts: mergeActs(base.acts, local.acts, remote.acts) } as unknown as BoardProject;
+  return { ...rest, acts: mergeActs(base.acts, local.acts, remote.acts) } as unknown as Film;
 }

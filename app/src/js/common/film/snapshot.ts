@@ -1,7 +1,7 @@
 import { isDict, type Dict } from '../../../../core/values.ts';
 
 /**
- * Snapshots of the board: copies that nobody changes. Each shares with the one before it whatever
+ * Snapshots of a film on a page: copies that nobody changes. Each shares with the one before it whatever
  * is still the same, so that a snapshot of a long film costs little, and comparing two is quick.
  */
 
@@ -62,7 +62,7 @@ export function snapshot(value: unknown, before?: unknown): unknown {
 }
 
 /**
- * A state of the board to go on working with, made from a snapshot. Whatever is as the snapshot `now` of the
+ * A state of the film to go on working with, made from a snapshot. Whatever is as the snapshot `now` of the
  * board has it stays the board's own record, with all that only the page knows of it.
  */
 export function revive<T>(wanted: T, now: unknown, board: unknown): T;

@@ -1,12 +1,13 @@
 import { isDict, type Dict } from '../../../../core/values.ts';
-import type { BoardProject } from '../state.ts';
+import type { Project } from '../../../../project/records.ts';
 import { mergeConcurrentProject, namedRecords } from './merge.ts';
 
 /**
- * What the board has not brought to disk yet is kept aside in the browser, so that a crash of the
+ * What a page has not brought to disk yet is kept aside in the browser, so that a crash of the
  * page costs nothing: not while a save waits for a batch, nor while the disk refuses it.
  */
 
+type Film = Pick<Project, 'acts'>;
 type Pair = readonly [before: unknown, after: unknown];
 
 /** What two snapshots differ in, as two films that merge with a third just as the whole ones do. */
@@ -28,8 +29,8 @@ export function differences(before: unknown, after: unknown): Pair {
   return [less, more];
 }
 
-/** The unsaved work as text; the states lead from what the disk is known to hold to what the board holds. */
-export function packUnsaved(states: readonly BoardProject[]): string {
+/** The unsaved work as text; the states lead from what the disk is known to hold to what the page holds. */
+export function packUnsaved(states: readonly Film[]): string {
   const steps = states.slice(1).map((state, index) => [states[index]!, state] as const);
   const changes = steps.filter(([before, after]) => before !== after).map((step) => differences(...step));
   return changes.length ? JSON.stringify(changes) : '';
@@ -39,9 +40,9 @@ export function packUnsaved(states: readonly BoardProject[]): string {
  * Unsaved work on top of a film. The film may have been worked on elsewhere since; where both
  * changed the same, the newer film keeps what it says.
  */
-export const unpackUnsaved = (packed: string, film: BoardProject): BoardProject =>
+export const unpackUnsaved = <T extends Film>(packed: string, film: T): T =>
   packed
-    ? (JSON.parse(packed) as [BoardProject, BoardProject][]).reduce(
+    ? (JSON.parse(packed) as [T, T][]).reduce(
         (merged, [before, after]) => mergeConcurrentProject(before, merged, after),
         film,
       )

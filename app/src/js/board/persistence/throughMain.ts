@@ -1,0 +1,56 @@
+import { messageOf, refuse, type Refusal } from '../../../../core/answers.ts';
+import { toast } from '../../common/toast.ts';
+import { board } from '../state.ts';
+import { flushPendingSave, isOthersTurn, reloadProjectFromDisk, reloadSoon, save } from './saving.ts';
+
+/**
+ * The page's side of everything that the main process writes into the open film. Each takes the
+ * request, and answers what it answered. A refusal also tells why the request was never made.
+ */
+
+const BUSY = 'A batch is already running — wait for it to finish.';
+
+const asked = async <T>(ask: () => Promise<T>): Promise<T | Refusal> => {
+  try {
+    return await ask();
+  } catch (error) {
+    return refuse(messageOf(error));
+  }
+};
+
+/** What was written may be paid for, so it is looked for also when the request failed. */
+async function takeOver(): Promise<boolean> {
+  const merged = await reloadProjectFromDisk(true);
+  if (merged?.ok) return true;
+  toast('Could not refresh the project. Your edits remain on screen.');
+  return false;
+}
+
+/** For a single piece of work: the film is on disk before, and the work on the board after it. */
+export async function writeThroughMain<T>(ask: () => Promise<T>): Promise<T | Refusal> {
+  const saved = await flushPendingSave();
+  if (!saved.ok) return saved;
+  const answer = await asked(ask);
+  await takeOver();
+  return answer;
+}
+
+/**
+ * For work that writes shot after shot while the user goes on. What is changed on the board waits
+ * for its end, and comes to disk together with all results.
+ */
+export async function duringBatch<T>(ask: () => Promise<T>): Promise<T | Refusal> {
+  const saved = await flushPendingSave();
+  if (!saved.ok) return saved;
+  // Two may have waited for the same save.
+  if (isOthersTurn()) return refuse(BUSY);
+  board.batchInFlight = true;
+  const answer = await asked(ask);
+  const isMerged = await takeOver();
+  board.batchInFlight = false;
+  if (isMerged) await save(true);
+  return answer;
+}
+
+/** Told by running work whenever a result is in the film: the card shows it at once. */
+export const showResults = async (): Promise<void> => void (await reloadSoon());
