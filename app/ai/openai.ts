@@ -1,22 +1,40 @@
-import { messageOf, refuse } from '../core/answers.ts';
-import { valueAt } from '../core/values.ts';
-import { keyTest } from '../providers/keyTest.ts';
-import { serviceError } from '../net/serviceError.ts';
+import { answering, messageOf } from '../core/answers.ts';
+import { isDict, listOrEmpty, textOrEmpty, valueAt, type Dict } from '../core/values.ts';
 import { httpRequest } from '../net/request.ts';
+import { serviceError } from '../net/serviceError.ts';
+import { keyTest } from '../providers/keyTest.ts';
+import { brokenOff, eventStream } from './eventStream.ts';
+import { declined, isBusy, lacksCredit } from './failures.ts';
+import type { OpenaiModel } from './openaiModels.ts';
+import type { ModelWeb, TokenUsage } from './types.ts';
 
-/** What the user can do about a failure. The first that fits is told, so a busy service is not taken for an empty account. */
-const ADVICE: readonly { status?: number; words: RegExp; tell: (message: string) => string }[] = [
+const NO_CREDIT =
+  'OpenAI: no API credit available. Your OpenAI account has no usable API quota — add a payment method and buy credits at ' +
+  'platform.openai.com → Settings → Billing. NOTE: a ChatGPT Plus subscription does NOT include API credits (the API is billed separately).';
+
+type Advice = {
+  fits?: (error: unknown) => boolean;
+  status?: number;
+  words: RegExp;
+  tell: (message: string) => string;
+};
+
+/**
+ * What the user can do about a failure; the first that fits is told. How the service names an error counts before its
+ * words: a busy service may invite small accounts to add a payment method.
+ */
+const ADVICE: readonly Advice[] = [
   {
+    fits: lacksCredit,
+    words: /insufficient_quota/i,
+    tell: () => NO_CREDIT,
+  },
+  {
+    fits: (error) => isBusy(error) && valueAt(error, 'status') === 429,
     words: /rate limit/i,
     tell: () => 'OpenAI rate limit reached — too many requests right now. Wait a few seconds and try again.',
   },
-  {
-    status: 429,
-    words: /quota|billing/i,
-    tell: () =>
-      'OpenAI: no API credit available. Your OpenAI account has no usable API quota — add a payment method and buy credits at ' +
-      'platform.openai.com → Settings → Billing. NOTE: a ChatGPT Plus subscription does NOT include API credits (the API is billed separately).',
-  },
+  { status: 429, words: /quota|billing/i, tell: () => NO_CREDIT },
   {
     status: 401,
     words: /invalid.*api key|incorrect api key|authentication/is,
@@ -31,17 +49,58 @@ const ADVICE: readonly { status?: number; words: RegExp; tell: (message: string)
 
 export function friendlyOpenaiError(error: unknown): string {
   const message = messageOf(error);
-  const advice = ADVICE.find(({ status, words }) => (status && status === valueAt(error, 'status')) || words.test(message));
+  const advice = ADVICE.find(
+    ({ fits, status, words }) => fits?.(error) || (status && status === valueAt(error, 'status')) || words.test(message),
+  );
   return advice?.tell(message) ?? `OpenAI error: ${message}`;
 }
 
+const bearer = (apiKey: string) => ({ Authorization: `Bearer ${apiKey}` });
+
+export type Completion = { text: string; end: string; usage: TokenUsage };
+
+const MINUTE_MS = 60_000;
+
+/** Asks for one answer of a chat, with a single request, and puts it together from its stream. */
+export async function createCompletion(
+  { services, silenceMs }: Pick<ModelWeb, 'services' | 'silenceMs'>,
+  apiKey: string,
+  { id, maxOut, thinks }: OpenaiModel,
+  request: Dict,
+  signal?: AbortSignal,
+): Promise<Completion> {
+  const minutes = thinks ? 10 : 2;
+  const stalled = `The OpenAI request stalled (no response for ${minutes} minutes) and was stopped — please try again.`;
+  const body = { model: id, max_completion_tokens: maxOut, stream_options: { include_usage: true }, ...request };
+  const question = { url: `${services.openai}/v1/chat/completions`, headers: bearer(apiKey), body };
+  const answer: Completion = { text: '', end: '', usage: { input_tokens: 0, output_tokens: 0 } };
+  let refusal = '';
+  for await (const event of eventStream(question, { signal, silenceMs: silenceMs ?? minutes * MINUTE_MS, stalled })) {
+    const [choice] = listOrEmpty(event.choices as unknown[]);
+    answer.text += textOrEmpty(valueAt(choice, 'delta', 'content'));
+    refusal += textOrEmpty(valueAt(choice, 'delta', 'refusal'));
+    answer.end ||= textOrEmpty(valueAt(choice, 'finish_reason'));
+    if (!isDict(event.usage)) continue;
+    const { prompt_tokens: asked, completion_tokens: told } = event.usage;
+    answer.usage = { input_tokens: Number(asked ?? 0), output_tokens: Number(told ?? 0) };
+  }
+  if (!answer.end) throw brokenOff();
+  if (refusal || answer.end === 'content_filter') throw declined(refusal);
+  return answer;
+}
+
+const friendly = <T extends object>(work: () => Promise<T>) =>
+  answering(() =>
+    work().catch((error: unknown) => {
+      throw new Error(friendlyOpenaiError(error), { cause: error });
+    }),
+  );
+
 /** Lists the account's models, which spends no tokens. */
-export const testApiKey = keyTest(async ({ openai }, apiKey) => {
-  try {
-    const answer = await httpRequest({ url: `${openai}/v1/models`, headers: { Authorization: `Bearer ${apiKey}` } });
+export const testApiKey = keyTest(({ openai }, apiKey) =>
+  friendly(async () => {
+    const answer = await httpRequest({ url: `${openai}/v1/models`, headers: bearer(apiKey) });
     if (answer.statusCode !== 200) throw serviceError(answer);
     return { ok: true, model: 'openai' };
-  } catch (error) {
-    return refuse(friendlyOpenaiError(error));
-  }
-});
+  }),
+);

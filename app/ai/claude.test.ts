@@ -1,0 +1,100 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { languageModels, type Reply } from '../../test/support/languageModels.ts';
+import { SERVICES } from '../core/services.ts';
+import { callSimple, createMessage } from './claude.ts';
+import { estimateCost } from './costs.ts';
+import { isTransientApiError } from './failures.ts';
+
+async function claude(t: Parameters<typeof languageModels>[0], silenceMs?: number) {
+  const models = await languageModels(t);
+  const waits: number[] = [];
+  const web = { services: { ...SERVICES, ...models.services }, wait: async (ms: number) => void waits.push(ms), silenceMs };
+  const ask = (given: object = {}) => callSimple(web, { apiKey: 'sk-secret-key', userMessage: 'Hello', ...given });
+  return { ...models, web, waits, ask };
+}
+
+test('a question is sent as it is, with room to think for the models that do', async (t) => {
+  const { reply, ask, asked } = await claude(t);
+  reply(/Hello/, { thinking: ['The user', ' greets'], text: 'Grüße 🎬' });
+  const picture = { type: 'image', source: { type: 'base64', media_type: 'image/png', data: 'AAAA' } };
+  const content = [picture, { type: 'text', text: 'Hello' }];
+
+  const { text, usage } = await ask({ systemPrompt: 'You are …', maxTokens: 0, userMessage: content });
+  assert.deepEqual([text, usage.output_tokens], ['Grüße 🎬', 212]);
+  assert.equal(asked[0]?.headers['x-api-key'], 'sk-secret-key');
+  assert.deepEqual(asked[0]?.body, {
+    model: 'claude-haiku-4-5',
+    max_tokens: 200,
+    system: [{ type: 'text', text: 'You are …', cache_control: { type: 'ephemeral' } }],
+    messages: [{ role: 'user', content }],
+    stream: true,
+  });
+
+  await ask({ model: 'claude-opus-5', maxTokens: 300 });
+  assert.ok(Number(asked[1]?.body.max_tokens) > 10_000);
+  assert.ok(!('system' in asked[1]!.body));
+  await assert.rejects(ask({ apiKey: '' }), { message: 'No API key set.' });
+});
+
+test('a tool is called with what came in pieces', async (t) => {
+  const { reply, web } = await claude(t);
+  const call = { type: 'tool_use', id: 'toolu_01A', name: 'list_shots', input: { scene: 2 } };
+  reply(/./, { thinking: ['Look first'], text: 'One moment.', blocks: [call, { ...call, input: {} }] });
+  const request = { model: 'claude-opus-5-5', max_tokens: 9000, messages: [{ role: 'user', content: 'How many?' }] };
+  const { content, stop_reason: end } = await createMessage(web, 'key', request);
+  assert.equal(end, 'tool_use');
+  assert.deepEqual(content[0], { type: 'thinking', thinking: 'Look first', signature: 'EqoBCkgIAR' });
+  assert.deepEqual(content.slice(2), [call, { ...call, input: {} }]);
+});
+
+test('what fails for a moment is asked again, what is for good is not', async (t) => {
+  const { reply, ask, asked, waits } = await claude(t);
+  const overloaded: Reply = { error: { status: 529, type: 'overloaded_error', message: 'Overloaded' } };
+  const cases: [replies: Reply[], waits: number[], outcome: string][] = [
+    [[overloaded, overloaded, overloaded, overloaded], [1000, 2000, 4000], 'Overloaded'],
+    [[{ error: { status: 429, type: 'rate_limit_error', message: 'Add a payment method for more', retryAfter: 17 } }, { text: 'ok' }], [17_000], 'ok'],
+    [[{ error: { status: 429, type: 'rate_limit_error', message: 'Slow', retryAfter: 3600 } }, { text: 'ok' }], [1000], 'ok'],
+    [[{ error: { type: 'overloaded_error', message: 'Overloaded' } }, { text: 'ok' }], [1000], 'ok'],
+    [[{ text: 'A long answer', breaksOff: true }, { text: 'ok' }], [1000], 'ok'],
+    [[{ error: { status: 402, type: 'billing_error', message: 'Too many unpaid requests: rate limit' } }], [], 'Too many unpaid requests: rate limit'],
+    [[{ error: { status: 400, type: 'invalid_request_error', message: 'Wrong field' } }], [], 'Wrong field'],
+    [[{ refused: true }], [], 'The model declined to answer this request. Reword the text and try again.'],
+  ];
+  for (const [replies, waited, outcome] of cases) {
+    waits.length = asked.length = 0;
+    reply(/Hello/, ...(replies as [Reply]));
+    const told = await ask().then(({ text }) => text, (error: Error) => error.message);
+    assert.deepEqual([told, waits, asked.length], [outcome, waited, waited.length + 1]);
+  }
+});
+
+test('a thinking model is waited for, a dead connection and a stopped call are not, nor asked again', async (t) => {
+  const { reply, ask, asked } = await claude(t, 300);
+  reply(/Hello/, { thinking: ['…', '…', '…'], text: 'At last', pauseMs: 60 });
+  assert.equal((await ask()).text, 'At last');
+
+  reply(/Hello/, { text: 'Never', hangs: true });
+  await assert.rejects(ask(), { idleTimeout: true, message: /stalled/ });
+  assert.equal(asked.length, 2);
+
+  const stop = new AbortController();
+  setTimeout(() => stop.abort(), 50);
+  await assert.rejects(ask({ signal: stop.signal }), { cancelled: true, message: 'cancelled' });
+  await assert.rejects(ask({ signal: stop.signal }), { cancelled: true });
+  assert.equal(asked.length, 3);
+});
+
+test('a lost connection is told by its cause', () => {
+  const lost = new Error('Connection error.', { cause: Object.assign(new Error('read'), { code: 'ECONNRESET' }) });
+  assert.equal(isTransientApiError(lost), true);
+  assert.equal(isTransientApiError(Object.assign(new Error('cancelled'), { cancelled: true, status: 529 })), false);
+  assert.equal(isTransientApiError(Object.assign(new Error('insufficient_quota'), { status: 429 })), false);
+});
+
+test('a call costs what was read, from the cache too, and what was written', () => {
+  const prices = { costIn: 3, costOut: 15 };
+  assert.deepEqual(estimateCost(undefined, prices), { input: 0, output: 0, total: 0 });
+  const usage = { input_tokens: 500_000, cache_creation_input_tokens: 500_000, cache_read_input_tokens: 1_000_000, output_tokens: 1_000_000 };
+  assert.deepEqual(estimateCost(usage, prices), { input: 6, output: 15, total: 21 });
+});

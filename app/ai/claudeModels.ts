@@ -1,0 +1,29 @@
+import type { TextModel } from './types.ts';
+
+/** Claude's models by the key that settings and films hold; older keys lead to the model that took their place. */
+export const MODELS = Object.freeze({
+  'claude-opus-5-5': { id: 'claude-opus-5-5', label: 'Opus 5.5 (newest, best quality)', costIn: 4, costOut: 20 },
+  'claude-fable-5-2': { id: 'claude-fable-5-2', label: 'Fable 5.2 (deepest reasoning, most expensive)', costIn: 8, costOut: 40 },
+  'claude-sonnet-5-5': { id: 'claude-sonnet-5-5', label: 'Sonnet 5.5 (fast, affordable)', costIn: 2, costOut: 10 },
+  'claude-haiku-5-5': { id: 'claude-haiku-5-5', label: 'Haiku 5.5 (fastest, cheapest)', costIn: 0.1, costOut: 0.5 },
+  'claude-opus-5': { id: 'claude-opus-5', label: 'Opus 5', costIn: 5, costOut: 25 },
+  'claude-opus-4-7': { id: 'claude-opus-4-8', label: 'Opus 4.8 (max quality)', costIn: 5, costOut: 25 },
+  'claude-sonnet-5': { id: 'claude-sonnet-5', label: 'Sonnet 5', costIn: 2, costOut: 10 },
+  'claude-sonnet-4-6': { id: 'claude-sonnet-4-6', label: 'Sonnet 4.6 (balanced)', costIn: 3, costOut: 15 },
+  'claude-haiku-4': { id: 'claude-haiku-4-5', label: 'Haiku 4.5 (fast/cheap)', costIn: 1, costOut: 5 },
+}) satisfies Readonly<Record<string, TextModel>>;
+
+export type ClaudeKey = keyof typeof MODELS;
+
+export const isClaudeKey = (key: unknown): key is ClaudeKey => typeof key === 'string' && Object.hasOwn(MODELS, key);
+
+export const claudeModel = (key: unknown, otherwise: ClaudeKey): TextModel => MODELS[isClaudeKey(key) ? key : otherwise];
+
+/** Whether a model thinks on every call and can't be told not to. */
+export const thinksAlways = (id: string): boolean => /^claude-(opus-5-5|sonnet-5-5|haiku-5-5|fable-5|mythos-5)/.test(id);
+
+const thinksUnlessTold = (id: string): boolean => thinksAlways(id) || /^claude-(opus|sonnet)-5/.test(id);
+
+/** Thinking counts against the limit of an answer, and can use up a small one before the first word. */
+export const roomToThink = (id: string, answerTokens: number): number =>
+  thinksUnlessTold(id) ? Math.max(16_000, answerTokens + 8_000) : answerTokens;

@@ -1,0 +1,43 @@
+import { CANCELLED } from '../core/answers.ts';
+import { textOrEmpty, valueAt } from '../core/values.ts';
+
+/** What callers tell apart: a Stop, a silence that we ended, an answer cut off at its limit. */
+type Marks = { cancelled?: true; idleTimeout?: true; truncated?: true };
+export type ModelFailure = Error & Marks;
+
+export const failure = (message: string, marks: Marks = {}): ModelFailure => Object.assign(new Error(message), marks);
+
+export const stopped = (): ModelFailure => failure(CANCELLED, { cancelled: true });
+
+/** A service that declines to answer still answers, with nothing in it. */
+export const declined = (reason = ''): ModelFailure =>
+  failure(`The model declined to answer this request. Reword the text and try again.${reason && ` (${reason})`}`);
+
+export const isMarked = (error: unknown, mark: keyof Marks): boolean => valueAt(error, mark) === true;
+
+const MISSING_CREDIT = /quota|billing|credit/i;
+const BUSY = /rate_?limit|overloaded|timeout|^api_error$|server_error/i;
+const PERMANENT = /quota|billing|payment|incorrect api key|authentication|permission_error|unauthorized|invalid_request|invalid.*api.?key/is;
+const BUSY_STATUS = new Set([408, 409, 429, 500, 502, 503, 504, 529]);
+const FOR_NOW = /overloaded|rate.?limit|temporar|timeout|ECONNRESET|ETIMEDOUT|EAI_AGAIN|ENOTFOUND|socket hang up|\b(503|529)\b/is;
+
+/** The words by which services name their errors; those of the connection name themselves. */
+const namesOf = (error: unknown): string[] =>
+  [valueAt(error, 'type'), valueAt(error, 'code'), valueAt(error, 'error', 'type'), valueAt(error, 'cause', 'code')].map(textOrEmpty);
+
+export const lacksCredit = (error: unknown): boolean => namesOf(error).some((name) => MISSING_CREDIT.test(name));
+export const isBusy = (error: unknown): boolean => !lacksCredit(error) && namesOf(error).some((name) => BUSY.test(name));
+
+/**
+ * Whether the same request may succeed in a moment. How the service names the error counts before its words: a busy
+ * service may well invite its user to add a payment method.
+ */
+export function isTransientApiError(error: unknown): boolean {
+  if (!error || isMarked(error, 'cancelled') || isMarked(error, 'idleTimeout')) return false;
+  if (lacksCredit(error)) return false;
+  if (isBusy(error)) return true;
+  const words = [textOrEmpty(valueAt(error, 'message')), ...namesOf(error), textOrEmpty(valueAt(error, 'cause', 'message'))].join(' ');
+  if (PERMANENT.test(words)) return false;
+  const status = valueAt(error, 'status') ?? valueAt(error, 'statusCode') ?? valueAt(error, 'response', 'status');
+  return BUSY_STATUS.has(Number(status)) || FOR_NOW.test(words);
+}
