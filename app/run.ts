@@ -2,9 +2,10 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { openDatabase } from './accounts/database.ts';
-import { newSessionState } from './accounts/session.ts';
+import { leaveProject, newSessionState } from './accounts/session.ts';
 import { createRegistry } from './bridge/registry.ts';
 import { messageOf } from './core/answers.ts';
+import { createJobs } from './jobs/jobs.ts';
 import type { InstanceLock } from './platform/instanceLock.ts';
 import type { StudioWindow, WindowHost } from './platform/window.ts';
 import { findFfmpeg } from './render/ffmpeg/find.ts';
@@ -49,6 +50,7 @@ export async function runStudio({ folders, build, services, userData, lock, show
       show: async (page) => shown.window?.load(page),
       focusPage,
       restart: () => void end(() => platform.relaunch()),
+      jobs: createJobs(),
       onLeaveProject: new Set(),
     };
     purgeOldCrashLogs(userData);
@@ -62,7 +64,7 @@ export async function runStudio({ folders, build, services, userData, lock, show
     const end = async (last: () => void = () => undefined): Promise<void> => {
       const { window } = shown;
       shown.window = null;
-      await Promise.allSettled([...studio.onLeaveProject].map(async (leave) => leave()));
+      await leaveProject(studio);
       await window?.destroy().catch((error: unknown) => console.error('[shutdown]', messageOf(error)));
       lock.release();
       last();

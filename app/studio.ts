@@ -3,6 +3,7 @@ import type { Database } from './accounts/database.ts';
 import type { EventChannel, EventPayloads } from './bridge/events.ts';
 import type { BuildSettings } from './buildSettings.ts';
 import type { Services } from './core/services.ts';
+import type { Jobs } from './jobs/jobs.ts';
 import type { Platform } from './platform/platform.ts';
 import type { Page, PageName } from './platform/window.ts';
 import type { SaveWatch } from './shell/closing.ts';
@@ -29,10 +30,11 @@ export type Studio = {
   focusPage(): void;
   /** Ends this process and starts the studio anew, without asking the page. */
   restart(): void;
+  /** All work that takes minutes, so that nothing of it outlives the film it is for. */
+  jobs: Jobs;
   /**
-   * Called when another film is opened and at sign-out. Every feature that runs long jobs
-   * adds what stops them. What they need of the session they read before their first wait:
-   * a sign-out ends it at once.
+   * Called with the folder of the film that is left, once its jobs have ended: at sign-out, when another film is
+   * opened, and when the studio ends.
    */
-  onLeaveProject: Set<() => void | Promise<void>>;
+  onLeaveProject: Set<(folder: string) => void | Promise<void>>;
 };

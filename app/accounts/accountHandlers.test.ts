@@ -121,15 +121,15 @@ test('signing out stops the work on the open film before the next person can sig
   studio.onLeaveProject.add(() => {
     throw new Error('a job that cannot be stopped');
   });
-  studio.onLeaveProject.add(async () => {
-    const folder = studio.session.current?.projectFolder;
-    await new Promise(setImmediate);
-    events.push(`left ${folder}`);
+  studio.onLeaveProject.add((folder) => void events.push(`left ${folder}`));
+  void studio.jobs.run('batch', '', async ({ signal }) => {
+    while (!signal.aborted) await new Promise(setImmediate);
+    events.push('the batch has written its last');
   });
 
   const leaving = accounts.logout();
   assert.ok(changed(), 'a job that ends meanwhile writes nothing');
   assert.deepEqual(await leaving, { ok: true });
-  assert.deepEqual(events, ['left /films/a', 'login']);
+  assert.deepEqual(events, ['the batch has written its last', 'left /films/a', 'login']);
   assert.equal(await accounts.getSession(), null);
 });

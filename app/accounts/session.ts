@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { refuse, type Refusal } from '../core/answers.ts';
 import type { Studio } from '../studio.ts';
 import type { Session, SignedInUser } from './types.ts';
@@ -27,9 +28,21 @@ export const isAdmin = (state: SessionState): boolean => state.current?.role ===
 
 export const openFolder = (state: SessionState): string | null => state.current?.projectFolder ?? null;
 
-/** Stops whatever works on the open film and lets go of its folder; a failure keeps nobody from leaving. */
-export async function leaveProject({ onLeaveProject }: Pick<Studio, 'onLeaveProject'>): Promise<void> {
-  await Promise.allSettled([...onLeaveProject].map(async (leave) => leave()));
+/** A drive or a service that no longer answers keeps nobody at the film. */
+const LEAVE_WITHIN_MS = 10_000;
+
+/**
+ * Ends whatever works on the open film, waits for what still writes, and only then lets go of its folder. Called
+ * while the session still names that film.
+ */
+export async function leaveProject({ jobs, session, onLeaveProject }: Pick<Studio, 'jobs' | 'session' | 'onLeaveProject'>): Promise<void> {
+  const folder = openFolder(session);
+  const { epoch } = session;
+  const left = jobs.leave().then(async () => {
+    const isOpenAgain = session.epoch !== epoch && openFolder(session) === folder;
+    if (folder && !isOpenAgain) await Promise.allSettled([...onLeaveProject].map(async (leave) => leave(folder)));
+  });
+  await Promise.race([left, wait(LEAVE_WITHIN_MS, undefined, { ref: false })]);
 }
 
 /**

@@ -5,18 +5,21 @@ const WARN_AFTER = 3;
 
 /** Keeps the lock of the open film fresh, and warns when that fails again and again. */
 export function createHeartbeat(warn: (folder: string) => void) {
-  let timer: NodeJS.Timeout | undefined;
+  const timers = new Map<string, NodeJS.Timeout>();
 
-  const stopLockHeartbeat = (): void => clearInterval(timer);
+  function stopLockHeartbeat(folder: string): void {
+    clearInterval(timers.get(folder));
+    timers.delete(folder);
+  }
 
   function startLockHeartbeat(folder: string): void {
-    stopLockHeartbeat();
+    stopLockHeartbeat(folder);
     let failures = 0;
     const beat = async (): Promise<void> => {
       failures = (await acquireLock(folder).catch(() => false)) ? 0 : failures + 1;
       if (failures === WARN_AFTER) warn(folder);
     };
-    timer = setInterval(() => void beat(), BEAT_MS).unref();
+    timers.set(folder, setInterval(() => void beat(), BEAT_MS).unref());
   }
 
   return { startLockHeartbeat, stopLockHeartbeat };

@@ -85,8 +85,8 @@ test('what cannot be opened leaves the open film open', async (t) => {
 
 test('opening another film leaves the one before; opening the same one again does not', async (t) => {
   const { studio, films: { A, B }, api } = await desk(t, 'A', 'B');
-  const left: (string | undefined)[] = [];
-  studio.onLeaveProject.add(() => void left.push(studio.session.current?.projectFolder));
+  const left: string[] = [];
+  studio.onLeaveProject.add((folder) => void left.push(folder));
   await api.openProject(A.id, { stay: true });
   await api.openProject(A.id, { stay: true });
   assert.deepEqual(left, []);

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { leaveProject, openFolder, openProjectIn } from '../accounts/session.ts';
+import { leaveProject, openProjectIn } from '../accounts/session.ts';
 import { answering, messageOf, refuse, type Refusal } from '../core/answers.ts';
 import { turns } from '../core/turns.ts';
 import { folderKey } from '../files/folderKey.ts';
@@ -41,10 +41,9 @@ export function createOpening(studio: Studio) {
     studio.send('project:lockWarning', { folderPath }),
   );
 
-  studio.onLeaveProject.add(async () => {
-    const folder = openFolder(session);
-    stopLockHeartbeat();
-    if (folder) await Promise.race([releaseLock(folder), wait(RELEASE_WITHIN_MS, undefined, { ref: false })]);
+  studio.onLeaveProject.add(async (folder) => {
+    stopLockHeartbeat(folder);
+    await Promise.race([releaseLock(folder), wait(RELEASE_WITHIN_MS, undefined, { ref: false })]);
   });
 
   /** Runs one at a time: two that overlap would leave a folder locked that is not open. */

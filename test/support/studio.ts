@@ -7,6 +7,7 @@ import { openDatabase } from '../../app/accounts/database.ts';
 import { newSessionState } from '../../app/accounts/session.ts';
 import { BUILD_SETTINGS } from '../../app/buildSettings.ts';
 import { SERVICES } from '../../app/core/services.ts';
+import { createJobs } from '../../app/jobs/jobs.ts';
 import type { Platform } from '../../app/platform/platform.ts';
 import type { PageName } from '../../app/platform/window.ts';
 import { findFfmpeg } from '../../app/render/ffmpeg/find.ts';
@@ -77,6 +78,7 @@ export async function testStudio(t: TestContext, given: Partial<Studio> = {}): P
     show: async (page) => void studio.shown.push(page),
     focusPage: () => undefined,
     restart: () => void (studio.restarts += 1),
+    jobs: createJobs(),
     onLeaveProject: new Set(),
     shown: [],
     sent: [],

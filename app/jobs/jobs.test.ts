@@ -1,0 +1,61 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { setImmediate as turn } from 'node:timers/promises';
+import { refuse } from '../core/answers.ts';
+import { createJobs, type Job } from './jobs.ts';
+
+const BUSY = 'A batch is already running.';
+
+/** Work that ends with `finish`, or as soon as it is ended from outside. */
+function piece() {
+  let finish: (answer: string) => void = () => undefined;
+  const work = (job: Job): Promise<string> =>
+    new Promise((resolve) => {
+      finish = resolve;
+      job.signal.addEventListener('abort', () => resolve('ended'));
+    });
+  return { work, finish: (answer: string) => finish(answer) };
+}
+
+test('there is one job of each name, and its end frees the name however it comes', async () => {
+  const jobs = createJobs();
+  const first = piece();
+  const running = jobs.run('batch', BUSY, first.work);
+  assert.deepEqual(await jobs.run('batch', BUSY, first.work), refuse(BUSY));
+  assert.equal(await jobs.run('render', BUSY, async () => 'beside it'), 'beside it');
+  first.finish('done');
+  assert.equal(await running, 'done');
+
+  await assert.rejects(jobs.run('batch', BUSY, async () => Promise.reject(new Error('No credit'))), /No credit/);
+  assert.equal(jobs.isRunning('batch'), false);
+});
+
+test('a stopped batch finishes its last piece while the next one runs, and leaving the film still ends both', async () => {
+  const jobs = createJobs();
+  const [first, second] = [piece(), piece()];
+  let seen: Job;
+  const stopped = jobs.run('batch', BUSY, (job) => first.work((seen = job)));
+  assert.equal(seen!.isStopping(), false);
+  assert.equal(jobs.stop('batch'), true);
+  assert.equal(jobs.stop('batch'), false);
+  assert.deepEqual([seen!.isStopping(), seen!.signal.aborted], [true, false]);
+
+  const next = jobs.run('batch', BUSY, second.work);
+  await jobs.leave();
+  assert.deepEqual(await Promise.all([stopped, next]), ['ended', 'ended']);
+});
+
+test('who starts again right after ending a job waits until that has ended', async () => {
+  const jobs = createJobs();
+  const events: string[] = [];
+  const first = jobs.run('still', BUSY, async ({ signal }) => {
+    while (!signal.aborted) await turn();
+    await turn();
+    events.push('first has cleaned up');
+  });
+  assert.equal(jobs.abort('still'), true);
+  const again = jobs.run('still', BUSY, async () => events.push('second begins'));
+  await Promise.all([first, again]);
+  assert.deepEqual(events, ['first has cleaned up', 'second begins']);
+  assert.equal(jobs.abort('still'), false);
+});

@@ -1,0 +1,86 @@
+import { refuse, type Refusal } from '../core/answers.ts';
+
+/** What work that takes minutes is handed, so that it can be ended. */
+export type Job = {
+  /** Fires when the work must end now. */
+  readonly signal: AbortSignal;
+  /** Whether the piece under way is the last: it is paid for and comes to its end. */
+  isStopping(): boolean;
+};
+
+export type Jobs = {
+  /**
+   * Runs work of which there is one of each name at a time. A second one is refused with the sentence `busy`;
+   * one that comes while the first is being ended waits for that.
+   */
+  run<T>(name: string, busy: string, work: (job: Job) => Promise<T>): Promise<T | Refusal>;
+  isRunning(name: string): boolean;
+  /** Lets no further piece of the work begin; answers whether there was any. New work of this name may start at once. */
+  stop(name: string): boolean;
+  /** Ends the work now; answers whether there was any. */
+  abort(name: string): boolean;
+  /** Ends everything, what was stopped before included, and waits until nothing of it writes any more. */
+  leave(): Promise<void>;
+};
+
+type Running = Job & { end(): void; stop(): void; ended: Promise<unknown> };
+
+/** The long work on the open film. */
+export function createJobs(): Jobs {
+  const holders = new Map<string, Running>();
+  /** Stopped work has let go of its name, and is still busy with its last piece. */
+  const all = new Set<Running>();
+
+  function begin<T>(work: (job: Job) => Promise<T>): { job: Running; result: Promise<T> } {
+    const ending = new AbortController();
+    let isStopping = false;
+    const handed: Job = { signal: ending.signal, isStopping: () => isStopping || ending.signal.aborted };
+    const result = (async () => work(handed))();
+    const job = {
+      ...handed,
+      end: () => ending.abort(),
+      stop: () => void (isStopping = true),
+      ended: result.catch(() => undefined),
+    };
+    return { job, result };
+  }
+
+  return {
+    async run(name, busy, work) {
+      for (let other = holders.get(name); other; other = holders.get(name)) {
+        if (!other.signal.aborted) return refuse(busy);
+        await other.ended;
+      }
+      const { job, result } = begin(work);
+      holders.set(name, job);
+      all.add(job);
+      try {
+        return await result;
+      } finally {
+        all.delete(job);
+        if (holders.get(name) === job) holders.delete(name);
+      }
+    },
+
+    isRunning: (name) => holders.has(name),
+
+    stop(name) {
+      const job = holders.get(name);
+      job?.stop();
+      return holders.delete(name);
+    },
+
+    abort(name) {
+      const job = holders.get(name);
+      if (!job || job.signal.aborted) return false;
+      job.end();
+      return true;
+    },
+
+    async leave() {
+      const leaving = [...all];
+      for (const job of leaving) job.end();
+      await Promise.all(leaving.map(({ ended }) => ended));
+    },
+  };
+}
