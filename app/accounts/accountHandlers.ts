@@ -1,6 +1,6 @@
 import { answering, refuse, type Answer } from '../core/answers.ts';
 import { textOrEmpty } from '../core/values.ts';
-import type { Handlers } from '../bridge/requests.ts';
+import type { Handlers } from '../bridge/requests/index.ts';
 import { readSetting } from '../settings/settings.ts';
 import type { Studio } from '../studio.ts';
 import { forgetSignIn, readSavedSignIn, saveSignIn } from './savedSignIn.ts';

@@ -2,7 +2,7 @@ import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { answering, refuse, type Answer } from '../core/answers.ts';
 import { textOrEmpty } from '../core/values.ts';
-import type { Handlers } from '../bridge/requests.ts';
+import type { Handlers } from '../bridge/requests/index.ts';
 import { keyFiles } from '../settings/keyFiles.ts';
 import { CARRY_OVER_MARKER } from '../shell/carryOver.ts';
 import type { Studio } from '../studio.ts';

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { messageOf } from '../core/answers.ts';
 import { textOrEmpty } from '../core/values.ts';
-import type { Handlers } from '../bridge/requests.ts';
+import type { Handlers } from '../bridge/requests/index.ts';
 import type { BuildSettings } from '../buildSettings.ts';
 import type { Studio } from '../studio.ts';
 import type { ResetReply } from './types.ts';

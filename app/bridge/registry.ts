@@ -18,13 +18,10 @@ import { settingsHandlers } from '../settings/settingsHandlers.ts';
 import { shellHandlers } from '../shell/handlers.ts';
 import { updateHandlers } from '../shell/updateCheck.ts';
 import type { Studio } from '../studio.ts';
-import { REQUESTS, type Handlers, type Member } from './requests.ts';
-
-const unbuilt = Object.fromEntries(Object.keys(REQUESTS).map((member) => [member, notBuiltYet])) as unknown as Handlers;
+import { REQUESTS, type Handlers, type Member } from './requests/index.ts';
 
 /** Who answers each request. */
-export const allHandlers = (studio: Studio): Handlers => ({
-  ...unbuilt,
+const builtHandlers = (studio: Studio) => ({
   ...shellHandlers(studio),
   ...updateHandlers(studio),
   ...accountHandlers(studio),
@@ -44,6 +41,114 @@ export const allHandlers = (studio: Studio): Handlers => ({
   ...sceneHandlers(studio),
   ...scriptPickHandlers(studio),
 });
+
+type Unbuilt = Exclude<Member, keyof ReturnType<typeof builtHandlers>>;
+
+/** What the studio is still to learn. A request that nobody answers and that is missing here does not compile. */
+const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
+  // shell
+  clipboardWrite: notBuiltYet,
+  clipboardRead: notBuiltYet,
+  // writing
+  generatePrompt: notBuiltYet,
+  suggestCameraType: notBuiltYet,
+  refineShotDesc: notBuiltYet,
+  scriptBible: notBuiltYet,
+  describeShot: notBuiltYet,
+  titleShots: notBuiltYet,
+  videoPrompt: notBuiltYet,
+  craftShotPrompt: notBuiltYet,
+  placeInserts: notBuiltYet,
+  aiGenerateStoryboard: notBuiltYet,
+  aiApplyToProject: notBuiltYet,
+  aiCreateNewFromStoryboard: notBuiltYet,
+  importStoryboardPdf: notBuiltYet,
+  // images
+  listImageModels: notBuiltYet,
+  generateImage: notBuiltYet,
+  editImage: notBuiltYet,
+  flipImage: notBuiltYet,
+  commitVariant: notBuiltYet,
+  generateAsset: notBuiltYet,
+  cancelImage: notBuiltYet,
+  generateBatch: notBuiltYet,
+  cancelBatch: notBuiltYet,
+  // clips
+  listVideoModels: notBuiltYet,
+  generateVideo: notBuiltYet,
+  cancelVideo: notBuiltYet,
+  generateVideoBatch: notBuiltYet,
+  cancelVideoBatch: notBuiltYet,
+  restoreVideoVersion: notBuiltYet,
+  pickVideo: notBuiltYet,
+  extractFrame: notBuiltYet,
+  splitClipToShots: notBuiltYet,
+  compositePreview: notBuiltYet,
+  compositeRender: notBuiltYet,
+  aiMatte: notBuiltYet,
+  aiMerge: notBuiltYet,
+  // cast
+  listCharacters: notBuiltYet,
+  saveCharacter: notBuiltYet,
+  deleteCharacter: notBuiltYet,
+  saveContextBible: notBuiltYet,
+  pickCharacterRef: notBuiltYet,
+  pickCharSourceProject: notBuiltYet,
+  importCharsFromProject: notBuiltYet,
+  removeCharacterRef: notBuiltYet,
+  exportCharacterSheet: notBuiltYet,
+  generateCharacterSheet: notBuiltYet,
+  cancelCharacterSheet: notBuiltYet,
+  generateCoverageAngles: notBuiltYet,
+  // grading
+  listLUTs: notBuiltYet,
+  importLUT: notBuiltYet,
+  previewLUT: notBuiltYet,
+  gradeAuto: notBuiltYet,
+  gradeMatchReference: notBuiltYet,
+  exportGradedImage: notBuiltYet,
+  // exports
+  exportPDF: notBuiltYet,
+  exportJSON: notBuiltYet,
+  exportXML: notBuiltYet,
+  animaticBegin: notBuiltYet,
+  animaticFrame: notBuiltYet,
+  animaticFinish: notBuiltYet,
+  animaticCancel: notBuiltYet,
+  exportShotImage: notBuiltYet,
+  exportShotVideo: notBuiltYet,
+  exportShotsVideos: notBuiltYet,
+  exportShotsImages: notBuiltYet,
+  // cut
+  assembleFinalCut: notBuiltYet,
+  assembleFromTimeline: notBuiltYet,
+  cancelFinalCut: notBuiltYet,
+  cutPlan: notBuiltYet,
+  pickReferenceVideo: notBuiltYet,
+  analyzeReferenceCut: notBuiltYet,
+  listCutStyles: notBuiltYet,
+  deleteCutStyle: notBuiltYet,
+  // voices
+  generateSubtitles: notBuiltYet,
+  syncNarration: notBuiltYet,
+  generateNarration: notBuiltYet,
+  generateLine: notBuiltYet,
+  elevenlabsListVoices: notBuiltYet,
+  estimateVO: notBuiltYet,
+  generateVoiceOvers: notBuiltYet,
+  generateBeatVO: notBuiltYet,
+  cancelVoiceOvers: notBuiltYet,
+  // assistant
+  agentSend: notBuiltYet,
+  agentStop: notBuiltYet,
+  agentReset: notBuiltYet,
+  agentHistory: notBuiltYet,
+  agentConfirm: notBuiltYet,
+  agentSpend: notBuiltYet,
+  agentTranscribe: notBuiltYet,
+};
+
+export const allHandlers = (studio: Studio): Handlers => ({ ...(UNBUILT as Handlers<Unbuilt>), ...builtHandlers(studio) });
 
 const isMember = (name: string): name is Member => Object.hasOwn(REQUESTS, name);
 

@@ -1,4 +1,4 @@
-import type { Handlers } from '../bridge/requests.ts';
+import type { Handlers } from '../bridge/requests/index.ts';
 import { listCutTemplates } from './cutTemplates.ts';
 import { listStyleLooks } from './promptStyles.ts';
 

@@ -1,6 +1,6 @@
 import { basename, extname, join } from 'node:path';
 import { openFolder, sessionMark } from '../accounts/session.ts';
-import type { Handlers } from '../bridge/requests.ts';
+import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, refuse } from '../core/answers.ts';
 import { extensionOf, mediaBaseName, withoutExtension } from '../core/fileNames.ts';
 import { idCharacters, randomBase36, timeStamp } from '../core/ids.ts';

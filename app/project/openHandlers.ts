@@ -1,5 +1,5 @@
 import { openFolder } from '../accounts/session.ts';
-import type { Handlers } from '../bridge/requests.ts';
+import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, messageOf, refuse } from '../core/answers.ts';
 import { isDict, textOrEmpty } from '../core/values.ts';
 import { folderKey } from '../files/folderKey.ts';

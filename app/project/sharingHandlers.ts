@@ -1,6 +1,6 @@
 import { resolve } from 'node:path';
 import { NO_PROJECT, openFolder } from '../accounts/session.ts';
-import type { Handlers } from '../bridge/requests.ts';
+import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, CANCELLED, refuse } from '../core/answers.ts';
 import { isWithin } from '../files/isWithin.ts';
 import type { Studio } from '../studio.ts';

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import type { Handlers } from '../bridge/requests.ts';
+import type { Handlers } from '../bridge/requests/index.ts';
 import { refuse } from '../core/answers.ts';
 import { readNumber } from '../core/values.ts';
 import type { Studio } from '../studio.ts';

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { Handlers } from '../bridge/requests.ts';
+import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, refuse } from '../core/answers.ts';
 import { textOrEmpty } from '../core/values.ts';
 import { deleteCustomPrompt, getAllPresets, getPreset, savePreset } from '../film/presetStore.ts';

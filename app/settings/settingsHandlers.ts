@@ -1,7 +1,7 @@
 import { ADMIN_REQUIRED, isAdmin } from '../accounts/session.ts';
 import { testApiKey } from '../ai/claude.ts';
 import { testApiKey as testOpenaiKey } from '../ai/openai.ts';
-import type { Handlers } from '../bridge/requests.ts';
+import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, refuse } from '../core/answers.ts';
 import { asText } from '../core/values.ts';
 import { testKey as testElevenlabsKey } from '../providers/elevenlabs/index.ts';

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { messageOf, notBuiltYet, refuse } from '../core/answers.ts';
 import { openFolder } from '../accounts/session.ts';
-import type { Handlers } from '../bridge/requests.ts';
+import type { Handlers } from '../bridge/requests/index.ts';
 import type { PageName } from '../platform/window.ts';
 import type { Studio } from '../studio.ts';
 import { crashLogDir, listCrashLogs, readCrashLog } from './crashLogs.ts';

@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import type { Handlers } from '../bridge/requests.ts';
+import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, refuse } from '../core/answers.ts';
 import { asText, textOrEmpty, valueAt } from '../core/values.ts';
 import { netErrText, openRequest } from '../net/request.ts';

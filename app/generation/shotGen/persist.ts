@@ -1,5 +1,5 @@
-import { messageOf, refuse, type Refusal } from '../../core/answers.ts';
-import { findShotById } from '../../project/boardOrder.ts';
+import { answering, refuse, type Refusal } from '../../core/answers.ts';
+import { shotPlaces } from '../../project/boardOrder.ts';
 import { changeProject } from '../../project/projectFile/index.ts';
 import type { LoadedProject, Shot } from '../../project/records.ts';
 
@@ -10,24 +10,18 @@ import type { LoadedProject, Shot } from '../../project/records.ts';
 
 export type PersistResult = { ok: true } | Refusal;
 
-/** Changes the film; a change that throws refuses, and nothing is saved. */
-export async function saveGenPatch(folder: string, change: (project: LoadedProject) => void): Promise<PersistResult> {
-  try {
-    await changeProject(folder, change);
-    return { ok: true };
-  } catch (error) {
-    return refuse(messageOf(error));
-  }
-}
+/** Changes the film; a change that throws or answers a refusal is not saved. */
+export const saveGenPatch = (folder: string, change: (project: LoadedProject) => Refusal | void): Promise<PersistResult> =>
+  answering<PersistResult>(async () => (await changeProject(folder, change)) ?? { ok: true });
 
-/** Changes one shot, wherever it is by now; what was made for a shot that is gone stays on disk for its caller to name. */
+/** Changes one shot, wherever it is by now; what was made for a shot that is gone stays on disk, for its caller to name. */
 export const patchShot = (
   folder: string,
   shotId: string,
   change: (shot: Shot, project: LoadedProject) => void,
 ): Promise<PersistResult> =>
   saveGenPatch(folder, (project) => {
-    const shot = findShotById(project, shotId);
-    if (!shot) throw new Error('Target shot was deleted.');
-    change(shot, project);
+    const place = shotPlaces(project).find(({ shot }) => shot.id === shotId);
+    if (!place) return refuse('Target shot was deleted.');
+    change(place.shot, project);
   });

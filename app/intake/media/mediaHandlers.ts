@@ -1,5 +1,5 @@
 import { openFolder, sessionMark } from '../../accounts/session.ts';
-import type { Handlers } from '../../bridge/requests.ts';
+import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, messageOf, refuse } from '../../core/answers.ts';
 import { isDict, textOrEmpty } from '../../core/values.ts';
 import type { Studio } from '../../studio.ts';

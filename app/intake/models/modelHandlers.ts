@@ -1,5 +1,5 @@
 import { mkdir } from 'node:fs/promises';
-import type { Handlers } from '../../bridge/requests.ts';
+import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, refuse } from '../../core/answers.ts';
 import { get3DLibDir } from '../../project/library/storageFolders.ts';
 import type { Studio } from '../../studio.ts';

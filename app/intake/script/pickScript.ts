@@ -1,5 +1,5 @@
 import { basename } from 'node:path';
-import type { Handlers } from '../../bridge/requests.ts';
+import type { Handlers } from '../../bridge/requests/index.ts';
 import { messageOf } from '../../core/answers.ts';
 import type { Studio } from '../../studio.ts';
 import { getStats, parseScript } from './scriptParser.ts';

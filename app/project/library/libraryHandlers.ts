@@ -1,6 +1,6 @@
 import { cp, mkdir, readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import type { Handlers } from '../../bridge/requests.ts';
+import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, refuse } from '../../core/answers.ts';
 import { nonEmptyTexts, textOrEmpty } from '../../core/values.ts';
 import { atomicWrite } from '../../files/atomicWrite.ts';

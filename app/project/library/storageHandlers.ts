@@ -1,6 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
-import type { Handlers } from '../../bridge/requests.ts';
+import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse } from '../../core/answers.ts';
 import { textOrEmpty } from '../../core/values.ts';
 import { copyTree } from '../../files/copyTree.ts';

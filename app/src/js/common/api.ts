@@ -1,5 +1,5 @@
 import { EVENTS, type EventApi, type EventChannel, type EventPayloads } from '../../../bridge/events.ts';
-import { REQUESTS, type Member, type RequestApi } from '../../../bridge/requests.ts';
+import { REQUESTS, type Member, type RequestApi } from '../../../bridge/requests/index.ts';
 import { decodeMessage, encodeMessage, type MainMessage, type PageMessage } from '../../../bridge/wire.ts';
 
 /** Everything a page can ask of the main process. */

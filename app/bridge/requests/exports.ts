@@ -1,0 +1,22 @@
+import type { Answer } from '../../core/answers.ts';
+import type { Dict } from '../../core/values.ts';
+import type { CollectedProject, CollectOptions, PdfImageOptions } from '../../project/types.ts';
+import type { CopiedMedia } from '../../render/types.ts';
+import { request, type Ask } from './channel.ts';
+
+/** What leaves the studio. */
+export const EXPORTS_REQUESTS = {
+  collectProject: request<(options?: CollectOptions) => CollectedProject>('project:collectToFolder'),
+  exportPDF: request<(html: string, options?: Dict) => Answer<Dict>>('project:exportPDF'),
+  pdfPrepareImages: request<(paths: string[], options?: PdfImageOptions) => Record<string, string>>('pdf:prepareImages'),
+  exportJSON: request<Ask>('project:exportJSON'),
+  exportXML: request<Ask>('project:exportXML'),
+  animaticBegin: request<Ask>('animatic:begin'),
+  animaticFrame: request<(frame: Dict) => Answer<Dict>>('animatic:frame'),
+  animaticFinish: request<Ask>('animatic:finish'),
+  animaticCancel: request<Ask>('animatic:cancel'),
+  exportShotImage: request<(shot: { src: string; shotCode: string }) => Answer<{ path: string }>>('shot:exportImage'),
+  exportShotVideo: request<Ask>('shot:exportVideo'),
+  exportShotsVideos: request<(items: { video: string; shotCode: string }[]) => Answer<CopiedMedia>>('shots:exportVideos'),
+  exportShotsImages: request<(items: { image: string; shotCode: string }[]) => Answer<CopiedMedia>>('shots:exportImages'),
+};

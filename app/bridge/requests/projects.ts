@@ -1,0 +1,33 @@
+import type { Answer } from '../../core/answers.ts';
+import type { Project } from '../../project/records.ts';
+import type {
+  BackupEntry, LinkedProject, NewProject, Opening, OpenOptions, OpenProject, ProjectCard, ProjectMeta, RenamedProject,
+  Saving, ScanResult, StorageChoice, StoragePaths, TemplateSummary,
+} from '../../project/types.ts';
+import { request } from './channel.ts';
+
+/** The library of films, storage folders and the open film. */
+export const PROJECTS_REQUESTS = {
+  getStoragePaths: request<() => StoragePaths>('storage:getPaths'),
+  pickStorageFolder: request<(current?: string) => string | null>('storage:pickFolder'),
+  setDefaultProjectDir: request<(path: string) => StorageChoice>('storage:setDefaultProjectDir'),
+  setLib3DDir: request<(path: string, migrate?: boolean) => StorageChoice>('storage:setLib3DDir'),
+  listProjects: request<() => ProjectCard[]>('projects:list'),
+  pickAndLink: request<() => Answer<LinkedProject>>('projects:pickAndLink'),
+  createNewProject: request<(film: NewProject) => Answer<{ id: number; folderPath: string }>>('projects:createNew'),
+  listProjectTemplates: request<() => TemplateSummary[]>('projects:listTemplates'),
+  installSampleProject: request<() => Answer<{ id: number; folderPath: string }>>('projects:installSample'),
+  openProject: request<(link: number, options?: OpenOptions) => Opening>('projects:open'),
+  openProjectForce: request<(link: number, options?: OpenOptions) => Opening>('projects:openForce'),
+  unlinkProject: request<(link: number) => Answer>('projects:unlink'),
+  updateProjectMeta: request<(link: number, meta: ProjectMeta) => RenamedProject>('projects:updateMeta'),
+  listDrives: request<() => string[]>('projects:listDrives'),
+  scanDrives: request<(roots: string[], options?: { maxDepth?: number }) => Answer<ScanResult>>('projects:scanDrives'),
+  linkExistingFolder: request<(folder: string) => Answer<LinkedProject>>('projects:linkExisting'),
+  loadProject: request<() => OpenProject | { error: string }>('project:load'),
+  /** A long film comes faster as the bytes of its JSON text. */
+  saveProject: request<(project: (Project & { _folder?: string }) | Uint8Array, rev?: string) => Saving>('project:save'),
+  listBackups: request<() => BackupEntry[]>('project:listBackups'),
+  restoreBackup: request<(name: string) => Answer<{ data: OpenProject }>>('project:restoreBackup'),
+  getProjectFolder: request<() => string | null>('file:getProjectFolder'),
+};

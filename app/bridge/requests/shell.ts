@@ -1,0 +1,20 @@
+import type { Answer, Refusal } from '../../core/answers.ts';
+import type { Dict } from '../../core/values.ts';
+import type { CrashLog, UpdateCheck } from '../../shell/types.ts';
+import { request, type Ask } from './channel.ts';
+
+/** The window, the system around it, crash logs and updates. */
+export const SHELL_REQUESTS = {
+  navigate: request<(page: string) => Refusal | undefined>('nav:go'),
+  getAppVersion: request<() => string>('app:getVersion'),
+  refocus: request<() => boolean>('ui:refocus'),
+  openExternal: request<(url: string) => Answer>('shell:openExternal'),
+  openProjectFolder: request<() => Answer>('shell:openProjectFolder'),
+  listCrashLogs: request<() => CrashLog[]>('crash:listLogs'),
+  openCrashFolder: request<() => string>('crash:openFolder'),
+  readCrashLog: request<(name: string) => Answer<{ content: string; path: string }>>('crash:readLog'),
+  updateCheck: request<() => UpdateCheck>('update:check'),
+  updateOpenDownload: request<(url?: string) => Answer>('update:openDownload'),
+  clipboardWrite: request<(text: string) => Answer<Dict>>('app:clipboardWrite'),
+  clipboardRead: request<Ask>('app:clipboardRead'),
+};
