@@ -6,6 +6,7 @@ import { leaveProject, newSessionState } from './accounts/session.ts';
 import { createRegistry } from './bridge/registry.ts';
 import { messageOf } from './core/answers.ts';
 import { createJobs } from './jobs/jobs.ts';
+import { openWeb } from './net/web.ts';
 import type { InstanceLock } from './platform/instanceLock.ts';
 import type { StudioWindow, WindowHost } from './platform/window.ts';
 import { findFfmpeg } from './render/ffmpeg/find.ts';
@@ -27,7 +28,7 @@ type Run = Start & {
 };
 
 /** The studio from its first record to its last, in this order. */
-export async function runStudio({ folders, build, services, userData, lock, shown, opening, openPlatform }: Run): Promise<void> {
+export async function runStudio({ folders, build, services, pace, userData, lock, shown, opening, openPlatform }: Run): Promise<void> {
   const { version } = JSON.parse(await readFile(join(folders.program, 'package.json'), 'utf8')) as { version: string };
   catchCrashes(userData, version);
   const desktop = await openPlatform();
@@ -42,6 +43,7 @@ export async function runStudio({ folders, build, services, userData, lock, show
       build,
       services,
       ffmpeg: findFfmpeg(process.platform, process.env),
+      web: openWeb(services, pace),
       database: await openDatabase(userData),
       session: newSessionState(),
       saves: newSaveWatch(),

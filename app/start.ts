@@ -12,6 +12,8 @@ export type Start = {
   folders: Folders;
   build: BuildSettings;
   services: Services;
+  /** The part of every wait for a service that is kept: 1 unless a test is in a hurry. */
+  pace?: number;
   args: readonly string[];
   /** Starts the window; it shows its first page once it has been told who looks after it. */
   openWindow(userData: string): Promise<(host: WindowHost) => StudioWindow>;

@@ -4,6 +4,7 @@ import type { EventChannel, EventPayloads } from './bridge/events.ts';
 import type { BuildSettings } from './buildSettings.ts';
 import type { Services } from './core/services.ts';
 import type { Jobs } from './jobs/jobs.ts';
+import type { Web } from './net/web.ts';
 import type { Platform } from './platform/platform.ts';
 import type { Page, PageName } from './platform/window.ts';
 import type { SaveWatch } from './shell/closing.ts';
@@ -18,6 +19,8 @@ export type Studio = {
   services: Services;
   /** Where FFmpeg lies; without it the studio renders nothing, and every request that needs it says so. */
   ffmpeg: string | null;
+  /** The road to them, for whatever is ordered there. */
+  web: Web;
   database: Database;
   session: SessionState;
   /** Saves of the open film go through `watchSave`, so that closing waits for them. */

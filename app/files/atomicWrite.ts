@@ -6,7 +6,7 @@ import { dirname } from 'node:path';
 const RENAME_WAITS_MS = [0, 20, 60, 150];
 const HELD_FOR_A_MOMENT = new Set(['EPERM', 'EACCES', 'EBUSY', 'ENOTEMPTY', 'UNKNOWN']);
 
-const isHeld = (error: unknown): boolean => HELD_FOR_A_MOMENT.has((error as NodeJS.ErrnoException).code ?? '');
+export const isHeld = (error: unknown): boolean => HELD_FOR_A_MOMENT.has((error as NodeJS.ErrnoException).code ?? '');
 
 const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
 

@@ -20,7 +20,7 @@ export async function ensureFolder(path: string): Promise<string> {
   return path;
 }
 
-async function whole<T>(
+export async function whole<T>(
   folder: string,
   extension: string,
   fill: Fill,

@@ -3,7 +3,7 @@ import { createServer } from 'node:net';
 import type { AddressInfo } from 'node:net';
 import { test } from 'node:test';
 import { standIn, type Told } from '../../test/support/standIn.ts';
-import { httpRequest, netErrText } from './request.ts';
+import { httpRequest, netErrText, requestBytes } from './request.ts';
 
 test('every answer is handed on as it is, except for the key it repeats', async (t) => {
   const cases: [told: Told, statusCode: number, body: unknown][] = [
@@ -16,7 +16,7 @@ test('every answer is handed on as it is, except for the key it repeats', async 
   const { address, asked } = await standIn(t, () => cases[asked.length - 1]![0]);
   for (const [, statusCode, body] of cases) {
     const answer = await httpRequest({ url: address, headers: { Authorization: 'Bearer sk-secret-1' } });
-    assert.deepEqual(answer, { statusCode, body });
+    assert.deepEqual({ ...answer, headers: undefined }, { statusCode, body, headers: undefined });
   }
   assert.equal(asked.length, cases.length);
 });
@@ -48,4 +48,23 @@ test('an error that only gathers others is told by their codes', () => {
   assert.equal(netErrText(Object.assign(new AggregateError(inner), { code: 'ECONNREFUSED' })), 'ECONNREFUSED, ETIMEDOUT, no route');
   assert.equal(netErrText(new AggregateError([])), 'AggregateError');
   assert.equal(netErrText(undefined), 'unknown network error');
+});
+
+test('a form brings its file whole, and no name breaks out of its place', async (t) => {
+  const { address, asked } = await standIn(t, () => ({ body: {} }));
+  const form = new FormData();
+  form.set('file', new Blob(['bytes'], { type: 'audio/mpeg' }), 'a"\r\nX-Evil: 1.mp3');
+  await httpRequest({ method: 'POST', url: address }, form);
+  const { headers, body } = asked[0]!;
+  assert.match(headers['content-type']!, /^multipart\/form-data; boundary=/);
+  const received = await new Response(body, { headers: { 'content-type': headers['content-type']! } }).formData();
+  assert.equal(await (received.get('file') as File).text(), 'bytes');
+  assert.doesNotMatch(body, /^X-Evil/m);
+});
+
+test('a result that is the answer itself arrives as bytes, a refusal as a record', async (t) => {
+  const { address } = await standIn(t, ({ request }) => (request === 'GET /speech' ? { body: 'sound' } : { status: 401, body: { detail: 'no' } }));
+  assert.equal(String((await requestBytes({ url: `${address}/speech` })).bytes), 'sound');
+  const { bytes, body } = await requestBytes({ url: address });
+  assert.deepEqual([bytes, body], [undefined, { detail: 'no' }]);
 });

@@ -7,7 +7,7 @@ export type ServiceError = Error & { status: number; type: string; code: string 
 /** Where services put the sentence that explains a refusal; what is no JSON at all is quoted. */
 const PLACES = [['error', 'message'], ['detail', 'message'], ['detail'], ['message'], ['raw']];
 
-export function serviceError({ statusCode, body }: JsonAnswer): ServiceError {
+export function serviceError({ statusCode, body }: Pick<JsonAnswer, 'statusCode' | 'body'>): ServiceError {
   const message = PLACES.map((place) => textOrEmpty(valueAt(body, ...place))).find(Boolean) ?? `HTTP ${statusCode}`;
   return Object.assign(new Error(message.slice(0, 300)), {
     status: statusCode,

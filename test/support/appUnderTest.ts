@@ -40,6 +40,7 @@ await startStudio({
   folders,
   build: { ...BUILD_SETTINGS, ...setting.build },
   services: { ...SERVICES, ...setting.services },
+  pace: setting.pace,
   args: setting.args,
   openWindow: (userData) =>
     openChromiumWindow({

@@ -9,6 +9,7 @@ export type Setting = {
   /** Hexadecimal; the key store of the machine, which outlives the application. */
   masterKey: string;
   services: Partial<Services>;
+  pace: number;
   build: Partial<BuildSettings>;
   args: readonly string[];
 };

@@ -18,6 +18,8 @@ export type StartOptions = {
   documents?: string;
   /** Addresses of stand-ins for outside services. */
   services?: Partial<Services>;
+  /** The part of every wait for a service that is kept; 1 without it. */
+  pace?: number;
   build?: Partial<BuildSettings>;
   /** Command-line switches. */
   args?: readonly string[];
@@ -81,6 +83,7 @@ export async function startApp(options: StartOptions = {}) {
     documents,
     masterKey: keyOf(resolve(options.userData ?? userData)),
     services: options.services ?? {},
+    pace: options.pace ?? 1,
     build: options.build ?? {},
     args: options.args ?? [],
   };

@@ -8,6 +8,7 @@ import { newSessionState } from '../../app/accounts/session.ts';
 import { BUILD_SETTINGS } from '../../app/buildSettings.ts';
 import { SERVICES } from '../../app/core/services.ts';
 import { createJobs } from '../../app/jobs/jobs.ts';
+import { openWeb } from '../../app/net/web.ts';
 import type { Platform } from '../../app/platform/platform.ts';
 import type { PageName } from '../../app/platform/window.ts';
 import { findFfmpeg } from '../../app/render/ffmpeg/find.ts';
@@ -70,6 +71,8 @@ export async function testStudio(t: TestContext, given: Partial<Studio> = {}): P
     build: BUILD_SETTINGS,
     services: SERVICES,
     ffmpeg: findFfmpeg(process.platform, process.env),
+    // Nobody waits for a stand-in.
+    web: openWeb(given.services ?? SERVICES, 0),
     database: given.database ?? (await openDatabase(userData)),
     saves: newSaveWatch(),
     session: newSessionState(),

@@ -1,0 +1,127 @@
+import type { IncomingMessage } from 'node:http';
+import { CANCELLED, messageOf } from '../core/answers.ts';
+import { writeFileWithRetry } from '../files/writeFileWithRetry.ts';
+import { isBelowService, isPrivateHost, publicOnly, refusePrivateAddress } from './privateHosts.ts';
+import { gather, netErrText, openRequest } from './request.ts';
+import type { Web } from './web.ts';
+
+type Options = {
+  signal?: AbortSignal;
+  /** How long the connection may stay silent. */
+  timeoutMs?: number;
+};
+
+const REDIRECTS = 5;
+/** Smaller ones are pages that tell of an error. */
+const SMALLEST = 100;
+const LARGEST = 2 ** 31;
+/** Before the second and the third try. */
+const WAITS_MS = [1500, 4000];
+
+const WRITE_ADVICE =
+  'failed after retries. This is usually antivirus or a cloud/network drive briefly locking the file. Try whitelisting ZEMRO in ' +
+  'your antivirus, pausing cloud-sync on the project folder, or using a local drive (e.g. C:\\).';
+
+/** A failure that another try may not meet again. */
+const passing = (message: string, cause?: unknown): Error => Object.assign(new Error(message, { cause }), { passing: true });
+const mayPass = (error: unknown): boolean => (error as { passing?: boolean }).passing === true;
+
+/** Models may answer a picture within the address itself. */
+function inlineBytes(url: string): Buffer {
+  const comma = url.indexOf(',');
+  if (comma < 0) throw new Error('malformed data URL');
+  const payload = url.slice(comma + 1);
+  const bytes = /;base64/i.test(url.slice(0, comma)) ? Buffer.from(payload, 'base64') : Buffer.from(decodeURIComponent(payload));
+  if (!bytes.length) throw new Error('empty data URL payload');
+  return bytes;
+}
+
+function targetOf(address: string, from?: URL): URL {
+  try {
+    return new URL(address, from);
+  } catch (error) {
+    throw new Error(`Invalid URL: ${address} (${messageOf(error)})`, { cause: error });
+  }
+}
+
+async function contentOf(response: IncomingMessage, url: string, timeoutText: string): Promise<Buffer> {
+  const parts: Buffer[] = [];
+  try {
+    const bytes = await gather(response, LARGEST, parts);
+    if (bytes.length >= SMALLEST) return bytes;
+    throw new Error(`Download was only ${bytes.length} bytes — likely an error. URL: ${url}`);
+  } catch (error) {
+    if (response.complete || error instanceof RangeError) throw error;
+    const text = netErrText(error);
+    if (text === timeoutText) throw passing(text, error);
+    const declared = Number(response.headers['content-length']);
+    const received = parts.reduce((sum, part) => sum + part.length, 0);
+    throw declared > received
+      ? passing(`Download truncated: received ${received} of ${declared} bytes — URL: ${url}`, error)
+      : passing(`Download stream error: ${text}`, error);
+  }
+}
+
+type Try = Required<Pick<Options, 'timeoutMs'>> & Options & { family?: 4 };
+
+async function fetchOnce(web: Web, address: string, { timeoutMs, ...connection }: Try): Promise<Buffer> {
+  let target = targetOf(address);
+  for (let redirects = 0; redirects <= REDIRECTS; redirects++) {
+    const { href: url, protocol, hostname } = target;
+    const isService = isBelowService(web.services, target);
+    if (!isService) {
+      if (protocol !== 'https:') throw new Error(`Refusing non-HTTPS download: ${protocol}`);
+      refusePrivateAddress(target);
+    }
+    const lookup = isService ? web.lookup : publicOnly(web.lookup);
+    const timeoutText = `Download timeout (${Math.round(timeoutMs / 1000)}s) — URL: ${url}`;
+    const response = await openRequest({ url, timeoutMs, timeoutText, lookup, ...connection }).catch((error: unknown) => {
+      if (isPrivateHost(error)) throw error;
+      const text = netErrText(error);
+      throw passing(text === timeoutText ? text : `Request error: ${text} — host: ${hostname}`, error);
+    });
+    const { statusCode = 0, headers: { location } } = response;
+    if (statusCode === 200) return contentOf(response, url, timeoutText);
+    response.destroy();
+    if (statusCode < 300 || statusCode > 399 || !location) {
+      const message = `Download failed: HTTP ${statusCode} — URL: ${url}`;
+      throw statusCode === 429 || statusCode >= 500 ? passing(message) : new Error(message);
+    }
+    target = targetOf(location, target);
+  }
+  throw new Error(`Too many redirects (>${REDIRECTS}): ${target.href}`);
+}
+
+async function fetchBytes(web: Web, url: string, { signal, timeoutMs = 60_000 }: Options): Promise<Buffer> {
+  for (const pause of [...WAITS_MS, undefined]) {
+    if (signal?.aborted) break;
+    try {
+      // Some machines have a newer kind of address that leads nowhere.
+      const family = pause === WAITS_MS[0] ? undefined : 4;
+      return await fetchOnce(web, url, { signal, timeoutMs, family });
+    } catch (error) {
+      if (signal?.aborted) break;
+      if (!pause || !mayPass(error)) throw error;
+      await web.wait(pause, signal);
+    }
+  }
+  throw new Error(CANCELLED);
+}
+
+/** Fetches a result into a file, which appears whole or not at all. A result is paid for, so it is asked for again. */
+export async function downloadFile(web: Web, url: string, path: string, options: Options = {}): Promise<void> {
+  const isInline = /^data:/i.test(url);
+  let bytes: Buffer;
+  try {
+    bytes = isInline ? inlineBytes(url) : await fetchBytes(web, url, options);
+  } catch (error) {
+    throw isInline ? new Error(`Failed to save inline image: ${messageOf(error)}`, { cause: error }) : error;
+  }
+  // A cancelled job writes nothing: its film may have been left.
+  if (options.signal?.aborted) throw new Error(CANCELLED);
+  try {
+    await writeFileWithRetry(path, bytes, (ms) => web.wait(ms));
+  } catch (error) {
+    throw new Error(`File write error: ${messageOf(error)} — ${WRITE_ADVICE}`, { cause: error });
+  }
+}

@@ -1,0 +1,27 @@
+import assert from 'node:assert/strict';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import sharp from 'sharp';
+import { imageToBase64DataUrl } from './referenceImage.ts';
+
+test('references travel small and upright, and nothing but pictures leaves the machine', async (t) => {
+  const folder = await mkdtemp(join(tmpdir(), 'zemro-reference-'));
+  t.after(() => rm(folder, { recursive: true }));
+  const picture = sharp({ create: { width: 1600, height: 800, channels: 3, background: '#804020' } });
+  const lying = join(folder, 'lying.jpg');
+  await picture.jpeg().withMetadata({ orientation: 6 }).toFile(lying);
+  const [head, payload] = (await imageToBase64DataUrl(lying)).split(',');
+  assert.equal(head, 'data:image/jpeg;base64');
+  const { width, height } = await sharp(Buffer.from(payload!, 'base64')).metadata();
+  assert.deepEqual([width, height], [512, 1024]);
+
+  const file = async (name: string): Promise<string> => {
+    await writeFile(join(folder, name), 'secret');
+    return join(folder, name);
+  };
+  assert.equal(await imageToBase64DataUrl(await file('photo.HEIC')), `data:image/heic;base64,${btoa('secret')}`);
+  const notes = await file('notes.txt');
+  await assert.rejects(imageToBase64DataUrl(notes), { message: `Reference is not a supported image file: ${notes}` });
+});

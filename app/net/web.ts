@@ -1,0 +1,36 @@
+import { lookup } from 'node:dns';
+import type { LookupFunction } from 'node:net';
+import { setTimeout as pause } from 'node:timers/promises';
+import { CANCELLED } from '../core/answers.ts';
+import type { Services } from '../core/services.ts';
+import type { Dict } from '../core/values.ts';
+
+/** What orders to outside services work with; a test hands in its own. */
+export type Web = {
+  readonly services: Services;
+  /** Fails with "cancelled" as soon as the signal fires. */
+  wait(ms: number, signal?: AbortSignal): Promise<void>;
+  /** How the names of hosts become addresses. */
+  lookup: LookupFunction;
+};
+
+/** One order on its way: how it is ended, and whom it tells how far it is. */
+export type Run = { signal: AbortSignal; onProgress(step: Dict): void };
+
+/** Buys one result and answers the addresses it can be fetched from, the wanted one first. */
+export type Generate<Order> = (web: Web, apiKey: string, order: Order, run: Run) => Promise<string[]>;
+
+export async function sleep(ms: number, signal?: AbortSignal): Promise<void> {
+  try {
+    await pause(ms, undefined, { signal });
+  } catch (error) {
+    throw new Error(CANCELLED, { cause: error });
+  }
+}
+
+/** `pace` is a part of each wait that is kept: tests don't stand in line. */
+export const openWeb = (services: Services, pace = 1): Web => ({
+  services,
+  wait: (ms, signal) => sleep(ms * pace, signal),
+  lookup,
+});
