@@ -1,8 +1,8 @@
 import { CANCELLED } from '../core/answers.ts';
 import { textOrEmpty, valueAt } from '../core/values.ts';
 
-/** What callers tell apart: a Stop, a silence that we ended, an answer cut off at its limit. */
-type Marks = { cancelled?: true; idleTimeout?: true; truncated?: true };
+/** What callers tell apart: a Stop, a silence that we ended, an answer cut off at its limit, a model that declined. */
+type Marks = { cancelled?: true; idleTimeout?: true; truncated?: true; declined?: true };
 export type ModelFailure = Error & Marks;
 
 export const failure = (message: string, marks: Marks = {}): ModelFailure => Object.assign(new Error(message), marks);
@@ -11,9 +11,15 @@ export const stopped = (): ModelFailure => failure(CANCELLED, { cancelled: true 
 
 /** A service that declines to answer still answers, with nothing in it. */
 export const declined = (reason = ''): ModelFailure =>
-  failure(`The model declined to answer this request. Reword the text and try again.${reason && ` (${reason})`}`);
+  failure(`The model declined to answer this request. Reword the text and try again.${reason && ` (${reason})`}`, {
+    declined: true,
+  });
 
 export const isMarked = (error: unknown, mark: keyof Marks): boolean => valueAt(error, mark) === true;
+
+/** Whether a failure is told in our own words, and not in those of a service. */
+export const isOwn = (error: unknown): boolean =>
+  (['cancelled', 'idleTimeout', 'truncated', 'declined'] as const).some((mark) => isMarked(error, mark));
 
 const MISSING_CREDIT = /quota|billing|credit/i;
 const BUSY = /rate_?limit|overloaded|timeout|^api_error$|server_error/i;

@@ -18,3 +18,53 @@ export type CostEstimate = { input: number; output: number; total: number };
 
 /** A message of a conversation: a text, or blocks such as a picture followed by a text. */
 export type Content = string | readonly Dict[];
+
+/** What a breakdown makes of a script. Ids come when it enters a film; what else a model adds rides along. */
+export type GeneratedShot = Dict & {
+  type: string;
+  code: string;
+  desc: string;
+  model: string;
+  status: string;
+  /** Seconds. */
+  duration: number;
+  vo: string;
+  voSpeaker: string;
+  angle: string;
+  /** The same for all shots of one moment. */
+  beatId: string;
+  /** On a later layer: the code of the main-line shot of the act after which it plays. */
+  insertAfter: string;
+  sceneNum?: number;
+  title?: string;
+};
+export type GeneratedLayer = { lt: string; title: string; name: string; shots: GeneratedShot[] };
+export type GeneratedAct = { title: string; subtitle: string; layers: GeneratedLayer[] };
+export type GeneratedStoryboard = {
+  name: string;
+  subtitle: string;
+  /** "#rrggbb", or empty. */
+  color: string;
+  description: string;
+  acts: GeneratedAct[];
+  ai?: { image?: { characterContext?: string } };
+};
+
+/** How a script, or one part of it, is to be broken down. */
+export type BreakdownWish = {
+  scriptText: string;
+  additionalContext?: string;
+  lang?: string;
+  detail?: string;
+  angleCoverage?: string;
+  /** Seconds that the shots of this request add up to; 0: any. */
+  targetSec?: number;
+};
+
+export type Breakdown = {
+  storyboard: GeneratedStoryboard;
+  usage: TokenUsage;
+  estimatedCost: CostEstimate;
+  /** The service's own name of the model. */
+  model: string;
+};

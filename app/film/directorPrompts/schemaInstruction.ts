@@ -135,7 +135,6 @@ const RULES: readonly [rule: string, ...details: string[]][] = [
      Sprachvorgabe der Nutzernachricht, wenn sie etwas anderes verlangt.`,
     'Kein Deutsch in Bezeichnungen, also kein Layer namens "Hauptschnitt" oder "Rückblende".',
     'Gesprochene Zeilen ("vo") übernimmst du wörtlich in der Sprache des Dialogs und übersetzt sie nie.',
-    '"speaker" schreibst du genau wie das Skript.',
     'Überschriften und Marken des Skripts (Sluglines, "EP 1") bleiben unübersetzt.',
   ],
   [

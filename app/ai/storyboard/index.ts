@@ -1,0 +1,120 @@
+import { cachedSystem, createMessage, textOf } from '../claude.ts';
+import { claudeModel, thinksAlways } from '../claudeModels.ts';
+import { estimateCost } from '../costs.ts';
+import { failure, isOwn, type ModelFailure } from '../failures.ts';
+import { withoutFence } from '../modelJson.ts';
+import { createCompletion, friendlyOpenaiError } from '../openai.ts';
+import { openaiModel } from '../openaiModels.ts';
+import { withApiRetry } from '../retry.ts';
+import type { Breakdown, BreakdownWish, ModelWeb, TextModel, TokenUsage } from '../types.ts';
+import { normalizeStoryboard } from './normalize.ts';
+import { buildStoryboardUserMessage } from './userMessage.ts';
+
+export type BreakdownOrder = BreakdownWish & {
+  apiKey: string;
+  /** A key of the service's catalogue. */
+  model?: string;
+  /** The director style: what a good storyboard is, and the form it has to come in. */
+  systemPrompt: string;
+  signal?: AbortSignal;
+};
+
+type Told = { text: string; usage: TokenUsage; isCutOff: boolean };
+
+/** What the two services do differently. */
+type Service = {
+  noKey: string;
+  speaker: string;
+  cutOff: () => ModelFailure;
+  explain: (error: unknown) => unknown;
+  modelOf(key: unknown): { model: TextModel; ask(web: ModelWeb, order: BreakdownOrder, userMessage: string): Promise<Told> };
+};
+
+const TOO_LONG = 'The storyboard was too long and got cut off at the token limit (incomplete JSON). Tip: ';
+
+const CLAUDE: Service = {
+  noKey: 'No API key set. Please add one in Settings.',
+  speaker: 'AI',
+  cutOff: () =>
+    failure(`${TOO_LONG}lower the Shot Coverage, request fewer/more compact shots, or split the script.`, { truncated: true }),
+  explain: (error) => error,
+  modelOf(key) {
+    const model = claudeModel(key, 'claude-opus-4-7');
+    return {
+      model,
+      async ask(web, { apiKey, systemPrompt, signal }, content) {
+        const message = await createMessage(
+          web,
+          apiKey,
+          {
+            model: model.id,
+            max_tokens: thinksAlways(model.id) ? 64_000 : 32_000,
+            system: cachedSystem(systemPrompt),
+            messages: [{ role: 'user', content }],
+          },
+          signal,
+        );
+        return { text: textOf(message), usage: message.usage, isCutOff: message.stop_reason === 'max_tokens' };
+      },
+    };
+  },
+};
+
+const OPENAI: Service = {
+  noKey: 'No OpenAI key set. Please add one in Settings.',
+  speaker: 'OpenAI',
+  cutOff: () =>
+    failure(
+      `${TOO_LONG}choose GPT-6.1 Sol or GPT-4.1 instead of GPT-4o (higher limit), use a shorter script, or generate it in two parts.`,
+    ),
+  explain: (error) => new Error(friendlyOpenaiError(error), { cause: error }),
+  modelOf(key) {
+    const model = openaiModel(key);
+    return {
+      model,
+      async ask(web, { apiKey, systemPrompt, signal }, content) {
+        const onlyJson = 'Respond ONLY with a single valid JSON object (no markdown, no code fences).';
+        const messages = [
+          { role: 'system', content: `${systemPrompt}\n\n${onlyJson}` },
+          { role: 'user', content },
+        ];
+        const request = { response_format: { type: 'json_object' }, messages };
+        const { text, usage, end } = await createCompletion(web, apiKey, model, request, signal);
+        return { text, usage, isCutOff: end === 'length' };
+      },
+    };
+  },
+};
+
+function parsed(text: string, speaker: string): unknown {
+  const json = withoutFence(text);
+  try {
+    return JSON.parse(json);
+  } catch {
+    throw new Error(
+      `${speaker} response is not valid JSON (possibly truncated or too long). First 200 characters: ${json.slice(0, 200)}`,
+    );
+  }
+}
+
+/** Catalogue keys of OpenAI begin like this; every other one is taken for Claude's. */
+export const isForOpenai = (model: string): boolean => model.startsWith('gpt');
+
+/** Breaks a script, or a part of one, down into shots. */
+export async function generateStoryboard(web: ModelWeb, order: BreakdownOrder): Promise<Breakdown> {
+  const { apiKey, scriptText, signal } = order;
+  const { noKey, speaker, cutOff, modelOf, explain } = isForOpenai(order.model ?? '') ? OPENAI : CLAUDE;
+  if (!apiKey) throw new Error(noKey);
+  if (scriptText.trim().length < 20) throw new Error('Script is too short.');
+  const { model, ask } = modelOf(order.model);
+  const userMessage = buildStoryboardUserMessage(order);
+  const { text, usage, isCutOff } = await withApiRetry(web, () => ask(web, order, userMessage), { signal }).catch(
+    (error: unknown) => {
+      throw isOwn(error) ? error : explain(error);
+    },
+  );
+  // Asked the same again, it would be cut off again, and paid twice.
+  if (isCutOff) throw cutOff();
+  const storyboard = normalizeStoryboard(parsed(text, speaker));
+  return { storyboard, usage, estimatedCost: estimateCost(usage, model), model: model.id };
+}

@@ -1,0 +1,99 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { languageModels, type Reply } from '../../../test/support/languageModels.ts';
+import { SERVICES } from '../../core/services.ts';
+import { generateStoryboard } from './index.ts';
+import { normalizeStoryboard } from './normalize.ts';
+import { buildStoryboardUserMessage } from './userMessage.ts';
+
+const SCRIPT = 'INT. LIGHTHOUSE - NIGHT\nMara lights the lamp.';
+const BOARD = { name: 'The Lamp', acts: [{ title: 'ACT 1', layers: [{ lt: 'A', shots: [{ code: 'LAMP', desc: 'A lamp' }] }] }] };
+
+/** The titles of the acts with the codes of their shots, layer by layer. */
+const outline = (answer: unknown) =>
+  normalizeStoryboard(answer).acts.map(({ title, layers }) => [title, ...layers.map(({ lt, shots }) => `${lt}: ${shots.map(({ code }) => code).join(' ')}`)]);
+
+test('a storyboard is found in whatever a model wraps it', () => {
+  const shots = [{ code: 'S1' }, null, 7];
+  const cases: [answer: unknown, acts: unknown[]][] = [
+    [{ project: BOARD }, [['ACT 1', 'A: LAMP']]],
+    [{ storyboard: { result: { scenes: [{ name: 'Dawn', shots }] } } }, [['Dawn', 'A: S1']]],
+    [{ shots }, [['ACT 1', 'A: S1']]],
+    [{ acts: [{ shots }, { title: 'Empty' }] }, [['ACT 1', 'A: S1'], ['Empty']]],
+    [{ acts: [{ layers: [{ lt: 'b', shots }, { shots }, {}, {}, {}] }] }, [['ACT 1', 'B: S1', 'B: S1', 'C: ', 'D: ', 'A: ']]],
+    [
+      { acts: [{ title: 'ACT 1', acts: [{ title: 'Inner', shots }], layers: [{ shots }, { title: 'Akt 2', shots }, { title: 'ACTION', shots }, { name: 'Late', layers: [{ shots }] }] }] },
+      [['ACT 1', 'A: S1', 'B: S1'], ['Inner', 'A: S1'], ['Akt 2', 'A: S1'], ['Late', 'A: S1']],
+    ],
+  ];
+  for (const [answer, acts] of cases) assert.deepEqual(outline(answer), acts);
+  assert.equal(normalizeStoryboard({ name: 'Outside', data: { shots } }).name, 'Outside');
+  assert.throws(() => normalizeStoryboard('words'), /no usable storyboard object/);
+  for (const empty of [[BOARD], { acts: [{ layers: [{ shots: [null] }] }] }]) assert.throws(() => normalizeStoryboard(empty), /contained no shots/);
+});
+
+test('a shot has what films need, and a model names no files', () => {
+  const given = {
+    title: '  The   lamp ', code: 'S01', duration: '2.5', speaker: 'NARRATOR', sceneNum: '3', mood: 'calm', id: 'abc',
+    src: '../../secret.png', references: ['/etc/passwd'], versions: [{ path: 'a.png' }], _folder: '/',
+  };
+  const board = { name: 'Film', color: 'red" onclick="x', ai: { script: {} }, timeline: {}, genre: 'Noir', shots: [given, { title: 'Only', duration: 900, sceneNum: 0 }, { duration: 0 }] };
+  const { acts, ...head } = normalizeStoryboard(board);
+  assert.deepEqual(head, { name: 'Film', subtitle: '', color: '', description: '', genre: 'Noir' });
+  const [first, second, third] = acts[0]!.layers[0]!.shots;
+  assert.deepEqual(first, {
+    type: 'main', code: 'S01', title: 'The lamp', desc: '', model: '—', status: 'missing', duration: 2.5, vo: '', voSpeaker: 'NARRATOR',
+    speaker: 'NARRATOR', angle: '', beatId: '', insertAfter: '', sceneNum: 3, mood: 'calm',
+  });
+  assert.deepEqual([second?.code, second?.duration, 'title' in second!, 'sceneNum' in second!], ['Only', 600, false, false]);
+  assert.deepEqual([third?.code, third?.duration], ['SHOT', 1 / 24]);
+});
+
+test('the message asks for one length, one language and one coverage', () => {
+  const message = (wish = {}) => buildStoryboardUserMessage({ scriptText: SCRIPT, ...wish });
+  assert.match(message({ targetSec: 90 }), /ca\. 90 Sekunden \(= 1:30 min\) ergeben — erlaubter Bereich: 81–99 Sekunden/);
+  assert.match(message({ targetSec: 45 }), /ca\. 45 Sekunden ergeben — erlaubter Bereich: 41–50 /);
+  assert.match(message({ targetSec: 0.5 }), /Bereich: 1–1 /);
+  for (const targetSec of [0, -5, undefined]) assert.doesNotMatch(message({ targetSec }), /ZIEL-GESAMTLÄNGE/);
+  assert.match(message({ detail: 'balanced', lang: 'de', angleCoverage: 3 }), /auf DEUTSCH[^]*Ausgewogene[^]*Profi-Schnitt/);
+  assert.match(message({ additionalContext: 'Noir.' }), /^ZUSÄTZLICHER KONTEXT:\nNoir\.\n\nSKRIPT:\n\nINT\. LIGHTHOUSE/);
+});
+
+test('both services break a script down, and say what stood in the way', async (t) => {
+  const { services, reply, asked } = await languageModels(t);
+  const web = { services: { ...SERVICES, ...services }, wait: async () => undefined };
+  const order = { apiKey: 'key', scriptText: SCRIPT, systemPrompt: 'You are a director.' };
+  const ask = (given = {}) => generateStoryboard(web, { ...order, ...given });
+  reply(/director/, { thinking: ['Hm'], text: `\`\`\`json\n${JSON.stringify(BOARD)}\n\`\`\``, usage: { input: 1_000_000, output: 1_000_000 } });
+
+  const { storyboard, model, estimatedCost, usage } = await ask({ model: 'claude-opus-5-5' });
+  assert.deepEqual([storyboard.name, model, estimatedCost.total, usage.output_tokens], ['The Lamp', 'claude-opus-5-5', 24, 1_000_000]);
+  assert.deepEqual([asked[0]?.body.max_tokens, asked[0]?.system], [64_000, 'You are a director.']);
+  assert.equal((await ask({ model: 'unknown' })).model, 'claude-opus-4-8');
+
+  const told = await ask({ model: 'gpt-4.2' });
+  assert.deepEqual([told.model, told.estimatedCost.total], ['gpt-4o', 12.5]);
+  assert.deepEqual(asked[2]?.body.response_format, { type: 'json_object' });
+  assert.equal(asked[2]?.body.max_completion_tokens, 16_384);
+  assert.match(asked[2]!.system, /^You are a director\.\n\nRespond ONLY with a single valid JSON object/);
+
+  asked.length = 0;
+  const cases: [model: string, reply: Reply, error: object][] = [
+    ['claude-opus-5', { text: JSON.stringify(BOARD), cutOff: true }, { truncated: true, message: /lower the Shot Coverage/ }],
+    ['gpt-4o', { text: JSON.stringify(BOARD), cutOff: true }, { message: /choose GPT-6.1 Sol/ }],
+    ['claude-opus-5', { text: 'Here it is: {}' }, { message: /^AI response is not valid JSON .* characters: Here it is: \{\}$/ }],
+    ['gpt-4o', { text: '{"acts":' }, { message: /^OpenAI response is not valid JSON/ }],
+    ['claude-opus-5', { refused: true }, { message: /declined/ }],
+    ['gpt-4o', { refused: true }, { message: /^The model declined .* \(I can’t help with that\.\)$/ }],
+    ['gpt-4o', { error: { status: 429, type: 'insufficient_quota', message: 'Rate limit' } }, { message: /^OpenAI: no API credit/ }],
+  ];
+  for (const [key, answer, error] of cases) {
+    reply(/director/, answer);
+    await assert.rejects(ask({ model: key }), error);
+  }
+  assert.equal(asked.length, cases.length);
+  await assert.rejects(ask({ scriptText: `  ${'x'.repeat(19)}  ` }), { message: 'Script is too short.' });
+  await assert.rejects(ask({ apiKey: '' }), { message: /^No API key set/ });
+  await assert.rejects(ask({ signal: AbortSignal.abort() }), { cancelled: true });
+  assert.equal(asked.length, cases.length);
+});
