@@ -1,3 +1,4 @@
+import type { Answer, Refusal } from '../core/answers.ts';
 import type { Services } from '../core/services.ts';
 import type { Dict } from '../core/values.ts';
 
@@ -68,3 +69,49 @@ export type Breakdown = {
   /** The service's own name of the model. */
   model: string;
 };
+
+/** What a page asks of the breakdown. A prompt the user typed, even an emptied one, takes the place of the preset's. */
+export type StoryboardWish = BreakdownWish & { model?: string; presetId?: string | null; customPrompt?: string | null };
+
+export type GeneratedAnswer =
+  | ({ ok: true; downshifted?: { from: string; to: string } } & Breakdown)
+  | (Refusal & { truncated?: boolean });
+
+export type ApplyMode = 'append' | 'replace' | 'newProject';
+
+/** Dollars, for estimates only. */
+type Cost = { cost: number };
+
+export type RefinedDescription = Answer<{ refined: string } & Cost>;
+export type ShotDescription = Answer<{ desc: string; fromImage: boolean }>;
+export type MotionWish = {
+  code?: string;
+  desc?: string;
+  cameraType?: string;
+  /** The user's own notes, in any language. */
+  rough?: string;
+  duration?: number;
+  src?: string;
+  model?: string;
+};
+export type MotionPrompt = Answer<{ prompt: string; fromImage: boolean; refined: boolean; model: string }>;
+/** `fallback`: the model had no usable idea. */
+export type SuggestedSize = Answer<{ code: string; fallback?: true }>;
+export type CraftedPrompt = Answer<{ prompt: string; usage: TokenUsage; from: 'sketch' | 'image' }>;
+export type WrittenPreset = Answer<{ preset: Dict; usage: TokenUsage; estimatedCost: CostEstimate }>;
+
+export type ScriptBible = Answer<{ bible: string } & Cost>;
+
+export type TitleWish = { shots: { id: string; code: string; src: string }[]; style?: string };
+/** Headings by the id of their shot, also those read before something failed. */
+type Titles = { titles: Record<string, string>; skipped: string[]; done: number };
+export type TitledShots = ({ ok: true } & Titles) | (Refusal & Partial<Titles>);
+
+/** An act with inserts that have no place yet; a key is the act's position, "-" and the insert's number. */
+export type InsertsToPlace = {
+  act: number;
+  mainShots: { code: string; desc: string }[];
+  inserts: { key: string; code: string; desc: string }[];
+};
+/** The code of the main shot after which each insert plays, by the insert's key. */
+export type PlacedInserts = Answer<{ map: Record<string, unknown> }>;

@@ -80,7 +80,7 @@ function toShot(given: Dict): GeneratedShot {
     insertAfter: textOrEmpty(given.insertAfter),
     ...(scene > 0 && { sceneNum: scene }),
     ...(heading && heading !== code && { title: heading }),
-  } as GeneratedShot;
+  };
 }
 
 function toLayer(entry: unknown, index: number): GeneratedLayer {

@@ -75,7 +75,7 @@ test('both services break a script down, and say what stood in the way', async (
   assert.deepEqual([told.model, told.estimatedCost.total], ['gpt-4o', 12.5]);
   assert.deepEqual(asked[2]?.body.response_format, { type: 'json_object' });
   assert.equal(asked[2]?.body.max_completion_tokens, 16_384);
-  assert.match(asked[2]!.system, /^You are a director\.\n\nRespond ONLY with a single valid JSON object/);
+  assert.match(asked[2].system, /^You are a director\.\n\nRespond ONLY with a single valid JSON object/);
 
   asked.length = 0;
   const cases: [model: string, reply: Reply, error: object][] = [

@@ -1,5 +1,8 @@
+import type {
+  ApplyMode, CraftedPrompt, GeneratedAnswer, GeneratedStoryboard, InsertsToPlace, MotionPrompt, MotionWish, PlacedInserts,
+  RefinedDescription, ScriptBible, ShotDescription, StoryboardWish, SuggestedSize, TitledShots, TitleWish, WrittenPreset,
+} from '../../ai/types.ts';
 import type { Answer } from '../../core/answers.ts';
-import type { Dict } from '../../core/values.ts';
 import type { DirectorPreset, DirectorPresetDraft } from '../../film/presetTypes.ts';
 import { request, type Ask } from './channel.ts';
 
@@ -9,17 +12,17 @@ export const WRITING_REQUESTS = {
   getPrompt: request<(id: string) => DirectorPreset | null>('prompts:get'),
   savePrompt: request<(id: string | null, preset: DirectorPresetDraft) => Answer<{ id: string }>>('prompts:save'),
   deletePrompt: request<(id: string) => Answer>('prompts:delete'),
-  generatePrompt: request<(style: string, model?: string) => Answer<Dict>>('prompts:generate'),
-  suggestCameraType: request<(description: string) => Answer<Dict>>('ai:suggestCameraType'),
-  refineShotDesc: request<Ask>('ai:refineShotDesc'),
-  scriptBible: request<Ask>('ai:scriptBible'),
-  describeShot: request<Ask>('ai:describeShot'),
-  titleShots: request<Ask>('ai:titleShots'),
-  videoPrompt: request<Ask>('ai:videoPrompt'),
-  craftShotPrompt: request<(wish: { shotId: string; hint?: string }) => Answer<Dict>>('shot:craftPrompt'),
-  placeInserts: request<(acts: unknown[]) => Answer<Dict>>('ai:placeInserts'),
-  aiGenerateStoryboard: request<Ask>('ai:generateStoryboard'),
-  aiApplyToProject: request<(storyboard: Dict, mode: string, script?: string) => Answer<Dict>>('ai:applyToProject'),
-  aiCreateNewFromStoryboard: request<(storyboard: Dict, script?: string) => Answer<Dict>>('ai:createNewProjectFromStoryboard'),
+  generatePrompt: request<(style: string, model?: string) => WrittenPreset>('prompts:generate'),
+  suggestCameraType: request<(description: string) => SuggestedSize>('ai:suggestCameraType'),
+  refineShotDesc: request<(wish: { desc: string; direction?: string }) => RefinedDescription>('ai:refineShotDesc'),
+  scriptBible: request<(wish: { scriptText: string }) => ScriptBible>('ai:scriptBible'),
+  describeShot: request<(shot: { code?: string; style?: string; src?: string }) => ShotDescription>('ai:describeShot'),
+  titleShots: request<(wish: TitleWish) => TitledShots>('ai:titleShots'),
+  videoPrompt: request<(wish: MotionWish) => MotionPrompt>('ai:videoPrompt'),
+  craftShotPrompt: request<(wish: { shotId: string; hint?: string }) => CraftedPrompt>('shot:craftPrompt'),
+  placeInserts: request<(acts: InsertsToPlace[]) => PlacedInserts>('ai:placeInserts'),
+  aiGenerateStoryboard: request<(wish: StoryboardWish) => GeneratedAnswer>('ai:generateStoryboard'),
+  aiApplyToProject: request<(storyboard: GeneratedStoryboard, mode: ApplyMode, script?: string) => Answer<{ mode?: 'newProject' }>>('ai:applyToProject'),
+  aiCreateNewFromStoryboard: request<(storyboard: GeneratedStoryboard, script?: string) => Answer<{ id: number; folderPath: string }>>('ai:createNewProjectFromStoryboard'),
   importStoryboardPdf: request<Ask>('storyboardPdf:import'),
 };
