@@ -23,6 +23,8 @@ export const SETTINGS = Object.freeze({
   imageAutoResizeMaxDim: '2560',
   defaultProjectDir: '',
   lib3DDir: '',
+  // Network shares that media were taken from, one a line.
+  mediaShares: '',
   allowSelfRegistration: '1',
   customShotTypes: '[]',
   mcpEnabled: 'true',

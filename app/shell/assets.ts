@@ -66,12 +66,19 @@ export function readRange(header: string | undefined, size: number): Range | 'no
   return start < size && start <= end ? { start, end } : 'none';
 }
 
-export async function serveAsset({ path, range }: AssetRequest, program: string, system: NodeJS.Platform): Promise<AssetAnswer> {
+type Place = {
+  program: string;
+  system: NodeJS.Platform;
+  /** Whether the disk may be asked for a path at all. */
+  mayAsk(path: string): boolean;
+};
+
+export async function serveAsset({ path, range }: AssetRequest, { program, system, mayAsk }: Place): Promise<AssetAnswer> {
   try {
     const address = path.replace(/[?#].*$/, '');
-    return address.startsWith('/app/')
-      ? await serveLibrary(decodeURIComponent(address.slice('/app'.length)), program)
-      : await serveMedia(assetPath(address.slice('/asset'.length), system), range, system);
+    if (address.startsWith('/app/')) return await serveLibrary(decodeURIComponent(address.slice('/app'.length)), program);
+    const file = assetPath(address.slice('/asset'.length), system);
+    return mayAsk(file) ? await serveMedia(file, range, system) : FORBIDDEN;
   } catch (error) {
     return { status: 500, headers: { 'Content-Type': 'text/plain' }, body: `Asset error: ${messageOf(error)}` };
   }

@@ -1,6 +1,7 @@
 import { themeNamed } from '../core/themes.ts';
 import type { WindowHost } from '../platform/window.ts';
 import { readSetting } from '../settings/settings.ts';
+import { isOnStrangeShare } from '../settings/shares.ts';
 import type { Studio } from '../studio.ts';
 import { serveAsset } from './assets.ts';
 import type { createClosing } from './closing.ts';
@@ -29,7 +30,12 @@ export function createWindowHost({ studio, closing, answer, reload, closed }: Pa
 
   return {
     request: answer,
-    serve: (request) => serveAsset(request, platform.folders.program, platform.system),
+    serve: (request) =>
+      serveAsset(request, {
+        program: platform.folders.program,
+        system: platform.system,
+        mayAsk: (path) => !isOnStrangeShare(studio, path),
+      }),
     theme: () => themeNamed(readSetting(studio, 'theme')),
     flushed: closing.flushed,
     closeRequested: () => void closing.leave('close'),
@@ -38,8 +44,8 @@ export function createWindowHost({ studio, closing, answer, reload, closed }: Pa
     openOutside,
     blocked: (url) => console.warn(`[security] Blocked outbound request to: ${url}`),
 
-    pageGone(reason) {
-      writeCrashLog(userData, version, 'render-process-gone', new Error(JSON.stringify({ reason })));
+    pageGone(lost) {
+      writeCrashLog(userData, version, 'render-process-gone', new Error(JSON.stringify(lost)));
       if (reloads < RELOADS) {
         reloads += 1;
         reload().catch((error: unknown) => console.error('[CRASH]', error));

@@ -2,6 +2,7 @@ import { openFolder, sessionMark } from '../../accounts/session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, messageOf, refuse } from '../../core/answers.ts';
 import { isDict, textOrEmpty } from '../../core/values.ts';
+import { isOnStrangeShare } from '../../settings/shares.ts';
 import type { Studio } from '../../studio.ts';
 import { IMAGE_EXTS, MEDIA_EXTS, VIDEO_EXTS } from '../extensions.ts';
 import { filesBelow } from '../filesBelow.ts';
@@ -59,7 +60,8 @@ export function mediaHandlers(studio: Studio): Handlers<MediaMember> {
     async ensureThumbs(items) {
       const folder = openFolder(session);
       const hasLeft = sessionMark(session);
-      return folder ? ensureThumbs(folder, items, () => Boolean(hasLeft())) : {};
+      const passOver = (path: string): boolean => Boolean(hasLeft()) || isOnStrangeShare(studio, path);
+      return folder ? ensureThumbs(folder, items, passOver) : {};
     },
 
     pickMoodBoardImages: (options) =>

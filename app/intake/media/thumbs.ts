@@ -53,13 +53,13 @@ const hasThumb = (item: unknown): item is ThumbWish =>
   isDict(item) && typeof item.src === 'string' && !/^(data|https?):/i.test(item.src) && hasExtension(item.src, IMAGE_EXTS);
 
 /** The thumbnails of all pictures that can be read, by the ids they were asked for with. */
-export async function ensureThumbs(folder: string, items: unknown, hasLeft: () => boolean): Promise<Record<string, string>> {
+export async function ensureThumbs(folder: string, items: unknown, passOver: (path: string) => boolean): Promise<Record<string, string>> {
   const wishes = listOrEmpty(items).filter(hasThumb);
   const thumbs: [string, string][] = [];
   if (!wishes.length || !(await ensureFolder(join(folder, THUMBS)).catch(() => null))) return {};
   const inTurn = limited(AT_ONCE);
   const one = async ({ id, src }: ThumbWish): Promise<void> => {
-    if (!hasLeft()) thumbs.push([asText(id), await ensureThumb(folder, src)]);
+    if (!passOver(_thumbPaths(folder, src).masterAbs)) thumbs.push([asText(id), await ensureThumb(folder, src)]);
   };
   // A picture that is gone or broken shows as it is; the others get their thumbnails.
   await Promise.allSettled(wishes.map((wish) => inTurn(() => one(wish))));
