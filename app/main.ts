@@ -1,9 +1,10 @@
-import { dirname, join } from 'node:path';
+import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { BUILD_SETTINGS } from './buildSettings.ts';
 import { SERVICES } from './core/services.ts';
 import { findBrowser } from './platform/chromium/findBrowser.ts';
 import { openChromiumWindow } from './platform/chromium/openWindow.ts';
+import { profileFolder } from './platform/chromium/profile.ts';
 import { findFolders } from './platform/folders.ts';
 import { startStudio } from './start.ts';
 
@@ -11,25 +12,24 @@ import { startStudio } from './start.ts';
 const program = dirname(dirname(fileURLToPath(import.meta.url)));
 const folders = await findFolders(program);
 
-/** Without a display there is nowhere to show a window; the pages still work. */
-function hasDisplay(): boolean {
-  if (process.platform !== 'linux' || process.env.DISPLAY || process.env.WAYLAND_DISPLAY) return true;
-  console.log('There is no display: ZEMRO runs without a visible window.');
-  return false;
-}
+const hasDisplay = process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+if (!hasDisplay) console.log('There is no display: ZEMRO runs without a visible window.');
 
 await startStudio({
   folders,
   build: BUILD_SETTINGS,
   services: SERVICES,
   args: process.argv.slice(2),
-  openWindow: async (userData) =>
-    openChromiumWindow({
-      executable: findBrowser(process.platform, process.env),
-      profile: join(userData, 'window'),
+  hasDisplay,
+  openWindow: async (userData) => {
+    const executable = findBrowser(process.platform, process.env);
+    return openChromiumWindow({
+      executable,
+      profile: profileFolder(executable, userData, folders.home),
       program,
-      headless: !hasDisplay(),
+      headless: !hasDisplay,
       asRoot: process.getuid?.() === 0,
-    }),
+    });
+  },
   openPlatform: async () => (await import('./platform/desktop.ts')).openDesktop(folders),
 });

@@ -7,8 +7,6 @@ import { createRegistry } from './bridge/registry.ts';
 import { messageOf } from './core/answers.ts';
 import { createJobs } from './jobs/jobs.ts';
 import { openWeb } from './net/web.ts';
-import type { InstanceLock } from './platform/instanceLock.ts';
-import type { StudioWindow, WindowHost } from './platform/window.ts';
 import { findFfmpeg } from './render/ffmpeg/find.ts';
 import { mcpSelfcheck } from './settings/mcpControl.ts';
 import { createClosing, newSaveWatch } from './shell/closing.ts';
@@ -16,16 +14,10 @@ import { catchCrashes, purgeOldCrashLogs } from './shell/crashLogs.ts';
 import { returningFocus } from './shell/returnFocus.ts';
 import { announceUpdate } from './shell/updateCheck.ts';
 import { createWindowHost } from './shell/windowHost.ts';
-import type { Start } from './start.ts';
+import type { Begun, Start } from './start.ts';
 import type { Studio } from './studio.ts';
 
-type Run = Start & {
-  userData: string;
-  lock: InstanceLock;
-  shown: { window: StudioWindow | null };
-  /** None when this start only checks something and ends. */
-  opening: Promise<(host: WindowHost) => StudioWindow> | null;
-};
+type Run = Start & Begun & { userData: string };
 
 /** The studio from its first record to its last, in this order. */
 export async function runStudio({ folders, build, services, pace, userData, lock, shown, opening, openPlatform }: Run): Promise<void> {
@@ -35,72 +27,61 @@ export async function runStudio({ folders, build, services, pace, userData, lock
   const focusPage = (): void => shown.window?.focus();
   const platform = { ...desktop, dialogs: returningFocus(desktop.dialogs, focusPage) };
 
-  try {
-    const studio: Studio = {
-      platform,
-      userData,
-      version,
-      build,
-      services,
-      ffmpeg: findFfmpeg(process.platform, process.env),
-      web: openWeb(services, pace),
-      database: await openDatabase(userData),
-      session: newSessionState(),
-      saves: newSaveWatch(),
-      page: () => shown.window?.page() ?? null,
-      send: (channel, payload) => shown.window?.page()?.send(channel, payload),
-      show: async (page) => shown.window?.load(page),
-      focusPage,
-      restart: () => void end(() => platform.relaunch()),
-      jobs: createJobs(),
-      onLeaveProject: new Set(),
-    };
-    purgeOldCrashLogs(userData);
-    if (!opening) {
-      const result = mcpSelfcheck(studio);
-      console.log(JSON.stringify(result));
-      lock.release();
-      process.exit(result.ok ? 0 : 1);
-    }
-
-    const end = async (last: () => void = () => undefined): Promise<void> => {
-      const { window } = shown;
-      shown.window = null;
-      await leaveProject(studio);
-      await window?.destroy().catch((error: unknown) => console.error('[shutdown]', messageOf(error)));
-      lock.release();
-      last();
-      process.exit(0);
-    };
-    const closing = createClosing({
-      saves: studio.saves,
-      requestFlush: () => studio.send('app:flushSave', undefined),
-      ask: (question) => platform.dialogs.message(question),
-      end,
-      wait: (ms) => wait(ms),
-    });
-    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void closing.leave('quit'));
-
-    const lookAfter = await opening;
-    shown.window = lookAfter(
-      createWindowHost({
-        studio,
-        closing,
-        answer: createRegistry(studio),
-        reload: async () => shown.window?.reload(),
-        closed: () => void (shown.window && end()),
-      }),
-    );
-    await shown.window.load('splash');
-    void announceUpdate(studio);
-  } catch (error) {
-    console.error('[startup]', error);
-    // What happened comes first; where it did is for whoever gets a report of it.
-    const detail = /^ +at [^]*/m.exec((error instanceof Error && error.stack) || '')?.[0];
-    await platform.dialogs
-      .message({ kind: 'error', title: 'ZEMRO failed to start', message: messageOf(error), detail, buttons: ['OK'] })
-      .catch(() => undefined);
+  const studio: Studio = {
+    platform,
+    userData,
+    version,
+    build,
+    services,
+    ffmpeg: findFfmpeg(process.platform, process.env),
+    web: openWeb(services, pace),
+    database: await openDatabase(userData),
+    session: newSessionState(),
+    saves: newSaveWatch(),
+    page: () => shown.window?.page() ?? null,
+    send: (channel, payload) => shown.window?.page()?.send(channel, payload),
+    show: async (page) => shown.window?.load(page),
+    focusPage,
+    restart: () => void end(() => platform.relaunch()),
+    jobs: createJobs(),
+    onLeaveProject: new Set(),
+  };
+  purgeOldCrashLogs(userData);
+  if (!opening) {
+    const result = mcpSelfcheck(studio);
+    console.log(JSON.stringify(result));
     lock.release();
-    process.exit(1);
+    process.exit(result.ok ? 0 : 1);
   }
+
+  const end = async (last: () => void = () => undefined): Promise<void> => {
+    const { window } = shown;
+    shown.window = null;
+    await leaveProject(studio);
+    await window?.destroy().catch((error: unknown) => console.error('[shutdown]', messageOf(error)));
+    lock.release();
+    last();
+    process.exit(0);
+  };
+  const closing = createClosing({
+    saves: studio.saves,
+    requestFlush: () => studio.send('app:flushSave', undefined),
+    ask: (question) => platform.dialogs.message(question),
+    end,
+    wait: (ms) => wait(ms),
+  });
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void closing.leave('quit'));
+
+  const { lookAfter } = await opening;
+  shown.window = lookAfter(
+    createWindowHost({
+      studio,
+      closing,
+      answer: createRegistry(studio),
+      reload: async () => shown.window?.reload(),
+      closed: () => void (shown.window && end()),
+    }),
+  );
+  await shown.window.load('splash');
+  void announceUpdate(studio);
 }

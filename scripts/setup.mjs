@@ -22,8 +22,9 @@ const onPath = (names) =>
   );
 
 const browserIsThere = () =>
-  onPath(['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge', 'chrome', 'msedge']) ||
+  onPath(['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge', 'microsoft-edge-stable', 'chrome', 'msedge']) ||
   [
+    '/snap/bin/chromium',
     '/Applications/Google Chrome.app',
     '/Applications/Chromium.app',
     '/Applications/Microsoft Edge.app',
@@ -46,22 +47,29 @@ export function bringPackages() {
   writeFileSync(INSTALLED, wanted);
 }
 
-function isDebian() {
+function systemNotes() {
   try {
-    return /^ID(_LIKE)?=.*(debian|ubuntu)/m.test(readFileSync('/etc/os-release', 'utf8'));
+    return readFileSync('/etc/os-release', 'utf8');
   } catch {
-    return false;
+    return '';
   }
 }
 
 export function bringPrograms() {
+  const notes = systemNotes();
+  const isUbuntu = /^ID="?ubuntu/m.test(notes);
+  const hasBrowser = browserIsThere();
+  // Ubuntu has Chromium as a snap only, which no package brings.
+  if (isUbuntu && !hasBrowser) {
+    console.log('ZEMRO needs a browser for its window: Google Chrome (google.com/chrome), or Chromium with\n  sudo snap install chromium');
+  }
   const missing = [
-    ...(browserIsThere() ? [] : ['chromium']),
+    ...(hasBrowser || isUbuntu ? [] : ['chromium']),
     ...(onPath(['ffmpeg']) ? [] : ['ffmpeg']),
     ...(process.platform !== 'linux' || onPath(['zenity', 'kdialog']) ? [] : ['zenity']),
   ];
   if (!missing.length) return;
-  if (!isDebian()) {
+  if (!/^ID(_LIKE)?=.*(debian|ubuntu)/m.test(notes)) {
     console.log(`ZEMRO needs these programs, please install them: ${missing.join(', ')}.`);
     return;
   }

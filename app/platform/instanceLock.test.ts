@@ -12,15 +12,13 @@ const freshFolder = (): string => join(tmpdir(), `zemro-never-made-${uid()}`, 'a
 
 test('a second start wakes the first, and can follow it', async () => {
   const userData = freshFolder();
-  let woken = 0;
-  const first = await takeInstanceLock(userData, () => (woken += 1));
-  assert.equal(await takeInstanceLock(userData, () => assert.fail('the second was woken')), null);
-  assert.equal(woken, 1);
-  const other = await takeInstanceLock(freshFolder(), () => undefined);
-  assert.ok(first && other);
+  const first = await takeInstanceLock(userData, () => 'I am hidden');
+  assert.deepEqual(await takeInstanceLock(userData, () => assert.fail('the second was woken')), { says: 'I am hidden' });
+  const other = await takeInstanceLock(freshFolder(), () => '');
+  assert.ok('release' in first && 'release' in other);
   first.release();
-  const next = await takeInstanceLock(userData, () => undefined);
-  assert.ok(next);
+  const next = await takeInstanceLock(userData, () => '');
+  assert.ok('release' in next);
   next.release();
   other.release();
   assert.ok(!existsSync(userData));
@@ -30,15 +28,15 @@ test('of many copies started at once, one follows a crashed copy', async () => {
   const userData = freshFolder();
   const script = `
     const { takeInstanceLock } = await import(${JSON.stringify(new URL('./instanceLock.ts', import.meta.url).href)});
-    console.log(!!(await takeInstanceLock(${JSON.stringify(userData)}, () => undefined)));
+    console.log('release' in (await takeInstanceLock(${JSON.stringify(userData)}, () => '')));
     setInterval(() => undefined, 1000);`;
   const crashed = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', script]);
   assert.equal(String((await once(crashed.stdout, 'data'))[0]), 'true\n');
   crashed.kill('SIGKILL');
   await once(crashed, 'exit');
 
-  const locks = await Promise.all(Array.from({ length: 12 }, () => takeInstanceLock(userData, () => undefined)));
-  const taken = locks.filter((lock) => lock !== null);
+  const locks = await Promise.all(Array.from({ length: 12 }, () => takeInstanceLock(userData, () => '')));
+  const taken = locks.filter((lock) => 'release' in lock);
   assert.equal(taken.length, 1);
   taken[0]!.release();
 });

@@ -1,26 +1,28 @@
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { existsSync, rmSync } from 'node:fs';
+import { rmSync } from 'node:fs';
 import { lstat, mkdir, readdir, rename, rm } from 'node:fs/promises';
 import { connect, createServer, type Server } from 'node:net';
-import { tmpdir } from 'node:os';
 import { join, resolve as absolute } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { uid } from '../core/ids.ts';
 
 export type InstanceLock = { release(): void };
 
+/** What the running copy has to tell whoever started another one; mostly nothing, for it shows its window. */
+export type Running = { says: string };
+
 /**
  * Makes this copy of the studio the only one for its user-data folder, which need not exist yet.
- * When another copy is running, that one is told of the second start, and the answer is null.
+ * When another copy is running, that one is told of the second start, and says what it has to.
  */
-export function takeInstanceLock(userData: string, onSecondStart: () => void): Promise<InstanceLock | null> {
+export function takeInstanceLock(userData: string, onSecondStart: () => string): Promise<InstanceLock | Running> {
   const name = createHash('sha256').update(absolute(userData)).digest('hex').slice(0, 16);
   return process.platform === 'win32' ? takePipe(`\\\\.\\pipe\\zemro-${name}`, onSecondStart) : takeSocket(name, onSecondStart);
 }
 
 /** The system gives a pipe's name to one process at a time and takes it back when that process ends. */
-async function takePipe(path: string, onSecondStart: () => void): Promise<InstanceLock | null> {
+async function takePipe(path: string, onSecondStart: () => string): Promise<InstanceLock | Running> {
   for (;;) {
     try {
       const server = await listen(path, onSecondStart);
@@ -28,7 +30,8 @@ async function takePipe(path: string, onSecondStart: () => void): Promise<Instan
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error;
     }
-    if (await answers(path)) return null;
+    const running = await ask(path);
+    if (running) return running;
     await pause(50);
   }
 }
@@ -38,21 +41,22 @@ async function takePipe(path: string, onSecondStart: () => void): Promise<Instan
  * each remove the other's new one. So every copy listens under a name of its own, never used
  * again, and only then looks for others: of two copies, the later one is sure to see the earlier.
  */
-async function takeSocket(name: string, onSecondStart: () => void): Promise<InstanceLock | null> {
+async function takeSocket(name: string, onSecondStart: () => string): Promise<InstanceLock | Running> {
   const folder = await privateFolder();
-  const othersAnswer = async (own?: string): Promise<boolean> => {
+  const askOthers = async (own?: string): Promise<Running | undefined> => {
     const others = (await readdir(folder)).filter((entry) => entry.startsWith(`${name}-`) && entry !== own);
-    const alive = await Promise.all(
+    const answers = await Promise.all(
       others.map(async (entry) => {
-        if (await answers(join(folder, entry))) return true;
-        await rm(join(folder, entry), { force: true });
-        return false;
+        const running = await ask(join(folder, entry));
+        if (!running) await rm(join(folder, entry), { force: true });
+        return running;
       }),
     );
-    return alive.includes(true);
+    return answers.find((answer) => answer !== null) ?? undefined;
   };
   for (;;) {
-    if (await othersAnswer()) return null;
+    const running = await askOthers();
+    if (running) return running;
     const own = `${name}-${uid()}`;
     // Renamed once it listens: a socket that is found must answer, or it would be taken for a dead one.
     const draft = join(folder, `new-${own}`);
@@ -62,40 +66,43 @@ async function takeSocket(name: string, onSecondStart: () => void): Promise<Inst
       server.close();
       rmSync(join(folder, own), { force: true });
     };
-    if (!(await othersAnswer(own))) return { release };
+    if (!(await askOthers(own))) return { release };
     // Another copy started in the same moment. Both step back, and the first to return wins.
     release();
     await pause(Math.random() * 100);
   }
 }
 
-/** Short, as the path of a socket must be, and closed to everyone else. */
+/**
+ * Short, as the path of a socket must be, and closed to everyone else. Every copy has to find the same one,
+ * however it was started, so no folder will do that only some sessions have.
+ */
 async function privateFolder(): Promise<string> {
   const user = process.getuid?.();
-  const ofSession = `/run/user/${user}`;
-  const folder = existsSync(ofSession) ? join(ofSession, 'zemro') : join(tmpdir(), `zemro-${user}`);
+  const folder = `/tmp/zemro-${user}`;
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const { uid: owner, mode } = await lstat(folder);
   if (owner !== user || mode & 0o077) throw new Error(`Others can write to ${folder}. Please remove it and start again.`);
   return folder;
 }
 
-async function listen(path: string, onSecondStart: () => void): Promise<Server> {
+async function listen(path: string, onSecondStart: () => string): Promise<Server> {
   const server = createServer((socket) => {
-    socket.on('error', () => undefined).end();
-    onSecondStart();
+    socket.on('error', () => undefined).end(onSecondStart());
   });
   server.listen(path);
   await once(server, 'listening');
   return server.unref();
 }
 
-/** Whether a copy listens there; it answers by hanging up. One too busy to do so is there all the same. */
-function answers(path: string): Promise<boolean> {
+/** Asks the copy that listens there; null when none does. One too busy to answer is there all the same. */
+function ask(path: string): Promise<Running | null> {
   return new Promise((resolve) => {
-    const socket = connect(path).resume();
+    let says = '';
+    const socket = connect(path).setEncoding('utf8');
+    socket.on('data', (text: string) => (says += text));
     socket.setTimeout(2000, () => socket.destroy());
-    socket.once('error', ({ code }: NodeJS.ErrnoException) => resolve(code !== 'ECONNREFUSED' && code !== 'ENOENT'));
-    socket.once('close', () => resolve(true));
+    socket.once('error', ({ code }: NodeJS.ErrnoException) => resolve(code === 'ECONNREFUSED' || code === 'ENOENT' ? null : { says }));
+    socket.once('close', () => resolve({ says }));
   });
 }

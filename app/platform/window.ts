@@ -26,7 +26,7 @@ export type WindowHost = {
   quitRequested(): void;
   /** The window is gone, whoever closed it. */
   closed(): void;
-  pageGone(reason: string): void;
+  pageGone(lost: LostPage): void;
   pageUnresponsive(): void;
   consoleLine(line: ConsoleLine): void;
   /** A page tried to go, or to reach, where it may not. */
@@ -35,11 +35,20 @@ export type WindowHost = {
   openOutside(url: string): void;
 };
 
+/** How a page ended, in the window's own words. */
+export type LostPage = { reason: string; exitCode: number };
+
 export type AssetRequest = { path: string; range?: string };
 export type AssetAnswer = {
   status: number;
   headers: Record<string, string | number>;
   body?: NodeJS.ReadableStream | string;
+};
+
+/** A window that shows its first page once it has been told who looks after it. */
+export type OpenedWindow = {
+  lookAfter(host: WindowHost): StudioWindow;
+  close(): Promise<void>;
 };
 
 export type StudioWindow = {

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { after, test } from 'node:test';
@@ -69,6 +69,15 @@ test('the reload keys do nothing; the zoom keys zoom, also after a restart', asy
   assert.deepEqual(await zoom(), zoomed);
 });
 
+test('after a power cut the window opens, though the machine has another name by now', async () => {
+  await app.kill();
+  const mark = join(app.userData, 'window', 'SingletonLock');
+  rmSync(mark, { force: true });
+  symlinkSync('another-name-4711', mark);
+  await app.restart();
+  assert.match(app.page.url(), /\/splash\.html$/);
+});
+
 test('the window keeps the size its pages need, and the browser its menu but over text', async () => {
   await app.page.evaluate(() => resizeTo(500, 400));
   await app.page.waitForFunction(() => outerWidth === Math.min(900, screen.availWidth) && outerHeight === 600);
@@ -101,7 +110,8 @@ test('a second start shows the first window and ends', async () => {
 });
 
 test('a crashed page comes back three times, and every crash is written down', async () => {
-  const crashes = () => readdirSync(join(app.userData, 'crashes')).length;
+  const folder = join(app.userData, 'crashes');
+  const crashes = () => readdirSync(folder).length;
   for (let crash = 1; crash <= 4; crash++) {
     const devTools = await app.page.createCDPSession();
     void devTools.send('Page.crash').catch(() => undefined);
@@ -110,4 +120,5 @@ test('a crashed page comes back three times, and every crash is written down', a
   }
   while (!app.dialogs.asked.length) await wait(20);
   assert.equal(app.dialogs.asked[0]!.question.title, 'ZEMRO — display crashed');
+  assert.match(readFileSync(join(folder, readdirSync(folder)[0]!), 'utf8'), /"exitCode":\d+/);
 });

@@ -42,6 +42,8 @@ await startStudio({
   services: { ...SERVICES, ...setting.services },
   pace: setting.pace,
   args: setting.args,
+  // The test looks at it.
+  hasDisplay: true,
   openWindow: (userData) =>
     openChromiumWindow({
       executable: findBrowser(process.platform, process.env),

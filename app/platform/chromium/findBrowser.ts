@@ -1,7 +1,8 @@
 import { posix, win32 } from 'node:path';
 import { firstExecutable } from '../firstExecutable.ts';
 
-const LINUX = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'microsoft-edge-stable', 'microsoft-edge'];
+/** On some systems Chromium is a snap, which reaches less of the machine than the others. */
+const LINUX = ['google-chrome-stable', 'google-chrome', 'microsoft-edge-stable', 'microsoft-edge', 'chromium', 'chromium-browser'];
 const MAC = ['Google Chrome', 'Chromium', 'Microsoft Edge'];
 const WINDOWS = ['Google\\Chrome\\Application\\chrome.exe', 'Chromium\\Application\\chrome.exe', 'Microsoft\\Edge\\Application\\msedge.exe'];
 
@@ -15,7 +16,7 @@ export function browserPlaces(system: NodeJS.Platform, env: NodeJS.ProcessEnv): 
     const roots = ['/Applications', posix.join(env.HOME ?? '/', 'Applications')];
     return MAC.flatMap((name) => roots.map((root) => `${root}/${name}.app/Contents/MacOS/${name}`));
   }
-  const folders = (env.PATH ?? '').split(':').filter((folder) => folder !== '');
+  const folders = [...(env.PATH ?? '').split(':').filter((folder) => folder !== ''), '/snap/bin'];
   return LINUX.flatMap((name) => folders.map((folder) => posix.join(folder, name)));
 }
 

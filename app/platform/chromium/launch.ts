@@ -34,6 +34,7 @@ const flags = (options: WindowOptions, port: number): string[] => [
   '--autoplay-policy=no-user-gesture-required',
   '--block-new-web-contents',
   '--disable-pinch',
+  '--force-dark-mode',
   // The studio is no browser: nothing is looked up, synchronised, translated or restored.
   '--no-first-run',
   '--no-default-browser-check',
@@ -45,7 +46,8 @@ const flags = (options: WindowOptions, port: number): string[] => [
   '--disable-quic',
   '--disable-search-engine-choice-screen',
   '--disable-sync',
-  '--disable-features=Translate,MediaRouter,OptimizationHints,InterestFeedContentSuggestions,AutofillServerCommunication',
+  // Pages that were left would be kept, with the whole film, for a way back that there is not.
+  '--disable-features=BackForwardCache,Translate,MediaRouter,OptimizationHints,InterestFeedContentSuggestions,AutofillServerCommunication',
   '--hide-crash-restore-bubble',
   '--metrics-recording-only',
   '--password-store=basic',
@@ -65,6 +67,8 @@ export type Line = {
 export function launchBrowser(options: WindowOptions, port: number): Line {
   const child = spawn(options.executable, flags(options, port), {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    // On Linux the window has this theme's colour until its page paints, and the usual one is white.
+    env: { ...process.env, GTK_THEME: 'Adwaita:dark' },
     // Ctrl+C in the terminal would end the browser too, before the page has saved.
     detached: process.platform !== 'win32',
   });

@@ -38,9 +38,13 @@ export function createPageLines({ host, pathOfDropped, isAsking }: Parts) {
     else if ('quit' in message) host.quitRequested();
   }
 
+  let lastPulse = Date.now();
   const pulse = setInterval(() => {
+    const hasSlept = Date.now() - lastPulse > 2 * PING_EVERY_MS;
+    lastPulse = Date.now();
     if (!current) return;
-    if (isAsking()) current.heard = Date.now();
+    // Nor could the page answer while the whole machine slept.
+    if (isAsking() || hasSlept) current.heard = Date.now();
     if (Date.now() - current.heard > UNRESPONSIVE_AFTER_MS) {
       host.pageUnresponsive();
       // Told once; the next sign of life starts the clock anew.

@@ -1,6 +1,6 @@
 import { messageOf } from '../../core/answers.ts';
 import { HOST, ORIGIN } from '../../core/address.ts';
-import type { StudioWindow, WindowHost } from '../window.ts';
+import type { OpenedWindow, StudioWindow, WindowHost } from '../window.ts';
 import { speakDevTools, type DevTools } from './devTools.ts';
 import type { Line } from './launch.ts';
 import { createPageLines } from './pageLine.ts';
@@ -9,11 +9,7 @@ import type { PageServer } from './pageServer.ts';
 const PAGE_ADDRESS = /^\/(splash|login|create|projects|settings|storyboard)\.html$/;
 
 /** Takes the wheel of a browser that has just been started. */
-export async function steerWindow(
-  line: Line,
-  server: PageServer,
-  isVisible: boolean,
-): Promise<(host: WindowHost) => StudioWindow> {
+export async function steerWindow(line: Line, server: PageServer, isVisible: boolean): Promise<OpenedWindow> {
   let host: WindowHost | undefined;
   let tellEnded: () => void;
   const ended = new Promise<void>((resolve) => (tellEnded = resolve));
@@ -25,11 +21,15 @@ export async function steerWindow(
   const browser = session();
   const { tab, id } = await firstTab(browser, session).catch((error: unknown) => {
     server.close();
+    line.close();
     throw new Error(`The window could not be opened. ${messageOf(error)}`);
   });
   // Some systems keep a browser running whose last window was closed.
   browser.on('Target.targetDestroyed', ({ targetId }) => {
     if (targetId === id) host?.closed();
+  });
+  browser.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
+    if (targetId === id) host?.pageGone({ reason: status, exitCode: errorCode });
   });
   // The menu over a text field can look words up on the web: that is for the user's own browser.
   browser.on('Target.targetCreated', ({ targetInfo: { type, targetId, url } }) => {
@@ -40,21 +40,24 @@ export async function steerWindow(
   await Promise.all([
     // Where the desktop arranges windows itself, it stays as it is.
     isVisible && maximise(tab).catch(() => undefined),
-    ...(['Page.enable', 'Runtime.enable', 'Log.enable', 'Inspector.enable'] as const).map((domain) => tab.send(domain)),
+    ...(['Page.enable', 'Runtime.enable', 'Log.enable'] as const).map((domain) => tab.send(domain)),
     guardNavigation(tab, (url) => host?.openOutside(url)),
     browser.send('Browser.grantPermissions', { origin: ORIGIN, permissions: ['audioCapture'] }),
     browser.send('Storage.setCookies', {
       cookies: [{ name: server.cookie, value: server.secret, domain: HOST, path: '/', httpOnly: true, sameSite: 'Strict' }],
     }),
   ]);
-  const destroy = async (): Promise<void> => {
+  const close = async (): Promise<void> => {
     await browser.send('Browser.close');
     // The pages' storage is still being written until the browser is gone.
     await ended;
   };
-  return (given) => {
-    host = given;
-    return { ...lookAfterTab(tab, server, given), destroy };
+  return {
+    lookAfter(given) {
+      host = given;
+      return { ...lookAfterTab(tab, server, given), destroy: close };
+    },
+    close,
   };
 }
 
@@ -95,7 +98,6 @@ function lookAfterTab(tab: DevTools, server: PageServer, host: WindowHost): Omit
   });
   tab.on('Page.javascriptDialogClosed', () => (asking = false));
   tab.on('Page.domContentEventFired', () => pageIsReady());
-  tab.on('Inspector.targetCrashed', () => host.pageGone('crashed'));
   tab.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
     const text = args.map(({ value, description }) => String(value ?? description ?? '')).join(' ');
     const from = stackTrace?.callFrames[0];
