@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'puppeteer-core';
 import type { Act, Layer, Shot } from '../../app/project/records.ts';
+import { boardHands } from '../support/hands.ts';
 import { openBoard, readFilm, until } from '../support/openBoard.ts';
 
 type Point = { x: number; y: number };
@@ -14,12 +15,13 @@ const middleOf = (page: Page, selector: string): Promise<Point> =>
   });
 
 /** Drags as a hand does: the page follows the pointer over a few frames. */
-async function drag(page: Page, from: Point, to: Point): Promise<void> {
+async function drag(page: Page, from: Point, to: Point, meanwhile?: () => Promise<unknown>): Promise<void> {
   await page.mouse.move(from.x, from.y);
   await page.mouse.down();
   await page.mouse.move(from.x + 6, from.y + 6, { steps: 3 });
   await page.mouse.move(to.x, to.y, { steps: 12 });
   await wait(250);
+  await meanwhile?.();
   await page.mouse.up();
 }
 
@@ -89,6 +91,27 @@ test('cards are dragged, marked and worked on together, and the file tells the s
   assert.ok(top >= 0 && bottom <= 600, 'the whole menu is in the window');
   await choose('Delete shot');
   await saved('deleted from its menu', 'A S02 | B S05>S02 S02>S02 S01>S02 S03>S02');
+});
+
+test('a card lands where it is dropped, whatever happens to the film during the drag', async (t) => {
+  const { app, folder, writeOutside } = await openBoard(t, async ([, , third, fourth]) => void (fourth!.id = third!.id));
+  const { page } = app;
+  const cards = (): Promise<string> => page.$$eval('#sw-act1A .badge', (all) => all.map((badge) => badge.textContent).join(' '));
+  await drag(page, await middleOf(page, heading(1)), await middleOf(page, heading(2)), async () => {
+    await boardHands(page, ({ editCard, findShot }) => editCard('Set image', findShot('shot00000')!, { src: 'new.jpg' }));
+    await writeOutside((shots) => shots.splice(1, 0, { ...shots[1]!, id: 'new', code: 'NEW' }));
+    await boardHands(page, ({ showResults }) => showResults());
+  });
+  const saved = (wanted: string): Promise<void> =>
+    until(wanted, async () => order((await readFilm(folder)).acts).startsWith(`A ${wanted} |`));
+  await saved('NEW S02 S01 S03 S04');
+  assert.equal(await cards(), 'NEW S02 S01 S03 S04');
+
+  // In the file as it was, the last two have one id.
+  const last = (await page.$$('#sw-act1A .card')).at(-1)!;
+  const { x, y } = (await last.boundingBox())!;
+  await drag(page, { x: x + 30, y: y + 150 }, await middleOf(page, '#sw-act1B .card'));
+  assert.equal(await cards(), 'NEW S02 S01 S03');
 });
 
 test('acts and layers are added, named, sorted, folded and deleted', async (t) => {

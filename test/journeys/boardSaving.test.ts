@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { readFile, writeFile } from 'node:fs/promises';
+import { readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -97,6 +97,49 @@ test('what waits for a batch survives a crash of the page', async (t) => {
   await describe(1, 'typed before closing');
   assert.equal(await app.close(), false, 'a running batch is worth a question');
   assert.equal(await descOnDisk(folder, 1), 'typed before closing');
+});
+
+test('a batch puts its results on the board one by one, while the user goes on working', async (t) => {
+  const { app, folder, describe, notices, shown, writeOutside } = await openBoard(t);
+  const { page } = app;
+  /** The batch goes on until its button is clicked. */
+  const startBatch = (): Promise<void> =>
+    boardHands(page, ({ duringBatch }) => {
+      const button = document.body.appendChild(document.createElement('button'));
+      const work = new Promise<string>((resolve) => button.addEventListener('click', () => resolve('done')));
+      button.id = 'end-batch';
+      void duringBatch(() => work).then((answer) => button.replaceWith(JSON.stringify(answer)));
+    });
+  const endBatch = async (): Promise<void> => {
+    await page.$eval('#end-batch', (button) => (button as HTMLElement).click());
+    await until('the batch has ended', async () => !(await page.$('#end-batch')));
+  };
+
+  await describe(0, 'typed before');
+  await startBatch();
+  await until('the film is on disk', async () => (await descOnDisk(folder, 0)) === 'typed before');
+  await describe(0, 'typed meanwhile');
+  await writeOutside((shots) => (shots[0]!.src = 'ai-generated/first.jpg'));
+  await boardHands(page, ({ showResults }) => showResults());
+  assert.deepEqual([(await shown(0)).desc, (await shown(0)).src], ['typed meanwhile', 'ai-generated/first.jpg']);
+  assert.deepEqual(await boardHands(page, ({ writeThroughMain }) => writeThroughMain(() => Promise.resolve('asked'))), {
+    ok: false, error: 'Generation is still running. Wait for it to finish or stop it before leaving.',
+  });
+  await writeOutside((shots) => (shots[1]!.src = 'ai-generated/second.jpg'));
+  await endBatch();
+  const [first, second] = (await readFilm(folder)).acts[0]!.layers[0]!.shots;
+  assert.deepEqual([first!.desc, first!.src, second!.src], ['typed meanwhile', 'ai-generated/first.jpg', 'ai-generated/second.jpg']);
+
+  await startBatch();
+  await describe(2, 'typed before the drive was gone');
+  await rename(folder, `${folder} gone`);
+  await endBatch();
+  assert.match(await notices(), /Could not refresh the project/);
+  await rename(`${folder} gone`, folder);
+  await writeOutside((shots) => (shots[2]!.src = 'ai-generated/third.jpg'));
+  await boardHands(page, ({ flushPendingSave }) => flushPendingSave());
+  const third = (await readFilm(folder)).acts[0]!.layers[0]!.shots[2]!;
+  assert.deepEqual([third.desc, third.src], ['typed before the drive was gone', 'ai-generated/third.jpg']);
 });
 
 test('what is typed while the assistant works is saved when it is done', async (t) => {

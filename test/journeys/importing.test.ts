@@ -11,6 +11,32 @@ import { openBoard, readFilm, until } from '../support/openBoard.ts';
 
 const PICTURE = 'app/sample-project/storyboard/S02.webp';
 
+test('whoever leaves during an import keeps what was made, and one step takes all of it back', async (t) => {
+  const { app, folder, press, writeOutside } = await openBoard(t);
+  const { page } = app;
+  const mainLine = async (): Promise<Shot[]> => (await readFilm(folder)).acts[0]!.layers[0]!.shots;
+  const read = (name: string) => boardHands(page, async ({ importMedia, showResults }, name) => {
+    const source = (name: string, wait?: Promise<unknown>) => ({
+      name, isClip: false, read: async () => (await wait, { src: name, video: '', seconds: 0 }),
+    });
+    const never = new Promise(() => undefined);
+    void importMedia('act1A', [source('a.jpg'), source(name, showResults()), source('c.jpg', never)], 'Import', 'IMPORTED');
+    await showResults();
+  }, name);
+
+  await writeOutside((shots) => (shots[0]!.src = 'ai-generated/paid.jpg'));
+  await read('b.jpg');
+  await until('two are made', async () => (await mainLine()).length === 6);
+  await press('doUndo');
+  await until('both are gone', async () => (await mainLine()).length === 4);
+  assert.equal((await mainLine())[0]!.src, 'ai-generated/paid.jpg');
+
+  await read('d.jpg');
+  await press('goProjects');
+  await page.waitForFunction(() => location.pathname.includes('projects'));
+  assert.deepEqual((await mainLine()).slice(4).map(({ src }) => src), ['a.jpg', 'd.jpg']);
+});
+
 test('files and folders become shots, and sounds go to the cards they are dropped on', async (t) => {
   const { app, folder, press } = await openBoard(t);
   const { page, dialogs } = app;

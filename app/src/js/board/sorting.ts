@@ -3,7 +3,9 @@ import { byId } from '../common/elements.ts';
 import { toast } from '../common/toast.ts';
 import { inStyle } from '../common/zoom.ts';
 import { moveShots, moveWithin } from './arranging.ts';
-import { afterRender, patchBadges, reletterLayers, render, renumberActs, renumberLayer } from './drawing/index.ts';
+import {
+  afterRender, holdDrawing, patchBadges, reletterLayers, render, renumberActs, renumberLayer, resumeDrawing,
+} from './drawing/index.ts';
 import { edit } from './edit.ts';
 import { pushHistory } from './history.ts';
 import { findLayer } from './lookups.ts';
@@ -26,13 +28,21 @@ function keepUnderPointer(): void {
   style.transform = `scale(${half})`;
 }
 
+function onDragged(): void {
+  holdDrawing();
+  keepUnderPointer();
+}
+
+const dropping = (work: (event: SortableEvent) => void) => (event: SortableEvent): void =>
+  resumeDrawing(() => work(event));
+
 const COMMON: Options = {
   animation: 200,
   // Pointer-driven: the browser's own dragging would take a card's picture instead of the card.
   forceFallback: true,
   fallbackTolerance: 4,
   ghostClass: 'sortable-ghost',
-  onStart: keepUnderPointer,
+  onStart: onDragged,
 };
 
 /** The record an element of the board shows, by the id that follows its kind: "act-x", "layer-x", "sw-x". */
@@ -68,7 +78,7 @@ function movingWith(id: string, { shots }: BoardLayer): Set<string> {
 }
 
 function onCardDragged({ item, from }: SortableEvent): void {
-  keepUnderPointer();
+  onDragged();
   const layer = findLayer(recordId(from));
   const moving = layer && movingWith(shotId(item), layer);
   moving?.delete(shotId(item));
@@ -84,8 +94,9 @@ function onCardDropped({ item, from, to }: SortableEvent): void {
   // Others may have changed the film during the drag.
   if (!target || !source?.shots.some((shot) => shot.id === id)) return render();
   const moving = movingWith(id, source);
+  const staying = new Set(target.shots.flatMap((shot) => (moving.has(shot.id) ? [] : shot.id)));
   let next = item.nextElementSibling;
-  while (moving.has(shotId(next))) next = next!.nextElementSibling;
+  while (next && !staying.has(shotId(next))) next = next.nextElementSibling;
   const move = (): number => moveShots(openProject().acts, moving, target, shotId(next));
   if (source === target && moving.size === 1) {
     pushHistory('Reorder shot');
@@ -100,8 +111,8 @@ function onCardDropped({ item, from, to }: SortableEvent): void {
   if (kept) toast(`${kept} insert anchor(s) kept in place`);
 }
 
-const ACTS: Options = { ...COMMON, draggable: '.act', handle: '.act-drag', onEnd: onActDropped };
-const LAYERS: Options = { ...COMMON, draggable: '.layer', handle: '.layer-id-badge', onEnd: onLayerDropped };
+const ACTS: Options = { ...COMMON, draggable: '.act', handle: '.act-drag', onEnd: dropping(onActDropped) };
+const LAYERS: Options = { ...COMMON, draggable: '.layer', handle: '.layer-id-badge', onEnd: dropping(onLayerDropped) };
 const CARDS: Options = {
   ...COMMON,
   draggable: '.card',
@@ -112,7 +123,7 @@ const CARDS: Options = {
   delay: 80,
   delayOnTouchOnly: true,
   onStart: onCardDragged,
-  onEnd: onCardDropped,
+  onEnd: dropping(onCardDropped),
 };
 
 const sorters = new Map<Element, Sortable>();

@@ -21,12 +21,21 @@ const textField = (id: string, label: string, value: string, limit?: number): Ma
     <input class="input" id="${id}" value="${value}" ${limit && html`maxlength="${limit}"`}
       data-keydown="saveForm" data-key="Enter" data-keydown-prevent></label>`;
 
-const textOf = (id: string): string => byId<HTMLInputElement>(id).value;
+type Field = HTMLInputElement | HTMLTextAreaElement;
+
+/** What was changed in the open form; what was left alone may have been changed elsewhere meanwhile. */
+function typedIn<Key extends string>(ids: Record<Key, string>): Partial<Record<Key, string>> {
+  const fields = Object.entries<string>(ids).map(([key, id]) => [key, byId<Field>(id)] as const);
+  const changed = fields.filter(([, { value, defaultValue }]) => value !== defaultValue);
+  return Object.fromEntries(changed.map(([key, { value }]) => [key, value.trim()])) as Partial<Record<Key, string>>;
+}
 
 function openForm(title: string, fields: Markup, saves: string, id = ''): void {
   openModal(title, fields, html`
     <button class="button" data-click="closeModal">Cancel</button>
     <button class="button accent" data-click="${saves}" data-a0="s:${id}">Save</button>`);
+  // As the fields have it: they drop line breaks they can't show.
+  for (const field of byId('modal-body').querySelectorAll<Field>('input, textarea')) field.defaultValue = field.value;
 }
 
 const saveForm = (): void => byId('modal-ftr').querySelector<HTMLElement>('.accent')!.click();
@@ -42,11 +51,10 @@ export function editProjectMeta(): void {
 }
 
 function saveProjectMeta(): void {
-  const [name, subtitle, color, description] = ['pm-name', 'pm-sub', 'pm-color', 'pm-desc'].map((id) => textOf(id).trim());
-  edit('Edit project meta', () => {
-    const project = openProject();
-    Object.assign(project, { name: name || project.name, subtitle, color: color || FILM_COLOUR, description });
-  });
+  const { name, color, ...words } = typedIn({ name: 'pm-name', subtitle: 'pm-sub', color: 'pm-color', description: 'pm-desc' });
+  edit('Edit project meta', () =>
+    Object.assign(openProject(), words, name && { name }, color !== undefined && { color: color || FILM_COLOUR }),
+  );
   closeModal();
   // The film's entry in the library takes its name and colour from the file.
   void save(true);
@@ -81,7 +89,7 @@ export function editActMeta(actId: string): void {
 function saveActMeta(actId: string): void {
   const act = findAct(actId);
   if (!act) return;
-  edit('Edit act', () => Object.assign(act, { title: textOf('em-title'), subtitle: textOf('em-sub') }));
+  edit('Edit act', () => Object.assign(act, typedIn({ title: 'em-title', subtitle: 'em-sub' })));
   closeModal();
 }
 
@@ -119,10 +127,8 @@ export function editLayerMeta(layerId: string): void {
 function saveLayerMeta(layerId: string): void {
   const layer = findLayer(layerId);
   if (!layer) return;
-  edit('Edit layer', () => {
-    const [title, name, note] = ['lm-title', 'lm-name', 'lm-note'].map(textOf);
-    Object.assign(layer, { lt: textOf('lm-lt').toUpperCase() || layer.lt, title, name, note });
-  });
+  const { lt, ...words } = typedIn({ lt: 'lm-lt', title: 'lm-title', name: 'lm-name', note: 'lm-note' });
+  edit('Edit layer', () => Object.assign(layer, words, lt && { lt: lt.toUpperCase() }));
   closeModal();
 }
 

@@ -34,14 +34,14 @@ function contentOf(shot: BoardShot, anchors: ReadonlyMap<string, string>) {
   };
 }
 
-const missing = (id: string, word: string, hidden = false): Markup => html`
-  <button class="thumb-miss glyph i-image" title="Choose image" data-click="pickImg" data-a0="s:${id}" ${hidden && html`hidden`}>${word}</button>`;
+const missing = (id: string, word: string, picks = 'pickImg', hidden = false): Markup => html`
+  <button class="thumb-miss glyph i-image" title="Choose image" data-click="${picks}" data-a0="s:${id}" ${hidden && html`hidden`}>${word}</button>`;
 
 /** A picture with its full-size address to fall back on, and what stands in its place when that fails as well. */
-const still = (id: string, name: string, address: string, master: string): Markup => html`
+const still = (id: string, name: string, address: string, master: string, picks?: string): Markup => html`
   <img class="${name}" src="${address}" data-master="${master}" data-error="imgErr" data-a0="@t" width="288" height="162"
     alt="" draggable="false" loading="lazy" decoding="async" fetchpriority="low">
-  ${missing(id, 'FEHLT', true)}`;
+  ${missing(id, 'FEHLT', picks, true)}`;
 
 function picture(shot: Content): Markup {
   const { id, playsClip, video, _cv } = shot;
@@ -56,7 +56,7 @@ function picture(shot: Content): Markup {
   const lastFrame = toSrc(shot.lastFrame);
   if (!lastFrame) return still(id, 'card-thumb', thumb, toSrc(shot));
   return html`
-    <div class="card-thumb fl-split">${still(id, '', thumb, toSrc(shot))}${still(id, '', lastFrame, lastFrame)}</div>`;
+    <div class="card-thumb fl-split">${still(id, '', thumb, toSrc(shot))}${still(id, '', lastFrame, lastFrame, 'pickLastFrame')}</div>`;
 }
 
 const clipSwitch = ({ id, playsClip }: Content): Markup => html`

@@ -23,7 +23,22 @@ const followers: (() => void)[] = [];
 /** Names what has to follow every redraw of the whole board, such as drag sorting. */
 export const afterRender = (work: () => void): void => void followers.push(work);
 
+let isHeld = false;
+let isStale = false;
+
+/** From here on everything on the board stays the element it is, because one of them is being dragged. */
+export const holdDrawing = (): void => void (isHeld = true);
+
+/** Draws again once `work` has read from the elements what was dropped where. */
+export function resumeDrawing(work: () => void): void {
+  isHeld = false;
+  work();
+  if (isStale) render();
+}
+
 export function render(): void {
+  isStale = isHeld;
+  if (isHeld) return;
   const project = openProject();
   invalidateTotals();
   renumber(project);
@@ -40,6 +55,8 @@ export const cardOf = (shotId: string): Element | undefined => elementOf(cardKey
 
 /** Redraws one card after a change to its shot alone; false when it isn't on the board. */
 export function patchCard(shotId: string): boolean {
+  isStale ||= isHeld;
+  if (isHeld) return true;
   const shot = findShot(shotId);
   const control = cardOf(shotId)?.querySelector<HTMLElement>(':focus-visible')?.dataset.click;
   if (!shot || !redraw(renderCard(shot, anchorLabels(openProject().acts)))) return false;

@@ -1,49 +1,54 @@
 import { messageOf } from '../../../../core/answers.ts';
 import { toast } from '../../common/toast.ts';
-import type { ChosenMedia } from '../chooseMedia.ts';
-import { edit } from '../edit.ts';
+import { render } from '../drawing/index.ts';
+import { pushHistory, type Step } from '../history.ts';
 import { findLayer } from '../lookups.ts';
+import { save } from '../persistence/index.ts';
 import { createShotFromImagePath } from './importedShots.ts';
 import { telling, tellProgress } from './progress.ts';
 import type { Source } from './sources.ts';
 
 const SUMMARY_MS = 4000;
 const FAILURE_MS = 8000;
+/** Many files may be read in a moment, and a long board takes one to draw. */
+const DRAW_EVERY_MS = 500;
 
 const reasonOf = (error: unknown, name: string): string => {
   const message = messageOf(error);
   return message.includes(name) ? message : `${name}: ${message}`;
 };
 
-/** Reads one file after the other. One that fails leaves the others alone. */
-async function readAll(sources: readonly Source[], failures: string[]) {
-  const files: (ChosenMedia & { name: string })[] = [];
+/** Reads one file after the other, and each becomes its shot at once. One that fails leaves the others alone. */
+async function importAll(layerId: string, sources: readonly Source[], action: string): Promise<string[]> {
+  const failures: string[] = [];
+  let step: Step | undefined;
+  let drawnAt = performance.now();
   for (const [index, { name, read }] of sources.entries()) {
     tellProgress(index + 1, sources.length);
     try {
-      files.push({ name, ...(await read()) });
+      const { src, video, seconds } = await read();
+      const layer = findLayer(layerId);
+      if (!layer) throw new Error('layer not found');
+      step = pushHistory(action, step);
+      createShotFromImagePath(layer, { path: src, name, duration: seconds }, video);
+      void save();
     } catch (error) {
       console.warn('[import]', name, error);
       failures.push(reasonOf(error, name));
     }
+    if (performance.now() - drawnAt < DRAW_EVERY_MS) continue;
+    render();
+    drawnAt = performance.now();
   }
-  return files;
+  render();
+  return failures;
 }
 
-/** Makes a shot of each file at the end of a layer: one step to undo, once all files are read. */
+/** Makes a shot of each file at the end of a layer: one step to undo. */
 export async function importMedia(layerId: string, sources: readonly Source[], action: string, done: string): Promise<void> {
-  const failures: string[] = [];
   const clips = sources.filter(({ isClip }) => isClip).length;
-  const files = await telling(readAll(sources, failures), clips ? `Extracting ${clips} frame(s) from video(s)...` : '');
-  const layer = findLayer(layerId);
-  if (!layer) failures.push(...files.map(({ name }) => `${name}: layer not found`));
-  else if (files.length) {
-    edit(action, () => {
-      for (const { name, src, video, seconds } of files) {
-        createShotFromImagePath(layer, { path: src, name, duration: seconds }, video);
-      }
-    });
-  }
+  const message = clips ? `Extracting ${clips} frame(s) from video(s)...` : '';
+  const failures = await telling(importAll(layerId, sources, action), message);
   const failed = failures.length ? ` · ${failures.length} failed — ${failures[0]}` : '';
-  toast(`✓ ${layer ? files.length : 0} ${done}${failed}`, failed ? FAILURE_MS : SUMMARY_MS);
+  toast(`✓ ${sources.length - failures.length} ${done}${failed}`, failed ? FAILURE_MS : SUMMARY_MS);
 }

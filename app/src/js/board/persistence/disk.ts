@@ -1,6 +1,8 @@
 import { messageOf, refuse, type Answer, type Refusal } from '../../../../core/answers.ts';
+import { uid } from '../../../../core/ids.ts';
 import { signal } from '../../../../core/signal.ts';
 import { turns } from '../../../../core/turns.ts';
+import { boardShots } from '../../../../project/boardOrder.ts';
 import { repairAnchors, snapshotMainLines } from '../../../../project/film-order.ts';
 import type { OpenProject, Saving } from '../../../../project/types.ts';
 import { api } from '../../common/api.ts';
@@ -35,11 +37,21 @@ export function keepUnsaved(): void {
 
 export const hasUnsaved = (): boolean => known !== boardNow();
 
+/** A damaged film may hold two shots with one id. Each gets its own, or what is done to one would befall the other. */
+function separateTwins(): void {
+  const taken = new Set<string>();
+  for (const shot of boardShots(openProject())) {
+    if (taken.has(shot.id)) shot.id = uid();
+    taken.add(shot.id);
+  }
+}
+
 /** Takes over a film as it was read from its file. */
 export function takeFromDisk(loaded: OpenProject): void {
   board.project = loaded;
   board.projectFolder = loaded._folder;
   known = boardNow();
+  separateTwins();
   filmReplaced.tell();
 }
 
@@ -73,6 +85,7 @@ async function readAndMerge(): Promise<Answer> {
   openProject()._rev = loaded._rev;
   if (merged === local) return { ok: true };
   putOnBoard(merged);
+  separateTwins();
   if (local !== base) repairAnchors(openProject().acts, snapshotMainLines(base.acts));
   othersWorkArrived.tell(local);
   return { ok: true };
