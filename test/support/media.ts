@@ -1,0 +1,37 @@
+import { execFile } from 'node:child_process';
+import { mkdir, readFile, rename } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import sharp from 'sharp';
+
+/** Small real media, for whoever looks at what arrives. */
+
+const folder = join(tmpdir(), 'zemro-test-media');
+
+/** Made by FFmpeg once; later tests, also of other processes, find it there. */
+async function kept(name: string, args: string[]): Promise<Buffer> {
+  const path = join(folder, name);
+  try {
+    return await readFile(path);
+  } catch {
+    await mkdir(folder, { recursive: true });
+    const begun = join(folder, `${process.pid}-${name}`);
+    await promisify(execFile)('ffmpeg', ['-v', 'error', '-y', ...args, begun]);
+    await rename(begun, path);
+    return readFile(path);
+  }
+}
+
+const TONE = ['-f', 'lavfi', '-i', 'sine=frequency=330:duration=2'];
+const MOVING = ['-f', 'lavfi', '-i', 'testsrc2=size=320x180:rate=24:duration=2'];
+
+export const sound = (): Promise<Buffer> => kept('tone.mp3', [...TONE, '-b:a', '64k']);
+export const clip = (): Promise<Buffer> =>
+  kept('clip.mp4', [...MOVING, ...TONE, '-c:v', 'libx264', '-pix_fmt', 'yuv420p', '-c:a', 'aac', '-movflags', '+faststart']);
+
+/** Each number has its own colour, so that tests and eyes tell the pictures apart. */
+export const picture = (number: number): Promise<Buffer> =>
+  sharp({ create: { width: 640, height: 360, channels: 3, background: `hsl(${(number * 67) % 360}, 60%, 45%)` } })
+    .jpeg()
+    .toBuffer();
