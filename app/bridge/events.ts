@@ -1,4 +1,5 @@
 import type { Dict } from '../core/values.ts';
+import type { BatchProgress, GenProgress } from '../generation/types.ts';
 import type { AvailableUpdate } from '../shell/types.ts';
 
 /** What the main process tells the pages, by channel. */
@@ -8,10 +9,10 @@ export type EventPayloads = {
   'project:externalChange': { folder: string };
   'storyboardPdf:progress': Dict;
   'title-shots-progress': { done: number; total: number };
-  'image:progress': Dict & { shotId: string };
-  'batch:progress': Dict;
-  'video:progress': Dict & { shotId: string };
-  'video:batchProgress': Dict;
+  'image:progress': GenProgress & { shotId: string };
+  'batch:progress': BatchProgress;
+  'video:progress': GenProgress & { shotId: string };
+  'video:batchProgress': BatchProgress;
   'charsheet:progress': Dict;
   'coverage:progress': Dict;
   'clipsplit:progress': { stage: string; done: number; total: number };

@@ -148,7 +148,7 @@ const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
   agentTranscribe: notBuiltYet,
 };
 
-export const allHandlers = (studio: Studio): Handlers => ({ ...(UNBUILT as Handlers<Unbuilt>), ...builtHandlers(studio) });
+export const allHandlers = (studio: Studio): Handlers => ({ ...(UNBUILT as unknown as Handlers<Unbuilt>), ...builtHandlers(studio) });
 
 const isMember = (name: string): name is Member => Object.hasOwn(REQUESTS, name);
 

@@ -1,15 +1,16 @@
 import type { Answer } from '../../core/answers.ts';
-import type { Dict } from '../../core/values.ts';
+import type { BatchAnswer, ClipBatch, ClipWish, ForShot, ShotVideoResult } from '../../generation/types.ts';
+import type { VideoModelEntry } from '../../providers/types.ts';
 import { request, type Ask } from './channel.ts';
 
 /** Clips and the tools that work on them. */
 export const CLIPS_REQUESTS = {
-  listVideoModels: request<Ask>('video:listModels'),
-  generateVideo: request<Ask>('video:generateForShot'),
-  cancelVideo: request<(shotId: string) => Answer<Dict>>('video:cancel'),
-  generateVideoBatch: request<Ask>('video:generateBatch'),
-  cancelVideoBatch: request<Ask>('video:cancelBatch'),
-  restoreVideoVersion: request<Ask>('video:restoreVersion'),
+  listVideoModels: request<() => VideoModelEntry[]>('video:listModels'),
+  generateVideo: request<(wish: ClipWish) => ForShot<ShotVideoResult>>('video:generateForShot'),
+  cancelVideo: request<(shotId: string) => Answer>('video:cancel'),
+  generateVideoBatch: request<(batch: ClipBatch) => BatchAnswer>('video:generateBatch'),
+  cancelVideoBatch: request<() => { ok: boolean }>('video:cancelBatch'),
+  restoreVideoVersion: request<(wish: { shotId: string; relPath: string }) => Answer<{ video: string }>>('video:restoreVersion'),
   pickVideo: request<Ask>('file:pickVideo'),
   extractFrame: request<Ask>('video:extractFrame'),
   splitClipToShots: request<Ask>('video:splitClipToShots'),

@@ -1,16 +1,20 @@
 import type { Answer } from '../../core/answers.ts';
-import type { Dict } from '../../core/values.ts';
-import { request, type Ask } from './channel.ts';
+import type {
+  AssetWish, BatchAnswer, CommittedVariant, EditedImage, EditWish, FlippedImage, FlipWish, ForShot, MadeAsset,
+  ShotImageResult, StillBatch, StillWish, VariantWish,
+} from '../../generation/types.ts';
+import type { ImageModelEntry } from '../../providers/types.ts';
+import { request } from './channel.ts';
 
 /** Stills. */
 export const IMAGES_REQUESTS = {
-  listImageModels: request<Ask>('image:listModels'),
-  generateImage: request<Ask>('image:generateForShot'),
-  editImage: request<Ask>('image:editImage'),
-  flipImage: request<Ask>('image:flip'),
-  commitVariant: request<Ask>('image:commitVariant'),
-  generateAsset: request<Ask>('image:generateAsset'),
-  cancelImage: request<(shotId: string) => Answer<Dict>>('image:cancel'),
-  generateBatch: request<Ask>('image:generateBatch'),
-  cancelBatch: request<Ask>('image:cancelBatch'),
+  listImageModels: request<() => ImageModelEntry[]>('image:listModels'),
+  generateImage: request<(wish: StillWish) => ForShot<ShotImageResult>>('image:generateForShot'),
+  editImage: request<(wish: EditWish) => EditedImage>('image:editImage'),
+  flipImage: request<(wish: FlipWish) => FlippedImage>('image:flip'),
+  commitVariant: request<(wish: VariantWish) => CommittedVariant>('image:commitVariant'),
+  generateAsset: request<(wish: AssetWish) => MadeAsset>('image:generateAsset'),
+  cancelImage: request<(shotId: string) => Answer>('image:cancel'),
+  generateBatch: request<(batch: StillBatch) => BatchAnswer>('image:generateBatch'),
+  cancelBatch: request<() => { ok: boolean }>('image:cancelBatch'),
 };

@@ -1,0 +1,108 @@
+import type { Answer } from '../core/answers.ts';
+
+/** What making stills and clips takes and answers, as pages and the main process both see it. */
+
+/** A step on the way to a result; what else it tells depends on its phase. */
+export type GenProgress = {
+  phase: string;
+  message?: string;
+  status?: string;
+  attempt?: number;
+  current?: number;
+  total?: number;
+  count?: number;
+  model?: string;
+  what?: 'first-frame' | 'last-frame';
+  kept?: number;
+  dropped?: number;
+  totalKB?: number;
+  url?: string;
+};
+
+/** Which picture of a shot: the still, or the frame its clip ends on. */
+export type Slot = 'src' | 'srcLast';
+
+export type StillWish = {
+  shotId: string;
+  modelKey: string;
+  size?: string;
+  customPrompt?: string | null;
+  /** A text, even an empty one, is the film look of this still alone. */
+  customCine?: string | null;
+  /** The custom prompt is the action alone; style, cast and bible are put around it. */
+  promptIsActionOnly?: boolean;
+  noRefs?: boolean;
+  /** "auto": the film's own look; "none": no look; else the key of one. */
+  lookStyle?: string;
+  slot?: Slot;
+};
+
+type Made = { relativePath: string; absolutePath: string; modelLabel: string };
+
+export type ShotImageResult = Made & {
+  ok: true;
+  /** Another than was asked for after a change of model. */
+  cost: number;
+  /** The still was paid for and is on disk, but could not be attached to its shot. */
+  persistWarning?: string;
+};
+
+export type ShotVideoResult = Made & { ok: true; cost: number; persistWarning?: string; poster?: string };
+
+export type ForShot<Result> = Result | { ok: false; error: string; shotId?: string };
+
+export type EditWish = {
+  shotId?: string;
+  modelKey: string;
+  instruction: string;
+  size?: string;
+  /** A path, or a data address. */
+  baseImage: string;
+  extraRefs?: string[];
+  replaceShot?: boolean;
+};
+export type EditedImage = Answer<Made & { shotId: string | null }>;
+
+export type FlipWish = { shotId: string; axis?: 'horizontal' | 'vertical'; source?: Slot };
+export type FlippedImage =
+  | { ok: true; relativePath: string; field: Slot; axis: 'horizontal' | 'vertical'; replaced: string }
+  | { ok: false; error: string; relativePath?: string };
+
+export type VariantMode = 'replace' | 'first' | 'last';
+export type VariantWish = { shotId: string; relPath: string; mode?: VariantMode; model?: string };
+export type CommittedVariant = Answer<{ src: string; srcLast: string; clearedLast: boolean }>;
+
+export type AssetWish = { prompt: string; modelKey: string; size?: string; kind?: string };
+export type MadeAsset = (Made & { ok: true }) | { ok: false; error: string; relativePath?: string };
+
+export type ClipSettings = {
+  /** Seconds. */
+  duration?: number;
+  resolution?: string;
+  ratio?: string;
+  generateAudio?: boolean;
+  lookStyle?: string;
+};
+export type ClipWish = ClipSettings & {
+  shotId: string;
+  modelKey: string;
+  useLastFrame?: boolean;
+  customPrompt?: string | null;
+  /** The custom prompt holds style, cast and bible already, and is sent as it is. */
+  promptIsComposed?: boolean;
+};
+
+export type StillBatch = { shotIds: string[]; modelKey: string; size?: string; lookStyle?: string; noRefs?: boolean };
+export type ClipBatch = ClipSettings & { shotIds: string[]; modelKey: string; perShotDuration?: boolean };
+
+export type BatchResults = {
+  success: { shotId: string; code: string }[];
+  failed: { shotId: string; code?: string; error: string }[];
+  cancelled: boolean;
+};
+export type BatchAnswer = Answer<{ results: BatchResults }>;
+
+/** While a batch runs: where it is, and what its shot is at; at the end its results. */
+export type BatchProgress =
+  | { phase: 'done'; results: BatchResults }
+  | (GenProgress & { shotId: string; shotCode: string; error?: string; from?: string; to?: string });
