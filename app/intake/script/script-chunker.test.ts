@@ -117,3 +117,22 @@ test('shots take the number of the one scene they came from, unless they carry t
   assert.deepEqual(stamped([{ n: 12, num: 40 }]), [2, [3, 40, 40]]);
   assert.deepEqual(stamped([{ n: 1, num: 1 }, { n: 2, num: 2 }]), [0, [3, 0, undefined]]);
 });
+
+test('scenes that a part counts from 1 are counted on from the parts before it', () => {
+  const stamped = (num: number | null, ...told: number[]) => {
+    const shots = told.map((sceneNum) => ({ sceneNum }));
+    stampSceneNumbers({ acts: [{ layers: [{ shots }] }] }, [{ n: 8, num }, { n: 9, num }]);
+    return shots.map(({ sceneNum }) => sceneNum);
+  };
+  assert.deepEqual(stamped(null, 1, 2, 2), [8, 9, 9]);
+  assert.deepEqual(stamped(null, 8, 9), [8, 9]);
+  assert.deepEqual(stamped(1, 1, 2), [1, 2]);
+});
+
+test('moments of different parts stay apart', () => {
+  const part = (...beats: string[]) => ({ acts: [{ layers: [{ shots: beats.map((beatId) => ({ beatId })) }] }] });
+  const { acts } = mergeStoryboards([part('b1', 'b1', 'b2', ''), part('b1', 'b3', 'b1'), part('b1', 'b1_2')]);
+  assert.deepEqual(acts.map(({ layers }) => layers[0]!.shots.map(({ beatId }) => beatId)), [
+    ['b1', 'b1', 'b2', ''], ['b1_2', 'b3', 'b1_2'], ['b1_3', 'b1_2_2'],
+  ]);
+});

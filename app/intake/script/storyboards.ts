@@ -1,10 +1,39 @@
+import { freeName } from '../../core/fileNames.ts';
 import { listOrEmpty } from '../../core/values.ts';
 import type { Loose, ScriptScene } from '../../project/records.ts';
 
 type Storyboard<Act> = { name: string; subtitle: string; color: string; description: string; acts: Act[] };
-type NumberedShots = { acts: { layers: { shots: { sceneNum: number }[] }[] }[] };
+type Shots<Shot> = { layers: { shots: Shot[] }[] };
+type NumberedShots = { acts: Shots<{ sceneNum: number }>[] };
 
 const DEFAULT_COLOUR = '#00F8FF';
+
+const shotsOf = <Shot>(act: Loose<Shots<Shot>> | null | undefined): Loose<Shot>[] =>
+  listOrEmpty(act?.layers).flatMap((layer) => listOrEmpty(layer?.shots).filter((shot) => shot !== null));
+
+export const beatsOf = (acts: readonly object[]): string[] =>
+  acts.flatMap((act) => shotsOf<{ beatId: string }>(act).flatMap(({ beatId }) => beatId || []));
+
+/**
+ * Every answer counts its moments from "b1", and the shots of one moment share its set: what carries a name that is
+ * taken would be drawn in the set of another scene. Such moments get a name of their own.
+ */
+export function keepBeatsApart<Act extends object>(acts: readonly Act[], taken: readonly string[]): Act[] {
+  const known = new Set([...taken, ...beatsOf(acts)]);
+  const renamed = new Map<string, string>();
+  for (const beat of new Set(taken)) {
+    const name = freeName((candidate) => known.has(candidate), beat);
+    renamed.set(beat, name);
+    known.add(name);
+  }
+  const rename = <Shot extends { beatId?: string | null } | null>(shot: Shot): Shot =>
+    shot?.beatId && renamed.has(shot.beatId) ? { ...shot, beatId: renamed.get(shot.beatId) } : shot;
+  return acts.map((act) => {
+    const { layers } = act as Loose<Shots<{ beatId: string }>>;
+    if (!Array.isArray(layers)) return act;
+    return { ...act, layers: layers.map((layer) => layer && { ...layer, shots: listOrEmpty(layer.shots).map(rename) }) };
+  });
+}
 
 /**
  * One storyboard from those of a script's parts. Shot codes may repeat across them; the board
@@ -20,27 +49,32 @@ export function mergeStoryboards<Act extends object>(
     subtitle: head?.subtitle || '',
     color: head?.color || DEFAULT_COLOUR,
     description: head?.description || '',
-    acts: usable.flatMap(({ acts }) => acts.filter(Boolean)),
+    acts: usable.reduce<Act[]>((all, { acts }) => [...all, ...keepBeatsApart(acts.filter(Boolean), beatsOf(all))], []),
   };
 }
 
 const isSceneNumber = (value: unknown): value is number => Number.isFinite(value) && (value as number) > 0;
+const isNumbered = (shot: { sceneNum?: number | null }): shot is { sceneNum: number } => isSceneNumber(shot.sceneNum);
 
 /**
- * Ties the shots of a part that holds exactly one scene to that scene, and counts them. The
- * scene's `n` is its place in the whole script, not in the part.
+ * Ties the shots of a part to the scenes of the whole script, in which a scene's `n` is its place: a model that finds
+ * no printed numbers counts the scenes of its part from 1. Shots without a number get that of the part's only scene;
+ * answers how many.
  */
 export function stampSceneNumbers(
   storyboard: Loose<NumberedShots> | null | undefined,
   chunkScenes: readonly Pick<ScriptScene, 'n' | 'num'>[] | null | undefined,
 ): number {
-  const [scene, ...others] = chunkScenes ?? [];
+  const scenes = chunkScenes ?? [];
+  const [scene, ...others] = scenes;
+  const shots = listOrEmpty(storyboard?.acts).flatMap((act) => shotsOf<{ sceneNum: number }>(act));
+  const [numbered, bare] = [shots.filter(isNumbered), shots.filter((shot) => !isNumbered(shot))];
+  const before = (scene?.n ?? 1) - 1;
+  if (scenes.every(({ num }) => num === null) && numbered.every(({ sceneNum }) => sceneNum <= scenes.length)) {
+    for (const shot of numbered) shot.sceneNum += before;
+  }
   const sceneNum = scene?.num ?? scene?.n;
   if (others.length || !isSceneNumber(sceneNum)) return 0;
-  const shots = listOrEmpty(storyboard?.acts)
-    .flatMap((act) => listOrEmpty(act?.layers))
-    .flatMap((layer) => listOrEmpty(layer?.shots))
-    .filter((shot) => shot && !isSceneNumber(shot.sceneNum));
-  for (const shot of shots) shot.sceneNum = sceneNum;
-  return shots.length;
+  for (const shot of bare) shot.sceneNum = sceneNum;
+  return bare.length;
 }
