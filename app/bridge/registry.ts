@@ -1,6 +1,7 @@
 import { accountHandlers } from '../accounts/accountHandlers.ts';
 import { administrationHandlers } from '../accounts/administrationHandlers.ts';
 import { passwordResetHandlers } from '../accounts/passwordReset.ts';
+import { storyboardHandlers } from '../ai/storyboardHandlers.ts';
 import { notBuiltYet } from '../core/answers.ts';
 import { catalogueHandlers } from '../film/catalogueHandlers.ts';
 import { mediaHandlers } from '../intake/media/mediaHandlers.ts';
@@ -40,6 +41,7 @@ const builtHandlers = (studio: Studio) => ({
   ...modelHandlers(studio),
   ...sceneHandlers(studio),
   ...scriptPickHandlers(studio),
+  ...storyboardHandlers(studio),
 });
 
 type Unbuilt = Exclude<Member, keyof ReturnType<typeof builtHandlers>>;
@@ -59,9 +61,6 @@ const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
   videoPrompt: notBuiltYet,
   craftShotPrompt: notBuiltYet,
   placeInserts: notBuiltYet,
-  aiGenerateStoryboard: notBuiltYet,
-  aiApplyToProject: notBuiltYet,
-  aiCreateNewFromStoryboard: notBuiltYet,
   importStoryboardPdf: notBuiltYet,
   // images
   listImageModels: notBuiltYet,

@@ -63,7 +63,7 @@ async function createFolder(parent: string, name: string): Promise<string> {
 }
 
 /** From its first day a film has an image model of its own, which a change of the default leaves alone. */
-function withAnchor(desk: Desk, film: Dict): Dict {
+export function withAnchor(desk: Desk, film: Dict): Dict {
   const configured = configuredProviderIds(desk);
   const providers = adapterIds().filter((id) => id === 'atlas' || configured.includes(id));
   const seed = seedAnchor(defaultImageModel(desk), allModels(providers).map(capabilityEntry));

@@ -1,0 +1,112 @@
+import assert from 'node:assert/strict';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { test, type TestContext } from 'node:test';
+import { languageModels, type Reply } from '../../test/support/languageModels.ts';
+import { openFilm } from '../../test/support/openFilm.ts';
+import { testStudio } from '../../test/support/studio.ts';
+import { SERVICES } from '../core/services.ts';
+import { boardShots } from '../project/boardOrder.ts';
+import { loadProject, saveProject } from '../project/projectFile/index.ts';
+import { saveApiKey } from '../settings/keyVault.ts';
+import { normalizeStoryboard } from './storyboard/normalize.ts';
+import { storyboardHandlers } from './storyboardHandlers.ts';
+
+const SCRIPT = 'INT. LIGHTHOUSE - NIGHT\nMara lights the lamp.\nEXT. CLIFF - DAWN\nThe lamp goes out.';
+const LONG_SCRIPT = `${SCRIPT}\n${'The sea is calm. '.repeat(20)}`;
+const STORY = normalizeStoryboard({
+  name: 'The Lamp',
+  color: '#112233',
+  acts: [{ title: 'ACT 1', layers: [
+    { shots: [{ code: 'LAMP', beatId: 'b1', sceneNum: 1 }, { code: 'CLIFF', beatId: 'b2', sceneNum: 2 }] },
+    { shots: [{ code: 'HAND', insertAfter: 'LAMP' }] },
+  ] }],
+});
+
+async function desk(t: TestContext) {
+  const models = await languageModels(t);
+  const studio = await testStudio(t, { services: { ...SERVICES, ...models.services } });
+  const folder = await openFilm(studio);
+  const shots = [{ id: 'old', code: 'OLD', beatId: 'b1', sceneNum: 12 }];
+  await saveProject(folder, { name: 'Film', characters: [{ id: 'm', name: 'Mara' }], acts: [{ id: 'a', title: 'A', layers: [{ id: 'l', shots }] }] });
+  return { ...models, studio, folder, ...storyboardHandlers(studio) };
+}
+
+test('an answer that is too long is asked for once more, with less in it', async (t) => {
+  const { studio, reply, asked, aiGenerateStoryboard } = await desk(t);
+  const ask = (given = {}) => aiGenerateStoryboard({ scriptText: SCRIPT, presetId: 'zolt-horror-dop', ...given });
+  assert.match(JSON.stringify(await ask()), /No API key\. Set one/);
+  saveApiKey(studio, 'sk-secret');
+  assert.match(JSON.stringify(await ask({ model: 'gpt-4.1' })), /No OpenAI key set/);
+  assert.match(JSON.stringify(await ask({ customPrompt: ' ' })), /The system prompt is empty/);
+  assert.equal(asked.length, 0);
+
+  const whole: Reply = { text: JSON.stringify(STORY) };
+  const cutOff: Reply = { ...whole, cutOff: true };
+  const cases: [detail: string, replies: [Reply, ...Reply[]], ok: boolean, truncated?: boolean, to?: string][] = [
+    ['maximum', [cutOff, whole], true, undefined, 'detailed'],
+    ['detailed', [cutOff, cutOff], false, true],
+    ['balanced', [cutOff, whole], false, true],
+    ['balanced', [{ text: 'Sorry' }], false, false],
+  ];
+  for (const [detail, replies, ...told] of cases) {
+    reply(/SKRIPT/, ...replies);
+    const answer = await ask({ detail });
+    assert.deepEqual(answer.ok ? [true, undefined, answer.downshifted?.to] : [false, answer.truncated], told);
+  }
+  assert.equal(asked.length, 6);
+  assert.match(asked[1]!.user, /Halte dich ENG/);
+});
+
+test('a storyboard joins the film on disk without meeting its scenes and moments', async (t) => {
+  const { studio, folder, reply, aiApplyToProject } = await desk(t);
+  saveApiKey(studio, 'sk-secret');
+  await writeFile(join(folder, 'script.txt'), 'my own notes');
+  reply(/LOOK of the film/, { text: 'Muted  teal.\n\n\nNEGATIVE: no glow' });
+  assert.deepEqual(await aiApplyToProject(STORY, 'append', LONG_SCRIPT), { ok: true });
+
+  const film = await loadProject(folder);
+  assert.equal(film.name, 'Film');
+  const [old, lamp, cliff, hand] = boardShots(film);
+  assert.deepEqual([old?.beatId, lamp?.beatId, cliff?.beatId], ['b1', 'b1_2', 'b2']);
+  assert.deepEqual([lamp?.sceneNum, cliff?.sceneNum, hand?.insertAfter], [13, 14, lamp?.id]);
+  // Whoever reads the film again must find the same shots.
+  assert.equal(boardShots(await loadProject(folder))[1]?.id, lamp?.id);
+  assert.deepEqual(film.ai.script?.scenes.map(({ n }) => n), [13, 14]);
+  assert.equal(film.ai.image?.cineDefault, 'Muted teal.\nNEGATIVE: no glow');
+  assert.equal(film.ai.script?.file, 'script_2.txt');
+  assert.equal(await readFile(join(folder, 'script.txt'), 'utf8'), 'my own notes');
+
+  assert.deepEqual(await aiApplyToProject(STORY, 'replace', SCRIPT), { ok: true });
+  const replaced = await loadProject(folder);
+  assert.deepEqual([replaced.name, replaced.color, replaced.characters[0]?.name], ['The Lamp', '#112233', 'Mara']);
+  assert.deepEqual(boardShots(replaced).map(({ code }) => code), ['LAMP', 'CLIFF', 'HAND']);
+  assert.equal(replaced.ai.script?.file, 'script_2.txt');
+  assert.equal(await readFile(join(folder, 'script_2.txt'), 'utf8'), SCRIPT);
+  assert.equal(replaced.ai.image?.cineDefault, film.ai.image?.cineDefault);
+});
+
+test('a film that is left while its look is read stays as it is', async (t) => {
+  const { studio, folder, reply, aiApplyToProject } = await desk(t);
+  saveApiKey(studio, 'sk-secret');
+  reply(/LOOK of the film/, () => {
+    studio.session.epoch += 1;
+    return { text: 'Muted teal.' };
+  });
+  assert.match(JSON.stringify(await aiApplyToProject(STORY, 'append', LONG_SCRIPT)), /Project changed while/);
+  assert.equal(boardShots(await loadProject(folder)).length, 1);
+});
+
+test('a storyboard becomes a film of its own, in a folder without one', async (t) => {
+  const { studio, folder, aiCreateNewFromStoryboard } = await desk(t);
+  const empty = join(studio.userData, 'New');
+  await mkdir(empty);
+  studio.dialogAnswers.push(null, folder, empty);
+  const ask = () => aiCreateNewFromStoryboard({ ...STORY, ai: { image: { characterContext: 'Mara: red coat' } } }, SCRIPT);
+  assert.deepEqual(await ask(), { ok: false, error: 'cancelled' });
+  assert.match(JSON.stringify(await ask()), /already contains a project/);
+  const made = await ask();
+  assert.ok(made.ok && made.folderPath === empty);
+  const { ai, name } = await loadProject(empty);
+  assert.deepEqual([name, ai.image?.characterContext, ai.script?.scenes.length], ['The Lamp', 'Mara: red coat', 2]);
+});
