@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'puppeteer-core';
 import type { Act, Layer, Shot } from '../../app/project/records.ts';
+import { answer } from '../support/answer.ts';
 import { boardHands } from '../support/hands.ts';
 import { openBoard, readFilm, until } from '../support/openBoard.ts';
 
@@ -81,15 +82,16 @@ test('cards are dragged, marked and worked on together, and the file tells the s
   await saved('copied', 'A S02 S01 S03 S04 | B S05>S04 S02>S02 S01>S01 S03>S03');
   assert.equal(await marked(), '');
 
-  page.on('dialog', (dialog) => void dialog.accept());
   for (const code of [4, 1]) await page.click(heading(code));
   await page.click('[data-click=bulkDelete]');
+  await answer(page, true);
   await saved('deleted', 'A S02 S03 | B S05>S03 S02>S02 S01>S02 S03>S03');
 
   await page.click(heading(3), { button: 'right' });
   const { top, bottom } = await page.$eval('.ctx-menu', (menu) => menu.getBoundingClientRect().toJSON() as DOMRect);
   assert.ok(top >= 0 && bottom <= 600, 'the whole menu is in the window');
   await choose('Delete shot');
+  await answer(page, true);
   await saved('deleted from its menu', 'A S02 | B S05>S02 S02>S02 S01>S02 S03>S02');
 });
 
@@ -146,8 +148,8 @@ test('acts and layers are added, named, sorted, folded and deleted', async (t) =
 
   const deleteFirst = (): Promise<void> => page.$eval('.act [data-click=deleteAct]', (button) => (button as HTMLElement).click());
   await deleteFirst();
-  await page.click('#cf-skip');
-  await page.click('#cf-ok');
+  await page.click('.modal input');
+  await answer(page, true);
   await saved('deleted after a question', (acts) => acts.length === 1);
   await deleteFirst();
   await saved('deleted without one', (acts) => acts.length === 0);

@@ -13,7 +13,6 @@ test('a film is begun, told and put in order without a mouse', async (t) => {
   t.after(() => app.dispose());
   const { page } = app;
   const { keyboard } = page;
-  page.on('dialog', (dialog) => void (dialog.type() === 'confirm' && dialog.accept()));
 
   const press = async (...keys: KeyInput[]): Promise<void> => {
     const held = keys.slice(0, -1);
@@ -94,6 +93,7 @@ test('a film is begun, told and put in order without a mouse', async (t) => {
   await press('Alt', 'ArrowDown');
   await becomes('ACT 1 NIGHT | A S2 S3 | B S1');
   await press('Delete');
+  await use('[data-click=answerQuestion]');
   await becomes('ACT 1 NIGHT | A S2 S3 | B');
   await press('Control', 'z');
   await becomes('ACT 1 NIGHT | A S2 S3 | B S1');

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { mkdir, readdir, readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { test } from 'node:test';
+import { answer } from '../support/answer.ts';
 import { descOnDisk, openBoard, until } from '../support/openBoard.ts';
 
 test('a film goes back to a backup, and on from there', async (t) => {
@@ -13,8 +14,8 @@ test('a film goes back to a backup, and on from there', async (t) => {
 
   await press('openBackupsModal');
   const restore = await app.page.waitForSelector('[data-click="restoreBackup"]');
-  app.page.once('dialog', (question) => void question.accept());
   await restore!.click();
+  await answer(app.page, true);
   await until('the backup is back', async () => (await notices()).includes('BACKUP RESTORED'));
   assert.equal((await shown(0)).desc, desc);
   const backups = join(folder, '.zemro-backups');

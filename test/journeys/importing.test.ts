@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import type { Shot } from '../../app/project/records.ts';
+import { answer } from '../support/answer.ts';
 import { dragFiles } from '../support/drag.ts';
 import { boardHands } from '../support/hands.ts';
 import { openBoard, readFilm, until } from '../support/openBoard.ts';
@@ -52,11 +53,6 @@ test('files and folders become shots, and sounds go to the cards they are droppe
     '-f', 'lavfi', '-i', 'sine=duration=1', '-map', '1', at('wind.wav'),
   ]);
 
-  const questions: string[] = [];
-  page.on('dialog', (dialog) => {
-    if (dialog.type() === 'confirm') questions.push(dialog.message());
-    void dialog.dismiss();
-  });
   const drop = async (target: string, ...files: string[]): Promise<void> => {
     const drag = await dragFiles(page, files);
     await drag.over(target);
@@ -112,8 +108,7 @@ test('files and folders become shots, and sounds go to the cards they are droppe
   for (let copy = 0; copy < 29; copy++) await cp(PICTURE, at(`more/many ${copy}.webp`));
   dialogs.answers.push([at('more')], [at('shot_01-final.webp')]);
   await page.click('[data-click=importFolderToLayer]');
-  await until('the question', () => questions.length > 0);
-  assert.deepEqual(questions, ['32 media files found in 1 folder(s):\n  · more\n\nImport all?']);
+  assert.equal(await answer(page, false), 'Import all 32 media files?\nThey were found in 1 folder(s):\n· more');
   await page.click('[data-click=bulkImportToLayer]');
   await notice('✓ 1 IMPORTED');
   assert.equal((await shots()).length, before.length + 1, 'the folder was refused');

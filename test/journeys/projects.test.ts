@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import { isDeepStrictEqual } from 'node:util';
-import type { Dialog } from 'puppeteer-core';
+import { answer } from '../support/answer.ts';
 import { bigFilm } from '../support/bigFilm.ts';
 import { startApp } from '../support/startApp.ts';
 
@@ -30,19 +30,9 @@ async function openShelf(t: TestContext) {
   const app = await startApp({ user: true });
   t.after(() => app.dispose());
   const { page } = app;
-  const asked: string[] = [];
-  /** What the user answers to the next questions; none left: no. */
-  const answers: boolean[] = [];
-  page.on('dialog', (box: Dialog) => {
-    if (box.type() === 'beforeunload') return;
-    asked.push(box.message());
-    void (answers.shift() ? box.accept() : box.dismiss());
-  });
   return {
     app,
     page,
-    asked,
-    answers,
     click: (control: string) => page.locator(control).click(),
     /** Clicks a control on the card of one film. */
     clickOn: (title: string, control: string) =>
@@ -58,7 +48,7 @@ async function openShelf(t: TestContext) {
 }
 
 test('films come onto the shelf, are found, renamed, opened and taken off it', async (t) => {
-  const { app, page, asked, answers, click, clickOn, fill, says, shows, arrives } = await openShelf(t);
+  const { app, page, click, clickOn, fill, says, shows, arrives } = await openShelf(t);
   const home = dirname(app.documents);
   const disk = join(home, 'disk');
   const films = join(app.documents, 'ZEMRO');
@@ -82,8 +72,8 @@ test('films come onto the shelf, are found, renamed, opened and taken off it', a
   );
 
   await click('[data-click=openNewProjectModal]');
-  answers.push(true);
   await click('.modal [data-click=loadSampleProject]');
+  await answer(page, true);
   await says(`✓ Sample installed at ${join(films, 'Sample Project')}`);
   await page.keyboard.press('Escape');
 
@@ -120,12 +110,12 @@ test('films come onto the shelf, are found, renamed, opened and taken off it', a
   await page.locator('#search').click({ count: 3 });
   await page.keyboard.press('Backspace');
 
-  await clickOn('Neon <b>Rain</b>', 'unlinkProject');
-  answers.push(true);
-  await clickOn('Neon <b>Rain</b>', 'unlinkProject');
+  for (const isSure of [false, true]) {
+    await clickOn('Neon <b>Rain</b>', 'unlinkProject');
+    assert.match(await answer(page, isSure), /^Unlink "Neon <b>Rain<\/b>"\?/);
+  }
   await says('✓ UNLINKED');
   await shows('The Last Harbour', 'SAMPLE: SHORT FILM', 'Kites');
-  assert.deepEqual(asked.slice(-2), Array(2).fill('Unlink "Neon <b>Rain</b>"?\n(Folder stays untouched on disk.)'));
   assert.ok(existsSync(join(disk, 'old', 'neon', 'zolt-project.json')));
 
   await clickOn('The Last Harbour', 'openProject');
@@ -136,9 +126,9 @@ test('films come onto the shelf, are found, renamed, opened and taken off it', a
   const lock = join(kite, '.zemro-lock');
   writeFileSync(lock, JSON.stringify({ pid: 7, host: 'studio-2', ts: new Date().toISOString() }));
   await clickOn('Kites', 'openProject');
-  await becomes(() => /^Project is already open .*PID 7 on studio-2.*\n\nClick OK to FORCE OPEN/s.test(asked.at(-1)!), true);
-  answers.push(true);
+  assert.match(await answer(page, false), /Project is already open .*PID 7 on studio-2/);
   await page.locator('::-p-xpath(//h3[text()="Kites"])').click({ count: 2 });
+  await answer(page, true);
   await arrives('storyboard');
   assert.notEqual((JSON.parse(readFileSync(lock, 'utf8')) as { pid: number }).pid, 7);
 
@@ -152,7 +142,7 @@ test('films come onto the shelf, are found, renamed, opened and taken off it', a
 });
 
 test('an administrator manages the accounts', async (t) => {
-  const { app, page, asked, answers, click, fill, says, arrives } = await openShelf(t);
+  const { app, page, click, fill, says, arrives } = await openShelf(t);
   const accounts = () => page.$$eval('#user-list li', (rows) => rows.map((row) => row.innerText.replace(/\s+/g, ' ').trim()));
   const save = () => click('.modal-foot .accent');
 
@@ -195,9 +185,7 @@ test('an administrator manages the accounts', async (t) => {
   await app.go('projects');
   await click('#admin');
   await click('[data-click=deleteUser]');
-  answers.push(true);
-  await click('[data-click=deleteUser]');
+  assert.match(await answer(page, true), /^Delete user "<i>Jo<\/i>"\?/);
   await says('USER DELETED');
   assert.deepEqual(await accounts(), ['Owner — no email — ADMIN EMAIL PW']);
-  assert.deepEqual(asked, Array(2).fill('Delete user "<i>Jo</i>"?\n\nTheir projects stay on disk, but they lose access.'));
 });

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { KeyInput, Page } from 'puppeteer-core';
+import { answer } from '../support/answer.ts';
 import { boardHands } from '../support/hands.ts';
 import { openBoard, readFilm } from '../support/openBoard.ts';
 
@@ -13,11 +14,6 @@ const withControl = async (page: Page, key: KeyInput): Promise<void> => {
 test('words are found on the whole board, replaced, and put back in one step', async (t) => {
   const { app, folder, notices, press } = await openBoard(t);
   const { page } = app;
-  const questions: string[] = [];
-  page.on('dialog', (dialog) => {
-    questions.push(dialog.message());
-    void dialog.accept();
-  });
   const descriptions = async (): Promise<string[]> => {
     await boardHands(page, ({ flushPendingSave }) => flushPendingSave());
     return (await readFilm(folder)).acts.flatMap(({ layers }) => layers.flatMap(({ shots }) => shots.map(({ desc }) => desc)));
@@ -33,7 +29,7 @@ test('words are found on the whole board, replaced, and put back in one step', a
   await page.click('#pq-find-replace-toggle');
   await page.keyboard.type('$& & <Lou>');
   await page.click('#pq-replace-all-btn');
-  assert.match(questions[0]!, /^Replace 3 occurrences of "MARA" with "\$& & <Lou>"\?/);
+  assert.match(await answer(page, true), /^Replace 3 occurrences of "MARA" with "\$& & <Lou>"\?/);
   assert.match(await notices(), /✓ Replaced in 3 shots/);
   assert.deepEqual(await descriptions(), before.map((desc) => desc.replaceAll('Mara', 'Mara & <Lou>')));
   await press('doUndo');

@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { repairShot } from '../../app/project/normalForm/shot.ts';
 import { PROJECT_FILE, type Project, type Shot } from '../../app/project/records.ts';
+import { answer } from '../support/answer.ts';
 import { boardHands } from '../support/hands.ts';
 import { startApp } from '../support/startApp.ts';
 
@@ -26,7 +27,6 @@ async function openFilm(t: TestContext) {
   });
   const { page, dialogs } = app;
   await page.waitForSelector('.card');
-  page.on('dialog', (dialog) => void (dialog.type() === 'confirm' && dialog.accept()));
   const shown = (selector: string) => page.locator(selector).wait();
   const click = (selector: string) => page.locator(selector).click();
   return {
@@ -124,6 +124,7 @@ test('a shot made and changed in the editor is in the film’s file as it was fi
   // Deleting the main shot it follows hands the insert on.
   await card(mainLine![0]!.id, 'editShot');
   await click('[data-click=deleteShotAndClose]');
+  await answer(page, true);
   await page.waitForSelector('.modal', { hidden: true });
   assert.equal((await layers())[1]!.at(-1)!.insertAfter, mainLine![1]!.id);
 });
@@ -169,6 +170,7 @@ test('files go into a shot on its card and in its menu, and undo takes them out'
   assert.equal((await shot()).src, frame);
 
   await fromMenu('Remove video', '');
+  await answer(page, true);
   await notice('Video removed');
   assert.deepEqual([(await shot()).video, (await shot()).src], ['', frame]);
 });

@@ -74,7 +74,7 @@ test('from the first account to a forgotten password', async (t) => {
   await fill('reset-email', 'jonas@example.com');
   await app.page.keyboard.press('Enter');
   await app.page.locator('.sent').wait();
-  await click('#reset-done');
+  await click('.modal [autofocus]');
   const { code } = JSON.parse(relay.asked.at(-1)!.body) as { code: string };
   await signIn('Jonas', code);
   await fill('new-password', 'blue hour');

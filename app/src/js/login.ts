@@ -1,6 +1,6 @@
 import './common/window.ts';
 import { api } from './common/api.ts';
-import { closeModalEasily, isModalOpen, modalData } from './common/dialog.ts';
+import { closeDialogsByClick, pressMainButton, topDialog } from './common/dialog.ts';
 import { byId } from './common/elements.ts';
 import { publish } from './common/operations.ts';
 import { closeEula, openEula } from './login/agreement.ts';
@@ -14,13 +14,13 @@ publish({
   doLogin, doSetup, doRegister,
 });
 
-closeModalEasily((by) => modalData<{ closesBy: string[] }>().closesBy?.includes(by) ?? true);
+closeDialogsByClick();
 
 document.addEventListener('keydown', ({ key, repeat, isComposing, target }) => {
   // A key or link in focus answers Enter itself; one held down must not run through every step.
   if (key !== 'Enter' || repeat || isComposing || (target as Element).closest('button, a')) return;
-  const main = document.querySelector<HTMLElement>(isModalOpen() ? '#modal-ftr .accent' : '#sign-in:not([hidden]) .accent');
-  main?.click();
+  if (topDialog()) pressMainButton();
+  else document.querySelector<HTMLElement>('#sign-in:not([hidden]) .accent')?.click();
 });
 
 byId('user').focus();

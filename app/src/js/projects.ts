@@ -3,7 +3,7 @@ import './common/csp-delegate.ts';
 import './common/tooltip.ts';
 import { messageOf } from '../../core/answers.ts';
 import { api } from './common/api.ts';
-import { closeModalEasily } from './common/dialog.ts';
+import { closeDialogsByClick } from './common/dialog.ts';
 import './projects/adding.ts';
 import { offerAdministration } from './projects/administration.ts';
 import './projects/editing.ts';
@@ -13,7 +13,7 @@ import { notice } from './projects/notice.ts';
 import './projects/opening.ts';
 import { loadProjects } from './projects/shelf.ts';
 
-closeModalEasily();
+closeDialogsByClick();
 
 try {
   const user = await api.getSession();

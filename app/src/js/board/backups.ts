@@ -1,21 +1,25 @@
 import { html } from '../../../core/escape.ts';
 import { api } from '../common/api.ts';
-import { closeModal, openModal } from '../common/dialog.ts';
+import { openDialog, topDialog } from '../common/dialog.ts';
 import { ic } from '../common/icons.ts';
 import { publish } from '../common/operations.ts';
+import { ask } from '../common/questions.ts';
 import { toast } from '../common/toast.ts';
 import { render } from './drawing/index.ts';
 import { restoreFromBackup } from './persistence/index.ts';
 import { bumpCacheVer } from './thumbnails.ts';
 
-const CLOSE = html`<button class="button" data-click="closeModal">Close</button>`;
+const CLOSE = html`<button class="button" data-click="closeDialog">Close</button>`;
 
 async function openBackupsModal(): Promise<void> {
   const backups = await api.listBackups();
-  if (backups.length === 0) return openModal('No Backups', html`<div class="explained centred">No backups yet.</div>`, CLOSE);
-  openModal(
-    html`${ic('clock')} Backups`,
-    html`
+  if (backups.length === 0) {
+    openDialog({ title: 'No Backups', body: html`<div class="explained centred">No backups yet.</div>`, footer: CLOSE });
+    return;
+  }
+  openDialog({
+    title: html`${ic('clock')} Backups`,
+    body: html`
       <div class="explained"><p>Stored in <code>.zemro-backups/</code> in your project folder.</p></div>
       <ul class="file-rows">
         ${backups.map(
@@ -29,15 +33,21 @@ async function openBackupsModal(): Promise<void> {
         )}
       </ul>
     `,
-    CLOSE,
-  );
+    footer: CLOSE,
+  });
 }
 
 async function restoreBackup(filename: string): Promise<void> {
-  if (!confirm('Restore this backup? Current state will be saved as "before-restore" backup first.')) return;
+  const list = topDialog();
+  const isSure = await ask({
+    title: 'Restore this backup?',
+    message: 'Current state will be saved as "before-restore" backup first.',
+    yes: 'RESTORE',
+  });
+  if (!isSure) return;
   const restored = await restoreFromBackup(filename);
   if (!restored.ok) return toast(`RESTORE FAILED: ${restored.error}`);
-  closeModal();
+  list?.close();
   bumpCacheVer();
   render();
   toast('✓ BACKUP RESTORED');

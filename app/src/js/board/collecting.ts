@@ -2,7 +2,7 @@ import { CANCELLED, messageOf, refuse } from '../../../core/answers.ts';
 import { html } from '../../../core/escape.ts';
 import type { MissingAsset } from '../../../project/types.ts';
 import { api } from '../common/api.ts';
-import { closeModal, openModal } from '../common/dialog.ts';
+import { closeDialog, openDialog } from '../common/dialog.ts';
 import { byId } from '../common/elements.ts';
 import { ic } from '../common/icons.ts';
 import { publish } from '../common/operations.ts';
@@ -16,9 +16,9 @@ const WARNING_AFTER_MS = 700;
 const MISSING_AFTER_MS = 900;
 
 function openCollectModal(): void {
-  openModal(
-    html`${ic('box')} Collect project to folder`,
-    html`
+  openDialog({
+    title: html`${ic('box')} Collect project to folder`,
+    body: html`
       <div class="explained">
         <p>
           Copies the storyboard with its images, videos, audio, voice-over, 3D renders and mood board into a new folder you
@@ -46,17 +46,17 @@ function openCollectModal(): void {
         <span>Include backup history (.zemro-backups)</span>
       </label>
     `,
-    html`
-      <button class="button" data-click="closeModal">Cancel</button>
+    footer: html`
+      <button class="button" data-click="closeDialog">Cancel</button>
       <button class="button accent" data-click="startProjectCollect">CHOOSE FOLDER &amp; COPY…</button>
     `,
-  );
+  });
 }
 
 function showMissing(missing: readonly MissingAsset[]): void {
-  openModal(
-    `⚠ ${missing.length} file(s) could not be collected`,
-    html`
+  openDialog({
+    title: `⚠ ${missing.length} file(s) could not be collected`,
+    body: html`
       <div class="explained">
         The storyboard names these files, but they were not found on disk, so they were not copied. Everything else was
         collected. Fix the source file (or re-generate the shot) and collect again.
@@ -72,13 +72,13 @@ function showMissing(missing: readonly MissingAsset[]): void {
         )}
       </ul>
     `,
-    html`<button class="button" data-click="closeModal">Close</button>`,
-  );
+    footer: html`<button class="button" data-click="closeDialog">Close</button>`,
+  });
 }
 
 async function startProjectCollect(): Promise<void> {
   const [includeBackups, leanImages] = ['collect-backups', 'collect-lean'].map((id) => byId<HTMLInputElement>(id).checked);
-  closeModal();
+  closeDialog();
   // The copy is made of what is on disk.
   const saved = await flushPendingSave();
   if (saved.ok) toast('Collecting project…', COPYING_MS);

@@ -1,14 +1,16 @@
 import { html } from '../../../core/escape.ts';
 import type { ShotPlace } from '../../../project/boardOrder.ts';
-import { byId, isTyping } from '../common/elements.ts';
+import { topDialog } from '../common/dialog.ts';
+import { byId, isTyping, NO_SUBMIT } from '../common/elements.ts';
 import '../common/icons.ts';
 import { publish } from '../common/operations.ts';
+import { ask } from '../common/questions.ts';
+import { isCovered, uppermost } from '../common/surfaces.ts';
 import { toast } from '../common/toast.ts';
 import { inStyle } from '../common/zoom.ts';
 import { cardOf } from './drawing/index.ts';
 import { edit } from './edit.ts';
 import { board } from './state.ts';
-import { isCovered, uppermost } from './surfaces.ts';
 import { excerptOf, findInShots, replaceInShots } from './textSearch.ts';
 
 /** The bar that searches the words of all shots, and replaces them. */
@@ -27,19 +29,21 @@ function build(): HTMLElement {
   const made = document.createElement('search');
   made.id = 'pq-find';
   made.innerHTML = html`
-    <div class="find-row">
+    <form class="find-row" autocomplete="off">
+      ${NO_SUBMIT}
       <input class="input" id="pq-find-input" placeholder="Find in shot codes, descriptions, notes…" aria-label="Find"
         autocomplete="off" spellcheck="false" data-input="searchShots">
       <output id="pq-find-count" for="pq-find-input" title="Shots found">0</output>
       <button class="button quiet" id="pq-find-replace-toggle" aria-expanded="false" aria-controls="pq-replace-row"
         data-click="toggleReplace">REPLACE</button>
       <button class="button quiet icon glyph i-x" aria-label="Close" data-click="closeFindBar"></button>
-    </div>
-    <div class="find-row" id="pq-replace-row">
+    </form>
+    <form class="find-row" id="pq-replace-row" autocomplete="off">
+      ${NO_SUBMIT}
       <input class="input" id="pq-replace-input" placeholder="Replace with…" aria-label="Replace with" autocomplete="off"
         spellcheck="false">
       <button class="button" id="pq-replace-all-btn" data-click="replaceAllFound">REPLACE ALL</button>
-    </div>
+    </form>
     <div id="pq-find-hits"></div>`.toString();
   document.body.append(made);
   return made;
@@ -51,6 +55,8 @@ function openFindBar(): void {
   bar ??= build();
   if (!isOpen()) focusedBefore = document.activeElement;
   bar.classList.add('show');
+  // In front of a dialog it is called from, and behind what is opened later.
+  bar.style.zIndex = uppermost()?.element.style.zIndex ?? '';
   fieldOf('pq-find-input').select();
 }
 
@@ -119,20 +125,21 @@ function jumpToFound(shotId: string): void {
   flash = setTimeout(unmark, FLASH_MS);
 }
 
-const questionFor = (count: number, query: string, replacement: string): string =>
-  `Replace ${count} occurrences of "${query}" with "${replacement}"?\n\n` +
-  'Searches code, description, and notes of each matching shot.\n\n' +
-  'This cannot be undone except via Ctrl+Z immediately.';
+const WHAT_IS_REPLACED =
+  'Searches code, description, and notes of each matching shot.\n\nThis cannot be undone except via Ctrl+Z immediately.';
 
-function replaceAllFound(): void {
+async function replaceAllFound(): Promise<void> {
   const query = queryNow();
   if (!query) return toast('Enter search text first');
   const replacement = fieldOf('pq-replace-input').value;
-  const shots = searchShots().map(({ shot }) => shot);
-  if (!shots.length) return toast('No matches to replace');
-  const { count, changed } = replaceInShots(shots, query, replacement);
-  if (!changed.length) return toast('Nothing changed — every match already reads like that');
-  if (!confirm(questionFor(count, query, replacement))) return;
+  const replaced = () => replaceInShots(searchShots().map(({ shot }) => shot), query, replacement);
+  if (!searchShots().length) return toast('No matches to replace');
+  const { count } = replaced();
+  if (!count) return toast('Nothing changed — every match already reads like that');
+  const title = `Replace ${count} occurrences of "${query}" with "${replacement}"?`;
+  if (!(await ask({ title, message: WHAT_IS_REPLACED, yes: 'Replace' }))) return;
+  // The film may have changed under the question.
+  const { changed } = replaced();
   edit(`Find/Replace "${query}" → "${replacement}" (${changed.length} shots)`, () => {
     for (const { shot, changes } of changed) Object.assign(shot, changes);
   });
@@ -152,7 +159,7 @@ document.addEventListener(
     event.preventDefault();
     event.stopPropagation();
     if (isOpen()) closeFindBar();
-    else if (!isCovered() || uppermost() === 'dialog') openFindBar();
+    else if (!isCovered() || topDialog()?.element.parentElement === uppermost()?.element) openFindBar();
   },
   true,
 );

@@ -1,6 +1,7 @@
 import { html, type Markup } from '../../../core/escape.ts';
 import { isTyping } from '../common/elements.ts';
 import { publish } from '../common/operations.ts';
+import { openSurface } from '../common/surfaces.ts';
 import { HOTKEYS } from './hotkeyList.ts';
 
 let overlay: HTMLElement | undefined;
@@ -38,27 +39,25 @@ function build(): HTMLElement {
   return made;
 }
 
-const isOpen = (): boolean => overlay?.classList.contains('show') ?? false;
+let leave: (() => void) | undefined;
 
 export function openHotkeys(): void {
   overlay ??= build();
   overlay.classList.add('show');
+  leave ??= openSurface({ element: overlay, onEscape: closeHotkeys });
 }
 
-export const closeHotkeys = (): void => overlay?.classList.remove('show');
+export function closeHotkeys(): void {
+  overlay?.classList.remove('show');
+  leave?.();
+  leave = undefined;
+}
 
-// Before the keys of the board, for which Escape means something else.
-document.addEventListener(
-  'keydown',
-  (event) => {
-    const isToggle = event.key === '?' && !event.ctrlKey && !event.metaKey;
-    if (isTyping() || !(isToggle || (event.key === 'Escape' && isOpen()))) return;
-    event.preventDefault();
-    event.stopPropagation();
-    if (isOpen()) closeHotkeys();
-    else openHotkeys();
-  },
-  true,
-);
+document.addEventListener('keydown', (event) => {
+  if (event.key !== '?' || event.ctrlKey || event.metaKey || isTyping()) return;
+  event.preventDefault();
+  if (leave) closeHotkeys();
+  else openHotkeys();
+});
 
 publish({ openHotkeys, closeHotkeys });

@@ -1,6 +1,7 @@
 import type { Layer, Shot } from '../../../project/records.ts';
 import { shotPlaces } from '../../../project/boardOrder.ts';
 import { isTyping } from '../common/elements.ts';
+import { isCovered } from '../common/surfaces.ts';
 import { toast } from '../common/toast.ts';
 import { moveShots } from './arranging.ts';
 import { cardOf, patchBadges, render, renumberLayer } from './drawing/index.ts';
@@ -10,7 +11,6 @@ import { save } from './persistence/index.ts';
 import { bulkDelete, selectedShots } from './selection/index.ts';
 import { deleteShot, openAddShot } from './shotEditor/index.ts';
 import { board, openProject } from './state.ts';
-import { isCovered } from './surfaces.ts';
 
 /** Quick keys for the selected cards. They know nothing of Ctrl, whose keys belong to the page. */
 
@@ -69,7 +69,7 @@ function actionOf({ key, altKey }: KeyboardEvent): (() => void) | undefined {
     return layer && (() => openAddShot(layer.id));
   }
   if (key === 'Delete' || key === 'Backspace') {
-    return () => (others.length ? bulkDelete() : deleteShot(first));
+    return () => (others.length ? void bulkDelete() : void deleteShot(first));
   }
   const move = altKey && others.length === 0 ? MOVES[key] : undefined;
   return move && (() => move(first));

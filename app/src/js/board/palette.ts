@@ -2,8 +2,10 @@ import { html } from '../../../core/escape.ts';
 import { byId } from '../common/elements.ts';
 import '../common/icons.ts';
 import { callOperation, publish } from '../common/operations.ts';
+import { openSurface } from '../common/surfaces.ts';
 import { cardOf } from './drawing/index.ts';
 import { paletteItems, type PaletteItem } from './paletteItems.ts';
+import { KEYS } from './shortcutTable.ts';
 import { board, openProject } from './state.ts';
 
 /** A field that finds commands, acts, shots and characters by their names, and runs or shows them. */
@@ -13,12 +15,12 @@ backdrop.id = 'cmd-palette-bg';
 backdrop.dataset.click = 'closeCommandPalette';
 backdrop.dataset.self = '';
 backdrop.innerHTML = html`
-  <div class="cmd-box" role="dialog" aria-modal="true" aria-label="Command palette">
+  <form class="cmd-box" role="dialog" aria-modal="true" aria-label="Command palette">
     <input class="input" id="cmd-input" role="combobox" aria-expanded="true" aria-controls="cmd-results" autocomplete="off"
       spellcheck="false" placeholder="Type to search... (Acts, Shots, Actions, Characters)"
       data-input="renderCmdResults" data-a0="@tv">
     <div id="cmd-results" role="listbox"></div>
-  </div>`.toString();
+  </form>`.toString();
 document.body.append(backdrop);
 
 const input = byId<HTMLInputElement>('cmd-input');
@@ -26,8 +28,7 @@ const list = byId('cmd-results');
 
 let shown: PaletteItem[] = [];
 let highlighted = 0;
-/** What had the focus before the palette. */
-let focusedBefore: Element | null = null;
+let leave: (() => void) | undefined;
 
 const row = ({ icon, label, hint }: PaletteItem, index: number) => html`
   <div class="cmd-item" id="cmd-${index}" role="option" data-cmd-idx="${index}" data-click="runCmd" data-a0="n:${index}">
@@ -52,8 +53,8 @@ function renderCmdResults(query: string): void {
 
 function openCommandPalette(): void {
   if (!board.project) return;
-  if (!backdrop.classList.contains('show')) focusedBefore = document.activeElement;
   backdrop.classList.add('show');
+  leave ??= openSurface({ element: backdrop, onEscape: closeCommandPalette, keys: KEYS.palette });
   input.value = '';
   renderCmdResults('');
   input.focus();
@@ -61,7 +62,8 @@ function openCommandPalette(): void {
 
 function closeCommandPalette(): void {
   backdrop.classList.remove('show');
-  if (focusedBefore instanceof HTMLElement) focusedBefore.focus({ preventScroll: true });
+  leave?.();
+  leave = undefined;
 }
 
 /** Moves the highlight by a row. */

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { shortcutFor, type Surface } from './shortcutTable.ts';
+import { KEYS, shortcutFor } from './shortcutTable.ts';
 
 /** "Ctrl+Shift+Z" as a browser reports it. */
 function press(chord: string) {
@@ -9,7 +9,7 @@ function press(chord: string) {
 }
 
 test('every key does what belongs to the uppermost surface', () => {
-  const cases: [surface: Surface, chord: string, call: string, whileTyping?: string][] = [
+  const cases: [surface: keyof typeof KEYS, chord: string, call: string, whileTyping?: string][] = [
     ['board', 'Ctrl+k', 'openCommandPalette', 'openCommandPalette'],
     ['board', 'Ctrl+Shift+K', ''],
     ['board', 'Meta+s', 'saveNow', 'saveNow'],
@@ -23,17 +23,14 @@ test('every key does what belongs to the uppermost surface', () => {
     ['board', 'Escape', 'clearSelection'],
     ['board', ' ', ''],
     ['timeline', ' ', 'animaticToggle'],
-    ['dialog', 'Escape', 'closeModal', 'closeModal'],
-    ['dialog', 'Ctrl+z', ''],
-    ['dialog', 'Ctrl+s', 'saveNow', 'saveNow'],
+    ['covered', 'Ctrl+z', ''],
+    ['covered', 'Ctrl+s', 'saveNow', 'saveNow'],
     ['palette', 'Ctrl+k', 'openCommandPalette', 'openCommandPalette'],
     ['palette', 'ArrowDown', 'stepCmd 1', 'stepCmd 1'],
     ['palette', 'Ctrl+s', ''],
     ['scene', 'Ctrl+s', 'saveSceneOnly', 'saveSceneOnly'],
     ['scene', 'Shift+W', 'setGizmoMode translate'],
     ['scene', 'Ctrl+z', ''],
-    ['sketchText', 'Escape', 'closeDrawTextModal', 'closeDrawTextModal'],
-    ['sketchText', 'Ctrl+s', ''],
     ['sketch', 'Ctrl+z', 'undoDraw', 'undoDraw'],
     ['sketch', 'b', 'setTool brush'],
     ['sketch', 'Ctrl+v', ''],
@@ -45,7 +42,7 @@ test('every key does what belongs to the uppermost surface', () => {
     ['lightbox', 'Ctrl+a', ''],
   ];
   for (const [surface, chord, call, whileTyping = ''] of cases) {
-    const told = (typing: boolean) => shortcutFor(press(chord), surface, typing)?.join(' ') ?? '';
+    const told = (typing: boolean) => shortcutFor(press(chord), KEYS[surface], typing)?.join(' ') ?? '';
     assert.deepEqual([told(false), told(true)], [call, whileTyping], `${surface}: ${chord}`);
   }
 });

@@ -1,9 +1,6 @@
-/** A published operation with its arguments. */
-export type Call = readonly [name: string, ...args: (string | number | boolean)[]];
+import type { Call, KeyMap } from '../common/surfaces.ts';
 
 type Keys = Readonly<Record<string, Call>>;
-/** The `free` keys act only while nobody types. */
-type KeyMap = { always: Keys; free?: Keys };
 
 const onEveryBoard: Keys = {
   'Ctrl+s': ['saveNow'],
@@ -27,7 +24,6 @@ const board: Required<KeyMap> = {
 
 const sketch: Required<KeyMap> = {
   always: {
-    Escape: ['closeDrawingMode'],
     'Ctrl+z': ['undoDraw'],
     'Ctrl+y': ['redoDraw'],
     'Ctrl+Shift+Z': ['redoDraw'],
@@ -52,18 +48,15 @@ const nudges: Keys = Object.fromEntries(
   ]),
 );
 
-/** Whatever lies uppermost has the keys to itself. */
-const KEYS = {
-  palette: {
-    always: {
-      Escape: ['closeCommandPalette'],
-      ArrowDown: ['stepCmd', 1],
-      ArrowUp: ['stepCmd', -1],
-      Enter: ['runCmd'],
-    },
-  },
+/** The keys of the board, and of the surfaces over it: each hands its own to `openSurface`. */
+export const KEYS = {
+  board,
+  timeline: { ...board, free: { ...board.free, ' ': ['animaticToggle'] } },
+  /** Of a surface without keys of its own. */
+  covered: { always: onEveryBoard },
+  palette: { always: { ArrowDown: ['stepCmd', 1], ArrowUp: ['stepCmd', -1], Enter: ['runCmd'] } },
   scene: {
-    always: { Escape: ['closeSceneEditor'], 'Ctrl+s': ['saveSceneOnly'] },
+    always: { 'Ctrl+s': ['saveSceneOnly'] },
     free: {
       w: ['setGizmoMode', 'translate'],
       e: ['setGizmoMode', 'rotate'],
@@ -72,19 +65,11 @@ const KEYS = {
       Backspace: ['deleteSelectedSceneObj'],
     },
   },
-  sketchText: { always: { Escape: ['closeDrawTextModal'] } },
   sketch,
   /** A part of the sketch is lifted off and has yet to be placed. */
   sketchFloat: { ...sketch, free: { ...sketch.free, ...nudges, Enter: ['commitFloat'] } },
-  lightbox: {
-    always: { Escape: ['closeLightbox'], ArrowLeft: ['lightboxNav', -1], ArrowRight: ['lightboxNav', 1] },
-  },
-  dialog: { always: { ...onEveryBoard, Escape: ['closeModal'] } },
-  board,
-  timeline: { ...board, free: { ...board.free, ' ': ['animaticToggle'] } },
+  lightbox: { always: { ArrowLeft: ['lightboxNav', -1], ArrowRight: ['lightboxNav', 1] } },
 } satisfies Record<string, KeyMap>;
-
-export type Surface = keyof typeof KEYS;
 
 type Press = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'shiftKey'>;
 
@@ -98,11 +83,10 @@ function chordOf({ key, ctrlKey, metaKey, shiftKey }: Press): string {
 }
 
 /** What a key does. */
-export function shortcutFor(press: Press, surface: Surface, isTyping: boolean): Call | undefined {
+export function shortcutFor(press: Press, { always, free }: KeyMap, isTyping: boolean): Call | undefined {
   const chord = chordOf(press);
   // On macOS this key minimises the window.
   if (press.metaKey && chord === 'Ctrl+m') return undefined;
   if (chord === 'Ctrl+k') return ['openCommandPalette'];
-  const { always, free }: KeyMap = KEYS[surface];
-  return always[chord] ?? (isTyping ? undefined : free?.[chord]);
+  return always?.[chord] ?? (isTyping ? undefined : free?.[chord]);
 }

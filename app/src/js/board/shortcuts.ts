@@ -1,19 +1,28 @@
 import { boardShots } from '../../../project/boardOrder.ts';
 import { isTyping } from '../common/elements.ts';
 import { callOperation, publish } from '../common/operations.ts';
+import { uppermost, type KeyMap } from '../common/surfaces.ts';
 import { save } from './persistence/index.ts';
 import { updateSelectionUI } from './selection/index.ts';
-import { shortcutFor } from './shortcutTable.ts';
+import { KEYS, shortcutFor } from './shortcutTable.ts';
 import { board } from './state.ts';
-import { uppermost } from './surfaces.ts';
 
 function selectAllShots(): void {
   for (const { id } of board.project ? boardShots(board.project) : []) board.selection.add(id);
   updateSelectionUI();
 }
 
+/** Nothing that has the focus would take a space bar for itself. */
+const isSpaceFree = (): boolean => !document.activeElement?.matches('input, button, a, summary');
+
+function keysNow(): KeyMap {
+  const surface = uppermost();
+  if (surface) return surface.keys ?? KEYS.covered;
+  return document.body.classList.contains('timeline-view') && isSpaceFree() ? KEYS.timeline : KEYS.board;
+}
+
 document.addEventListener('keydown', (event) => {
-  const call = shortcutFor(event, uppermost(), isTyping());
+  const call = shortcutFor(event, keysNow(), isTyping());
   if (!call) return;
   event.preventDefault();
   callOperation(...call);

@@ -1,6 +1,7 @@
 import { isAbsolutePath } from '../../../core/fileNames.ts';
 import { api } from '../common/api.ts';
 import { publish } from '../common/operations.ts';
+import { ask } from '../common/questions.ts';
 import { toast } from '../common/toast.ts';
 import { chooseMedia } from './chooseMedia.ts';
 import { render } from './drawing/index.ts';
@@ -60,12 +61,14 @@ function clearLastFrame(shotId: string): void {
 }
 
 const REMOVE_VIDEO =
-  'Remove the video from this shot?\n\nThe card becomes an image shot again (the ▶ disappears) and the lightbox shows ' +
+  'The card becomes an image shot again (the ▶ disappears) and the lightbox shows ' +
   'the still. The video FILE stays on disk — only the link is removed. Undo with Ctrl+Z.';
 
-function removeShotVideo(shotId: string): void {
+async function removeShotVideo(shotId: string): Promise<void> {
+  if (!findShot(shotId)?.video) return;
+  if (!(await ask({ title: 'Remove the video from this shot?', message: REMOVE_VIDEO, yes: 'Remove', danger: true }))) return;
   const shot = findShot(shotId);
-  if (!shot?.video || !confirm(REMOVE_VIDEO)) return;
+  if (!shot?.video) return;
   editCard('Remove video', shot, { video: '', ...(shot.videoPoster && { videoPoster: '' }) });
   toast('✓ Video removed — image kept (file stays on disk)');
 }

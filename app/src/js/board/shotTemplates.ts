@@ -2,7 +2,7 @@ import { html } from '../../../core/escape.ts';
 import { SHOT_TEMPLATES, type ShotTemplate } from '../../../film/shotTemplates.ts';
 import { shotPlaces } from '../../../project/boardOrder.ts';
 import { newShot } from '../../../project/newShot.ts';
-import { closeModal, modalData, openModal, setModalData } from '../common/dialog.ts';
+import { openDialog, topDialog } from '../common/dialog.ts';
 import { publish } from '../common/operations.ts';
 import { toast } from '../common/toast.ts';
 import { edit } from './edit.ts';
@@ -33,26 +33,27 @@ export function openShotTemplatesModal(layerId = usualLayer()): void {
   if (!layerId) return toast('Create an act + layer first');
   const layer = findLayer(layerId);
   if (!layer) return toast('Layer not found');
-  openModal(
-    'INSERT SHOT TEMPLATE',
-    html`
+  openDialog<Target>({
+    title: 'INSERT SHOT TEMPLATE',
+    body: html`
       <p>Inserting into <b>${layer.title || 'layer'}</b>. Existing shots in the layer stay where they are — new ones are
         appended at the end.</p>
       ${SHOT_TEMPLATES.map(row)}`,
-    html`<button class="button" data-click="closeModal">Cancel</button>`,
-  );
-  setModalData({ layerId } satisfies Target);
+    footer: html`<button class="button" data-click="closeDialog">Cancel</button>`,
+    data: { layerId },
+  });
 }
 
 function pickShotTemplate(templateId: string): void {
   const template = SHOT_TEMPLATES.find(({ id }) => id === templateId);
-  const layer = findLayer(modalData<Target>().layerId ?? '');
+  const dialog = topDialog<Target>();
+  const layer = findLayer(dialog?.data.layerId ?? '');
   if (!template || !layer) return;
   const { name, shots } = template;
   edit(`Insert ${shots.length}-shot template "${name}"`, () =>
     layer.shots.push(...shots.map((shot) => newShot({ ...shot, model: '—', status: 'missing' }))),
   );
-  closeModal();
+  dialog?.close();
   toast(`✓ Added ${shots.length} shots from "${name}"`);
 }
 

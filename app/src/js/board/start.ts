@@ -1,5 +1,6 @@
 import { api } from '../common/api.ts';
 import { byId } from '../common/elements.ts';
+import { tell } from '../common/questions.ts';
 import { toast } from '../common/toast.ts';
 import { afterRender, render, setAspect, setView } from './drawing/index.ts';
 import { bringBackUnsaved, takeFromDisk } from './persistence/disk.ts';
@@ -29,7 +30,7 @@ export async function init(): Promise<void> {
   if (!(await api.getSession())) return void (await api.navigate('login'));
   const loaded = await api.loadProject();
   if ('error' in loaded) {
-    alert(`ERROR while loading:\n${loaded.error || 'unknown'}`);
+    await tell({ title: 'ERROR while loading', message: loaded.error || 'unknown' });
     return void (await api.navigate('projects'));
   }
   takeFromDisk(loaded);

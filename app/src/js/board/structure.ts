@@ -1,9 +1,9 @@
 import { uid } from '../../../core/ids.ts';
 import { html, type Markup } from '../../../core/escape.ts';
-import { confirmSkippable } from '../common/confirmSkippable.ts';
-import { closeModal, openModal } from '../common/dialog.ts';
+import { closeDialog, openDialog } from '../common/dialog.ts';
 import { byId } from '../common/elements.ts';
 import { publish } from '../common/operations.ts';
+import { ask } from '../common/questions.ts';
 import { toast } from '../common/toast.ts';
 import { holdStill, render, reveal } from './drawing/index.ts';
 import { edit } from './edit.ts';
@@ -19,7 +19,7 @@ const UNASKED_KEY = 'zemro-skip-delete-act';
 const textField = (id: string, label: string, value: string, limit?: number): Markup => html`
   <label class="field"><span>${label}</span>
     <input class="input" id="${id}" value="${value}" ${limit && html`maxlength="${limit}"`}
-      data-keydown="saveForm" data-key="Enter" data-keydown-prevent></label>`;
+      data-keydown="pressMainButton" data-key="Enter" data-keydown-prevent></label>`;
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
@@ -31,14 +31,16 @@ function typedIn<Key extends string>(ids: Record<Key, string>): Partial<Record<K
 }
 
 function openForm(title: string, fields: Markup, saves: string, id = ''): void {
-  openModal(title, fields, html`
-    <button class="button" data-click="closeModal">Cancel</button>
-    <button class="button accent" data-click="${saves}" data-a0="s:${id}">Save</button>`);
+  const { element } = openDialog({
+    title,
+    body: fields,
+    footer: html`
+      <button class="button" data-click="closeDialog">Cancel</button>
+      <button class="button accent" data-click="${saves}" data-a0="s:${id}">Save</button>`,
+  });
   // As the fields have it: they drop line breaks they can't show.
-  for (const field of byId('modal-body').querySelectorAll<Field>('input, textarea')) field.defaultValue = field.value;
+  for (const field of element.querySelectorAll<Field>('input, textarea')) field.defaultValue = field.value;
 }
-
-const saveForm = (): void => byId('modal-ftr').querySelector<HTMLElement>('.accent')!.click();
 
 export function editProjectMeta(): void {
   const { name, subtitle, color, description } = openProject();
@@ -55,7 +57,7 @@ function saveProjectMeta(): void {
   edit('Edit project meta', () =>
     Object.assign(openProject(), words, name && { name }, color !== undefined && { color: color || FILM_COLOUR }),
   );
-  closeModal();
+  closeDialog();
   // The film's entry in the library takes its name and colour from the file.
   void save(true);
 }
@@ -90,16 +92,21 @@ function saveActMeta(actId: string): void {
   const act = findAct(actId);
   if (!act) return;
   edit('Edit act', () => Object.assign(act, typedIn({ title: 'em-title', subtitle: 'em-sub' })));
-  closeModal();
+  closeDialog();
 }
 
-export function deleteAct(actId: string): void {
-  const message = html`<p>All layers and shots in this ACT will be deleted. You can still undo this afterwards (Ctrl+Z).</p>`;
-  confirmSkippable('Delete ACT?', message, UNASKED_KEY, () => {
-    const project = openProject();
-    edit('Delete Act', () => (project.acts = project.acts.filter(({ id }) => id !== actId)));
-    toast('ACT DELETED');
+export async function deleteAct(actId: string): Promise<void> {
+  const isSure = await ask({
+    title: 'Delete ACT?',
+    message: 'All layers and shots in this ACT will be deleted. You can still undo this afterwards (Ctrl+Z).',
+    yes: 'Delete',
+    danger: true,
+    skipKey: UNASKED_KEY,
   });
+  if (!isSure) return;
+  const project = openProject();
+  edit('Delete Act', () => (project.acts = project.acts.filter(({ id }) => id !== actId)));
+  toast('ACT DELETED');
 }
 
 const freeLetter = ({ layers }: BoardAct): string =>
@@ -129,11 +136,11 @@ function saveLayerMeta(layerId: string): void {
   if (!layer) return;
   const { lt, ...words } = typedIn({ lt: 'lm-lt', title: 'lm-title', name: 'lm-name', note: 'lm-note' });
   edit('Edit layer', () => Object.assign(layer, words, lt && { lt: lt.toUpperCase() }));
-  closeModal();
+  closeDialog();
 }
 
-export function deleteLayer(layerId: string): void {
-  if (!findLayer(layerId) || !confirm('Delete layer?')) return;
+export async function deleteLayer(layerId: string): Promise<void> {
+  if (!findLayer(layerId) || !(await ask({ title: 'Delete layer?', yes: 'Delete', danger: true }))) return;
   edit('Delete Layer', () => {
     for (const act of openProject().acts) act.layers = act.layers.filter(({ id }) => id !== layerId);
   });
@@ -141,7 +148,6 @@ export function deleteLayer(layerId: string): void {
 }
 
 publish({
-  saveForm,
   editProjectMeta, saveProjectMeta,
   addAct, toggleAct, editActMeta, saveActMeta, deleteAct,
   addLayer, editLayerMeta, saveLayerMeta, deleteLayer,

@@ -5,7 +5,6 @@
  */
 import { api } from './api.ts';
 import { dispatcher } from './dispatch.ts';
-import './nativeDialogs.ts';
 import { publish } from './operations.ts';
 import { toast } from './toast.ts';
 
@@ -20,6 +19,9 @@ const elementOf = ({ target }: Event): Element | null => (target instanceof Elem
 
 for (const type of WALKED) document.addEventListener(type, (event) => walk(elementOf(event), event));
 for (const type of NEAREST) document.addEventListener(type, (event) => nearest(elementOf(event), event), true);
+
+// Forms group their fields; no page sends one.
+document.addEventListener('submit', (event) => event.preventDefault());
 
 const byId = (id: string): HTMLElement | null => document.getElementById(id);
 

@@ -1,137 +1,155 @@
 import { html, type Markup } from '../../../core/escape.ts';
-import { focusAgain, TEXT_FIELDS } from './elements.ts';
-import { refocus } from './nativeDialogs.ts';
+import { api } from './api.ts';
+import { NO_SUBMIT, TEXT_FIELDS } from './elements.ts';
 import { publish } from './operations.ts';
+import { openSurface } from './surfaces.ts';
 
 /**
- * The page's one dialog. It leaves the document when it closes or is parked, which also stops
- * the sound and clips in it; a parked one keeps everything typed into it.
+ * The page's dialogs. One opened while another is open lies over it; the lower one keeps everything
+ * typed into it and comes back when the upper one closes.
  */
-type Parked = { box: HTMLElement; scroll: number; data: object };
+
+type Content = { title: string | Markup; body: Markup; footer: Markup };
+
+type Options<Data> = Content & {
+  size?: '' | 'small' | 'wide' | 'max';
+  /** What the dialog's owner keeps about it. */
+  data?: Data;
+  /** Called once, however the dialog closes. */
+  onClose?(): void;
+  /** What closes it besides the controls of its footer; Escape also stands for the ✕. */
+  closesBy?: typeof usuallyClosesBy;
+};
+
+export type Dialog<Data extends object = object> = {
+  /** The dialog's box. What answers late looks for its fields in here: another dialog may have the same ids. */
+  readonly element: HTMLElement;
+  readonly data: Data;
+  isOpen(): boolean;
+  /** Shows something else in the same dialog; what is left out stays. */
+  update(content: Partial<Content>): void;
+  close(): void;
+};
 
 const FIRST_FIELD = `:is(${TEXT_FIELDS}):enabled`;
 
-const backdrop = document.createElement('div');
-backdrop.id = 'modal-bg';
-backdrop.className = 'modal-bg';
-document.body.append(backdrop);
+/** The newest stands first, so that an id is looked up in the uppermost dialog. */
+const layers = document.createElement('div');
+document.body.append(layers);
 
-/** Tab goes round in the dialog: what lies behind it is not to be used. */
-backdrop.addEventListener('keydown', (event) => {
-  if (event.key !== 'Tab') return;
-  const stops = [...backdrop.querySelectorAll<HTMLElement>('button:enabled, input:enabled, select:enabled, textarea:enabled')]
-    .filter((element) => element.checkVisibility());
-  const [from, to] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
-  const target = event.target as Element;
-  if (target !== from && !target.matches('.modal')) return;
-  event.preventDefault();
-  to?.focus();
-});
+const open: Dialog[] = [];
 
-let parked: Parked[] = [];
-let data: object = {};
-/** Where the keys were before, for somebody who works without a mouse. */
-let opener: Element | null = null;
+let usuallyClosesBy: readonly ('escape' | 'click')[] = ['escape'];
 
-function returnToOpener(): void {
-  if (!opener) return;
-  // A redraw may have put an equal control in its place.
-  const control = opener.isConnected ? opener : [...document.querySelectorAll('button')].find((other) => other.isEqualNode(opener));
-  if (control instanceof HTMLElement) focusAgain(control);
-}
-
-export const isModalOpen = (): boolean => backdrop.classList.contains('show');
-
-/** What the open dialog's owner keeps about it; its `onClose` is called when the dialog is closed. */
-export const modalData = <T extends object>(): Partial<T> => data;
-
-export const setModalData = (value: object): void => {
-  data = value;
+/** For pages whose dialogs also close by a click beside them. */
+export const closeDialogsByClick = (): void => {
+  usuallyClosesBy = ['escape', 'click'];
 };
 
-const scroller = (box: Element): Element => box.querySelector('.modal-body')!;
+/**
+ * The uppermost dialog, whose control was just used. An operation that waits for something takes it
+ * first, and asks `isOpen()` afterwards.
+ */
+export const topDialog = <Data extends object>(): Dialog<Data> | undefined => open.at(-1) as Dialog<Data> | undefined;
 
-function dialogBox(title: string | Markup, body: Markup, footer: Markup, size: string): HTMLElement {
-  const box = document.createElement('section');
+/**
+ * A native box can leave a field with its caret but without the keys. While the user works in
+ * another program, nothing here may call the window to the front.
+ */
+function refocus(): void {
+  if (document.hasFocus()) api.refocus().catch(() => undefined);
+}
+
+/** The control marked `autofocus`, else the first field for text. */
+function focusFirst(box: HTMLElement): void {
+  const field = box.querySelector<HTMLElement>('[autofocus]') ?? box.querySelector<HTMLElement>(FIRST_FIELD) ?? box;
+  field.focus();
+  // As the Tab key does: a name is mostly replaced, a text is not.
+  if (field instanceof HTMLInputElement) field.select();
+}
+
+const frame = (isClosable: boolean): Markup => html`
+  ${NO_SUBMIT}
+  <header class="modal-head">
+    <h2 id="modal-ttl"></h2>
+    ${isClosable && html`<button class="button quiet icon" data-click="closeDialog" aria-label="Close">✕</button>`}
+  </header>
+  <div class="modal-body"></div>
+  <footer class="modal-foot"></footer>`;
+
+const PARTS = { title: '#modal-ttl', body: '.modal-body', footer: '.modal-foot' } as const;
+
+function fill(box: HTMLElement, content: Partial<Content>): void {
+  for (const [part, selector] of Object.entries(PARTS)) {
+    const markup = content[part as keyof Content];
+    if (markup !== undefined) box.querySelector(selector)!.innerHTML = html`${markup}`.toString();
+  }
+}
+
+function buildBox(size: string, isClosable: boolean): HTMLElement {
+  // Without a form of their own, its fields would form one with all buttons of the page at every key typed.
+  const box = document.createElement('form');
   box.className = `modal ${size}`;
+  box.noValidate = true;
+  box.autocomplete = 'off';
   box.tabIndex = -1;
   box.setAttribute('role', 'dialog');
   box.setAttribute('aria-modal', 'true');
   box.setAttribute('aria-labelledby', 'modal-ttl');
-  box.innerHTML = html`
-    <header class="modal-head">
-      <h2 id="modal-ttl">${title}</h2>
-      <button class="button quiet icon" data-click="closeModal" aria-label="Close">✕</button>
-    </header>
-    <div class="modal-body" id="modal-body">${body}</div>
-    <footer class="modal-foot" id="modal-ftr">${footer}</footer>
-  `.toString();
+  box.innerHTML = frame(isClosable).toString();
   return box;
 }
 
-/** Shows a dialog in place of the one on screen, which is gone unless it was parked. */
-export function openModal(title: string | Markup, body: Markup, footer: Markup, size: '' | 'wide' | 'max' = ''): void {
-  if (!isModalOpen()) {
-    parked = [];
-    opener = document.querySelector(':focus-visible');
-  }
-  const box = dialogBox(title, body, footer, size);
-  backdrop.replaceChildren(box);
-  backdrop.classList.add('show');
-  // Not at once: the key that opened the dialog would be typed into it.
-  setTimeout(() => {
-    const field = box.querySelector<HTMLInputElement | HTMLTextAreaElement>(FIRST_FIELD);
-    (field ?? box).focus();
-    // As the Tab key does: a name is mostly replaced, a text is not.
-    if (field instanceof HTMLInputElement) field.select();
-  }, 20);
-  refocus();
-}
+export function openDialog<Data extends object = object>(options: Options<Data>): Dialog<Data> {
+  const { size = '', data = {} as Data, onClose, closesBy = usuallyClosesBy } = options;
+  const box = buildBox(size, closesBy.includes('escape'));
+  fill(box, options);
+  const layer = document.createElement('div');
+  layer.className = 'modal-bg';
+  layer.append(box);
+  const below = open.at(-1)?.element.parentElement;
+  for (const media of below?.querySelectorAll<HTMLMediaElement>('audio, video') ?? []) media.pause();
 
-/** Puts the open dialog aside, for one that returns to it. */
-export function pushModal(): boolean {
-  const box = isModalOpen() && backdrop.querySelector<HTMLElement>('.modal');
-  if (!box) return false;
-  parked.push({ box, scroll: scroller(box).scrollTop, data });
-  box.remove();
-  data = {};
-  return true;
-}
+  const dialog: Dialog<Data> = {
+    element: box,
+    data,
+    isOpen: () => open.includes(dialog),
+    update(content) {
+      fill(box, content);
+      if (topDialog() === dialog && !box.contains(document.activeElement)) focusFirst(box);
+    },
+    close() {
+      if (!dialog.isOpen()) return;
+      open.splice(open.indexOf(dialog), 1);
+      const upper = open.at(-1)?.element.parentElement;
+      if (upper) upper.inert = false;
+      layer.remove();
+      leave();
+      refocus();
+      onClose?.();
+    },
+  };
+  layers.prepend(layer);
+  const leave = openSurface({ element: layer, onEscape: () => closesBy.includes('escape') && dialog.close() });
+  if (below) below.inert = true;
+  open.push(dialog);
 
-export function popModal(): boolean {
-  const last = parked.pop();
-  if (!last) return false;
-  backdrop.replaceChildren(last.box);
-  scroller(last.box).scrollTop = last.scroll;
-  data = last.data;
-  return true;
-}
-
-export function closeModal(): void {
-  modalData<{ onClose(): void }>().onClose?.();
-  if (!popModal()) {
-    backdrop.classList.remove('show');
-    backdrop.replaceChildren();
-    data = {};
-    returnToOpener();
-  }
-  refocus();
-}
-
-/**
- * For pages without other uses for it: Escape closes the dialog, and so does a click beside it,
- * where the page allows it.
- */
-export function closeModalEasily(allowed: (by: 'escape' | 'click') => boolean = () => true): void {
   let pressed: EventTarget | null = null;
-  backdrop.addEventListener('pointerdown', ({ target }) => (pressed = target));
+  layer.addEventListener('pointerdown', ({ target }) => (pressed = target));
   // A selection dragged out of a field ends beside the dialog, and is no click there.
-  backdrop.addEventListener('click', ({ target }) => {
-    if (target === backdrop && pressed === backdrop && allowed('click')) closeModal();
+  layer.addEventListener('click', ({ target }) => {
+    if (target === layer && pressed === layer && closesBy.includes('click')) dialog.close();
   });
-  document.addEventListener('keydown', ({ key }) => {
-    if (key === 'Escape' && isModalOpen() && allowed('escape')) closeModal();
-  });
+  // Not at once: the key that opened the dialog would be typed into it.
+  setTimeout(() => topDialog() === dialog && focusFirst(box), 20);
+  refocus();
+  return dialog;
 }
 
-publish({ closeModal });
+/** Closes the uppermost dialog. */
+export const closeDialog = (): void => topDialog()?.close();
+
+/** For keys that stand for the main button of the uppermost dialog. */
+export const pressMainButton = (): void => topDialog()?.element.querySelector<HTMLElement>('.modal-foot .accent')?.click();
+
+publish({ closeDialog, pressMainButton });

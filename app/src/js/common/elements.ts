@@ -1,3 +1,5 @@
+import { html } from '../../../core/escape.ts';
+
 /** An element the page's own markup holds. */
 export const byId = <T extends HTMLElement = HTMLElement>(id: string): T => document.getElementById(id) as T;
 
@@ -5,6 +7,9 @@ const NOT_TYPED_INTO = ['button', 'checkbox', 'color', 'file', 'image', 'radio',
 
 /** Fields that take text. */
 export const TEXT_FIELDS = `textarea, input:not(${NOT_TYPED_INTO.map((type) => `[type='${type}']`).join()})`;
+
+/** Stands first in a form: Enter in a field presses the first button. */
+export const NO_SUBMIT = html`<button disabled hidden></button>`;
 
 /** Whether the keys belong to a field. */
 export function isTyping(): boolean {

@@ -1,10 +1,8 @@
 import { SUPPORT_ADDRESS } from '../../../buildSettings.ts';
 import { html, type Markup } from '../../../core/escape.ts';
 import { api } from '../common/api.ts';
-import { closeModal, openModal } from '../common/dialog.ts';
+import { closeDialog, openDialog, topDialog } from '../common/dialog.ts';
 import { byId } from '../common/elements.ts';
-
-const TITLE = 'RESET PASSWORD';
 
 const NOT_STARTED = {
   unavailable: true,
@@ -12,9 +10,9 @@ const NOT_STARTED = {
 };
 
 export function openForgot(): void {
-  openModal(
-    TITLE,
-    html`
+  openDialog({
+    title: 'RESET PASSWORD',
+    body: html`
       <p>
         Enter your registered email address. If an account exists, we'll email you a temporary password — log in with
         it, then set a new one.
@@ -24,13 +22,13 @@ export function openForgot(): void {
         <input class="input" id="reset-email" type="email" placeholder="name@example.com" />
       </label>
       <p class="error-text" id="reset-error" role="alert"></p>`,
-    html`
+    footer: html`
       <button class="button" data-click="closeForgot">Cancel</button>
       <button class="button accent" id="send-reset" data-click="submitForgot">SEND RESET</button>`,
-  );
+  });
 }
 
-export const closeForgot = closeModal;
+export const closeForgot = closeDialog;
 
 /** What to do when no mail arrives. */
 const helpNote = (): Markup => html`
@@ -41,6 +39,7 @@ const helpNote = (): Markup => html`
   </p>`;
 
 export async function submitForgot(): Promise<void> {
+  const dialog = topDialog()!;
   const field = byId<HTMLInputElement>('reset-email');
   const key = byId<HTMLButtonElement>('send-reset');
   const address = field.value.trim();
@@ -49,16 +48,12 @@ export async function submitForgot(): Promise<void> {
   key.textContent = 'SENDING…';
   key.disabled = true;
   const outcome = await api.forgotPassword(address).catch(() => NOT_STARTED);
-  // Closed meanwhile, or opened anew: the answer belongs to neither.
-  if (!field.isConnected) return;
   const unavailable = 'unavailable' in outcome;
-  openModal(
-    TITLE,
-    html`
+  dialog.update({
+    body: html`
       <h3 class="${unavailable ? 'not-sent' : 'sent'}">${unavailable ? '⚠ NOT AVAILABLE' : '✓ CHECK YOUR EMAIL'}</h3>
       <p>${outcome.message || 'If an account with that email exists, a temporary password has been sent.'}</p>
       ${!unavailable && helpNote()}`,
-    html`<button class="button accent" id="reset-done" data-click="closeForgot">OK</button>`,
-  );
-  byId('reset-done').focus();
+    footer: html`<button class="button accent" data-click="closeForgot" autofocus>OK</button>`,
+  });
 }

@@ -1,7 +1,7 @@
 import { answering } from '../../../core/answers.ts';
 import { html } from '../../../core/escape.ts';
 import { api } from '../common/api.ts';
-import { openModal, setModalData } from '../common/dialog.ts';
+import { openDialog } from '../common/dialog.ts';
 import { byId } from '../common/elements.ts';
 import { passwordFault } from './accountRules.ts';
 import { leaveForStudio } from './leave.ts';
@@ -10,9 +10,9 @@ const say = (message: string): void => void (byId('new-password-error').textCont
 
 /** Holds whoever signed in with a temporary password until it is replaced. */
 function showMustChange(): void {
-  openModal(
-    'SET A NEW PASSWORD',
-    html`
+  openDialog({
+    title: 'SET A NEW PASSWORD',
+    body: html`
       <p>You signed in with a <strong>temporary password</strong>. Choose a new one now.</p>
       <label class="field">
         <span>NEW PASSWORD <small>· AT LEAST 8 CHARACTERS</small></span>
@@ -23,11 +23,10 @@ function showMustChange(): void {
         <input class="input" id="new-password-repeat" type="password" autocomplete="off" />
       </label>
       <p class="error-text" id="new-password-error" role="alert"></p>`,
-    html`<button class="button accent" id="save-password" data-click="confirmMustChange">SAVE &amp; CONTINUE</button>`,
-  );
-  // There is no way around it: nothing closes it, and nothing behind it can be reached.
-  setModalData({ closesBy: [] });
-  document.querySelector('.modal-head button')!.remove();
+    footer: html`<button class="button accent" id="save-password" data-click="confirmMustChange">SAVE &amp; CONTINUE</button>`,
+    // There is no way around it, and nothing behind it can be reached.
+    closesBy: [],
+  });
   byId('fit').inert = true;
 }
 

@@ -2,9 +2,10 @@ import { CANCELLED } from '../../../core/answers.ts';
 import { html, type Markup } from '../../../core/escape.ts';
 import type { TemplateSummary } from '../../../project/types.ts';
 import { api } from '../common/api.ts';
-import { closeModal, openModal } from '../common/dialog.ts';
+import { openDialog, topDialog } from '../common/dialog.ts';
 import { oneAtATime } from '../common/oneAtATime.ts';
 import { publish } from '../common/operations.ts';
+import { ask } from '../common/questions.ts';
 import { chosenColour, colourField, PROJECT_COLORS } from './colours.ts';
 import { fieldText } from './fields.ts';
 import { notice } from './notice.ts';
@@ -21,9 +22,9 @@ const nextColour = (): string => PROJECT_COLORS[projectCount() % PROJECT_COLORS.
 
 async function openNewProjectModal(): Promise<void> {
   const templates = await api.listProjectTemplates().catch(() => []);
-  openModal(
-    'New project',
-    html`
+  openDialog({
+    title: 'New project',
+    body: html`
       <label class="field">
         <span>Project Name *</span>
         <input class="input" id="project-name" placeholder="e.g. My Short Film" data-keydown="confirmNewProject" data-key="Enter" />
@@ -45,17 +46,18 @@ async function openNewProjectModal(): Promise<void> {
         (Settings → Storage Paths to change the default)
       </p>
     `,
-    html`
+    footer: html`
       <button class="button aside" data-click="loadSampleProject" data-tip="Install and link the bundled example film">EXAMPLE PROJECT</button>
-      <button class="button" data-click="closeModal">Cancel</button>
+      <button class="button" data-click="closeDialog">Cancel</button>
       <button class="button accent" data-click="confirmNewProject">CREATE</button>
     `,
-  );
+  });
 }
 
 const confirmNewProject = oneAtATime(async (): Promise<void> => {
   const name = fieldText('project-name');
   if (!name) return notice('PROJECT NAME REQUIRED');
+  const form = topDialog();
   const answer = await api.createNewProject({
     name,
     subtitle: fieldText('project-subtitle'),
@@ -63,13 +65,18 @@ const confirmNewProject = oneAtATime(async (): Promise<void> => {
     template: fieldText('project-template'),
   });
   if (!answer.ok) return notice(`ERROR: ${answer.error}`);
-  closeModal();
+  form?.close();
   notice('✓ PROJECT CREATED');
   await loadProjects();
 });
 
 const loadSampleProject = oneAtATime(async (): Promise<void> => {
-  if (!confirm('Install the sample project? It will be copied to your Documents folder and linked.')) return;
+  const isWanted = await ask({
+    title: 'Install the sample project?',
+    message: 'It will be copied to your Documents folder and linked.',
+    yes: 'Install',
+  });
+  if (!isWanted) return;
   const answer = await api.installSampleProject();
   if (!answer.ok) return notice(`FAILED: ${answer.error}`);
   notice(`✓ Sample installed at ${answer.folderPath}`, SAMPLE_NOTICE_MS);

@@ -2,10 +2,11 @@ import type { Session, User } from '../../../accounts/types.ts';
 import type { Answer } from '../../../core/answers.ts';
 import { html, type Markup } from '../../../core/escape.ts';
 import { api } from '../common/api.ts';
-import { closeModal, openModal } from '../common/dialog.ts';
+import { openDialog, topDialog } from '../common/dialog.ts';
 import { byId } from '../common/elements.ts';
 import { oneAtATime } from '../common/oneAtATime.ts';
 import { publish } from '../common/operations.ts';
+import { ask } from '../common/questions.ts';
 import { fieldText } from './fields.ts';
 import { notice } from './notice.ts';
 
@@ -45,7 +46,7 @@ async function showAdmin(): Promise<void> {
 }
 
 const foot = (caption: string, operation: string, id: number): Markup => html`
-  <button class="button" data-click="closeModal">Cancel</button>
+  <button class="button" data-click="closeDialog">Cancel</button>
   <button class="button accent" data-click="${operation}" data-a0="n:${id}">${caption}</button>
 `;
 
@@ -66,9 +67,9 @@ const passwordField = (label: string): Markup => html`
 const typedPassword = (): string => byId<HTMLInputElement>('account-password').value;
 
 function openCreateUser(): void {
-  openModal(
-    'Create user',
-    html`
+  openDialog({
+    title: 'Create user',
+    body: html`
       <label class="field"><span>Username</span><input class="input" id="account-name" autocomplete="off" /></label>
       ${emailField('Email (for password reset)', '')} ${passwordField('Password')}
       <label class="field">
@@ -79,21 +80,25 @@ function openCreateUser(): void {
         </select>
       </label>
     `,
-    foot('CREATE', 'confirmCreateUser', 0),
-  );
+    footer: foot('CREATE', 'confirmCreateUser', 0),
+  });
 }
 
-const editEmail = (id: number, name: string, email: string): void =>
-  openModal(`EMAIL — ${name}`, emailField('Email address (for password reset)', email), foot('SAVE', 'confirmEmail', id));
+function editEmail(id: number, name: string, email: string): void {
+  const body = emailField('Email address (for password reset)', email);
+  openDialog({ title: `EMAIL — ${name}`, body, footer: foot('SAVE', 'confirmEmail', id) });
+}
 
-const changePw = (id: number, name: string): void =>
-  openModal(`CHANGE PASSWORD — ${name}`, passwordField('New Password'), foot('SAVE', 'confirmPw', id));
+function changePw(id: number, name: string): void {
+  openDialog({ title: `CHANGE PASSWORD — ${name}`, body: passwordField('New Password'), footer: foot('SAVE', 'confirmPw', id) });
+}
 
 /** A refused change leaves its dialog open, to be corrected. */
 async function change(request: Promise<Answer>, done: string, refused = ''): Promise<void> {
+  const form = topDialog();
   const answer = await request;
   if (!answer.ok) return notice(`ERROR: ${answer.error || refused}`);
-  closeModal();
+  form?.close();
   await loadUsers();
   notice(done);
 }
@@ -127,7 +132,12 @@ publish({
   }),
 
   async deleteUser(id: number, name: string) {
-    const question = `Delete user "${name || id}"?\n\nTheir projects stay on disk, but they lose access.`;
-    if (confirm(question)) await change(api.deleteUser(id), 'USER DELETED', 'could not delete user');
+    const isSure = await ask({
+      title: `Delete user "${name || id}"?`,
+      message: 'Their projects stay on disk, but they lose access.',
+      yes: 'Delete',
+      danger: true,
+    });
+    if (isSure) await change(api.deleteUser(id), 'USER DELETED', 'could not delete user');
   },
 });

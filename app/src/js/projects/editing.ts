@@ -1,9 +1,9 @@
 import { html } from '../../../core/escape.ts';
 import { api } from '../common/api.ts';
-import { closeModal, openModal } from '../common/dialog.ts';
-import { byId } from '../common/elements.ts';
+import { openDialog, topDialog } from '../common/dialog.ts';
 import { oneAtATime } from '../common/oneAtATime.ts';
 import { publish } from '../common/operations.ts';
+import { ask } from '../common/questions.ts';
 import { chosenColour, colourField } from './colours.ts';
 import { fieldText } from './fields.ts';
 import { notice } from './notice.ts';
@@ -12,9 +12,9 @@ import { FILM_COLOUR, findProject, loadProjects } from './shelf.ts';
 function openEditProjectModal(id: number): void {
   const project = findProject(id);
   if (!project) return;
-  openModal(
-    'Edit project',
-    html`
+  openDialog({
+    title: 'Edit project',
+    body: html`
       <label class="field">
         <span>Project Name</span>
         <input class="input" id="project-name" value="${project.display_name}" data-keydown="confirmEditProject" data-key="Enter" data-a0="n:${id}" />
@@ -26,12 +26,11 @@ function openEditProjectModal(id: number): void {
       ${colourField('Color (shown on the card stripe)', project.display_color || FILM_COLOUR)}
       <p class="hint">Changes are written to <code>zolt-project.json</code> in the project folder.</p>
     `,
-    html`
-      <button class="button" data-click="closeModal">Cancel</button>
+    footer: html`
+      <button class="button" data-click="closeDialog">Cancel</button>
       <button class="button accent" data-click="confirmEditProject" data-a0="n:${id}">SAVE</button>
     `,
-  );
-  byId<HTMLInputElement>('project-name').select();
+  });
 }
 
 /** Only what was changed: the card of a damaged film shows stand-ins, which must not replace what its backup holds. */
@@ -41,19 +40,20 @@ const confirmEditProject = oneAtATime(async (id: number): Promise<void> => {
   const name = fieldText('project-name');
   const before = findProject(id)!;
   if (!name) return notice('PROJECT NAME REQUIRED');
+  const form = topDialog();
   const answer = await api.updateProjectMeta(id, {
     name: changed(name, before.display_name),
     subtitle: changed(fieldText('project-subtitle'), before.display_subtitle),
     color: changed(chosenColour(), before.display_color),
   });
   if (!answer.ok) return notice(`ERROR: ${answer.error}`);
-  closeModal();
+  form?.close();
   notice('✓ PROJECT UPDATED');
   await loadProjects();
 });
 
 async function unlinkProject(id: number, name: string): Promise<void> {
-  if (!confirm(`Unlink "${name}"?\n(Folder stays untouched on disk.)`)) return;
+  if (!(await ask({ title: `Unlink "${name}"?`, message: 'Folder stays untouched on disk.', yes: 'Unlink' }))) return;
   const answer = await api.unlinkProject(id);
   if (!answer.ok) return notice(`ERROR: ${answer.error || 'could not unlink'}`);
   await loadProjects();

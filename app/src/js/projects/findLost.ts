@@ -4,7 +4,7 @@ import { html, type Markup } from '../../../core/escape.ts';
 import { safeColour } from '../../../core/values.ts';
 import type { ScanHit, ScanResult } from '../../../project/types.ts';
 import { api } from '../common/api.ts';
-import { closeModal, openModal } from '../common/dialog.ts';
+import { openDialog, topDialog } from '../common/dialog.ts';
 import { oneAtATime } from '../common/oneAtATime.ts';
 import { publish } from '../common/operations.ts';
 import { notice } from './notice.ts';
@@ -27,9 +27,9 @@ const isWorthScanning = (root: string): boolean => !/^c:\\/i.test(root);
 async function openScanModal(): Promise<void> {
   const drives = await api.listDrives();
   if (!drives.length) return notice('No drives detected');
-  openModal(
-    'Find lost projects',
-    html`
+  openDialog({
+    title: 'Find lost projects',
+    body: html`
       <p>
         Scans the selected drives for any <code>zolt-project.json</code> file and shows them sorted by last-modified date.
         Click a result to link it.<br />
@@ -55,12 +55,12 @@ async function openScanModal(): Promise<void> {
         <ul class="hits" id="scan-hits"></ul>
       </section>
     `,
-    html`
-      <button class="button" data-click="closeModal">Close</button>
+    footer: html`
+      <button class="button" data-click="closeDialog">Close</button>
       <button class="button accent" id="scan-start" data-click="runScan" ${scanning && 'disabled'}>${scanning ? 'SCANNING…' : 'START SCAN'}</button>
     `,
-    'wide',
-  );
+    size: 'wide',
+  });
   if (listening) return;
   listening = true;
   api.onScanProgress(({ msg, count: folders }) => {
@@ -135,9 +135,10 @@ const hitRow = (hit: ScanHit, index: number): Markup => html`
 const linkScanResult = oneAtATime(async (index: number): Promise<void> => {
   const hit = hits[index];
   if (!hit) return;
+  const list = topDialog();
   const answer = await api.linkExistingFolder(hit.folder);
   if (!answer.ok) return notice(`LINK FAILED: ${answer.error}`);
-  closeModal();
+  list?.close();
   notice(`✓ LINKED — ${count(hit.shots, 'shot').toUpperCase()}`);
   await loadProjects();
 });

@@ -1,6 +1,7 @@
 import { api } from '../common/api.ts';
 import { publish } from '../common/operations.ts';
 import { oneAtATime } from '../common/oneAtATime.ts';
+import { ask } from '../common/questions.ts';
 import { notice } from './notice.ts';
 import { resumeId } from './shelf.ts';
 
@@ -11,11 +12,16 @@ const isHeldElsewhere = ({ stale, error }: { stale?: true; error: string }): boo
 const openProject = oneAtATime(async (id: number): Promise<void> => {
   let answer = await api.openProject(id);
   if (!answer.ok && isHeldElsewhere(answer)) {
-    const question =
-      `${answer.error}\n\n` +
-      'Click OK to FORCE OPEN anyway (only if you\'re sure no other instance is editing — otherwise you may lose work).\n\n' +
-      'Click Cancel to close the other window first.';
-    if (!confirm(question)) return;
+    const isSure = await ask({
+      title: 'Open it anyway?',
+      message:
+        `${answer.error}\n\n` +
+        'FORCE OPEN only if you\'re sure no other instance is editing — otherwise you may lose work. ' +
+        'Else cancel, and close the other window first.',
+      yes: 'FORCE OPEN',
+      danger: true,
+    });
+    if (!isSure) return;
     answer = await api.openProjectForce(id);
   }
   if (!answer.ok) notice(`ERROR: ${answer.error}`);

@@ -2,6 +2,7 @@ import { lastPathPart } from '../../../../core/fileNames.ts';
 import type { PickedMedia } from '../../../../intake/types.ts';
 import { api } from '../../common/api.ts';
 import { publish } from '../../common/operations.ts';
+import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { findLayer } from '../lookups.ts';
 import { highlight, isLeaving } from './highlight.ts';
@@ -24,6 +25,9 @@ async function scan(folders: readonly string[], message: (folder: string) => str
   return found;
 }
 
+const isWanted = async (count: number, message?: string): Promise<boolean> =>
+  count <= MANY || ask({ title: `Import all ${count} media files?`, message, yes: 'Import' });
+
 export async function bulkImportToLayer(layerId: string): Promise<void> {
   const picked = await telling(api.pickImages());
   if (!picked.length || !findLayer(layerId)) return;
@@ -35,9 +39,8 @@ export async function importFolderToLayer(layerId: string): Promise<void> {
   if (!folders.length || !findLayer(layerId)) return;
   const found = await scan(folders, () => `Scanning ${folders.length} folders recursively...`);
   if (!found.length) return toast('No images/videos found in the folder(s)');
-  const names = folders.map((folder) => `  · ${lastPathPart(folder)}`).join('\n');
-  const question = `${found.length} media files found in ${folders.length} folder(s):\n${names}\n\nImport all?`;
-  if (found.length > MANY && !confirm(question)) return;
+  const names = folders.map((folder) => `· ${lastPathPart(folder)}`).join('\n');
+  if (!(await isWanted(found.length, `They were found in ${folders.length} folder(s):\n${names}`))) return;
   await importMedia(layerId, found.map(pickedSource), `Import ${found.length} file(s)`, 'IMPORTED');
 }
 
@@ -61,7 +64,7 @@ async function handleBulkDrop(event: DragEvent, layerId: string): Promise<void> 
   const found = await scan(folders.filter(Boolean), (folder) => `Scanning folder ${folder}...`);
   const sources = [...dropped.flatMap(droppedSource), ...found.map(pickedSource)];
   if (!sources.length) return toast('No images/videos');
-  if (sources.length > MANY && !confirm(`${sources.length} media files found. Import all?`)) return;
+  if (!(await isWanted(sources.length))) return;
   await importMedia(layerId, sources, `Drop ${sources.length} file(s)`, 'PER DROP IMPORTED');
 }
 

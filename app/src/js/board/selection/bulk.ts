@@ -1,4 +1,5 @@
 import { publish } from '../../common/operations.ts';
+import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { copyShots, moveShots, removeShots } from '../arranging.ts';
 import { edit } from '../edit.ts';
@@ -49,9 +50,9 @@ export function bulkToggleChar(characterId: string): void {
   toast(`✓ "${name}" ${leaves ? 'removed from' : 'added to'} ${changed}`);
 }
 
-export function bulkDelete(): void {
+export async function bulkDelete(): Promise<void> {
   const shots = selectedShots();
-  if (shots.length === 0 || !confirm(`Delete ${shots.length} shot(s)?`)) return;
+  if (shots.length === 0 || !(await ask({ title: `Delete ${shots.length} shot(s)?`, yes: 'Delete', danger: true }))) return;
   const { removed, reanchored } = edit(`Bulk delete (${shots.length})`, () => removeShots(openProject().acts, idsOf(shots)));
   clearSelection();
   toast(`✓ ${removed} DELETED${reanchored ? ` · ${reanchored} insert(s) re-anchored` : ''}`);

@@ -1,5 +1,6 @@
-import { closeModal } from '../../common/dialog.ts';
+import { topDialog } from '../../common/dialog.ts';
 import { publish } from '../../common/operations.ts';
+import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { removeShots } from '../arranging.ts';
 import { edit } from '../edit.ts';
@@ -7,16 +8,19 @@ import { findShot } from '../lookups.ts';
 import { openProject } from '../state.ts';
 
 /** Asks first; answers whether the shot is gone. */
-export function deleteShot(shotId: string): boolean {
+export async function deleteShot(shotId: string): Promise<boolean> {
   const shot = findShot(shotId);
-  if (!shot || !confirm(`Delete "${shot.code}"?`)) return false;
-  const { reanchored } = edit(`Delete shot "${shot.code}"`, () => removeShots(openProject().acts, new Set([shotId])));
+  if (!shot) return false;
+  const name = shot.code ? `"${shot.code}"` : 'this shot';
+  if (!(await ask({ title: `Delete ${name}?`, yes: 'Delete', danger: true })) || !findShot(shotId)) return false;
+  const { reanchored } = edit(`Delete shot ${name}`, () => removeShots(openProject().acts, new Set([shotId])));
   toast(`SHOT DELETED${reanchored ? ` · ${reanchored} insert(s) re-anchored` : ''}`);
   return true;
 }
 
-function deleteShotAndClose(shotId: string): void {
-  if (deleteShot(shotId)) closeModal();
+async function deleteShotAndClose(shotId: string): Promise<void> {
+  const editor = topDialog();
+  if (await deleteShot(shotId)) editor?.close();
 }
 
 publish({ deleteShot, deleteShotAndClose });

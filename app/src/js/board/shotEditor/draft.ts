@@ -1,4 +1,4 @@
-import { modalData } from '../../common/dialog.ts';
+import { topDialog } from '../../common/dialog.ts';
 import { publish } from '../../common/operations.ts';
 import { readPreference, writePreference } from '../../common/preferences.ts';
 import { same } from '../../common/film/merge.ts';
@@ -18,9 +18,9 @@ const draftKey = (): string => `zemro-draft ${board.projectFolder}`;
 export const forgetDraft = (): void => writePreference(draftKey(), '');
 
 export function keepDraft(): void {
-  const editing = modalData<Editing>();
+  const editing = topDialog<Partial<Editing>>()?.data;
   // Another dialog may lie over the editor by now.
-  if (!editing.opened) return;
+  if (!editing?.opened) return;
   const form = readForm(editing.opened);
   if (same(form, editing.opened) && !editing.picked) forgetDraft();
   else writePreference(draftKey(), JSON.stringify({ ...editing, form }));

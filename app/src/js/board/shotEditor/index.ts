@@ -1,6 +1,5 @@
 import { rowsTooMany } from '../../../../film/dialogue.ts';
-import { closeModal, modalData, openModal, setModalData } from '../../common/dialog.ts';
-import { byId } from '../../common/elements.ts';
+import { openDialog, pressMainButton, topDialog } from '../../common/dialog.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
 import { cardOf, reveal } from '../drawing/index.ts';
@@ -23,8 +22,14 @@ function open(editing: Editing, form = editing.opened): void {
   const { shotId = '', layerId = '' } = editing;
   const shot = findShot(shotId);
   const footer = shot ? shotFormFooter('edit', shotId) : shotFormFooter('add', layerId);
-  openModal(shot ? 'SHOT EDIT' : 'SHOT ADD', shotForm(form, shot), footer, 'wide');
-  setModalData({ ...editing, onClose: forgetDraft });
+  openDialog<Editing>({
+    title: shot ? 'SHOT EDIT' : 'SHOT ADD',
+    body: shotForm(form, shot),
+    footer,
+    size: 'wide',
+    data: { ...editing },
+    onClose: forgetDraft,
+  });
   renderShotAudioRow();
 }
 
@@ -54,9 +59,10 @@ function confirmSaved(done: string, { spoken }: ShotForm): void {
 function confirmAddShot(layerId: string): void {
   const layer = findLayer(layerId);
   if (!layer) return;
-  const { opened, picked } = modalData<Editing>() as Editing;
+  const editor = topDialog<Editing>()!;
+  const { opened, picked } = editor.data;
   const form = readForm(opened);
-  closeModal();
+  editor.close();
   const shot = addedShot(form, picked);
   edit('Add shot', () => layer.shots.push(shot));
   reveal(cardOf(shot.id));
@@ -66,16 +72,17 @@ function confirmAddShot(layerId: string): void {
 function confirmEditShot(shotId: string): void {
   const shot = findShot(shotId);
   if (!shot) return;
-  const { opened, picked } = modalData<Editing>() as Editing;
+  const editor = topDialog<Editing>()!;
+  const { opened, picked } = editor.data;
   const form = readForm(opened);
-  closeModal();
+  editor.close();
   editCard('Edit shot', shot, editsOf(form, opened, shot, picked));
   confirmSaved('SAVED', form);
 }
 
 /** Ctrl+Enter in any field does what the dialog's main button does. */
 function saveShotByKey({ key, ctrlKey, metaKey }: KeyboardEvent): void {
-  if (key === 'Enter' && (ctrlKey || metaKey)) byId('modal-ftr').querySelector<HTMLElement>('.accent')!.click();
+  if (key === 'Enter' && (ctrlKey || metaKey)) pressMainButton();
 }
 
 publish({ openAddShot, editShot, confirmAddShot, confirmEditShot, saveShotByKey });

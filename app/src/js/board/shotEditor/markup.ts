@@ -181,7 +181,7 @@ export const shotForm = (form: ShotForm, shot: Shot | null): Markup => html`
     ${media(form, shot)}
   </div>`;
 
-const cancel = html`<button class="button" data-click="closeModal">Cancel</button>`;
+const cancel = html`<button class="button" data-click="closeDialog">Cancel</button>`;
 
 export const shotFormFooter = (mode: 'add' | 'edit', id: string): Markup =>
   mode === 'add'

@@ -1,5 +1,5 @@
 import { api } from '../../common/api.ts';
-import { modalData } from '../../common/dialog.ts';
+import { topDialog } from '../../common/dialog.ts';
 import { byId } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
@@ -27,11 +27,11 @@ function updatePreview(path: string): void {
 }
 
 async function modalPickFile(): Promise<void> {
-  const editing = modalData<Editing>();
+  const editor = topDialog<Editing>();
   const chosen = await chooseMedia();
   // The editor may have been closed while a frame was taken.
-  if (!chosen || modalData() !== editing) return;
-  editing.picked = chosen;
+  if (!chosen || !editor?.isOpen()) return;
+  editor.data.picked = chosen;
   if (chosen.seconds) fill('sf-duration', String(chosen.seconds));
   fill('sf-src', chosen.src);
   const length = chosen.seconds ? ` · ${chosen.seconds}s` : '';
@@ -49,9 +49,9 @@ export function renderShotAudioRow(): void {
 }
 
 async function pickShotAudio(): Promise<void> {
-  const editing = modalData<Editing>();
-  const sound = await api.pickAudio(editing.shotId ?? 'new');
-  if (!sound || modalData() !== editing) return;
+  const editor = topDialog<Editing>();
+  const sound = await api.pickAudio(editor?.data.shotId ?? 'new');
+  if (!sound || !editor?.isOpen()) return;
   if (!sound.ok) return toast(`AUDIO ERROR: ${sound.error}`);
   fill('sf-audio', sound.relativePath);
   toast('✓ AUDIO ATTACHED — save to apply');
