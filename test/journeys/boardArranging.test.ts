@@ -131,6 +131,11 @@ test('acts and layers are added, named, sorted, folded and deleted', async (t) =
   await until('the film is renamed', async () => (await readFilm(folder)).subtitle === 'A new subtitle');
   assert.equal((await readFilm(folder)).name, 'The Lower Line');
   assert.equal(await page.$eval('#hdr-sub', (element) => element.textContent), 'A new subtitle');
+  await press('editProjectMeta');
+  await boardHands(page, ({ openProject }) => void (openProject().subtitle = 'Written elsewhere'));
+  await fill({ 'pm-name': 'The Upper Line' });
+  await until('only the name is changed', async () => (await readFilm(folder)).name === 'The Upper Line');
+  assert.equal((await readFilm(folder)).subtitle, 'Written elsewhere');
 
   await drag(page, await middleOf(page, '.layer-B .layer-id-badge'), await middleOf(page, '.layer-A h3'));
   await saved('the inserts lead', ([act]) => act!.layers.map(({ lt, name }) => `${lt} ${name}`).join() === 'A Inserts,B Main Cut');

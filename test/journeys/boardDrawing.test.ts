@@ -33,6 +33,10 @@ test('cards show their pictures and clips, and say so when they cannot', async (
 
   await shows('a still', 'red', () => colour(0));
   await shows('a lost last frame', 'FEHLT 2.5s F·L', () => words(1));
+  await paint(join(folder, 'found.png'), 'blue');
+  app.dialogs.answers.push([join(folder, 'found.png')]);
+  await page.locator('[data-sid=shot00001] .thumb-miss:not([hidden])').click();
+  await shows('another last frame in its place', '2.5s F·L', () => words(1));
   await shows('a still that is none', 'FEHLT 3s', () => words(2));
   await shows('no still', 'ADD IMAGE 3.5s', () => words(3));
 

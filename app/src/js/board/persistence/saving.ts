@@ -12,7 +12,6 @@ import { setSaveStatus } from './indicator.ts';
 
 const SAVE_AFTER_MS = 400;
 const READ_AFTER_MS = 100;
-const LONG_NOTICE_MS = 12_000;
 const GENERATING = 'Generation is still running. Wait for it to finish or stop it before leaving.';
 
 let pending: ReturnType<typeof setTimeout> | undefined;
@@ -76,15 +75,7 @@ export function sendPending(): void {
 }
 
 /** After the main process has worked on the film: its work comes to the board, beside what is unsaved there. */
-export async function reloadProjectFromDisk(skipSave = false): Promise<Answer | undefined> {
-  if (!skipSave) {
-    const saved = board.project && (await writeNow());
-    if (saved && !saved.ok) {
-      const advice = 'your changes are still on screen. Fix the cause and try again; nothing was reloaded over them.';
-      toast(`⚠ Could not save the project: ${saved.error} — ${advice}`, LONG_NOTICE_MS);
-      return undefined;
-    }
-  }
+export async function reloadProjectFromDisk(): Promise<Answer> {
   const merged = await mergeFromDisk();
   if (hasUnsaved()) void save();
   return merged;
@@ -96,7 +87,7 @@ let reading: Promise<unknown> | undefined;
 export const reloadSoon = (): Promise<unknown> =>
   (reading ??= new Promise((resolve) => setTimeout(resolve, READ_AFTER_MS)).then(() => {
     reading = undefined;
-    return reloadProjectFromDisk(true);
+    return reloadProjectFromDisk();
   }));
 
 /** Takes the film back to a backup, once everything on the board is on disk and so in the backup made of it. */

@@ -20,8 +20,8 @@ const asked = async <T>(ask: () => Promise<T>): Promise<T | Refusal> => {
 
 /** What was written may be paid for, so it is looked for also when the request failed. */
 async function takeOver(): Promise<boolean> {
-  const merged = await reloadProjectFromDisk(true);
-  if (merged?.ok) return true;
+  const merged = await reloadProjectFromDisk();
+  if (merged.ok) return true;
   toast('Could not refresh the project. Your edits remain on screen.');
   return false;
 }
