@@ -16,7 +16,7 @@ type Tolerance = {
   onRetry?(failure: Failure): void;
 };
 
-const isPassing = (status: number): boolean => status === 429 || (status >= 500 && status <= 599);
+export const isPassing = (status: number): boolean => status === 429 || (status >= 500 && status <= 599);
 
 /** Asks again what fails for a moment. Only for questions, which cost nothing however often they are asked. */
 export async function getWithTolerance(

@@ -32,9 +32,11 @@ export const publicOnly =
       else done(error, found, family);
     });
 
+/** Whether an address lies below another one. */
+export function isBelow(address: string, { origin, pathname }: URL): boolean {
+  const above = new URL(address);
+  return above.origin === origin && pathname.startsWith(above.pathname);
+}
+
 /** Services are known by their addresses, also when a local one stands in for them. */
-export const isBelowService = (services: Services, { origin, pathname }: URL): boolean =>
-  Object.values(services).some((service) => {
-    const known = new URL(service);
-    return known.origin === origin && pathname.startsWith(known.pathname);
-  });
+export const isBelowService = (services: Services, url: URL): boolean => Object.values(services).some((service) => isBelow(service, url));

@@ -1,11 +1,12 @@
 /** The one table of providers: whoever needs a list of them, their models or their keys asks here. */
+import type { ImageAdapter, Provider, VideoAdapter } from './adapters.ts';
 import { atlas } from './atlas/index.ts';
 import { fal } from './fal/index.ts';
 import { freepik } from './freepik/index.ts';
 import { kie } from './kie/index.ts';
 import { splitModelKey } from './modelKeys.ts';
 import { cheapestOf } from './models.ts';
-import type { ImageAdapter, ImageModel, ImageModelEntry, Provider, VideoAdapter, VideoModel, VideoModelEntry } from './types.ts';
+import type { ImageModel, ImageModelEntry, VideoModel, VideoModelEntry } from './types.ts';
 
 export { splitModelKey } from './modelKeys.ts';
 export { familyForId } from './models.ts';

@@ -98,19 +98,3 @@ export type ProviderIdentity = {
 /** What trying a key tells: on success, whatever the service lets one see. */
 export type KeyTest = Answer<{ model?: string; requestId?: string; credits?: number; note?: string; voices?: number }>;
 export type TestKey = (services: Services, apiKey: string) => Promise<KeyTest>;
-
-export type ImageAdapter = ProviderIdentity & {
-  /** How the provider's keys begin, where they have a beginning of their own. */
-  readonly keyPrefixes: readonly string[];
-  readonly MODELS: ReadonlyMap<string, ImageModel>;
-  readonly testKey: TestKey;
-  readonly listModels: () => ImageModelEntry[];
-};
-
-export type VideoAdapter = ProviderIdentity & {
-  readonly VIDEO_MODELS: ReadonlyMap<string, VideoModel>;
-  readonly listVideoModels: () => VideoModelEntry[];
-};
-
-/** What a provider's folder hands to the registry. */
-export type Provider = { readonly image: ImageAdapter; readonly video?: VideoAdapter };

@@ -1,6 +1,7 @@
 import { imageEntries, videoEntries } from '../entries.ts';
 import { sizeConfigForId } from '../sizes.ts';
-import type { Provider } from '../types.ts';
+import type { Provider } from '../adapters.ts';
+import { generate } from './generate.ts';
 import { identity } from './identity.ts';
 import { MODELS } from './imageModels.ts';
 import { testKey } from './testKey.ts';
@@ -11,6 +12,7 @@ export const atlas: Provider = {
     ...identity,
     keyPrefixes: ['atlas-', 'atlas_'],
     MODELS,
+    generate,
     testKey,
     listModels: () => imageEntries(identity, MODELS, ({ id }) => sizeConfigForId(id)),
   },

@@ -1,9 +1,18 @@
-import { keyTest } from '../keyTest.ts';
+import { refuse } from '../../core/answers.ts';
+import { httpRequest, quoted } from '../../net/request.ts';
+import { invalidKey, keyTest } from '../keyTest.ts';
+import { identity } from './identity.ts';
 import { MODELS } from './imageModels.ts';
-import { submit } from './submit.ts';
+import { acceptedJob, authorised, postJob } from './jobs.ts';
 
-/** There is no free way to try a key: this makes, and bills, one picture. */
-export const testKey = keyTest(async (services, apiKey) => ({
-  ok: true,
-  requestId: await submit(services, apiKey, { modelId: MODELS.get('seedream-v5-lite')!.id, prompt: 'test', size: '2048*2048' }),
-}));
+/** Reads the account's balance, which is free. Where that is closed to the key, only a picture, which is billed, tells. */
+export const testKey = keyTest(async (services, apiKey) => {
+  const { statusCode, body } = await httpRequest({ url: `${services.atlas}/public/v1/balance`, headers: authorised(apiKey) });
+  if (statusCode === 200) return { ok: true };
+  if (statusCode === 401) return invalidKey(identity.label, statusCode);
+  if (statusCode === 429 || statusCode >= 500) return refuse(`HTTP ${statusCode} — ${quoted(body, 200)}`);
+  const model = MODELS.get('seedream-v5-lite')!.id;
+  const job = { model, prompt: 'test', output_format: 'jpeg', enable_base64_output: false, size: '2048*2048' };
+  const answer = await postJob(services, apiKey, 'generateImage', job);
+  return { ok: true, requestId: acceptedJob(answer, 'Atlas Submit failed', 'Atlas Submit: no request ID in response') };
+});

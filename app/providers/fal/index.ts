@@ -1,6 +1,7 @@
 import { imageEntries } from '../entries.ts';
 import { SIZE_CONFIGS } from '../sizes.ts';
-import type { Provider } from '../types.ts';
+import type { Provider } from '../adapters.ts';
+import { generate } from './generate.ts';
 import { MODELS } from './imageModels.ts';
 import { testKey } from './testKey.ts';
 
@@ -11,6 +12,7 @@ export const fal: Provider = {
     ...identity,
     keyPrefixes: [],
     MODELS,
+    generate,
     testKey,
     listModels: () => imageEntries(identity, MODELS, () => SIZE_CONFIGS.flux),
   },

@@ -1,5 +1,6 @@
 import { imageEntries } from '../entries.ts';
-import type { Provider } from '../types.ts';
+import type { Provider } from '../adapters.ts';
+import { generate } from './generate.ts';
 import { FP_SIZES, MODELS } from './imageModels.ts';
 import { testKey } from './testKey.ts';
 
@@ -10,6 +11,7 @@ export const freepik: Provider = {
     ...identity,
     keyPrefixes: ['FPSX', 'fpsx_'],
     MODELS,
+    generate,
     testKey,
     listModels: () => imageEntries(identity, MODELS, () => FP_SIZES),
   },

@@ -1,5 +1,6 @@
 import { imageEntries, videoEntries } from '../entries.ts';
-import type { Provider } from '../types.ts';
+import type { Provider } from '../adapters.ts';
+import { generate } from './generate.ts';
 import { identity } from './identity.ts';
 import { MODELS } from './imageModels.ts';
 import { testKey } from './testKey.ts';
@@ -10,6 +11,7 @@ export const kie: Provider = {
     ...identity,
     keyPrefixes: [],
     MODELS,
+    generate,
     testKey,
     listModels: () =>
       imageEntries(identity, MODELS, ({ sizes, defaultSize }) => ({ mode: 'aspect', def: defaultSize, list: sizes })),

@@ -1,0 +1,75 @@
+import type { Dict } from '../../core/values.ts';
+import type { Generate } from '../../net/web.ts';
+import { modelOf } from '../modelOf.ts';
+import { resolveSizeForId } from '../sizes.ts';
+import type { ImageOrder } from '../adapters.ts';
+import { MODELS } from './imageModels.ts';
+import { acceptedJob, jobResults, postJob } from './jobs.ts';
+
+/** How often a job is asked about, every two seconds: given up on, a slow one would still be paid for. */
+export function pollBudgetForId(modelId: string): number {
+  if (/gpt-image|ultra|grok/i.test(modelId)) return 360;
+  return /nano-banana|imagen/i.test(modelId) ? 240 : 120;
+}
+
+type Narrow = (body: Dict, images: readonly string[]) => Dict;
+
+const without =
+  (...fields: string[]): Narrow =>
+  (body) =>
+    Object.fromEntries(Object.entries(body).filter(([name]) => !fields.includes(name)));
+
+/** What the service documents where a model takes less than the others. Sent once the common form has been refused. */
+const DOCUMENTED: ReadonlyMap<string, Narrow> = new Map<string, Narrow>([
+  ['flux-dev', without('output_format')],
+  ['flux-schnell', without('output_format')],
+  ['qwen-image-edit-plus', without('output_format')],
+  ['grok-imagine', without('output_format')],
+  ['imagen4', without('output_format', 'resolution')],
+  ['imagen4-ultra', without('output_format', 'resolution')],
+  ['nano-banana-pro-edit-ultra', (body) => ({ ...body, output_format: 'jpg' })],
+  [
+    'seedream-v5-edit',
+    // The model itself takes one picture; its sibling does the same with several.
+    (body, images) =>
+      images.length > 1
+        ? { ...body, model: MODELS.get('seedream-v5-edit-sequential')!.id }
+        : { ...without('images')(body, images), image: images[0] },
+  ],
+]);
+
+export const generate: Generate<ImageOrder> = async (web, apiKey, { localKey, prompt, size, images = [], extra }, run) => {
+  const { id: model } = modelOf(MODELS, localKey);
+  const { cfg, value } = resolveSizeForId(model, size);
+  const body: Dict = {
+    model,
+    prompt: prompt.slice(0, 4000),
+    output_format: 'jpeg',
+    enable_base64_output: false,
+    ...extra,
+    ...(images.length && { images }),
+    ...(cfg.mode === 'aspect' ? { aspect_ratio: value, resolution: cfg.res } : { size: value }),
+  };
+  let answer = await postJob(web.services, apiKey, 'generateImage', body);
+  const documented = DOCUMENTED.get(localKey);
+  // Refused for its fields, an order has bought nothing.
+  if (documented && (answer.statusCode === 400 || answer.statusCode === 422)) {
+    answer = await postJob(web.services, apiKey, 'generateImage', documented(body, images));
+  }
+  const id = acceptedJob(answer, 'Atlas Submit failed', 'Atlas Submit: no request ID in response');
+  run.onProgress({ phase: 'submitted', requestId: id });
+  return jobResults(
+    web,
+    apiKey,
+    {
+      id,
+      label: 'Atlas Poll',
+      failed: 'Atlas generation failed',
+      empty: 'Atlas completed but no usable image in response — body:',
+      late: (seconds) => `Atlas poll timeout — ${seconds}s without completion`,
+      attempts: pollBudgetForId(model),
+      first: 'result',
+    },
+    run,
+  );
+};
