@@ -21,7 +21,7 @@ async function openBackupsModal(): Promise<void> {
     title: html`${ic('clock')} Backups`,
     body: html`
       <div class="explained"><p>Stored in <code>.zemro-backups/</code> in your project folder.</p></div>
-      <ul class="file-rows">
+      <ul class="rows">
         ${backups.map(
           ({ filename, timestamp, size }) => html`
             <li>

@@ -61,7 +61,7 @@ function showMissing(missing: readonly MissingAsset[]): void {
         The storyboard names these files, but they were not found on disk, so they were not copied. Everything else was
         collected. Fix the source file (or re-generate the shot) and collect again.
       </div>
-      <ul class="file-rows">
+      <ul class="rows">
         ${missing.map(
           ({ shot, field, path, reason }) => html`
             <li>

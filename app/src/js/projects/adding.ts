@@ -47,7 +47,7 @@ async function openNewProjectModal(): Promise<void> {
       </p>
     `,
     footer: html`
-      <button class="button aside" data-click="loadSampleProject" data-tip="Install and link the bundled example film">EXAMPLE PROJECT</button>
+      <button class="button apart" data-click="loadSampleProject" data-tip="Install and link the bundled example film">EXAMPLE PROJECT</button>
       <button class="button" data-click="closeDialog">Cancel</button>
       <button class="button accent" data-click="confirmNewProject">CREATE</button>
     `,

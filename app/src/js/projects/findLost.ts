@@ -37,7 +37,7 @@ async function openScanModal(): Promise<void> {
       </p>
       <div class="field">
         <span>Drives to scan</span>
-        <div class="drives">
+        <div class="chips">
           ${drives.map(
             (root) => html`
               <button class="chip" data-click="toggleDrive" data-a0="@t" data-root="${root}"

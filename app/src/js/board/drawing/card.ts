@@ -117,7 +117,7 @@ function cardMarkup(shot: Content): string {
     <span class="card-code">${camera && html`<b data-tip="Shot type: ${camera}">${camera}</b>`}</span>
     <p class="card-heading ${title && 'has-title'}" ${title && html`data-tip="${desc}"`}>${title || desc}</p>
     <div class="card-actions">
-      ${shot.hasNotes && html`<b class="chip glyph i-doc" data-tip="Notes attached"></b>`}
+      ${shot.hasNotes && html`<b class="note-mark glyph i-doc" data-tip="Notes attached"></b>`}
       ${markup(CONTROLS.join(escapeMarkup(id)))}
     </div>
   </article>`.toString();

@@ -141,8 +141,8 @@ function preview(src: string, shot: Shot | null): Markup {
 }
 
 const castChip = ({ id, name, color }: Character, isActive: boolean): Markup => html`
-  <button class="cast-chip" data-click="toggleShotChar" data-a0="s:${id}" data-a1="@t" data-char="${id}"
-    aria-pressed="${String(isActive)}" style="--colour:${safeColour(color, '#00F0FF')}"><i></i>${name}</button>`;
+  <button class="chip" data-click="toggleShotChar" data-a0="s:${id}" data-a1="@t" data-char="${id}"
+    aria-pressed="${String(isActive)}" style="--colour:${safeColour(color, '#00F0FF')}">${name}</button>`;
 
 function renderCharChips(selectedIds: readonly string[]): Markup | Markup[] {
   const { characters } = openProject();
