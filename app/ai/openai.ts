@@ -1,4 +1,4 @@
-import { answering, messageOf } from '../core/answers.ts';
+import { answering, messageOf, refuse, type Answer } from '../core/answers.ts';
 import { isDict, listOrEmpty, textOrEmpty, valueAt, type Dict } from '../core/values.ts';
 import { httpRequest } from '../net/request.ts';
 import { serviceError } from '../net/serviceError.ts';
@@ -87,6 +87,34 @@ export async function createCompletion(
   if (!answer.end) throw brokenOff();
   if (refusal || answer.end === 'content_filter') throw declined(refusal);
   return answer;
+}
+
+/** How the service tells the kinds of recordings apart. */
+const RECORDINGS = { ogg: 'ogg', mp4: 'mp4', mpeg: 'mp3', wav: 'wav' };
+
+/** A recording may be long, and its text comes in one piece. */
+const TRANSCRIPT_MS = 600_000;
+
+/** Writes down what is said in a recording. */
+export async function transcribeAudio(
+  { services }: Pick<ModelWeb, 'services'>,
+  apiKey: string,
+  audio: Uint8Array<ArrayBuffer>,
+  mimeType = '',
+): Promise<Answer<{ text: string }>> {
+  if (!apiKey) return refuse('No OpenAI key set.');
+  if (!audio.length) return refuse('Empty audio recording.');
+  const type = mimeType || 'audio/webm';
+  const extension = Object.entries(RECORDINGS).find(([part]) => type.includes(part))?.[1] ?? 'webm';
+  const form = new FormData();
+  form.set('file', new File([audio], `audio.${extension}`, { type }));
+  form.set('model', 'whisper-1');
+  return friendly(async () => {
+    const url = `${services.openai}/v1/audio/transcriptions`;
+    const answer = await httpRequest({ method: 'POST', url, headers: bearer(apiKey), timeoutMs: TRANSCRIPT_MS }, form);
+    if (answer.statusCode !== 200) throw serviceError(answer);
+    return { ok: true, text: textOrEmpty(valueAt(answer.body, 'text')).trim() };
+  });
 }
 
 const friendly = <T extends object>(work: () => Promise<T>) =>

@@ -1,6 +1,9 @@
 import { accountHandlers } from '../accounts/accountHandlers.ts';
 import { administrationHandlers } from '../accounts/administrationHandlers.ts';
 import { passwordResetHandlers } from '../accounts/passwordReset.ts';
+import { craftHandlers } from '../ai/craftHandlers.ts';
+import { filmTextHandlers } from '../ai/filmTextHandlers.ts';
+import { shotTextHandlers } from '../ai/shotTextHandlers.ts';
 import { storyboardHandlers } from '../ai/storyboardHandlers.ts';
 import { notBuiltYet } from '../core/answers.ts';
 import { catalogueHandlers } from '../film/catalogueHandlers.ts';
@@ -42,6 +45,9 @@ const builtHandlers = (studio: Studio) => ({
   ...sceneHandlers(studio),
   ...scriptPickHandlers(studio),
   ...storyboardHandlers(studio),
+  ...shotTextHandlers(studio),
+  ...craftHandlers(studio),
+  ...filmTextHandlers(studio),
 });
 
 type Unbuilt = Exclude<Member, keyof ReturnType<typeof builtHandlers>>;
@@ -52,15 +58,6 @@ const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
   clipboardWrite: notBuiltYet,
   clipboardRead: notBuiltYet,
   // writing
-  generatePrompt: notBuiltYet,
-  suggestCameraType: notBuiltYet,
-  refineShotDesc: notBuiltYet,
-  scriptBible: notBuiltYet,
-  describeShot: notBuiltYet,
-  titleShots: notBuiltYet,
-  videoPrompt: notBuiltYet,
-  craftShotPrompt: notBuiltYet,
-  placeInserts: notBuiltYet,
   importStoryboardPdf: notBuiltYet,
   // images
   listImageModels: notBuiltYet,

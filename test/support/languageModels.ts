@@ -44,7 +44,7 @@ export type Asked = {
 type Script = Reply | ((asked: Asked) => Reply);
 
 const wordsOf = (content: unknown): string =>
-  typeof content === 'string' ? content : listOrEmpty(content as unknown[]).map((block) => textOrEmpty(valueAt(block, 'text'))).join('\n');
+  typeof content === 'string' ? content : listOrEmpty(content as unknown[]).flatMap((block) => textOrEmpty(valueAt(block, 'text')) || []).join('\n');
 
 function read(url: string, headers: IncomingHttpHeaders, raw: string): Asked {
   const [, service, ...path] = url.split('/');

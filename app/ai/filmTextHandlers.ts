@@ -1,0 +1,90 @@
+import { openFolder } from '../accounts/session.ts';
+import type { Handlers } from '../bridge/requests/index.ts';
+import { answering, messageOf, refuse } from '../core/answers.ts';
+import { uid } from '../core/ids.ts';
+import { cutText, isDict, listOrEmpty, oneLine } from '../core/values.ts';
+import { loadApiKey } from '../settings/keyVault.ts';
+import type { Studio } from '../studio.ts';
+import { callSimple } from './claude.ts';
+import { MODELS } from './claudeModels.ts';
+import { estimateCost } from './costs.ts';
+import { jsonWithin } from './modelJson.ts';
+import { BIBLE_INSTRUCTION } from './scriptBible.ts';
+import { NO_ANTHROPIC_KEY } from './shotTextHandlers.ts';
+import { titleShots, type Titles } from './shotTitles.ts';
+import type { TitledShots } from './types.ts';
+
+/** About 100,000 tokens. */
+const LONGEST_SCRIPT = 400_000;
+const LONGEST_BOARD = 24_000;
+const WRITER = MODELS['claude-sonnet-4-6'];
+
+const PLACE_INSERTS = oneLine(`You are a film editor. For each "insert" clip (a cutaway / B-roll / POV / flashback / insert),
+  decide which MAIN-line shot of the SAME act it should cut to right AFTER, so it slots into the edit where it makes narrative
+  sense (e.g. a monitor close-up right after the shot where someone looks at the monitor). Reply with ONLY a JSON object mapping
+  each insert's "key" to the "code" of the chosen main shot from the SAME act. If none clearly fits, pick the most thematically
+  related main shot. No prose, no markdown — just the JSON object, e.g. {"0-1":"MONITOR CU","0-2":"ER RESUS"}.`);
+
+/** One look at a whole script, or at many shots. The pages bring the answers into the film. */
+export function filmTextHandlers(studio: Studio): Handlers<'scriptBible' | 'titleShots' | 'placeInserts'> {
+  const { jobs, session, web } = studio;
+
+  return {
+    scriptBible: ({ scriptText }) =>
+      jobs.run(uid(), '', ({ signal }) =>
+        answering(async () => {
+          const apiKey = loadApiKey(studio);
+          if (!apiKey) return refuse(NO_ANTHROPIC_KEY);
+          const script = cutText(scriptText);
+          if (script.length < 200) return refuse('Script is too short to analyse — paste or load it first.');
+          if (script.length > LONGEST_SCRIPT) {
+            const length = `${Math.round(script.length / 1000)}k characters`;
+            return refuse(`Script is too long to analyse in one pass (${length}). Analyse one part/film at a time.`);
+          }
+          const userMessage = `SCRIPT:\n\n${script}\n\nWrite the continuity bible:`;
+          const call = { apiKey, model: WRITER.id, systemPrompt: BIBLE_INSTRUCTION, userMessage, maxTokens: 700, signal };
+          const { text, usage } = await callSimple(web, call);
+          const bible = text.trim();
+          if (!bible) return refuse('Empty response from Claude.');
+          return { ok: true as const, bible, cost: estimateCost(usage, WRITER).total };
+        }),
+      ),
+
+    async titleShots({ shots, style }) {
+      const page = studio.page();
+      const apiKey = loadApiKey(studio);
+      if (!apiKey) return refuse(NO_ANTHROPIC_KEY);
+      const folder = openFolder(session);
+      if (!folder) return refuse('No project is open.');
+      if (!listOrEmpty(shots).length) return refuse('No shots given.');
+      return jobs.run('titles', 'Headings are already being written.', async ({ signal }): Promise<TitledShots> => {
+        const onProgress = (done: number, total: number): void => page?.send('title-shots-progress', { done, total });
+        const read: Titles = { titles: {}, skipped: [], done: 0 };
+        try {
+          await titleShots(web, { shots, style, apiKey, folder, signal, onProgress }, read);
+          return { ok: true, ...read };
+        } catch (error) {
+          return { ...refuse(messageOf(error)), ...read };
+        }
+      });
+    },
+
+    placeInserts: (acts) =>
+      answering(async () => {
+        const apiKey = loadApiKey(studio);
+        // The board knows this word and spreads the inserts evenly.
+        if (!apiKey) return refuse('no-key');
+        if (!listOrEmpty(acts).length) return refuse('nothing to place');
+        const { text } = await callSimple(web, {
+          apiKey,
+          model: MODELS['claude-haiku-4'].id,
+          systemPrompt: PLACE_INSERTS,
+          userMessage: JSON.stringify({ acts }).slice(0, LONGEST_BOARD),
+          maxTokens: 2000,
+        });
+        const map = jsonWithin(text);
+        if (map === undefined) return refuse('AI returned an unparseable mapping');
+        return { ok: true as const, map: isDict(map) ? map : {} };
+      }),
+  };
+}
