@@ -1,6 +1,6 @@
 import type { IncomingMessage } from 'node:http';
 import { CANCELLED, messageOf } from '../core/answers.ts';
-import { writeFileWithRetry } from '../files/writeFileWithRetry.ts';
+import { newFileWithRetry, writeFileWithRetry } from '../files/writeFileWithRetry.ts';
 import { isBelowService, isPrivateHost, publicOnly, refusePrivateAddress } from './privateHosts.ts';
 import { gather, netErrText, openRequest } from './request.ts';
 import type { Web } from './web.ts';
@@ -108,8 +108,9 @@ async function fetchBytes(web: Web, url: string, { signal, timeoutMs = 60_000 }:
   throw new Error(CANCELLED);
 }
 
-/** Fetches a result into a file, which appears whole or not at all. A result is paid for, so it is asked for again. */
-export async function downloadFile(web: Web, url: string, path: string, options: Options = {}): Promise<void> {
+type Wait = (ms: number) => Promise<void>;
+
+async function fetched<T>(web: Web, url: string, options: Options, write: (bytes: Buffer, wait: Wait) => Promise<T>): Promise<T> {
   const isInline = /^data:/i.test(url);
   let bytes: Buffer;
   try {
@@ -120,8 +121,20 @@ export async function downloadFile(web: Web, url: string, path: string, options:
   // A cancelled job writes nothing: its film may have been left.
   if (options.signal?.aborted) throw new Error(CANCELLED);
   try {
-    await writeFileWithRetry(path, bytes, (ms) => web.wait(ms));
+    return await write(bytes, (ms) => web.wait(ms));
   } catch (error) {
     throw new Error(`File write error: ${messageOf(error)} — ${WRITE_ADVICE}`, { cause: error });
   }
 }
+
+/** Fetches a result into a file, which appears whole or not at all. A result is paid for, so it is asked for again. */
+export const downloadFile = (web: Web, url: string, path: string, options: Options = {}): Promise<void> =>
+  fetched(web, url, options, (bytes, wait) => writeFileWithRetry(path, bytes, wait));
+
+/** The same into a new file, whose name it answers: the first that is free. */
+export const downloadNewFile = (
+  web: Web,
+  url: string,
+  place: { folder: string; base: string; extension: string },
+  options: Options = {},
+): Promise<string> => fetched(web, url, options, (bytes, wait) => newFileWithRetry(place, bytes, wait));

@@ -14,8 +14,11 @@ export type Web = {
   lookup: LookupFunction;
 };
 
+/** What an order tells on its way; the rest depends on the phase. */
+export type Step = Dict & { phase: string };
+
 /** One order on its way: how it is ended, and whom it tells how far it is. */
-export type Run = { signal: AbortSignal; onProgress(step: Dict): void };
+export type Run = { signal: AbortSignal; onProgress(step: Step): void };
 
 /** Buys one result and answers the addresses it can be fetched from, the wanted one first. */
 export type Generate<Order> = (web: Web, apiKey: string, order: Order, run: Run) => Promise<string[]>;

@@ -1,0 +1,144 @@
+import { stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { CANCELLED, messageOf } from '../core/answers.ts';
+import { mediaBaseName } from '../core/fileNames.ts';
+import { idCharacters } from '../core/ids.ts';
+import type { Dict } from '../core/values.ts';
+import { isFile, isFolder } from '../files/exists.ts';
+import { downloadNewFile } from '../net/download.ts';
+import { imageToBase64DataUrl } from '../net/referenceImage.ts';
+import type { Run, Web } from '../net/web.ts';
+import { modelDefForKey, providerForModelKey, splitModelKey } from '../providers/index.ts';
+import { modelTakesRefs } from '../providers/models.ts';
+import type { ImageModel } from '../providers/types.ts';
+
+/** Buys a single still and puts it into the film's folder. Which shot it is for, its callers know. */
+
+export const REF_HARD_CAP = 14;
+/** Characters of all references of an order together. */
+export const REF_PAYLOAD_BUDGET = 6 * 1024 * 1024;
+const RAW_IMAGES = 8;
+/** Smaller files hold no picture. */
+const SMALLEST_BYTES = 512;
+
+type Encoding = { maxDim: number; quality: number };
+
+/** How many references of a film can reach the model. */
+export const refCapFor = ({ maxRefs }: Pick<ImageModel, 'maxRefs'>): number => Math.min(REF_HARD_CAP, maxRefs || REF_HARD_CAP);
+
+/** Dear models and those that rework a picture get to see more of it. */
+export function refEncodingForModel({ id, mode, requiresReference, cost }: ImageModel): Encoding {
+  const isPremium = mode === 'edit' || requiresReference || /ultra/i.test(id) || cost >= 0.08;
+  return isPremium ? { maxDim: 1536, quality: 92 } : { maxDim: 1280, quality: 88 };
+}
+
+/**
+ * Shares the places for references among characters: everybody gets a first photo before anybody gets a second.
+ * `photos` holds the list of each.
+ */
+export function pickCharacterRefs(photos: readonly (readonly string[])[], cap: number, perCharCap = Infinity): string[] {
+  const turns = Math.min(Math.max(0, ...photos.map(({ length }) => length)), perCharCap);
+  const inTurn = Array.from({ length: turns }, (_, turn) => photos.map((own) => own[turn])).flat();
+  return [...new Set(inTurn.filter((photo) => photo !== undefined && photo !== ''))].slice(0, cap) as string[];
+}
+
+export type StillOrder = {
+  apiKey: string;
+  modelKey: string;
+  prompt: string;
+  projectFolder: string;
+  shotId?: string;
+  shotCode?: string;
+  /** Tells this still from others of the same shot by its name. */
+  fileSuffix?: string;
+  size?: string;
+  /** Further fields of the request, as the provider names them. */
+  extra?: Dict;
+  /** Absolute paths, the most important first. */
+  referenceImagePaths?: readonly string[];
+  /** Pictures that are prepared already, as data URLs; they go in place of the references. */
+  rawImages?: readonly string[];
+  refMaxDim?: number;
+  refQuality?: number;
+};
+
+export type ImageGenResult = {
+  relativePath: string;
+  absolutePath: string;
+  modelUsed: string;
+  modelLabel: string;
+  /** Addresses of further pictures of the same order, which are not fetched. */
+  extraOutputs: string[];
+};
+
+async function encodedReferences(model: ImageModel, paths: readonly string[], encoding: Encoding, { signal, onProgress }: Run): Promise<string[]> {
+  const wanted = paths.slice(0, refCapFor(model));
+  const total = wanted.length;
+  const images: string[] = [];
+  let size = 0;
+  const totalKB = (): number => Math.round(size / 1024);
+  onProgress({ phase: 'refs-resizing', total });
+  for (const path of wanted) {
+    if (!(await isFile(path))) throw new Error(`Referenz-Bild nicht gefunden: ${path}`);
+    const image = await imageToBase64DataUrl(path, encoding);
+    if (images.length && size + image.length > REF_PAYLOAD_BUDGET) {
+      onProgress({ phase: 'refs-budget', kept: images.length, dropped: total - images.length, totalKB: totalKB() });
+      break;
+    }
+    images.push(image);
+    size += image.length;
+    onProgress({ phase: 'refs-resizing', current: images.length, total });
+    if (signal.aborted) throw new Error(CANCELLED);
+  }
+  onProgress({ phase: 'refs-encoded', count: images.length, totalKB: totalKB() });
+  return images;
+}
+
+async function imagesOf(order: StillOrder, model: ImageModel, run: Run): Promise<readonly string[]> {
+  const { rawImages = [], referenceImagePaths: paths = [] } = order;
+  if (rawImages.length) return rawImages.slice(0, RAW_IMAGES);
+  if (!paths.length) return [];
+  if (!modelTakesRefs(model)) {
+    run.onProgress({ phase: 'refs-ignored', count: paths.length, model: model.label });
+    return [];
+  }
+  const { maxDim, quality } = refEncodingForModel(model);
+  return encodedReferences(model, paths, { maxDim: order.refMaxDim ?? maxDim, quality: order.refQuality ?? quality }, run);
+}
+
+const FOLDER = 'ai-generated';
+
+/** Buys one still. Whatever fails after the order was taken, it is never sent again. */
+export async function generateAndSave(web: Web, order: StillOrder, run: Run): Promise<ImageGenResult> {
+  const { apiKey, modelKey, prompt, projectFolder, size, extra, shotId = '', shotCode, fileSuffix = '' } = order;
+  const { signal, onProgress } = run;
+  const adapter = providerForModelKey(modelKey);
+  const model = modelDefForKey(modelKey);
+  if (!adapter || !model) throw new Error(`Unknown model: ${modelKey}`);
+  if (!apiKey) throw new Error(`No ${adapter.label} API key set`);
+  if (prompt.trim().length < 5) throw new Error('Prompt too short');
+  if (!projectFolder || !(await isFolder(projectFolder))) throw new Error('Project folder invalid');
+  if (model.requiresReference && !order.referenceImagePaths?.length && !order.rawImages?.length) {
+    throw new Error(`Model "${model.label}" needs at least 1 reference image`);
+  }
+  if (signal.aborted) throw new Error(CANCELLED);
+  const images = await imagesOf(order, model, run);
+  // From here on the provider may bill the picture, also when nobody waits for it any more.
+  if (signal.aborted) throw new Error(CANCELLED);
+
+  const { localKey } = splitModelKey(modelKey);
+  const [url, ...extraOutputs] = await adapter.generate(web, apiKey, { localKey, prompt, size, images, extra }, run);
+  if (!url) throw new Error('The provider reported success but returned no image — try again or pick another model.');
+  onProgress({ phase: 'downloading', url: url.slice(0, 80) });
+  const folder = join(projectFolder, FOLDER);
+  const base = `${mediaBaseName(shotCode || 'shot', 40)}_${shotId.replace(/[^A-Za-z0-9_-]/g, '_')}${idCharacters(fileSuffix)}`;
+  const name = await downloadNewFile(web, url, { folder, base, extension: '.jpg' }, { signal });
+  const absolutePath = join(folder, name);
+  try {
+    const written = await stat(absolutePath);
+    if (written.size < SMALLEST_BYTES) throw new Error(`written file is too small (${written.size} bytes)`);
+  } catch (error) {
+    throw new Error(`Image was generated but could not be saved to disk: ${messageOf(error)}`, { cause: error });
+  }
+  return { relativePath: `${FOLDER}/${name}`, absolutePath, modelUsed: model.id, modelLabel: model.label, extraOutputs };
+}
