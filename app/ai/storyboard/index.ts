@@ -1,5 +1,5 @@
 import { cachedSystem, createMessage, textOf } from '../claude.ts';
-import { claudeModel, thinksAlways } from '../claudeModels.ts';
+import { claudeModel, roomToThink, thinksAlways } from '../claudeModels.ts';
 import { estimateCost } from '../costs.ts';
 import { failure, isOwn, type ModelFailure } from '../failures.ts';
 import { withoutFence } from '../modelJson.ts';
@@ -48,7 +48,7 @@ const CLAUDE: Service = {
           apiKey,
           {
             model: model.id,
-            max_tokens: thinksAlways(model.id) ? 64_000 : 32_000,
+            max_tokens: thinksAlways(model.id) ? 64_000 : roomToThink(model.id, 32_000),
             system: cachedSystem(systemPrompt),
             messages: [{ role: 'user', content }],
           },

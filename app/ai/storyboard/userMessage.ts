@@ -67,7 +67,7 @@ function targetLength(target: number): string {
 const STRUCTURE =
   'WICHTIG — STRUKTUR: Das oberste JSON-Objekt MUSS DIREKT die Felder "name" und "acts" enthalten (acts → layers → ' +
   'shots). Verpacke es NICHT in "project", "storyboard", "result" o.ä. und benenne "acts" nicht um. Jeder Shot braucht ' +
-  '"code", "desc", "type":"main", "status":"missing" und "duration" (Shot-Länge in Sekunden, Zahl).';
+  '"code", "desc", "type", "status":"missing" und "duration" (Shot-Länge in Sekunden, Zahl).';
 
 const CLOSING =
   'Generiere jetzt das komplette Storyboard-JSON wie im System-Prompt definiert. Antworte ausschließlich mit dem ' +
