@@ -70,7 +70,7 @@ test('what fails for a moment is asked again, what is for good is not', async (t
 });
 
 test('a thinking model is waited for, a dead connection and a stopped call are not, nor asked again', async (t) => {
-  const { reply, ask, asked } = await claude(t, 300);
+  const { reply, ask, asked } = await claude(t, 700);
   reply(/Hello/, { thinking: ['…', '…', '…'], text: 'At last', pauseMs: 60 });
   assert.equal((await ask()).text, 'At last');
 
@@ -79,7 +79,10 @@ test('a thinking model is waited for, a dead connection and a stopped call are n
   assert.equal(asked.length, 2);
 
   const stop = new AbortController();
-  setTimeout(() => stop.abort(), 50);
+  reply(/Hello/, () => {
+    setImmediate(() => stop.abort());
+    return { text: 'Never', hangs: true };
+  });
   await assert.rejects(ask({ signal: stop.signal }), { cancelled: true, message: 'cancelled' });
   await assert.rejects(ask({ signal: stop.signal }), { cancelled: true });
   assert.equal(asked.length, 3);
