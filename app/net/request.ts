@@ -21,6 +21,9 @@ export type Sending = {
   family?: 4;
 };
 
+/** A service on the other side of the world is slower to greet than each of its addresses is usually given. */
+const FAR_AWAY = { autoSelectFamilyAttemptTimeout: 1000 };
+
 /** Sends one request and answers as soon as the service does, whatever its status. Redirects are not followed. */
 export const openRequest = (
   { url, method = 'GET', headers = {}, timeoutMs = 60_000, timeoutText = 'Request timeout', ...connection }: Sending,
@@ -30,7 +33,7 @@ export const openRequest = (
     const { request } = new URL(url).protocol === 'https:' ? https : http;
     let response: IncomingMessage | undefined;
     // A connection kept from earlier may just be closing, and a paid job must not be sent twice to find out.
-    const sent = request(url, { method, headers, timeout: timeoutMs, agent: false, ...connection });
+    const sent = request(url, { method, headers, timeout: timeoutMs, agent: false, ...FAR_AWAY, ...connection });
     sent.on('response', (opened) => resolve((response = opened)));
     sent.on('timeout', () => (response ?? sent).destroy(new Error(timeoutText)));
     sent.on('error', reject);
