@@ -7,6 +7,7 @@ import { shotTextHandlers } from '../ai/shotTextHandlers.ts';
 import { storyboardHandlers } from '../ai/storyboardHandlers.ts';
 import { notBuiltYet } from '../core/answers.ts';
 import { catalogueHandlers } from '../film/catalogueHandlers.ts';
+import { stillHandlers } from '../generation/stillHandlers.ts';
 import { mediaHandlers } from '../intake/media/mediaHandlers.ts';
 import { modelHandlers } from '../intake/models/modelHandlers.ts';
 import { sceneHandlers } from '../intake/scenes.ts';
@@ -48,6 +49,7 @@ const builtHandlers = (studio: Studio) => ({
   ...shotTextHandlers(studio),
   ...craftHandlers(studio),
   ...filmTextHandlers(studio),
+  ...stillHandlers(studio),
 });
 
 type Unbuilt = Exclude<Member, keyof ReturnType<typeof builtHandlers>>;
@@ -60,13 +62,10 @@ const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
   // writing
   importStoryboardPdf: notBuiltYet,
   // images
-  listImageModels: notBuiltYet,
-  generateImage: notBuiltYet,
   editImage: notBuiltYet,
   flipImage: notBuiltYet,
   commitVariant: notBuiltYet,
   generateAsset: notBuiltYet,
-  cancelImage: notBuiltYet,
   generateBatch: notBuiltYet,
   cancelBatch: notBuiltYet,
   // clips

@@ -5,11 +5,11 @@ import type { Character, Loose } from '../project/records.ts';
 export const nameKey = (name: unknown): string => asText(name).trim().toLowerCase();
 
 /** Finds whom a shot's tag means: tags hold ids, older and hand-written ones names. The later of two namesakes wins. */
-export function characterFinder(
-  characters: Loose<Character>[],
+export function characterFinder<One extends Loose<Character>>(
+  characters: One[],
   keyOfName = nameKey,
-): (tag: unknown) => Loose<Character> | undefined {
-  const indexed = (keyOf: (character: Loose<Character>) => string): Map<string, Loose<Character>> =>
+): (tag: unknown) => One | undefined {
+  const indexed = (keyOf: (character: One) => string): Map<string, One> =>
     new Map(characters.map((character) => [keyOf(character), character]));
   const byId = indexed(({ id }) => asText(id));
   const byName = indexed(({ name }) => keyOfName(name));

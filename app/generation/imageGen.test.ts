@@ -9,7 +9,8 @@ import { startProviders } from '../../test/support/providers.ts';
 import { SERVICES } from '../core/services.ts';
 import { openWeb, type Step } from '../net/web.ts';
 import { modelDefForKey } from '../providers/index.ts';
-import { generateAndSave, pickCharacterRefs, refEncodingForModel, type ImageGenResult, type StillOrder } from './imageGen.ts';
+import { pickCharacterRefs } from '../film/refSlots.ts';
+import { generateAndSave, refEncodingForModel, type ImageGenResult, type StillOrder } from './imageGen.ts';
 
 async function setUp(t: TestContext) {
   const projectFolder = await mkdtemp(join(tmpdir(), 'zemro-stills-'));

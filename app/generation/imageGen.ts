@@ -10,11 +10,11 @@ import { imageToBase64DataUrl } from '../net/referenceImage.ts';
 import type { Run, Web } from '../net/web.ts';
 import { modelDefForKey, providerForModelKey, splitModelKey } from '../providers/index.ts';
 import { modelTakesRefs } from '../providers/models.ts';
+import { refCapFor } from '../film/refSlots.ts';
 import type { ImageModel } from '../providers/types.ts';
 
 /** Buys a single still and puts it into the film's folder. Which shot it is for, its callers know. */
 
-export const REF_HARD_CAP = 14;
 /** Characters of all references of an order together. */
 export const REF_PAYLOAD_BUDGET = 6 * 1024 * 1024;
 const RAW_IMAGES = 8;
@@ -23,23 +23,10 @@ const SMALLEST_BYTES = 512;
 
 type Encoding = { maxDim: number; quality: number };
 
-/** How many references of a film can reach the model. */
-export const refCapFor = ({ maxRefs }: Pick<ImageModel, 'maxRefs'>): number => Math.min(REF_HARD_CAP, maxRefs || REF_HARD_CAP);
-
 /** Dear models and those that rework a picture get to see more of it. */
 export function refEncodingForModel({ id, mode, requiresReference, cost }: ImageModel): Encoding {
   const isPremium = mode === 'edit' || requiresReference || /ultra/i.test(id) || cost >= 0.08;
   return isPremium ? { maxDim: 1536, quality: 92 } : { maxDim: 1280, quality: 88 };
-}
-
-/**
- * Shares the places for references among characters: everybody gets a first photo before anybody gets a second.
- * `photos` holds the list of each.
- */
-export function pickCharacterRefs(photos: readonly (readonly string[])[], cap: number, perCharCap = Infinity): string[] {
-  const turns = Math.min(Math.max(0, ...photos.map(({ length }) => length)), perCharCap);
-  const inTurn = Array.from({ length: turns }, (_, turn) => photos.map((own) => own[turn])).flat();
-  return [...new Set(inTurn.filter((photo) => photo !== undefined && photo !== ''))].slice(0, cap) as string[];
 }
 
 export type StillOrder = {

@@ -42,6 +42,7 @@ type Made = { relativePath: string; absolutePath: string; modelLabel: string };
 export type ShotImageResult = Made & {
   ok: true;
   /** Another than was asked for after a change of model. */
+  effectiveModelKey: string;
   cost: number;
   /** The still was paid for and is on disk, but could not be attached to its shot. */
   persistWarning?: string;

@@ -14,3 +14,6 @@ export const shotPlaces = (project: Pick<Project, 'acts'>): ShotPlace[] =>
   );
 
 export const boardShots = (project: Pick<Project, 'acts'>): Shot[] => shotPlaces(project).map(({ shot }) => shot);
+
+export const placeOfShot = (project: Pick<Project, 'acts'>, shotId: string): ShotPlace | undefined =>
+  shotPlaces(project).find(({ shot }) => shot.id === shotId);

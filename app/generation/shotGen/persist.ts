@@ -1,5 +1,9 @@
-import { answering, refuse, type Refusal } from '../../core/answers.ts';
-import { shotPlaces } from '../../project/boardOrder.ts';
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { answering, messageOf, refuse, type Refusal } from '../../core/answers.ts';
+import { forwardSlashes, lastPathPart } from '../../core/fileNames.ts';
+import { isSafeRelPath } from '../../core/values.ts';
+import { placeOfShot } from '../../project/boardOrder.ts';
 import { changeProject } from '../../project/projectFile/index.ts';
 import type { LoadedProject, Shot } from '../../project/records.ts';
 
@@ -14,14 +18,39 @@ export type PersistResult = { ok: true } | Refusal;
 export const saveGenPatch = (folder: string, change: (project: LoadedProject) => Refusal | void): Promise<PersistResult> =>
   answering<PersistResult>(async () => (await changeProject(folder, change)) ?? { ok: true });
 
+/** Where results are written. Everything else in a film's folder is the user's own. */
+const OURS = /^ai-(generated|video)\//;
+
+const versionsOf = ({ versions, videoVersions }: Shot): string[] => [...versions, ...videoVersions].map(({ path }) => path);
+
+/** Deletes results that have left a shot's history, unless anything in the film still names them. */
+async function deleteUnused(folder: string, paths: readonly string[], project: LoadedProject): Promise<void> {
+  const ours = paths.filter((path) => isSafeRelPath(path) && OURS.test(forwardSlashes(path)));
+  if (!ours.length) return;
+  const film = JSON.stringify(project);
+  for (const path of ours.filter((one) => !film.includes(lastPathPart(one)))) {
+    await rm(join(folder, path), { force: true }).catch((error: unknown) => console.warn(`[generation] ${messageOf(error)}`));
+  }
+}
+
 /** Changes one shot, wherever it is by now; what was made for a shot that is gone stays on disk, for its caller to name. */
-export const patchShot = (
+export async function patchShot(
   folder: string,
   shotId: string,
-  change: (shot: Shot, project: LoadedProject) => void,
-): Promise<PersistResult> =>
-  saveGenPatch(folder, (project) => {
-    const place = shotPlaces(project).find(({ shot }) => shot.id === shotId);
+  change: (shot: Shot, project: LoadedProject) => Refusal | void,
+): Promise<PersistResult> {
+  let film: LoadedProject | undefined;
+  let gone: string[] = [];
+  const saved = await saveGenPatch(folder, (project) => {
+    const place = placeOfShot(project, shotId);
     if (!place) return refuse('Target shot was deleted.');
-    change(place.shot, project);
+    const before = versionsOf(place.shot);
+    const refusal = change(place.shot, project);
+    const kept = new Set(versionsOf(place.shot));
+    film = project;
+    gone = before.filter((path) => !kept.has(path));
+    return refusal;
   });
+  if (saved.ok && film) await deleteUnused(folder, gone, film);
+  return saved;
+}

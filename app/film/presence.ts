@@ -1,0 +1,87 @@
+import type { Character, Project, Shot } from '../project/records.ts';
+import { characterFinder } from './castTags.ts';
+
+/**
+ * Who is in a shot's picture. An import tags whole scenes at a guess, so its tags count only as far as the shot's own
+ * words agree; tags that a person chose always count.
+ */
+
+const words = (list: string): RegExp => new RegExp(`(?<![\\p{L}\\p{N}])(?:${list.trim().replace(/\s+/g, '|')})(?![\\p{L}\\p{N}])`, 'iu');
+
+const PERSON = words(`
+  he she him her his hers himself herself who everyone everybody someone somebody anyone
+  man men woman women boys? girls? child children kids? baby babies teenagers? adults? person persons people human humans
+  guys? lady ladies gentleman gentlemen mother father mum mom dad parents? grandmother grandfather brothers? sisters? sons?
+  daughters? uncle aunt husband wife friends? lovers? couple couples family crowd audience passers-?by strangers? neighbou?rs?
+  drivers? passengers? riders? pilots? soldiers? officers? cops? police(?:man|men|woman|women)? detectives? agents? spy spies
+  doctors? nurses? surgeons? teachers? students? workers? mechanics? farmers? sailors? captain hunters? priests? monks? nuns? judges?
+  lawyers? witness witnesses killers? victims? thief thieves guards? bride groom king queen prince princess knights? hero heroine
+  singers? dancers? musicians? actors? actress players? runners? boxers? cyclists? climbers? divers? artists? photographers? chefs?
+  cooks? clerks? bartenders? waiters? waitress astronauts? scientists? figures?
+  hand hands fingers? fingertips? fists? palm palms lips
+  er ihn ihm mann männer frau frauen junge jungen mädchen kind kinder mensch menschen leute hände finger fahrer fahrerin
+  mutter vater bruder schwester soldat soldaten polizist polizistin arzt ärztin`);
+
+const ANIMAL =
+  'wolf wolves dogs? puppy puppies hounds? cats? kittens? horses? mare stallion foal bears? lions? lioness tigers? panthers? leopards? ' +
+  'fox foxes deer stags? hare hares rabbits? mouse mice rats? birds? ravens? crows? owls? eagles? hawks? falcons? doves? swans? geese ' +
+  'goose ducks? chickens? gulls? snakes? serpents? lizards? frogs? fish fishes sharks? whales? dolphins? seals? elephants? monkeys? apes? ' +
+  'cows? bulls? sheep lambs? goats? pigs? donkeys? spiders? insects? butterfly butterflies bees? dragons? animals? creatures? beasts? ' +
+  'hund hunde katze katzen pferd pferde wölfe bär bären vogel vögel rabe raben fuchs füchse tier tiere';
+
+const CREATURE = words(ANIMAL);
+/** What a shot may show in place of a face. */
+const NO_FACE = words(`${ANIMAL} silhouettes? reflections? empty deserted nobody no-one leer menschenleer niemand spiegelung`);
+const NO_PEOPLE = /\b(?:no|without)\s+(?:any\s+)?(?:people|person|persons|humans?|one)\b/gi;
+
+type Named = Pick<Character, 'name'>;
+
+/** Where a text speaks of a character last, by the whole name or the first one; -1 when it does not. */
+function lastNamed(text: string, { name }: Named): number {
+  const [first = ''] = name.trim().split(/\s+/);
+  const called = [name.trim(), first].filter((one) => one.length > 2).map((one) => one.replace(/[^\p{L}\p{N}\s]/gu, '\\$&'));
+  if (!called.length) return -1;
+  const found = [...text.matchAll(new RegExp(`(?<![\\p{L}\\p{N}])(?:${called.join('|')})(?![\\p{L}\\p{N}])`, 'giu'))];
+  return found.at(-1)?.index ?? -1;
+}
+
+/** Whether a text shows something, and nobody. */
+function isWithoutPeople(text: string, everybody: readonly Named[]): boolean {
+  const said = text.replace(NO_PEOPLE, 'nobody');
+  return NO_FACE.test(said) && !PERSON.test(said) && !everybody.some((character) => lastNamed(said, character) >= 0);
+}
+
+/** A dog of the cast is no person, and is in the picture of a dog. */
+const isAnimal = ({ name, description }: Character): boolean =>
+  CREATURE.test(`${name} ${description}`) && !PERSON.test(description);
+
+type Film = Pick<Project, 'characters'>;
+
+/** The tagged cast that is in the picture, in the order of the tags. */
+export function taggedCharsFor({ characters }: Film, shot: Shot): Character[] {
+  const find = characterFinder(characters);
+  const tagged = [...new Set(shot.characters.flatMap((tag) => find(tag) ?? []))];
+  return shot.castLocked || !isWithoutPeople(shot.desc, characters) ? tagged : tagged.filter(isAnimal);
+}
+
+const TURNED = new RegExp(
+  '\\b(?:(?:turn|chang|transform|shift|shapeshift|morph)(?:s|ed|ing|es)?\\s+into|becom(?:es|ing|e)|became|in the (?:form|shape|body) of)' +
+    `\\s+(?:an?|the|his|her)\\s+(?:[\\p{L}-]+\\s+){0,3}?(?:${ANIMAL.replaceAll(' ', '|')})(?!\\p{L})` +
+    `|\\b(?:in|now in)\\s+(?:(?:his|her|its)\\s+)?(?:${ANIMAL.replaceAll(' ', '|')})\\s+(?:form|shape)\\b`,
+  'giu',
+);
+
+/** The names of those in the picture who are an animal there: their photos would bring the human back. */
+export function shiftedFormNames(project: Film, shot: Shot): string[] {
+  const present = taggedCharsFor(project, shot);
+  const names = [...shot.desc.matchAll(TURNED)].flatMap(({ index }) => {
+    const before = shot.desc.slice(0, index).split(/[.!?]/).at(-1)!;
+    const [nearest] = present
+      .map(({ name }) => ({ name, at: lastNamed(before, { name }) }))
+      .filter(({ at }) => at >= 0)
+      .sort((a, b) => b.at - a.at);
+    // "She turns into a wolf" speaks of the only one there is.
+    return nearest?.name ?? (present.length === 1 ? present[0]!.name : []);
+  });
+  return [...new Set(names)];
+}

@@ -1,0 +1,66 @@
+import { isSafeRelPath } from '../../core/values.ts';
+import type { Project, Shot } from '../../project/records.ts';
+import type { Slot } from '../types.ts';
+
+/** What a shot shows, and everything it has shown before: whatever takes a picture's place keeps it in reach. */
+
+export const SHOT_VERSION_CAP = 60;
+
+/** Puts a version at the newest end. The oldest ones go, but never what the shot shows. */
+function remember<Version extends { path: string }>(versions: Version[], version: Version, shown: string[]): Version[] {
+  const all = [...versions.filter(({ path }) => path !== version.path), version];
+  let tooMany = all.length - SHOT_VERSION_CAP;
+  return all.filter(({ path }) => path === version.path || shown.includes(path) || tooMany-- <= 0);
+}
+
+export function recordShotVersion(shot: Shot, path: string, kind: string, model = ''): void {
+  // Others don't survive a load.
+  if (isSafeRelPath(path)) shot.versions = remember(shot.versions, { path, ts: Date.now(), kind, model }, [shot.src, shot.srcLast]);
+}
+
+export const recordVideoVersion = (shot: Shot, path: string, model = ''): void =>
+  void (shot.videoVersions = remember(shot.videoVersions, { path, ts: Date.now(), model }, [shot.video]));
+
+function keepStill(shot: Shot, slot: Slot): void {
+  const path = shot[slot];
+  if (path && !shot.versions.some((version) => version.path === path)) recordShotVersion(shot, path, 'previous', shot.model);
+}
+
+function keepClip(shot: Shot): void {
+  const { video, videoVersions, videoModel } = shot;
+  if (video && !videoVersions.some(({ path }) => path === video)) recordVideoVersion(shot, video, videoModel);
+}
+
+const isAtWork = (shot: Shot): void => void (shot.status = shot.status === 'missing' ? 'wip' : shot.status);
+
+type Still = { path: string; kind: string; model?: string };
+
+/** Gives a shot another picture. A clip was made from the one before, so a new still empties it. */
+export function showStill(shot: Shot, slot: Slot, { path, kind, model }: Still): void {
+  const isNew = shot[slot] !== path;
+  keepStill(shot, slot);
+  shot[slot] = path;
+  recordShotVersion(shot, path, kind, model);
+  if (slot === 'srcLast') return;
+  if (isNew) {
+    keepClip(shot);
+    shot.video = '';
+    delete shot.videoPoster;
+  }
+  if (model) shot.model = model;
+  isAtWork(shot);
+}
+
+export function showClip(shot: Shot, path: string, model?: string): void {
+  keepClip(shot);
+  shot.video = path;
+  if (model) shot.videoModel = model;
+  recordVideoVersion(shot, path, model);
+  isAtWork(shot);
+}
+
+/** What the film has cost so far, by the names of its models. */
+export function charge({ budget }: Project, label: string, cost: number): void {
+  budget.total += cost;
+  budget.byModel[label] = (budget.byModel[label] ?? 0) + cost;
+}

@@ -1,0 +1,94 @@
+import { timeStamp } from '../../core/ids.ts';
+import { stillPrompt, type StillPromptWish } from '../../film/shotPrompt.ts';
+import type { Run, Web } from '../../net/web.ts';
+import type { Project, Shot } from '../../project/records.ts';
+import { allModels, modelDefForKey, providerForModelKey } from '../../providers/index.ts';
+import { anchorFor } from '../../providers/modelAnchor.ts';
+import { modelInstead } from '../../providers/modelSwitch.ts';
+import { modelTakesRefs } from '../../providers/models.ts';
+import { generateAndSave } from '../imageGen.ts';
+import type { ShotImageResult, Slot } from '../types.ts';
+import { charge, showStill } from './history.ts';
+import { referencesOf } from './inputs.ts';
+import { patchShot } from './persist.ts';
+
+export type StillOptions = Omit<StillPromptWish, 'modelFamily'> & {
+  folder: string;
+  /** Read for the cast, the references and the look, and never saved. */
+  proj: Project;
+  shot: Shot;
+  modelKey: string;
+  /** Of the provider of that model. */
+  apiKey: string;
+  size?: string;
+  /** Sends words alone. */
+  noRefs?: boolean;
+  slot?: Slot;
+  /** Lets a sibling make the still where the model can't do with the shot's references, or without any. */
+  allowModelDowngrade?: boolean;
+  onModelDowngrade?(from: string, to: string): void;
+  log?(line: string): void;
+};
+
+/** What tells that a result is on disk, but not in its film. */
+export const notAttached = (what: string, path: string, reason: string): string =>
+  `The ${what} was generated and paid for, but could not be saved into the project (${reason.replace(/\.$/, '')}). It is at ${path}.`;
+
+/** Makes a still from everything that a film knows of a shot, and puts it there. */
+export async function generateImageForShot(web: Web, options: StillOptions, run: Run): Promise<ShotImageResult> {
+  const { folder, proj, shot, modelKey, apiKey, size, noRefs, slot = 'src', allowModelDowngrade, log } = options;
+  const requested = modelDefForKey(modelKey);
+  const provider = providerForModelKey(modelKey);
+  if (!requested || !provider) throw new Error(`Unknown model: ${modelKey}`);
+
+  const gather = (model: typeof requested) => (noRefs ? [] : referencesOf({ proj, shot, folder }, model));
+  let references = await gather(requested);
+  const mayChange = allowModelDowngrade || (noRefs && requested.requiresReference);
+  const instead =
+    mayChange &&
+    modelInstead(allModels([provider.id]), { ...requested, provider: provider.id }, references.length > 0, anchorFor(proj).refKey);
+  const effectiveModelKey = instead ? instead.key : modelKey;
+  const model = instead || requested;
+  if (instead) {
+    log?.(`${references.length ? 'has' : 'no'} references: ${modelKey} → ${effectiveModelKey}`);
+    options.onModelDowngrade?.(modelKey, effectiveModelKey);
+    references = await gather(instead);
+  }
+
+  const seen = modelTakesRefs(model) ? references : [];
+  const prompt = stillPrompt(proj, shot, seen, { ...options, modelFamily: model.family });
+  log?.(`prompt: ${prompt}`);
+  const made = await generateAndSave(
+    web,
+    {
+      apiKey,
+      modelKey: effectiveModelKey,
+      prompt,
+      projectFolder: folder,
+      shotId: shot.id,
+      shotCode: shot.code,
+      size,
+      referenceImagePaths: references.map(({ file }) => file),
+      fileSuffix: `${slot === 'srcLast' ? '_last' : ''}_${timeStamp()}`,
+    },
+    run,
+  );
+
+  const { relativePath, absolutePath, modelLabel } = made;
+  const { cost } = model;
+  const saved = await patchShot(folder, shot.id, (fresh, project) => {
+    showStill(fresh, slot, { path: relativePath, kind: slot === 'srcLast' ? 'last' : 'gen', model: modelLabel });
+    fresh.lastGenCost = cost;
+    fresh.totalGenCost = (fresh.totalGenCost ?? 0) + cost;
+    charge(project, modelLabel, cost);
+  });
+  return {
+    ok: true,
+    relativePath,
+    absolutePath,
+    modelLabel,
+    effectiveModelKey,
+    cost,
+    ...(!saved.ok && { persistWarning: notAttached('still', relativePath, saved.error) }),
+  };
+}

@@ -1,0 +1,93 @@
+import assert from 'node:assert/strict';
+import { mkdir, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { test, type TestContext } from 'node:test';
+import { startProviders } from '../../test/support/providers.ts';
+import { openFilm } from '../../test/support/openFilm.ts';
+import { testStudio } from '../../test/support/studio.ts';
+import { SERVICES } from '../core/services.ts';
+import { isFile } from '../files/exists.ts';
+import { boardShots } from '../project/boardOrder.ts';
+import { changeProject, loadProject, saveProject } from '../project/projectFile/index.ts';
+import type { Shot } from '../project/records.ts';
+import { saveProviderKey } from '../settings/keyVault.ts';
+import { SHOT_VERSION_CAP } from './shotGen/history.ts';
+import { stillHandlers } from './stillHandlers.ts';
+
+const MODEL = 'seedream-v5-lite';
+
+async function setUp(t: TestContext, shots: object[] = [{ id: 'one', code: 'S01', desc: 'A lighthouse in the rain' }]) {
+  const providers = await startProviders(t);
+  const studio = await testStudio(t, { services: { ...SERVICES, ...providers.services } });
+  saveProviderKey(studio, 'atlas', 'a-key');
+  const folder = await openFilm(studio);
+  await saveProject(folder, { name: 'Film', acts: [{ id: 'a', layers: [{ id: 'l', shots }] }] });
+  const shotNow = async (id = 'one'): Promise<Shot> => boardShots(await loadProject(folder)).find((shot) => shot.id === id)!;
+  return { providers, studio, folder, shotNow, requests: stillHandlers(studio) };
+}
+
+test('a still takes the place of the one before, which stays in reach, as does the clip made from it', async (t) => {
+  const shots = [{ id: 'one', code: 'S01', desc: 'A lighthouse', status: 'missing', src: 'refs/old.jpg', versions: [{ path: 'refs/older.jpg' }], video: 'clips/a.mp4', videoPoster: 'p.jpg' }];
+  const { studio, folder, shotNow, requests } = await setUp(t, shots);
+  const made = await requests.generateImage({ shotId: 'one', modelKey: MODEL });
+  assert.ok(made.ok && !made.persistWarning, JSON.stringify(made));
+  const { src, versions, video, videoVersions, videoPoster, status, model } = await shotNow();
+  assert.match(src, /^ai-generated\/s01_one_\w+\.jpg$/);
+  assert.ok(await isFile(join(folder, src)));
+  assert.deepEqual(versions.map(({ path, kind }) => [path, kind]), [['refs/older.jpg', undefined], ['refs/old.jpg', 'previous'], [src, 'gen']]);
+  assert.deepEqual([video, videoPoster, status, model], ['', undefined, 'wip', made.modelLabel]);
+  assert.deepEqual(videoVersions.map(({ path }) => path), ['clips/a.mp4']);
+  const { budget } = await loadProject(folder);
+  assert.deepEqual(budget, { total: made.cost, byModel: { [made.modelLabel]: made.cost } });
+  assert.ok(studio.sent.some(({ channel, payload }) => channel === 'image:progress' && (payload as { shotId: string }).shotId === 'one'));
+
+  const last = await requests.generateImage({ shotId: 'one', modelKey: MODEL, slot: 'srcLast' });
+  assert.ok(last.ok);
+  const after = await shotNow();
+  assert.match(after.srcLast, /_last_\w+\.jpg$/);
+  assert.equal(after.src, src);
+});
+
+test('a still for a shot that is gone by then is on disk, and its file is named', async (t) => {
+  const { providers, folder, requests } = await setUp(t);
+  providers.next('poll', { afterMs: 300 });
+  const making = requests.generateImage({ shotId: 'one', modelKey: MODEL });
+  while (!providers.asked.some(({ step }) => step === 'poll')) await new Promise((resolve) => setTimeout(resolve, 5));
+  assert.match(JSON.stringify(await requests.generateImage({ shotId: 'one', modelKey: MODEL })), /already running/);
+  await changeProject(folder, ({ acts }) => void (acts[0]!.layers[0]!.shots = []));
+  const made = await making;
+  assert.ok(made.ok);
+  assert.match(made.persistWarning!, /Target shot was deleted\). It is at ai-generated\/s01_one_/);
+  assert.ok(await isFile(made.absolutePath));
+  assert.equal((await loadProject(folder)).budget.total, 0);
+});
+
+test('a cancelled still changes nothing, and the shot is free again', async (t) => {
+  const { providers, folder, requests } = await setUp(t);
+  const { _rev } = await loadProject(folder);
+  assert.deepEqual(await requests.cancelImage('one'), { ok: false, error: 'No active request for this shot' });
+  providers.next('poll', undefined);
+  const making = requests.generateImage({ shotId: 'one', modelKey: MODEL });
+  while (!providers.asked.some(({ step }) => step === 'poll')) await new Promise((resolve) => setTimeout(resolve, 5));
+  assert.deepEqual(await requests.cancelImage('one'), { ok: true });
+  assert.deepEqual(await making, { ok: false, error: 'cancelled', shotId: 'one' });
+  assert.equal((await loadProject(folder))._rev, _rev);
+  assert.ok((await requests.generateImage({ shotId: 'one', modelKey: MODEL })).ok);
+});
+
+test('only our own results that nothing names any more are deleted with the end of a long history', async (t) => {
+  const old = ['ai-generated/gone.jpg', 'ai-generated/kept.jpg', 'imports/mine.jpg'];
+  const recent = Array.from({ length: SHOT_VERSION_CAP - 1 }, (_, index) => `ai-generated/${index}.jpg`);
+  const versions = [...old, ...recent].map((path) => ({ path }));
+  const { folder, shotNow, requests } = await setUp(t, [
+    { id: 'one', code: 'S01', desc: 'A lighthouse', versions },
+    { id: 'two', references: ['ai-generated/kept.jpg'] },
+  ]);
+  for (const path of old) {
+    await mkdir(dirname(join(folder, path)), { recursive: true });
+    await writeFile(join(folder, path), 'a picture');
+  }
+  assert.ok((await requests.generateImage({ shotId: 'one', modelKey: MODEL })).ok);
+  assert.equal((await shotNow()).versions.length, SHOT_VERSION_CAP);
+  assert.deepEqual(await Promise.all(old.map((path) => isFile(join(folder, path)))), [false, true, true]);
+});

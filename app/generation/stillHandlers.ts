@@ -1,0 +1,81 @@
+import { openFolder, NO_PROJECT } from '../accounts/session.ts';
+import type { Handlers } from '../bridge/requests/index.ts';
+import { messageOf, refuse, type Refusal } from '../core/answers.ts';
+import { textOrEmpty, type Dict } from '../core/values.ts';
+import { placeOfShot } from '../project/boardOrder.ts';
+import { loadProject } from '../project/projectFile/index.ts';
+import { adapterIds, allModels, providerForModelKey } from '../providers/index.ts';
+import { loadProviderKey } from '../settings/keyVault.ts';
+import { imagePromptTails } from '../settings/settings.ts';
+import type { Studio } from '../studio.ts';
+import { genLog } from './genLog.ts';
+import { generateImageForShot } from './shotGen/still.ts';
+import type { ForShot, GenProgress, ShotImageResult } from './types.ts';
+
+type StillMember = 'listImageModels' | 'generateImage' | 'cancelImage';
+
+const BUSY = 'Generation is already running for this shot. Stop it or wait before starting again.';
+
+/** What every order of a still needs before anything else: whose model it is, the key and the open film. */
+export function stillDesk(studio: Studio, modelKey: unknown): { ok: true; apiKey: string; folder: string } | Refusal {
+  const key = textOrEmpty(modelKey);
+  const provider = providerForModelKey(key);
+  if (!provider) return refuse(`Unknown provider for model: ${key}`);
+  const apiKey = loadProviderKey(studio, provider.id);
+  if (!apiKey) return refuse(`No ${provider.label} key set.`);
+  const folder = openFolder(studio.session);
+  return folder ? { ok: true, apiKey, folder } : refuse(NO_PROJECT);
+}
+
+/** The name of the one still that is made for a shot at a time. */
+export const stillJob = (shotId: string): string => `still:${shotId}`;
+
+/** Single stills. */
+export function stillHandlers(studio: Studio): Handlers<StillMember> {
+  const { jobs, web } = studio;
+
+  return {
+    // The first provider's models are shown without its key too, so that a list is never empty.
+    listImageModels: () => allModels(adapterIds().filter((id) => id === 'atlas' || loadProviderKey(studio, id))),
+
+    async generateImage(wish): Promise<ForShot<ShotImageResult>> {
+      const shotId = textOrEmpty(wish.shotId);
+      const log = genLog(studio, shotId || '?');
+      const abort = (error: string): ForShot<ShotImageResult> => {
+        log(`ABORT ${error}`);
+        return { ...refuse(error), shotId };
+      };
+      log('=== IMAGE GEN START ===');
+      log(`opts: ${JSON.stringify(wish)}`);
+      const desk = stillDesk(studio, wish.modelKey);
+      if (!desk.ok) return abort(desk.error);
+      const { apiKey, folder } = desk;
+      log(`projectFolder: ${folder}`);
+
+      const onProgress = (step: Dict): void => {
+        log(`PROGRESS: ${JSON.stringify(step)}`);
+        studio.send('image:progress', { shotId, ...(step as GenProgress) });
+      };
+      try {
+        const answer = await jobs.run(stillJob(shotId), BUSY, async ({ signal }) => {
+          const proj = await loadProject(folder);
+          const shot = placeOfShot(proj, shotId)?.shot;
+          if (!shot) return refuse(`Shot not found: ${shotId}`);
+          log(`shot found: ${shot.code} (${shotId})`);
+          const slot = wish.slot === 'srcLast' ? 'srcLast' : 'src';
+          const tails = imagePromptTails(studio);
+          return generateImageForShot(web, { ...wish, slot, folder, proj, shot, apiKey, tails, log }, { signal, onProgress });
+        });
+        if (!answer.ok) return abort(answer.error);
+        log(`GEN OK: ${answer.persistWarning ?? answer.absolutePath}`);
+        log('=== DONE ===');
+        return answer;
+      } catch (error) {
+        log(`ERROR: ${error instanceof Error ? error.stack : ''}`);
+        return { ...refuse(messageOf(error)), shotId };
+      }
+    },
+
+    cancelImage: (shotId) => (jobs.abort(stillJob(shotId)) ? { ok: true } : refuse('No active request for this shot')),
+  };
+}
