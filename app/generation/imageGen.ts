@@ -1,25 +1,19 @@
-import { stat } from 'node:fs/promises';
-import { join } from 'node:path';
-import { CANCELLED, messageOf } from '../core/answers.ts';
-import { mediaBaseName } from '../core/fileNames.ts';
-import { idCharacters } from '../core/ids.ts';
+import { CANCELLED } from '../core/answers.ts';
 import type { Dict } from '../core/values.ts';
 import { isFile, isFolder } from '../files/exists.ts';
-import { downloadNewFile } from '../net/download.ts';
 import { imageToBase64DataUrl } from '../net/referenceImage.ts';
 import type { Run, Web } from '../net/web.ts';
 import { modelDefForKey, providerForModelKey, splitModelKey } from '../providers/index.ts';
 import { modelTakesRefs } from '../providers/models.ts';
 import { refCapFor } from '../film/refSlots.ts';
 import type { ImageModel } from '../providers/types.ts';
+import { saveResult, type Place } from './saveResult.ts';
 
 /** Buys a single still and puts it into the film's folder. Which shot it is for, its callers know. */
 
 /** Characters of all references of an order together. */
 export const REF_PAYLOAD_BUDGET = 6 * 1024 * 1024;
 const RAW_IMAGES = 8;
-/** Smaller files hold no picture. */
-const SMALLEST_BYTES = 512;
 
 type Encoding = { maxDim: number; quality: number };
 
@@ -29,15 +23,10 @@ export function refEncodingForModel({ id, mode, requiresReference, cost }: Image
   return isPremium ? { maxDim: 1536, quality: 92 } : { maxDim: 1280, quality: 88 };
 }
 
-export type StillOrder = {
+export type StillOrder = Place & {
   apiKey: string;
   modelKey: string;
   prompt: string;
-  projectFolder: string;
-  shotId?: string;
-  shotCode?: string;
-  /** Tells this still from others of the same shot by its name. */
-  fileSuffix?: string;
   size?: string;
   /** Further fields of the request, as the provider names them. */
   extra?: Dict;
@@ -93,11 +82,9 @@ async function imagesOf(order: StillOrder, model: ImageModel, run: Run): Promise
   return encodedReferences(model, paths, { maxDim: order.refMaxDim ?? maxDim, quality: order.refQuality ?? quality }, run);
 }
 
-const FOLDER = 'ai-generated';
-
 /** Buys one still. Whatever fails after the order was taken, it is never sent again. */
 export async function generateAndSave(web: Web, order: StillOrder, run: Run): Promise<ImageGenResult> {
-  const { apiKey, modelKey, prompt, projectFolder, size, extra, shotId = '', shotCode, fileSuffix = '' } = order;
+  const { apiKey, modelKey, prompt, projectFolder, size, extra } = order;
   const { signal, onProgress } = run;
   const adapter = providerForModelKey(modelKey);
   const model = modelDefForKey(modelKey);
@@ -117,15 +104,7 @@ export async function generateAndSave(web: Web, order: StillOrder, run: Run): Pr
   const [url, ...extraOutputs] = await adapter.generate(web, apiKey, { localKey, prompt, size, images, extra }, run);
   if (!url) throw new Error('The provider reported success but returned no image — try again or pick another model.');
   onProgress({ phase: 'downloading', url: url.slice(0, 80) });
-  const folder = join(projectFolder, FOLDER);
-  const base = `${mediaBaseName(shotCode || 'shot', 40)}_${shotId.replace(/[^A-Za-z0-9_-]/g, '_')}${idCharacters(fileSuffix)}`;
-  const name = await downloadNewFile(web, url, { folder, base, extension: '.jpg' }, { signal });
-  const absolutePath = join(folder, name);
-  try {
-    const written = await stat(absolutePath);
-    if (written.size < SMALLEST_BYTES) throw new Error(`written file is too small (${written.size} bytes)`);
-  } catch (error) {
-    throw new Error(`Image was generated but could not be saved to disk: ${messageOf(error)}`, { cause: error });
-  }
-  return { relativePath: `${FOLDER}/${name}`, absolutePath, modelUsed: model.id, modelLabel: model.label, extraOutputs };
+  const kind = { folder: 'ai-generated', extension: '.jpg', lost: 'Image was generated but could not be saved to disk' };
+  const saved = await saveResult(web, url, order, kind, run);
+  return { ...saved, modelUsed: model.id, modelLabel: model.label, extraOutputs };
 }

@@ -15,6 +15,23 @@ export type ImageOrder = {
   extra?: Dict;
 };
 
+/** One clip, as every provider of clips is asked for it. Pictures are data URLs. */
+export type VideoOrder = {
+  /** The model's key in its provider's own list. */
+  localKey: string;
+  prompt: string;
+  firstFrame?: string;
+  lastFrame?: string;
+  /** In the order the prompt speaks of them. */
+  referenceImages?: readonly string[];
+  /** Seconds. */
+  duration?: number;
+  resolution?: string;
+  ratio?: string;
+  /** Sound is on unless this is false. */
+  generateAudio?: boolean;
+};
+
 export type ImageAdapter = ProviderIdentity & {
   /** How the provider's keys begin, where they have a beginning of their own. */
   readonly keyPrefixes: readonly string[];
@@ -26,6 +43,7 @@ export type ImageAdapter = ProviderIdentity & {
 
 export type VideoAdapter = ProviderIdentity & {
   readonly VIDEO_MODELS: ReadonlyMap<string, VideoModel>;
+  readonly generate: Generate<VideoOrder>;
   readonly listVideoModels: () => VideoModelEntry[];
 };
 

@@ -1,6 +1,7 @@
 import { imageEntries, videoEntries } from '../entries.ts';
 import type { Provider } from '../adapters.ts';
 import { generate } from './generate.ts';
+import { generateClip } from './generateClip.ts';
 import { identity } from './identity.ts';
 import { MODELS } from './imageModels.ts';
 import { testKey } from './testKey.ts';
@@ -19,6 +20,7 @@ export const kie: Provider = {
   video: {
     ...identity,
     VIDEO_MODELS,
+    generate: generateClip,
     listVideoModels: () => videoEntries(identity, VIDEO_MODELS, FAMILY_LABELS),
   },
 };

@@ -1,0 +1,50 @@
+import { stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { messageOf } from '../core/answers.ts';
+import { mediaBaseName } from '../core/fileNames.ts';
+import { idCharacters } from '../core/ids.ts';
+import { downloadNewFile } from '../net/download.ts';
+import type { Run, Web } from '../net/web.ts';
+
+/** Where a result goes, and whose it is. */
+export type Place = {
+  projectFolder: string;
+  shotId?: string;
+  shotCode?: string;
+  /** Tells this result from others of the same shot by its name. */
+  fileSuffix?: string;
+};
+
+type Kind = {
+  folder: string;
+  extension: string;
+  /** Opens the message about a result that is paid for and lost. */
+  lost: string;
+  /** How long the connection may stay silent. */
+  timeoutMs?: number;
+  /** Ends the name of a result that was made in another way. */
+  mark?: string;
+};
+
+/** Smaller files hold nothing to see. */
+const SMALLEST_BYTES = 512;
+
+/** Fetches a result into the film's folder, under a name of its own. */
+export async function saveResult(
+  web: Web,
+  url: string,
+  { projectFolder, shotId = '', shotCode, fileSuffix = '' }: Place,
+  { folder, extension, lost, timeoutMs, mark = '' }: Kind,
+  { signal }: Pick<Run, 'signal'>,
+): Promise<{ relativePath: string; absolutePath: string }> {
+  const base = `${mediaBaseName(shotCode || 'shot', 40)}_${shotId.replace(/[^A-Za-z0-9_-]/g, '_')}${idCharacters(fileSuffix)}${mark}`;
+  const name = await downloadNewFile(web, url, { folder: join(projectFolder, folder), base, extension }, { signal, timeoutMs });
+  const absolutePath = join(projectFolder, folder, name);
+  try {
+    const { size } = await stat(absolutePath);
+    if (size < SMALLEST_BYTES) throw new Error(`written file is too small (${size} bytes)`);
+  } catch (error) {
+    throw new Error(`${lost}: ${messageOf(error)}`, { cause: error });
+  }
+  return { relativePath: `${folder}/${name}`, absolutePath };
+}
