@@ -1,5 +1,6 @@
 import type { Dict } from '../core/values.ts';
 import type { BatchProgress, GenProgress } from '../generation/types.ts';
+import type { VoProgress } from '../generation/voices/types.ts';
 import type { AvailableUpdate } from '../shell/types.ts';
 
 /** What the main process tells the pages, by channel. */
@@ -18,7 +19,7 @@ export type EventPayloads = {
   'clipsplit:progress': { stage: string; done: number; total: number };
   'finalcut:progress': Dict & { phase: string; pct: number };
   'cutlearn:progress': { phase: string; pct: number; note: string };
-  'audio:voProgress': Dict;
+  'audio:voProgress': VoProgress;
   'agent:event': Dict & { type: string };
   'update:status': { kind: 'available' } & AvailableUpdate;
   'app:flushSave': undefined;

@@ -1,14 +1,13 @@
 import { messageOf, refuse } from '../../core/answers.ts';
 import type { Services } from '../../core/services.ts';
-import { isDict, listOrEmpty, textOrEmpty, valueAt, type Dict } from '../../core/values.ts';
+import { isDict, listOrEmpty, textOrEmpty, valueAt } from '../../core/values.ts';
 import { keyTest } from '../keyTest.ts';
 import { serviceError } from '../../net/serviceError.ts';
 import { httpRequest } from '../../net/request.ts';
+import type { VoiceListEntry } from '../types.ts';
 
 /** The one provider of speech. It makes no pictures, so the registry of those does not list it. */
 export const elevenlabs = Object.freeze({ id: 'elevenlabs', label: 'ElevenLabs' });
-
-export type VoiceListEntry = { voice_id: string; name: string; category: string; labels: Dict };
 
 export async function listVoices(services: Services, apiKey: string): Promise<VoiceListEntry[]> {
   const headers = { Accept: 'application/json', 'xi-api-key': apiKey };
