@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
 import { cp, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { test } from 'node:test';
 import type { Shot } from '../../app/project/records.ts';
 import { answer } from '../support/answer.ts';
@@ -36,6 +36,26 @@ test('whoever leaves during an import keeps what was made, and one step takes al
   await press('goProjects');
   await page.waitForFunction(() => location.pathname.includes('projects'));
   assert.deepEqual((await mainLine()).slice(4).map(({ src }) => src), ['a.jpg', 'd.jpg']);
+});
+
+test('a picture dropped on an empty film begins it', async (t) => {
+  const { app, folder, press } = await openBoard(t);
+  const { page } = app;
+  await boardHands(page, ({ openProject, render }) => {
+    openProject().acts = [];
+    render();
+  });
+  const shots = async (): Promise<string[][]> => (await readFilm(folder)).acts.map(({ layers }) => layers.flatMap((layer) => layer.shots.map(({ code }) => code)));
+  const dropOn = async (target: string): Promise<void> => {
+    const drag = await dragFiles(page, [resolve(PICTURE)]);
+    await drag.over(target);
+    await drag.drop(target);
+  };
+  await dropOn('.no-acts');
+  await until('the film has a shot', async () => (await shots()).join() === 'S02');
+  await press('addAct');
+  await dropOn('.act:last-child .nothing-yet');
+  await until('so has the new act', async () => (await shots()).join('|') === 'S02|S02');
 });
 
 test('files and folders become shots, and sounds go to the cards they are dropped on', async (t) => {

@@ -139,3 +139,4 @@ byId('app-header').innerHTML = html`<div class="header-row">
   </div>
 </div>`.toString();
 byId('vw-grid').classList.add('active');
+document.querySelector('[data-click=setAspect]')!.ariaCurrent = 'true';

@@ -9,7 +9,7 @@ import { holdStill, render, reveal } from './drawing/index.ts';
 import { edit } from './edit.ts';
 import { findAct, findLayer } from './lookups.ts';
 import { save } from './persistence/index.ts';
-import { openProject, type BoardAct } from './state.ts';
+import { openProject, type BoardAct, type BoardLayer } from './state.ts';
 
 /** The film's own data, its acts and their layers. */
 
@@ -62,8 +62,10 @@ function saveProjectMeta(): void {
   void save(true);
 }
 
+const newAct = (): BoardAct => ({ id: uid(), title: 'NEW ACT', subtitle: '', collapsed: false, layers: [] });
+
 export function addAct(): void {
-  const act: BoardAct = { id: uid(), title: 'NEW ACT', subtitle: '', collapsed: false, layers: [] };
+  const act = newAct();
   edit('Add Act', () => openProject().acts.push(act));
   reveal(byId(`act-${act.id}`));
   toast('ACT ADDED');
@@ -112,12 +114,28 @@ export async function deleteAct(actId: string): Promise<void> {
 const freeLetter = ({ layers }: BoardAct): string =>
   [...'ABCD'].find((letter) => layers.every(({ lt }) => lt !== letter)) ?? 'X';
 
+function newLayer(act: BoardAct): BoardLayer {
+  const lt = freeLetter(act);
+  return { id: uid(), lt, title: `LAYER ${lt}`, name: 'New Layer', note: '', shots: [] };
+}
+
+/** A layer for files that come into an act, or into a film without any. */
+export function layerForFiles(actId: string): string {
+  const act = findAct(actId) ?? newAct();
+  const layer = newLayer(act);
+  edit('Add Layer', () => {
+    act.layers.push(layer);
+    if (!findAct(act.id)) openProject().acts.push(act);
+  });
+  return layer.id;
+}
+
 export function addLayer(actId: string): void {
   const act = findAct(actId);
   if (!act) return;
-  const [id, lt] = [uid(), freeLetter(act)];
-  edit('Add Layer', () => act.layers.push({ id, lt, title: `LAYER ${lt}`, name: 'New Layer', note: '', shots: [] }));
-  reveal(document.getElementById(`layer-${id}`));
+  const layer = newLayer(act);
+  edit('Add Layer', () => act.layers.push(layer));
+  reveal(document.getElementById(`layer-${layer.id}`));
   toast('LAYER ADDED');
 }
 

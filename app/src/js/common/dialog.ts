@@ -35,6 +35,7 @@ const FIRST_FIELD = `:is(${TEXT_FIELDS}):enabled`;
 
 /** The newest stands first, so that an id is looked up in the uppermost dialog. */
 const layers = document.createElement('div');
+layers.className = 'dialogs';
 document.body.append(layers);
 
 const open: Dialog[] = [];

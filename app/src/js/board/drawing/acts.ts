@@ -1,4 +1,5 @@
 import { html, type Markup } from '../../../../core/escape.ts';
+import { ic } from '../../common/icons.ts';
 import type { BoardAct, BoardLayer } from '../state.ts';
 import { renderCard } from './card.ts';
 import { anchorLabels } from './numbering.ts';
@@ -16,6 +17,23 @@ const piece = (key: string, content: Markup, parts?: Piece[]): Piece => {
 
 const addCard = ({ id }: BoardLayer): Piece =>
   piece(`add ${id}`, html`<button class="add-card glyph i-plus" title="Add shot" data-click="openAddShot" data-a0="s:${id}"></button>`);
+
+/** Whatever is empty tells how to fill it; pictures can be dropped on all of it. */
+const importing = (calls: string, id = ''): Markup => html`
+  <span>Drop pictures here, or choose</span>
+  <button class="button glyph i-image" data-click="${calls}" data-a0="s:${id}">FILES</button>`;
+
+const noShots = ({ id }: BoardLayer): Piece =>
+  piece(`no shots ${id}`, html`<div class="nothing-yet">${importing('bulkImportToLayer', id)}
+    <button class="button glyph i-folder" data-click="importFolderToLayer" data-a0="s:${id}">FOLDERS</button></div>`);
+
+const droppedInto = (actId = ''): Markup => html`
+  data-a0="@e" data-a1="@t" data-dragenter="handleBulkDragEnter" data-dragover="handleBulkDragOver"
+  data-dragleave="handleBulkDragLeave" data-drop="dropIntoNewLayer" data-drop-a0="@e" data-drop-a1="s:${actId}"`;
+
+const noLayers = ({ id }: BoardAct): Piece =>
+  piece(`no layers ${id}`, html`<div class="nothing-yet" ${droppedInto(id)}>${importing('importIntoNewLayer', id)}
+    <button class="button glyph i-plus" data-click="addLayer" data-a0="s:${id}">LAYER</button></div>`);
 
 const renderLayer = (layer: BoardLayer, cards: Piece[]): Piece => {
   const { id, lt, title, name, note } = layer;
@@ -35,10 +53,10 @@ const renderLayer = (layer: BoardLayer, cards: Piece[]): Piece => {
         <button class="quiet-button danger glyph i-x" title="Delete layer" data-click="deleteLayer" data-a0="s:${id}"></button>
       </div>
     </header>
-    <div class="shots ${cards.length === 0 && 'empty'}" id="sw-${id}" data-a0="@e" data-a1="@t"
+    <div class="shots" id="sw-${id}" data-a0="@e" data-a1="@t"
       data-dragenter="handleBulkDragEnter" data-dragover="handleBulkDragOver" data-dragleave="handleBulkDragLeave"
       data-drop="handleBulkDrop" data-drop-a0="@e" data-drop-a1="s:${id}" data-drop-a2="@t"></div>
-  </section>`, [...cards, addCard(layer)]);
+  </section>`, [...(cards.length ? cards : [noShots(layer)]), addCard(layer)]);
 };
 
 const renderAct = ({ id, title, subtitle, collapsed }: BoardAct, index: number, layers: Piece[]): Piece =>
@@ -58,16 +76,24 @@ const renderAct = ({ id, title, subtitle, collapsed }: BoardAct, index: number, 
     <div class="act-layers"></div>
   </section>`, layers);
 
-const NO_ACTS = piece('no acts', html`<div class="no-acts">
-  <h2>An empty film</h2>
-  <p>Acts hold layers, and layers hold the shots.</p>
-  <button class="button accent glyph i-plus" data-click="addAct">New act</button>
+const NO_ACTS = piece('no acts', html`<div class="no-acts" ${droppedInto()}>
+  <div class="empty-state">
+    ${ic('image')}
+    <strong>An empty film</strong>
+    <p>Drop your pictures here, and each becomes a shot. Or begin with an act: acts hold layers, and layers hold the shots.</p>
+    <div class="with-button">
+      <button class="button accent glyph i-image" data-click="importIntoNewLayer" data-a0="s:">CHOOSE FILES</button>
+      <button class="button glyph i-plus" data-click="addAct">New act</button>
+    </div>
+  </div>
 </div>`);
 
 /** The whole board, collapsed acts without their layers. */
 export function renderActs(acts: readonly BoardAct[]): Piece[] {
   const anchors = anchorLabels(acts);
   const layersOf = (act: BoardAct) =>
-    act.layers.map((layer) => renderLayer(layer, layer.shots.map((shot) => renderCard(shot, anchors))));
+    act.layers.length
+      ? act.layers.map((layer) => renderLayer(layer, layer.shots.map((shot) => renderCard(shot, anchors))))
+      : [noLayers(act)];
   return acts.length === 0 ? [NO_ACTS] : acts.map((act, index) => renderAct(act, index, act.collapsed ? [] : layersOf(act)));
 }

@@ -23,7 +23,7 @@ function contentOf(shot: BoardShot, anchors: ReadonlyMap<string, string>) {
     camera: shotTypeOf(shot),
     badge: badgeTextFor(shot),
     desc: cutText(shot.desc, LONGEST_TEXT),
-    seconds: duration > 0 ? duration : USUAL_SECONDS,
+    seconds: duration > 0 ? Math.max(0.01, Number(duration.toFixed(2))) : USUAL_SECONDS,
     playsClip: hasBoth && board.videoShown.has(id),
     lastFrame: src && srcLast !== src ? srcLast : '',
     cast: shot.characters.flatMap((member) => characters.find((character) => character.id === member) ?? [])
@@ -72,7 +72,7 @@ const media = (shot: Content): Markup => html`
     ${picture(shot)}
     <span class="tags">
       ${shot.anchor && html`<b data-tip="Film order: plays right after main shot ${shot.anchor}">↪ ${shot.anchor}</b>`}
-      <b data-tip="Duration: ${shot.seconds}s">${Number.isInteger(shot.seconds) ? shot.seconds : shot.seconds.toFixed(1)}s</b>
+      <b data-tip="Duration: ${shot.seconds}s">${shot.seconds}s</b>
     </span>
     ${shot.hasAudio && html`<button class="card-audio" title="Play / stop this shot's audio" aria-label="Play audio"
       data-click="toggleShotAudio" data-stop data-a0="s:${shot.id}" data-a1="@t">♪</button>`}
@@ -107,7 +107,7 @@ function cardMarkup(shot: Content): string {
     <input type="checkbox" class="card-pick" title="Select / deselect shot" aria-label="Select shot" draggable="false"
       data-click="toggleSelectShot" data-pointerdown="" data-stop data-a0="s:${id}">
     <span class="badge" ${badge.full !== badge.short && html`data-tip="${badge.full}"`}>${badge.short}</span>
-    <span class="status st-${shot.status}">${shot.status}</span>
+    <span class="status st-${shot.status}" data-tip="Status: ${shot.status.toUpperCase()}">${shot.status}</span>
     ${cast.length > 0 && html`<span class="cast">${cast.map(
       ({ name, colour }) => html`<i class="char-chip" style="--colour:${colour}" title="${name}"></i>`,
     )}</span>`}

@@ -46,6 +46,9 @@ export function setAspect(key: string): void {
   holdShots(() => {
     for (const { class: name } of Object.values(ASPECT_RATIOS)) document.body.classList.toggle(name, name === chosen);
   });
+  for (const row of document.querySelectorAll<HTMLElement>('[data-click=setAspect]')) {
+    row.ariaCurrent = String(row.dataset.a0 === `s:${key}`);
+  }
   const shown = document.getElementById('ar-label');
   if (shown) shown.textContent = label;
   if (!board.project) return;

@@ -5,6 +5,7 @@ import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { findLayer } from '../lookups.ts';
+import { layerForFiles } from '../structure.ts';
 import { highlight, isLeaving } from './highlight.ts';
 import { importMedia } from './importer.ts';
 import { telling } from './progress.ts';
@@ -28,11 +29,14 @@ async function scan(folders: readonly string[], message: (folder: string) => str
 const isWanted = async (count: number, message?: string): Promise<boolean> =>
   count <= MANY || ask({ title: `Import all ${count} media files?`, message, yes: 'Import' });
 
-export async function bulkImportToLayer(layerId: string): Promise<void> {
+async function importPicked(layer: () => string): Promise<void> {
   const picked = await telling(api.pickImages());
-  if (!picked.length || !findLayer(layerId)) return;
+  const layerId = picked.length ? layer() : '';
+  if (!findLayer(layerId)) return;
   await importMedia(layerId, picked.map(pickedSource), `Import ${picked.length} file(s)`, 'IMPORTED');
 }
+
+export const bulkImportToLayer = (layerId: string): Promise<void> => importPicked(() => layerId);
 
 export async function importFolderToLayer(layerId: string): Promise<void> {
   const folders = await api.pickFolder();
@@ -54,21 +58,24 @@ function handleBulkDragLeave(event: DragEvent, area: Element): void {
   if (isLeaving(event, area)) highlight();
 }
 
-async function handleBulkDrop(event: DragEvent, layerId: string): Promise<void> {
+async function importDropped(event: DragEvent, layer: () => string): Promise<void> {
   if (!carriesFiles(event)) return;
   event.preventDefault();
   highlight();
-  if (!findLayer(layerId)) return;
   const dropped = droppedFiles(event);
   const folders = await Promise.all(dropped.filter(({ isFolder }) => isFolder).map(({ file }) => api.getFilePath(file)));
   const found = await scan(folders.filter(Boolean), (folder) => `Scanning folder ${folder}...`);
   const sources = [...dropped.flatMap(droppedSource), ...found.map(pickedSource)];
   if (!sources.length) return toast('No images/videos');
   if (!(await isWanted(sources.length))) return;
-  await importMedia(layerId, sources, `Drop ${sources.length} file(s)`, 'PER DROP IMPORTED');
+  const layerId = layer();
+  if (findLayer(layerId)) await importMedia(layerId, sources, `Drop ${sources.length} file(s)`, 'PER DROP IMPORTED');
 }
 
 publish({
+  importIntoNewLayer: (actId: string) => importPicked(() => layerForFiles(actId)),
+  dropIntoNewLayer: (event: DragEvent, actId: string) => importDropped(event, () => layerForFiles(actId)),
+  handleBulkDrop: (event: DragEvent, layerId: string) => importDropped(event, () => layerId),
   bulkImportToLayer, importFolderToLayer,
-  handleBulkDragEnter: handleBulkDragOver, handleBulkDragOver, handleBulkDragLeave, handleBulkDrop,
+  handleBulkDragEnter: handleBulkDragOver, handleBulkDragOver, handleBulkDragLeave,
 });

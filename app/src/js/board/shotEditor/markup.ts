@@ -176,7 +176,7 @@ const media = (form: ShotForm, shot: Shot | null): Markup => html`
 
 /** The editor's fields, for one of the film's shots or for a new one. */
 export const shotForm = (form: ShotForm, shot: Shot | null): Markup => html`
-  <div class="shot-form" data-keydown="saveShotByKey" data-a0="@e" data-input="keepDraft" data-click="keepDraft">
+  <div class="shot-form with-picture" data-keydown="saveShotByKey" data-a0="@e" data-input="keepDraft" data-click="keepDraft">
     <div class="shot-words">${identity(form)}${picture(form)}${sound(form)}</div>
     ${media(form, shot)}
   </div>`;

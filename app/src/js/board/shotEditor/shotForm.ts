@@ -40,7 +40,7 @@ export function formOf(shot: Shot = newShot()): ShotForm {
     code, type, status, desc, audio, notes, src, model, characters,
     title: title ?? '',
     cameraType: shotTypeOf(shot),
-    duration: String(duration),
+    duration: String(Number(duration.toFixed(2))),
     lockDur: Boolean(lockDur),
     spoken: rows ? { dialogue: dialogueText(rows) } : { vo: shot.vo, voSpeaker: shot.voSpeaker },
     insertAfter: insertAfter ?? '',
