@@ -137,6 +137,7 @@ test('a change that cannot be written fails and leaves the old file whole', asyn
   await mkdir(`${file}.tmp`);
   assert.throws(() => database.setSetting('theme', 'neu'));
   assert.deepEqual(await readFile(file), before);
+  assert.ok((await openDatabase(userData)).isFirstRun(), 'a start that changes nothing writes nothing');
 });
 
 test('a file that may be written but not replaced is written in place', async (t) => {

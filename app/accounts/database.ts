@@ -2,7 +2,7 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { compareSync, hashSync } from 'bcryptjs';
 import initSqlJs, { type BindParams, type Database as Memory } from 'sql.js';
-import { openImage, writeImage } from './databaseFile.ts';
+import { isStored, openImage, writeImage } from './databaseFile.ts';
 import type { SignedInUser, User } from './types.ts';
 
 export type AccountRow = User & { password: string; must_change_pw: number };
@@ -106,7 +106,9 @@ export async function openDatabase(userData: string): Promise<Database> {
     bringUpToDate(opened);
     return opened;
   });
-  writeImage(path, memory.export());
+  // Most starts change nothing, and must work on a full disk too.
+  const image = memory.export();
+  if (!(await isStored(path, image))) writeImage(path, image);
   let retired = false;
 
   const rows = <Row>(sql: string, ...values: (string | number)[]): Row[] => query<Row>(memory, sql, values);

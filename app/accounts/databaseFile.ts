@@ -41,6 +41,9 @@ export async function openImage<Image>(path: string, open: (bytes?: Uint8Array) 
   return open();
 }
 
+export const isStored = (path: string, image: Uint8Array): Promise<boolean> =>
+  readFile(path).then((bytes) => bytes.equals(image), () => false);
+
 /** Replaces the file, or fails and leaves the old one as it was. */
 export function writeImage(path: string, image: Uint8Array): void {
   try {

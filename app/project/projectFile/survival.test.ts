@@ -48,7 +48,7 @@ test('a copy killed in the middle of its saves leaves a whole film', onPosix, as
     whole(folder);
   }
   await loadProject(folder);
-  assert.equal(takeRecovery(folder), undefined);
+  assert.equal(await takeRecovery(folder), undefined);
 });
 
 test('two copies that save at once never mix their films', onPosix, async () => {
