@@ -1,25 +1,22 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { leaveProject, openProjectIn } from '../accounts/session.ts';
+import { leaveProject, openFolder, openProjectIn } from '../accounts/session.ts';
 import { answering, messageOf, refuse, type Refusal } from '../core/answers.ts';
 import { turns } from '../core/turns.ts';
 import { folderKey } from '../files/folderKey.ts';
 import { isFolder } from '../files/exists.ts';
+import { inTime, isAnswering, notAnswering } from '../files/inTime.ts';
 import type { Studio } from '../studio.ts';
 import { createHeartbeat } from './lockHeartbeat.ts';
 import { acquireLock, checkLock, hasEnded, releaseLock } from './projectFile/index.ts';
 import type { OpenOptions, Opening } from './types.ts';
 
+/** A sleeping disk takes a few seconds to wake. */
+const ANSWER_WITHIN_MS = 10_000;
+
 /** A drive that no longer answers keeps nobody from leaving its film. */
 const RELEASE_WITHIN_MS = 3000;
 
 const NOT_LOCKED = 'Could not acquire the project lock. The project was not opened.';
-
-/** Answers why the lock of a folder can't be had. */
-const lockRefusal = (folder: string, force: boolean): Promise<Refusal | undefined> =>
-  acquireLock(folder, { force }).then(
-    (isTaken) => (isTaken ? undefined : refuse(NOT_LOCKED)),
-    (error: unknown) => refuse(`${NOT_LOCKED} ${messageOf(error)}`),
-  );
 
 /** Keeps the list of films up to date; a film that is open or saved stays so when that fails. */
 export function touchLink(change: () => void): void {
@@ -46,6 +43,23 @@ export function createOpening(studio: Studio) {
     await Promise.race([releaseLock(folder), wait(RELEASE_WITHIN_MS, undefined, { ref: false })]);
   });
 
+  /** Answers why the lock of a folder can't be had. */
+  async function lockRefusal(folder: string, force: boolean): Promise<Refusal | undefined> {
+    const taking = acquireLock(folder, { force });
+    try {
+      const isTaken = await inTime(taking, ANSWER_WITHIN_MS);
+      if (isTaken === undefined) void taking.then(() => letGoUnlessOpen(folder), () => undefined);
+      return isTaken ? undefined : isTaken === false ? refuse(NOT_LOCKED) : notAnswering(folder);
+    } catch (error) {
+      return refuse(`${NOT_LOCKED} ${messageOf(error)}`);
+    }
+  }
+
+  /** For a lock that was taken when nobody waited for it any more. */
+  async function letGoUnlessOpen(folder: string): Promise<void> {
+    if (folderKey(openFolder(session) ?? '') !== folderKey(folder)) await releaseLock(folder);
+  }
+
   /** Runs one at a time: two that overlap would leave a folder locked that is not open. */
   async function enter(id: number, folder: string, force: boolean): Promise<Opening> {
     const user = session.current;
@@ -71,9 +85,11 @@ export function createOpening(studio: Studio) {
   async function open(id: number): Promise<Opening> {
     const folder = database.getProjectLink(id)?.folder_path;
     if (folder === undefined) return refuse('Project link not found');
+    if (!(await isAnswering(folder, ANSWER_WITHIN_MS))) return notAnswering(folder);
     if (!(await isFolder(folder))) return refuse(`Folder no longer exists: ${folder}`);
     if (!session.current) return refuse('No session');
-    const lock = await checkLock(folder);
+    const lock = await inTime(checkLock(folder), ANSWER_WITHIN_MS);
+    if (!lock) return notAnswering(folder);
     if (!lock.ok) {
       const { pid, host } = lock.conflict;
       return refuse(
@@ -91,7 +107,7 @@ export function createOpening(studio: Studio) {
 
   async function openForce(id: number): Promise<Opening> {
     const folder = database.getProjectLink(id)?.folder_path;
-    return folder && session.current && (await isFolder(folder))
+    return folder && session.current && (await isAnswering(folder, ANSWER_WITHIN_MS)) && (await isFolder(folder))
       ? inTurn('', () => enter(id, folder, true))
       : refuse('Cannot open: link or folder missing');
   }

@@ -36,6 +36,8 @@ export type ProjectCard = {
   shot_count: number;
   last_opened: string;
   exists: boolean;
+  /** The drive does not answer, so nobody knows whether the film is there. */
+  isSilent?: true;
 };
 
 export type LinkedProject = { id: number; folderPath: string; project: LoadedProject };

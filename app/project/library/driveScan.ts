@@ -1,6 +1,7 @@
 import { readdir, readFile, realpath, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { isFolder } from '../../files/exists.ts';
+import { inTime } from '../../files/inTime.ts';
 import { PROJECT_FILE, summaryOf } from '../projectFile/index.ts';
 import type { ScanHit, ScanResult } from '../types.ts';
 
@@ -8,6 +9,8 @@ import type { ScanHit, ScanResult } from '../types.ts';
 
 const TIME_LIMIT_MS = 300_000;
 const REPORT_EVERY_MS = 250;
+/** A sleeping disk takes a few seconds to wake. */
+const FOLDER_WITHIN_MS = 10_000;
 /** More would keep the rest of the studio waiting for the disk. */
 const AT_ONCE = 8;
 /** What is larger is no film, and would take long to parse. */
@@ -25,7 +28,7 @@ const LETTERS = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'];
 /** Where a scan can start: the drives on Windows, elsewhere the home folder and where drives are mounted. */
 export async function listDrives(system: NodeJS.Platform, home: string, isThere = isFolder): Promise<string[]> {
   const roots = system === 'win32' ? LETTERS.map((letter) => `${letter}:\\`) : [home, '/Volumes', '/mnt'];
-  const there = await Promise.all(roots.map(isThere));
+  const there = await Promise.all(roots.map((root) => inTime(isThere(root))));
   return roots.filter((_root, index) => there[index]);
 }
 
@@ -85,7 +88,11 @@ export async function scanDrives(
     for (let depth = 0; depth <= maxDepth; depth++) {
       const inner: string[][] = [];
       for (let at = 0; at < level.length && !isTimeOver(); at += AT_ONCE) {
-        inner.push(...(await Promise.all(level.slice(at, at + AT_ONCE).map(look))));
+        const looks = level.slice(at, at + AT_ONCE).map((folder) => inTime(look(folder), FOLDER_WITHIN_MS));
+        const answers = await Promise.all(looks);
+        // The drive has gone silent: every further question would only take a thread from the other drives.
+        if (answers.every((answer) => answer === undefined)) break;
+        inner.push(...answers.map((answer) => answer ?? []));
       }
       level = inner.flat();
     }

@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import promises from 'node:fs/promises';
+import { syncBuiltinESMExports } from 'node:module';
 import { basename, join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { testStudio } from '../../../test/support/studio.ts';
@@ -105,6 +107,27 @@ test('cards follow the films on disk', async (t) => {
   assert.deepEqual(await card(), ['Old Film (ERROR)', '#FF4444', 0, true]);
   rmSync(folder, { recursive: true });
   assert.deepEqual(await card(), ['Old Film', '#666666', 0, false]);
+});
+
+test('a drive that stops answering keeps its own films only, and is not asked again and again', async (t) => {
+  const { studio, api } = await library(t);
+  const drive = join(studio.userData, 'drive');
+  for (const name of ['here/A', 'drive/B', 'drive/old/C', 'drive/old/D']) {
+    write(join(studio.userData, name, 'zolt-project.json'), film(basename(name)));
+    await api.linkExistingFolder(join(studio.userData, name));
+  }
+  const { stat } = promises;
+  const isSilent = (path: unknown): boolean => String(path).startsWith(drive);
+  const asking = t.mock.method(promises, 'stat', (path: string) => (isSilent(path) ? new Promise(() => undefined) : stat(path)));
+  syncBuiltinESMExports();
+  t.after(syncBuiltinESMExports);
+  t.after(() => asking.mock.restore());
+  for (let visit = 0; visit < 2; visit++) {
+    const cards = (await api.listProjects()).map((card) => [card.display_name, card.exists, card.isSilent]);
+    assert.deepEqual(cards.sort(), [['A', true, undefined], ['B', false, true], ['C', false, true], ['D', false, true]]);
+  }
+  assert.match(JSON.stringify(await api.linkExistingFolder(join(drive, 'E'))), /does not answer/);
+  assert.equal(asking.mock.calls.filter(({ arguments: [path] }) => isSilent(path)).length, 1);
 });
 
 test('the sample is installed once and then left to the user', async (t) => {

@@ -1,14 +1,16 @@
 import { cp, mkdir, readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import type { ProjectLink } from '../../accounts/database.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, refuse } from '../../core/answers.ts';
 import { nonEmptyTexts, textOrEmpty } from '../../core/values.ts';
 import { atomicWrite } from '../../files/atomicWrite.ts';
 import { isFile, isFolder } from '../../files/exists.ts';
 import { ifThere } from '../../files/ifThere.ts';
+import { askedInTime, isAnswering, notAnswering } from '../../files/inTime.ts';
 import type { Studio } from '../../studio.ts';
 import { getDisplayInfo, loadProject, PROJECT_FILE } from '../projectFile/index.ts';
-import type { LinkedProject } from '../types.ts';
+import type { LinkedProject, ProjectCard } from '../types.ts';
 import { listDrives, scanDrives } from './driveScan.ts';
 import { createNewProject, listTemplates } from './newProject.ts';
 import { getDefaultProjectDir } from './storageFolders.ts';
@@ -18,6 +20,19 @@ type LibraryMember =
   | 'listProjectTemplates' | 'createNewProject' | 'installSampleProject';
 
 const SCAN_DEPTH = 10;
+
+/** A film as its folder shows it now; on a drive that does not answer, as the list remembers it. */
+async function cardOf({ id, folder_path, last_opened, display_name, display_color }: ProjectLink): Promise<ProjectCard> {
+  const look = () => Promise.all([getDisplayInfo(folder_path), isFolder(folder_path)]);
+  const found = (await isAnswering(folder_path)) && (await askedInTime(`card ${folder_path}`, look));
+  if (!found) {
+    const shown = { display_name: display_name || basename(folder_path), display_subtitle: '', display_color, shot_count: 0 };
+    return { id, folder_path, last_opened, exists: false, isSilent: true, ...shown };
+  }
+  const [{ name, subtitle, color, shotCount = 0 }, exists] = found;
+  const shown = { display_name: name, display_subtitle: subtitle, display_color: color, shot_count: shotCount };
+  return { id, folder_path, last_opened, exists, ...shown };
+}
 
 /** The films this machine knows. Each stays in its own folder; the library keeps links to them. */
 export function libraryHandlers(studio: Studio): Handlers<LibraryMember> {
@@ -29,22 +44,13 @@ export function libraryHandlers(studio: Studio): Handlers<LibraryMember> {
   }
 
   return {
-    listProjects: () =>
-      Promise.all(
-        database.listProjectLinks().map(async ({ id, folder_path, last_opened }) => {
-          const [{ name, subtitle, color, shotCount = 0 }, exists] = await Promise.all([
-            getDisplayInfo(folder_path),
-            isFolder(folder_path),
-          ]);
-          return {
-            id, folder_path, last_opened, exists,
-            display_name: name, display_subtitle: subtitle, display_color: color, shot_count: shotCount,
-          };
-        }),
-      ),
+    listProjects: () => Promise.all(database.listProjectLinks().map(cardOf)),
 
     linkExistingFolder: (folder) =>
-      answering(async () => ((await isFolder(textOrEmpty(folder))) ? link(folder) : refuse('Folder does not exist'))),
+      answering(async () => {
+        if (!(await isAnswering(textOrEmpty(folder)))) return notAnswering(folder);
+        return (await isFolder(textOrEmpty(folder))) ? link(folder) : refuse('Folder does not exist');
+      }),
 
     pickAndLink: () =>
       answering(async () => {

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { isFolder } from '../../files/exists.ts';
+import { isAnswering } from '../../files/inTime.ts';
 import { readSetting } from '../../settings/settings.ts';
 import type { Studio } from '../../studio.ts';
 
@@ -8,10 +9,10 @@ type Desk = Pick<Studio, 'database' | 'platform' | 'userData'>;
 export const usualProjectDir = ({ platform }: Desk): string => join(platform.folders.documents, 'ZEMRO');
 export const usual3DLibDir = ({ userData }: Desk): string => join(userData, '3d-library');
 
-/** The chosen folder, or the usual one while that is on a drive that is not attached. */
+/** The chosen folder, or the usual one while that is on a drive that is not attached or does not answer. */
 async function chosenOr(desk: Desk, key: 'defaultProjectDir' | 'lib3DDir', usual: string): Promise<string> {
   const chosen = readSetting(desk, key);
-  return chosen && (await isFolder(chosen)) ? chosen : usual;
+  return chosen && (await isAnswering(chosen)) && (await isFolder(chosen)) ? chosen : usual;
 }
 
 /** Where new films go. */

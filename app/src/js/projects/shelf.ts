@@ -13,6 +13,8 @@ import { storedTime, wallClock } from './words.ts';
 const FILTER_KEY = 'zemro-proj-filter';
 const SORT_KEY = 'zemro-proj-sort';
 
+const ASK_AGAIN_MS = 5000;
+
 /** What a film without a colour of its own is shown in. */
 export const FILM_COLOUR = '#00F0FF';
 
@@ -24,9 +26,21 @@ export const projectCount = (): number => cards.length;
 export const findProject = (id: number): ProjectCard | undefined => cards.find((card) => card.id === id);
 export const resumeId = (): number | undefined => resumeTarget(cards)?.id;
 
+let askingAgain: ReturnType<typeof setTimeout> | undefined;
+
+/** A silent drive may only have been asleep. */
+async function askAgain(): Promise<void> {
+  const before = JSON.stringify(cards);
+  const now = await api.listProjects();
+  if (JSON.stringify(now) === before) askingAgain = setTimeout(askAgain, ASK_AGAIN_MS);
+  else await loadProjects();
+}
+
 /** Fetches the films anew, after every change to them. */
 export async function loadProjects(): Promise<void> {
   cards = await api.listProjects();
+  clearTimeout(askingAgain);
+  if (cards.some(({ isSilent }) => isSilent)) askingAgain = setTimeout(askAgain, ASK_AGAIN_MS);
   const last = resumeTarget(cards);
   const resume = byId('resume');
   resume.hidden = !last;
@@ -70,7 +84,7 @@ function film(card: ProjectCard): Markup {
     <li class="film ${exists ? '' : 'missing'}" style="--film: ${safeColour(card.display_color, FILM_COLOUR)}; --shots: ${shots}"
       ${exists && html`data-dblclick="openProject" data-a0="n:${id}"`}>
       <div class="title">
-        ${!exists && html`<span class="tag">FOLDER MISSING</span>`}
+        ${!exists && html`<span class="tag">${card.isSilent ? 'DRIVE DOES NOT ANSWER' : 'FOLDER MISSING'}</span>`}
         <h3 title="${name}">${name}</h3>
         <p>${subtitle}</p>
       </div>
