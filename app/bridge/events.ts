@@ -1,6 +1,7 @@
 import type { Dict } from '../core/values.ts';
 import type { BatchProgress, GenProgress } from '../generation/types.ts';
 import type { VoProgress } from '../generation/voices/types.ts';
+import type { FinalCutProgress } from '../render/types.ts';
 import type { AvailableUpdate } from '../shell/types.ts';
 
 /** What the main process tells the pages, by channel. */
@@ -17,7 +18,7 @@ export type EventPayloads = {
   'charsheet:progress': Dict;
   'coverage:progress': Dict;
   'clipsplit:progress': { stage: string; done: number; total: number };
-  'finalcut:progress': Dict & { phase: string; pct: number };
+  'finalcut:progress': FinalCutProgress;
   'cutlearn:progress': { phase: string; pct: number; note: string };
   'audio:voProgress': VoProgress;
   'agent:event': Dict & { type: string };

@@ -17,6 +17,7 @@ import { libraryHandlers } from '../project/library/libraryHandlers.ts';
 import { storageHandlers } from '../project/library/storageHandlers.ts';
 import { openHandlers } from '../project/openHandlers.ts';
 import { sharingHandlers } from '../project/sharingHandlers.ts';
+import { renderHandlers } from '../render/renderHandlers.ts';
 import { mcpHandlers } from '../settings/mcpControl.ts';
 import { presetHandlers } from '../settings/presetHandlers.ts';
 import { settingsHandlers } from '../settings/settingsHandlers.ts';
@@ -50,6 +51,7 @@ const builtHandlers = (studio: Studio) => ({
   ...craftHandlers(studio),
   ...filmTextHandlers(studio),
   ...stillHandlers(studio),
+  ...renderHandlers(studio),
 });
 
 type Unbuilt = Exclude<Member, keyof ReturnType<typeof builtHandlers>>;
@@ -117,12 +119,8 @@ const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
   // cut
   assembleFinalCut: notBuiltYet,
   assembleFromTimeline: notBuiltYet,
-  cancelFinalCut: notBuiltYet,
-  cutPlan: notBuiltYet,
   pickReferenceVideo: notBuiltYet,
   analyzeReferenceCut: notBuiltYet,
-  listCutStyles: notBuiltYet,
-  deleteCutStyle: notBuiltYet,
   // voices
   generateSubtitles: notBuiltYet,
   syncNarration: notBuiltYet,

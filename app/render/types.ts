@@ -1,7 +1,178 @@
+import type { Refusal } from '../core/answers.ts';
+import type { Dict } from '../core/values.ts';
+import type { CutItem, CutTemplate } from '../film/cutTemplates.ts';
+import type { Grade, Keyframe, RemapKey } from '../project/records.ts';
+
 /** What became of shots' pictures or clips that were to be copied into a folder. */
 export type CopiedMedia = {
   copied: number;
   /** For each file left out, the shot's code and the reason. */
   failed: string[];
   folder: string;
+};
+
+/** A cut style learned from a reference film. */
+export type LearnedCutStyle = {
+  id: string;
+  name: string;
+  description: string;
+  /** The name of the reference film's file. */
+  source: string;
+  createdAt: string;
+  stats: Dict;
+  profile: CutTemplate;
+};
+
+export type RenderPhase =
+  | 'normalize' | 'transition' | 'concat' | 'loudnorm' | 'subtitles' | 'burn' | 'overlay' | 'audio' | 'mux' | 'trim' | 'done';
+
+export type FinalCutProgress = {
+  phase: RenderPhase;
+  /** Parts of the film that are finished, out of `total`. */
+  step?: number;
+  total?: number;
+  pct?: number;
+  /** A transition was asked for, but the film has too many shots for one. */
+  note?: 'too-many-shots-hardcut';
+};
+
+/** The size and form of a film to be written; without a width and a height the named size counts. */
+export type FilmFormat = { width?: number; height?: number; resolution?: string; fps?: number; colorGrade?: Partial<Grade> | null };
+
+/** Keys of subtitle languages: those that can be switched on, and the one that is part of the picture. */
+export type SubtitleChoice = { languages: string[]; burn: string | null };
+
+/** A shot of the final cut, in film order. Paths are absolute or relative to the project folder. */
+export type CutRequestItem = {
+  id: string;
+  video?: string;
+  src?: string;
+  audio?: string;
+  duration?: number;
+  lockDur?: boolean;
+  vo?: string;
+  voSpeaker?: string;
+  voAudio?: string;
+  muteClipAudio?: boolean;
+  beatId?: string;
+  angle?: string;
+  grade?: Partial<Grade> | null;
+};
+
+export type FinalCutRequest = FilmFormat & {
+  items: CutRequestItem[];
+  /** The key of a cut template, or a learned one. */
+  cutTemplate?: string | CutTemplate;
+  voiceOver?: { enabled: boolean } | null;
+  subtitles?: SubtitleChoice | null;
+};
+
+export type SubtitleSummary = {
+  burned: string | null;
+  /** How many languages can be switched on in the film. */
+  tracks: number;
+  languages: string[];
+  /** The subtitle files beside the film. */
+  srt: string[];
+};
+
+export type Rendering = Refusal & { cancelled?: boolean };
+export type Cancelled = { ok: false; cancelled: true; error?: undefined };
+
+type Delivered = {
+  ok: true;
+  outPath: string;
+  subtitles: SubtitleSummary | null;
+  /** Whole sentences on what is not in the film as planned, each naming its shot or language. */
+  notices: string[];
+};
+
+export type FinalCutAnswer =
+  | (Delivered & {
+      stats: {
+        clips: number;
+        stills: number;
+        skipped: number;
+        segments: number;
+        voices: number;
+        cut: string | CutTemplate;
+        transition: CutTemplate['transition'];
+        transitionDowngraded: boolean;
+      };
+    })
+  | Rendering
+  | Cancelled;
+
+/** A clip of the timeline's main track. */
+export type TimelineVideoItem = {
+  id: string;
+  video?: string;
+  src?: string;
+  startTime?: number | null;
+  duration?: number;
+  trimStart?: number;
+  speed?: number;
+  remapKeyframes?: RemapKey[];
+  opacityKeyframes?: Keyframe[];
+  grade?: Partial<Grade> | null;
+  vo?: string;
+  voSpeaker?: string;
+  muteClipAudio?: boolean;
+};
+
+export type TimelineAudioItem = {
+  src: string;
+  startTime?: number;
+  inOffset?: number;
+  duration?: number;
+  gain?: number;
+  volumeKeyframes?: Keyframe[];
+};
+
+export type TimelineOverlayItem = Omit<TimelineVideoItem, 'id' | 'grade' | 'vo' | 'voSpeaker'> & {
+  id?: string;
+  track?: number;
+  scale?: number;
+  x?: number;
+  y?: number;
+};
+
+export type TimelineExportRequest = FilmFormat & {
+  videoItems: TimelineVideoItem[];
+  audioItems?: TimelineAudioItem[];
+  overlayItems?: TimelineOverlayItem[];
+  transition?: { type: CutTemplate['transition']; duration: number } | null;
+  loudnorm?: boolean;
+  subtitles?: SubtitleChoice | null;
+  /** Leaves the cues stored with the timeline alone and makes them from the clips of this cut. */
+  subsFromCut?: boolean;
+  /** The range to export, on the clock without gaps and on the editor's own. */
+  trim?: { start?: number; end?: number; absStart?: number; absEnd?: number } | null;
+};
+
+export type TimelineExportAnswer =
+  | (Delivered & {
+      stats: {
+        clips: number;
+        audioClips: number;
+        overlays: number;
+        overlaysRequested: number;
+        overlaysFailed: boolean;
+        overlayError: string;
+        audio: boolean;
+        audioFailed: boolean;
+        audioError: string;
+        totalDur: number;
+      };
+    })
+  | Rendering
+  | Cancelled;
+
+export type CutPlanRequest = { items: (CutItem & { id: string })[]; key?: string | CutTemplate };
+export type CutPlan = {
+  /** The new length of each shot, in order. */
+  items: { id: string; duration: number }[];
+  transition: { type: CutTemplate['transition']; duration: number };
+  audio: { fade: number; normalize: boolean };
+  hardCutEdges: boolean[];
 };

@@ -2,18 +2,21 @@ import type { Answer } from '../../core/answers.ts';
 import type { Dict } from '../../core/values.ts';
 import type { CutTemplateChoice } from '../../film/cutTemplates.ts';
 import type { StyleLook } from '../../film/promptStyles.ts';
+import type {
+  CutPlan, CutPlanRequest, FinalCutAnswer, FinalCutRequest, LearnedCutStyle, TimelineExportAnswer, TimelineExportRequest,
+} from '../../render/types.ts';
 import { request, type Ask } from './channel.ts';
 
 /** The cut and the film. */
 export const CUT_REQUESTS = {
-  assembleFinalCut: request<Ask>('project:assembleFinalCut'),
-  assembleFromTimeline: request<Ask>('project:assembleFromTimeline'),
-  cancelFinalCut: request<Ask>('project:cancelFinalCut'),
+  assembleFinalCut: request<(film: FinalCutRequest) => FinalCutAnswer>('project:assembleFinalCut'),
+  assembleFromTimeline: request<(film: TimelineExportRequest) => TimelineExportAnswer>('project:assembleFromTimeline'),
+  cancelFinalCut: request<() => Answer>('project:cancelFinalCut'),
   listCutTemplates: request<() => Answer<{ templates: CutTemplateChoice[] }>>('cut:listTemplates'),
   listStyleLooks: request<() => Answer<{ looks: StyleLook[] }>>('styles:listLooks'),
-  cutPlan: request<Ask>('cut:plan'),
+  cutPlan: request<(cut: CutPlanRequest) => Answer<CutPlan>>('cut:plan'),
   pickReferenceVideo: request<Ask>('file:pickReferenceVideo'),
   analyzeReferenceCut: request<(video: string) => Answer<Dict>>('cutlearn:analyzeReference'),
-  listCutStyles: request<Ask>('cutlearn:listStyles'),
-  deleteCutStyle: request<(id: string) => Answer<Dict>>('cutlearn:deleteStyle'),
+  listCutStyles: request<() => LearnedCutStyle[]>('cutlearn:listStyles'),
+  deleteCutStyle: request<(id: string) => Answer>('cutlearn:deleteStyle'),
 };
