@@ -61,15 +61,20 @@ export const addFile = (path: string, fill: Fill): Promise<void> =>
 export const replaceFile = (path: string, fill: Fill): Promise<void> =>
   whole(dirname(path), extname(path), fill, (hidden) => replaceWith(hidden, path));
 
-/** Fills a new file with the content of another. */
-export const copyOf = (source: string): Fill => async (path) => {
-  await copyFile(source, path);
-  // A copy from a write-protected disc would be protected too, and could never be replaced.
-  await chmod(path, 0o644);
+/** Waits until the disk has what another program wrote. */
+export async function flush(path: string): Promise<void> {
   const file = await open(path, 'r+');
   try {
     await file.sync();
   } finally {
     await file.close();
   }
+}
+
+/** Fills a new file with the content of another. */
+export const copyOf = (source: string): Fill => async (path) => {
+  await copyFile(source, path);
+  // A copy from a write-protected disc would be protected too, and could never be replaced.
+  await chmod(path, 0o644);
+  await flush(path);
 };

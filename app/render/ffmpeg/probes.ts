@@ -14,15 +14,15 @@ export async function probeMedia(program: string, path: string, signal?: AbortSi
 
 export type LoudnessTarget = { I: string; TP: string; LRA: string };
 
-/** The first of two passes that bring a film to a level. */
+/** The first of two passes that bring a sound to a level. `input` are the arguments that open it. */
 export async function measureLoudness(
   program: string,
-  path: string,
+  input: readonly string[],
   { I, TP, LRA }: LoudnessTarget,
   options?: FfmpegOptions,
 ): Promise<Loudness | typeof SILENT> {
   const filter = `loudnorm=I=${I}:TP=${TP}:LRA=${LRA}:print_format=json`;
-  const { err } = await runFfmpegCapture(program, ['-hide_banner', '-i', path, '-vn', '-af', filter, '-f', 'null', '-'], options);
+  const { err } = await runFfmpegCapture(program, ['-hide_banner', ...input, '-vn', '-af', filter, '-f', 'null', '-'], options);
   return parseLoudness(err);
 }
 

@@ -88,7 +88,7 @@ test('media are probed, measured and shown by one frame', async () => {
   assert.ok(await extractVideoPoster(ffmpeg, clip, poster));
   assert.equal((await probeMedia(ffmpeg, poster)).w, 64);
   assert.equal(await extractVideoPoster(ffmpeg, join(folder, 'none.mp4'), poster), false);
-  const loudness = await measureLoudness(ffmpeg, clip, { I: '-16', TP: '-1.5', LRA: '11' });
+  const loudness = await measureLoudness(ffmpeg, ['-i', clip], { I: '-16', TP: '-1.5', LRA: '11' });
   assert.ok(loudness !== 'silent' && Number(loudness.input_i) < -15);
 });
 

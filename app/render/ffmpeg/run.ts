@@ -12,7 +12,7 @@ export type FfmpegOptions = {
   cwd?: string;
   /** Ends the pass after this time, whatever it does. */
   timeoutMs?: number;
-  /** Ends the pass once its progress has stood still for so long; five minutes unless told otherwise. */
+  /** Ends the pass once its progress has stood still for so long; two minutes unless told otherwise. */
   stallMs?: number;
   signal?: AbortSignal;
   /** Each line that FFmpeg prints while it works; `parseProgress` reads how far it is. */
@@ -25,7 +25,7 @@ type Printed = { out: string; err: string };
 type Ended = Printed & { failure: Error | null };
 type Running = { kill(): void; ended: Promise<unknown>; outlivesStop: boolean };
 
-const STALL_MS = 5 * 60_000;
+const STALL_MS = 2 * 60_000;
 /** A process that waits for a dead drive does not end even when killed. */
 const ENDS_WITHIN_MS = 3000;
 const KEPT_OF_A_PASS = 20_000;
@@ -37,11 +37,14 @@ const running = new Set<Running>();
 const tail = (text: string, kept: number): string => (text.length > 2 * kept ? text.slice(-kept) : text);
 
 /** Ends every process and waits until they are gone: when a film is left and when the studio ends. */
-export const endFfmpeg = (which = (_pass: Running): boolean => true): Promise<unknown> =>
-  Promise.all([...running].filter(which).map((pass) => (pass.kill(), pass.ended)));
+export async function endFfmpeg(which = (_pass: Running): boolean => true): Promise<void> {
+  const ending = [...running].filter(which);
+  for (const pass of ending) pass.kill();
+  await Promise.all(ending.map(({ ended }) => ended));
+}
 
 /** What a stopped render ends: everything but what was started to outlive it. */
-export const stopFfmpeg = (): Promise<unknown> => endFfmpeg((pass) => !pass.outlivesStop);
+export const stopFfmpeg = (): Promise<void> => endFfmpeg((pass) => !pass.outlivesStop);
 
 process.on('exit', () => void endFfmpeg());
 

@@ -1,0 +1,23 @@
+import { readNumber } from '../core/values.ts';
+
+/** What every pass that writes a film encodes with, so that its parts can be joined without encoding them again. */
+export const V_ENC: readonly string[] = Object.freeze(['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '20', '-pix_fmt', 'yuv420p']);
+export const A_ENC: readonly string[] = Object.freeze(['-c:a', 'aac', '-b:a', '192k', '-ar', '48000', '-ac', '2']);
+export const SAMPLE_RATE = 48_000;
+
+/** Named sizes of films, in pixels. */
+export const FINALCUT_RES: Readonly<Record<string, readonly [width: number, height: number]>> = Object.freeze({
+  '480p': [854, 480],
+  '720p': [1280, 720],
+  '1080p': [1920, 1080],
+  '1440p': [2560, 1440],
+});
+
+/** Numbers in filters: to the thousandth, and never in a form that FFmpeg can't read. */
+export const round3 = (value: number): number => Math.floor(value * 1000 + 0.5) / 1000;
+
+export const fixed = (value: number, digits: number): string =>
+  (Math.sign(value) * (Math.round(Math.abs(value) * 10 ** digits) / 10 ** digits)).toFixed(digits);
+
+/** A stray value does nothing to a picture or a sound. */
+export const numberOrZero = (value: unknown): number => readNumber(value) || 0;

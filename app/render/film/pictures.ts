@@ -1,0 +1,160 @@
+import { round3, V_ENC } from '../encoding.ts';
+import { opacityFilter, overlayBaseAlpha } from '../filters/envelopes.ts';
+import { gradeFilters } from '../filters/grade.ts';
+import type { Joining, Piece, Source } from './layout.ts';
+
+export type Screen = { width: number; height: number; fps: number };
+
+/** A picture above the film's own, with its place in frames and in shares of the screen. */
+export type Overlay = Source & {
+  shotId: string;
+  track: number;
+  at: number;
+  frames: number;
+  /** Its width, as a share of the screen's. */
+  scale: number;
+  /** Where its middle lies. */
+  x: number;
+  y: number;
+};
+
+/** Every part carries the same colours, or players would show a joined film in those of its first part. */
+const COLOURS = 'range=tv:color_primaries=bt709:color_trc=bt709:colorspace=bt709';
+const TO_FILM = 'scale=out_color_matrix=bt709:out_range=tv';
+
+/** Seeking lands on the next frame; starting a little earlier keeps the one that is on the screen at that time. */
+const LEAD = 0.25;
+/** The last picture of a clip lies somewhere in these: its sound may go on for longer. */
+const LAST_SECONDS = 3;
+
+/** Runs filters on a clock of their own that is ahead by so many seconds. */
+const ahead = (seconds: number, filters: string): string[] => {
+  if (!filters) return [];
+  const by = `round(${seconds}/TB)`;
+  return seconds ? [`setpts=PTS+${by}`, filters, `setpts=PTS-${by}`] : [filters];
+};
+
+type Shown = { input: string[]; filters: string[] };
+
+/**
+ * One source from one of its frames on, for ever: what is too short holds its last frame. `fit` gives it its size,
+ * `format` its colours; a still is worked on once and then repeated.
+ */
+function show(source: Source, from: number, { fps }: Screen, tag: string, fit: string[], format: string, fades: string): Shown {
+  const grade = gradeFilters(source.grade, tag);
+  const drawn = [...fit, ...grade.still, `${TO_FILM},format=${format}`];
+  const ending = [...grade.moving, ...ahead(from / fps, fades)];
+  const holding = 'tpad=stop=-1:stop_mode=clone';
+  const start = source.trimStart + (from / fps) * source.speed;
+  if (source.kind === 'end' || (source.kind === 'clip' && start > source.length - 1 / fps)) {
+    const past = [`trim=start=${LAST_SECONDS + 1}`, 'setpts=PTS-STARTPTS'];
+    return { input: ['-sseof', `-${LAST_SECONDS}`, '-i', source.input], filters: [`fps=${fps}`, ...drawn, holding, ...past, ...ending] };
+  }
+  if (source.kind === 'clip') {
+    const lead = Math.min(LEAD, start);
+    const clock = `setpts=(PTS-${round3(lead)}/TB)/${source.speed},fps=${fps}:start_time=0`;
+    return {
+      input: [...(start > lead ? ['-ss', String(round3(start - lead))] : []), '-i', source.input],
+      filters: [clock, ...drawn, holding, ...ending],
+    };
+  }
+  const repeated = ['loop=-1:1', 'settb=AVTB', `setpts=round(N/${fps}/TB)`, `fps=${fps}`];
+  return {
+    input: [...(source.kind === 'freeze' ? ['-ss', String(source.trimStart)] : []), '-i', source.input],
+    filters: ['trim=end_frame=1', ...drawn, ...repeated, ...ending],
+  };
+}
+
+function showWhole(source: Source, from: number, screen: Screen, tag: string): Shown {
+  const { width, height, fps } = screen;
+  if (source.kind === 'black') {
+    const input = ['-f', 'lavfi', '-i', `color=c=black:s=${width}x${height}:r=${fps}`];
+    return { input, filters: [`${TO_FILM},format=yuv420p`] };
+  }
+  const fit = [
+    `scale=${width}:${height}:force_original_aspect_ratio=decrease`,
+    `pad=${width}:${height}:(ow-iw)/2:(oh-ih)/2:color=black`,
+    'setsar=1',
+  ];
+  return show(source, from, screen, tag, fit, 'yuv420p', opacityFilter(source.opacityKeyframes, source.duration, fps));
+}
+
+/** An even number: half the points of a film carry no colour of their own. */
+export const overlayWidth = ({ scale }: Overlay, { width }: Screen): number => Math.max(2, 2 * Math.round((width * scale) / 2));
+
+function showOverlay(overlay: Overlay, from: number, screen: Screen, tag: string): Shown {
+  const alpha = round3(overlayBaseAlpha(overlay.opacityKeyframes));
+  const fit = [`scale=${overlayWidth(overlay, screen)}:-1`, 'setsar=1'];
+  const fades = opacityFilter(overlay.opacityKeyframes, overlay.duration, screen.fps, 'alpha=1');
+  const shown = show(overlay, from, screen, tag, fit, 'yuva420p', fades);
+  return { ...shown, filters: [...shown.filters, ...(alpha < 1 ? [`colorchannelmixer=aa=${alpha}`] : [])] };
+}
+
+export type Burn = { file: string; style: string };
+
+/** The arguments that render one part of the film, as long to the frame as planned. */
+export function pieceArgs(
+  piece: Piece,
+  { screen, joining, overlays, burn, threads, output }: {
+    screen: Screen;
+    joining: Joining;
+    /** Those seen in this part, the lowest first. */
+    overlays: readonly Overlay[];
+    burn: Burn | null;
+    threads: number;
+    output: string;
+  },
+): string[] {
+  const { fps } = screen;
+  const inputs: string[][] = [];
+  const graph: string[] = [];
+  const add = ({ input, filters }: Shown, label: string): string => {
+    graph.push(`[${inputs.push(input) - 1}:v]${filters.join(',')}[${label}]`);
+    return `[${label}]`;
+  };
+
+  const [first, second] = piece.shown;
+  if (!first) throw new Error('A part of the film shows nothing.');
+  let picture: string;
+  if (second) {
+    // Blended from where the two begin to share the screen, also when this part begins later.
+    const labels = piece.shown.map(({ source, from }, i) => {
+      const { input, filters } = showWhole(source, from - second.from, screen, `p${i}`);
+      // Beside one that never ends, a source without any picture would be waited for. The blend looks a little ahead.
+      return add({ input, filters: [...filters, `fps=${fps}`, `trim=end_frame=${joining.frames + 2}`, 'settb=AVTB'] }, `p${i}`);
+    });
+    const type = joining.type === 'dipblack' ? 'fadeblack' : 'fade';
+    graph.push(`${labels.join('')}xfade=transition=${type}:duration=${joining.frames / fps}:offset=0[x]`);
+    graph.push(`[x]trim=start_frame=${second.from},setpts=PTS-STARTPTS[base]`);
+    picture = '[base]';
+  } else {
+    picture = add(showWhole(first.source, first.from, screen, 'p'), 'base');
+  }
+
+  overlays.forEach((overlay, i) => {
+    const start = Math.max(overlay.at, piece.at);
+    const end = Math.min(overlay.at + overlay.frames, piece.at + piece.frames);
+    const shown = showOverlay(overlay, start - overlay.at, screen, `o${i}`);
+    const placed = [`trim=end_frame=${end - start}`, `setpts=PTS+round(${(start - piece.at) / fps}/TB)`];
+    const label = add({ ...shown, filters: [...shown.filters, ...placed] }, `o${i}`);
+    const place = `x='main_w*${round3(overlay.x)}-overlay_w/2':y='main_h*${round3(overlay.y)}-overlay_h/2'`;
+    graph.push(`${picture}${label}overlay=${place}:eof_action=pass[v${i}]`);
+    picture = `[v${i}]`;
+  });
+
+  const words = burn ? ahead(piece.at / fps, `subtitles=${burn.file}:force_style='${burn.style}'`) : [];
+  graph.push(`${picture}${[...words, `fps=${fps}`, 'format=yuv420p', `setparams=${COLOURS}`].join(',')}[film]`);
+  const each = ['-threads', String(threads)];
+  return [
+    '-y', '-filter_complex_threads', String(threads), ...inputs.flatMap((input) => [...each, ...input]),
+    '-filter_complex', graph.join(';'), '-map', '[film]', '-frames:v', String(piece.frames), ...V_ENC, ...each,
+    '-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709', '-color_range', 'tv',
+    '-video_track_timescale', String(Math.round(fps * 1000)), output,
+  ];
+}
+
+/**
+ * Without a header of its own a subtitle file is drawn on a screen 288 lines high, so these sizes are shares of the
+ * film's height.
+ */
+export const subtitleForceStyle = (): string => 'Fontname=Helvetica,Alignment=2,FontSize=8,Outline=1,Shadow=0,MarginV=20';

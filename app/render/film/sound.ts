@@ -1,0 +1,96 @@
+import type { Keyframe } from '../../project/records.ts';
+import { round3, SAMPLE_RATE } from '../encoding.ts';
+import { atempoChain, volumeEnvelopeExpr } from '../filters/envelopes.ts';
+
+/** A sound on the film's clock, in seconds. */
+export type Sound = {
+  shotId: string;
+  input: string;
+  startTime: number;
+  /** Where it begins in its file. */
+  inOffset: number;
+  duration: number;
+  gain: number;
+  volumeKeyframes: readonly Keyframe[];
+  speed: number;
+  /** Steps back while somebody speaks. */
+  bed: boolean;
+};
+
+export type Stretch = { from: number; to: number; sounds: Sound[] };
+
+/** One graph for hundreds of sounds takes minutes, for dozens it takes a moment. */
+const MOST_SOUNDS = 60;
+const LONGEST = 180;
+const SHORTEST = 10;
+/** Before a stretch begins, so that what the sound does there stems from what came before. */
+const LEAD = 1;
+
+const onGrid = (seconds: number): number => Math.round(seconds * SAMPLE_RATE) / SAMPLE_RATE;
+const endOf = ({ startTime, duration }: Sound): number => startTime + duration;
+
+/** Parts the film's sound into stretches that are mixed by themselves, where possible between two sounds. */
+export function cutStretches(sounds: readonly Sound[], start: number, end: number): Stretch[] {
+  const inOrder = sounds.toSorted((a, b) => a.startTime - b.startTime);
+  const stretches: Stretch[] = [];
+  for (let from = onGrid(start), last = onGrid(end); from < last; ) {
+    const near = inOrder.filter((sound) => endOf(sound) > from - LEAD && sound.startTime < from + LONGEST);
+    const full = near.filter(({ startTime }) => startTime > from)[MOST_SOUNDS]?.startTime ?? Infinity;
+    const limit = Math.min(last, from + LONGEST, full);
+    const isQuiet = (time: number): boolean => !near.some((one) => one.startTime < time - 0.001 && endOf(one) > time + 0.001);
+    const edges = near.flatMap((one) => [one.startTime, endOf(one)]).filter((time) => time > from + SHORTEST && time < limit);
+    const quiet = limit < last ? Math.max(...edges.filter(isQuiet)) : -Infinity;
+    const to = onGrid(quiet > from ? quiet : limit);
+    stretches.push({ from, to, sounds: near.filter((one) => one.startTime < to) });
+    from = to;
+  }
+  return stretches;
+}
+
+const FORMAT = `aresample=${SAMPLE_RATE}:async=1:first_pts=0,aformat=sample_fmts=fltp:channel_layouts=stereo`;
+const summed = (labels: string[]): string =>
+  labels.join('') + (labels.length > 1 ? `amix=inputs=${labels.length}:duration=longest:normalize=0:dropout_transition=0` : 'anull');
+
+/** The arguments that mix a stretch into a file that is as long as it is, to the sample. */
+export function stretchArgs({ from, to, sounds }: Stretch, output: string): string[] {
+  const lead = Math.min(LEAD, from);
+  const start = from - lead;
+  const [lost, whole] = [lead, to - start].map((seconds) => Math.round(seconds * SAMPLE_RATE));
+  const ending = `apad,atrim=start_sample=${lost}:end_sample=${whole},asetpts=PTS-STARTPTS`;
+  const write = ['-map', '[film]', '-c:a', 'pcm_s16le', output];
+  if (!sounds.length) {
+    return ['-y', '-f', 'lavfi', '-i', `anullsrc=cl=stereo:r=${SAMPLE_RATE}`, '-filter_complex', `[0:a]${ending}[film]`, ...write];
+  }
+
+  const inputs: string[] = [];
+  const graph = sounds.map((sound, i) => {
+    const { input, inOffset, duration, speed, gain, volumeKeyframes, startTime } = sound;
+    const past = Math.max(0, start - startTime);
+    const source = round3(inOffset + past * speed);
+    inputs.push(...(source > 0 ? ['-ss', String(source)] : []), '-t', String(round3((duration - past) * speed)), '-i', input);
+    const keys = volumeKeyframes.map(({ time, value }) => ({ time: time - past, value }));
+    const delay = Math.round(Math.max(0, startTime - start) * SAMPLE_RATE);
+    const filters = [
+      FORMAT, atempoChain(speed), `atrim=end=${round3(duration - past)}`,
+      `volume=volume='${volumeEnvelopeExpr(keys, gain)}':eval=${keys.length > 1 ? 'frame' : 'once'}`, `adelay=${delay}S:all=1`,
+    ];
+    return `[${i}:a:0]${filters.filter(Boolean).join(',')}[a${i}]`;
+  });
+
+  const labels = (isBed: boolean): string[] => sounds.flatMap(({ bed }, i) => (bed === isBed ? [`[a${i}]`] : []));
+  const [beds, voices] = [labels(true), labels(false)];
+  if (beds.length && voices.length) {
+    graph.push(
+      // The copy that others listen to goes on in silence, or they would end with the last word.
+      `${summed(voices)},asplit=2[key][voices]`,
+      '[key]apad[pressing]',
+      `${summed(beds)}[beds]`,
+      '[beds][pressing]sidechaincompress=threshold=0.05:ratio=6:attack=20:release=400[ducked]',
+      `${summed(['[ducked]', '[voices]'])}[mix]`,
+    );
+  } else {
+    graph.push(`${summed([...beds, ...voices])}[mix]`);
+  }
+  graph.push(`[mix]alimiter=limit=0.95:level=0,${ending}[film]`);
+  return ['-y', ...inputs, '-filter_complex', graph.join(';'), ...write];
+}

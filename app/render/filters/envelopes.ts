@@ -1,0 +1,59 @@
+import type { Keyframe } from '../../project/records.ts';
+import { numberOrZero, round3 } from '../encoding.ts';
+
+const sorted = (keyframes: readonly Keyframe[]): Keyframe[] =>
+  keyframes
+    .map(({ time, value }) => ({ time: numberOrZero(time), value: numberOrZero(value) }))
+    .sort((a, b) => a.time - b.time);
+
+/** A fade of less than a frame would only darken one. */
+const SHORTEST_FADE = 0.03;
+
+/**
+ * The fades at both ends of a clip, on its own clock, that its opacity stands for: from or to black, or with `alpha`
+ * from or to transparent.
+ */
+export function opacityFilter(keyframes: readonly Keyframe[], duration: number, fps: number, ending = 'c=black'): string {
+  const keys = sorted(keyframes);
+  if (keys.length < 2) return '';
+  const onGrid = (time: number): number => round3(Math.min(duration, Math.max(0, Math.round(time * fps) / fps)));
+  const isFull = ({ value }: Keyframe): boolean => value >= 0.95;
+  const fades: string[] = [];
+  if (keys[0]!.value < 0.5) {
+    const length = onGrid(keys.find(isFull)?.time ?? duration);
+    if (length > SHORTEST_FADE) fades.push(`fade=t=in:st=0:d=${length}:${ending}`);
+  }
+  if (keys.at(-1)!.value < 0.5) {
+    const length = onGrid(duration - (keys.findLast(isFull)?.time ?? 0));
+    if (length > SHORTEST_FADE) fades.push(`fade=t=out:st=${round3(duration - length)}:d=${length}:${ending}`);
+  }
+  return fades.join(',');
+}
+
+/** The opacity that an overlay has between its fades. */
+export const overlayBaseAlpha = (keyframes: readonly Keyframe[]): number =>
+  keyframes.length ? Math.min(1, Math.max(0, ...keyframes.map(({ value }) => numberOrZero(value)))) : 1;
+
+/** The volume of a sound as an expression of its own time `t`. */
+export function volumeEnvelopeExpr(keyframes: readonly Keyframe[], gain: number): string {
+  const keys = sorted(keyframes).map(({ time, value }) => ({ t: round3(time), y: round3(gain * value) }));
+  const [first] = keys;
+  if (!first) return String(round3(gain));
+  if (keys.length === 1) return String(first.y);
+  const after = keys.slice(1).reduceRight((rest, { t, y }, i) => {
+    const before = keys[i]!;
+    const slope = round3((y - before.y) / (t - before.t || 0.0001));
+    return `if(lt(t,${t}),(${before.y}+(${slope})*(t-${before.t})),${rest})`;
+  }, String(keys.at(-1)!.y));
+  return `if(lt(t,${first.t}),${first.y},${after})`;
+}
+
+/** A change of tempo that keeps the pitch; one filter does no more than half or twice the speed. */
+export function atempoChain(speed: number): string {
+  if (!(speed > 0) || speed === 1) return '';
+  const stages: string[] = [];
+  let rest = speed;
+  for (; rest > 2; rest /= 2) stages.push('atempo=2');
+  for (; rest < 0.5; rest *= 2) stages.push('atempo=0.5');
+  return [...stages, `atempo=${round3(rest)}`].join(',');
+}

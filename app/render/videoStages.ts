@@ -1,0 +1,59 @@
+import { copyFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { asText, listOrEmpty } from '../core/values.ts';
+import type { LoudnessTarget } from './ffmpeg/probes.ts';
+import type { Loudness } from './ffmpeg/report.ts';
+
+/** What a film's sound is brought to: what players and platforms expect. */
+export const LOUDNESS: LoudnessTarget = Object.freeze({ I: '-16', TP: '-1.5', LRA: '11' });
+
+/** With what was measured the whole film gets one gain; without, the filter follows the sound, and is heard doing so. */
+export function loudnormFilter({ I, TP, LRA }: LoudnessTarget, measured: Loudness | null): string {
+  const target = `loudnorm=I=${I}:TP=${TP}:LRA=${LRA}`;
+  if (!measured) return target;
+  const { input_i, input_tp, input_lra, input_thresh, target_offset } = measured;
+  return (
+    `${target}:measured_I=${input_i}:measured_TP=${input_tp}:measured_LRA=${input_lra}` +
+    `:measured_thresh=${input_thresh}:offset=${target_offset}:linear=true`
+  );
+}
+
+/**
+ * Copies the LUTs of a film into the folder that FFmpeg works in, each once, and answers the bare name to put into a
+ * filter: a path would bring signs that mean something there. Empty when there is no such LUT.
+ */
+export function makeLutStager(folder: string, findLut: (name: string) => Promise<string | null>): (name: string) => Promise<string> {
+  const staged = new Map<string, Promise<string>>();
+  let count = 0;
+  const stage = async (name: string): Promise<string> => {
+    const path = await findLut(name);
+    if (!path) return '';
+    const copy = `lut_${count++}.cube`;
+    return copyFile(path, join(folder, copy)).then(() => copy, () => '');
+  };
+  return async (name) => {
+    if (!name) return '';
+    const known = staged.get(name) ?? stage(name);
+    staged.set(name, known);
+    return known;
+  };
+}
+
+/** The choice of subtitles in the language that is spoken. */
+export const ORIGINAL_LANG = '__original';
+
+type Languages = Readonly<Record<string, { name: string; iso3: string }>>;
+export type SubtitleLanguage = { name: string; iso3: string; original: boolean };
+
+export function langMetaFor(language: string, languages: Languages): SubtitleLanguage | null {
+  if (language === ORIGINAL_LANG) return { name: '', iso3: 'und', original: true };
+  const known = Object.hasOwn(languages, language) ? languages[language] : undefined;
+  return known ? { name: known.name, iso3: known.iso3, original: false } : null;
+}
+
+export const needsTranslation = (language: string, apiKey: string): boolean => apiKey !== '' && language !== ORIGINAL_LANG;
+
+/** The languages that were ticked, each once, without those that nobody knows. */
+export const pickSubtitleLangs = (wanted: unknown, languages: Languages): string[] => [
+  ...new Set(listOrEmpty(wanted).map((language) => asText(language).trim())),
+].filter((language) => langMetaFor(language, languages) !== null);
