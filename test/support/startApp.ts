@@ -23,6 +23,8 @@ export type StartOptions = {
   build?: Partial<BuildSettings>;
   /** Command-line switches. */
   args?: readonly string[];
+  /** Shows what the studio shows to somebody who is there for the first time. */
+  isFirstVisit?: boolean;
   /** Signs this user in, making the account when there is none; true: some administrator. */
   user?: true | { username: string; password: string };
   /** A project folder to link and open, which needs a signed-in user. */
@@ -131,7 +133,8 @@ export async function startApp(options: StartOptions = {}) {
     // The compiler of the tests names inner functions with this helper, which pages lack.
     const named = 'window.__name = (value) => value';
     // The first page may still be on its way; it then comes with the helper.
-    await Promise.all([page.evaluateOnNewDocument(named), page.evaluate(named).catch(() => undefined)]);
+    const seen = options.isFirstVisit ? '' : "localStorage.setItem('zemro-tour-seen', '1');";
+    await Promise.all([page.evaluateOnNewDocument(seen + named), page.evaluate(named).catch(() => undefined)]);
     await page.waitForFunction(() => 'api' in window && document.readyState === 'complete');
   }
 

@@ -7,6 +7,7 @@ import { bringBackUnsaved, takeFromDisk } from './persistence/disk.ts';
 import { save } from './persistence/index.ts';
 import { reopenEditor } from './shotEditor/index.ts';
 import { board, openProject } from './state.ts';
+import { offerTour } from './tour.ts';
 
 const LONG_NOTICE_MS = 8000;
 
@@ -49,4 +50,5 @@ export async function init(): Promise<void> {
   );
   board.customShotTypes = await api.getCustomShotTypes().catch(() => null);
   reopenEditor();
+  offerTour();
 }
