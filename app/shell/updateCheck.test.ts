@@ -3,15 +3,7 @@ import { test } from 'node:test';
 import { standIn, type Told } from '../../test/support/standIn.ts';
 import { testStudio } from '../../test/support/studio.ts';
 import { BUILD_SETTINGS } from '../buildSettings.ts';
-import { announceUpdate, checkForUpdate, isNewer, redirectTarget, updateHandlers } from './updateCheck.ts';
-
-test('versions are compared by their numbers', () => {
-  const cases: [version: string, than: string, newer: boolean][] = [
-    ['1.10.0', '1.9.0', true], ['2.0', '1.9.9', true], ['v1.12', '1.11.7', true], ['1.0.1', ' V1.0 ', true],
-    ['1.0', '1.0.1', false], ['1.2.3', '1.2.3', false], ['1.9', '2.0', false], ['soon', '0.0.1', false],
-  ];
-  for (const [version, than, newer] of cases) assert.equal(isNewer(version, than), newer, `${version} > ${than}`);
-});
+import { announceUpdate, checkForUpdate, redirectTarget, updateHandlers } from './updateCheck.ts';
 
 test('the feed says what there is, and nothing but web addresses', async (t) => {
   const release = { version: '1.10.0', currentVersion: '1.9.0', downloadUrl: '', notesUrl: '', mandatory: false };

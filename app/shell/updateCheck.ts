@@ -2,6 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, refuse } from '../core/answers.ts';
 import { asText, textOrEmpty, valueAt } from '../core/values.ts';
+import { isNewer } from '../core/versions.ts';
 import { netErrText, openRequest } from '../net/request.ts';
 import type { Studio } from '../studio.ts';
 import type { UpdateCheck } from './types.ts';
@@ -11,18 +12,6 @@ const REDIRECTS = 3;
 const FEED_LENGTH = 256 * 1024;
 /** Leaves the start of the studio to itself. */
 const FIRST_CHECK_AFTER_MS = 9000;
-
-/** The first three numbers of a version, whatever surrounds them. */
-const parseVer = (version: string): number[] => {
-  const parts = version.trim().replace(/^v/i, '').split('.');
-  return [0, 1, 2].map((index) => Number(/^\d+/.exec(parts[index] ?? '')?.[0] ?? 0));
-};
-
-export function isNewer(version: string, than: string): boolean {
-  const other = parseVer(than);
-  const difference = parseVer(version).map((number, index) => number - other[index]!).find((value) => value !== 0);
-  return (difference ?? 0) > 0;
-}
 
 /** The feed may be tampered with: nothing but a web address gets from it to a page or to the system. */
 const safeHttpUrl = (value: unknown): string => {

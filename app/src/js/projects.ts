@@ -1,6 +1,7 @@
 import './common/window.ts';
 import './common/csp-delegate.ts';
 import './common/tooltip.ts';
+import './common/updatePill.ts';
 import { messageOf } from '../../core/answers.ts';
 import { api } from './common/api.ts';
 import { closeDialogsByClick } from './common/dialog.ts';
@@ -12,6 +13,7 @@ import { greet } from './projects/header.ts';
 import { notice } from './projects/notice.ts';
 import './projects/opening.ts';
 import { loadProjects } from './projects/shelf.ts';
+import './whatsNew/index.ts';
 
 closeDialogsByClick();
 
