@@ -8,7 +8,7 @@ const mayNotImport = (files, folders, message) => ({
   rules: {
     '@typescript-eslint/no-restricted-imports': [
       'error',
-      { patterns: folders.map((folder) => ({ regex: `/${folder}/`, message, allowTypeImports: true })) },
+      { patterns: folders.map((folder) => ({ regex: `\\.\\./${folder}/`, message, allowTypeImports: true })) },
     ],
   },
 });

@@ -19,6 +19,7 @@ import { openHandlers } from '../project/openHandlers.ts';
 import { sharingHandlers } from '../project/sharingHandlers.ts';
 import { renderHandlers } from '../render/renderHandlers.ts';
 import { mcpHandlers } from '../settings/mcpControl.ts';
+import { modelListHandlers } from '../settings/modelLists.ts';
 import { presetHandlers } from '../settings/presetHandlers.ts';
 import { settingsHandlers } from '../settings/settingsHandlers.ts';
 import { shellHandlers } from '../shell/handlers.ts';
@@ -35,6 +36,7 @@ const builtHandlers = (studio: Studio) => ({
   ...passwordResetHandlers(studio),
   ...settingsHandlers(studio),
   ...mcpHandlers(studio),
+  ...modelListHandlers(studio),
   ...presetHandlers(studio),
   ...catalogueHandlers,
   ...openHandlers(studio),

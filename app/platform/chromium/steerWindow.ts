@@ -42,7 +42,7 @@ export async function steerWindow(line: Line, server: PageServer, isVisible: boo
     isVisible && maximise(tab).catch(() => undefined),
     ...(['Page.enable', 'Runtime.enable', 'Log.enable'] as const).map((domain) => tab.send(domain)),
     guardNavigation(tab, (url) => host?.openOutside(url)),
-    browser.send('Browser.grantPermissions', { origin: ORIGIN, permissions: ['audioCapture'] }),
+    browser.send('Browser.grantPermissions', { origin: ORIGIN, permissions: ['audioCapture', 'clipboardSanitizedWrite'] }),
     browser.send('Storage.setCookies', {
       cookies: [{ name: server.cookie, value: server.secret, domain: HOST, path: '/', httpOnly: true, sameSite: 'Strict' }],
     }),

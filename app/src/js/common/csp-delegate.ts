@@ -22,6 +22,8 @@ for (const type of NEAREST) document.addEventListener(type, (event) => nearest(e
 
 // Forms group their fields; no page sends one.
 document.addEventListener('submit', (event) => event.preventDefault());
+// The browser complains of a button that has taken its form off the page.
+document.addEventListener('click', (event) => elementOf(event)?.closest('form button') && event.preventDefault());
 
 const byId = (id: string): HTMLElement | null => document.getElementById(id);
 

@@ -14,3 +14,11 @@ export function writePreference(key: string, value: string): void {
     // Only the memory of it is lost.
   }
 }
+
+export function forgetPreference(key: string): void {
+  try {
+    localStorage.removeItem(key);
+  } catch {
+    // What can't be reached can't be remembered either.
+  }
+}

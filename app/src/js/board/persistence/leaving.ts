@@ -1,6 +1,7 @@
 import { api } from '../../common/api.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
+import { markWayBack } from '../../common/wayBack.ts';
 import { flushPendingSave } from './saving.ts';
 
 const LONG_NOTICE_MS = 12_000;
@@ -14,6 +15,10 @@ export async function leaveBoard(page: string): Promise<void> {
 
 export const goProjects = (): Promise<void> => leaveBoard('projects');
 export const toCreate = (): Promise<void> => leaveBoard('create');
-export const toSettings = (): Promise<void> => leaveBoard('settings');
+
+export function toSettings(): Promise<void> {
+  markWayBack('storyboard');
+  return leaveBoard('settings');
+}
 
 publish({ goProjects, toCreate, toSettings });
