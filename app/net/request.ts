@@ -107,7 +107,8 @@ async function exchange<T>(sending: Sending, body: Dict | FormData | undefined, 
     return await read(await openRequest({ ...sending, headers }, sent?.content));
   } catch (error) {
     if (sending.signal?.aborted) throw new Error(CANCELLED, { cause: error });
-    const { code, errors } = error as NetError;
+    const { code, errors, message } = error as NetError;
+    if (sending.timeoutText && message === sending.timeoutText) throw error;
     const failure = new Error(`Request error: ${netErrText(error)} — host: ${new URL(sending.url).hostname}`, { cause: error });
     throw Object.assign(failure, { code: code ?? errors?.[0]?.code });
   }

@@ -1,4 +1,4 @@
-import { textOrEmpty, valueAt } from '../core/values.ts';
+import { asText, listOrEmpty, textOrEmpty, valueAt } from '../core/values.ts';
 import type { JsonAnswer } from './request.ts';
 
 /** Why a service refused, with the marks that tell a busy service from a wrong request. */
@@ -15,3 +15,14 @@ export function serviceError({ statusCode, body }: Pick<JsonAnswer, 'statusCode'
     code: textOrEmpty(valueAt(body, 'error', 'code')),
   });
 }
+
+/** The fields of a request that a service could not read, each with its reason; empty when it names none. */
+export const wrongFields = (body: unknown): string =>
+  listOrEmpty(valueAt(body, 'detail') as unknown[])
+    .slice(0, 4)
+    .map((fault) => {
+      const place = valueAt(fault, 'loc');
+      const field = Array.isArray(place) ? place.map(String).join('.') : asText(place);
+      return `${field || '?'}: ${asText(valueAt(fault, 'msg')) || 'invalid'}`;
+    })
+    .join(' | ');

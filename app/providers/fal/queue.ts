@@ -1,8 +1,9 @@
 import type { Services } from '../../core/services.ts';
-import { asText, listOrEmpty, textOrEmpty, valueAt, type Dict } from '../../core/values.ts';
+import { asText, textOrEmpty, valueAt, type Dict } from '../../core/values.ts';
 import { getWithTolerance, pollJob } from '../../net/poll.ts';
 import { isBelow } from '../../net/privateHosts.ts';
 import { httpRequest, quoted, type JsonAnswer } from '../../net/request.ts';
+import { wrongFields } from '../../net/serviceError.ts';
 import type { Run, Web } from '../../net/web.ts';
 
 /** The provider's queue: whatever a model makes, its job is put in, asked about and fetched in one way. */
@@ -16,12 +17,7 @@ export const authHeaders = (apiKey: string) => ({ Authorization: `Key ${apiKey}`
 export function falErrText(body: unknown): string {
   const detail = valueAt(body, 'detail');
   if (typeof detail === 'string') return detail.slice(0, 400);
-  const faults = listOrEmpty(detail as unknown[]).slice(0, 4).map((fault) => {
-    const place = valueAt(fault, 'loc');
-    const loc = Array.isArray(place) ? place.map(String).join('.') : asText(place);
-    return `${loc || '?'}: ${asText(valueAt(fault, 'msg')) || 'invalid'}`;
-  });
-  return [...(faults.length ? [faults.join(' | ')] : []), quoted(body, 300)].join(' — ');
+  return [wrongFields(body), quoted(body, 300)].filter(Boolean).join(' — ');
 }
 
 const OWN_HOST = /(^|\.)(fal\.run|falrun\.com|fal\.ai)$/;
