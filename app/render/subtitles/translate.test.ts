@@ -1,0 +1,20 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { languageModels } from '../../../test/support/languageModels.ts';
+import { SERVICES } from '../../core/services.ts';
+import { openWeb } from '../../net/web.ts';
+import { buildCues } from './cues.ts';
+import { translateSubtitleCues } from './translate.ts';
+
+test('subtitles of a long film are translated line by line', async (t) => {
+  const models = await languageModels(t);
+  const web = openWeb({ ...SERVICES, ...models.services }, 0);
+  const cues = buildCues(Array.from({ length: 450 }, (_, index) => ({ duration: 1, vo: `Line ${index}` })));
+  models.reply(/subtitle translator\. .* into Deutsch\./, ({ user }) => ({
+    text: `Here you are:\n${user.replaceAll('Line', 'Zeile').replace(/^3\. .*\n/m, '').replace(/^5\. /m, '5. Falsch\n 5) ')}`,
+  }));
+  const texts = await translateSubtitleCues(web, 'sk-secret', cues, 'Deutsch');
+  assert.equal(texts.length, 450);
+  assert.deepEqual(texts.slice(0, 5), ['Zeile 0', 'Zeile 1', 'Line 2', 'Zeile 3', 'Zeile 4']);
+  assert.equal(texts[449], 'Zeile 449');
+});

@@ -1,0 +1,44 @@
+import { callSimple } from '../../ai/claude.ts';
+import { MODELS } from '../../ai/claudeModels.ts';
+import type { ModelWeb } from '../../ai/types.ts';
+import { limited } from '../../core/limited.ts';
+import type { Cue } from './cues.ts';
+
+/** So many lines a model answers without losing count or running out of room. */
+const GROUP = 100;
+const AT_ONCE = 4;
+
+const instruction = (language: string): string =>
+  `You are a professional subtitle translator. Translate each numbered line into ${language}. Return the SAME numbered list — ` +
+  'exactly one translated line per number, in the same order. Output ONLY the numbered translations, no notes, no original text.';
+
+/** What stands behind each number of a list; the last of two with one number counts. */
+const numbered = (text: string): Map<number, string> =>
+  new Map([...text.matchAll(/^\s*(\d+)\s*[.):](.*)$/gm)].map(([, number, line]) => [Number(number), line!.trim()]));
+
+/** The words of each cue in another language; a line that the model leaves out keeps its own. Fails when a call does. */
+export async function translateSubtitleCues(
+  web: ModelWeb,
+  apiKey: string,
+  cues: readonly Cue[],
+  language: string,
+  signal?: AbortSignal,
+): Promise<string[]> {
+  const inTurn = limited(AT_ONCE);
+  const groups = Array.from({ length: Math.ceil(cues.length / GROUP) }, (_, index) => cues.slice(index * GROUP, (index + 1) * GROUP));
+  const translated = groups.map((group) =>
+    inTurn(async () => {
+      const { text } = await callSimple(web, {
+        apiKey,
+        model: MODELS['claude-haiku-4'].id,
+        systemPrompt: instruction(language),
+        userMessage: group.map((cue, index) => `${index + 1}. ${cue.text}`).join('\n'),
+        maxTokens: 80 + 40 * group.length,
+        signal,
+      });
+      const lines = numbered(text);
+      return group.map((cue, index) => lines.get(index + 1) || cue.text);
+    }),
+  );
+  return (await Promise.all(translated)).flat();
+}
