@@ -156,16 +156,20 @@ test('what is typed while the assistant works is saved when it is done', async (
   assert.equal(await descOnDisk(folder, 3), 'typed meanwhile');
 });
 
-test('a film that cannot be saved keeps the user on the board until it can', async (t) => {
-  const { app, folder, describe, notices, press } = await openBoard(t);
+test('a film that cannot be saved keeps the user on the board, or its changes for the next time', async (t) => {
+  const { app, folder, describe, notices, press, shown } = await openBoard(t);
   const lock = join(folder, '.zemro-lock');
   const own = await readFile(lock);
   await writeFile(lock, JSON.stringify({ pid: 1, ts: new Date().toISOString(), host: 'another machine' }));
   await describe(0, 'typed in vain');
   await until('the failure is told', async () => (await notices()).includes('SAVE ERROR'));
   await press('goProjects');
-  await wait(200);
+  await until('the user is asked', async () => (await app.page.$('[data-click=answerQuestion]')) !== null);
   assert.match(app.page.url(), /storyboard/);
+  await app.page.click('[data-click=answerQuestion]');
+  await app.page.waitForSelector('.film');
+  await app.go('storyboard');
+  await until('the words are back', async () => (await shown(0)).desc === 'typed in vain');
   assert.equal(await app.close(), false, 'asked, the user stays');
 
   await writeFile(lock, own);

@@ -29,10 +29,11 @@ let sent: BoardProject | undefined;
 
 const unsavedKey = (): string => `zemro-unsaved ${board.projectFolder}`;
 
-/** Keeps aside what is not on disk, in case the page doesn't live to save it. */
-export function keepUnsaved(): void {
+/** Keeps aside what is not on disk, in case the page doesn't live to save it; answers whether that worked. */
+export function keepUnsaved(): boolean {
   const packed = packUnsaved([known, ...(sent ? [sent] : []), boardNow()]);
-  if (packed || readPreference(unsavedKey())) writePreference(unsavedKey(), packed);
+  if (packed !== readPreference(unsavedKey())) writePreference(unsavedKey(), packed);
+  return packed === readPreference(unsavedKey());
 }
 
 export const hasUnsaved = (): boolean => known !== boardNow();

@@ -25,11 +25,12 @@ const showAge = (from: string): void => {
   }
 };
 
-/** Any other word than the three clears the indicator. */
+/** Any other word than the four clears the indicator. */
 export function setSaveStatus(state: string): void {
   const indicator = document.getElementById('save-indicator');
   if (indicator) indicator.className = `save-indicator ${state}`;
   if (state === 'saving') show('saving', '◌ Saving…');
+  else if (state === 'waiting') show('waiting', '◌ Saving… the drive does not answer');
   else if (state === 'error') show('error', '✕ Save error');
   else if (state === 'saved') {
     savedAt = Date.now();

@@ -1,17 +1,42 @@
+import { refuse, type Refusal } from '../../../../core/answers.ts';
 import { api } from '../../common/api.ts';
+import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
+import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { markWayBack } from '../../common/wayBack.ts';
-import { flushPendingSave } from './saving.ts';
+import { keepUnsaved } from './disk.ts';
+import { flushPendingSave, isOthersTurn } from './saving.ts';
 
 const LONG_NOTICE_MS = 12_000;
+const PATIENCE_MS = 5000;
+const SILENT = refuse('The drive of this film does not answer.');
 
-/** The only way off the board: it stays until everything is on disk. */
-export async function leaveBoard(page: string): Promise<void> {
-  const saved = await flushPendingSave();
-  const refusal = saved.ok ? await api.navigate(page) : saved;
-  if (refusal) toast(refusal.error || 'Could not save. Your edits are still here.', LONG_NOTICE_MS);
+/**
+ * Another copy may have taken the film over, or its drive may be gone for long: then what is not saved can wait for
+ * the film to be opened again.
+ */
+async function mayLeaveUnsaved(reason: string): Promise<boolean> {
+  if (!isOthersTurn() && keepUnsaved()) {
+    return ask({
+      title: 'Leave without saving?',
+      message: `${reason}\n\nYour changes are kept on this computer. They come back when you open this film again.`,
+      yes: 'LEAVE',
+      no: 'Stay',
+    });
+  }
+  toast(reason || 'Could not save. Your edits are still here.', LONG_NOTICE_MS);
+  return false;
 }
+
+/** The only way off the board: it stays until everything is on disk, or kept aside with the user's consent. */
+export const leaveBoard = oneAtATime(async (page: string): Promise<void> => {
+  const silence = new Promise<Refusal>((resolve) => setTimeout(resolve, PATIENCE_MS, SILENT));
+  const saved = await Promise.race([flushPendingSave(), silence]);
+  if (!saved.ok && !(await mayLeaveUnsaved(saved.error))) return;
+  const refusal = await api.navigate(page);
+  if (refusal) toast(refusal.error, LONG_NOTICE_MS);
+});
 
 export const goProjects = (): Promise<void> => leaveBoard('projects');
 export const toCreate = (): Promise<void> => leaveBoard('create');

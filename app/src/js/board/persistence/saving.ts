@@ -12,6 +12,7 @@ import { setSaveStatus } from './indicator.ts';
 
 const SAVE_AFTER_MS = 400;
 const READ_AFTER_MS = 100;
+const PATIENCE_MS = 5000;
 const GENERATING = 'Generation is still running. Wait for it to finish or stop it before leaving.';
 
 let pending: ReturnType<typeof setTimeout> | undefined;
@@ -27,7 +28,9 @@ export const isOthersTurn = (): boolean => board.batchInFlight || board.agentInF
 /** Writes whatever is unsaved, whoever else is at work. */
 export async function writeNow(): Promise<Answer> {
   cancelPending();
+  const silence = setTimeout(setSaveStatus, PATIENCE_MS, 'waiting');
   const saved = await writeBoard();
+  clearTimeout(silence);
   setSaveStatus(saved.ok ? 'saved' : 'error');
   return saved;
 }
