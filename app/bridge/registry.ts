@@ -7,6 +7,7 @@ import { shotTextHandlers } from '../ai/shotTextHandlers.ts';
 import { storyboardHandlers } from '../ai/storyboardHandlers.ts';
 import { notBuiltYet } from '../core/answers.ts';
 import { catalogueHandlers } from '../film/catalogueHandlers.ts';
+import { stillBatchHandlers } from '../generation/stillBatch.ts';
 import { stillHandlers } from '../generation/stillHandlers.ts';
 import { mediaHandlers } from '../intake/media/mediaHandlers.ts';
 import { modelHandlers } from '../intake/models/modelHandlers.ts';
@@ -54,6 +55,7 @@ const builtHandlers = (studio: Studio) => ({
   ...filmTextHandlers(studio),
   ...stillHandlers(studio),
   ...renderHandlers(studio),
+  ...stillBatchHandlers(studio),
 });
 
 type Unbuilt = Exclude<Member, keyof ReturnType<typeof builtHandlers>>;
@@ -70,8 +72,6 @@ const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
   flipImage: notBuiltYet,
   commitVariant: notBuiltYet,
   generateAsset: notBuiltYet,
-  generateBatch: notBuiltYet,
-  cancelBatch: notBuiltYet,
   // clips
   listVideoModels: notBuiltYet,
   generateVideo: notBuiltYet,

@@ -2,28 +2,17 @@ import assert from 'node:assert/strict';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { test, type TestContext } from 'node:test';
-import { startProviders } from '../../test/support/providers.ts';
-import { openFilm } from '../../test/support/openFilm.ts';
-import { testStudio } from '../../test/support/studio.ts';
-import { SERVICES } from '../core/services.ts';
+import { filmAtWork } from '../../test/support/filmAtWork.ts';
 import { isFile } from '../files/exists.ts';
-import { boardShots } from '../project/boardOrder.ts';
-import { changeProject, loadProject, saveProject } from '../project/projectFile/index.ts';
-import type { Shot } from '../project/records.ts';
-import { saveProviderKey } from '../settings/keyVault.ts';
+import { changeProject, loadProject } from '../project/projectFile/index.ts';
 import { SHOT_VERSION_CAP } from './shotGen/history.ts';
 import { stillHandlers } from './stillHandlers.ts';
 
 const MODEL = 'seedream-v5-lite';
 
 async function setUp(t: TestContext, shots: object[] = [{ id: 'one', code: 'S01', desc: 'A lighthouse in the rain' }]) {
-  const providers = await startProviders(t);
-  const studio = await testStudio(t, { services: { ...SERVICES, ...providers.services } });
-  saveProviderKey(studio, 'atlas', 'a-key');
-  const folder = await openFilm(studio);
-  await saveProject(folder, { name: 'Film', acts: [{ id: 'a', layers: [{ id: 'l', shots }] }] });
-  const shotNow = async (id = 'one'): Promise<Shot> => boardShots(await loadProject(folder)).find((shot) => shot.id === id)!;
-  return { providers, studio, folder, shotNow, requests: stillHandlers(studio) };
+  const desk = await filmAtWork(t, shots);
+  return { ...desk, requests: stillHandlers(desk.studio) };
 }
 
 test('a still takes the place of the one before, which stays in reach, as does the clip made from it', async (t) => {
@@ -52,7 +41,7 @@ test('a still for a shot that is gone by then is on disk, and its file is named'
   const { providers, folder, requests } = await setUp(t);
   providers.next('poll', { afterMs: 300 });
   const making = requests.generateImage({ shotId: 'one', modelKey: MODEL });
-  while (!providers.asked.some(({ step }) => step === 'poll')) await new Promise((resolve) => setTimeout(resolve, 5));
+  await providers.once('poll');
   assert.match(JSON.stringify(await requests.generateImage({ shotId: 'one', modelKey: MODEL })), /already running/);
   await changeProject(folder, ({ acts }) => void (acts[0]!.layers[0]!.shots = []));
   const made = await making;
@@ -68,7 +57,7 @@ test('a cancelled still changes nothing, and the shot is free again', async (t) 
   assert.deepEqual(await requests.cancelImage('one'), { ok: false, error: 'No active request for this shot' });
   providers.next('poll', undefined);
   const making = requests.generateImage({ shotId: 'one', modelKey: MODEL });
-  while (!providers.asked.some(({ step }) => step === 'poll')) await new Promise((resolve) => setTimeout(resolve, 5));
+  await providers.once('poll');
   assert.deepEqual(await requests.cancelImage('one'), { ok: true });
   assert.deepEqual(await making, { ok: false, error: 'cancelled', shotId: 'one' });
   assert.equal((await loadProject(folder))._rev, _rev);

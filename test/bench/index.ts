@@ -1,6 +1,7 @@
 import { board } from './board.ts';
 import { filmFile } from './filmFile.ts';
 import { startUp } from './startUp.ts';
+import { stills } from './stills.ts';
 import { undo } from './undo.ts';
 import { thumbnails } from './thumbnails.ts';
 
@@ -11,6 +12,7 @@ const MEASURES: Readonly<Record<string, () => Promise<void>>> = Object.freeze({
   film: filmFile,
   undo,
   thumbnails,
+  stills,
 });
 
 const wanted = process.argv.slice(2);

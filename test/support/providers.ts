@@ -1,7 +1,6 @@
 import { createServer, type IncomingHttpHeaders } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { buffer } from 'node:stream/consumers';
-import type { TestContext } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Services } from '../../app/core/services.ts';
 import { asText, isDict, listOrEmpty, type Dict } from '../../app/core/values.ts';
@@ -41,7 +40,7 @@ export const WRONG_KEY = 'a-wrong-key-0000';
 
 const MEDIA_TYPES: Readonly<Record<string, string>> = { jpg: 'image/jpeg', mp4: 'video/mp4', mp3: 'audio/mpeg' };
 
-export async function startProviders(t: TestContext) {
+export async function startProviders(t: { after(end: () => void): void }) {
   const orders: Order[] = [];
   const uploads: Upload[] = [];
   const jobs = new Map<string, Job>();
@@ -64,6 +63,10 @@ export async function startProviders(t: TestContext) {
     /** Answers the next requests of a kind so, one after the other; `undefined` leaves the line silent. */
     next(step: Step, ...answers: (Disturbance | undefined)[]): void {
       disturbances.set(step, [...(disturbances.get(step) ?? []), ...answers]);
+    },
+    /** Waits for the first request of a kind. */
+    async once(step: Step): Promise<void> {
+      while (!asked.some((one) => one.step === step)) await wait(5);
     },
     get services(): Pick<Services, Provider> {
       const at = (provider: Provider): string => `${origin}/${provider}`;

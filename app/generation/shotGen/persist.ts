@@ -14,9 +14,13 @@ import type { LoadedProject, Shot } from '../../project/records.ts';
 
 export type PersistResult = { ok: true } | Refusal;
 
+type Change = (project: LoadedProject) => Refusal | void;
+
+const save = (folder: string, change: Change, options?: { keepsOrder: boolean }): Promise<PersistResult> =>
+  answering<PersistResult>(async () => (await changeProject(folder, change, options)) ?? { ok: true });
+
 /** Changes the film; a change that throws or answers a refusal is not saved. */
-export const saveGenPatch = (folder: string, change: (project: LoadedProject) => Refusal | void): Promise<PersistResult> =>
-  answering<PersistResult>(async () => (await changeProject(folder, change)) ?? { ok: true });
+export const saveGenPatch = (folder: string, change: Change): Promise<PersistResult> => save(folder, change);
 
 /** Where results are written. Everything else in a film's folder is the user's own. */
 const OURS = /^ai-(generated|video)\//;
@@ -41,7 +45,7 @@ export async function patchShot(
 ): Promise<PersistResult> {
   let film: LoadedProject | undefined;
   let gone: string[] = [];
-  const saved = await saveGenPatch(folder, (project) => {
+  const patch = (project: LoadedProject): Refusal | void => {
     const place = placeOfShot(project, shotId);
     if (!place) return refuse('Target shot was deleted.');
     const before = versionsOf(place.shot);
@@ -50,7 +54,8 @@ export async function patchShot(
     film = project;
     gone = before.filter((path) => !kept.has(path));
     return refusal;
-  });
+  };
+  const saved = await save(folder, patch, { keepsOrder: true });
   if (saved.ok && film) await deleteUnused(folder, gone, film);
   return saved;
 }

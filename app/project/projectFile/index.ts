@@ -3,6 +3,7 @@ import { turns } from '../../core/turns.ts';
 import type { Dict } from '../../core/values.ts';
 import { folderKey } from '../../files/folderKey.ts';
 import type { LoadedProject } from '../records.ts';
+import { keptFilm } from './keptFilm.ts';
 import * as lock from './lock.ts';
 import { readProject, restoreProject } from './read.ts';
 import * as recovery from './recovery.ts';
@@ -58,16 +59,19 @@ export const restoreBackup = (folder: string, filename: string): Promise<LoadedP
  * Changes the project of a folder: loads it fresh, lets `change` work on it and saves it, with no
  * other writer in between. A change that throws or answers a refusal, be it only an `error`, leaves
  * the file as it was. It does not wait for anything, and may be asked again on a fresher project
- * when another running copy has saved meanwhile.
+ * when another running copy has saved meanwhile. One that `keepsOrder` leaves every record as a load
+ * would: the next such change then need not read a long film anew.
  */
-export const changeProject = <T>(folder: string, change: (project: LoadedProject) => T): Promise<T> =>
+export const changeProject = <T>(folder: string, change: (project: LoadedProject) => T, { keepsOrder = false } = {}): Promise<T> =>
   inTurn(folderKey(folder), async () => {
     for (;;) {
-      const project = await readProject(folder);
+      const project = (keepsOrder && (await keptFilm.take(folder))) || (await readProject(folder));
       const answer = change(project);
       if (answer instanceof Promise) throw new TypeError('A change of a project must not wait.');
       if (isRefusal(answer)) return answer;
       const saved = await writeProject(folder, project, project._rev);
-      if (saved.ok) return answer;
+      if (!saved.ok) continue;
+      if (keepsOrder) keptFilm.keep(folder, Object.assign(project, { _rev: saved._rev }));
+      return answer;
     }
   });

@@ -1,0 +1,65 @@
+import { messageOf } from '../core/answers.ts';
+import type { Job } from '../jobs/jobs.ts';
+import { boardShots } from '../project/boardOrder.ts';
+import type { Project, Shot } from '../project/records.ts';
+import type { BatchProgress, BatchResults, GenProgress } from './types.ts';
+
+/** Tells how far the piece under way is. */
+export type Tell = (step: GenProgress & { error?: string; from?: string; to?: string }) => void;
+
+type Piece = { relativePath: string; persistWarning?: string };
+
+type Batch = {
+  project: Project;
+  shotIds: readonly string[];
+  /** Makes the result of one shot and puts it there. */
+  make(shot: Shot, tell: Tell, place: string): Promise<Piece>;
+  send(progress: BatchProgress): void;
+  log?(line: string): void;
+};
+
+/** The order of the board: the first shot of a moment is made before those that are staged like it. */
+export function inBoardOrder(project: Project, shotIds: readonly string[]): string[] {
+  const places = new Map(boardShots(project).map(({ id }, index) => [id, index]));
+  const placeOf = (id: string): number => places.get(id) ?? places.size;
+  return shotIds.toSorted((a, b) => placeOf(a) - placeOf(b));
+}
+
+/** Makes results shot after shot. One that fails is listed with its reason, and the others go on. */
+export async function runBatch({ project, shotIds, make, send, log = () => undefined }: Batch, job: Job): Promise<BatchResults> {
+  const results: BatchResults = { success: [], failed: [], cancelled: false };
+  const shots = new Map(boardShots(project).map((shot) => [shot.id, shot]));
+  const total = shotIds.length;
+  for (const [index, shotId] of shotIds.entries()) {
+    if (job.isStopping()) break;
+    const place = `shot ${index + 1}/${total}`;
+    const shot = shots.get(shotId);
+    if (!shot) {
+      log(`${place} id=${shotId} NOT-FOUND`);
+      results.failed.push({ shotId, error: 'not found' });
+      continue;
+    }
+    const { code } = shot;
+    const tell: Tell = (step) => send({ current: index + 1, total, shotId, shotCode: code, ...step });
+    const fail = (error: string): void => {
+      log(`${place} FAIL: ${error}`);
+      results.failed.push({ shotId, code, error });
+      tell({ phase: 'error', error });
+    };
+    log(`${place} id=${shotId} code=${code} START`);
+    tell({ phase: 'starting' });
+    try {
+      const { relativePath, persistWarning } = await make(shot, tell, place);
+      if (persistWarning) fail(persistWarning);
+      else {
+        log(`${place} OK ${relativePath}`);
+        results.success.push({ shotId, code });
+      }
+    } catch (error) {
+      fail(messageOf(error));
+    }
+  }
+  results.cancelled = job.isStopping();
+  send({ phase: 'done', results });
+  return results;
+}

@@ -1,0 +1,58 @@
+import assert from 'node:assert/strict';
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { filmAtWork } from '../../test/support/filmAtWork.ts';
+import { picture } from '../../test/support/media.ts';
+import { leaveProject } from '../accounts/session.ts';
+import { stillBatchHandlers } from './stillBatch.ts';
+import type { BatchProgress } from './types.ts';
+
+const MODEL = 'seedream-v5-lite';
+const shots = (...ids: string[]): object[] => ids.map((id) => ({ id, code: id.toUpperCase(), desc: `Shot ${id}`, beatId: id > 'b' ? 'moment' : '' }));
+
+test('a batch makes what it can in the order of the board, and names what failed', async (t) => {
+  const { providers, studio, folder, shotNow } = await filmAtWork(t, [...shots('a', 'c', 'd'), { id: 'b', code: 'B', desc: 'With a photo', references: ['refs/b.jpg'] }]);
+  await mkdir(join(folder, 'refs'));
+  await writeFile(join(folder, 'refs/b.jpg'), await picture(1));
+  const { generateBatch } = stillBatchHandlers(studio);
+  providers.next('order', { status: 400, body: { code: 400, msg: 'the prompt was refused' } });
+  const answer = await generateBatch({ shotIds: ['gone', 'd', 'b', 'a', 'c'], modelKey: MODEL });
+  assert.ok(answer.ok);
+  const { success, failed, cancelled } = answer.results;
+  assert.deepEqual(success.map(({ code }) => code), ['C', 'D', 'B']);
+  assert.deepEqual(failed.map(({ shotId }) => shotId), ['a', 'gone']);
+  assert.match(failed[0]!.error, /the prompt was refused/);
+  assert.equal(cancelled, false);
+  assert.deepEqual([(await shotNow('a')).src, (await shotNow('d')).versions.length], ['', 1]);
+  // The second angle of a moment gets to see the first, so another model makes it.
+  const models = providers.orders.map(({ model, input }) => [model.includes('edit'), Boolean(input.images ?? input.image)]);
+  assert.deepEqual(models, [[false, false], [true, true], [true, true]]);
+  const told = studio.sent.filter(({ channel }) => channel === 'batch:progress').map(({ payload }) => payload as BatchProgress);
+  assert.deepEqual(told.at(-1), { phase: 'done', results: answer.results });
+  assert.ok(told.some((step) => step.phase === 'model-downgraded' && step.shotId === 'd' && step.to === 'seedream-v5-edit'));
+});
+
+test('a stopped batch finishes the still that is paid for; leaving the film ends that too', async (t) => {
+  const { providers, studio, shotNow } = await filmAtWork(t, shots('a', 'b'));
+  const { generateBatch, cancelBatch } = stillBatchHandlers(studio);
+  const batch = { shotIds: ['a', 'b'], modelKey: MODEL };
+  providers.next('poll', { afterMs: 100 });
+  const stopped = generateBatch(batch);
+  await providers.once('poll');
+  assert.match(JSON.stringify(await generateBatch(batch)), /already running/);
+  assert.deepEqual([await cancelBatch(), await cancelBatch()], [{ ok: true }, { ok: false }]);
+  const answer = await stopped;
+  assert.ok(answer.ok && answer.results.cancelled);
+  assert.deepEqual(answer.results.success, [{ shotId: 'a', code: 'A' }]);
+  assert.ok((await shotNow('a')).src);
+
+  providers.asked.length = 0;
+  providers.next('poll', undefined);
+  const left = generateBatch(batch);
+  await providers.once('poll');
+  await leaveProject(studio);
+  const last = await left;
+  assert.ok(last.ok);
+  assert.deepEqual(last.results, { success: [], failed: [{ shotId: 'a', code: 'A', error: 'cancelled' }], cancelled: true });
+});
