@@ -7,8 +7,11 @@ import { shotTextHandlers } from '../ai/shotTextHandlers.ts';
 import { storyboardHandlers } from '../ai/storyboardHandlers.ts';
 import { notBuiltYet } from '../core/answers.ts';
 import { catalogueHandlers } from '../film/catalogueHandlers.ts';
+import { clipHandlers } from '../generation/clipHandlers.ts';
+import { pictureOrders } from '../generation/pictureOrders.ts';
 import { stillBatchHandlers } from '../generation/stillBatch.ts';
 import { stillHandlers } from '../generation/stillHandlers.ts';
+import { versionHandlers } from '../generation/versionHandlers.ts';
 import { mediaHandlers } from '../intake/media/mediaHandlers.ts';
 import { modelHandlers } from '../intake/models/modelHandlers.ts';
 import { sceneHandlers } from '../intake/scenes.ts';
@@ -56,6 +59,9 @@ const builtHandlers = (studio: Studio) => ({
   ...stillHandlers(studio),
   ...renderHandlers(studio),
   ...stillBatchHandlers(studio),
+  ...clipHandlers(studio),
+  ...pictureOrders(studio),
+  ...versionHandlers(studio),
 });
 
 type Unbuilt = Exclude<Member, keyof ReturnType<typeof builtHandlers>>;
@@ -67,18 +73,7 @@ const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
   clipboardRead: notBuiltYet,
   // writing
   importStoryboardPdf: notBuiltYet,
-  // images
-  editImage: notBuiltYet,
-  flipImage: notBuiltYet,
-  commitVariant: notBuiltYet,
-  generateAsset: notBuiltYet,
   // clips
-  listVideoModels: notBuiltYet,
-  generateVideo: notBuiltYet,
-  cancelVideo: notBuiltYet,
-  generateVideoBatch: notBuiltYet,
-  cancelVideoBatch: notBuiltYet,
-  restoreVideoVersion: notBuiltYet,
   pickVideo: notBuiltYet,
   extractFrame: notBuiltYet,
   splitClipToShots: notBuiltYet,

@@ -8,7 +8,7 @@ import { inBoardOrder, runBatch } from './batch.ts';
 import { genLog } from './genLog.ts';
 import { generateImageForShot } from './shotGen/still.ts';
 import { stillDesk } from './stillHandlers.ts';
-import type { BatchAnswer, GenProgress } from './types.ts';
+import type { BatchAnswer } from './types.ts';
 
 const JOB = 'stills';
 
@@ -43,7 +43,7 @@ export function stillBatchHandlers(studio: Studio): Handlers<'generateBatch' | '
                 const made = await generateImageForShot(
                   web,
                   { folder, proj, shot, modelKey, apiKey, size, lookStyle, noRefs, tails, allowModelDowngrade: true, withRefBacked: true, onModelDowngrade },
-                  { signal: job.signal, onProgress: (step) => tell(step as GenProgress) },
+                  { signal: job.signal, onProgress: (step) => tell(step) },
                 );
                 // The other angles of the moment are staged like this still.
                 shot.src = made.relativePath;

@@ -4,15 +4,13 @@ import { messageOf, refuse, type Refusal } from '../core/answers.ts';
 import { textOrEmpty, type Dict } from '../core/values.ts';
 import { placeOfShot } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
-import { adapterIds, allModels, providerForModelKey } from '../providers/index.ts';
+import { providerForModelKey } from '../providers/index.ts';
 import { loadProviderKey } from '../settings/keyVault.ts';
 import { imagePromptTails } from '../settings/settings.ts';
 import type { Studio } from '../studio.ts';
 import { genLog } from './genLog.ts';
 import { generateImageForShot } from './shotGen/still.ts';
 import type { ForShot, GenProgress, ShotImageResult } from './types.ts';
-
-type StillMember = 'listImageModels' | 'generateImage' | 'cancelImage';
 
 const BUSY = 'Generation is already running for this shot. Stop it or wait before starting again.';
 
@@ -31,13 +29,10 @@ export function stillDesk(studio: Studio, modelKey: unknown): { ok: true; apiKey
 export const stillJob = (shotId: string): string => `still:${shotId}`;
 
 /** Single stills. */
-export function stillHandlers(studio: Studio): Handlers<StillMember> {
+export function stillHandlers(studio: Studio): Handlers<'generateImage' | 'cancelImage'> {
   const { jobs, web } = studio;
 
   return {
-    // The first provider's models are shown without its key too, so that a list is never empty.
-    listImageModels: () => allModels(adapterIds().filter((id) => id === 'atlas' || loadProviderKey(studio, id))),
-
     async generateImage(wish): Promise<ForShot<ShotImageResult>> {
       const shotId = textOrEmpty(wish.shotId);
       const log = genLog(studio, shotId || '?');

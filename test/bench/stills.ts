@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { PROJECT_FILE } from '../../app/project/records.ts';
 import { atomicWrite } from '../../app/files/atomicWrite.ts';
 import { boardShots } from '../../app/project/boardOrder.ts';
+import type { Api } from '../../app/src/js/common/api.ts';
 import { bigFilm } from '../support/bigFilm.ts';
 import { picture } from '../support/media.ts';
 import { startProviders } from '../support/providers.ts';
@@ -25,7 +26,7 @@ export async function stills(): Promise<void> {
 
   const shotIds = boardShots(film).slice(0, STILLS).map(({ id }) => id);
   const { taken, frames, made } = await app.page.evaluate(async (shotIds) => {
-    const { api } = window as unknown as { api: import('../../app/src/js/common/api.ts').Api };
+    const { api } = window as unknown as { api: Api };
     const frames: number[] = [];
     let last = performance.now();
     let isOver = false;

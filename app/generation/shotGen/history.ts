@@ -51,6 +51,11 @@ export function showStill(shot: Shot, slot: Slot, { path, kind, model }: Still):
   isAtWork(shot);
 }
 
+export function emptyEndFrame(shot: Shot): void {
+  keepStill(shot, 'srcLast');
+  shot.srcLast = '';
+}
+
 export function showClip(shot: Shot, path: string, model?: string): void {
   keepClip(shot);
   shot.video = path;

@@ -1,0 +1,63 @@
+import assert from 'node:assert/strict';
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { filmAtWork } from '../../test/support/filmAtWork.ts';
+import { picture } from '../../test/support/media.ts';
+import { isFile } from '../files/exists.ts';
+import type { Shot } from '../project/records.ts';
+import { saveProviderKey } from '../settings/keyVault.ts';
+import { clipHandlers, lengthFor } from './clipHandlers.ts';
+import { videoKeyForConfigured } from './videoChoice.ts';
+
+test('a clip starts on the shot’s still and moves as the shot says', async (t) => {
+  const shot = { id: 'one', code: 'S01', src: 'refs/a.jpg', srcLast: 'refs/b.jpg', desc: 'A lighthouse', motionPrompt: 'Waves roll in', cameraMove: 'Dolly in', video: 'clips/old.mp4' };
+  const { providers, studio, folder, shotNow } = await filmAtWork(t, [shot, { id: 'two', code: 'S02', desc: 'Rain' }], { ai: { image: { stylePrefix: 'Winter film' } } });
+  await mkdir(join(folder, 'refs'));
+  for (const name of ['a', 'b']) await writeFile(join(folder, `refs/${name}.jpg`), await picture(1));
+  const { generateVideo } = clipHandlers(studio);
+  const wish = { shotId: 'one', modelKey: 'seedance-2-i2v' };
+  const made = await generateVideo({ ...wish, useLastFrame: true });
+  assert.ok(made.ok && !made.persistWarning, JSON.stringify(made));
+  const { input } = providers.orders[0]!;
+  assert.match(String(input.prompt), /Waves roll in.*Camera move: .*Winter film/s);
+  assert.ok(input.image && input.last_image);
+  const { video, videoVersions, videoModel, src, videoPoster } = await shotNow();
+  assert.deepEqual([video, videoModel, src, videoPoster], [made.relativePath, made.modelLabel, 'refs/a.jpg', undefined]);
+  assert.deepEqual(videoVersions.map(({ path }) => path), ['clips/old.mp4', video]);
+
+  assert.ok((await generateVideo({ ...wish, customPrompt: 'All is said', promptIsComposed: true })).ok);
+  assert.equal(providers.orders[1]!.input.prompt, 'All is said');
+  assert.match(JSON.stringify(await generateVideo({ ...wish, shotId: 'two' })), /Standbild/);
+
+  const alone = await generateVideo({ shotId: 'two', modelKey: 'seedance-2-t2v' });
+  assert.ok(alone.ok && alone.poster, JSON.stringify(alone));
+  const second = await shotNow('two');
+  assert.deepEqual([second.src, second.videoPoster], [alone.poster, alone.poster]);
+  assert.ok(await isFile(join(folder, alone.poster)));
+});
+
+test('many clips are as long as their shots and lines need', async (t) => {
+  const line = 'Nobody has lit the lamp up there since the storm took the bridge away';
+  const cases: [shot: Partial<Shot>, length: number][] = [[{ duration: 3 }, 5], [{ duration: 4, vo: line }, 10], [{ duration: 12 }, 10]];
+  for (const [shot, length] of cases) assert.equal(lengthFor({ durations: [10, 5] }, { vo: '', ...shot } as Shot), length);
+
+  const { providers, studio } = await filmAtWork(t, [{ id: 'one', code: 'S01', desc: 'Rain', duration: 7 }]);
+  const answer = await clipHandlers(studio).generateVideoBatch({ shotIds: ['one', 'gone'], modelKey: 'seedance-2-t2v', perShotDuration: true });
+  assert.ok(answer.ok);
+  assert.deepEqual(answer.results, { success: [{ shotId: 'one', code: 'S01' }], failed: [{ shotId: 'gone', error: 'not found' }], cancelled: false });
+  assert.equal(providers.orders[0]!.input.duration, 7);
+});
+
+test('clips are offered by whoever has a key, and by the first provider when nobody has', async (t) => {
+  const { studio } = await filmAtWork(t, []);
+  const { listVideoModels } = clipHandlers(studio);
+  const offered = async (): Promise<string> => [...new Set((await listVideoModels()).map(({ provider }) => provider))].join(' ');
+  assert.equal(await offered(), 'atlas kie');
+  saveProviderKey(studio, 'atlas', '');
+  assert.equal(await offered(), 'kie');
+  const shared = (await listVideoModels())[0]!;
+  assert.equal(videoKeyForConfigured(studio, shared.localKey), shared.key);
+  saveProviderKey(studio, 'kie', '');
+  assert.equal(await offered(), 'atlas');
+});

@@ -1,0 +1,69 @@
+import assert from 'node:assert/strict';
+import { mkdir, readdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { filmAtWork } from '../../test/support/filmAtWork.ts';
+import { picture } from '../../test/support/media.ts';
+import { openProjectIn } from '../accounts/session.ts';
+import { isFile } from '../files/exists.ts';
+import { loadProject } from '../project/projectFile/index.ts';
+import { RAHMEN_VOR } from '../providers/imageEdit.ts';
+import { pictureOrders } from './pictureOrders.ts';
+
+const EDIT = 'gpt-image-2-edit';
+
+test('a rebuild sends its base first, leaves the shot alone unless told, and leaves nothing behind', async (t) => {
+  const { providers, studio, folder, shotNow } = await filmAtWork(t, [{ id: 'one', code: 'S01', src: 'refs/a.jpg' }]);
+  await mkdir(join(folder, 'refs'));
+  for (const name of ['a', 'b']) await writeFile(join(folder, `refs/${name}.jpg`), await picture(1));
+  const temp = join(studio.userData, 'temp');
+  await mkdir(temp);
+  studio.platform.folders.temp = temp;
+  const { editImage } = pictureOrders(studio);
+  const wish = { shotId: 'one', modelKey: EDIT, instruction: 'make the sky red', baseImage: 'refs/a.jpg' };
+
+  const refusals: [change: object, error: RegExp][] = [
+    [{ instruction: ' x ' }, /too short/],
+    [{ modelKey: 'seedream-v5-lite' }, /Pick an EDIT model/],
+    [{ baseImage: 'data:text/html;base64,AAAA' }, /Bad base image/],
+    [{ baseImage: 'refs/none.jpg' }, /Base image not found/],
+  ];
+  for (const [change, error] of refusals) assert.match(JSON.stringify(await editImage({ ...wish, ...change })), error);
+  assert.equal(providers.orders.length, 0);
+
+  const base = `data:image/png;base64,${(await picture(2)).toString('base64')}`;
+  const variant = await editImage({ ...wish, baseImage: base, extraRefs: ['refs/b.jpg', 'refs/none.jpg', 'refs/b.jpg'] });
+  assert.ok(variant.ok, JSON.stringify(variant));
+  assert.match(variant.relativePath, /^ai-generated\/s01_one_edit_\d+\.jpg$/);
+  const { input } = providers.orders[0]!;
+  assert.equal(input.prompt, `${RAHMEN_VOR}make the sky red`);
+  assert.equal((input.images as string[]).length, 2);
+  assert.deepEqual(await readdir(temp), []);
+  assert.equal((await shotNow()).src, 'refs/a.jpg');
+
+  const replaced = await editImage({ ...wish, replaceShot: true });
+  assert.ok(replaced.ok);
+  assert.equal((await shotNow()).src, replaced.relativePath);
+});
+
+test('a picture for no shot is paid by the film it was made for, and by no other', async (t) => {
+  const { providers, studio, folder } = await filmAtWork(t, []);
+  const { generateAsset } = pictureOrders(studio);
+  const wish = { prompt: 'an empty harbour', modelKey: 'seedream-v5-lite', kind: 'plate' };
+  const made = await generateAsset(wish);
+  assert.ok(made.ok, JSON.stringify(made));
+  assert.match(made.relativePath, /^ai-generated\/plate_asset_\w+\.jpg$/);
+  const { total } = (await loadProject(folder)).budget;
+  assert.ok(total > 0);
+
+  providers.asked.length = 0;
+  providers.next('poll', { afterMs: 100 });
+  const making = generateAsset(wish);
+  await providers.once('poll');
+  openProjectIn(studio.session, folder, 1);
+  const late = await making;
+  assert.ok(!late.ok && late.relativePath);
+  assert.match(late.error, /^Project changed while/);
+  assert.ok(await isFile(join(folder, late.relativePath)));
+  assert.equal((await loadProject(folder)).budget.total, total);
+});

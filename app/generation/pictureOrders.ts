@@ -1,0 +1,116 @@
+import { rm, writeFile } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import { sessionMark } from '../accounts/session.ts';
+import type { Handlers } from '../bridge/requests/index.ts';
+import { answering, refuse } from '../core/answers.ts';
+import { randomBase36, timeStamp } from '../core/ids.ts';
+import { nonEmptyTexts, textOrEmpty } from '../core/values.ts';
+import { isFile } from '../files/exists.ts';
+import { imageOf } from '../intake/media/dataUrl.ts';
+import { placeOfShot } from '../project/boardOrder.ts';
+import { loadProject } from '../project/projectFile/index.ts';
+import { istEditModell, MIN_ANWEISUNG, wrapInstruction } from '../providers/imageEdit.ts';
+import { modelDefForKey } from '../providers/index.ts';
+import type { Studio } from '../studio.ts';
+import { generateAndSave } from './imageGen.ts';
+import { charge, showStill } from './shotGen/history.ts';
+import { patchShot, saveGenPatch } from './shotGen/persist.ts';
+import { notAttached } from './shotGen/still.ts';
+import { stillDesk, stillJob } from './stillHandlers.ts';
+import type { EditedImage, GenProgress, MadeAsset } from './types.ts';
+
+/** Where the base of a rebuild lies, which a page may also hand over as it is. */
+async function withBase<T>(studio: Studio, folder: string, given: string, work: (path: string) => Promise<T>): Promise<T> {
+  if (!/^data:/i.test(given)) return work(resolve(folder, given));
+  const picture = imageOf(given);
+  if (!picture) throw new Error('Bad base image data URL');
+  const extension = /png/i.test(picture.type) ? 'png' : 'jpg';
+  const path = join(studio.platform.folders.temp, `zemro_editbase_${timeStamp()}${randomBase36(4)}.${extension}`);
+  try {
+    await writeFile(path, picture.bytes, { mode: 0o600 });
+    return await work(path);
+  } finally {
+    await rm(path, { force: true });
+  }
+}
+
+/** Pictures made by words alone, or from another picture, rather than from what a film knows of a shot. */
+export function pictureOrders(studio: Studio): Handlers<'editImage' | 'generateAsset'> {
+  const { jobs, session, web } = studio;
+
+  return {
+    editImage: (wish) =>
+      answering<EditedImage>(async () => {
+        const desk = stillDesk(studio, wish.modelKey);
+        if (!desk.ok) return desk;
+        const { apiKey, folder } = desk;
+        const { modelKey, size } = wish;
+        const instruction = textOrEmpty(wish.instruction).trim();
+        if (instruction.length < MIN_ANWEISUNG) return refuse('Edit instruction too short');
+        const model = modelDefForKey(modelKey);
+        if (!model) return refuse(`Unknown model: ${modelKey}`);
+        if (!istEditModell(model)) {
+          return refuse(
+            'Pick an EDIT model (e.g. GPT-Image-2 Edit / Seedream Edit) — a text-to-image model ignores the base image.',
+          );
+        }
+        const shot = wish.shotId ? placeOfShot(await loadProject(folder), wish.shotId)?.shot : undefined;
+        const shotId = shot?.id ?? 'lab';
+
+        return withBase(studio, folder, textOrEmpty(wish.baseImage), async (base): Promise<EditedImage> => {
+          if (!(await isFile(base))) return refuse('Base image not found');
+          const images = new Set([base]);
+          for (const path of nonEmptyTexts(wish.extraRefs).map((one) => resolve(folder, one))) if (await isFile(path)) images.add(path);
+          const order = {
+            apiKey,
+            modelKey,
+            size,
+            prompt: wrapInstruction(instruction),
+            projectFolder: folder,
+            shotId,
+            shotCode: shot?.code || 'edit',
+            referenceImagePaths: [...images],
+            fileSuffix: `_edit_${Date.now()}`,
+          };
+          return jobs.run(stillJob(shotId), 'Generation is already running for this shot.', async ({ signal }): Promise<EditedImage> => {
+            const onProgress = (step: object): void => studio.send('image:progress', { ...(step as GenProgress), shotId });
+            const { relativePath, absolutePath, modelLabel } = await generateAndSave(web, order, { signal, onProgress });
+            if (wish.replaceShot && shot) {
+              const saved = await patchShot(folder, shotId, (fresh, project) => {
+                showStill(fresh, 'src', { path: relativePath, kind: 'edit', model: modelLabel });
+                charge(project, modelLabel, model.cost);
+              });
+              if (!saved.ok) return refuse(notAttached('picture', relativePath, saved.error));
+            }
+            return { ok: true, relativePath, absolutePath, modelLabel, shotId: shot?.id ?? null };
+          });
+        });
+      }),
+
+    generateAsset: (wish) =>
+      answering<MadeAsset>(async () => {
+        const desk = stillDesk(studio, wish.modelKey);
+        if (!desk.ok) return desk;
+        const { apiKey, folder } = desk;
+        const { modelKey, size } = wish;
+        const prompt = textOrEmpty(wish.prompt).trim();
+        if (prompt.length < 3) return refuse('Write a prompt first.');
+        const hasLeft = sessionMark(session);
+        // Several may be made side by side, and each ends with the film it is for.
+        return jobs.run(`asset:${randomBase36(7)}`, '', async ({ signal }): Promise<MadeAsset> => {
+          const order = {
+            apiKey, modelKey, size, prompt, projectFolder: folder, shotId: 'asset',
+            shotCode: textOrEmpty(wish.kind) || 'bg', fileSuffix: `_${timeStamp()}`,
+          };
+          const { relativePath, absolutePath, modelLabel } = await generateAndSave(web, order, { signal, onProgress: () => undefined });
+          const left = hasLeft();
+          if (left) return { ...left, relativePath };
+          const cost = modelDefForKey(modelKey)?.cost ?? 0;
+          const saved = await saveGenPatch(folder, (project) => charge(project, modelLabel, cost));
+          return saved.ok
+            ? { ok: true, relativePath, absolutePath, modelLabel }
+            : { ...refuse(`Result created but project could not be saved: ${saved.error}`), relativePath };
+        });
+      }),
+  };
+}

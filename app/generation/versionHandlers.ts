@@ -1,0 +1,109 @@
+import { mkdir, readFile } from 'node:fs/promises';
+import { dirname, relative, resolve } from 'node:path';
+import { NO_PROJECT, openFolder } from '../accounts/session.ts';
+import type { Handlers } from '../bridge/requests/index.ts';
+import { answering, messageOf, refuse } from '../core/answers.ts';
+import { forwardSlashes, lastPathPart } from '../core/fileNames.ts';
+import { timeStamp } from '../core/ids.ts';
+import { isSafeRelPath, textOrEmpty } from '../core/values.ts';
+import { isFile } from '../files/exists.ts';
+import { isWithin } from '../files/isWithin.ts';
+import { addFile } from '../files/wholeFile.ts';
+import { placeOfShot } from '../project/boardOrder.ts';
+import { loadProject } from '../project/projectFile/index.ts';
+import { flipZielName, mirrorMethodFor, planFlip, type FlipAxis } from '../providers/imageEdit.ts';
+import type { Studio } from '../studio.ts';
+import { emptyEndFrame, showClip, showStill } from './shotGen/history.ts';
+import { patchShot } from './shotGen/persist.ts';
+import type { CommittedVariant, FlippedImage, FlipWish } from './types.ts';
+
+async function mirror(source: string, target: string, axis: FlipAxis): Promise<void> {
+  const { default: sharp } = await import('sharp');
+  // Given a path the library keeps the file open for a while, which on Windows forbids replacing it.
+  const turned = sharp(await readFile(source)).autoOrient()[mirrorMethodFor(axis)]();
+  await mkdir(dirname(target), { recursive: true });
+  await addFile(target, (path) => (/\.jpe?g$/i.test(path) ? turned.jpeg({ quality: 95 }) : turned).toFile(path));
+}
+
+/** Mirrors a shot's still or end frame into a new picture, which takes its place. */
+export const flipShotImage = ({ shotId, axis, source }: FlipWish, folder: string): Promise<FlippedImage> =>
+  answering<FlippedImage>(async () => {
+    const shot = placeOfShot(await loadProject(folder), textOrEmpty(shotId))?.shot;
+    const plan = planFlip({ shot, axis, source });
+    if (!plan.ok) return plan;
+    const { quelle, feld: field } = plan;
+    const from = resolve(folder, quelle);
+    if (!(await isFile(from))) return refuse(`the image is missing on disk: ${quelle}`);
+    // A picture from elsewhere is mirrored into the film: its history names only what lies there.
+    const target = flipZielName(isSafeRelPath(quelle) ? forwardSlashes(quelle) : `ai-generated/${lastPathPart(quelle)}`, timeStamp());
+    try {
+      await mirror(from, resolve(folder, target), plan.axis);
+    } catch (error) {
+      return refuse(`could not mirror the image: ${messageOf(error)}`);
+    }
+    let replaced = '';
+    const saved = await patchShot(folder, shotId, (fresh) => {
+      replaced = fresh[field];
+      showStill(fresh, field, { path: target, kind: 'flip', model: fresh.model });
+    });
+    return saved.ok
+      ? { ok: true, relativePath: target, field, axis: plan.axis, replaced }
+      : { ...refuse(`mirrored, but could not be written to the project: ${saved.error}`), relativePath: target };
+  });
+
+/** Pictures and clips that are there already, put where they are wanted. Nothing here costs anything. */
+export function versionHandlers({ session }: Studio): Handlers<'flipImage' | 'commitVariant' | 'restoreVideoVersion'> {
+  return {
+    async flipImage(wish) {
+      const folder = openFolder(session);
+      return folder ? flipShotImage(wish, folder) : refuse(NO_PROJECT);
+    },
+
+    commitVariant: ({ shotId, relPath, mode, model }) =>
+      answering<CommittedVariant>(async () => {
+        const folder = openFolder(session);
+        if (!folder) return refuse(NO_PROJECT);
+        const given = textOrEmpty(relPath).trim();
+        if (!given) return refuse('No image given');
+        const file = resolve(folder, given);
+        if (!isWithin(folder, file)) return refuse('Image is outside the project');
+        if (!(await isFile(file))) return refuse('Image not found');
+        const path = forwardSlashes(relative(folder, file));
+        if (!placeOfShot(await loadProject(folder), textOrEmpty(shotId))) return refuse('Shot not found');
+
+        let now = { src: '', srcLast: '', clearedLast: false };
+        const saved = await patchShot(folder, shotId, (shot) => {
+          const { src, srcLast } = shot;
+          const isReplacing = mode !== 'first' && mode !== 'last';
+          if (isReplacing && srcLast) emptyEndFrame(shot);
+          if (mode === 'first' && !srcLast && src && src !== path) showStill(shot, 'srcLast', { path: src, kind: 'last', model: shot.model });
+          if (mode === 'last') showStill(shot, 'srcLast', { path, kind: 'last', model });
+          else showStill(shot, 'src', { path, kind: isReplacing ? 'edit' : 'first', model });
+          const clearedLast = isReplacing && srcLast !== '' && srcLast !== src && srcLast !== path;
+          now = { src: shot.src, srcLast: shot.srcLast, clearedLast };
+        });
+        return saved.ok
+          ? { ok: true, ...now }
+          : refuse(
+              `The picture could not be saved into the project (${saved.error}) — nothing changed on disk, the variant is still in its history.`,
+            );
+      }),
+
+    restoreVideoVersion: ({ shotId, relPath }) =>
+      answering(async () => {
+        const folder = openFolder(session);
+        if (!folder) return refuse(NO_PROJECT);
+        const path = textOrEmpty(relPath).trim();
+        if (!path) return refuse('No video given');
+        const shot = placeOfShot(await loadProject(folder), textOrEmpty(shotId))?.shot;
+        if (!shot) return refuse('Shot not found');
+        const version = shot.videoVersions.find((one) => one.path === path);
+        if (!version) return refuse('That clip is not in this shot’s video history');
+        if (!(await isFile(resolve(folder, path)))) {
+          return refuse('That clip is no longer on disk (an older version may have been cleaned up).');
+        }
+        const saved = await patchShot(folder, shotId, (fresh) => showClip(fresh, path, version.model));
+        return saved.ok ? { ok: true, video: path } : refuse(`Could not save the project: ${saved.error}`);
+      }),
+  };
+}
