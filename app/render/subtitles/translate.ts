@@ -33,10 +33,11 @@ export async function translateSubtitleCues(
         model: MODELS['claude-haiku-4'].id,
         systemPrompt: instruction(language),
         userMessage: group.map((cue, index) => `${index + 1}. ${cue.text}`).join('\n'),
-        maxTokens: 80 + 40 * group.length,
+        maxTokens: 8000,
         signal,
       });
       const lines = numbered(text);
+      if (!lines.size) throw new Error('The model translated nothing.');
       return group.map((cue, index) => lines.get(index + 1) || cue.text);
     }),
   );

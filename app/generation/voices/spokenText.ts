@@ -1,0 +1,52 @@
+/** Voices read digits badly in any language but English, and clock times in all of them. */
+
+export type SpeechLang = 'de' | 'en';
+
+const GERMAN = /[äöüß]|\b(der|das|und|ist|eine?|nicht|auf|uhr|wir|sie|ich|mit|dem|sich|wie|von|aber|noch|nur|wird)\b/i;
+/** English words too: one of them alone says nothing. */
+const PERHAPS_GERMAN = /\b(die|war|den)\b/gi;
+
+export function detectSpeechLang(text: string): SpeechLang {
+  const perhaps = new Set(text.toLowerCase().match(PERHAPS_GERMAN));
+  return GERMAN.test(text) || perhaps.size > 1 ? 'de' : 'en';
+}
+
+type Words = { ones: readonly string[]; tens: readonly string[]; join(tens: string, one: string): string };
+
+const WORDS: Readonly<Record<SpeechLang, Words>> = {
+  de: {
+    ones: 'null eins zwei drei vier fünf sechs sieben acht neun zehn elf zwölf dreizehn vierzehn fünfzehn sechzehn siebzehn achtzehn neunzehn'.split(' '),
+    tens: 'zwanzig dreißig vierzig fünfzig sechzig siebzig achtzig neunzig'.split(' '),
+    join: (tens, one) => `${one === 'eins' ? 'ein' : one}und${tens}`,
+  },
+  en: {
+    ones: 'zero one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen'.split(' '),
+    tens: 'twenty thirty forty fifty sixty seventy eighty ninety'.split(' '),
+    join: (tens, one) => `${tens}-${one}`,
+  },
+};
+
+function inWords(number: number, lang: SpeechLang): string {
+  const { ones, tens, join } = WORDS[lang];
+  if (number < 20) return ones[number]!;
+  const ten = tens[Math.floor(number / 10) - 2]!;
+  return number % 10 ? join(ten, ones[number % 10]!) : ten;
+}
+
+function clockTime(hour: number, minutes: number, lang: SpeechLang): string {
+  const minute = inWords(minutes, lang);
+  if (lang === 'de') return `${hour === 1 ? 'ein' : inWords(hour, lang)} Uhr${minutes ? ` ${minute}` : ''}`;
+  return `${inWords(hour, lang)} ${minutes ? (minutes < 10 ? `oh ${minute}` : minute) : "o'clock"}`;
+}
+
+const CLOCK = /\b([012]?\d):([0-5]\d)(?::[0-5]\d)?(\s*Uhr)?\b/gi;
+/** Parts of words, amounts and longer numbers are left to the voice. */
+const SHORT_NUMBER = /(?<![\p{L}\d_.,:%])\d{1,2}(?![\p{L}\d_.,:%]|\s*°)/gu;
+
+/** A text with its clock times and short numbers in words. */
+export const expandForSpeech = (text: string, lang = detectSpeechLang(text)): string =>
+  text
+    .replace(CLOCK, (time, hour: string, minutes: string, uhr?: string) =>
+      Number(hour) > 23 ? time : clockTime(Number(hour), Number(minutes), uhr ? 'de' : lang),
+    )
+    .replace(SHORT_NUMBER, (number) => inWords(Number(number), lang));
