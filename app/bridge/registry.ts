@@ -12,6 +12,8 @@ import { pictureOrders } from '../generation/pictureOrders.ts';
 import { stillBatchHandlers } from '../generation/stillBatch.ts';
 import { stillHandlers } from '../generation/stillHandlers.ts';
 import { versionHandlers } from '../generation/versionHandlers.ts';
+import { lineHandlers } from '../generation/voices/lineHandlers.ts';
+import { voiceHandlers } from '../generation/voices/voiceHandlers.ts';
 import { mediaHandlers } from '../intake/media/mediaHandlers.ts';
 import { modelHandlers } from '../intake/models/modelHandlers.ts';
 import { sceneHandlers } from '../intake/scenes.ts';
@@ -57,6 +59,8 @@ const builtHandlers = (studio: Studio) => ({
   ...craftHandlers(studio),
   ...filmTextHandlers(studio),
   ...stillHandlers(studio),
+  ...voiceHandlers(studio),
+  ...lineHandlers(studio),
   ...renderHandlers(studio),
   ...stillBatchHandlers(studio),
   ...clipHandlers(studio),
@@ -118,16 +122,6 @@ const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
   assembleFromTimeline: notBuiltYet,
   pickReferenceVideo: notBuiltYet,
   analyzeReferenceCut: notBuiltYet,
-  // voices
-  generateSubtitles: notBuiltYet,
-  syncNarration: notBuiltYet,
-  generateNarration: notBuiltYet,
-  generateLine: notBuiltYet,
-  elevenlabsListVoices: notBuiltYet,
-  estimateVO: notBuiltYet,
-  generateVoiceOvers: notBuiltYet,
-  generateBeatVO: notBuiltYet,
-  cancelVoiceOvers: notBuiltYet,
   // assistant
   agentSend: notBuiltYet,
   agentStop: notBuiltYet,

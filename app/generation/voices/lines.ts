@@ -1,3 +1,4 @@
+import { valueAt } from '../../core/values.ts';
 import { voDialogueOf } from '../../film/dialogue.ts';
 import { orderedShots } from '../../project/film-order.ts';
 import type { Project, Shot } from '../../project/records.ts';
@@ -30,11 +31,15 @@ export const scopeShots = (shots: readonly Shot[], shotIds?: readonly string[] |
   Array.isArray(shotIds) ? shots.filter(({ id }) => shotIds.includes(id)) : [...shots];
 
 /** The shots that a run speaks, with the words and speakers that hold for it alone. */
-export function voShotsFor(project: Pick<Project, 'acts'>, { shotIds, onlyMissing, textById = {}, speakerById = {} }: VoWish): Shot[] {
+export function voShotsFor(project: Pick<Project, 'acts'>, { shotIds, onlyMissing, textById, speakerById }: VoWish): Shot[] {
+  const given = (texts: unknown, { id }: Shot, own: string): string => {
+    const text = valueAt(texts, id);
+    return typeof text === 'string' ? text : own;
+  };
   const said = scopeShots(orderedShots(project.acts), shotIds).map((shot) => ({
     ...shot,
-    vo: textById[shot.id] ?? shot.vo,
-    voSpeaker: speakerById[shot.id] ?? shot.voSpeaker,
+    vo: given(textById, shot, shot.vo),
+    voSpeaker: given(speakerById, shot, shot.voSpeaker),
   }));
   return said.filter((shot) => isSpoken(shot) && (!onlyMissing || voNeedsGen(shot)));
 }
@@ -48,7 +53,11 @@ export function estimateCost(shots: readonly Shot[], { creditPerChar = 1 }: { cr
 
 export const creditPerChar = (model: VoScope['model']): number => (model === 'eleven_flash_v2_5' ? 0.5 : 1);
 
+/** Stands beside a recording that speaks other words than its shot: no text has this mark. */
+const STALE = '__stale_narration__';
+
 /** Gives a shot other words. Without any it has no recording either; the file stays. */
 export function sayInstead(shot: Shot, vo: string, voSpeaker: string): void {
-  Object.assign(shot, { vo, voSpeaker }, !vo && { voAudio: '', voAudioFor: '' });
+  if (shot.vo === vo && shot.voSpeaker === voSpeaker) return;
+  Object.assign(shot, { vo, voSpeaker }, vo ? { voAudioFor: STALE } : { voAudio: '', voAudioFor: '' });
 }

@@ -68,7 +68,8 @@ export type SpokenLine = Answer<{ relativePath: string; seconds: number; voiceId
 export type NarrationWish = { scriptText: string; voiceId?: string; narratorVoiceId?: string; model?: string };
 export type NarrationBlock = { speaker: string; text: string };
 export type SpokenBlock = NarrationBlock & ({ relativePath: string; seconds: number; voiceId: string } | { error: string });
-export type Narration = { ok: true; blocks: SpokenBlock[]; generated: number; total: number } | Stopped;
+/** Stopped, it still names what is recorded by then. */
+export type Narration = { ok: true; blocks: SpokenBlock[]; generated: number; total: number } | (Stopped & { blocks?: SpokenBlock[] });
 
 /** How many shots got a line, of how many that appear in the film. */
 export type SyncedNarration = { ok: true; assigned: number; total: number } | { ok: false; error: string; assigned?: number };

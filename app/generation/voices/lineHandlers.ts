@@ -1,0 +1,91 @@
+import { NO_PROJECT, openFolder, sessionMark } from '../../accounts/session.ts';
+import type { Handlers } from '../../bridge/requests/index.ts';
+import { answering, refuse, type Refusal } from '../../core/answers.ts';
+import { uid } from '../../core/ids.ts';
+import { cutText } from '../../core/values.ts';
+import { boardShots } from '../../project/boardOrder.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
+import { loadApiKey } from '../../settings/keyVault.ts';
+import type { Studio } from '../../studio.ts';
+import { saveGenPatch, type PersistResult } from '../shotGen/persist.ts';
+import { sayInstead, scopeShots } from './lines.ts';
+import { narrationFor, type ShotWords } from './syncNarration.ts';
+import { writeLines } from './writtenLines.ts';
+
+const NO_KEY = 'No Anthropic (Claude) API key. Set one in Settings.';
+const MOST_AT_ONCE = 250;
+
+/** What the shots of a film say, written by a model or taken from the screenplay. */
+export function lineHandlers(studio: Studio): Handlers<'generateSubtitles' | 'syncNarration'> {
+  const { jobs, session, web } = studio;
+
+  function desk(): { ok: true; apiKey: string; folder: string; hasLeft: () => Refusal | null } | Refusal {
+    const apiKey = loadApiKey(studio);
+    if (!apiKey) return refuse(NO_KEY);
+    const folder = openFolder(session);
+    return folder ? { ok: true, apiKey, folder, hasLeft: sessionMark(session) } : refuse(NO_PROJECT);
+  }
+
+  const keep = (folder: string, words: ReadonlyMap<string, ShotWords>): Promise<PersistResult> =>
+    saveGenPatch(folder, (project) => {
+      for (const shot of boardShots(project)) {
+        const own = words.get(shot.id);
+        if (own) sayInstead(shot, own.vo, own.voSpeaker);
+      }
+    });
+  const withWords = (words: ReadonlyMap<string, ShotWords>): number => [...words.values()].filter(({ vo }) => vo).length;
+
+  return {
+    async generateSubtitles({ onlyMissing, shotIds }) {
+      const at = desk();
+      if (!at.ok) return at;
+      const { apiKey, folder, hasLeft } = at;
+      return jobs.run(uid(), '', ({ signal }) =>
+        answering(async () => {
+          const proj = await loadProject(folder);
+          const silent = boardShots(proj).filter(({ vo }) => onlyMissing === false || !vo.trim());
+          const shots = scopeShots(silent, shotIds).slice(0, MOST_AT_ONCE);
+          if (!shots.length) return { ok: true as const, generated: 0, message: 'All shots already have VO.' };
+          const words = await writeLines(web, proj, shots, { apiKey, signal });
+          const left = hasLeft();
+          if (left) return left;
+          const saved = await keep(folder, words);
+          const generated = withWords(words);
+          if (saved.ok) return { ok: true as const, generated, total: shots.length };
+          return {
+            ...refuse(`The lines were written (a paid Claude call) but the project could not be saved: ${saved.error}`),
+            generated,
+          };
+        }),
+      );
+    },
+
+    async syncNarration({ scriptText }) {
+      const at = desk();
+      if (!at.ok) return at;
+      const { apiKey, folder, hasLeft } = at;
+      const script = cutText(scriptText);
+      if (!script) return refuse('Paste your screenplay first');
+      return jobs.run(uid(), '', ({ signal }) =>
+        answering(async () => {
+          const all = boardShots(await loadProject(folder));
+          if (!all.length) return refuse('No shots in this project');
+          // Only what is seen appears in the film, and a line given to anything else would be lost.
+          const seen = all.filter(({ src, video }) => src || video);
+          const shots = seen.length ? seen : all;
+          const said = await narrationFor(web, { apiKey, signal }, script, shots);
+          const words = new Map(shots.map(({ id }, index) => [id, said[index]!]));
+          const left = hasLeft();
+          if (left) return left;
+          const saved = await keep(folder, words);
+          const assigned = withWords(words);
+          if (saved.ok) return { ok: true as const, assigned, total: shots.length };
+          return {
+            ...refuse(`The narration was matched (a paid Claude call) but the project could not be saved: ${saved.error}`),
+            assigned,
+          };
+        }),
+      );
+    },
+  };
+}

@@ -1,0 +1,114 @@
+import { join } from 'node:path';
+import { messageOf, type Refusal } from '../../core/answers.ts';
+import { mediaBaseName } from '../../core/fileNames.ts';
+import { valueAt } from '../../core/values.ts';
+import { newFileWithRetry } from '../../files/writeFileWithRetry.ts';
+import type { Web } from '../../net/web.ts';
+import type { Shot } from '../../project/records.ts';
+import { synthesize, type SpeechOrder } from '../../providers/elevenlabs/index.ts';
+import { patchShot, type PersistResult } from '../shotGen/persist.ts';
+import { joinAudio } from './joinAudio.ts';
+import { voKeyForShot } from './lines.ts';
+import { partsOf } from './speakers.ts';
+import { expandForSpeech } from './spokenText.ts';
+import type { VoFailure, VoProgress } from './types.ts';
+
+export type Speech = {
+  apiKey: string;
+  folder: string;
+  modelId?: string;
+  /** Joins the lines of a dialogue; without it they follow each other without a pause. */
+  ffmpeg: string | null;
+};
+
+const FOLDER = 'ai-voice';
+/** Before a line is tried again that a busy service has turned away, which costs nothing. */
+const BUSY_WAITS_MS = [2000, 5000];
+
+async function spokenLine(web: Web, order: SpeechOrder): Promise<Buffer> {
+  for (const pause of BUSY_WAITS_MS) {
+    try {
+      return await synthesize(web.services, order);
+    } catch (error) {
+      if (valueAt(error, 'status') !== 429) throw error;
+      await web.wait(pause);
+    }
+  }
+  return synthesize(web.services, order);
+}
+
+/** Speaks one text into the film's folder, under a name that nothing has yet: what plays an older one goes on doing so. */
+export async function recordParts(
+  web: Web,
+  { apiKey, folder, modelId, ffmpeg }: Speech,
+  parts: readonly { line: string; voiceId: string }[],
+  base: string,
+): Promise<string> {
+  const spoken: Buffer[] = [];
+  for (const { line, voiceId } of parts) {
+    spoken.push(await spokenLine(web, { apiKey, voiceId, modelId, text: expandForSpeech(line) }));
+  }
+  const bytes = await joinAudio(spoken, ffmpeg);
+  return `${FOLDER}/${await newFileWithRetry({ folder: join(folder, FOLDER), base, extension: '.mp3' }, bytes)}`;
+}
+
+/** The voice for a shot's line, or for one line of its dialogue, which comes as the shot's own. */
+export type VoiceFor = (shot: Shot, isDialogueLine: boolean) => string;
+
+/** Speaks the words of a shot and answers the recording's path. Fails when any of its speakers has no voice. */
+export async function speakShot(web: Web, speech: Speech, shot: Shot, voiceFor: VoiceFor): Promise<string> {
+  const said = partsOf(shot);
+  const parts = said.map(({ speaker, line }) => {
+    const isDialogueLine = said.length > 1;
+    const voiceId = voiceFor(isDialogueLine ? { ...shot, voSpeaker: speaker, vo: line } : shot, isDialogueLine);
+    if (!voiceId) throw new Error(`no voice for "${speaker || 'NARRATOR'}"`);
+    return { line, voiceId };
+  });
+  return recordParts(web, speech, parts, `${mediaBaseName(shot.code || 'shot', 40)}_${shot.id}`);
+}
+
+export type VoiceRunResult = {
+  generated: number;
+  failures: VoFailure[];
+  /** Why a recording that was paid for is not attached to its shot. */
+  persisted: PersistResult;
+  cancelled: boolean;
+};
+
+type VoiceOrder = Speech & {
+  shots: readonly Shot[];
+  voiceFor: VoiceFor;
+  /** Remembered as the film's own. */
+  narratorVoiceId?: string;
+};
+
+/**
+ * Speaks the lines of shots, one after the other, and gives each its recording at once. A cancel lets the shot under
+ * way come to its end, since it is paid for.
+ */
+export async function generateVoiceForShots(
+  web: Web,
+  { shots, voiceFor, narratorVoiceId, ...speech }: VoiceOrder,
+  { signal, onProgress }: { signal: AbortSignal; onProgress(step: VoProgress): void },
+): Promise<VoiceRunResult> {
+  const spoken = shots.filter(({ vo }) => vo.trim());
+  const failures: VoFailure[] = [];
+  let refusal: Refusal | undefined;
+  let generated = 0;
+  for (const [index, shot] of spoken.entries()) {
+    if (signal.aborted) break;
+    onProgress({ current: index + 1, total: spoken.length, shotId: shot.id, shotCode: shot.code, phase: 'synth' });
+    try {
+      const voAudio = await speakShot(web, speech, shot, voiceFor);
+      generated += 1;
+      const saved = await patchShot(speech.folder, shot.id, (fresh, project) => {
+        Object.assign(fresh, { voAudio, voAudioFor: voKeyForShot(shot) });
+        if (narratorVoiceId) project.narrationVoiceId = narratorVoiceId;
+      });
+      if (!saved.ok) refusal ??= saved;
+    } catch (error) {
+      failures.push({ code: shot.code, error: messageOf(error) });
+    }
+  }
+  return { generated, failures, persisted: refusal ?? { ok: true }, cancelled: generated + failures.length < spoken.length };
+}

@@ -1,0 +1,118 @@
+import { callSimple, type SimpleCall } from '../../ai/claude.ts';
+import { MODELS } from '../../ai/claudeModels.ts';
+import { jsonWithin } from '../../ai/modelJson.ts';
+import type { ModelWeb } from '../../ai/types.ts';
+import { cutText, listOrEmpty, oneLine, readNumber, valueAt } from '../../core/values.ts';
+import type { Shot } from '../../project/records.ts';
+import { isSpokenLine, linesOf, said, spokenLinesIn } from './screenplay.ts';
+
+/**
+ * Gives the spoken lines of a screenplay to the shots of its film. A model only says which line belongs to which shot,
+ * by numbers: the words come from the screenplay, so none is shortened, softened or lost.
+ */
+
+/** What one request holds. */
+const MOST_SHOTS = 400;
+const MOST_CHARACTERS = 40_000;
+
+const INSTRUCTION = oneLine(`You route the spoken lines of a screenplay onto the shots of its film, by line number only. You are
+  given (A) the screenplay, every line prefixed by its number and a vertical bar, and (B) the shots in order. A spoken line is one
+  whose words are voiced aloud: narrator voice-over or character dialogue. Character-cue lines, scene headings, action and
+  description, page numbers, "(MORE)" and "(CONT'D)" are not spoken. Answer with one JSON object:
+  {"spoken":[line numbers],"shots":[{"i":1,"lines":[line numbers],"speaker":"NARRATOR"}]}. "spoken" holds every spoken line number
+  of the whole screenplay in order, complete and each once, whatever the line says. "shots" has one entry per shot in order: "i" is
+  the shot's number, counted from 1, "lines" the numbers of the lines it carries, empty for a purely visual shot, "speaker"
+  "NARRATOR" for voice-over, else the character's name. Give each line to the shot it fits best, in screenplay order; lines you
+  leave unassigned are placed by the system. Numbers only, never retype text. Nothing but the JSON object.`);
+
+/** A stretch of the screenplay, by the numbers of its lines. */
+type Stretch = { from: number; to: number };
+
+/** Cuts a screenplay into so many stretches of about the same length, and more where one would be too long. */
+function stretchesOf(lines: readonly string[], count: number): Stretch[] {
+  const total = lines.reduce((sum, line) => sum + line.length + 1, 0);
+  const stretches: Stretch[] = [{ from: 0, to: 0 }];
+  let length = 0;
+  for (const [index, line] of lines.entries()) {
+    if (length >= total / count || (length > 0 && length + line.length > MOST_CHARACTERS)) {
+      stretches.push({ from: index, to: index });
+      length = 0;
+    }
+    stretches.at(-1)!.to = index + 1;
+    length += line.length + 1;
+  }
+  return stretches;
+}
+
+const numbersIn = (value: unknown): number[] => listOrEmpty(value as unknown[]).filter((number): number is number => Number.isInteger(number));
+
+type Routed = {
+  /** Lines that the model holds for spoken. */
+  spoken: number[];
+  /** Lines by the place of their shot among those shown. */
+  shots: { index: number; speaker: string; lines: number[] }[];
+};
+
+const PART = 'This is one part of a longer screenplay: the last shots may belong to what follows.\n\n';
+
+async function route(web: ModelWeb, call: SimpleWish, lines: readonly string[], { from, to }: Stretch, shots: readonly Shot[]): Promise<Routed> {
+  const script = lines.slice(from, to).map((line, index) => `${from + index}|${line}`);
+  const board = shots.map(({ code, desc }, index) => `${index + 1}. [${code}] ${desc.slice(0, 200)}`);
+  const { text } = await callSimple(web, {
+    ...call,
+    model: MODELS['claude-sonnet-4-6'].id,
+    systemPrompt: INSTRUCTION,
+    userMessage: `${script.length < lines.length ? PART : ''}SCREENPLAY (numbered lines):\n${script.join('\n')}\n\nSHOTS (in order):\n${board.join('\n')}`,
+    maxTokens: Math.min(24_000, 1200 + 40 * shots.length + 4 * script.length),
+  });
+  const answer = jsonWithin(text);
+  const entries = valueAt(answer, 'shots');
+  if (!Array.isArray(entries)) throw new Error('Could not parse the AI response. Try again.');
+  const spokenHere = (value: unknown): number[] =>
+    numbersIn(value).filter((number) => number >= from && number < to && isSpokenLine(lines[number]!));
+  return {
+    spoken: spokenHere(valueAt(answer, 'spoken')),
+    shots: entries
+      .map((entry) => ({
+        index: readNumber(valueAt(entry, 'i')) - 1,
+        speaker: cutText(valueAt(entry, 'speaker')),
+        lines: spokenHere(valueAt(entry, 'lines')),
+      }))
+      .filter(({ index }) => shots[index]),
+  };
+}
+
+type SimpleWish = Pick<SimpleCall, 'apiKey' | 'signal'>;
+export type ShotWords = { vo: string; voSpeaker: string };
+
+/** What each of the shots says, in their order. */
+export async function narrationFor(web: ModelWeb, call: SimpleWish, script: string, shots: readonly Shot[]): Promise<ShotWords[]> {
+  const lines = linesOf(script);
+  const isSpoken = new Set(spokenLinesIn(lines));
+  const shotOf = new Map<number, number>();
+  const speakers = new Map<number, string>();
+  const stretches = stretchesOf(lines, Math.ceil(shots.length / MOST_SHOTS));
+  let first = 0;
+  for (const [index, stretch] of stretches.entries()) {
+    // What is left of the shots must fit into what is left to ask.
+    first = Math.max(first, shots.length - (stretches.length - index) * MOST_SHOTS);
+    const routed = await route(web, call, lines, stretch, shots.slice(first, first + MOST_SHOTS));
+    for (const number of routed.spoken) isSpoken.add(number);
+    for (const shot of routed.shots) {
+      speakers.set(first + shot.index, shot.speaker);
+      for (const number of shot.lines) if (!shotOf.has(number)) shotOf.set(number, first + shot.index);
+    }
+    // The story goes on where this part of it has ended.
+    first = shotOf.get(Math.max(...shotOf.keys())) ?? first;
+  }
+
+  const words = shots.map((): string[] => []);
+  const spoken = [...isSpoken].sort((a, b) => a - b);
+  let current = spoken.map((number) => shotOf.get(number)).find((shot) => shot !== undefined) ?? 0;
+  for (const number of spoken) {
+    // A line that was given to no shot follows the one before it.
+    current = shotOf.get(number) ?? current;
+    words[current]!.push(lines[number]!);
+  }
+  return words.map((own, index) => ({ vo: said(own), voSpeaker: speakers.get(index) ?? '' }));
+}

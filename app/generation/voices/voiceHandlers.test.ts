@@ -1,0 +1,113 @@
+import assert from 'node:assert/strict';
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { test, type TestContext } from 'node:test';
+import { openFilm } from '../../../test/support/openFilm.ts';
+import { startProviders } from '../../../test/support/providers.ts';
+import { testStudio } from '../../../test/support/studio.ts';
+import { SERVICES } from '../../core/services.ts';
+import { boardShots } from '../../project/boardOrder.ts';
+import { loadProject, saveProject } from '../../project/projectFile/index.ts';
+import type { Shot } from '../../project/records.ts';
+import { probeMedia } from '../../render/ffmpeg/probes.ts';
+import { saveProviderKey } from '../../settings/keyVault.ts';
+import { voiceHandlers } from './voiceHandlers.ts';
+
+const voLines = [{ speaker: 'MARA', line: 'Who is it?' }, { speaker: 'JONAS', line: 'Me.' }];
+const DIALOGUE = { id: 'talk', code: 'S 01/A', vo: 'Who is it?\nMe.', voSpeaker: 'MARA', voLines };
+
+async function setUp(t: TestContext, shots: object[]) {
+  const providers = await startProviders(t);
+  const studio = await testStudio(t, { services: { ...SERVICES, ...providers.services } });
+  saveProviderKey(studio, 'elevenlabs', 'a-key');
+  const folder = await openFilm(studio);
+  const characters = [{ id: 'm', name: 'Mara', voiceId: 'mara' }, { id: 'j', name: 'Jonas', voiceId: 'jonas' }];
+  await saveProject(folder, { name: 'Film', characters, narrationVoiceId: 'narrator', acts: [{ id: 'a', layers: [{ id: 'l', shots }] }] });
+  const shotNow = async (id: string): Promise<Shot> => boardShots(await loadProject(folder)).find((shot) => shot.id === id)!;
+  const spoken = (): string[] => providers.orders.map(({ model, input }) => `${model.split('/')[1]}: ${String(input.text)}`);
+  const inFlight = async (count: number): Promise<void> => {
+    while (providers.asked.filter(({ step }) => step === 'order').length < count) await new Promise((resolve) => setTimeout(resolve, 5));
+  };
+  return { providers, studio, folder, shotNow, spoken, inFlight, ...voiceHandlers(studio) };
+}
+
+test('each line is spoken once, by whoever says it, and a dialogue becomes one recording', async (t) => {
+  const desk = await setUp(t, [DIALOGUE, { id: 'night', code: 'S02', vo: 'Nacht um 21 Uhr.' }, { id: 'still', code: 'S03' }]);
+  assert.deepEqual(await desk.estimateVO({ model: 'eleven_flash_v2_5' }), { ok: true, lines: 2, chars: 30, credits: 15 });
+  const answer = await desk.generateVoiceOvers({ voiceId: 'forced', narratorVoiceId: 'another' });
+  assert.deepEqual(answer, { ok: true, generated: 2, failed: 0, failures: [], firstError: undefined });
+  assert.deepEqual(desk.spoken(), ['mara: Who is it?', 'jonas: Me.', 'forced: Nacht um einundzwanzig Uhr.']);
+  const { voAudio } = await desk.shotNow('talk');
+  assert.equal(voAudio, 'ai-voice/s_01_a_talk.mp3');
+  // Two seconds each, and the pause between them.
+  const { dur } = await probeMedia(desk.studio.ffmpeg!, join(desk.folder, voAudio));
+  assert.ok(Math.abs(dur - 4.35) < 0.1, String(dur));
+  assert.equal((await loadProject(desk.folder)).narrationVoiceId, 'another');
+
+  assert.deepEqual(await desk.generateVoiceOvers({}), { ok: true, generated: 0, message: 'All voice-overs already generated.' });
+  await desk.generateVoiceOvers({ onlyMissing: false, shotIds: ['night'] });
+  assert.deepEqual((await readdir(join(desk.folder, 'ai-voice'))).sort(), ['s02_night.mp3', 's02_night_2.mp3', 's_01_a_talk.mp3']);
+});
+
+test('one line that fails keeps no other back, and what a busy service turns away is tried again', async (t) => {
+  const shots = ['one', 'two', 'three'].map((id) => ({ id, code: id, vo: id }));
+  const { providers, generateVoiceOvers, shotNow } = await setUp(t, shots);
+  providers.next('order', { status: 429, body: { detail: { status: 'system_busy', message: 'busy' } } }, {}, { status: 400, body: { detail: { status: 'voice_not_found', message: 'No such voice' } } });
+  const answer = await generateVoiceOvers({});
+  assert.deepEqual(answer, { ok: true, generated: 2, failed: 1, failures: [{ code: 'two', error: 'No such voice' }], firstError: 'No such voice' });
+  assert.equal((await shotNow('two')).voAudio, '');
+});
+
+test('a cancel keeps every line that is paid for', async (t) => {
+  const shots = ['one', 'two', 'three'].map((id) => ({ id, code: id, vo: id }));
+  const { providers, generateVoiceOvers, cancelVoiceOvers, generateBeatVO, inFlight, shotNow } = await setUp(t, shots);
+  providers.next('order', {}, { afterMs: 100 });
+  const speaking = generateVoiceOvers({});
+  await inFlight(2);
+  assert.match(JSON.stringify(await generateBeatVO({ text: 'Hello' })), /already running/);
+  assert.deepEqual(cancelVoiceOvers(), { ok: true });
+  assert.deepEqual(await speaking, { ok: false, error: 'cancelled', cancelled: true });
+  assert.deepEqual(await Promise.all(shots.map(async ({ id }) => Boolean((await shotNow(id)).voAudio))), [true, true, false]);
+  assert.equal(providers.orders.length, 2);
+  assert.ok((await generateBeatVO({ text: 'Hello' })).ok);
+});
+
+test('single lines and beats are recorded for the timeline alone', async (t) => {
+  const { folder, spoken, generateLine, generateBeatVO } = await setUp(t, [DIALOGUE]);
+  const { _rev } = await loadProject(folder);
+  const line = await generateLine({ text: ' Hello ', id: 'clip 1/x', speaker: 'MARA' });
+  assert.ok(line.ok && Math.abs(line.seconds - 2) < 0.1);
+  assert.deepEqual([line.relativePath, line.voiceId], ['ai-voice/narr_clip1x.mp3', 'narrator']);
+  const again = await generateLine({ text: 'Hello', id: 'clip 1/x', voiceId: 'own' });
+  assert.equal(again.ok && again.relativePath, 'ai-voice/narr_clip1x_2.mp3');
+  assert.deepEqual(await generateBeatVO({ text: 'Wait.', beatId: 'Act 1/Beat #2', voSpeaker: 'JONAS' }), { ok: true, relativePath: 'ai-voice/beat_beat-Act1Beat2.mp3' });
+  assert.deepEqual(spoken(), ['narrator: Hello', 'own: Hello', 'jonas: Wait.']);
+  assert.deepEqual(await generateLine({ text: ' ' }), { ok: false, error: 'No text' });
+  assert.equal((await loadProject(folder))._rev, _rev);
+});
+
+test('the narration of a screenplay is spoken block by block', async (t) => {
+  const { providers, spoken, inFlight, generateNarration, cancelVoiceOvers } = await setUp(t, []);
+  const scriptText = 'THE SEA\n\nNARRATOR (V.O.)\nIt began\n2.\n(softly)\nat night.\nWide shot: the sea.\nA gull.\n\nMARA: young (CONT\'D)\nWho?\n';
+  const answer = await generateNarration({ scriptText });
+  assert.ok(answer.ok);
+  assert.deepEqual(answer.blocks.map(({ speaker, text }) => [speaker, text]), [['NARRATOR', 'It began at night.'], ['MARA', 'Who?']]);
+  assert.deepEqual(spoken(), ['narrator: It began at night.', 'narrator: Who?']);
+  assert.match(JSON.stringify(await generateNarration({ scriptText: 'Just words.' })), /No narration/);
+
+  providers.next('order', { afterMs: 100 });
+  const speaking = generateNarration({ scriptText });
+  await inFlight(3);
+  await cancelVoiceOvers();
+  const stopped = await speaking;
+  assert.ok(!stopped.ok && stopped.cancelled);
+  assert.match(JSON.stringify(stopped.blocks), /narr_000_2\.mp3/);
+});
+
+test('the voices of the account are listed', async (t) => {
+  const { studio, elevenlabsListVoices } = await setUp(t, []);
+  const { ok, voices } = await elevenlabsListVoices();
+  assert.deepEqual([ok, voices.map(({ name }) => name)], [true, ['Mara', 'Drew']]);
+  saveProviderKey(studio, 'elevenlabs', '');
+  assert.deepEqual(await elevenlabsListVoices(), { ok: false, error: 'No ElevenLabs key set', voices: [] });
+});

@@ -1,0 +1,152 @@
+import { NO_PROJECT, openFolder } from '../../accounts/session.ts';
+import type { Handlers } from '../../bridge/requests/index.ts';
+import { answering, CANCELLED, messageOf, refuse, type Refusal } from '../../core/answers.ts';
+import { idCharacters, uid } from '../../core/ids.ts';
+import { cutText, textOrEmpty } from '../../core/values.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
+import type { LoadedProject, Shot } from '../../project/records.ts';
+import { elevenlabs, listVoices } from '../../providers/elevenlabs/index.ts';
+import { loadProviderKey } from '../../settings/keyVault.ts';
+import type { Studio } from '../../studio.ts';
+import { creditPerChar, estimateCost, scopeShots, voNeedsGen, voShots, voShotsFor } from './lines.ts';
+import { recordLine, speakBlocks } from './narration.ts';
+import { extractNarrationBlocks } from './screenplay.ts';
+import { generateVoiceForShots, speakShot, type Speech, type VoiceFor } from './speak.ts';
+import { resolveVoiceId } from './speakers.ts';
+import type { VoProgress } from './types.ts';
+
+type VoiceMember =
+  | 'elevenlabsListVoices' | 'estimateVO' | 'generateVoiceOvers' | 'generateBeatVO' | 'generateLine' | 'generateNarration' | 'cancelVoiceOvers';
+
+/** The name of the one run that speaks many lines at a time: two would pay for the same ones. */
+export const VOICES_JOB = 'voices';
+export const VOICES_BUSY = 'Voice generation is already running — let it finish or cancel it first.';
+const NO_KEY = 'No ElevenLabs key. Set one in Settings.';
+const NO_TEXT = 'No text';
+
+/** The part of a recording's name that a page gives. */
+const nameOf = (given: unknown, limit: number, otherwise: string): string => idCharacters(textOrEmpty(given)).slice(0, limit) || otherwise;
+
+type Wishes = { voiceId?: string; narratorVoiceId?: string };
+
+/** The voice for whoever speaks, where one given for the narrator speaks what nobody else does. */
+const castVoice =
+  ({ characters, narrationVoiceId }: LoadedProject, { narratorVoiceId }: Wishes, voicePool?: string[]) =>
+  (speaker: string): string =>
+    resolveVoiceId(speaker, { narratorVoiceId: narratorVoiceId || narrationVoiceId, characters, voicePool });
+
+/** Everything that is spoken by ElevenLabs. */
+export function voiceHandlers(studio: Studio): Handlers<VoiceMember> {
+  const { jobs, session, services, web, ffmpeg } = studio;
+
+  /** What speaking needs before anything else: the key, and the film it is for. */
+  function desk(modelId?: string): ({ ok: true } & Speech) | Refusal {
+    const apiKey = loadProviderKey(studio, elevenlabs.id);
+    if (!apiKey) return refuse(NO_KEY);
+    const folder = openFolder(session);
+    return folder ? { ok: true, apiKey, folder, modelId, ffmpeg } : refuse(NO_PROJECT);
+  }
+  const onProgress = (step: VoProgress): void => studio.send('audio:voProgress', step);
+
+  return {
+    async elevenlabsListVoices() {
+      const apiKey = loadProviderKey(studio, elevenlabs.id);
+      if (!apiKey) return { ...refuse('No ElevenLabs key set'), voices: [] };
+      try {
+        return { ok: true, voices: await listVoices(services, apiKey) };
+      } catch (error) {
+        return { ...refuse(messageOf(error)), voices: [] };
+      }
+    },
+
+    estimateVO: ({ shotIds, onlyMissing, model }) =>
+      answering(async () => {
+        const folder = openFolder(session);
+        if (!folder) return refuse(NO_PROJECT);
+        const shots = scopeShots(voShots(await loadProject(folder)), shotIds).filter((shot) => !onlyMissing || voNeedsGen(shot));
+        return { ok: true as const, ...estimateCost(shots, { creditPerChar: creditPerChar(model) }) };
+      }),
+
+    async generateVoiceOvers(wish) {
+      const speech = desk(wish.model);
+      if (!speech.ok) return speech;
+      return jobs.run(VOICES_JOB, VOICES_BUSY, ({ signal }) =>
+        answering(async () => {
+          const proj = await loadProject(speech.folder);
+          const shots = voShotsFor(proj, { ...wish, onlyMissing: wish.onlyMissing !== false });
+          if (!shots.length) return { ok: true as const, generated: 0, message: 'All voice-overs already generated.' };
+          const cast = castVoice(proj, wish, wish.voicePool);
+          // One voice for all would make the people of a dialogue sound alike.
+          const voiceFor: VoiceFor = ({ id, voSpeaker }, isDialogueLine) =>
+            (!isDialogueLine && (wish.voiceById?.[id] || wish.voiceId)) || cast(voSpeaker);
+          const order = { ...speech, shots, voiceFor, narratorVoiceId: wish.narratorVoiceId };
+          const { generated, failures, persisted, cancelled } = await generateVoiceForShots(web, order, { signal, onProgress });
+          if (cancelled) return { ...refuse(CANCELLED), cancelled };
+          return {
+            ok: true as const,
+            generated,
+            failed: failures.length,
+            failures,
+            firstError: failures[0]?.error,
+            ...(!persisted.ok && {
+              persistWarning: `Voice files were generated but could not be attached to the project (${persisted.error}). Re-run voice generation.`,
+            }),
+          };
+        }),
+      );
+    },
+
+    cancelVoiceOvers() {
+      jobs.abort(VOICES_JOB);
+      return { ok: true };
+    },
+
+    async generateBeatVO({ text, beatId, voSpeaker, voiceId, narratorVoiceId, model }) {
+      const speech = desk(model);
+      if (!speech.ok) return speech;
+      const vo = cutText(text);
+      if (!vo) return refuse(NO_TEXT);
+      return jobs.run(VOICES_JOB, VOICES_BUSY, () =>
+        answering(async () => {
+          const cast = castVoice(await loadProject(speech.folder), { narratorVoiceId });
+          const beat = { id: `beat-${nameOf(beatId, 40, 'beat')}`, code: 'BEAT', vo, voSpeaker: textOrEmpty(voSpeaker) } as Shot;
+          return { ok: true as const, relativePath: await speakShot(web, speech, beat, (shot) => voiceId || cast(shot.voSpeaker)) };
+        }),
+      );
+    },
+
+    async generateLine({ text, id, speaker, voiceId, narratorVoiceId, model }) {
+      const speech = desk(model);
+      if (!speech.ok) return speech;
+      const line = cutText(text);
+      if (!line) return refuse(NO_TEXT);
+      return jobs.run(uid(), '', () =>
+        answering(async () => {
+          const proj = await loadProject(speech.folder);
+          const voice = voiceId || narratorVoiceId || proj.narrationVoiceId || castVoice(proj, {})(textOrEmpty(speaker));
+          if (!voice) return refuse('No voice configured');
+          return { ok: true as const, ...(await recordLine(web, speech, line, voice, `narr_${nameOf(id, 48, 'line')}`)) };
+        }),
+      );
+    },
+
+    async generateNarration({ scriptText, voiceId, narratorVoiceId, model }) {
+      const speech = desk(model);
+      if (!speech.ok) return speech;
+      const script = cutText(scriptText);
+      if (!script) return refuse('Paste your screenplay first');
+      return jobs.run(VOICES_JOB, VOICES_BUSY, ({ signal }) =>
+        answering(async () => {
+          const proj = await loadProject(speech.folder);
+          const narrator = voiceId || narratorVoiceId || proj.narrationVoiceId;
+          const blocks = extractNarrationBlocks(script);
+          if (!blocks.length) return refuse('No narration (NARRATOR/V.O. lines) found in the screenplay');
+          const spoken = await speakBlocks(web, speech, blocks, narrator ? () => narrator : castVoice(proj, {}), { signal, onProgress });
+          const { length: total } = blocks;
+          if (spoken.length < total) return { ...refuse(CANCELLED), cancelled: true, blocks: spoken };
+          return { ok: true as const, blocks: spoken, generated: spoken.filter((block) => 'relativePath' in block).length, total };
+        }),
+      );
+    },
+  };
+}
