@@ -42,6 +42,10 @@ export async function runStudio({ folders, build, services, pace, userData, lock
     send: (channel, payload) => shown.window?.page()?.send(channel, payload),
     show: async (page) => shown.window?.load(page),
     focusPage,
+    clipboard: {
+      write: async (text) => shown.window?.clipboard.write(text),
+      read: async () => (await shown.window?.clipboard.read()) ?? '',
+    },
     restart: () => void end(() => platform.relaunch()),
     jobs: createJobs(),
     onLeaveProject: new Set(),

@@ -6,7 +6,7 @@ import type { Services } from './core/services.ts';
 import type { Jobs } from './jobs/jobs.ts';
 import type { Web } from './net/web.ts';
 import type { Platform } from './platform/platform.ts';
-import type { Page, PageName } from './platform/window.ts';
+import type { Clipboard, Page, PageName } from './platform/window.ts';
 import type { SaveWatch } from './shell/closing.ts';
 
 /** What the handlers of every feature work with: made once at start, handed to each of them. */
@@ -31,6 +31,7 @@ export type Studio = {
   send<C extends EventChannel>(channel: C, payload: EventPayloads[C]): void;
   show(page: PageName): Promise<void>;
   focusPage(): void;
+  clipboard: Clipboard;
   /** Ends this process and starts the studio anew, without asking the page. */
   restart(): void;
   /** All work that takes minutes, so that nothing of it outlives the film it is for. */

@@ -1,6 +1,7 @@
 import { accountHandlers } from '../accounts/accountHandlers.ts';
 import { administrationHandlers } from '../accounts/administrationHandlers.ts';
 import { passwordResetHandlers } from '../accounts/passwordReset.ts';
+import { conversationHandlers } from '../agent/conversation.ts';
 import { craftHandlers } from '../ai/craftHandlers.ts';
 import { filmTextHandlers } from '../ai/filmTextHandlers.ts';
 import { shotTextHandlers } from '../ai/shotTextHandlers.ts';
@@ -66,15 +67,13 @@ const builtHandlers = (studio: Studio) => ({
   ...clipHandlers(studio),
   ...pictureOrders(studio),
   ...versionHandlers(studio),
+  ...conversationHandlers,
 });
 
 type Unbuilt = Exclude<Member, keyof ReturnType<typeof builtHandlers>>;
 
 /** What the studio is still to learn. A request that nobody answers and that is missing here does not compile. */
 const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
-  // shell
-  clipboardWrite: notBuiltYet,
-  clipboardRead: notBuiltYet,
   // writing
   importStoryboardPdf: notBuiltYet,
   // clips
@@ -126,9 +125,7 @@ const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
   agentSend: notBuiltYet,
   agentStop: notBuiltYet,
   agentReset: notBuiltYet,
-  agentHistory: notBuiltYet,
   agentConfirm: notBuiltYet,
-  agentSpend: notBuiltYet,
   agentTranscribe: notBuiltYet,
 };
 

@@ -51,6 +51,12 @@ export type OpenedWindow = {
   close(): Promise<void>;
 };
 
+/** The system's clipboard, as far as it holds text. */
+export type Clipboard = {
+  write(text: string): Promise<void>;
+  read(): Promise<string>;
+};
+
 export type StudioWindow = {
   load(page: PageName): Promise<void>;
   reload(): Promise<void>;
@@ -58,6 +64,7 @@ export type StudioWindow = {
   page(): Page | null;
   /** Brings the window to the front and gives its page the keyboard. */
   focus(): void;
+  clipboard: Clipboard;
   /** Closes the window without asking the page. */
   destroy(): Promise<void>;
 };

@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { messageOf, notBuiltYet, refuse } from '../core/answers.ts';
+import { answering, messageOf, notBuiltYet, refuse } from '../core/answers.ts';
 import { openFolder } from '../accounts/session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
+import { textOrEmpty } from '../core/values.ts';
 import type { PageName } from '../platform/window.ts';
 import type { Studio } from '../studio.ts';
 import { crashLogDir, listCrashLogs, readCrashLog } from './crashLogs.ts';
@@ -18,7 +19,9 @@ type ShellMember =
   | 'openProjectFolder'
   | 'listCrashLogs'
   | 'openCrashFolder'
-  | 'readCrashLog';
+  | 'readCrashLog'
+  | 'clipboardWrite'
+  | 'clipboardRead';
 
 export const shellHandlers = (studio: Studio): Handlers<ShellMember> => ({
   async navigate(name) {
@@ -62,4 +65,15 @@ export const shellHandlers = (studio: Studio): Handlers<ShellMember> => ({
   listCrashLogs: () => listCrashLogs(studio.userData),
   openCrashFolder: () => studio.platform.openPath(crashLogDir(studio.userData)),
   readCrashLog: (name) => readCrashLog(studio.userData, name),
+
+  clipboardWrite: (text) =>
+    answering(async () => {
+      await studio.clipboard.write(textOrEmpty(text));
+      return { ok: true };
+    }),
+
+  async clipboardRead() {
+    const read = await answering(async () => ({ ok: true as const, text: await studio.clipboard.read() }));
+    return read.ok ? read : { ...read, text: '' };
+  },
 });

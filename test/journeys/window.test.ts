@@ -89,6 +89,12 @@ test('the window keeps the size its pages need, and the browser its menu but ove
   assert.deepEqual(hasMenu, [false, true]);
 });
 
+test('text goes to the clipboard and comes back', async () => {
+  const text = 'Mara: “Wait…”\n\tTom: `No`';
+  assert.deepEqual(await app.api('clipboardWrite', text), { ok: true });
+  assert.deepEqual(await app.api('clipboardRead'), { ok: true, text });
+});
+
 test('media plays from the disk, in parts', async () => {
   const folder = join(app.documents, 'Über uns #1');
   mkdirSync(folder, { recursive: true });

@@ -80,6 +80,7 @@ export async function testStudio(t: TestContext, given: Partial<Studio> = {}): P
     send: (channel, payload) => void studio.sent.push({ channel, payload }),
     show: async (page) => void studio.shown.push(page),
     focusPage: () => undefined,
+    clipboard: { write: async () => undefined, read: async () => '' },
     restart: () => void (studio.restarts += 1),
     jobs: createJobs(),
     onLeaveProject: new Set(),

@@ -1,7 +1,6 @@
 import type { Answer, Refusal } from '../../core/answers.ts';
-import type { Dict } from '../../core/values.ts';
 import type { CrashLog, UpdateCheck } from '../../shell/types.ts';
-import { request, type Ask } from './channel.ts';
+import { request } from './channel.ts';
 
 /** The window, the system around it, crash logs and updates. */
 export const SHELL_REQUESTS = {
@@ -15,6 +14,6 @@ export const SHELL_REQUESTS = {
   readCrashLog: request<(name: string) => Answer<{ content: string; path: string }>>('crash:readLog'),
   updateCheck: request<() => UpdateCheck>('update:check'),
   updateOpenDownload: request<(url?: string) => Answer>('update:openDownload'),
-  clipboardWrite: request<(text: string) => Answer<Dict>>('app:clipboardWrite'),
-  clipboardRead: request<Ask>('app:clipboardRead'),
+  clipboardWrite: request<(text: string) => Answer>('app:clipboardWrite'),
+  clipboardRead: request<() => { ok: true; text: string } | { ok: false; error: string; text: '' }>('app:clipboardRead'),
 };

@@ -42,7 +42,7 @@ export async function steerWindow(line: Line, server: PageServer, isVisible: boo
     isVisible && maximise(tab).catch(() => undefined),
     ...(['Page.enable', 'Runtime.enable', 'Log.enable'] as const).map((domain) => tab.send(domain)),
     guardNavigation(tab, (url) => host?.openOutside(url)),
-    browser.send('Browser.grantPermissions', { origin: ORIGIN, permissions: ['audioCapture', 'clipboardSanitizedWrite'] }),
+    browser.send('Browser.grantPermissions', { origin: ORIGIN, permissions: ['audioCapture', 'clipboardReadWrite', 'clipboardSanitizedWrite'] }),
     browser.send('Storage.setCookies', {
       cookies: [{ name: server.cookie, value: server.secret, domain: HOST, path: '/', httpOnly: true, sameSite: 'Strict' }],
     }),
@@ -137,7 +137,20 @@ function lookAfterTab(tab: DevTools, server: PageServer, host: WindowHost): Omit
     reload: () => leaveFor(() => tab.send('Page.reload')),
     page: lines.page,
     focus: () => void tab.send('Page.bringToFront').catch(() => undefined),
+    clipboard: {
+      write: async (text) => void (await onClipboard(tab, `writeText(${JSON.stringify(text)})`)),
+      read: () => onClipboard(tab, 'readText()'),
+    },
   };
+}
+
+/** The browser reaches the clipboard on every system, and lets only a page that has the keyboard do so. */
+async function onClipboard(tab: DevTools, call: string): Promise<string> {
+  await tab.send('Page.bringToFront');
+  const expression = `navigator.clipboard.${call}`;
+  const { result, exceptionDetails } = await tab.send('Runtime.evaluate', { expression, awaitPromise: true, userGesture: true, returnByValue: true });
+  if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+  return String(result.value ?? '');
 }
 
 /** The page holds the dropped file under a number; only the browser knows where it came from. */
