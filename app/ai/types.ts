@@ -51,9 +51,24 @@ export type GeneratedStoryboard = {
   ai?: { image?: { characterContext?: string } };
 };
 
+/** What whoever reads one part of a script has to know of the rest. */
+export type PlaceInScript = {
+  /** Counts from 1. */
+  part: number;
+  parts: number;
+  /** The numbers of its first and last scene in the whole script. */
+  scenes?: readonly [first: number, last: number];
+  /** The first of them began in the part before. */
+  beginsWithin?: boolean;
+  /** The titles of the acts that the other parts have so far. */
+  actsBefore: readonly string[];
+  actsAfter: readonly string[];
+};
+
 /** How a script, or one part of it, is to be broken down. */
 export type BreakdownWish = {
   scriptText: string;
+  place?: PlaceInScript;
   additionalContext?: string;
   lang?: string;
   detail?: string;

@@ -32,5 +32,17 @@ export function freeName(isTaken: (name: string) => boolean, base: string, exten
   }
 }
 
+/** A new name for each that is taken, which neither it nor any of the other names has. */
+export function namesApart(taken: readonly string[], others: readonly string[]): Map<string, string> {
+  const known = new Set([...taken, ...others]);
+  const renamed = new Map<string, string>();
+  for (const name of new Set(taken)) {
+    const free = freeName((candidate) => known.has(candidate), name);
+    renamed.set(name, free);
+    known.add(free);
+  }
+  return renamed;
+}
+
 /** Whether a path names its drive, share or root, whichever system it was written on. */
 export const isAbsolutePath = (path: string): boolean => /^([\\/]|[a-z]:[\\/])/i.test(path);

@@ -1,5 +1,5 @@
 import { asText, readNumber } from '../../core/values.ts';
-import type { BreakdownWish } from '../types.ts';
+import type { BreakdownWish, PlaceInScript } from '../types.ts';
 
 const LANGUAGES = {
   de:
@@ -64,6 +64,28 @@ function targetLength(target: number): string {
   );
 }
 
+const quoted = (titles: readonly string[]): string => titles.map((title) => `"${title}"`).join(', ');
+
+/** Each part is read by itself, and all of them have to make one film. */
+function placeInScript({ part, parts, scenes, beginsWithin, actsBefore, actsAfter }: PlaceInScript): string {
+  const [first = 0, last = 0] = scenes ?? [];
+  const [next] = actsAfter;
+  return [
+    `WICHTIG — TEIL ${part} VON ${parts}: Das Skript oben ist nur ein Teil eines längeren Skripts. Die Storyboards aller ` +
+      'Teile werden danach zu einem zusammengefügt.',
+    first > 0 && `Dieser Teil enthält ${first === last ? `Szene ${first}` : `die Szenen ${first}–${last}`} des ganzen Skripts; zähle sie auch so.`,
+    first > 0 && beginsWithin && `Er beginnt mitten in Szene ${first}.`,
+    'Auch die Akte zählen für das ganze Skript: Ohne eigene Strukturmarken hat es insgesamt 3–7, sodass ein einzelner Teil ' +
+      'oft keinen neuen beginnt.',
+    actsBefore.length > 0 &&
+      `Aus den Teilen davor gibt es schon ${quoted(actsBefore)}. Was hier noch zum letzten davon gehört, kommt in einen Akt ` +
+        'mit genau demselben "title"; ein neuer Akt zählt von dort weiter.',
+    next && `Danach geht es mit "${next}" weiter: Was hier schon dazu gehört, kommt in einen Akt mit genau diesem "title".`,
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
+
 const STRUCTURE =
   'WICHTIG — STRUKTUR: Das oberste JSON-Objekt MUSS DIREKT die Felder "name" und "acts" enthalten (acts → layers → ' +
   'shots). Verpacke es NICHT in "project", "storyboard", "result" o.ä. und benenne "acts" nicht um. Jeder Shot braucht ' +
@@ -75,11 +97,12 @@ const CLOSING =
 
 /** The script with everything a director style leaves open, in the language of the styles. */
 export function buildStoryboardUserMessage(wish: BreakdownWish): string {
-  const { scriptText, additionalContext, lang, detail = '', angleCoverage, targetSec } = wish;
+  const { scriptText, place, additionalContext, lang, detail = '', angleCoverage, targetSec } = wish;
   const target = Math.round(readNumber(targetSec));
   return [
     additionalContext && `ZUSÄTZLICHER KONTEXT:\n${additionalContext}`,
     `SKRIPT:\n\n${scriptText}`,
+    place && placeInScript(place),
     `WICHTIG — SPRACHE DER BILD-PROMPTS: ${LANGUAGES[lang === 'de' ? 'de' : 'en']}`,
     `WICHTIG — ABDECKUNG: ${COVERAGE.get(detail) ?? ANY_COVERAGE}`,
     `WICHTIG — WINKEL-ABDECKUNG: ${ANGLES.get(asText(angleCoverage) || '2') ?? ANY_ANGLES}`,

@@ -118,7 +118,8 @@ const RULES: readonly [rule: string, ...details: string[]][] = [
     `Hat das Skript eigene oberste Strukturmarken (eigene Zeilen wie "EP 1", "EPISODE 1", "FOLGE 1", "ACT 1" oder "ACT I",
      "PART 1", "CHAPTER 1"), gibt es genau einen Akt pro Marke, in dieser Reihenfolge; alle Szenen unter einer Marke
      gehören zu ihrem Akt.`,
-    'Nur wenn es keine Marken gibt, teilst du in 3-7 erzählerische Akte.',
+    'Nur wenn es keine Marken gibt, teilst du das ganze Skript in 3-7 erzählerische Akte.',
+    'Liest du nur einen Teil des Skripts, sagt dir die Nutzernachricht, welche Akte es schon gibt.',
   ],
   [
     'Hierarchie, streng drei Ebenen: "acts" → "layers" → "shots".',

@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import {
-  detectFilms, listScenes, mergeStoryboards, parseDurationHint, pickScenes, sceneTexts, splitIntoScenes,
-  splitScriptIntoChunks, stampSceneNumbers,
+  detectFilms, listScenes, mergeStoryboards, parseDurationHint, pickScenes, sceneTexts, scriptParts,
+  splitIntoScenes, splitScriptIntoChunks, stampSceneNumbers,
 } from './script-chunker.ts';
 
 const lines = (...texts: string[]): string => texts.join('\n');
@@ -135,4 +135,33 @@ test('moments of different parts stay apart', () => {
   assert.deepEqual(acts.map(({ layers }) => layers[0]!.shots.map(({ beatId }) => beatId)), [
     ['b1', 'b1', 'b2', ''], ['b1_2', 'b3', 'b1_2'], ['b1_3', 'b1_2_2'],
   ]);
+});
+
+test('acts that go on in the next part stay one act, with a code for each shot', () => {
+  const shots = (...codes: string[]) => codes.map((code) => ({ code }));
+  const parts = [
+    { acts: [{ title: 'ACT 1 — Ash' }, { title: 'ACT 2 — Sea', subtitle: 'Sc. 3–4 · INT. HUT', layers: [{ lt: 'A', shots: shots('HUT', 'CU') }] }] },
+    { acts: [
+      { title: 'act 2: The sea', subtitle: 'Sc. 5–7 · EXT. PIER', layers: [{ lt: 'A', shots: shots('CU', 'CU_2') }, { lt: 'D', shots: [{ code: 'HAND', insertAfter: 'CU' }] }] },
+      { title: 'ACT 3 — Salt' },
+    ] },
+    { acts: [{ title: 'ACT 1 — Ice' }, { title: 'Epilogue' }, { title: 'ACT 2 — Thaw' }] },
+  ];
+  const { acts } = mergeStoryboards<object>(parts);
+  assert.deepEqual(acts.map((act) => 'title' in act && act.title), ['ACT 1 — Ash', 'ACT 2 — Sea', 'ACT 3 — Salt', 'ACT 4 — Ice', 'Epilogue', 'ACT 5 — Thaw']);
+  assert.deepEqual(acts[1], {
+    title: 'ACT 2 — Sea', subtitle: 'Sc. 3–7 · INT. HUT',
+    layers: [{ lt: 'A', shots: shots('HUT', 'CU', 'CU_3', 'CU_2') }, { lt: 'D', shots: [{ code: 'HAND', insertAfter: 'CU_3' }] }],
+  });
+});
+
+test('each part of a script knows its scenes and its share of the film', () => {
+  const placed = (targetSec: number, ...chunks: string[]) =>
+    scriptParts(chunks, targetSec).map(({ targetSec, numbers, beginsWithin }) => [targetSec, ...(numbers ?? []), beginsWithin]);
+  const [house, more, two] = ['Title\n\nINT. HOUSE\nRain.', 'Still rain.\nEXT. PIER\nSea.', 'INT. HUT\nEXT. PIER'];
+  assert.deepEqual(placed(0, house, more, 'Waves.', two), [[0, 1, 1, false], [0, 1, 2, true], [0, 2, 2, true], [0, 3, 4, false]]);
+  assert.deepEqual(placed(0, `30 ${two}`, 'Sea.', '31 INT. A\n\n32 INT. B'), [[0, false], [0, true], [0, 31, 32, false]]);
+  const filled = (length: number): string => 'x'.repeat(length);
+  assert.deepEqual(placed(60, filled(3000), filled(3000), filled(1000)), [[26, false], [26, false], [9, false]]);
+  assert.deepEqual(placed(4, filled(10), filled(10)), [[3, false], [3, false]]);
 });

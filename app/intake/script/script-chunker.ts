@@ -4,5 +4,6 @@
  */
 export { chunkTargetChars, splitScriptIntoChunks } from './chunks.ts';
 export { detectFilms, parseDurationHint, type DetectedFilm } from './films.ts';
+export { scriptParts, type ScriptPart } from './parts.ts';
 export { listScenes, pickScenes, sceneTexts, splitIntoScenes, type SceneListEntry } from './scenes.ts';
 export { mergeStoryboards, stampSceneNumbers } from './storyboards.ts';

@@ -1,6 +1,7 @@
-import { freeName } from '../../core/fileNames.ts';
+import { namesApart } from '../../core/fileNames.ts';
 import { listOrEmpty } from '../../core/values.ts';
 import type { Loose, ScriptScene } from '../../project/records.ts';
+import { joinActs } from './acts.ts';
 
 type Storyboard<Act> = { name: string; subtitle: string; color: string; description: string; acts: Act[] };
 type Shots<Shot> = { layers: { shots: Shot[] }[] };
@@ -19,13 +20,7 @@ export const beatsOf = (acts: readonly object[]): string[] =>
  * taken would be drawn in the set of another scene. Such moments get a name of their own.
  */
 export function keepBeatsApart<Act extends object>(acts: readonly Act[], taken: readonly string[]): Act[] {
-  const known = new Set([...taken, ...beatsOf(acts)]);
-  const renamed = new Map<string, string>();
-  for (const beat of new Set(taken)) {
-    const name = freeName((candidate) => known.has(candidate), beat);
-    renamed.set(beat, name);
-    known.add(name);
-  }
+  const renamed = namesApart(taken, beatsOf(acts));
   const rename = <Shot extends { beatId?: string | null } | null>(shot: Shot): Shot =>
     shot?.beatId && renamed.has(shot.beatId) ? { ...shot, beatId: renamed.get(shot.beatId) } : shot;
   return acts.map((act) => {
@@ -49,7 +44,7 @@ export function mergeStoryboards<Act extends object>(
     subtitle: head?.subtitle || '',
     color: head?.color || DEFAULT_COLOUR,
     description: head?.description || '',
-    acts: usable.reduce<Act[]>((all, { acts }) => [...all, ...keepBeatsApart(acts.filter(Boolean), beatsOf(all))], []),
+    acts: usable.reduce<Act[]>((all, { acts }) => joinActs(all, keepBeatsApart(acts.filter(Boolean), beatsOf(all))), []),
   };
 }
 
@@ -69,9 +64,10 @@ export function stampSceneNumbers(
   const [scene, ...others] = scenes;
   const shots = listOrEmpty(storyboard?.acts).flatMap((act) => shotsOf<{ sceneNum: number }>(act));
   const [numbered, bare] = [shots.filter(isNumbered), shots.filter((shot) => !isNumbered(shot))];
-  const before = (scene?.n ?? 1) - 1;
-  if (scenes.every(({ num }) => num === null) && numbered.every(({ sceneNum }) => sceneNum <= scenes.length)) {
-    for (const shot of numbered) shot.sceneNum += before;
+  const firstScene = scene?.n ?? 1;
+  const countsFromOne = numbered.every(({ sceneNum }) => sceneNum <= scenes.length) && numbered.some(({ sceneNum }) => sceneNum < firstScene);
+  if (countsFromOne && scenes.every(({ num }) => num === null)) {
+    for (const shot of numbered) shot.sceneNum += firstScene - 1;
   }
   const sceneNum = scene?.num ?? scene?.n;
   if (others.length || !isSceneNumber(sceneNum)) return 0;
