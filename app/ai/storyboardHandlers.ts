@@ -7,6 +7,7 @@ import { readNumber, textOrEmpty, type Dict } from '../core/values.ts';
 import { isFile } from '../files/exists.ts';
 import { getPreset } from '../film/presetStore.ts';
 import { saveGenPatch } from '../generation/shotGen/persist.ts';
+import { countActsOn } from '../intake/script/acts.ts';
 import { keepScreenplay, type Screenplay } from '../intake/script/screenplay.ts';
 import { beatsOf, keepBeatsApart } from '../intake/script/storyboards.ts';
 import { boardShots } from '../project/boardOrder.ts';
@@ -37,10 +38,10 @@ function replaceStory(project: LoadedProject & Dict, storyboard: GeneratedStoryb
   for (const [key, value] of Object.entries(storyboard)) if (!KEPT.includes(key)) project[key] = value;
 }
 
-/** Adds acts behind those of a film. Both scripts count their scenes from 1, so the new ones are counted on. */
+/** Adds acts behind those of a film. Both scripts count their acts and scenes from 1, so the new ones are counted on. */
 function appendStory(project: LoadedProject, acts: GeneratedAct[], script: Screenplay | undefined): void {
   const last = Math.max(0, ...boardShots(project).map(({ sceneNum = 0 }) => sceneNum));
-  const added = keepBeatsApart(acts, beatsOf(project.acts)) as unknown as Act[];
+  const added = keepBeatsApart(countActsOn(project.acts, acts), beatsOf(project.acts)) as unknown as Act[];
   if (script) {
     for (const shot of boardShots({ acts: added })) if (readNumber(shot.sceneNum) > 0) shot.sceneNum! += last;
     const scenes = script.scenes.map((scene) => ({ ...scene, n: scene.n + last, num: scene.num && scene.num + last }));

@@ -7,7 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { PROJECT_FILE, type Project, type Shot } from '../../app/project/records.ts';
 import { bigFilm } from './bigFilm.ts';
 import { boardHands } from './hands.ts';
-import { startApp } from './startApp.ts';
+import { startApp, type StartOptions } from './startApp.ts';
 
 const mainLine = ({ acts }: Pick<Project, 'acts'>): Shot[] => acts[0]!.layers[0]!.shots;
 
@@ -29,12 +29,16 @@ export async function until(what: string, holds: () => boolean | Promise<boolean
  * The application with a small film open on the board; both are gone when the test ends. The film
  * can be prepared, with its files.
  */
-export async function openBoard(t: TestContext, prepare?: (shots: Shot[], folder: string) => Promise<void>) {
+export async function openBoard(
+  t: TestContext,
+  prepare?: (shots: Shot[], folder: string) => Promise<void>,
+  options: StartOptions = {},
+) {
   const folder = await mkdtemp(join(tmpdir(), 'zemro-film-'));
   const film = bigFilm({ shots: 5, history: 0 });
   await prepare?.(mainLine(film), folder);
   await writeFile(join(folder, PROJECT_FILE), JSON.stringify(film));
-  const app = await startApp({ user: true, project: folder });
+  const app = await startApp({ user: true, project: folder, ...options });
   t.after(async () => {
     await app.dispose();
     await rm(folder, { recursive: true, force: true });

@@ -6,14 +6,16 @@ import type { Act, Loose } from '../../project/records.ts';
 
 type LooseAct = Loose<Act>;
 
-const NUMBERED = /^((?:act|akt) )(\d+)(?!\S)/i;
+const NUMBERED = /^((?:act|akt) )(\d+)\b/i;
 /** As the subtitle of an act begins: "Sc. 3" or "Sc. 3–7". */
 const SCENES = /^(sc\. ?)(\d+)(?:[–-](\d+))?/i;
 
-/** What an act is known by: "ACT 2". The words behind it are worded anew in every answer. */
-const markOf = ({ title }: LooseAct): string => oneLine(title).split(/ [—–-] |: /)[0]!.toLowerCase();
+const titleOf = ({ title }: LooseAct): string => oneLine(title);
 
-const numberOf = ({ title }: LooseAct): number => Number(NUMBERED.exec(oneLine(title))?.[2] ?? 0);
+/** What an act is known by: "ACT 2". The words behind it are worded anew in every answer. */
+const markOf = (act: LooseAct): string => titleOf(act).split(/ [—–-] |: /)[0]!.toLowerCase();
+
+const numberOf = (act: LooseAct): number => Number(NUMBERED.exec(titleOf(act))?.[2] ?? 0);
 
 /** The subtitle of an act whose scenes go on up to the last one that the next subtitle names. */
 function spanned(subtitle: string, next: string): string {
@@ -49,25 +51,19 @@ function continued(act: LooseAct, more: LooseAct): LooseAct {
   return { ...act, ...(act.subtitle && { subtitle: spanned(act.subtitle, more.subtitle ?? '') }), layers };
 }
 
-/** Whoever read a part by itself may have counted its acts from 1 again. */
-function countedOn(acts: readonly LooseAct[], last: number): LooseAct[] {
-  const first = acts.map(numberOf).find((number) => number > 0) ?? last + 1;
+/** New acts that are counted from 1 again are counted on from those before them. */
+export function countActsOn<Given extends object>(before: readonly object[], next: readonly Given[]): Given[] {
+  const last = Math.max(0, ...before.map(numberOf));
+  const first = next.map(numberOf).find((number) => number > 0) ?? last + 1;
   const shift = Math.max(0, last + 1 - first);
-  return acts.map((act) =>
-    shift && numberOf(act) ? { ...act, title: oneLine(act.title).replace(NUMBERED, `$1${numberOf(act) + shift}`) } : act,
+  return next.map((act) =>
+    shift && numberOf(act) ? { ...act, title: titleOf(act).replace(NUMBERED, `$1${numberOf(act) + shift}`) } : act,
   );
 }
 
 /** The acts so far with those of the next part; one that merely goes on there stays one act. */
 export function joinActs<Given extends object>(acts: readonly Given[], next: readonly Given[]): Given[] {
-  const before = acts as readonly LooseAct[];
-  const [first, ...others] = next as readonly LooseAct[];
-  const last = before.at(-1);
-  if (!last || !first) return [...acts, ...next];
-  const count = Math.max(...before.map(numberOf));
-  const goesOn = markOf(first) !== '' && markOf(first) === markOf(last);
-  const joined = goesOn
-    ? [...before.slice(0, -1), continued(last, first), ...countedOn(others, count)]
-    : [...before, ...countedOn([first, ...others], count)];
-  return joined as Given[];
+  const [last, first] = [acts.at(-1), next[0]];
+  if (!last || !first || !markOf(first) || markOf(first) !== markOf(last)) return [...acts, ...countActsOn(acts, next)];
+  return [...acts.slice(0, -1), continued(last, first) as Given, ...countActsOn(acts, next.slice(1))];
 }

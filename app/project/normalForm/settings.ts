@@ -50,6 +50,7 @@ const AI: Rules<AiSettings> = {
   preset: textIfAny,
   model: textIfAny,
   customPrompt: (value) => (value === null ? null : textIfAny(value, {})),
+  lang: textIfAny,
   additionalContext: textIfAny,
   detail: textIfAny,
   angleCoverage: textIfAny,

@@ -11,6 +11,7 @@ import './board/keyboard.ts';
 import './board/palette.ts';
 import { watchOccasions } from './board/persistence/occasions.ts';
 import './board/refreshing.ts';
+import './board/scriptImport/index.ts';
 import './board/selection/index.ts';
 import './board/shortcuts.ts';
 import './board/shotEditor/index.ts';

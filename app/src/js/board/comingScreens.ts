@@ -7,7 +7,7 @@ publishUnbuilt(
   'openVideoComp', 'openClipSplit', 'openGradingPanel', 'openDrawingMode', 'openSceneEditor',
   'openLightbox', 'playShotVideo', 'toggleShotAudio',
   'describeShot', 'refineShotDesc', 'autoSuggestCameraType', 'openGradingNested',
-  'openCharactersLibrary', 'openContextBrain', 'openMoodBoard', 'openAiImport', 'openAgent',
+  'openCharactersLibrary', 'openContextBrain', 'openMoodBoard', 'openAgent',
   'openBatchImageGen', 'showImageBatchResults', 'autoPlaceInserts', 'labelShotsFromImages',
   'openTimeline', 'animaticToggle', 'exportToPDF', 'exportToXML', 'openAnimaticExport', 'exportJSON',
 );

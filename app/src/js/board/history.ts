@@ -71,6 +71,12 @@ function change(now: BoardProject, from: BoardProject, to: BoardProject): boolea
   return state !== now || from === to;
 }
 
+/** Takes what others have just done for the user for a step of the user's own; `before` is the film without it. */
+export function rememberDone(action: string, before: BoardProject): void {
+  future.length = 0;
+  remember({ action, before });
+}
+
 export function doUndo(): void {
   const now = boardNow();
   closeStep(now);

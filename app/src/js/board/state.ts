@@ -40,6 +40,8 @@ export const board = {
   /** While stills or clips are made in a batch, or the assistant works, the main process writes the file. */
   batchInFlight: false,
   agentInFlight: false,
+  /** A script is being read, and only this page can take the answer. */
+  scriptInFlight: false,
 };
 
 /** The open film, for operations that only exist while there is one. */

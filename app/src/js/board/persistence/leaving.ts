@@ -5,6 +5,7 @@ import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { markWayBack } from '../../common/wayBack.ts';
+import { board } from '../state.ts';
 import { keepUnsaved } from './disk.ts';
 import { flushPendingSave, isOthersTurn } from './saving.ts';
 
@@ -29,8 +30,17 @@ async function mayLeaveUnsaved(reason: string): Promise<boolean> {
   return false;
 }
 
+const isScriptGivenUp = (): Promise<boolean> =>
+  ask({
+    title: 'A script is still being read. Leave the board?',
+    message: 'The part under way is paid for and would be lost. Everything before it stays.',
+    yes: 'LEAVE',
+    no: 'Stay',
+  });
+
 /** The only way off the board: it stays until everything is on disk, or kept aside with the user's consent. */
 export const leaveBoard = oneAtATime(async (page: string): Promise<void> => {
+  if (board.scriptInFlight && !(await isScriptGivenUp())) return;
   const silence = new Promise<Refusal>((resolve) => setTimeout(resolve, PATIENCE_MS, SILENT));
   const saved = await Promise.race([flushPendingSave(), silence]);
   if (!saved.ok && !(await mayLeaveUnsaved(saved.error))) return;

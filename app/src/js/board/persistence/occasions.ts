@@ -18,7 +18,7 @@ function onOutsideRequest(): void {
 async function onClosing(): Promise<boolean> {
   if (!board.project) return true;
   const saved = await writeNow();
-  return saved.ok && !isOthersTurn();
+  return saved.ok && !isOthersTurn() && !board.scriptInFlight;
 }
 
 export function watchOccasions(): void {

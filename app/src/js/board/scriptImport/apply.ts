@@ -1,0 +1,78 @@
+import { CANCELLED, messageOf, refuse } from '../../../../core/answers.ts';
+import type { ApplyMode } from '../../../../ai/types.ts';
+import { api } from '../../common/api.ts';
+import { topDialog } from '../../common/dialog.ts';
+import { callOperation, publish } from '../../common/operations.ts';
+import { ask } from '../../common/questions.ts';
+import { toast } from '../../common/toast.ts';
+import { working } from '../../common/working.ts';
+import { rememberDone } from '../history.ts';
+import { boardNow } from '../persistence/boardNow.ts';
+import { goProjects, save } from '../persistence/index.ts';
+import { writeThroughMain } from '../persistence/throughMain.ts';
+import { openProject, type BoardProject } from '../state.ts';
+import { bibleIn } from './rules.ts';
+import { currentRun, keepRun, storyboardOf, type Run } from './run.ts';
+
+/** The way of a finished breakdown into a film. */
+
+const READING_MS = 800;
+
+/** Answers the refusal, if there was one. */
+async function intoNewProject(run: Run, bible: string): Promise<string> {
+  const storyboard = storyboardOf(run);
+  const ai = { ...storyboard.ai, image: { ...storyboard.ai?.image, characterContext: bible } };
+  const answer = await api
+    .aiCreateNewFromStoryboard(bible ? { ...storyboard, ai } : storyboard, run.script)
+    .catch((error: unknown) => refuse(messageOf(error)));
+  return answer.ok ? '' : answer.error;
+}
+
+async function intoThisFilm(run: Run, bible: string, mode: ApplyMode): Promise<string> {
+  let before: BoardProject | undefined;
+  const answer = await writeThroughMain(async () => {
+    const told = await api.aiApplyToProject(storyboardOf(run), mode, run.script);
+    before = boardNow();
+    return told;
+  });
+  if (!answer.ok) return answer.error;
+  rememberDone(mode === 'append' ? 'Append AI script' : 'Replace board with AI script', before!);
+  if (bible) {
+    const { ai } = openProject();
+    ai.image = { ...ai.image, characterContext: bible };
+    void save();
+  }
+  const known = new Set(before!.acts.map(({ id }) => id));
+  const added = openProject().acts.find(({ id }) => !known.has(id));
+  if (added) callOperation('showAct', added.id);
+  return '';
+}
+
+const isReplacing = (): Promise<boolean> =>
+  ask({
+    title: 'Replace the current project’s acts/shots with this script?',
+    message:
+      'The existing acts, shots and the timeline edit will be lost. Your cast, mood board, budget, workspace layout and voice ' +
+      'settings are kept.',
+    yes: 'Replace',
+    danger: true,
+  });
+
+async function applyAi(mode: ApplyMode, button: HTMLButtonElement): Promise<void> {
+  const [run, dialog] = [currentRun(), topDialog()];
+  if (!run || (mode === 'replace' && !(await isReplacing()))) return;
+  const bible = bibleIn(run.context);
+  const isNew = mode === 'newProject';
+  dialog!.element.inert = true;
+  const error = await working(button, '⏳ ONE MOMENT…', isNew ? intoNewProject(run, bible) : intoThisFilm(run, bible, mode)).finally(() => {
+    dialog!.element.inert = false;
+  });
+  if (error === CANCELLED) return;
+  if (error) return toast(`ERROR: ${error}`);
+  keepRun(undefined);
+  dialog!.close();
+  toast(isNew ? '✓ NEW PROJECT CREATED — opening…' : mode === 'append' ? '✓ APPENDED' : '✓ REPLACED');
+  if (isNew) setTimeout(goProjects, READING_MS);
+}
+
+publish({ applyAi });

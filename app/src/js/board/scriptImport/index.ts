@@ -1,0 +1,162 @@
+import { detectFilms } from '../../../../intake/script/script-chunker.ts';
+import { api } from '../../common/api.ts';
+import { openDialog, type Dialog } from '../../common/dialog.ts';
+import { byId } from '../../common/elements.ts';
+import { oneAtATime } from '../../common/oneAtATime.ts';
+import { publish } from '../../common/operations.ts';
+import { readPreference, writePreference } from '../../common/preferences.ts';
+import { ask } from '../../common/questions.ts';
+import { toast } from '../../common/toast.ts';
+import { save, toSettings } from '../persistence/index.ts';
+import { board, openProject } from '../state.ts';
+import { hasKey } from '../writing/keys.ts';
+import './apply.ts';
+import { isOpenai } from './choices.ts';
+import { newInput, rememberChoices, type Input, type Offer } from './input.ts';
+import { chosenParts, chunksOf, readInput, showFilms, updateAiStats } from './inputStep.ts';
+import { inputFooter, inputForm } from './markup.ts';
+import { outcomeView, progressView, shotsOf, tick, type View } from './outcome.ts';
+import { chosenScript, composeContext, parseTargetSec } from './rules.ts';
+import { currentRun, keepRun, missingParts, partUnderWay, readParts, stopReading, storyboardOf, type Run } from './run.ts';
+import './storyboardPdf.ts';
+
+/** From a script to a storyboard: what to read and how, the reading, and what has come of it. */
+
+const SHORTEST_SCRIPT = 20;
+const READING_MS = 6000;
+const TICK_MS = 1000;
+
+let dialog: Dialog<Offer> | undefined;
+
+// What was typed goes along when the page is left, such as for a missing key.
+
+const draftKey = (): string => `zemro-script ${board.projectFolder}`;
+
+function takeDraft(): Input | undefined {
+  const draft = readPreference(draftKey());
+  if (!draft) return undefined;
+  writePreference(draftKey(), '');
+  return JSON.parse(draft) as Input;
+}
+
+window.addEventListener('pagehide', () => {
+  if (!dialog?.isOpen()) return;
+  const input = readInput();
+  if (input.script !== currentRun()?.input.script) writePreference(draftKey(), JSON.stringify(input));
+});
+
+// The two faces of the dialog. What is typed into the first stays there.
+
+function show(isInput: boolean, { title, footer, body }: Partial<View>): void {
+  if (!dialog?.isOpen()) return;
+  byId('ai-input').hidden = !isInput;
+  byId('ai-run').hidden = isInput;
+  if (body) byId('ai-run').innerHTML = body.toString();
+  dialog.update({ title, footer });
+}
+
+const renderAiImportStep1 = (): void =>
+  show(true, { title: 'SCRIPT → STORYBOARD (Step 1/3 — Input + Director)', footer: inputFooter(currentRun() !== undefined) });
+
+function renderAiRun(): void {
+  const [run, part] = [currentRun(), partUnderWay()];
+  if (run) show(false, part ? progressView(run, part) : outcomeView(run));
+}
+
+setInterval(() => {
+  const part = partUnderWay();
+  if (part) tick(part);
+}, TICK_MS);
+
+const openAiImport = oneAtATime(async (): Promise<void> => {
+  const settings = await api.getSettings();
+  const run = currentRun();
+  if (!run && !settings.apiKeySet && !settings.openaiKeySet) {
+    const isWanted = await ask({ title: 'No AI text key set (Claude or ChatGPT). Open Settings now?', yes: 'Open Settings' });
+    return isWanted ? toSettings() : undefined;
+  }
+  const [presets, templates] = await Promise.all([api.listPrompts(), api.listCutTemplates().catch(() => undefined)]);
+  const offer: Offer = { presets, genres: templates?.ok ? templates.templates : [], settings };
+  const input = takeDraft() ?? run?.input ?? newInput(offer);
+  dialog = openDialog<Offer>({ title: '', body: inputForm(input, offer), footer: inputFooter(false), size: 'wide', data: offer });
+  showFilms(input.film);
+  updateAiStats();
+  if (run) renderAiRun();
+  else renderAiImportStep1();
+});
+
+// The run
+
+function tellOutcome(run: Run, isStopped: boolean): void {
+  const made = run.storyboards.filter(Boolean).length;
+  if (isStopped && made) toast(`■ Cancelled — kept ${made} part(s)`);
+  if (dialog?.isOpen()) return renderAiRun();
+  const where = 'AI → Script → Storyboard';
+  const shots = made && shotsOf(storyboardOf(run)).length;
+  if (missingParts(run).length && !run.isSettled) toast(`⚠ Your storyboard is not complete. See ${where}`, READING_MS);
+  else toast(`✓ Your storyboard is ready: ${shots} shots. Look through it in ${where}`, READING_MS);
+}
+
+async function read(run: Run, indexes: readonly number[]): Promise<void> {
+  run.isSettled = false;
+  const isStopped = await readParts(run, indexes, renderAiRun);
+  run.isSettled = isStopped;
+  keepRun(run);
+  tellOutcome(run, isStopped);
+}
+
+/** The film remembers how it was broken down. */
+function keepChoices({ detail, angles, length, genre }: Input): void {
+  const film = openProject();
+  Object.assign(film.ai, { detail, angleCoverage: angles, targetLen: length.trim() });
+  film.cutGenre = genre;
+  void save(true);
+}
+
+const runAiGeneration = oneAtATime(async (): Promise<void> => {
+  const input = readInput();
+  const script = chosenScript(input.script, input.film).trim();
+  if (script.length < SHORTEST_SCRIPT) return toast('SCRIPT TOO SHORT');
+  if (partUnderWay()) return toast('A script is already being read. Wait for it, or cancel it first.');
+  if (!(await hasKey(isOpenai(input.model) ? 'openai' : 'claude'))) return;
+  rememberChoices(input);
+  keepChoices(input);
+  const chunks = chunksOf(input, script);
+  const run: Run = {
+    input,
+    script,
+    chunks,
+    targetSec: parseTargetSec(input.length),
+    context: composeContext({
+      approach: input.withApproach && script !== input.script.trim() ? detectFilms(input.script).preamble : '',
+      cutHint: dialog?.data.genres.find(({ key }) => key === input.genre)?.hint,
+      notes: input.notes,
+    }),
+    wanted: chosenParts(chunks.length),
+    storyboards: chunks.map(() => null),
+    usage: { input_tokens: 0, output_tokens: 0 },
+    error: '',
+    isSettled: false,
+  };
+  keepRun(run);
+  await read(run, run.wanted);
+});
+
+function cancelChunkGen(): void {
+  stopReading();
+  toast('CANCELLING — finishing current part…');
+}
+
+async function retryFailedChunks(): Promise<void> {
+  const run = currentRun();
+  if (run && !partUnderWay()) await read(run, missingParts(run));
+}
+
+function finishChunkGen(): void {
+  const run = currentRun();
+  if (!run) return;
+  keepRun({ ...run, isSettled: true });
+  renderAiRun();
+}
+
+publish({ openAiImport, renderAiImportStep1, renderAiRun, runAiGeneration, cancelChunkGen, retryFailedChunks, finishChunkGen });

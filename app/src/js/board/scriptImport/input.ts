@@ -1,0 +1,59 @@
+import type { DirectorPreset } from '../../../../film/presetTypes.ts';
+import type { CutTemplateChoice } from '../../../../film/cutTemplates.ts';
+import type { SettingsSnapshot } from '../../../../settings/types.ts';
+import { openProject } from '../state.ts';
+import { isOpenai } from './choices.ts';
+import { ALL_FILMS } from './rules.ts';
+
+/** Everything that the first step asks for, as its fields hold it. */
+export type Input = {
+  script: string;
+  /** One of the films in the script, by its number. */
+  film: string;
+  /** What stands before the first film goes along as the director's approach. */
+  withApproach: boolean;
+  isSplit: boolean;
+  preset: string;
+  /** The user's own instructions for this run; null: those of the preset. */
+  customPrompt: string | null;
+  model: string;
+  lang: string;
+  detail: string;
+  angles: string;
+  length: string;
+  genre: string;
+  notes: string;
+};
+
+/** What there is to choose from. */
+export type Offer = { presets: DirectorPreset[]; genres: CutTemplateChoice[]; settings: SettingsSnapshot };
+
+/** What was chosen last on this page. */
+let chosen: Partial<Input> = {};
+
+export function rememberChoices({ isSplit, model, lang, detail, angles, length, genre, notes }: Input): void {
+  chosen = { isSplit, model, lang, detail, angles, length, genre, notes };
+}
+
+/** An untouched film names a model of Claude, for which there may be no key. */
+const usableModel = (model: string, { apiKeySet }: SettingsSnapshot): string => (apiKeySet || isOpenai(model) ? model : 'gpt-6.1-sol');
+
+export function newInput({ settings }: Offer): Input {
+  const { ai, cutGenre } = openProject();
+  return {
+    script: '',
+    film: ALL_FILMS,
+    withApproach: true,
+    isSplit: true,
+    preset: ai.preset || settings.defaultPreset || 'zolt-horror-dop',
+    customPrompt: ai.customPrompt || null,
+    model: usableModel(ai.model || 'claude-opus-4-7', settings),
+    lang: ai.lang || 'en',
+    detail: ai.detail || 'detailed',
+    angles: ai.angleCoverage || '2',
+    length: ai.targetLen || '',
+    genre: cutGenre || 'uniform',
+    notes: ai.additionalContext || '',
+    ...chosen,
+  };
+}

@@ -1,0 +1,182 @@
+import { messageOf, refuse } from '../../../../core/answers.ts';
+import { chunkTargetChars, detectFilms, splitScriptIntoChunks } from '../../../../intake/script/script-chunker.ts';
+import { api } from '../../common/api.ts';
+import { topDialog } from '../../common/dialog.ts';
+import { byId } from '../../common/elements.ts';
+import { publish } from '../../common/operations.ts';
+import { tell } from '../../common/questions.ts';
+import { toast } from '../../common/toast.ts';
+import { working } from '../../common/working.ts';
+import { hasKey } from '../writing/keys.ts';
+import { isOpenai } from './choices.ts';
+import type { Input, Offer } from './input.ts';
+import { filmPicker, partTick, privacyNote, promptButton } from './markup.ts';
+import { ALL_FILMS, chosenScript, countTokens, countWords, formatSec, parseTargetSec, partsNamed, withBible } from './rules.ts';
+
+/** The first step: the script, and how it is to be read. */
+
+const READING_MS = 7000;
+const SHORTEST_FOR_BIBLE = 200;
+
+const field = (name: string): HTMLInputElement => byId(`ai-${name}`);
+const valueOf = (name: string): string => field(name).value;
+/** What belongs to the films of a document is there only while it holds several. */
+const ifShown = (name: string): HTMLInputElement | null => document.querySelector(`#ai-${name}`);
+
+export const readInput = (): Input => ({
+  script: valueOf('script'),
+  film: ifShown('film')?.value ?? ALL_FILMS,
+  withApproach: ifShown('film-ctx')?.checked ?? false,
+  isSplit: field('autosplit').checked,
+  preset: valueOf('preset'),
+  customPrompt: field('prompt').readOnly ? null : valueOf('prompt'),
+  model: valueOf('model'),
+  lang: valueOf('lang'),
+  detail: valueOf('detail'),
+  angles: valueOf('angles'),
+  length: valueOf('targetlen'),
+  genre: valueOf('cutgenre'),
+  notes: valueOf('ctx'),
+});
+
+export const chunksOf = ({ isSplit, detail }: Input, script: string): string[] =>
+  isSplit ? splitScriptIntoChunks(script, { targetChars: chunkTargetChars(detail) }) : [script];
+
+const presetOf = (id: string) => topDialog<Offer>()?.data.presets.find((preset) => preset.id === id);
+
+// Films
+
+/** Follows the script, and keeps the choice while it holds the same films. */
+export function showFilms(chosen = ALL_FILMS): void {
+  const wrap = field('film-wrap');
+  const { films, preamble } = detectFilms(valueOf('script'));
+  const titles = films.map(({ title }) => title).join('|');
+  if (titles !== (wrap.dataset.films ?? '')) {
+    wrap.innerHTML = films.length ? filmPicker(films, preamble, chosen).toString() : '';
+    wrap.dataset.films = titles;
+    wrap.hidden = !films.length;
+  }
+}
+
+function onAiFilmChange(): void {
+  const seconds = detectFilms(valueOf('script')).films[Number(valueOf('film'))]?.durationSec;
+  if (seconds) field('targetlen').value = formatSec(seconds);
+  updateAiStats();
+}
+
+// Parts
+
+const ticks = (): HTMLInputElement[] => [...field('parts-list').querySelectorAll('input')];
+
+/** The indexes of the parts to read; with none ticked, all of them. */
+export function chosenParts(count: number): number[] {
+  const isTicked = ticks().map(({ checked }) => checked);
+  const all = Array.from({ length: count }, (_, index) => index);
+  return isTicked.includes(true) ? all.filter((index) => isTicked[index]) : all;
+}
+
+function aiUpdatePartsSel(): void {
+  const isTicked = ticks().map(({ checked }) => checked);
+  const count = isTicked.filter(Boolean).length;
+  field('parts-sel').textContent = count ? `→ will generate ${count} of ${isTicked.length} parts` : '→ no parts selected: all will be generated';
+  const requests = chosenParts(isTicked.length || 1).length;
+  const service = isOpenai(valueOf('model')) ? 'ChatGPT' : 'Claude';
+  field('cost').textContent = valueOf('script').trim() && `${requests} ${requests > 1 ? 'requests' : 'request'} to ${service}`;
+}
+
+function showParts(count: number): void {
+  field('parts-wrap').hidden = count < 2;
+  const before = ticks();
+  if (before.length !== (count < 2 ? 0 : count)) {
+    const isTicked = before.map(({ checked }) => checked);
+    field('parts-list').innerHTML = count < 2 ? '' : Array.from({ length: count }, (_, index) => partTick(index, isTicked[index] ?? true)).join('');
+  }
+  aiUpdatePartsSel();
+}
+
+function aiPartsAll(on: boolean): void {
+  for (const tick of ticks()) tick.checked = on;
+  aiUpdatePartsSel();
+}
+
+function aiPartsNamed(): void {
+  const named = partsNamed(valueOf('parts'), ticks().length);
+  for (const [index, tick] of ticks().entries()) tick.checked = named.includes(index);
+  aiUpdatePartsSel();
+}
+
+// The script
+
+export function updateAiStats(): void {
+  showFilms();
+  const input = readInput();
+  const script = chosenScript(input.script, input.film);
+  const count = chunksOf(input, script).length;
+  const target = parseTargetSec(input.length);
+  field('stats').textContent = script && [
+    `${countWords(script)} words`,
+    `~${countTokens(script)} tokens`,
+    ...(count > 1 ? [`long script → auto-split into ${count} parts`] : []),
+    ...(target ? [`target ${formatSec(target)}`] : []),
+  ].join(' · ');
+  showParts(count);
+}
+
+async function pickScriptFile(): Promise<void> {
+  const dialog = topDialog();
+  const picked = await api.pickScript();
+  if (!dialog?.isOpen() || 'cancelled' in picked) return;
+  if (!picked.ok) {
+    await tell({
+      title: 'Could not parse the script file',
+      message: `${picked.name}: ${picked.error}\n\nTip: if it's a PDF, make sure it contains real text (not scanned images). For .doc files, save as .docx first.`,
+    });
+    return;
+  }
+  field('script').value = picked.text;
+  updateAiStats();
+  toast(`✓ ${picked.name} (${picked.stats.words} words)`);
+}
+
+async function aiRunScriptBible(): Promise<void> {
+  const { script, film } = readInput();
+  if (script.trim().length < SHORTEST_FOR_BIBLE) return toast('LOAD OR PASTE A SCRIPT FIRST');
+  const dialog = topDialog();
+  if (!(await hasKey('claude'))) return;
+  const request = api.scriptBible({ scriptText: chosenScript(script, film).trim() }).catch((error: unknown) => refuse(messageOf(error)));
+  const answer = await working(field('bible-btn') as unknown as HTMLButtonElement, '⏳ READING SCRIPT…', request);
+  if (!answer.ok) return toast(`BIBLE FAILED: ${answer.error}`, READING_MS);
+  if (!dialog?.isOpen()) return;
+  field('ctx').value = withBible(valueOf('ctx'), answer.bible);
+  toast('✓ BIBLE WRITTEN — read it, fix anything wrong, then GENERATE', READING_MS);
+}
+
+// The choices
+
+function showPrompt(text: string, isOwn: boolean): void {
+  field('prompt').value = text;
+  field('prompt').readOnly = !isOwn;
+  field('prompt-btn').textContent = promptButton(isOwn);
+}
+
+function onPresetChange(): void {
+  const preset = presetOf(valueOf('preset'));
+  field('preset-hint').textContent = preset?.description ?? '';
+  showPrompt(preset?.systemPrompt ?? '', false);
+}
+
+function toggleAiPromptEdit(): void {
+  const { readOnly, value } = field('prompt');
+  showPrompt(readOnly ? value : (presetOf(valueOf('preset'))?.systemPrompt ?? ''), readOnly);
+  if (readOnly) field('prompt').focus();
+}
+
+function onAiModelChange(): void {
+  field('privacy').innerHTML = privacyNote(valueOf('model')).toString();
+  aiUpdatePartsSel();
+}
+
+publish({
+  updateAiStats, pickScriptFile, aiRunScriptBible, onAiFilmChange, aiPartsAll, aiPartsNamed, aiUpdatePartsSel,
+  onPresetChange, toggleAiPromptEdit, onAiModelChange,
+});

@@ -1,0 +1,37 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { bibleIn, chosenScript, formatSec, parseTargetSec, partsNamed, withBible } from './rules.ts';
+
+test('a wished length is read as people write it', () => {
+  const cases: [text: string, seconds: number][] = [
+    ['', 0], ['60', 60], ['1:00', 60], ['1:5', 65], ['90s', 90], ['2,5', 3], ['4,5', 5], ['1.4', 3], ['0', 0], ['-10', 0],
+    ['abc', 0], ['1:60', 3], ['1:30:00', 3], ['120:00', 7200], ['10000', 7200], ['Infinity', 0],
+  ];
+  for (const [text, seconds] of cases) assert.equal(parseTargetSec(text), seconds, text);
+  assert.deepEqual([45, 60, 605, 7200].map(formatSec), ['45s', '1:00', '10:05', '120:00']);
+});
+
+test('parts are named by numbers and ranges, and nothing useful means all of them', () => {
+  const all = [0, 1, 2, 3, 4, 5, 6, 7, 8];
+  const cases: [text: string, parts: number[]][] = [
+    ['', all], ['4', [3]], ['2,5', [1, 4]], ['3-7', [2, 3, 4, 5, 6]], ['7 - 3', [2, 3, 4, 5, 6]], ['0,10', all],
+    ['2, 2, 1-2', [0, 1]], ['a,3', [2]], ['3 5', all], ['8-99', [7, 8]],
+  ];
+  for (const [text, parts] of cases) assert.deepEqual(partsNamed(text, 9), parts, text);
+});
+
+test('a film is taken out of its document while it is there', () => {
+  const [one, two] = ['Story 1 (0:30)\nRain.', 'Story 2\nSun.'];
+  const script = `Our approach\n${one}\n${two}`;
+  assert.deepEqual(['all', '1', '7'].map((film) => chosenScript(script, film)), [script, two, script]);
+  assert.equal(chosenScript(one, '1'), one);
+});
+
+test('a bible takes the place of the one before it, and is found again as it was edited', () => {
+  const first = withBible('Set in 1970.', 'Mara: red coat\n\nThe car: silver\n');
+  assert.match(first, /^CONTINUITY BIBLE — .*:\nMara: red coat\nThe car: silver\n\nSet in 1970\.$/);
+  const second = withBible(`No music.\n\n${first}`, 'Mara: blue coat');
+  assert.match(second, /:\nMara: blue coat\n\nNo music\.\n\nSet in 1970\.$/);
+  assert.equal(bibleIn(second.replace('blue', 'green')), 'Mara: green coat');
+  assert.deepEqual(['', 'Only notes.', withBible('', '')].map(bibleIn), ['', '', '']);
+});

@@ -1,0 +1,59 @@
+import { detectFilms } from '../../../../intake/script/script-chunker.ts';
+
+/** How the texts typed into the import of a script are read, and what a model gets to read of them. */
+
+const SHORTEST_SEC = 3;
+const LONGEST_SEC = 7200;
+
+/** The seconds that a film's wished length stands for: "1:30" or "90"; 0: any. */
+export function parseTargetSec(text: string): number {
+  const wish = text.trim();
+  const clock = /^(\d{1,3}):([0-5]?\d)$/.exec(wish);
+  const seconds = clock ? Number(clock[1]) * 60 + Number(clock[2]) : parseFloat(wish.replace(',', '.'));
+  return seconds > 0 && seconds < Infinity ? Math.min(LONGEST_SEC, Math.max(SHORTEST_SEC, Math.round(seconds))) : 0;
+}
+
+export const formatSec = (seconds: number): string =>
+  seconds < 60 ? `${seconds}s` : `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
+
+const upTo = (count: number): number[] => Array.from({ length: count }, (_, index) => index);
+
+/** The indexes of the parts that a text such as "2, 5-7" names, of `count` in all; a text that names none means all. */
+export function partsNamed(text: string, count: number): number[] {
+  const ranges = text.split(',').flatMap((piece) => {
+    const [, first, last = first] = /^\s*(\d+)(?:\s*-\s*(\d+))?\s*$/.exec(piece) ?? [];
+    return first ? [[Number(first), Number(last)].sort((a, b) => a - b)] : [];
+  });
+  const named = upTo(count).filter((index) => ranges.some(([first, last]) => first! <= index + 1 && index + 1 <= last!));
+  return named.length ? named : upTo(count);
+}
+
+export const countWords = (text: string): number => text.match(/\S+/g)?.length ?? 0;
+
+/** About what a service counts. */
+export const countTokens = (text: string): number => Math.ceil(text.length / 4);
+
+/** All the films of a document, in place of the number of one of them. */
+export const ALL_FILMS = 'all';
+
+/** What is to become a storyboard: the chosen film of a document that holds several, or all of its text. */
+export const chosenScript = (script: string, film: string): string => detectFilms(script).films[Number(film)]?.text || script;
+
+const BIBLE_HEADING = 'CONTINUITY BIBLE — these must look identical in every shot:';
+/** Ends with the first blank line. */
+const BIBLE = /CONTINUITY BIBLE[^\n]*\n?([^]*?)(?:\n[ \t]*\n|$)/;
+
+/** Puts a bible in front of the user's own notes, in place of an earlier one. */
+export function withBible(context: string, bible: string): string {
+  const notes = context.replace(BIBLE, '').trim();
+  return [`${BIBLE_HEADING}\n${bible.trim().replace(/\n\s*\n/g, '\n')}`, notes].filter(Boolean).join('\n\n');
+}
+
+/** The bible as the user has left it among the notes; empty without one. */
+export const bibleIn = (context: string): string => BIBLE.exec(context)?.[1]?.trim() ?? '';
+
+const APPROACH_HEADING = "DIRECTOR'S APPROACH (tone & intent — do NOT turn this into shots):";
+
+/** All that a model is told besides the script, the most general first. */
+export const composeContext = ({ approach = '', cutHint = '', notes = '' }): string =>
+  [approach && `${APPROACH_HEADING}\n${approach}`, cutHint, notes.trim()].filter(Boolean).join('\n\n');

@@ -1,0 +1,105 @@
+import { messageOf, refuse } from '../../../../core/answers.ts';
+import type { GeneratedStoryboard, PlaceInScript } from '../../../../ai/types.ts';
+import { mergeStoryboards, scriptParts, stampSceneNumbers } from '../../../../intake/script/script-chunker.ts';
+import { api } from '../../common/api.ts';
+import { readPreference, writePreference } from '../../common/preferences.ts';
+import { board } from '../state.ts';
+import type { Input } from './input.ts';
+
+/**
+ * The breakdown of one script, part by part. Every part is paid for, so what has come is kept until it is in a
+ * film or the next breakdown begins, also when the page goes.
+ */
+export type Run = {
+  input: Input;
+  /** What is broken down: all of the script, or one film of it. */
+  script: string;
+  chunks: string[];
+  targetSec: number;
+  /** What goes along with every part. */
+  context: string;
+  /** The indexes of the parts that were asked for. */
+  wanted: number[];
+  /** By the indexes of their parts. */
+  storyboards: (GeneratedStoryboard | null)[];
+  usage: { input_tokens: number; output_tokens: number };
+  /** Why the last part that failed did so. */
+  error: string;
+  /** The user goes on without the parts that are missing. */
+  isSettled: boolean;
+};
+
+/** The part that is being read, as one of those asked for this time. */
+export type UnderWay = { index: number; done: number; total: number; since: number };
+
+const keptAs = (): string => `zemro-breakdown ${board.projectFolder}`;
+
+let run: Run | undefined;
+let underWay: UnderWay | undefined;
+let isStopping = false;
+
+export const partUnderWay = (): UnderWay | undefined => underWay;
+
+function keptRun(): Run | undefined {
+  const kept = readPreference(keptAs());
+  try {
+    return kept ? (JSON.parse(kept) as Run) : undefined;
+  } catch (error) {
+    // A damaged one must not keep the next from beginning.
+    console.error('[script] the last breakdown could not be read:', error);
+    return undefined;
+  }
+}
+
+export const currentRun = (): Run | undefined => (run ??= keptRun());
+
+export function keepRun(next: Run | undefined): void {
+  run = next;
+  writePreference(keptAs(), next ? JSON.stringify(next) : '');
+}
+
+export const missingParts = ({ wanted, storyboards }: Run): number[] => wanted.filter((index) => !storyboards[index]);
+
+export const storyboardOf = ({ storyboards }: Run): GeneratedStoryboard => {
+  const parts = storyboards.filter((part) => part !== null);
+  return parts.length === 1 ? parts[0]! : mergeStoryboards(parts);
+};
+
+/** No part begins any more; the one at the service is paid for, and comes to its end. */
+export const stopReading = (): void => void (isStopping = true);
+
+const actTitles = (storyboards: Run['storyboards']): string[] => mergeStoryboards(storyboards).acts.map(({ title }) => title);
+
+/** Reads the parts with these indexes, one after the other; answers whether the user stopped it. */
+export async function readParts(run: Run, indexes: readonly number[], onPart: () => void): Promise<boolean> {
+  const { input, chunks, storyboards, usage } = run;
+  const parts = scriptParts(chunks, run.targetSec);
+  isStopping = false;
+  board.scriptInFlight = true;
+  for (const [done, index] of indexes.entries()) {
+    if (isStopping) break;
+    underWay = { index, done, total: indexes.length, since: Date.now() };
+    onPart();
+    const { text, targetSec, scenes, numbers, beginsWithin } = parts[index]!;
+    const place: PlaceInScript = {
+      part: index + 1, parts: parts.length, scenes: numbers, beginsWithin,
+      actsBefore: actTitles(storyboards.slice(0, index)), actsAfter: actTitles(storyboards.slice(index + 1)),
+    };
+    const answer = await api
+      .aiGenerateStoryboard({
+        presetId: input.preset, customPrompt: input.customPrompt, model: input.model, lang: input.lang, detail: input.detail,
+        angleCoverage: input.angles, targetSec, scriptText: text, additionalContext: run.context, ...(parts.length > 1 && { place }),
+      })
+      .catch((error: unknown) => refuse(messageOf(error)));
+    if (answer.ok) {
+      stampSceneNumbers(answer.storyboard, scenes);
+      storyboards[index] = answer.storyboard;
+      usage.input_tokens += answer.usage.input_tokens ?? 0;
+      usage.output_tokens += answer.usage.output_tokens ?? 0;
+    } else run.error = answer.error || 'unknown error';
+    keepRun(run);
+  }
+  underWay = undefined;
+  board.scriptInFlight = false;
+  return isStopping;
+}

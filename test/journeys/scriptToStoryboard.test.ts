@@ -1,0 +1,63 @@
+import assert from 'node:assert/strict';
+import { test, type TestContext } from 'node:test';
+import type { Project } from '../../app/project/records.ts';
+import { boardShots } from '../../app/project/boardOrder.ts';
+import { languageModels, type Reply } from '../support/languageModels.ts';
+import { openBoard, readFilm, until } from '../support/openBoard.ts';
+import { screenplay, storyboardFrom } from '../support/screenplay.ts';
+
+const BROKEN: Reply = { error: { status: 400, type: 'invalid_request_error', message: 'The prompt is not to my liking.' } };
+
+/** The application with a small film open, and models that answer what is scripted. */
+async function desk(t: TestContext) {
+  const models = await languageModels(t);
+  models.reply(/LOOK of the film/, { text: 'Cold teal, fine grain.' });
+  const board = await openBoard(t, undefined, { services: models.services, pace: 0.01 });
+  const { app, press } = board;
+  const { page } = app;
+  return {
+    ...models, ...board, page,
+    click: (selector: string) => page.locator(selector).click(),
+    /** Opens the import with a script in it. */
+    async begin(script: string): Promise<void> {
+      await press('openAiImport');
+      await page.locator('#ai-script').fill(script);
+    },
+    title: (words: string) => page.waitForFunction((words) => document.querySelector('#modal-ttl')?.textContent.includes(words), {}, words),
+    notice: (words: string) => until(words, async () => (await board.notices()).includes(words)),
+    text: (selector: string): Promise<string> => page.$eval(selector, ({ textContent }) => textContent),
+  };
+}
+
+const outline = ({ acts }: Project): string[] => acts.map(({ title, layers }) => `${title}: ${layers.flatMap(({ shots }) => shots).length}`);
+
+test('a script of twelve pages becomes a film of sixty shots, and a part that fails is read again alone', async (t) => {
+  const { app, folder, asked, begin, click, notice, press, reply, text, title } = await desk(t);
+  await app.api('saveApiKey', 'sk-ant-0123456789');
+  reply(/SKRIPT/, storyboardFrom, BROKEN, storyboardFrom);
+  await begin(screenplay(12));
+  assert.match(await text('#ai-stats'), /auto-split into 2 parts$/);
+  assert.equal(await text('#ai-cost'), '2 requests to Claude');
+  await click('#ai-go');
+  await title('PARTIAL RESULT');
+  assert.match(await text('#ai-run'), /Part\(s\) 2 of 2 failed:\s+The prompt is not to my liking/);
+
+  // What was paid for outlives the page.
+  await app.go('storyboard');
+  await press('openAiImport');
+  await title('PARTIAL RESULT');
+  await click('[data-click=retryFailedChunks]');
+  await title('PREVIEW — 1 Acts · 60 Shots');
+  assert.equal(asked.length, 3);
+  assert.match(asked[2]!.user, /TEIL 2 VON 2: .* die Szenen 9–12 .* gibt es schon "ACT 1 — The Weak Light"/);
+
+  await click('[data-a0="s:append"]');
+  await notice('APPENDED');
+  const film = await readFilm(folder);
+  assert.deepEqual(outline(film), ['ACT 1: 5', 'ACT 2 — The Weak Light: 60']);
+  assert.deepEqual([...new Set(boardShots(film).slice(5).map(({ sceneNum }) => sceneNum))].length, 12);
+  await press('doUndo');
+  await until('the film is as it was', async () => (await readFilm(folder)).acts.length === 1);
+  await press('openAiImport');
+  await title('Step 1/3');
+});
