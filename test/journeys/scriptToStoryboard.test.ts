@@ -32,7 +32,7 @@ async function desk(t: TestContext) {
 const outline = ({ acts }: Project): string[] => acts.map(({ title, layers }) => `${title}: ${layers.flatMap(({ shots }) => shots).length}`);
 
 test('a script of twelve pages becomes a film of sixty shots, and a part that fails is read again alone', async (t) => {
-  const { app, folder, asked, begin, click, notice, press, reply, text, title } = await desk(t);
+  const { app, page, folder, asked, begin, click, notice, press, reply, text, title } = await desk(t);
   await app.api('saveApiKey', 'sk-ant-0123456789');
   reply(/SKRIPT/, storyboardFrom, BROKEN, storyboardFrom);
   await begin(screenplay(12));
@@ -44,6 +44,7 @@ test('a script of twelve pages becomes a film of sixty shots, and a part that fa
 
   // What was paid for outlives the page.
   await app.go('storyboard');
+  await page.waitForSelector('.card');
   await press('openAiImport');
   await title('PARTIAL RESULT');
   await click('[data-click=retryFailedChunks]');
