@@ -4,17 +4,56 @@ import { listOrEmpty } from '../core/values.ts';
 import { applyCutTemplate, DEFAULT_KEY } from '../film/cutTemplates.ts';
 import type { Studio } from '../studio.ts';
 import { endFfmpeg, stopFfmpeg } from './ffmpeg/run.ts';
+import { baking, FILM_JOB, filmJob, probing, readFormat, troubleNotices } from './filmJob.ts';
+import { readShots, renderCut } from './finalCut.ts';
 import { changeLearnedStyles, loadLearnedStyles } from './learnedStyles.ts';
 
-/** The name of the one job that writes a film, whoever asked for it. */
-export const FILM_JOB = 'film';
+type RenderMember = 'assembleFinalCut' | 'cancelFinalCut' | 'cutPlan' | 'listCutStyles' | 'deleteCutStyle';
 
-type RenderMember = 'cancelFinalCut' | 'cutPlan' | 'listCutStyles' | 'deleteCutStyle';
-
-export function renderHandlers({ jobs, userData, onLeaveProject }: Studio): Handlers<RenderMember> {
+export function renderHandlers(studio: Studio): Handlers<RenderMember> {
+  const { jobs, userData, onLeaveProject } = studio;
   onLeaveProject.add(() => endFfmpeg());
 
   return {
+    assembleFinalCut(film) {
+      const items = listOrEmpty(film?.items);
+      const problem = items.length ? null : 'No shots to assemble';
+      return filmJob(studio, { title: 'Save Movie (Editing)', ending: '_cut' }, problem, async (work) => {
+        const { program, project, stored, signal, outPath } = work;
+        const useVoices = film.voiceOver?.enabled === true;
+        const read = await readShots(items, {
+          folder: project,
+          useVoices,
+          bake: baking(film.colorGrade, work.stageLut),
+          probe: probing(program, signal),
+        });
+        const shots = read.filter((shot) => shot !== null);
+        if (!shots.length) return refuse('No usable clips or stills found for these shots');
+        const { cutTemplate = DEFAULT_KEY, subtitles } = film;
+        const cut = await renderCut(
+          { shots, outPath, ...readFormat(film), cutTemplate, subtitles, translate: null, project: stored ?? undefined },
+          work,
+        );
+        const clips = shots.filter(({ kind }) => kind === 'clip').length;
+        return {
+          ok: true as const,
+          outPath,
+          subtitles: cut.subtitles,
+          notices: [...troubleNotices(cut.troubles, stored), ...cut.notices],
+          stats: {
+            clips,
+            stills: shots.length - clips,
+            skipped: read.length - shots.length,
+            segments: shots.length,
+            voices: shots.filter(({ voAudioPath }) => voAudioPath).length,
+            cut: cutTemplate,
+            transition: cut.transition,
+            transitionDowngraded: cut.transitionDowngraded,
+          },
+        };
+      });
+    },
+
     async cancelFinalCut() {
       jobs.abort(FILM_JOB);
       await stopFfmpeg();

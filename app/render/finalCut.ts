@@ -1,0 +1,161 @@
+import { stat } from 'node:fs/promises';
+import { resolve } from 'node:path';
+import { isFile } from '../files/exists.ts';
+import { applyCutTemplate, DEFAULT_KEY } from '../film/cutTemplates.ts';
+import type { ProbeResult } from '../film/mediaReport.ts';
+import type { Grade, Keyframe, Project } from '../project/records.ts';
+import { type Joining, layOut, type Picture, type Placed } from './film/layout.ts';
+import { renderFilm, type Trouble, type Work } from './film/renderFilm.ts';
+import type { Sound } from './film/sound.ts';
+import { buildCues, cueItems } from './subtitles/cues.ts';
+import { prepareSubtitles, type Translate } from './subtitleStage.ts';
+import type { CutRequestItem, FinalCutRequest, SubtitleSummary } from './types.ts';
+
+/** A shot as it is rendered. */
+export type CutShot = {
+  id: string;
+  kind: 'clip' | 'still';
+  input: string;
+  /** Shown when the clip can't be. */
+  still: string;
+  duration: number;
+  lockDur: boolean;
+  audioPath: string;
+  voAudioPath: string;
+  /** What FFmpeg says of the clip. */
+  clip: ProbeResult | null;
+  muteClipAudio: boolean;
+  vo: string;
+  voSpeaker: string;
+  beatId: string;
+  grade: Grade | null;
+  voSec?: number;
+};
+
+/** More than that many joins of one kind would make a film of transitions. */
+const MOST_TRANSITIONED = 50;
+/** What an interrupted download leaves holds no sound. */
+const SMALLEST_SOUND = 257;
+
+export const isSound = (path: string): Promise<boolean> => stat(path).then(({ size }) => size >= SMALLEST_SOUND, () => false);
+
+/** Shots of a page as they lie on disk; none for one that has neither a clip nor a still there. */
+export function readShots(
+  items: readonly CutRequestItem[],
+  { folder, useVoices, bake, probe }: {
+    folder: string;
+    useVoices: boolean;
+    bake(grade: CutRequestItem['grade']): Promise<Grade | null>;
+    probe(path: string): Promise<ProbeResult>;
+  },
+): Promise<(CutShot | null)[]> {
+  const there = async (path: string | undefined, isUsable = isFile): Promise<string> => {
+    const whole = path ? resolve(folder, path) : '';
+    return whole && (await isUsable(whole)) ? whole : '';
+  };
+  return Promise.all(
+    items.map(async (item) => {
+      const [video, still] = await Promise.all([there(item.video), there(item.src)]);
+      if (!video && !still) return null;
+      const voAudioPath = useVoices ? await there(item.voAudio, isSound) : '';
+      const voSec = voAudioPath ? (await probe(voAudioPath)).dur : 0;
+      return {
+        id: item.id,
+        kind: video ? ('clip' as const) : ('still' as const),
+        input: video || still,
+        still,
+        duration: item.duration && item.duration > 0 ? item.duration : 3,
+        lockDur: Boolean(item.lockDur),
+        audioPath: await there(item.audio),
+        voAudioPath,
+        clip: video ? await probe(video) : null,
+        muteClipAudio: Boolean(item.muteClipAudio),
+        vo: item.vo ?? '',
+        voSpeaker: item.voSpeaker ?? '',
+        beatId: item.beatId ?? '',
+        grade: await bake(item.grade),
+        ...(voSec > 0 && { voSec }),
+      };
+    }),
+  );
+}
+
+/** Sounds of a shot cross over with those of its neighbours while the pictures do. */
+function crossing(i: number, count: number, duration: number, shared: number): Keyframe[] {
+  if (!shared) return [];
+  return [
+    ...(i > 0 ? [{ time: 0, value: 0 }] : []),
+    { time: i > 0 ? shared : 0, value: 1 },
+    { time: i < count - 1 ? duration - shared : duration, value: 1 },
+    ...(i < count - 1 ? [{ time: duration, value: 0 }] : []),
+  ];
+}
+
+/** A voice is heard above everything else, and a sound that was added above the clip's own. */
+function soundsOf(shot: CutShot, { at, frames }: Placed, fps: number, volumeKeyframes: Keyframe[]): Sound[] {
+  const own = shot.clip?.hasAudio && !shot.muteClipAudio ? shot.input : '';
+  const inputs = [shot.voAudioPath, shot.audioPath, own].filter((input) => input !== '');
+  const common = { shotId: shot.id, startTime: at / fps, duration: frames / fps, inOffset: 0, gain: 1, speed: 1, volumeKeyframes };
+  return inputs.map((input, i) => ({ ...common, input, bed: i > 0 }));
+}
+
+export type CutJob = {
+  shots: CutShot[];
+  outPath: string;
+  width: number;
+  height: number;
+  fps: number;
+  cutTemplate?: FinalCutRequest['cutTemplate'];
+  subtitles?: FinalCutRequest['subtitles'];
+  translate: Translate;
+  /** The film as stored: its dialogues are told line by line. */
+  project?: Pick<Project, 'acts'>;
+};
+
+export type CutResult = {
+  seconds: number;
+  transition: Joining['type'];
+  transitionDowngraded: boolean;
+  subtitles: SubtitleSummary | null;
+  troubles: Trouble[];
+  notices: string[];
+};
+
+/** Renders shots in the order given, cut by a template. */
+export async function renderCut(job: CutJob, work: Work): Promise<CutResult> {
+  const { fps, outPath } = job;
+  const { items, transition, audio } = applyCutTemplate(job.shots, job.cutTemplate || DEFAULT_KEY);
+  const pictures = items.map((shot): Picture => ({
+    shotId: shot.id, kind: shot.kind, input: shot.input, still: shot.still, grade: shot.grade, duration: shot.duration,
+    length: shot.clip?.dur || Infinity, trimStart: 0, speed: 1, opacityKeyframes: [],
+  }));
+
+  const isAsked = transition.type !== 'cut' && transition.duration > 0;
+  const transitionDowngraded = isAsked && items.length > MOST_TRANSITIONED;
+  if (transitionDowngraded) work.onProgress({ phase: 'transition', note: 'too-many-shots-hardcut' });
+  // A line that faded in with its picture would swell up from silence.
+  const isSpoken = items.some(({ voAudioPath }) => voAudioPath);
+  const half = Math.floor(Math.min(...layOut(pictures, fps).map(({ frames }) => frames)) / 2);
+  const shared = isAsked && !transitionDowngraded && !isSpoken && items.length > 1 ? Math.min(half, Math.round(transition.duration * fps)) : 0;
+  const joining: Joining = shared ? { type: transition.type, frames: shared } : { type: 'cut', frames: 0 };
+
+  const placed = layOut(pictures, fps, shared);
+  const sounds = items.flatMap((shot, i) => {
+    const keys = crossing(i, items.length, placed[i]!.frames / fps, shared / fps);
+    return soundsOf(shot, placed[i]!, fps, keys);
+  });
+  const cues = buildCues(
+    cueItems(items, job.project).map((item, i) => ({ ...item, duration: placed[i]!.frames / fps })),
+    { overlap: shared / fps },
+  );
+  const subtitles = await prepareSubtitles(job.subtitles, cues, work, { translate: job.translate, range: null, softOriginal: false });
+
+  const film = {
+    screen: { width: job.width, height: job.height, fps }, pictures, joining, sounds, overlays: [], range: null,
+    normalize: audio.normalize, burn: subtitles.burn, tracks: subtitles.tracks,
+  };
+  const { seconds, tracks, troubles } = await renderFilm(film, outPath, work);
+  const summary = await subtitles.deliver(outPath, tracks);
+  work.onProgress({ phase: 'done', pct: 100 });
+  return { seconds, transition: joining.type, transitionDowngraded, subtitles: summary, troubles, notices: subtitles.notices };
+}

@@ -1,0 +1,113 @@
+import { writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { messageOf } from '../core/answers.ts';
+import { withoutExtension } from '../core/fileNames.ts';
+import { atomicWrite } from '../files/atomicWrite.ts';
+import { runFfmpeg } from './ffmpeg/run.ts';
+import { type Burn, subtitleForceStyle } from './film/pictures.ts';
+import type { Work } from './film/renderFilm.ts';
+import type { Cue } from './subtitles/cues.ts';
+import { LANGS } from './subtitles/languages.ts';
+import { cuesToSrt, escapeForLibass } from './subtitles/srt.ts';
+import type { SubtitleChoice, SubtitleSummary } from './types.ts';
+import { langMetaFor, ORIGINAL_LANG } from './videoStages.ts';
+
+/** Answers a text for each cue; none without a translator. */
+export type Translate = ((cues: readonly Cue[], language: string) => Promise<string[]>) | null;
+
+type Written = { language: string; iso3: string; srt: string; file: string };
+
+export type Subtitles = {
+  burn: Burn | null;
+  tracks: Written[];
+  notices: string[];
+  /** Puts the files beside the finished film and tells what it carries. */
+  deliver(outPath: string, tracks: number): Promise<SubtitleSummary | null>;
+};
+
+const NONE: Subtitles = { burn: null, tracks: [], notices: [], deliver: async () => null };
+
+/** What is seen of the cues between two times, with the first as the new beginning. */
+const within = (cues: readonly Cue[], [start, end]: readonly [number, number]): Cue[] =>
+  cues
+    .filter((cue) => cue.end > start && cue.start < end)
+    .map((cue) => ({ ...cue, start: Math.max(0, cue.start - start), end: Math.min(cue.end, end) - start }));
+
+/** Drawing letters needs fonts and a part of FFmpeg that not every copy has: better learnt before than after a long render. */
+async function canBurn({ program, folder, signal }: Work, burn: Burn): Promise<boolean> {
+  const filter = `subtitles=${burn.file}:force_style='${burn.style}'`;
+  const args = ['-f', 'lavfi', '-i', 'color=s=64x64', '-vf', filter, '-frames:v', '1', '-f', 'null', '-'];
+  return runFfmpeg(program, args, { cwd: folder, signal }).then(() => true, () => false);
+}
+
+/**
+ * Makes the subtitles of a film before it is rendered, so that they become part of the picture in the same pass. The
+ * cues are on the film's clock; of a film that is cut to a range, the files begin with it.
+ */
+export async function prepareSubtitles(
+  choice: SubtitleChoice | null | undefined,
+  cues: readonly Cue[],
+  work: Work,
+  { translate, range, softOriginal }: { translate: Translate; range: readonly [number, number] | null; softOriginal: boolean },
+): Promise<Subtitles> {
+  const soft = (choice?.languages ?? []).filter((language) => softOriginal || language !== ORIGINAL_LANG);
+  const burned = choice?.burn && langMetaFor(choice.burn, LANGS) ? choice.burn : null;
+  const needed = [...new Set([...soft, ...(burned ? [burned] : [])])].filter((language) => langMetaFor(language, LANGS));
+  const seen = range ? within(cues, range) : cues;
+  if (!needed.length || !seen.length) return NONE;
+
+  work.onProgress({ phase: 'subtitles', pct: 0 });
+  const notices: string[] = [];
+  const inLanguage = async (language: string): Promise<readonly Cue[]> => {
+    const { name, original } = langMetaFor(language, LANGS)!;
+    if (original) return cues;
+    const texts = await translate?.(cues, name).catch((error: unknown) => console.warn('[subtitles]', messageOf(error)));
+    if (texts?.length === cues.length) return cues.map((cue, i) => ({ ...cue, text: texts[i]! }));
+    notices.push(`The subtitles in ${name} stayed untranslated.`);
+    return cues;
+  };
+  const written = await Promise.all(
+    needed.map(async (language): Promise<Written & { cues: readonly Cue[] }> => {
+      const translated = await inLanguage(language);
+      const srt = cuesToSrt(range ? within(translated, range) : translated);
+      const file = `subtitles.${language}.srt`;
+      await writeFile(join(work.folder, file), srt);
+      return { language, iso3: langMetaFor(language, LANGS)!.iso3, srt, file, cues: translated };
+    }),
+  );
+  work.signal.throwIfAborted();
+
+  let burn: Burn | null = null;
+  if (burned) {
+    const escaped = written.find(({ language }) => language === burned)!.cues.map((cue) => ({
+      ...cue,
+      text: escapeForLibass(cue.text),
+      speaker: escapeForLibass(cue.speaker),
+    }));
+    burn = { file: 'burn.srt', style: subtitleForceStyle() };
+    await writeFile(join(work.folder, burn.file), cuesToSrt(escaped));
+    if (!(await canBurn(work, burn))) {
+      work.signal.throwIfAborted();
+      notices.push('This copy of FFmpeg can’t draw subtitles, so the picture has none.');
+      burn = null;
+    }
+  }
+
+  const tracks = written.filter(({ language }) => soft.includes(language));
+  return {
+    burn,
+    tracks,
+    notices,
+    async deliver(outPath, delivered) {
+      const srt: string[] = [];
+      for (const { language, srt: text } of written) {
+        const path = join(dirname(outPath), `${withoutExtension(outPath)}.${language}.srt`);
+        const failure = await atomicWrite(path, text).catch((error: unknown) => messageOf(error));
+        if (failure) notices.push(`The subtitle file could not be written. ${failure}`);
+        else srt.push(path);
+      }
+      const languages = delivered ? tracks.map(({ language }) => language) : [];
+      return burn || delivered ? { burned: burn && burned, tracks: delivered, languages, srt } : null;
+    },
+  };
+}
