@@ -117,7 +117,6 @@ const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
   exportShotsVideos: notBuiltYet,
   exportShotsImages: notBuiltYet,
   // cut
-  assembleFromTimeline: notBuiltYet,
   pickReferenceVideo: notBuiltYet,
   analyzeReferenceCut: notBuiltYet,
   // assistant

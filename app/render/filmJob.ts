@@ -1,5 +1,5 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { mkdtemp, rm, stat } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
 import { NO_PROJECT, openFolder } from '../accounts/session.ts';
 import { answering, CANCELLED, messageOf, refuse, type Refusal } from '../core/answers.ts';
 import { limited } from '../core/limited.ts';
@@ -7,6 +7,7 @@ import { readNumber } from '../core/values.ts';
 import { shotPlaces } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import type { Grade, LoadedProject } from '../project/records.ts';
+import { loadApiKey } from '../settings/keyVault.ts';
 import type { Studio } from '../studio.ts';
 import { FINALCUT_RES } from './encoding.ts';
 import { mergeGradeForBake } from '../film/gradeBake.ts';
@@ -14,6 +15,8 @@ import type { ProbeResult } from '../film/mediaReport.ts';
 import { probeMedia } from './ffmpeg/probes.ts';
 import type { Trouble, Work } from './film/renderFilm.ts';
 import { findLut } from './luts.ts';
+import type { Translate } from './subtitleStage.ts';
+import { translateSubtitleCues } from './subtitles/translate.ts';
 import type { Cancelled, FilmFormat, Rendering } from './types.ts';
 import { makeLutStager } from './videoStages.ts';
 
@@ -36,10 +39,13 @@ export type FilmWork = Work & {
   project: string;
   stored: LoadedProject | null;
   stageLut(name: string): Promise<string>;
+  /** Tells what a file holds; it looks only once. */
+  probe(path: string): Promise<ProbeResult>;
+  translate: Translate;
 };
 
 /** Probes many files, each once, a few at a time. */
-export function probing(program: string, signal: AbortSignal): (path: string) => Promise<ProbeResult> {
+function probing(program: string, signal: AbortSignal): (path: string) => Promise<ProbeResult> {
   const inTurn = limited(8);
   const known = new Map<string, Promise<ProbeResult>>();
   return (path) => {
@@ -49,13 +55,21 @@ export function probing(program: string, signal: AbortSignal): (path: string) =>
   };
 }
 
-/** The grade of each shot under the film's look, with its LUT where FFmpeg finds it. */
-export const baking =
-  (look: unknown, stageLut: (name: string) => Promise<string>) =>
-  async (shot: unknown): Promise<Grade | null> => {
-    const grade = mergeGradeForBake(look, shot);
-    return grade && { ...grade, lut: (await stageLut(grade.lut)) || (await stageLut(grade.match?.lut ?? '')), match: undefined };
-  };
+/** What an interrupted download leaves holds no sound. */
+export const SMALLEST_SOUND = 257;
+
+/** The whole path of a file that a page names, or nothing when it isn't there. */
+export async function fileThere(project: string, path?: string, smallest = 1): Promise<string> {
+  const whole = path ? resolve(project, path) : '';
+  const file = whole && (await stat(whole).catch(() => null));
+  return file && file.isFile() && file.size >= smallest ? whole : '';
+}
+
+/** The grade of a shot under the film's look, with its LUT where FFmpeg finds it. */
+export async function bakeGrade(look: unknown, shot: unknown, stageLut: FilmWork['stageLut']): Promise<Grade | null> {
+  const grade = mergeGradeForBake(look, shot);
+  return grade && { ...grade, lut: (await stageLut(grade.lut)) || (await stageLut(grade.match?.lut ?? '')), match: undefined };
+}
 
 type Naming = { title: string; ending: string };
 
@@ -75,11 +89,14 @@ async function write<Answer>(
   const outPath = await platform.dialogs.saveFile({ title, suggested: join(project, `${name}${ending}.mp4`), kinds });
   if (!outPath) return { ok: false, cancelled: true };
   signal.throwIfAborted();
+  const apiKey = loadApiKey(studio);
   const folder = await mkdtemp(join(platform.folders.temp, 'zemro-cut-'));
   try {
     return await work({
       program, folder, signal, outPath, project, stored,
       onProgress: (progress) => studio.send('finalcut:progress', progress),
+      translate: apiKey ? (cues, language) => translateSubtitleCues(studio.web, apiKey, cues, language, signal) : null,
+      probe: probing(program, signal),
       stageLut: makeLutStager(folder, (lut) => findLut(studio, project, lut)),
     });
   } finally {

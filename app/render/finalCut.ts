@@ -1,14 +1,13 @@
-import { stat } from 'node:fs/promises';
-import { resolve } from 'node:path';
-import { isFile } from '../files/exists.ts';
 import { applyCutTemplate, DEFAULT_KEY } from '../film/cutTemplates.ts';
 import type { ProbeResult } from '../film/mediaReport.ts';
-import type { Grade, Keyframe, Project } from '../project/records.ts';
+import type { Grade, Keyframe } from '../project/records.ts';
 import { type Joining, layOut, type Picture, type Placed } from './film/layout.ts';
-import { renderFilm, type Trouble, type Work } from './film/renderFilm.ts';
+import type { Screen } from './film/pictures.ts';
+import { renderFilm } from './film/renderFilm.ts';
 import type { Sound } from './film/sound.ts';
+import { bakeGrade, fileThere, type FilmWork, SMALLEST_SOUND, troubleNotices } from './filmJob.ts';
 import { buildCues, cueItems } from './subtitles/cues.ts';
-import { prepareSubtitles, type Translate } from './subtitleStage.ts';
+import { prepareSubtitles } from './subtitleStage.ts';
 import type { CutRequestItem, FinalCutRequest, SubtitleSummary } from './types.ts';
 
 /** A shot as it is rendered. */
@@ -33,31 +32,20 @@ export type CutShot = {
 };
 
 /** More than that many joins of one kind would make a film of transitions. */
-const MOST_TRANSITIONED = 50;
-/** What an interrupted download leaves holds no sound. */
-const SMALLEST_SOUND = 257;
-
-export const isSound = (path: string): Promise<boolean> => stat(path).then(({ size }) => size >= SMALLEST_SOUND, () => false);
+export const MOST_TRANSITIONED = 50;
 
 /** Shots of a page as they lie on disk; none for one that has neither a clip nor a still there. */
 export function readShots(
   items: readonly CutRequestItem[],
-  { folder, useVoices, bake, probe }: {
-    folder: string;
-    useVoices: boolean;
-    bake(grade: CutRequestItem['grade']): Promise<Grade | null>;
-    probe(path: string): Promise<ProbeResult>;
-  },
+  { useVoices, colorGrade }: { useVoices: boolean; colorGrade: unknown },
+  { project, stageLut, probe }: FilmWork,
 ): Promise<(CutShot | null)[]> {
-  const there = async (path: string | undefined, isUsable = isFile): Promise<string> => {
-    const whole = path ? resolve(folder, path) : '';
-    return whole && (await isUsable(whole)) ? whole : '';
-  };
+  const there = (path?: string, smallest?: number): Promise<string> => fileThere(project, path, smallest);
   return Promise.all(
     items.map(async (item) => {
       const [video, still] = await Promise.all([there(item.video), there(item.src)]);
       if (!video && !still) return null;
-      const voAudioPath = useVoices ? await there(item.voAudio, isSound) : '';
+      const voAudioPath = useVoices ? await there(item.voAudio, SMALLEST_SOUND) : '';
       const voSec = voAudioPath ? (await probe(voAudioPath)).dur : 0;
       return {
         id: item.id,
@@ -73,7 +61,7 @@ export function readShots(
         vo: item.vo ?? '',
         voSpeaker: item.voSpeaker ?? '',
         beatId: item.beatId ?? '',
-        grade: await bake(item.grade),
+        grade: await bakeGrade(colorGrade, item.grade, stageLut),
         ...(voSec > 0 && { voSec }),
       };
     }),
@@ -81,7 +69,7 @@ export function readShots(
 }
 
 /** Sounds of a shot cross over with those of its neighbours while the pictures do. */
-function crossing(i: number, count: number, duration: number, shared: number): Keyframe[] {
+export function crossing(i: number, count: number, duration: number, shared: number): Keyframe[] {
   if (!shared) return [];
   return [
     ...(i > 0 ? [{ time: 0, value: 0 }] : []),
@@ -99,31 +87,20 @@ function soundsOf(shot: CutShot, { at, frames }: Placed, fps: number, volumeKeyf
   return inputs.map((input, i) => ({ ...common, input, bed: i > 0 }));
 }
 
-export type CutJob = {
-  shots: CutShot[];
-  outPath: string;
-  width: number;
-  height: number;
-  fps: number;
-  cutTemplate?: FinalCutRequest['cutTemplate'];
-  subtitles?: FinalCutRequest['subtitles'];
-  translate: Translate;
-  /** The film as stored: its dialogues are told line by line. */
-  project?: Pick<Project, 'acts'>;
-};
+export type CutJob = Pick<FinalCutRequest, 'cutTemplate' | 'subtitles'> & { shots: CutShot[]; screen: Screen };
 
 export type CutResult = {
   seconds: number;
   transition: Joining['type'];
   transitionDowngraded: boolean;
   subtitles: SubtitleSummary | null;
-  troubles: Trouble[];
   notices: string[];
 };
 
 /** Renders shots in the order given, cut by a template. */
-export async function renderCut(job: CutJob, work: Work): Promise<CutResult> {
-  const { fps, outPath } = job;
+export async function renderCut(job: CutJob, work: FilmWork): Promise<CutResult> {
+  const { screen } = job;
+  const { fps } = screen;
   const { items, transition, audio } = applyCutTemplate(job.shots, job.cutTemplate || DEFAULT_KEY);
   const pictures = items.map((shot): Picture => ({
     shotId: shot.id, kind: shot.kind, input: shot.input, still: shot.still, grade: shot.grade, duration: shot.duration,
@@ -145,17 +122,18 @@ export async function renderCut(job: CutJob, work: Work): Promise<CutResult> {
     return soundsOf(shot, placed[i]!, fps, keys);
   });
   const cues = buildCues(
-    cueItems(items, job.project).map((item, i) => ({ ...item, duration: placed[i]!.frames / fps })),
+    cueItems(items, work.stored ?? undefined).map((item, i) => ({ ...item, duration: placed[i]!.frames / fps })),
     { overlap: shared / fps },
   );
-  const subtitles = await prepareSubtitles(job.subtitles, cues, work, { translate: job.translate, range: null, softOriginal: false });
+  const subtitles = await prepareSubtitles(job.subtitles, cues, work, { range: null, softOriginal: false });
 
   const film = {
-    screen: { width: job.width, height: job.height, fps }, pictures, joining, sounds, overlays: [], range: null,
+    screen, pictures, joining, sounds, overlays: [], range: null,
     normalize: audio.normalize, burn: subtitles.burn, tracks: subtitles.tracks,
   };
-  const { seconds, tracks, troubles } = await renderFilm(film, outPath, work);
-  const summary = await subtitles.deliver(outPath, tracks);
+  const { seconds, tracks, troubles } = await renderFilm(film, work.outPath, work);
+  const summary = await subtitles.deliver(work.outPath, tracks);
   work.onProgress({ phase: 'done', pct: 100 });
-  return { seconds, transition: joining.type, transitionDowngraded, subtitles: summary, troubles, notices: subtitles.notices };
+  const notices = [...troubleNotices(troubles, work.stored), ...subtitles.notices];
+  return { seconds, transition: joining.type, transitionDowngraded, subtitles: summary, notices };
 }

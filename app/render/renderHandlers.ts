@@ -4,11 +4,12 @@ import { listOrEmpty } from '../core/values.ts';
 import { applyCutTemplate, DEFAULT_KEY } from '../film/cutTemplates.ts';
 import type { Studio } from '../studio.ts';
 import { endFfmpeg, stopFfmpeg } from './ffmpeg/run.ts';
-import { baking, FILM_JOB, filmJob, probing, readFormat, troubleNotices } from './filmJob.ts';
+import { FILM_JOB, filmJob, readFormat } from './filmJob.ts';
 import { readShots, renderCut } from './finalCut.ts';
+import { exportTimeline } from './timelineExport.ts';
 import { changeLearnedStyles, loadLearnedStyles } from './learnedStyles.ts';
 
-type RenderMember = 'assembleFinalCut' | 'cancelFinalCut' | 'cutPlan' | 'listCutStyles' | 'deleteCutStyle';
+type RenderMember = 'assembleFinalCut' | 'assembleFromTimeline' | 'cancelFinalCut' | 'cutPlan' | 'listCutStyles' | 'deleteCutStyle';
 
 export function renderHandlers(studio: Studio): Handlers<RenderMember> {
   const { jobs, userData, onLeaveProject } = studio;
@@ -19,27 +20,18 @@ export function renderHandlers(studio: Studio): Handlers<RenderMember> {
       const items = listOrEmpty(film?.items);
       const problem = items.length ? null : 'No shots to assemble';
       return filmJob(studio, { title: 'Save Movie (Editing)', ending: '_cut' }, problem, async (work) => {
-        const { program, project, stored, signal, outPath } = work;
         const useVoices = film.voiceOver?.enabled === true;
-        const read = await readShots(items, {
-          folder: project,
-          useVoices,
-          bake: baking(film.colorGrade, work.stageLut),
-          probe: probing(program, signal),
-        });
+        const read = await readShots(items, { useVoices, colorGrade: film.colorGrade }, work);
         const shots = read.filter((shot) => shot !== null);
         if (!shots.length) return refuse('No usable clips or stills found for these shots');
         const { cutTemplate = DEFAULT_KEY, subtitles } = film;
-        const cut = await renderCut(
-          { shots, outPath, ...readFormat(film), cutTemplate, subtitles, translate: null, project: stored ?? undefined },
-          work,
-        );
+        const cut = await renderCut({ shots, screen: readFormat(film), cutTemplate, subtitles }, work);
         const clips = shots.filter(({ kind }) => kind === 'clip').length;
         return {
           ok: true as const,
-          outPath,
+          outPath: work.outPath,
           subtitles: cut.subtitles,
-          notices: [...troubleNotices(cut.troubles, stored), ...cut.notices],
+          notices: cut.notices,
           stats: {
             clips,
             stills: shots.length - clips,
@@ -52,6 +44,14 @@ export function renderHandlers(studio: Studio): Handlers<RenderMember> {
           },
         };
       });
+    },
+
+    assembleFromTimeline(film) {
+      const isEmpty = !listOrEmpty(film?.videoItems).length && !listOrEmpty(film?.overlayItems).length;
+      const problem = isEmpty ? 'Timeline has no video clips' : null;
+      return filmJob(studio, { title: 'Save Movie (Timeline)', ending: '_timeline' }, problem, async (work) =>
+        (await exportTimeline(film, readFormat(film), work)) ?? refuse('No usable clips or stills on the timeline'),
+      );
     },
 
     async cancelFinalCut() {

@@ -47,8 +47,8 @@ async function canBurn({ program, folder, signal }: Work, burn: Burn): Promise<b
 export async function prepareSubtitles(
   choice: SubtitleChoice | null | undefined,
   cues: readonly Cue[],
-  work: Work,
-  { translate, range, softOriginal }: { translate: Translate; range: readonly [number, number] | null; softOriginal: boolean },
+  work: Work & { translate: Translate },
+  { range, softOriginal }: { range: readonly [number, number] | null; softOriginal: boolean },
 ): Promise<Subtitles> {
   const soft = (choice?.languages ?? []).filter((language) => softOriginal || language !== ORIGINAL_LANG);
   const burned = choice?.burn && langMetaFor(choice.burn, LANGS) ? choice.burn : null;
@@ -61,7 +61,7 @@ export async function prepareSubtitles(
   const inLanguage = async (language: string): Promise<readonly Cue[]> => {
     const { name, original } = langMetaFor(language, LANGS)!;
     if (original) return cues;
-    const texts = await translate?.(cues, name).catch((error: unknown) => console.warn('[subtitles]', messageOf(error)));
+    const texts = await work.translate?.(cues, name).catch((error: unknown) => console.warn('[subtitles]', messageOf(error)));
     if (texts?.length === cues.length) return cues.map((cue, i) => ({ ...cue, text: texts[i]! }));
     notices.push(`The subtitles in ${name} stayed untranslated.`);
     return cues;

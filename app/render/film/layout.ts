@@ -14,6 +14,8 @@ export type Source = {
   /** Seconds on the film's clock. */
   duration: number;
   opacityKeyframes: readonly Keyframe[];
+  /** Of a clip in parts: how long the whole is, on whose clock the opacity lies, and what of it comes before this part. */
+  whole?: { duration: number; before: number };
   grade: Grade | null;
 };
 
@@ -105,7 +107,8 @@ export function remapped<Clip extends Source>(clip: Clip, keyframes: readonly Re
     if (duration <= halfFrame) return [];
     const run = to.s - from.s;
     const motion = run > halfFrame ? { kind: 'clip' as const, speed: run / duration } : { kind: 'freeze' as const, speed: 1 };
-    return [{ ...clip, ...motion, duration, trimStart: round3(clip.trimStart + from.s), opacityKeyframes: [] }];
+    const whole = { duration: clip.duration, before: from.t };
+    return [{ ...clip, ...motion, duration, trimStart: round3(clip.trimStart + from.s), whole }];
   });
   return parts.length ? parts : [clip];
 }

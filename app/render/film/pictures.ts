@@ -40,10 +40,12 @@ type Shown = { input: string[]; filters: string[] };
  * One source from one of its frames on, for ever: what is too short holds its last frame. `fit` gives it its size,
  * `format` its colours; a still is worked on once and then repeated.
  */
-function show(source: Source, from: number, { fps }: Screen, tag: string, fit: string[], format: string, fades: string): Shown {
+function show(source: Source, from: number, { fps }: Screen, tag: string, fit: string[], format: string, fadeTo: string): Shown {
   const grade = gradeFilters(source.grade, tag);
   const drawn = [...fit, ...grade.still, `${TO_FILM},format=${format}`];
-  const ending = [...grade.moving, ...ahead(from / fps, fades)];
+  const { duration, before } = source.whole ?? { duration: source.duration, before: 0 };
+  const fades = opacityFilter(source.opacityKeyframes, duration, fps, fadeTo);
+  const ending = [...grade.moving, ...ahead(before + from / fps, fades)];
   const holding = 'tpad=stop=-1:stop_mode=clone';
   const start = source.trimStart + (from / fps) * source.speed;
   if (source.kind === 'end' || (source.kind === 'clip' && start > source.length - 1 / fps)) {
@@ -76,7 +78,7 @@ function showWhole(source: Source, from: number, screen: Screen, tag: string): S
     `pad=${width}:${height}:(ow-iw)/2:(oh-ih)/2:color=black`,
     'setsar=1',
   ];
-  return show(source, from, screen, tag, fit, 'yuv420p', opacityFilter(source.opacityKeyframes, source.duration, fps));
+  return show(source, from, screen, tag, fit, 'yuv420p', 'c=black');
 }
 
 /** An even number: half the points of a film carry no colour of their own. */
@@ -85,8 +87,7 @@ export const overlayWidth = ({ scale }: Overlay, { width }: Screen): number => M
 function showOverlay(overlay: Overlay, from: number, screen: Screen, tag: string): Shown {
   const alpha = round3(overlayBaseAlpha(overlay.opacityKeyframes));
   const fit = [`scale=${overlayWidth(overlay, screen)}:-1`, 'setsar=1'];
-  const fades = opacityFilter(overlay.opacityKeyframes, overlay.duration, screen.fps, 'alpha=1');
-  const shown = show(overlay, from, screen, tag, fit, 'yuva420p', fades);
+  const shown = show(overlay, from, screen, tag, fit, 'yuva420p', 'alpha=1');
   return { ...shown, filters: [...shown.filters, ...(alpha < 1 ? [`colorchannelmixer=aa=${alpha}`] : [])] };
 }
 

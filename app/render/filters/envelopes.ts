@@ -10,10 +10,10 @@ const sorted = (keyframes: readonly Keyframe[]): Keyframe[] =>
 const SHORTEST_FADE = 0.03;
 
 /**
- * The fades at both ends of a clip, on its own clock, that its opacity stands for: from or to black, or with `alpha`
- * from or to transparent.
+ * The fades at both ends of a clip, on its own clock, that its opacity stands for: from and to black, or with `alpha=1`
+ * from and to nothing.
  */
-export function opacityFilter(keyframes: readonly Keyframe[], duration: number, fps: number, ending = 'c=black'): string {
+export function opacityFilter(keyframes: readonly Keyframe[], duration: number, fps: number, to = 'c=black'): string {
   const keys = sorted(keyframes);
   if (keys.length < 2) return '';
   const onGrid = (time: number): number => round3(Math.min(duration, Math.max(0, Math.round(time * fps) / fps)));
@@ -21,11 +21,11 @@ export function opacityFilter(keyframes: readonly Keyframe[], duration: number, 
   const fades: string[] = [];
   if (keys[0]!.value < 0.5) {
     const length = onGrid(keys.find(isFull)?.time ?? duration);
-    if (length > SHORTEST_FADE) fades.push(`fade=t=in:st=0:d=${length}:${ending}`);
+    if (length > SHORTEST_FADE) fades.push(`fade=t=in:st=0:d=${length}:${to}`);
   }
   if (keys.at(-1)!.value < 0.5) {
     const length = onGrid(duration - (keys.findLast(isFull)?.time ?? 0));
-    if (length > SHORTEST_FADE) fades.push(`fade=t=out:st=${round3(duration - length)}:d=${length}:${ending}`);
+    if (length > SHORTEST_FADE) fades.push(`fade=t=out:st=${round3(duration - length)}:d=${length}:${to}`);
   }
   return fades.join(',');
 }

@@ -1,0 +1,154 @@
+import assert from 'node:assert/strict';
+import { existsSync, readdirSync } from 'node:fs';
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { after, before, test, type TestContext } from 'node:test';
+import { testStudio, type TestStudio } from '../../test/support/studio.ts';
+import { beginSession, openProjectIn } from '../accounts/session.ts';
+import { findFfmpeg } from './ffmpeg/find.ts';
+import { runFfmpeg, runFfmpegCapture } from './ffmpeg/run.ts';
+import { renderHandlers } from './renderHandlers.ts';
+import type { TimelineExportRequest } from './types.ts';
+
+const ffmpeg = findFfmpeg(process.platform, process.env) ?? 'ffmpeg';
+const FORMAT = { width: 96, height: 54, fps: 24 };
+let folder = '';
+const file = (name: string): string => join(folder, name);
+const make = (name: string, ...args: string[]): Promise<void> => runFfmpeg(ffmpeg, ['-y', ...args, file(name)]);
+const colour = (name: string, size = '96x54', rate = 24, seconds = 2): string[] => ['-f', 'lavfi', '-i', `color=${name}:s=${size}:r=${rate}:d=${seconds}`];
+const tone = (seconds: number): string[] => ['-f', 'lavfi', '-i', `sine=d=${seconds}`];
+
+before(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'films-'));
+  await Promise.all([
+    make('red.mp4', ...colour('red', '64x64', 30), ...tone(2)),
+    make('silent.mp4', ...colour('blue', '128x48', 25)),
+    make('blue 50%d.gif', ...colour('blue', '40x30', 5)),
+    make('green.png', ...colour('green'), '-frames:v', '1'),
+    make('tone.wav', ...tone(1)),
+    writeFile(file('broken.mp4'), 'not a film'),
+  ]);
+});
+after(() => rm(folder, { recursive: true, force: true }));
+
+async function openStudio(t: TestContext, project: object = {}): Promise<TestStudio & { api: ReturnType<typeof renderHandlers>; film: string }> {
+  const studio = await testStudio(t);
+  studio.platform.folders.temp = join(studio.userData, 'temp');
+  await mkdir(studio.platform.folders.temp);
+  beginSession(studio.session, { id: 1, username: 'a', role: 'admin', mustChangePw: false });
+  openProjectIn(studio.session, folder, 1);
+  await writeFile(file('zolt-project.json'), JSON.stringify({ name: 'Metro', acts: [], ...project }));
+  const film = join(studio.userData, 'film.mp4');
+  studio.dialogAnswers.push(film);
+  return Object.assign(studio, { api: renderHandlers(studio), film });
+}
+
+/** What a film holds: its frames, the colour in the middle of its picture at some times, and when it is heard. */
+async function look(film: string, times: number[] = []) {
+  const { err } = await runFfmpegCapture(ffmpeg, ['-i', film, '-map', '0', '-c', 'copy', '-f', 'null', '-']);
+  const { err: heard } = await runFfmpegCapture(ffmpeg, ['-i', film, '-vn', '-af', 'silencedetect=n=-40dB:d=0.1', '-f', 'null', '-']);
+  const colours = await Promise.all(
+    times.map(async (time) => {
+      const picture = `${film}.${time}.ppm`;
+      await runFfmpeg(ffmpeg, ['-ss', String(time), '-i', film, '-frames:v', '1', '-vf', 'crop=2:2', picture]);
+      const [red, green, blue] = (await readFile(picture)).subarray(-3);
+      return [['red', red], ['green', green], ['blue', blue]].flatMap(([name, value]) => (Number(value) > 80 ? [name] : [])).join('+') || 'black';
+    }),
+  );
+  return {
+    frames: Number(/frame=\s*(\d+)[^\r\n]*\s*\n/.exec(err.split(/\r/).at(-1)!)?.[1]),
+    streams: [...err.split('Output')[0]!.matchAll(/Stream #0:\d+\S*?(?:\((\w+)\))?: (\w+)/g)].map(([, language, kind]) => (kind === 'Subtitle' ? language : kind)),
+    colours,
+    silences: [...heard.matchAll(/silence_(?:start|end): (-?[\d.]+)/g)].map(([, time]) => Math.max(0, Number(Number(time).toFixed(1)))),
+  };
+}
+
+test('a film of odd media is as long as planned, and its last sound is in step', async (t) => {
+  const { api, film } = await openStudio(t, {
+    acts: [{ id: 'a', title: '', layers: [{ id: 'l', shots: [{ id: 'broken', code: 'S04', duration: 1 }] }] }],
+  });
+  const items = [
+    { id: 'clip', video: 'red.mp4', duration: 1, lockDur: true, muteClipAudio: true },
+    { id: 'gif', src: 'blue 50%d.gif', duration: 1.02, lockDur: true },
+    { id: 'short', video: 'silent.mp4', duration: 3, lockDur: true },
+    { id: 'broken', video: 'broken.mp4', src: 'green.png', duration: 1, lockDur: true },
+    { id: 'gone', video: 'none.mp4' },
+    { id: 'last', src: 'green.png', audio: 'tone.wav', duration: 2, lockDur: true, vo: 'Go.', voSpeaker: 'MARA' },
+  ];
+  const answer = await api.assembleFinalCut({ ...FORMAT, items, cutTemplate: 'uniform', subtitles: { languages: ['de', 'en', 'xx'], burn: 'en' } });
+  assert.ok(answer.ok, JSON.stringify(answer));
+  assert.deepEqual([answer.stats.clips, answer.stats.stills, answer.stats.skipped], [3, 2, 1]);
+  assert.deepEqual(answer.notices, [
+    'The clip of shot S04 can’t be read; the film shows its still instead.',
+    'The subtitles in Deutsch stayed untranslated.',
+    'The subtitles in English stayed untranslated.',
+  ]);
+  const seen = await look(film, [0.5, 1.5, 4.9, 5.5]);
+  assert.equal(seen.frames, Math.round(8.02 * 24));
+  assert.deepEqual(seen.streams, ['Video', 'Audio', 'ger', 'eng']);
+  assert.deepEqual(seen.colours, ['red', 'blue', 'blue', 'green']);
+  assert.deepEqual(seen.silences, [0, 6, 7, 8]);
+  assert.match(await readFile(film.replace('.mp4', '.de.srt'), 'utf8'), /^1\n00:00:06,0\d\d --> 00:00:08,0\d\d\nMARA: Go\.\n$/);
+});
+
+test('a timeline is exported as it was laid out', async (t) => {
+  const subtitles = [{ id: 'c', start: 3.5, end: 4.5, text: 'Here.', speaker: '' }];
+  const { api, film } = await openStudio(t, { timeline: { videoClips: [], overlayClips: [], audioTracks: [], subtitles } });
+  const request: TimelineExportRequest = {
+    ...FORMAT,
+    videoItems: [
+      { id: 'a', video: 'red.mp4', startTime: 0, duration: 1, muteClipAudio: true },
+      { id: 'b', video: 'red.mp4', startTime: 3, duration: 1, muteClipAudio: true, opacityKeyframes: [{ time: 0, value: 0 }, { time: 1, value: 0 }] },
+    ],
+    overlayItems: [{ src: 'green.png', startTime: 1.5, duration: 1, scale: 0.5 }],
+    audioItems: [{ src: 'tone.wav', startTime: 4, duration: 1, gain: 1 }],
+    transition: { type: 'crossfade', duration: 0.5 },
+    subtitles: { languages: ['__original'], burn: null },
+  };
+  const answer = await api.assembleFromTimeline(request);
+  assert.ok(answer.ok, JSON.stringify(answer));
+  assert.deepEqual([answer.stats.totalDur, answer.stats.overlays, answer.stats.audio], [5, 1, true]);
+  const whole = await look(film, [0.5, 1.2, 2, 2.8, 3.9, 4.5]);
+  assert.equal(whole.frames, 120);
+  assert.deepEqual(whole.colours, ['red', 'black', 'green', 'black', 'black', 'black']);
+  assert.deepEqual(whole.silences, [0, 4]);
+  assert.deepEqual(whole.streams, ['Video', 'Audio', 'und']);
+
+  const { api: again, film: part } = await openStudio(t, { timeline: { subtitles } });
+  assert.ok((await again.assembleFromTimeline({ ...request, trim: { absStart: 1.5, absEnd: 4.5 } })).ok);
+  const trimmed = await look(part, [0.5, 1.2]);
+  assert.deepEqual([trimmed.frames, trimmed.colours, trimmed.silences], [72, ['green', 'black'], [0, 2.5]]);
+  assert.match(await readFile(part.replace('.mp4', '.__original.srt'), 'utf8'), /00:00:02,000 --> 00:00:03,000\nHere/);
+});
+
+test('transitions shorten a film, and everything on it moves along', async (t) => {
+  const { api, film } = await openStudio(t);
+  const clip = (id: string, video: string, startTime: number) => ({ id, video, startTime, duration: 2, muteClipAudio: true });
+  const answer = await api.assembleFromTimeline({
+    ...FORMAT,
+    videoItems: [clip('a', 'red.mp4', 0), clip('b', 'silent.mp4', 2), clip('c', 'red.mp4', 4)],
+    audioItems: [{ src: 'tone.wav', startTime: 4, duration: 1 }],
+    transition: { type: 'dipblack', duration: 0.5 },
+  });
+  assert.ok(answer.ok, JSON.stringify(answer));
+  const seen = await look(film, [1, 1.74, 2.5, 4]);
+  assert.deepEqual([seen.frames, seen.colours, seen.silences], [120, ['red', 'black', 'blue', 'red'], [0, 3, 4, 5]]);
+});
+
+test('a stopped render leaves the chosen file and the disk as they were', async (t) => {
+  const studio = await openStudio(t);
+  await writeFile(studio.film, 'the film of yesterday');
+  const items = Array.from({ length: 40 }, (_, i) => ({ id: `s${i}`, src: 'green.png', duration: 9, lockDur: true }));
+  const rendering = studio.api.assembleFinalCut({ items, resolution: '1440p' });
+  const second = await studio.api.assembleFinalCut({ items });
+  assert.deepEqual(second, { ok: false, error: 'A render/export is already running — cancel it first.' });
+  while (!studio.sent.some(({ payload }) => (payload as { pct: number }).pct > 0)) await new Promise((resolve) => setTimeout(resolve, 20));
+  assert.deepEqual(await studio.api.cancelFinalCut(), { ok: true });
+  assert.deepEqual(await rendering, { ok: false, error: 'cancelled', cancelled: true });
+  assert.equal(await readFile(studio.film, 'utf8'), 'the film of yesterday');
+  assert.deepEqual(readdirSync(studio.platform.folders.temp), []);
+  studio.dialogAnswers.push(null);
+  assert.deepEqual(await studio.api.assembleFinalCut({ items }), { ok: false, cancelled: true });
+  assert.ok(!existsSync(studio.film.replace('.mp4', '.de.srt')));
+});

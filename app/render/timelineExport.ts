@@ -1,0 +1,192 @@
+import type { Keyframe } from '../project/records.ts';
+import { bakeGrade, fileThere, type FilmWork, SMALLEST_SOUND, troubleNotices } from './filmJob.ts';
+import { type Joining, layOut, type Picture, remapped } from './film/layout.ts';
+import type { Overlay, Screen } from './film/pictures.ts';
+import { renderFilm } from './film/renderFilm.ts';
+import type { Sound } from './film/sound.ts';
+import { crossing, MOST_TRANSITIONED } from './finalCut.ts';
+import { buildCues, cueItems, type Cue } from './subtitles/cues.ts';
+import { prepareSubtitles } from './subtitleStage.ts';
+import { buildSpine, lastEnd, type Spine } from './timelineSpine.ts';
+import type {
+  TimelineAudioItem, TimelineExportAnswer, TimelineExportRequest, TimelineOverlayItem, TimelineVideoItem,
+} from './types.ts';
+
+const positive = (value: number | null | undefined, fallback: number): number => (value && value > 0 ? value : fallback);
+
+/** A clip of the main track, with what the chain of the film and its subtitles read of it. */
+type Clip = Picture & {
+  id: string;
+  vo: string;
+  voSpeaker: string;
+  remapKeyframes: NonNullable<TimelineVideoItem['remapKeyframes']>;
+  muteClipAudio: boolean;
+};
+type Chain = Spine<Clip>;
+
+/** What an empty file can't be. */
+const SMALLEST_PICTURE = 65;
+
+async function readPicture(
+  item: TimelineVideoItem | TimelineOverlayItem,
+  { project, probe }: FilmWork,
+): Promise<Omit<Picture, 'grade'> | null> {
+  const [video, still] = await Promise.all([item.video, item.src].map((path) => fileThere(project, path, SMALLEST_PICTURE)));
+  if (!video && !still) return null;
+  return {
+    shotId: item.id ?? '',
+    kind: video ? 'clip' : 'still',
+    input: video || still!,
+    still: still!,
+    length: (video && (await probe(video)).dur) || Infinity,
+    duration: positive(item.duration, 3),
+    trimStart: video ? positive(item.trimStart, 0) : 0,
+    speed: video ? positive(item.speed, 1) : 1,
+    opacityKeyframes: item.opacityKeyframes ?? [],
+  };
+}
+
+const curveOf = ({ remapKeyframes = [] }: Pick<TimelineVideoItem, 'remapKeyframes'>) => (remapKeyframes.length > 1 ? remapKeyframes : []);
+
+async function readClip(item: TimelineVideoItem, look: unknown, work: FilmWork): Promise<Clip | null> {
+  const picture = await readPicture(item, work);
+  return (
+    picture && {
+      ...picture,
+      grade: await bakeGrade(look, item.grade, work.stageLut),
+      ...(item.startTime != null && { startTime: Math.max(0, item.startTime) }),
+      id: item.id,
+      vo: item.vo ?? '',
+      voSpeaker: item.voSpeaker ?? '',
+      remapKeyframes: picture.kind === 'clip' ? curveOf(item) : [],
+      muteClipAudio: Boolean(item.muteClipAudio),
+    }
+  );
+}
+
+const isClip = (item: Chain['items'][number]): item is Clip => 'shotId' in item;
+
+/** Gaps and changing speeds leave no place for transitions, which shorten the film. */
+function readJoining(chain: Chain, wish: TimelineExportRequest['transition'], fps: number): Joining {
+  const { items, hasGaps } = chain;
+  const isPossible = !hasGaps && items.length > 1 && items.length <= MOST_TRANSITIONED && !items.some((item) => isClip(item) && item.remapKeyframes.length);
+  if (!wish || wish.type === 'cut' || !(wish.duration > 0) || !isPossible) return { type: 'cut', frames: 0 };
+  const shortest = Math.min(...items.map(({ duration }) => duration));
+  const seconds = Math.min(wish.duration, shortest / 2 - 0.05);
+  return seconds > 0.05 ? { type: wish.type, frames: Math.max(1, Math.floor(seconds * fps)) } : { type: 'cut', frames: 0 };
+}
+
+/** Cues that were made or changed by hand lie on the editor's clock, as everything that is heard does. */
+const storedCues = (cues: readonly Cue[], onFilm: (time: number) => number): Cue[] =>
+  cues
+    .filter(({ text, start, end }) => text.trim() && end > start)
+    .map(({ start, end, text, speaker }) => {
+      const from = onFilm(Math.max(0, start));
+      return { start: from, end: Math.max(from + 0.1, onFilm(end)), text, speaker };
+    })
+    .sort((a, b) => a.start - b.start);
+
+/** The range to export on the film's clock; none when it is the whole film. */
+function readRange(trim: TimelineExportRequest['trim'], isJoined: boolean, length: number, onFilm: (time: number) => number): [number, number] | null {
+  if (!trim) return null;
+  const isAbsolute = !isJoined && (trim.absStart !== undefined || trim.absEnd !== undefined);
+  const [start = 0, end = 0] = (isAbsolute ? [trim.absStart, trim.absEnd] : [trim.start, trim.end]).map((time) => onFilm(time || 0));
+  const [from, to] = [start > 0.01 ? start : 0, end > 0 && end < length - 0.05 ? end : length];
+  return (from > 0 || to < length) && to - from > 0.1 ? [from, to] : null;
+}
+
+/** Lays the film out as the editor shows it and renders it. Null when nothing of it is on disk. */
+export async function exportTimeline(
+  request: TimelineExportRequest,
+  screen: Screen,
+  work: FilmWork,
+): Promise<(TimelineExportAnswer & { ok: true }) | null> {
+  const { fps } = screen;
+  const { videoItems = [], audioItems = [], overlayItems = [] } = request;
+  const read = await Promise.all(videoItems.map((item) => readClip(item, request.colorGrade, work)));
+  const clips = read.filter((clip) => clip !== null);
+  if (!clips.length && !overlayItems.length) return null;
+  const heard = await Promise.all(
+    audioItems.map(async (item) => ({ ...item, duration: positive(item.duration, 3), src: await fileThere(work.project, item.src, SMALLEST_SOUND) })),
+  );
+  const lanes = heard.filter(({ src }) => src);
+
+  const chain = buildSpine(clips.map((item) => ({ startTime: item.startTime, item })), lastEnd(overlayItems), lastEnd(lanes));
+  const black = { kind: 'black', shotId: '', input: '', still: '', length: Infinity, trimStart: 0, speed: 1, opacityKeyframes: [], grade: null } as const;
+  const pictures = chain.items.flatMap((item): Picture[] =>
+    // Only the first part of a clip knows where on the editor's clock it lies; the others follow it.
+    isClip(item)
+      ? remapped<Picture>(item, item.remapKeyframes, fps).map((part, i) => (i ? { ...part, startTime: undefined } : part))
+      : [{ ...black, duration: item.duration }],
+  );
+  const joining = readJoining(chain, request.transition ?? work.stored?.timeline.transition, fps);
+  const shared = joining.frames / fps;
+  const joins = shared ? layOut(pictures, fps).slice(1).map(({ at }) => at / fps) : [];
+  /** Each join before a moment brings it nearer to the beginning. */
+  const onFilm = (time: number): number => Math.max(0, time - shared * joins.filter((join) => join <= time + 0.001).length);
+  const length = shared ? layOut(pictures, fps, joining.frames).reduce((end, { at, frames }) => Math.max(end, at + frames), 0) / fps : chain.totalDur;
+
+  const overlays: Overlay[] = [];
+  const sounds: Sound[] = lanes.map((item: TimelineAudioItem & { duration: number }) => ({
+    shotId: '', input: item.src, startTime: onFilm(item.startTime ?? 0), inOffset: Math.max(0, item.inOffset ?? 0), duration: item.duration,
+    gain: Math.max(0, item.gain ?? 1), volumeKeyframes: item.volumeKeyframes ?? [], speed: 1, bed: false,
+  }));
+  const addOwnSound = async (shotId: string, entry: Chain['clipAudio'][number], volumeKeyframes: Keyframe[]): Promise<void> => {
+    if (!(await work.probe(entry.input)).hasAudio) return;
+    const { input, absStart, trimStart: inOffset, duration, speed } = entry;
+    sounds.push({ shotId, input, startTime: onFilm(absStart), inOffset, duration, gain: 1, volumeKeyframes, speed, bed: true });
+  };
+  for (const [i, entry] of chain.clipAudio.entries()) {
+    const shotId = clips.find(({ input }) => input === entry.input)?.shotId ?? '';
+    await addOwnSound(shotId, entry, crossing(i, chain.clipAudio.length, entry.duration, shared));
+  }
+
+  let overlaysRequested = 0;
+  for (const item of overlayItems) {
+    const picture = await readPicture(item, work);
+    if (!picture) continue;
+    overlaysRequested += 1;
+    const curve = picture.kind === 'clip' ? curveOf(item) : [];
+    const absStart = Math.max(0, item.startTime ?? 0);
+    if (picture.kind === 'clip' && !curve.length && !item.muteClipAudio) await addOwnSound(picture.shotId, { ...picture, absStart }, []);
+    for (const part of remapped<Picture>({ ...picture, grade: null }, curve, fps)) {
+      const start = onFilm(absStart) + (part.whole?.before ?? 0);
+      const at = Math.round(start * fps);
+      const frames = Math.max(1, Math.round((start + part.duration) * fps) - at);
+      const place = { track: item.track || 1, scale: Math.min(3, Math.max(0.05, positive(item.scale, 1))), x: item.x ?? 0.5, y: item.y ?? 0.5 };
+      overlays.push({ ...part, ...place, at, frames });
+    }
+  }
+  overlays.sort((a, b) => a.track - b.track);
+
+  const stored = request.subsFromCut ? [] : storedCues(work.stored?.timeline.subtitles ?? [], onFilm);
+  const cues = stored.length ? stored : buildCues(cueItems(chain.items, work.stored ?? undefined), { overlap: shared });
+  const range = readRange(request.trim, shared > 0, length, onFilm);
+  const subtitles = await prepareSubtitles(request.subtitles, cues, work, { range, softOriginal: true });
+  const normalize = Boolean(request.loudnorm) && sounds.length > 0;
+  const film = { screen, pictures, joining, overlays, sounds, range, normalize, burn: subtitles.burn, tracks: subtitles.tracks };
+  const { tracks, troubles } = await renderFilm(film, work.outPath, work);
+  const summary = await subtitles.deliver(work.outPath, tracks);
+  work.onProgress({ phase: 'done', pct: 100 });
+
+  const lost = (what: 'overlay' | 'sound') => troubles.filter((trouble) => trouble.what === what);
+  const [overlaysLost, soundsLost] = [lost('overlay'), lost('sound')];
+  return {
+    ok: true,
+    outPath: work.outPath,
+    subtitles: summary,
+    notices: [...troubleNotices(troubles, work.stored), ...subtitles.notices],
+    stats: {
+      clips: chain.items.length,
+      audioClips: sounds.length,
+      overlays: overlaysRequested - overlaysLost.length,
+      overlaysRequested,
+      overlaysFailed: overlaysLost.length > 0,
+      overlayError: troubleNotices(overlaysLost, work.stored).join(' '),
+      audio: sounds.length > soundsLost.length,
+      audioFailed: soundsLost.length > 0,
+      audioError: troubleNotices(soundsLost, work.stored).join(' '),
+      totalDur: chain.totalDur,
+    },
+  };
+}
