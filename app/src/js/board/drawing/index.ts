@@ -5,6 +5,7 @@ import { othersWorkArrived } from '../persistence/disk.ts';
 import { board, openProject } from '../state.ts';
 import { scheduleThumbnails } from '../thumbnails.ts';
 import { renderActs } from './acts.ts';
+import { showWork } from './atWork.ts';
 import { cardKey, renderCard } from './card.ts';
 import { anchorLabels, renumber, renumberActTitles } from './numbering.ts';
 import { draw, elementOf, redraw } from './pieces.ts';
@@ -12,6 +13,7 @@ import { invalidateTotals, updateFooter } from './totals.ts';
 import { imgErr } from './touchUps.ts';
 import { cycleTheme, setAspect, setView } from './views.ts';
 
+export { isAtWork, setAtWork, type Making } from './atWork.ts';
 export { holdStill } from './place.ts';
 export { patchBadges, showStill } from './touchUps.ts';
 export { reletterLayers, renumberLayer } from './numbering.ts';
@@ -44,6 +46,7 @@ export function render(): void {
   renumber(project);
   draw(byId('app'), renderActs(project.acts));
   showSelection();
+  showWork();
   updateFooter();
   scheduleThumbnails();
   for (const follow of followers) follow();
@@ -61,6 +64,7 @@ export function patchCard(shotId: string): boolean {
   const control = cardOf(shotId)?.querySelector<HTMLElement>(':focus-visible')?.dataset.click;
   if (!shot || !redraw(renderCard(shot, anchorLabels(openProject().acts)))) return false;
   markSelected(shotId);
+  showWork();
   const successor = control && cardOf(shotId)!.querySelector<HTMLElement>(`[data-click="${control}"]`);
   if (successor) focusAgain(successor);
   return true;

@@ -4,15 +4,13 @@ import { BUILTIN_SHOT_TYPES, SHOT_STATUSES, SHOT_TYPES } from '../../../../film/
 import type { Character, Shot } from '../../../../project/records.ts';
 import type { CustomShotType } from '../../../../settings/types.ts';
 import { ic } from '../../common/icons.ts';
+import { option } from '../../common/options.ts';
 import { toSrc } from '../media.ts';
 import { board, openProject } from '../state.ts';
 import { anchorChoices } from './anchors.ts';
 import { toggleLabel } from './fields.ts';
 import { gradeState } from './gradeState.ts';
 import type { ShotForm } from './shotForm.ts';
-
-const option = (value: string, label: string, chosen: string): Markup =>
-  html`<option value="${value}" ${value === chosen && html`selected`}>${label}</option>`;
 
 const words = (list: readonly string[], chosen: string): Markup[] =>
   list.map((word) => option(word, word.toUpperCase(), chosen));

@@ -1,0 +1,32 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { friendlyGenError } from './failures.ts';
+
+test('the words of a provider tell what to do about a failure', () => {
+  const cases: [said: string, told: RegExp][] = [
+    ['Output flagged by moderation', /content filter/],
+    ['HTTP 429: quota exceeded for this minute', /^Provider busy/],
+    ['HTTP 401: invalid api key', /^API key problem/],
+    ['No fal key set.', /^API key problem/],
+    ['403 User is locked. Reason: exhausted balance.', /^Out of credits/],
+    ['401 Unauthorized: not enough credits', /^Out of credits/],
+    ['HTTP 403', /^API key problem/],
+    ['getaddrinfo ENOTFOUND api.example.com', /^Network problem/],
+    ['Job 40312 has no result', /^Job 40312 has no result$/],
+    ['No project open', /^No project open\.$/],
+    ['', /^Unknown error$/],
+  ];
+  for (const [said, told] of cases) assert.match(friendlyGenError(said), told, said);
+});
+
+test('what a provider quotes of the prompt is no reason', () => {
+  const prompt = 'Night. A busy street in a restricted area, seen from above.';
+  const quoting = 'Could not read "A busy street in a restricted area, seen fr…": image too small';
+  assert.equal(friendlyGenError(quoting, prompt), quoting);
+  assert.match(friendlyGenError(`Flagged: ${quoting}`, prompt), /content filter/);
+  assert.match(friendlyGenError('The service is busy', prompt), /^Provider busy/);
+});
+
+test('a long reason stays one short line', () => {
+  assert.equal(friendlyGenError(`a\n${'b'.repeat(300)}`), `a ${'b'.repeat(238)}…`);
+});

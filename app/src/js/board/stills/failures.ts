@@ -1,0 +1,60 @@
+import { oneLine } from '../../../../core/values.ts';
+
+const LONGEST_REASON = 240;
+/** So many words in a row are a quotation and no accident. */
+const QUOTED_WORDS = 3;
+
+const KEY = 'API key problem — check your key in Settings → API Keys.';
+const CREDIT = 'Out of credits / quota — top up at your provider.';
+
+/** What a provider's words mean to the user; the first that fits counts. */
+const CATEGORIES: readonly (readonly [sign: RegExp, message: string])[] = [
+  [
+    /nsfw|moderat|content policy|content filter|flagged|safety|sensitive|prohibited|restricted|disallow|violat/i,
+    "⚠ Blocked by the model's content filter — rephrase the prompt or try another model. A retry often works.",
+  ],
+  [
+    /\b(429|503)\b|rate.?limit|too many requests|overload|capacity|\bbusy\b/i,
+    'Provider busy / rate-limited — wait a moment and try again.',
+  ],
+  [/invalid (api )?key|missing .*key|\bno .*\bkey\b/i, KEY],
+  // Services also refuse an empty account by 401 and 403.
+  [/\bcredit|balance/i, CREDIT],
+  [/\b(401|403)\b|unauthor|forbidden/i, KEY],
+  [/quota|insufficient|billing|payment|exceeded/i, CREDIT],
+  [
+    /timeout|timed out|network|socket|econn|enotfound|getaddr|\bdns\b|fetch failed/i,
+    'Network problem — check your connection and try again.',
+  ],
+];
+
+const WORD = /[\p{L}\p{N}]+/gu;
+
+/** Takes out what a service quotes of a text that it was sent. */
+function withoutQuotes(reason: string, sent: string): string {
+  const text = ` ${(sent.toLowerCase().match(WORD) ?? []).join(' ')} `;
+  const words = [...reason.matchAll(WORD)].map(({ 0: word, index }) => ({ word: word.toLowerCase(), index, end: index + word.length }));
+  const isQuoted = (from: number, to: number): boolean =>
+    to <= words.length && text.includes(` ${words.slice(from, to).map(({ word }) => word).join(' ')} `);
+  let left = '';
+  let end = 0;
+  for (let from = 0; from < words.length; from++) {
+    let to = from + QUOTED_WORDS;
+    if (!isQuoted(from, to)) continue;
+    while (isQuoted(from, to + 1)) to += 1;
+    left += reason.slice(end, words[from]!.index);
+    end = words[to - 1]!.end;
+    from = to - 1;
+  }
+  return left + reason.slice(end);
+}
+
+/** Why a still or a clip could not be made, in one line. What the user had sent is no sign of the reason. */
+export function friendlyGenError(error: string, sent = ''): string {
+  if (/no project/i.test(error)) return 'No project open.';
+  const whole = oneLine(error);
+  const reason = whole.length > LONGEST_REASON ? `${whole.slice(0, LONGEST_REASON)}…` : whole;
+  const told = withoutQuotes(error, sent);
+  const message = CATEGORIES.find(([sign]) => sign.test(told))?.[1];
+  return message ? `${message}  ·  Grund: ${reason}` : reason || 'Unknown error';
+}
