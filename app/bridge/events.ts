@@ -1,5 +1,5 @@
 import type { Dict } from '../core/values.ts';
-import type { BatchProgress, GenProgress } from '../generation/types.ts';
+import type { BatchProgress, CoverageProgress, GenProgress } from '../generation/types.ts';
 import type { VoProgress } from '../generation/voices/types.ts';
 import type { FinalCutProgress } from '../render/types.ts';
 import type { AvailableUpdate } from '../shell/types.ts';
@@ -16,7 +16,7 @@ export type EventPayloads = {
   'video:progress': GenProgress & { shotId: string };
   'video:batchProgress': BatchProgress;
   'charsheet:progress': Dict;
-  'coverage:progress': Dict;
+  'coverage:progress': CoverageProgress;
   'clipsplit:progress': { stage: string; done: number; total: number };
   'finalcut:progress': FinalCutProgress;
   'cutlearn:progress': { phase: string; pct: number; note: string };

@@ -9,6 +9,7 @@ import { storyboardHandlers } from '../ai/storyboardHandlers.ts';
 import { notBuiltYet } from '../core/answers.ts';
 import { catalogueHandlers } from '../film/catalogueHandlers.ts';
 import { clipHandlers } from '../generation/clipHandlers.ts';
+import { coverageHandlers } from '../generation/coverage/index.ts';
 import { pictureOrders } from '../generation/pictureOrders.ts';
 import { stillBatchHandlers } from '../generation/stillBatch.ts';
 import { stillHandlers } from '../generation/stillHandlers.ts';
@@ -67,6 +68,7 @@ const builtHandlers = (studio: Studio) => ({
   ...clipHandlers(studio),
   ...pictureOrders(studio),
   ...versionHandlers(studio),
+  ...coverageHandlers(studio),
   ...conversationHandlers,
 });
 
@@ -96,7 +98,6 @@ const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
   exportCharacterSheet: notBuiltYet,
   generateCharacterSheet: notBuiltYet,
   cancelCharacterSheet: notBuiltYet,
-  generateCoverageAngles: notBuiltYet,
   // grading
   listLUTs: notBuiltYet,
   importLUT: notBuiltYet,

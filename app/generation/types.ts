@@ -103,6 +103,19 @@ export type BatchResults = {
 };
 export type BatchAnswer = Answer<{ results: BatchResults }>;
 
+export type CoverageWish = {
+  shotId: string;
+  /** How many further angles, from 1 to 4. */
+  count?: number;
+  /** A model that works from a picture. */
+  editModelKey: string;
+};
+export type Coverage = Answer<{ added: number; beatId: string; splitVo: boolean }>;
+export type CoverageProgress =
+  | { phase: 'thinking' | 'done' }
+  | { phase: 'generating'; current: number; total: number; angle: string }
+  | { phase: 'angle-failed'; angle: string; error: string };
+
 /** While a batch runs: where it is, and what its shot is at; at the end its results. */
 export type BatchProgress =
   | { phase: 'done'; results: BatchResults }

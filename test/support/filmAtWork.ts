@@ -1,5 +1,5 @@
 import type { TestContext } from 'node:test';
-import { SERVICES } from '../../app/core/services.ts';
+import { SERVICES, type Services } from '../../app/core/services.ts';
 import { placeOfShot } from '../../app/project/boardOrder.ts';
 import { loadProject, saveProject } from '../../app/project/projectFile/index.ts';
 import type { Shot } from '../../app/project/records.ts';
@@ -9,9 +9,9 @@ import { startProviders } from './providers.ts';
 import { testStudio } from './studio.ts';
 
 /** A studio with an open film, keys, and stand-ins for the services that sell stills, clips and voices. */
-export async function filmAtWork(t: TestContext, shots: object[], film: object = {}) {
+export async function filmAtWork(t: TestContext, shots: object[], film: object = {}, services: Partial<Services> = {}) {
   const providers = await startProviders(t);
-  const studio = await testStudio(t, { services: { ...SERVICES, ...providers.services } });
+  const studio = await testStudio(t, { services: { ...SERVICES, ...providers.services, ...services } });
   for (const id of ['atlas', 'kie', 'elevenlabs']) saveProviderKey(studio, id, 'a-key');
   const folder = await openFilm(studio);
   await saveProject(folder, { name: 'Film', ...film, acts: [{ id: 'a', layers: [{ id: 'l', shots }] }] });

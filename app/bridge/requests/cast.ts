@@ -1,5 +1,6 @@
 import type { Answer } from '../../core/answers.ts';
 import type { Dict } from '../../core/values.ts';
+import type { Coverage, CoverageWish } from '../../generation/types.ts';
 import { request, type Ask } from './channel.ts';
 
 /** People, their sheets, and coverage angles. */
@@ -15,5 +16,5 @@ export const CAST_REQUESTS = {
   exportCharacterSheet: request<Ask>('characters:exportSheet'),
   generateCharacterSheet: request<Ask>('ai:generateCharacterSheet'),
   cancelCharacterSheet: request<Ask>('ai:cancelCharacterSheet'),
-  generateCoverageAngles: request<Ask>('ai:generateCoverageAngles'),
+  generateCoverageAngles: request<(wish: CoverageWish) => Coverage>('ai:generateCoverageAngles'),
 };

@@ -1,0 +1,90 @@
+import assert from 'node:assert/strict';
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { test, type TestContext } from 'node:test';
+import { filmAtWork } from '../../../test/support/filmAtWork.ts';
+import { languageModels } from '../../../test/support/languageModels.ts';
+import { picture } from '../../../test/support/media.ts';
+import { leaveProject } from '../../accounts/session.ts';
+import { boardShots, placeOfShot } from '../../project/boardOrder.ts';
+import { changeProject, loadProject } from '../../project/projectFile/index.ts';
+import type { Shot } from '../../project/records.ts';
+import { saveApiKey } from '../../settings/keyVault.ts';
+import { coverageHandlers } from './index.ts';
+
+const LINE = 'The lamp went out, nobody came, and the sea took the bridge.';
+const PARTS = ['the lamp went out,', 'Nobody came,', 'and the sea took the bridge.'];
+const ANGLES = [{ angle: 'cu', desc: 'Her face' }, { angle: 'Over the shoulder', desc: 'Past her shoulder' }, { angle: 'wide' }];
+
+async function setUp(t: TestContext, shot: object = {}) {
+  const models = await languageModels(t);
+  const shots = [{ id: 'one', code: 'S 1', desc: 'A keeper', src: 'refs/a.jpg', duration: 6, ...shot }, { id: 'two', code: 'S02' }];
+  const desk = await filmAtWork(t, shots, {}, models.services);
+  saveApiKey(desk.studio, 'a-key');
+  await mkdir(join(desk.folder, 'refs'));
+  await writeFile(join(desk.folder, 'refs/a.jpg'), await picture(1));
+  const plan = (voParts: string[], angles: object[] = ANGLES): void =>
+    models.reply(/COVERAGE/, { text: `\`\`\`json\n${JSON.stringify({ voParts, angles })}\n\`\`\`` });
+  const { generateCoverageAngles } = coverageHandlers(desk.studio);
+  const cover = (count?: number) => generateCoverageAngles({ shotId: 'one', count, editModelKey: 'gpt-image-2-edit' });
+  const told = async (): Promise<string[]> =>
+    boardShots(await loadProject(desk.folder)).map(({ code, vo, duration }: Shot) => `${code}|${vo}|${duration}`);
+  return { ...desk, models, plan, cover, told };
+}
+
+test('angles stand behind their shot, share its moment, and its line runs on over them', async (t) => {
+  const { folder, shotNow, plan, cover, told } = await setUp(t, { vo: LINE, voAudio: 'ai-voice/a.mp3', insertAfter: '' });
+  plan(PARTS);
+  const answer = await cover();
+  assert.ok(answer.ok, JSON.stringify(answer));
+  assert.deepEqual([answer.added, answer.splitVo], [2, true]);
+  assert.deepEqual(await told(), [
+    'S 1|The lamp went out,|3', 'S 1 · CU|nobody came,|2', 'S 1 · OVER THE SHO|and the sea took the bridge.|4', 'S02||3',
+  ]);
+  const project = await loadProject(folder);
+  const [first, second] = boardShots(project);
+  assert.deepEqual([first!.angle, first!.beatId, second!.beatId], ['MASTER', answer.beatId, answer.beatId]);
+  assert.match(second!.src, /^ai-generated\/cov-s-1_b[0-9a-f]{8}-2\.jpg$/);
+  assert.notEqual((await shotNow()).voAudioFor, '');
+  assert.ok(project.budget.total > 0);
+});
+
+test('a line stays whole when it was changed, belongs to several people, or the model has other words', async (t) => {
+  const two = [{ speaker: 'Mara', line: 'Wait' }, { speaker: 'Tom', line: 'No' }];
+  const cases: [shot: object, parts: string[], line: string, edit?: string][] = [
+    [{ vo: LINE }, [...PARTS.slice(0, 2), 'and the sea took a bridge.'], LINE],
+    [{ vo: 'Wait\nNo', voSpeaker: 'Mara', voLines: two }, ['Wait', 'No', ''], 'Wait\nNo'],
+    [{ vo: LINE }, PARTS, 'New words', 'New words'],
+  ];
+  for (const [shot, parts, line, edit] of cases) {
+    const { folder, plan, cover, told, providers } = await setUp(t, shot);
+    plan(parts);
+    const covering = cover(2);
+    await providers.once('order');
+    if (edit) await changeProject(folder, (project) => void (placeOfShot(project, 'one')!.shot.vo = edit));
+    const answer = await covering;
+    assert.ok(answer.ok && !answer.splitVo);
+    assert.deepEqual((await told()).map((shot) => shot.split('|')[1]), [line, '', '', '']);
+  }
+});
+
+test('what a failed angle was to say goes to the shot before it', async (t) => {
+  const { providers, plan, cover, told } = await setUp(t, { vo: LINE });
+  plan(PARTS);
+  providers.next('order', { status: 400, body: { code: 400, msg: 'refused' } });
+  const answer = await cover(2);
+  assert.ok(answer.ok && answer.added === 1);
+  assert.deepEqual((await told()).map((shot) => shot.split('|')[1]), ['The lamp went out, nobody came,', 'and the sea took the bridge.', '']);
+});
+
+test('a film that is left gets no angles', async (t) => {
+  const { studio, providers, plan, cover, told } = await setUp(t);
+  plan([]);
+  providers.next('poll', undefined);
+  const covering = cover(3);
+  await providers.once('poll');
+  await leaveProject(studio);
+  assert.match(JSON.stringify(await covering), /the new angles were not added/);
+  assert.equal(providers.orders.length, 1);
+  assert.equal((await told()).length, 2);
+});

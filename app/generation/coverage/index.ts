@@ -1,0 +1,164 @@
+import { resolve } from 'node:path';
+import { sessionMark } from '../../accounts/session.ts';
+import type { Handlers } from '../../bridge/requests/index.ts';
+import { answering, messageOf, refuse, type Refusal } from '../../core/answers.ts';
+import { uid } from '../../core/ids.ts';
+import { clampNumber, textOrEmpty } from '../../core/values.ts';
+import { isFile } from '../../files/exists.ts';
+import type { Job } from '../../jobs/jobs.ts';
+import { placeOfShot } from '../../project/boardOrder.ts';
+import { newShot } from '../../project/newShot.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
+import type { LoadedProject, Shot } from '../../project/records.ts';
+import { modelDefForKey } from '../../providers/index.ts';
+import { loadApiKey } from '../../settings/keyVault.ts';
+import type { Studio } from '../../studio.ts';
+import { generateAndSave } from '../imageGen.ts';
+import { charge } from '../shotGen/history.ts';
+import { saveGenPatch } from '../shotGen/persist.ts';
+import { stillDesk } from '../stillHandlers.ts';
+import type { Coverage, CoverageWish } from '../types.ts';
+import { sayInstead } from '../voices/lines.ts';
+import { cutLine, joinMissing, secondsOf } from './line.ts';
+import { planCoverage, stillForPlan, type Angle } from './plan.ts';
+
+/** Further camera angles of a shot's moment, made from its still and set behind it. */
+
+const PROJECT_CHANGED = 'Project changed while coverage was being generated — the new angles were not added.';
+
+const slug = (code: string): string =>
+  code.toLowerCase().replace(/[^a-z0-9]+/g, '-').slice(0, 30).replace(/^-+|-+$/g, '') || 'shot';
+
+type Made = Angle & { index: number; src: string };
+
+type Result = {
+  /** As it was when its angles were planned. */
+  covered: Shot;
+  layerId: string;
+  beatId: string;
+  count: number;
+  made: Made[];
+  parts: string[] | undefined;
+};
+
+/** Sets the new shots behind the one they cover, which may have been edited meanwhile. Answers whether its line runs on over them. */
+function insert(project: LoadedProject, { covered, layerId, beatId, count, made, parts }: Result): boolean | Refusal {
+  const place = placeOfShot(project, covered.id);
+  const shots = place?.layer.shots ?? project.acts.flatMap(({ layers }) => layers).find(({ id }) => id === layerId)?.shots;
+  if (!shots) return refuse('the shot and its layer have been deleted');
+  const shot = place?.shot;
+  const isSplit = Boolean(parts && shot && shot.vo === covered.vo && !shot.voLines);
+  const texts = isSplit ? joinMissing(parts!, (index) => made.some((one) => one.index === index)) : [];
+  const seconds = (text = ''): number => secondsOf(text, covered, count + 1);
+  const added = made.map(({ angle, desc, src }, index) =>
+    newShot({
+      id: crypto.randomUUID(),
+      code: `${covered.code || 'SHOT'} · ${angle}`,
+      desc: desc || `${covered.desc} — ${angle}`,
+      duration: seconds(texts[index + 1]),
+      angle,
+      beatId,
+      vo: texts[index + 1] ?? '',
+      voSpeaker: covered.voSpeaker,
+      insertAfter: shot?.insertAfter,
+      model: '—',
+      src,
+    }),
+  );
+  if (shot) {
+    shot.beatId = beatId;
+    shot.angle ||= 'MASTER';
+    if (isSplit) {
+      sayInstead(shot, texts[0]!, shot.voSpeaker);
+      shot.duration = seconds(texts[0]);
+    }
+  }
+  shots.splice(shot ? shots.indexOf(shot) + 1 : shots.length, 0, ...added);
+  return isSplit;
+}
+
+export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngles'> {
+  const { jobs, session, web, send } = studio;
+
+  async function cover({ shotId, count: wanted, editModelKey }: CoverageWish, { signal }: Job): Promise<Coverage> {
+    const claudeKey = loadApiKey(studio);
+    if (!claudeKey) return refuse('No Anthropic key — set one in Settings → API Keys.');
+    if (!editModelKey) return refuse('No reference/edit model selected.');
+    const desk = stillDesk(studio, editModelKey);
+    if (!desk.ok) return desk;
+    const model = modelDefForKey(editModelKey);
+    if (!model) return refuse(`Unknown model: ${editModelKey}`);
+    const { apiKey, folder } = desk;
+    const count = Math.trunc(clampNumber(wanted || 2, 1, 4, 2));
+    const leaving = sessionMark(session);
+    const hasLeft = (): boolean => signal.aborted || leaving() !== null;
+
+    const place = placeOfShot(await loadProject(folder), textOrEmpty(shotId));
+    if (!place) return refuse('Shot not found.');
+    const covered = place.shot;
+    if (!covered.src) return refuse('Generate this shot’s image first — coverage angles lock to it.');
+    const still = resolve(folder, covered.src);
+    if (!(await isFile(still))) return refuse('Shot image file is missing on disk.');
+    send('coverage:progress', { phase: 'thinking' });
+    const picture = await answering(async () => ({ ok: true as const, jpeg: await stillForPlan(still) }), 'Could not read the shot image: ');
+    if (!picture.ok) return picture;
+    const planned = await answering(
+      async () => ({ ok: true as const, ...(await planCoverage(web, { apiKey: claudeKey, shot: covered, still: picture.jpeg, count, signal })) }),
+      'Angle planning failed: ',
+    );
+    if (hasLeft()) return refuse(PROJECT_CHANGED);
+    if (!planned.ok) return planned;
+    const { angles } = planned;
+    if (!angles.length) return refuse('Model returned no angles.');
+
+    const beatId = covered.beatId || `b${crypto.randomUUID().slice(0, 8)}`;
+    const made: Made[] = [];
+    for (const [at, { angle, desc }] of angles.entries()) {
+      if (hasLeft()) return refuse(PROJECT_CHANGED);
+      send('coverage:progress', { phase: 'generating', current: at + 1, total: angles.length, angle });
+      try {
+        const { relativePath: src } = await generateAndSave(
+          web,
+          {
+            apiKey,
+            modelKey: editModelKey,
+            prompt: desc || `${covered.desc} — ${angle} angle, same scene`,
+            projectFolder: folder,
+            shotCode: `cov-${slug(covered.code)}`,
+            shotId: `${beatId}-${at + 2}`,
+            referenceImagePaths: [still],
+          },
+          { signal, onProgress: () => undefined },
+        );
+        made.push({ angle, desc, src, index: at + 1 });
+      } catch (error) {
+        send('coverage:progress', { phase: 'angle-failed', angle, error: messageOf(error) });
+      }
+    }
+    if (hasLeft()) return refuse(PROJECT_CHANGED);
+    if (!made.length) return refuse('No angles could be generated.');
+
+    // People who take turns are recorded as a whole.
+    const parts = covered.voLines ? undefined : cutLine(covered.vo, planned.voParts, count + 1);
+    let splitVo = false;
+    const saved = await saveGenPatch(folder, (project) => {
+      const inserted = insert(project, { covered, layerId: place.layer.id, beatId, count, made, parts });
+      if (typeof inserted !== 'boolean') return inserted;
+      splitVo = inserted;
+      charge(project, model.label, model.cost * made.length);
+    });
+    if (!saved.ok) {
+      return refuse(
+        `The angles were generated and paid for, but could not be saved to the project (${saved.error}). ` +
+          'The images are in the ai-generated folder — retrying would pay for them again.',
+      );
+    }
+    send('coverage:progress', { phase: 'done' });
+    return { ok: true, added: made.length, beatId, splitVo };
+  }
+
+  return {
+    // Several may run side by side, and each ends with the film it is for.
+    generateCoverageAngles: (wish) => answering<Coverage>(() => jobs.run(`coverage:${uid()}`, '', (job) => cover(wish, job))),
+  };
+}
