@@ -93,8 +93,8 @@ type Setting = keyof typeof CONTROLS;
 
 const controlOf = (setting: Setting): Control => byId<Control>(CONTROLS[setting]);
 
-// What was never filled must not be saved over what is stored.
-for (const id of Object.values(CONTROLS)) queueMicrotask(() => (byId<Control>(id).disabled = true));
+/** What was never filled must not be saved over what is stored. */
+const filled = new Set<Setting>();
 
 /** Chooses the stored value; one that is offered no longer gives way to the first. */
 async function choose(setting: Setting, options?: Options): Promise<void> {
@@ -104,7 +104,7 @@ async function choose(setting: Setting, options?: Options): Promise<void> {
   if (typeof value === 'boolean') (control as HTMLInputElement).checked = value;
   else control.value = value;
   if (control instanceof HTMLSelectElement && control.selectedIndex < 0) control.selectedIndex = 0;
-  control.disabled = options?.length === 0;
+  if (options?.length !== 0) filled.add(setting);
 }
 
 export async function fillDefaults(): Promise<void> {
@@ -142,7 +142,7 @@ publish({
   },
 
   async saveDefaults() {
-    const settings = (Object.keys(CONTROLS) as Setting[]).filter((setting) => !controlOf(setting).disabled);
+    const settings = [...filled];
     const troubles: string[] = [];
     for (const setting of settings) {
       const trouble = await store(setting, valueOf(setting));
