@@ -6,6 +6,9 @@ import type { Line } from './launch.ts';
 import { createPageLines } from './pageLine.ts';
 import type { PageServer } from './pageServer.ts';
 
+/** The new page has been looked at by then, and mostly nobody is in the middle of something. */
+const TIDY_AFTER_MS = 3000;
+
 const PAGE_ADDRESS = /^\/(splash|login|create|projects|settings|storyboard)\.html$/;
 
 /** Takes the wheel of a browser that has just been started. */
@@ -128,12 +131,22 @@ function lookAfterTab(tab: DevTools, server: PageServer, host: WindowHost): Omit
     await tab.send('Page.resetNavigationHistory').catch(() => undefined);
   }
 
+  let tidying: NodeJS.Timeout | undefined;
+
+  /** Chromium lets boards that were left pile up to a gigabyte; on the board itself the pause would be felt. */
+  function tidyMemory(): void {
+    tidying = setTimeout(() => void tab.send('HeapProfiler.collectGarbage').catch(() => undefined), TIDY_AFTER_MS).unref();
+  }
+
   return {
-    load: (page) =>
-      leaveFor(async () => {
+    async load(page) {
+      clearTimeout(tidying);
+      await leaveFor(async () => {
         const { errorText } = await tab.send('Page.navigate', { url: `${ORIGIN}/${page}.html` });
         if (errorText) throw new Error(`The page ${page} could not be shown: ${errorText}`);
-      }),
+      });
+      if (page !== 'storyboard') tidyMemory();
+    },
     reload: () => leaveFor(() => tab.send('Page.reload')),
     page: lines.page,
     focus: () => void tab.send('Page.bringToFront').catch(() => undefined),
