@@ -9,6 +9,8 @@ import { createJobs } from './jobs/jobs.ts';
 import { openWeb } from './net/web.ts';
 import { findFfmpeg } from './render/ffmpeg/find.ts';
 import { mcpSelfcheck } from './settings/mcpControl.ts';
+import { rememberShares } from './settings/shares.ts';
+import { noticingChoices } from './shell/choices.ts';
 import { createClosing, newSaveWatch } from './shell/closing.ts';
 import { catchCrashes, purgeOldCrashLogs } from './shell/crashLogs.ts';
 import { returningFocus } from './shell/returnFocus.ts';
@@ -25,7 +27,8 @@ export async function runStudio({ folders, build, services, pace, userData, lock
   catchCrashes(userData, version);
   const desktop = await openPlatform();
   const focusPage = (): void => shown.window?.focus();
-  const platform = { ...desktop, dialogs: returningFocus(desktop.dialogs, focusPage) };
+  const dialogs = noticingChoices(returningFocus(desktop.dialogs, focusPage), (paths) => rememberShares(studio, paths));
+  const platform = { ...desktop, dialogs };
 
   const studio: Studio = {
     platform,

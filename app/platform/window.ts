@@ -16,6 +16,8 @@ export type WindowHost = {
   request(member: string, args: unknown[], page: Page): unknown;
   /** Serves an address below `/asset/` or `/app/`. */
   serve(request: AssetRequest): Promise<AssetAnswer>;
+  /** The user dropped a file or folder onto the page, which asks where it lies. */
+  dropped(path: string): void;
   /** The colour design that pages come in. */
   theme(): string;
   /** The page's answer to `app:flushSave`: whether its last save settled. */

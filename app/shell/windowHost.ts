@@ -1,7 +1,7 @@
 import { themeNamed } from '../core/themes.ts';
 import type { WindowHost } from '../platform/window.ts';
 import { readSetting } from '../settings/settings.ts';
-import { isOnStrangeShare } from '../settings/shares.ts';
+import { isOnStrangeShare, rememberShares } from '../settings/shares.ts';
 import type { Studio } from '../studio.ts';
 import { serveAsset } from './assets.ts';
 import type { createClosing } from './closing.ts';
@@ -36,6 +36,7 @@ export function createWindowHost({ studio, closing, answer, reload, closed }: Pa
         system: platform.system,
         mayAsk: (path) => !isOnStrangeShare(studio, path),
       }),
+    dropped: (path) => rememberShares(studio, [path]),
     theme: () => themeNamed(readSetting(studio, 'theme')),
     flushed: closing.flushed,
     closeRequested: () => void closing.leave('close'),

@@ -10,7 +10,6 @@ import { isWithin } from '../../files/isWithin.ts';
 import { smallJpeg } from '../../files/smallJpeg.ts';
 import { ensureFolder, newFile } from '../../files/wholeFile.ts';
 import { readSetting, SETTINGS } from '../../settings/settings.ts';
-import { rememberShares } from '../../settings/shares.ts';
 import type { Studio } from '../../studio.ts';
 import { contentProblem, PICTURE } from '../contents.ts';
 import { hasExtension, IMAGE_EXTS, MEDIA_EXTS } from '../extensions.ts';
@@ -63,7 +62,6 @@ export async function tryResizeImageOnImport(path: string, { folder, minBytes, m
 
 /** Takes in files the user chose, each on its own: one that can't be used says why. */
 export async function bringIn(studio: Studio, paths: readonly string[]): Promise<PickedMedia[]> {
-  rememberShares(studio, paths);
   const folder = openFolder(studio.session);
   const shrinking = shrinkingOf(studio);
   const hasLeft = sessionMark(studio.session);

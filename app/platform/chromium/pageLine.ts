@@ -30,9 +30,15 @@ async function answer(socket: WebSocket, id: number, work: () => unknown): Promi
 export function createPageLines({ host, pathOfDropped, isAsking }: Parts) {
   let current: { page: Page; socket: WebSocket; heard: number } | null = null;
 
+  async function placeOf(file: number): Promise<string> {
+    const path = await pathOfDropped(file);
+    if (path) host.dropped(path);
+    return path;
+  }
+
   function receive(socket: WebSocket, page: Page, message: PageMessage): void {
     if ('member' in message) void answer(socket, message.id, () => host.request(message.member, message.args, page));
-    else if ('file' in message) void answer(socket, message.id, () => pathOfDropped(message.file));
+    else if ('file' in message) void answer(socket, message.id, () => placeOf(message.file));
     else if ('flushed' in message) host.flushed(message.flushed);
     else if ('blocked' in message) host.blocked(message.blocked);
     else if ('quit' in message) host.quitRequested();
