@@ -12,6 +12,7 @@ import { clipHandlers } from '../generation/clipHandlers.ts';
 import { coverageHandlers } from '../generation/coverage/index.ts';
 import { pictureOrders } from '../generation/pictureOrders.ts';
 import { stillBatchHandlers } from '../generation/stillBatch.ts';
+import { bibleHandlers } from '../generation/cast/bibleHandlers.ts';
 import { stillHandlers } from '../generation/stillHandlers.ts';
 import { versionHandlers } from '../generation/versionHandlers.ts';
 import { lineHandlers } from '../generation/voices/lineHandlers.ts';
@@ -61,6 +62,7 @@ const builtHandlers = (studio: Studio) => ({
   ...craftHandlers(studio),
   ...filmTextHandlers(studio),
   ...stillHandlers(studio),
+  ...bibleHandlers(studio),
   ...voiceHandlers(studio),
   ...lineHandlers(studio),
   ...renderHandlers(studio),
@@ -90,7 +92,6 @@ const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
   listCharacters: notBuiltYet,
   saveCharacter: notBuiltYet,
   deleteCharacter: notBuiltYet,
-  saveContextBible: notBuiltYet,
   pickCharacterRef: notBuiltYet,
   pickCharSourceProject: notBuiltYet,
   importCharsFromProject: notBuiltYet,

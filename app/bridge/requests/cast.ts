@@ -8,7 +8,7 @@ export const CAST_REQUESTS = {
   listCharacters: request<Ask>('characters:list'),
   saveCharacter: request<(character: Dict) => Answer<Dict>>('characters:save'),
   deleteCharacter: request<(id: string) => Answer<Dict>>('characters:delete'),
-  saveContextBible: request<(text: string) => Answer<Dict>>('context:saveBible'),
+  saveContextBible: request<(text: string) => Answer>('context:saveBible'),
   pickCharacterRef: request<(id: string) => Answer<Dict>>('characters:pickReference'),
   pickCharSourceProject: request<Ask>('characters:pickSourceProject'),
   importCharsFromProject: request<Ask>('characters:importFromProject'),

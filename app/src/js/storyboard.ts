@@ -22,6 +22,7 @@ import './board/sorting.ts';
 import { init } from './board/start.ts';
 import './board/structure.ts';
 import { loadThree } from './board/three.ts';
+import './board/writing/index.ts';
 import './common/tooltip.ts';
 import './common/updatePill.ts';
 

@@ -5,9 +5,7 @@ publishUnbuilt(
   'openSingleImageGen', 'openSingleVideoGen', 'generateSelectedShots', 'generateVideoForSelected',
   'openEditImageGen', 'openCoverageAngles', 'useEditImageResult', 'flipShotImage', 'openVersions', 'openVideoVersions',
   'openVideoComp', 'openClipSplit', 'openGradingPanel', 'openDrawingMode', 'openSceneEditor',
-  'openLightbox', 'playShotVideo', 'toggleShotAudio',
-  'describeShot', 'refineShotDesc', 'autoSuggestCameraType', 'openGradingNested',
-  'openCharactersLibrary', 'openContextBrain', 'openMoodBoard', 'openAgent',
-  'openBatchImageGen', 'showImageBatchResults', 'autoPlaceInserts', 'labelShotsFromImages',
+  'openLightbox', 'playShotVideo', 'toggleShotAudio', 'openGradingNested', 'openCharactersLibrary', 'openMoodBoard', 'openAgent',
+  'openBatchImageGen', 'showImageBatchResults',
   'openTimeline', 'animaticToggle', 'exportToPDF', 'exportToXML', 'openAnimaticExport', 'exportJSON',
 );

@@ -17,6 +17,12 @@ export function isTyping(): boolean {
   return focused instanceof HTMLElement && (focused.isContentEditable || focused.matches(`${TEXT_FIELDS}, select`));
 }
 
+/** Fills a field as if somebody had typed into it: what goes with it follows. */
+export function typeInto(field: HTMLInputElement, value: string): void {
+  field.value = value;
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+}
+
 /** Gives a control the keys it had before. Those of a card are there only while something in the card has them. */
 export function focusAgain(control: HTMLElement): void {
   for (const element of [control.closest('.card')?.querySelector('input'), control]) element?.focus({ preventScroll: true });

@@ -1,6 +1,6 @@
 import { api } from '../../common/api.ts';
 import { topDialog } from '../../common/dialog.ts';
-import { byId } from '../../common/elements.ts';
+import { byId, typeInto } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
 import { chooseMedia } from '../chooseMedia.ts';
@@ -11,12 +11,7 @@ import type { Editing } from './editing.ts';
 
 const READING_MS = 5000;
 
-/** What goes with a field follows as if somebody had typed into it. */
-function fill(id: string, value: string): void {
-  const field = byId<HTMLInputElement>(id);
-  field.value = value;
-  field.dispatchEvent(new Event('input', { bubbles: true }));
-}
+const fill = (id: string, value: string): void => typeInto(byId<HTMLInputElement>(id), value);
 
 function updatePreview(path: string): void {
   const image = byId<HTMLImageElement>('modal-thumb-preview');

@@ -1,0 +1,3 @@
+import './oneShot.ts';
+import './storyBible.ts';
+import './wholeFilm.ts';

@@ -1,0 +1,104 @@
+import { messageOf, refuse } from '../../../../core/answers.ts';
+import { valueAt } from '../../../../core/values.ts';
+import { boardShots } from '../../../../project/boardOrder.ts';
+import { api } from '../../common/api.ts';
+import { oneAtATime } from '../../common/oneAtATime.ts';
+import { publish } from '../../common/operations.ts';
+import { ask } from '../../common/questions.ts';
+import { progressToast, toast } from '../../common/toast.ts';
+import { edit } from '../edit.ts';
+import { findShot } from '../lookups.ts';
+import { openProject, type BoardShot } from '../state.ts';
+import { insertsToPlace, placeInserts } from './insertPlaces.ts';
+import { hasKey } from './keys.ts';
+
+/** What a language model can do for all shots of the board. It takes a while, and the user may go on working. */
+
+const READING_MS = 7000;
+
+const notice = progressToast();
+
+const autoPlaceInserts = oneAtATime(async (): Promise<void> => {
+  const { wishes, keys } = insertsToPlace(openProject().acts);
+  if (!wishes.length) return toast('No un-placed inserts — every insert/cutaway already has a position (or there are none).', READING_MS);
+  const isWanted = await ask({
+    title: `Auto-place ${keys.size} insert/cutaway clip(s) across ${wishes.length} act(s)?`,
+    message:
+      "Claude picks the best main shot for each; anything it can't match is spread evenly. Inserts you already placed by hand stay " +
+      'untouched.',
+    yes: 'Place them',
+  });
+  if (!isWanted) return;
+  notice.tell('Auto-placing inserts…');
+  const answer = await api.placeInserts(wishes).catch((error: unknown) => refuse(messageOf(error)));
+  notice.end();
+  const map = answer.ok ? answer.map : {};
+  const placed = edit('Auto-place inserts', () => placeInserts(openProject().acts, keys, map));
+  toast(`✓ Placed ${placed} insert(s)${Object.keys(map).length ? '' : ' (even spread — no AI key/result)'}`, READING_MS);
+});
+
+/** The shots to write headings for, once the user has agreed to it. */
+async function shotsToLabel(): Promise<BoardShot[]> {
+  const shots = boardShots(openProject());
+  const withStill = shots.filter(({ src }) => src);
+  const bare = shots.length - withStill.length;
+  const [labelled, unlabelled] = [withStill.filter(({ title }) => title), withStill.filter(({ title }) => !title)];
+  const isAgain =
+    !unlabelled.length &&
+    labelled.length > 0 &&
+    (await ask({
+      title: `Every shot with an image already has a heading (${labelled.length}).`,
+      message: 'Write them again from the images?',
+      yes: 'Write again',
+    }));
+  const targets = isAgain ? labelled : unlabelled;
+  if (!targets.length) {
+    const isBare = bare > 0 && !labelled.length;
+    toast(isBare ? `No shot has an image yet — there is nothing to read. (${bare} shot(s) without a still.)` : 'Nothing to label.', READING_MS);
+    return [];
+  }
+  const skipped = bare ? `${bare} shot(s) without a still are skipped — headings are read off the image.\n\n` : '';
+  const isWanted = await ask({
+    title: `Let Claude look at ${targets.length} rendered still(s) and write a short heading for each?`,
+    message: `${skipped}The image prompts stay untouched and nothing is re-generated. This costs vision tokens, not image money.`,
+    yes: 'Write headings',
+  });
+  return isWanted ? targets : [];
+}
+
+let isReading = false;
+
+api.onTitleShotsProgress(({ done, total }) => {
+  if (isReading) notice.tell(`Reading images… ${Math.min(done, total)} / ${total}`);
+});
+
+/** Writes the headings that came to the shots as they are by now; what was typed meanwhile stays. */
+function takeHeadings(titles: object, before: ReadonlyMap<string, string | undefined>): number {
+  const shots = [...before.keys()].flatMap((id) => findShot(id) ?? []).filter(({ id, title }) => valueAt(titles, id) && title === before.get(id));
+  if (shots.length) edit('Label shots from images', () => shots.forEach((shot) => (shot.title = String(valueAt(titles, shot.id)))));
+  return shots.length;
+}
+
+const labelShotsFromImages = oneAtATime(async (): Promise<void> => {
+  const targets = await shotsToLabel();
+  if (!targets.length || !(await hasKey('claude'))) return;
+  const before = new Map(targets.map(({ id, title }) => [id, title]));
+  const bare = boardShots(openProject()).filter(({ src }) => !src).length;
+  isReading = true;
+  notice.tell(`Reading ${targets.length} image(s)…`);
+  const answer = await api
+    .titleShots({ shots: targets.map(({ id, code, src }) => ({ id, code: code || id, src })), style: openProject().ai.image?.stylePrefix ?? '' })
+    .catch((error: unknown) => ({ ...refuse(messageOf(error)), titles: undefined }));
+  isReading = false;
+  notice.end();
+  const written = takeHeadings(answer.titles ?? {}, before);
+  if (!answer.ok) {
+    const reason = answer.error || 'unknown error';
+    return toast(written ? `Wrote ${written} heading(s), then it broke off: ${reason}` : `Labelling failed: ${reason}`, READING_MS);
+  }
+  const empty = targets.length - written;
+  const more = [empty && `${empty} shot(s) came back empty`, bare && `${bare} without a still skipped`].filter(Boolean);
+  toast([`✓ ${written} heading(s) written`, ...more].join(' · '), READING_MS);
+});
+
+publish({ autoPlaceInserts, labelShotsFromImages });
