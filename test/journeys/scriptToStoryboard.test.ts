@@ -1,7 +1,10 @@
 import assert from 'node:assert/strict';
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import type { Project } from '../../app/project/records.ts';
 import { boardShots } from '../../app/project/boardOrder.ts';
+import { answer } from '../support/answer.ts';
 import { languageModels, type Reply } from '../support/languageModels.ts';
 import { openBoard, readFilm, until } from '../support/openBoard.ts';
 import { screenplay, storyboardFrom } from '../support/screenplay.ts';
@@ -61,4 +64,56 @@ test('a script of twelve pages becomes a film of sixty shots, and a part that fa
   await until('the film is as it was', async () => (await readFilm(folder)).acts.length === 1);
   await press('openAiImport');
   await title('Step 1/3');
+});
+
+test('reading goes on without its dialog, stops behind the part under way, and goes on again', async (t) => {
+  const { app, page, asked, begin, click, describe, notice, press, reply, text, title } = await desk(t);
+  await app.api('saveApiKey', 'sk-ant-0123456789');
+  reply(/SKRIPT/, (question) => ({ ...storyboardFrom(question), thinking: ['Hm.', 'So.'], pauseMs: 40 }));
+  await begin(screenplay(24));
+  await click('#ai-go');
+  await title('GENERATING');
+  await click('[data-click=closeDialog][autofocus]');
+  await describe(0, 'Typed while a model thinks');
+  await press('openAiImport');
+  await click('[data-click=cancelChunkGen]');
+  await notice('Cancelled — kept 1 part(s)');
+  await title('PREVIEW — 1 Acts · 40 Shots');
+  assert.match(await text('#ai-run .notice'), /Part\(s\) 2, 3 of 3 are not in it/);
+  assert.equal(asked.length, 1);
+
+  // An answer that is cut off is asked for once more, with less in it.
+  reply(/SKRIPT/, (question) => ({ ...storyboardFrom(question), cutOff: true }), storyboardFrom);
+  await click('[data-click=retryFailedChunks]');
+  await title('PREVIEW — 1 Acts · 120 Shots');
+  assert.deepEqual(asked.map(({ user }) => /TEIL (\d)/.exec(user)?.[1]), ['1', '2', '2', '3']);
+
+  const target = join(app.documents, 'The Weak Light');
+  await mkdir(target);
+  app.dialogs.answers.push(target);
+  await Promise.all([page.waitForNavigation(), click('[data-a0="s:newProject"]')]);
+  await page.waitForFunction(() => document.body.textContent.includes('The Weak Light'));
+  assert.deepEqual(outline(await readFilm(target)), ['ACT 1 — The Weak Light: 120']);
+});
+
+test('a storyboard takes the place of the film’s own, with the bible as the user left it', async (t) => {
+  const { app, page, folder, begin, click, notice, press, reply, text } = await desk(t);
+  await press('openAiImport');
+  assert.match(await answer(page, false), /No AI text key set/);
+  await app.api('saveApiKey', 'sk-ant-0123456789');
+  reply(/CONTINUITY BIBLE from/, { text: 'Nela: red coat\nMood: cold' });
+  reply(/SKRIPT/, storyboardFrom);
+  await begin(`Our approach: calm.\nSpot 1 (0:30)\n${screenplay(1)}\nSpot 2 (1:00)\n${screenplay(2)}`);
+  await page.select('#ai-film', '1');
+  assert.match(await text('#ai-stats'), /target 1:00$/);
+  await click('#ai-bible-btn');
+  await notice('BIBLE WRITTEN');
+  const notes = await page.$eval('#ai-ctx', (field) => (field as HTMLTextAreaElement).value);
+  await page.locator('#ai-ctx').fill(notes.replace('red', 'yellow'));
+  await click('#ai-go');
+  await click('[data-a0="s:replace"]');
+  await answer(page, true);
+  await notice('REPLACED');
+  await until('the bible is saved', async () => (await readFilm(folder)).ai.image?.characterContext === 'Nela: yellow coat\nMood: cold');
+  assert.deepEqual(outline(await readFilm(folder)), ['ACT 1 — The Weak Light: 10']);
 });

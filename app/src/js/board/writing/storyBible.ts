@@ -24,7 +24,7 @@ const castRow = ({ name, description, color, references }: Character): Markup =>
   <li>
     <span style="color:${safeColour(color, '#00F0FF')}">●</span>
     <b>${name || 'Character'}</b>
-    <span>${description.slice(0, DESCRIPTION_LENGTH) || 'No description'}</span>
+    <span>${description.slice(0, DESCRIPTION_LENGTH) || 'No description'}${description.length > DESCRIPTION_LENGTH && '…'}</span>
     <small>${references.length} ref</small>
   </li>`;
 
@@ -46,7 +46,7 @@ function openContextBrain(): void {
         <label class="label" for="cb-bible">STORY BIBLE
           <small>— goes into EVERY shot. One line per subject, form <code>NAME: short visual anchor</code>. Identity only (colour,
             shape, age, clothing) — no camera, no lighting, no plot. Short and concrete beats long and vague.</small></label>
-        <textarea class="input" id="cb-bible" rows="10" spellcheck="false"
+        <textarea class="input" id="cb-bible" rows="8" spellcheck="false"
           placeholder="${EXAMPLE}">${'\n'}${ai.image?.characterContext || ai.additionalContext}</textarea>
         <p class="hint">Editing this is free. It changes what every future generation sends — nothing is re-rendered until you
           generate a shot.</p>
