@@ -16,7 +16,7 @@ export const EXPORTS_REQUESTS = {
   animaticFinish: request<Ask>('animatic:finish'),
   animaticCancel: request<Ask>('animatic:cancel'),
   exportShotImage: request<(shot: { src: string; shotCode: string }) => Answer<{ path: string }>>('shot:exportImage'),
-  exportShotVideo: request<Ask>('shot:exportVideo'),
+  exportShotVideo: request<(shot: { video: string; shotCode: string }) => Answer<{ path: string }>>('shot:exportVideo'),
   exportShotsVideos: request<(items: { video: string; shotCode: string }[]) => Answer<CopiedMedia>>('shots:exportVideos'),
   exportShotsImages: request<(items: { image: string; shotCode: string }[]) => Answer<CopiedMedia>>('shots:exportImages'),
 };

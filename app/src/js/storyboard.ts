@@ -1,6 +1,7 @@
 import './common/window.ts';
 import './board/header.ts';
 import './board/backups.ts';
+import './board/clipViewer/index.ts';
 import './board/collecting.ts';
 import './board/comingScreens.ts';
 import { showReason, watchErrors } from './board/errorBox.ts';
@@ -8,6 +9,7 @@ import './board/findReplace.ts';
 import './board/hotkeys.ts';
 import './board/importing/index.ts';
 import './board/keyboard.ts';
+import './board/lightbox/index.ts';
 import './board/palette.ts';
 import { watchOccasions } from './board/persistence/occasions.ts';
 import './board/refreshing.ts';

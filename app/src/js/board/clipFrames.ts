@@ -3,6 +3,7 @@ import { clampNumber } from '../../../core/values.ts';
 import { hasExtension, VIDEO_EXTS } from '../../../intake/extensions.ts';
 import { api } from '../common/api.ts';
 import { assetUrl } from '../common/mediaAddresses.ts';
+import { letGo } from '../common/playing.ts';
 
 /** Stills out of clips, taken with the page's own decoder. */
 
@@ -56,9 +57,7 @@ export async function videoToShotImage(source: string | File, baseName: string):
     if (!saved.ok) throw new Error(saved.error || 'Save failed');
     return { path: saved.relativePath, name: `${base}.jpg`, isRelative: true, duration: clampShotDuration(video.duration) };
   } finally {
-    // Lets go of the decoder and the file.
-    video.removeAttribute('src');
-    video.load();
+    letGo(video);
     URL.revokeObjectURL(address);
   }
 }

@@ -5,7 +5,7 @@ publishUnbuilt(
   'openSingleImageGen', 'openSingleVideoGen', 'generateSelectedShots', 'generateVideoForSelected',
   'openEditImageGen', 'openCoverageAngles', 'useEditImageResult', 'flipShotImage', 'openVersions', 'openVideoVersions',
   'openVideoComp', 'openClipSplit', 'openGradingPanel', 'openDrawingMode', 'openSceneEditor',
-  'openLightbox', 'playShotVideo', 'toggleShotAudio', 'openGradingNested', 'openCharactersLibrary', 'openMoodBoard', 'openAgent',
+  'openGradingNested', 'openCharactersLibrary', 'openMoodBoard', 'openAgent',
   'openBatchImageGen', 'showImageBatchResults',
   'openTimeline', 'animaticToggle', 'exportToPDF', 'exportToXML', 'openAnimaticExport', 'exportJSON',
 );

@@ -40,6 +40,7 @@ test('every key does what belongs to the uppermost surface', () => {
     ['sketchFloat', 'ArrowUp', 'nudgeFloat ArrowUp false'],
     ['lightbox', 'ArrowLeft', 'lightboxNav -1', 'lightboxNav -1'],
     ['lightbox', 'Ctrl+a', ''],
+    ['clip', 'ArrowRight', 'voNav 1', 'voNav 1'],
   ];
   for (const [surface, chord, call, whileTyping = ''] of cases) {
     const told = (typing: boolean) => shortcutFor(press(chord), KEYS[surface], typing)?.join(' ') ?? '';

@@ -69,6 +69,7 @@ export const KEYS = {
   /** A part of the sketch is lifted off and has yet to be placed. */
   sketchFloat: { ...sketch, free: { ...sketch.free, ...nudges, Enter: ['commitFloat'] } },
   lightbox: { always: { ArrowLeft: ['lightboxNav', -1], ArrowRight: ['lightboxNav', 1] } },
+  clip: { always: { ArrowLeft: ['voNav', -1], ArrowRight: ['voNav', 1] } },
 } satisfies Record<string, KeyMap>;
 
 type Press = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'shiftKey'>;

@@ -1,13 +1,11 @@
-import { CANCELLED } from '../../../core/answers.ts';
-import { api } from '../common/api.ts';
 import { ic } from '../common/icons.ts';
 import type { IconName } from '../common/iconDrawings.ts';
 import { findOperation, publish } from '../common/operations.ts';
-import { toast } from '../common/toast.ts';
 import { openCtxMenu } from './ctxMenu.ts';
 import { cardOf } from './drawing/index.ts';
 import { findShot } from './lookups.ts';
 import { atPoint } from './menuPlaces.ts';
+import './saveCopies.ts';
 import { showDuplicateMenu } from './selection/index.ts';
 import type { BoardShot } from './state.ts';
 
@@ -98,14 +96,6 @@ function duplicateFromMenu(shotId: string): void {
   if (card) showDuplicateMenu(shotId, button?.getClientRects().length ? button : card);
 }
 
-async function exportShotImage(shotId: string): Promise<void> {
-  const shot = findShot(shotId);
-  if (!shot?.src) return toast('NO IMAGE');
-  const answer = await api.exportShotImage({ src: shot.src, shotCode: shot.code });
-  if (answer.ok) toast(`✓ EXPORTED — ${answer.path}`, 5000);
-  else if (answer.error !== CANCELLED) toast(`EXPORT FAILED: ${answer.error}`);
-}
-
 document.addEventListener('contextmenu', (event) => {
   const card = event.target instanceof Element && event.target.closest<HTMLElement>('.card[data-sid]');
   if (!card) return;
@@ -113,4 +103,4 @@ document.addEventListener('contextmenu', (event) => {
   openShotMenu(card.dataset.sid!, event.clientX, event.clientY);
 });
 
-publish({ openShotMenuAt, duplicateFromMenu, exportShotImage });
+publish({ openShotMenuAt, duplicateFromMenu });

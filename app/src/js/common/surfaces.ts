@@ -17,7 +17,7 @@ export type Surface = {
 };
 
 const LOWEST_LAYER = 500;
-const STOPS = ['button:enabled', 'input:enabled', 'select:enabled', 'textarea:enabled', 'a[href]', 'summary', '[tabindex="0"]'];
+const STOPS = ['button:enabled', 'input:enabled', 'select:enabled', 'textarea:enabled', 'a[href]', 'summary', '[tabindex="0"]', ':is(audio, video)[controls]'];
 
 const open: Surface[] = [];
 
