@@ -1,0 +1,94 @@
+import assert from 'node:assert/strict';
+import { existsSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { test, type TestContext } from 'node:test';
+import { setTimeout as wait } from 'node:timers/promises';
+import { boardShots } from '../../app/project/boardOrder.ts';
+import type { Shot } from '../../app/project/records.ts';
+import { boardHands } from '../support/hands.ts';
+import { openBoard, readFilm, until } from '../support/openBoard.ts';
+import { startProviders } from '../support/providers.ts';
+
+/** A board of shots without stills, and a key for a service that makes them. */
+async function openStudio(t: TestContext, count: number) {
+  const providers = await startProviders(t);
+  const shotIds = Array.from({ length: count }, (_, n) => `s${n}`);
+  const prepare = async (shots: Shot[]): Promise<void> =>
+    void shots.splice(0, Infinity, ...shotIds.map((id) => ({ ...shots[0]!, id, code: id.toUpperCase() })));
+  const board = await openBoard(t, prepare, { services: providers.services, pace: 0 });
+  const { app, folder } = board;
+  await app.api('saveProviderKey', 'atlas', 'a-key');
+  return {
+    ...board,
+    providers,
+    film: async () => new Map(boardShots(await readFilm(folder)).flatMap((shot) => (shotIds.includes(shot.id) ? [[shot.id, shot]] : []))),
+    stills: (): string[] => (existsSync(join(folder, 'ai-generated')) ? readdirSync(join(folder, 'ai-generated')) : []).filter((name) => !name.startsWith('.')),
+    /** Orders stills for all shots as the board does, which goes on meanwhile. */
+    makeAll: () =>
+      boardHands(app.page, ({ api, duringBatch }, ids) => duringBatch(() => api.generateBatch({ shotIds: ids, modelKey: 'seedream-v5-lite' })), shotIds),
+    makeOne: (shotId: string) =>
+      boardHands(app.page, ({ api, writeThroughMain }, id) => writeThroughMain(() => api.generateImage({ shotId: id, modelKey: 'seedream-v5-lite' })), shotId),
+  };
+}
+
+test('a still is on its card once it is made', async (t) => {
+  const { folder, makeOne, shown } = await openStudio(t, 2);
+  const made = await makeOne('s0');
+  assert.ok(made.ok);
+  const { src } = await shown(0);
+  assert.equal(src, made.relativePath);
+  assert.ok(existsSync(join(folder, src)));
+});
+
+test('thirty stills reach their shots while the user types and deletes, and each failure has its reason', async (t) => {
+  const { app, describe, film, makeAll, providers, shown } = await openStudio(t, 30);
+  const refused = { status: 400, body: { code: 400, msg: 'not this prompt' } };
+  const busy = { status: 429, body: { code: 429, msg: 'slow down' } };
+  providers.next('order', refused, { afterMs: 1 }, busy);
+  providers.next('poll', busy, busy);
+  const making = makeAll();
+  await providers.once('download');
+  await describe(1, 'typed meanwhile');
+  await boardHands(app.page, ({ edit, openProject }) => edit('Delete shot', () => openProject().acts[0]!.layers[0]!.shots.pop()));
+  const answer = await making;
+  assert.ok(answer.ok);
+  const { success, failed } = answer.results;
+  assert.equal(success.length, 28);
+  assert.deepEqual(failed.map(({ code, error }) => [code, /not this prompt|slow down/.exec(error)?.[0]]), [['S0', 'not this prompt'], ['S2', 'slow down']]);
+
+  const shots = await film();
+  assert.deepEqual([shots.size, shots.get('s1')!.desc, (await shown(1)).desc], [29, 'typed meanwhile', 'typed meanwhile']);
+  assert.deepEqual([...shots.values()].filter(({ src }) => !src).map(({ id }) => id), ['s0', 's2']);
+  assert.equal((await shown(1)).src, shots.get('s1')!.src);
+});
+
+test('a sign-out ends the batch, and what was made by then is in the film', async (t) => {
+  const { app, film, makeAll, providers, stills } = await openStudio(t, 5);
+  providers.polls = 0;
+  providers.next('poll', { afterMs: 1 }, { afterMs: 1 }, undefined);
+  void makeAll().catch(() => undefined);
+  await until('the third still is at the service', () => providers.orders.length === 3);
+  // The page is gone before it hears the answer.
+  void app.api('logout').catch(() => undefined);
+  await until('the sign-in page is there', () => app.page.url().endsWith('/login.html'));
+  await wait(300);
+  assert.equal(providers.orders.length, 3);
+  const made = [...(await film()).values()].flatMap(({ src }) => src || []);
+  assert.deepEqual(made.map((path) => path.replace('ai-generated/', '')).sort(), stills().sort());
+  assert.equal(made.length, 2);
+});
+
+test('killed between a still and its film, the studio opens the film whole, and the still is in its folder', async (t) => {
+  const { app, film, folder, makeOne, stills } = await openStudio(t, 1300);
+  void makeOne('s0').catch(() => undefined);
+  while (!stills().length) await wait(1);
+  await app.kill();
+  assert.equal((await film()).get('s0')!.src, '', 'the film was quicker than the kill');
+  await app.restart();
+  await app.api('login', 'Owner', 'long enough');
+  const [project] = await app.api('listProjects');
+  assert.deepEqual(await app.api('openProject', project!.id, { stay: true }), { ok: true });
+  assert.equal((await film()).size, 1300);
+  assert.equal(stills().length, 1);
+  assert.ok(existsSync(join(folder, 'ai-generated', stills()[0]!)));
+});
