@@ -15,6 +15,7 @@ import { stillBatchHandlers } from '../generation/stillBatch.ts';
 import { bibleHandlers } from '../generation/cast/bibleHandlers.ts';
 import { stillHandlers } from '../generation/stillHandlers.ts';
 import { versionHandlers } from '../generation/versionHandlers.ts';
+import { videoToolHandlers } from '../generation/videoTools/index.ts';
 import { lineHandlers } from '../generation/voices/lineHandlers.ts';
 import { voiceHandlers } from '../generation/voices/voiceHandlers.ts';
 import { mediaHandlers } from '../intake/media/mediaHandlers.ts';
@@ -70,6 +71,7 @@ const builtHandlers = (studio: Studio) => ({
   ...clipHandlers(studio),
   ...pictureOrders(studio),
   ...versionHandlers(studio),
+  ...videoToolHandlers(studio),
   ...coverageHandlers(studio),
   ...conversationHandlers,
 });
@@ -81,8 +83,6 @@ const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
   // writing
   importStoryboardPdf: notBuiltYet,
   // clips
-  pickVideo: notBuiltYet,
-  extractFrame: notBuiltYet,
   splitClipToShots: notBuiltYet,
   compositePreview: notBuiltYet,
   compositeRender: notBuiltYet,

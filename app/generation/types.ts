@@ -120,3 +120,6 @@ export type CoverageProgress =
 export type BatchProgress =
   | { phase: 'done'; results: BatchResults }
   | (GenProgress & { shotId: string; shotCode: string; error?: string; from?: string; to?: string });
+
+/** A single picture out of a clip, as a data address. */
+export type ClipFrame = Answer<{ dataUrl: string }>;

@@ -1,5 +1,5 @@
 import type { Answer } from '../../core/answers.ts';
-import type { BatchAnswer, ClipBatch, ClipWish, ForShot, ShotVideoResult } from '../../generation/types.ts';
+import type { BatchAnswer, ClipBatch, ClipFrame, ClipWish, ForShot, ShotVideoResult } from '../../generation/types.ts';
 import type { VideoModelEntry } from '../../providers/types.ts';
 import { request, type Ask } from './channel.ts';
 
@@ -11,8 +11,8 @@ export const CLIPS_REQUESTS = {
   generateVideoBatch: request<(batch: ClipBatch) => BatchAnswer>('video:generateBatch'),
   cancelVideoBatch: request<() => { ok: boolean }>('video:cancelBatch'),
   restoreVideoVersion: request<(wish: { shotId: string; relPath: string }) => Answer<{ video: string }>>('video:restoreVersion'),
-  pickVideo: request<Ask>('file:pickVideo'),
-  extractFrame: request<Ask>('video:extractFrame'),
+  pickVideo: request<() => { path: string; name: string } | null>('file:pickVideo'),
+  extractFrame: request<(wish: { src: string; atSec?: number; alpha?: boolean }) => ClipFrame>('video:extractFrame'),
   splitClipToShots: request<Ask>('video:splitClipToShots'),
   compositePreview: request<Ask>('video:compositePreview'),
   compositeRender: request<Ask>('video:composite'),

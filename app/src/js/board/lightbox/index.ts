@@ -1,9 +1,9 @@
-import { whileBusy } from '../../common/busyButton.ts';
 import { byId } from '../../common/elements.ts';
 import { findOperation, publish } from '../../common/operations.ts';
 import { keepArrows } from '../../common/playing.ts';
 import { openSurface } from '../../common/surfaces.ts';
 import { toast } from '../../common/toast.ts';
+import { working } from '../../common/working.ts';
 import { afterRender } from '../drawing/index.ts';
 import { findShot } from '../lookups.ts';
 import { toSrc } from '../media.ts';
@@ -107,6 +107,6 @@ publish({
   openLightbox,
   lightboxNav,
   closeLightbox,
-  exportLightboxShot: (button: HTMLButtonElement) => whileBusy(button, BUSY, () => exportShotImage(shownId)),
-  exportLightboxVideo: (button: HTMLButtonElement) => whileBusy(button, BUSY, () => exportShotVideo(shownId)),
+  exportLightboxShot: (button: HTMLButtonElement) => working(button, BUSY, exportShotImage(shownId)),
+  exportLightboxVideo: (button: HTMLButtonElement) => working(button, BUSY, exportShotVideo(shownId)),
 });
