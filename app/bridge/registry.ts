@@ -118,9 +118,6 @@ const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
   exportShotVideo: notBuiltYet,
   exportShotsVideos: notBuiltYet,
   exportShotsImages: notBuiltYet,
-  // cut
-  pickReferenceVideo: notBuiltYet,
-  analyzeReferenceCut: notBuiltYet,
   // assistant
   agentSend: notBuiltYet,
   agentStop: notBuiltYet,

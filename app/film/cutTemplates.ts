@@ -1,3 +1,4 @@
+import { hundredths } from '../core/rounding.ts';
 import { listOrEmpty, textOrEmpty } from '../core/values.ts';
 import { CUT_TEMPLATES, DEFAULT_KEY, type CutTemplate, type CutTemplateKey } from './cutTemplateTable.ts';
 
@@ -28,7 +29,6 @@ const WORDS_PER_SECOND = 2;
 const READ_CHARACTERS_PER_SECOND = 13;
 
 const isPositive = (value: unknown): value is number => typeof value === 'number' && value > 0;
-const hundredths = (seconds: number): number => Math.round(seconds * 100) / 100;
 
 function templateOf(key: string | CutTemplate): CutTemplate {
   // A learned template comes out of a stored file and may lack fields.

@@ -1,3 +1,4 @@
+import { hundredths, thousandths } from '../core/rounding.ts';
 import { listOrEmpty, readNumber } from '../core/values.ts';
 import { type CheckFinding, countLevel, HOCH, WARN } from './preflight.ts';
 
@@ -71,7 +72,7 @@ export function parseProbe(text: string | null | undefined): ProbeResult {
   return {
     w,
     h,
-    dur: seconds ? Math.round((Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)) * 1000) / 1000 : 0,
+    dur: seconds ? thousandths(Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)) : 0,
     hasVideo: vcodec !== '',
     hasAudio: acodec !== '',
     vcodec,
@@ -90,7 +91,7 @@ export function voFits(seconds: { realSec?: unknown; planSec?: unknown; shotSec?
   const plan = numberOrZero(seconds.planSec);
   const shot = numberOrZero(seconds.shotSec);
   const over = (limit: number): number =>
-    limit > 0 && real > limit + VO_TOLERANZ ? Math.round((real - limit) * 100) / 100 : 0;
+    limit > 0 && real > limit + VO_TOLERANZ ? hundredths(real - limit) : 0;
   return { real, plan, shot, ueberPlan: over(plan), ueberShot: over(shot) };
 }
 

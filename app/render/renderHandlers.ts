@@ -1,19 +1,26 @@
 import type { Handlers } from '../bridge/requests/index.ts';
-import { answering, refuse } from '../core/answers.ts';
+import { answering, CANCELLED, refuse } from '../core/answers.ts';
+import { uid } from '../core/ids.ts';
 import { listOrEmpty } from '../core/values.ts';
 import { applyCutTemplate, DEFAULT_KEY } from '../film/cutTemplates.ts';
+import { VIDEO_EXTS } from '../intake/extensions.ts';
 import type { Studio } from '../studio.ts';
 import { endFfmpeg, stopFfmpeg } from './ffmpeg/run.ts';
 import { FILM_JOB, filmJob, readFormat } from './filmJob.ts';
 import { readShots, renderCut } from './finalCut.ts';
-import { exportTimeline } from './timelineExport.ts';
+import { learnCut } from './learnCut.ts';
 import { changeLearnedStyles, loadLearnedStyles } from './learnedStyles.ts';
+import { exportTimeline } from './timelineExport.ts';
 
-type RenderMember = 'assembleFinalCut' | 'assembleFromTimeline' | 'cancelFinalCut' | 'cutPlan' | 'listCutStyles' | 'deleteCutStyle';
+type RenderMember =
+  | 'assembleFinalCut' | 'assembleFromTimeline' | 'cancelFinalCut' | 'cutPlan' | 'pickReferenceVideo' | 'analyzeReferenceCut'
+  | 'listCutStyles' | 'deleteCutStyle';
 
 export function renderHandlers(studio: Studio): Handlers<RenderMember> {
-  const { jobs, userData, onLeaveProject } = studio;
+  const { jobs, platform, userData, onLeaveProject } = studio;
   onLeaveProject.add(() => endFfmpeg());
+  /** Reference films that are looked at, any number of them at a time. */
+  const learning = new Set<string>();
 
   return {
     assembleFinalCut(film) {
@@ -55,7 +62,7 @@ export function renderHandlers(studio: Studio): Handlers<RenderMember> {
     },
 
     async cancelFinalCut() {
-      jobs.abort(FILM_JOB);
+      for (const name of [FILM_JOB, ...learning]) jobs.abort(name);
       await stopFfmpeg();
       return { ok: true };
     },
@@ -67,6 +74,23 @@ export function renderHandlers(studio: Studio): Handlers<RenderMember> {
         const { items, ...rest } = applyCutTemplate(shots, cut.key || DEFAULT_KEY);
         return { ok: true as const, items: items.map(({ id, duration }) => ({ id, duration })), ...rest };
       }),
+
+    async pickReferenceVideo() {
+      const title = 'Select a reference video to learn its cut style';
+      const [video] = await platform.dialogs.openFiles({ title, kinds: [{ name: 'Videos', extensions: VIDEO_EXTS }] });
+      return video ?? null;
+    },
+
+    async analyzeReferenceCut(video) {
+      const name = uid();
+      learning.add(name);
+      const answer = await jobs.run(name, '', async ({ signal }) => {
+        const learned = await answering(() => learnCut(studio, video, signal));
+        return signal.aborted && !learned.ok ? refuse(CANCELLED) : learned;
+      });
+      learning.delete(name);
+      return answer;
+    },
 
     listCutStyles: () => loadLearnedStyles(userData),
 

@@ -1,7 +1,7 @@
 import type { Refusal } from '../core/answers.ts';
-import type { Dict } from '../core/values.ts';
 import type { CutItem, CutTemplate } from '../film/cutTemplates.ts';
 import type { Grade, Keyframe, RemapKey } from '../project/records.ts';
+import type { CutProfile } from './cutLearn.ts';
 
 /** What became of shots' pictures or clips that were to be copied into a folder. */
 export type CopiedMedia = {
@@ -19,7 +19,7 @@ export type LearnedCutStyle = {
   /** The name of the reference film's file. */
   source: string;
   createdAt: string;
-  stats: Dict;
+  stats: Pick<CutProfile, 'avg' | 'min' | 'max' | 'cv' | 'transitions' | 'bpm' | 'pacing'> & { shots: number };
   profile: CutTemplate;
 };
 

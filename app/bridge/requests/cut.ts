@@ -1,11 +1,10 @@
 import type { Answer } from '../../core/answers.ts';
-import type { Dict } from '../../core/values.ts';
 import type { CutTemplateChoice } from '../../film/cutTemplates.ts';
 import type { StyleLook } from '../../film/promptStyles.ts';
 import type {
   CutPlan, CutPlanRequest, FinalCutAnswer, FinalCutRequest, LearnedCutStyle, TimelineExportAnswer, TimelineExportRequest,
 } from '../../render/types.ts';
-import { request, type Ask } from './channel.ts';
+import { request } from './channel.ts';
 
 /** The cut and the film. */
 export const CUT_REQUESTS = {
@@ -15,8 +14,8 @@ export const CUT_REQUESTS = {
   listCutTemplates: request<() => Answer<{ templates: CutTemplateChoice[] }>>('cut:listTemplates'),
   listStyleLooks: request<() => Answer<{ looks: StyleLook[] }>>('styles:listLooks'),
   cutPlan: request<(cut: CutPlanRequest) => Answer<CutPlan>>('cut:plan'),
-  pickReferenceVideo: request<Ask>('file:pickReferenceVideo'),
-  analyzeReferenceCut: request<(video: string) => Answer<Dict>>('cutlearn:analyzeReference'),
+  pickReferenceVideo: request<() => string | null>('file:pickReferenceVideo'),
+  analyzeReferenceCut: request<(video: string) => Answer<{ style: LearnedCutStyle }>>('cutlearn:analyzeReference'),
   listCutStyles: request<() => LearnedCutStyle[]>('cutlearn:listStyles'),
   deleteCutStyle: request<(id: string) => Answer>('cutlearn:deleteStyle'),
 };
