@@ -71,8 +71,12 @@ const TURNED = new RegExp(
   'giu',
 );
 
+/** Part of every change of form; to look for all of them takes a hundred times as long. */
+const MAY_TURN = /into|becom|became|form|shape|body/i;
+
 /** The names of those in the picture who are an animal there: their photos would bring the human back. */
 export function shiftedFormNames(project: Film, shot: Shot): string[] {
+  if (!MAY_TURN.test(shot.desc)) return [];
   const present = taggedCharsFor(project, shot);
   const names = [...shot.desc.matchAll(TURNED)].flatMap(({ index }) => {
     const before = shot.desc.slice(0, index).split(/[.!?]/).at(-1)!;
