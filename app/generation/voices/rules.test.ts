@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { resolveVoiceId } from '../../film/speakers.ts';
 import type { Character, Project, Shot } from '../../project/records.ts';
 import { estimateCost, voKey, voKeyForShot, voNeedsGen, voShotsFor } from './lines.ts';
-import { resolveVoiceId } from './speakers.ts';
 import { expandForSpeech } from './spokenText.ts';
 
 const shot = (given: Partial<Shot>): Shot => ({ id: 'a', vo: '', voSpeaker: '', voAudio: '', voAudioFor: '', ...given }) as Shot;

@@ -3,13 +3,13 @@ import { messageOf, type Refusal } from '../../core/answers.ts';
 import { mediaBaseName } from '../../core/fileNames.ts';
 import { valueAt } from '../../core/values.ts';
 import { newFileWithRetry } from '../../files/writeFileWithRetry.ts';
+import { partsOf } from '../../film/speakers.ts';
 import type { Web } from '../../net/web.ts';
 import type { Shot } from '../../project/records.ts';
 import { synthesize, type SpeechOrder } from '../../providers/elevenlabs/index.ts';
 import { patchShot, type PersistResult } from '../shotGen/persist.ts';
 import { joinAudio } from './joinAudio.ts';
 import { voKeyForShot } from './lines.ts';
-import { partsOf } from './speakers.ts';
 import { expandForSpeech } from './spokenText.ts';
 import type { VoFailure, VoProgress } from './types.ts';
 

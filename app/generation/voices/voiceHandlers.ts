@@ -3,6 +3,7 @@ import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, messageOf, refuse, type Refusal } from '../../core/answers.ts';
 import { idCharacters, uid } from '../../core/ids.ts';
 import { cutText, textOrEmpty } from '../../core/values.ts';
+import { resolveVoiceId } from '../../film/speakers.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { LoadedProject, Shot } from '../../project/records.ts';
 import { elevenlabs, listVoices } from '../../providers/elevenlabs/index.ts';
@@ -12,7 +13,6 @@ import { creditPerChar, estimateCost, scopeShots, voNeedsGen, voShots, voShotsFo
 import { recordLine, speakBlocks } from './narration.ts';
 import { extractNarrationBlocks } from './screenplay.ts';
 import { generateVoiceForShots, speakShot, type Speech, type VoiceFor } from './speak.ts';
-import { resolveVoiceId } from './speakers.ts';
 import type { VoProgress } from './types.ts';
 
 type VoiceMember =

@@ -1,13 +1,13 @@
-import { voDialogueOf } from '../../film/dialogue.ts';
-import type { Character, Shot } from '../../project/records.ts';
+import { voDialogueOf } from './dialogue.ts';
+import type { Character, Shot } from '../project/records.ts';
 
 /** Which voice speaks a line. */
 
 /** Labels that mean narration, and nobody of the cast. */
-export const NARRATOR_RE = /narrat|erzähl|erzaehl|voice over|voiceover|off-stimme|offstimme|^(vo|v\.o\.|off)$/i;
+const NARRATOR_RE = /narrat|erzähl|erzaehl|voice over|voiceover|off-stimme|offstimme|^(vo|v\.o\.|off)$/i;
 
 /** Screenplays write one person in many ways: "THE WARDEN (CONT'D)", "Warden (V.O.)". */
-export const normalizeSpeaker = (label: string): string =>
+const normalizeSpeaker = (label: string): string =>
   label
     .replace(/\([^)]*\)/g, ' ')
     .replace(/(?<!\w)(v\.?\s*o|o\.?\s*[sc])\b\.?|(?<!\w)cont'?d(?!\w)/gi, ' ')
@@ -15,6 +15,12 @@ export const normalizeSpeaker = (label: string): string =>
     .replace(/[._\s]+/g, ' ')
     .trim()
     .toLowerCase();
+
+/** Whether a line is the narrator's; one without a speaker is. */
+export function isNarrator(speaker: string): boolean {
+  const name = normalizeSpeaker(speaker);
+  return !name || NARRATOR_RE.test(speaker.trim()) || NARRATOR_RE.test(name);
+}
 
 export type Voices = {
   narratorVoiceId?: string;
@@ -34,9 +40,9 @@ function fromPool(label: string, pool: readonly string[]): string | undefined {
 /** The voice of whoever speaks a line; empty when there is none. */
 export function resolveVoiceId(speaker: string, { narratorVoiceId, defaultVoiceId, characters = [], voicePool = [] }: Voices): string {
   const narrator = narratorVoiceId || defaultVoiceId || '';
+  if (isNarrator(speaker)) return narrator;
   const label = speaker.trim();
   const name = normalizeSpeaker(label);
-  if (!name || NARRATOR_RE.test(label) || NARRATOR_RE.test(name)) return narrator;
   const known = characters.find((character) => character.name && character.voiceId && normalizeSpeaker(character.name) === name);
   return known?.voiceId || fromPool(label, voicePool.filter(Boolean)) || narrator;
 }
