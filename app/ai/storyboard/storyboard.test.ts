@@ -56,6 +56,8 @@ test('the message asks for one length, one language and one coverage', () => {
   assert.match(message({ targetSec: 0.5 }), /Bereich: 1–1 /);
   for (const targetSec of [0, -5, undefined]) assert.doesNotMatch(message({ targetSec }), /ZIEL-GESAMTLÄNGE/);
   assert.match(message({ detail: 'balanced', lang: 'de', angleCoverage: 3 }), /auf DEUTSCH[^]*Ausgewogene[^]*Profi-Schnitt/);
+  const place = { part: 2, parts: 3, scenes: [4, 7] as const, actsBefore: ['ACT 1 — Ash', 'ACT 2 — Sea'], actsAfter: ['ACT 3 — Salt'] };
+  assert.match(message({ place }), /TEIL 2 VON 3: .* die Szenen 4–7 .* schon "ACT 1 — Ash", "ACT 2 — Sea"\..* mit "ACT 3 — Salt" weiter/);
   assert.match(message({ additionalContext: 'Noir.' }), /^ZUSÄTZLICHER KONTEXT:\nNoir\.\n\nSKRIPT:\n\nINT\. LIGHTHOUSE/);
 });
 

@@ -76,10 +76,11 @@ function placeInScript({ part, parts, scenes, beginsWithin, actsBefore, actsAfte
     first > 0 && `Dieser Teil enthält ${first === last ? `Szene ${first}` : `die Szenen ${first}–${last}`} des ganzen Skripts; zähle sie auch so.`,
     first > 0 && beginsWithin && `Er beginnt mitten in Szene ${first}.`,
     'Auch die Akte zählen für das ganze Skript: Ohne eigene Strukturmarken hat es insgesamt 3–7, sodass ein einzelner Teil ' +
-      'oft keinen neuen beginnt.',
-    actsBefore.length > 0 &&
-      `Aus den Teilen davor gibt es schon ${quoted(actsBefore)}. Was hier noch zum letzten davon gehört, kommt in einen Akt ` +
-        'mit genau demselben "title"; ein neuer Akt zählt von dort weiter.',
+      'oft nur einen einzigen enthält.',
+    actsBefore.length
+      ? `Aus den Teilen davor gibt es schon ${quoted(actsBefore)}. Was hier noch zum letzten davon gehört, kommt in einen Akt ` +
+        'mit genau demselben "title"; ein neuer Akt zählt von dort weiter.'
+      : !next && 'Noch gibt es keinen: Beginne mit dem ersten.',
     next && `Danach geht es mit "${next}" weiter: Was hier schon dazu gehört, kommt in einen Akt mit genau diesem "title".`,
   ]
     .filter(Boolean)

@@ -36,6 +36,7 @@ const TEMPLATE = {
               vo: 'gesprochene Zeile dieses Shots, Erzählung oder Dialog; leer, wenn er rein visuell ist',
               speaker: 'NARRATOR oder der Name der Figur',
               insertAfter: '',
+              sceneNum: 1,
               model: '—',
               status: 'missing',
             },
@@ -141,8 +142,8 @@ const RULES: readonly [rule: string, ...details: string[]][] = [
   [
     'Benennung: Storyboard und Skript müssen sich nebeneinander lesen lassen.',
     `"title" des Akts: zuerst die oberste Marke wörtlich ("EP 1", "EPISODE 2", "FOLGE 1", "ACT I"), dann " — " und ein
-     kurzer englischer Titel der Episode oder des Akts, z. B. "EP 1 — Room 347". Jeder Akt einer Episode trägt dieselbe
-     Marke. Ohne jede Marke: "ACT 1 — " und der englische Titel.`,
+     kurzer englischer Titel der Episode oder des Akts, z. B. "EP 1 — Room 347". Reicht eine Episode über mehrere
+     Teile des Skripts, trägt ihr Akt in jedem dieselbe Marke. Ohne jede Marke: "ACT 1 — " und der englische Titel.`,
     `"subtitle" des Akts: die Szenenspanne und die erste Slugline der Sequenz. Hat das Skript keine Szenennummern, zählst
      du selbst durch (Sc. 1, Sc. 2 …).`,
     `"name" des Layers: die englische Rolle der Spur, auf Wunsch mit der Szene, die sie abdeckt. Die Standardrollen sind

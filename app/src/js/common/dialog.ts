@@ -63,7 +63,8 @@ function refocus(): void {
 
 /** The control marked `autofocus`, else the first field for text. */
 function focusFirst(box: HTMLElement): void {
-  const field = box.querySelector<HTMLElement>('[autofocus]') ?? box.querySelector<HTMLElement>(FIRST_FIELD) ?? box;
+  const fields = [...box.querySelectorAll<HTMLElement>(FIRST_FIELD)].filter((field) => field.checkVisibility());
+  const field = box.querySelector<HTMLElement>('[autofocus]') ?? fields[0] ?? box;
   field.focus();
   // As the Tab key does: a name is mostly replaced, a text is not.
   if (field instanceof HTMLInputElement) field.select();

@@ -53,7 +53,7 @@ export function tick({ since }: UnderWay): void {
 const errorView = ({ error }: Run): View => ({
   title: 'ERROR',
   body: html`<p class="notice danger">${error || 'No parts were generated.'}</p>`,
-  footer: html`${back}<button class="button accent" data-click="retryFailedChunks" autofocus>${ic('refresh')} TRY AGAIN</button>`,
+  footer: html`${back}<button class="button accent" data-click="retryFailedChunks">${ic('refresh')} TRY AGAIN</button>`,
 });
 
 function partialView(run: Run, failed: readonly number[]): View {
@@ -68,7 +68,7 @@ ${run.error}</p>
     footer: html`
       ${back}
       <button class="button" data-click="finishChunkGen">CONTINUE WITH ${made} →</button>
-      <button class="button accent" data-click="retryFailedChunks" autofocus>${ic('refresh')} RETRY FAILED (${failed.length})</button>`,
+      <button class="button accent" data-click="retryFailedChunks">${ic('refresh')} RETRY FAILED (${failed.length})</button>`,
   };
 }
 
