@@ -100,10 +100,22 @@ test('a storyboard takes the place of the film’s own, with the bible as the us
   const { app, page, folder, begin, click, notice, press, reply, text } = await desk(t);
   await press('openAiImport');
   assert.match(await answer(page, false), /No AI text key set/);
-  await app.api('saveApiKey', 'sk-ant-0123456789');
   reply(/CONTINUITY BIBLE from/, { text: 'Nela: red coat\nMood: cold' });
   reply(/SKRIPT/, storyboardFrom);
+
+  // Whoever leaves to store the missing key finds the script again.
+  await app.api('saveOpenaiKey', 'sk-0123456789');
   await begin(`Our approach: calm.\nSpot 1 (0:30)\n${screenplay(1)}\nSpot 2 (1:00)\n${screenplay(2)}`);
+  assert.match(await text('#ai-cost'), /ChatGPT/);
+  await click('#ai-bible-btn');
+  const [, question] = await Promise.all([page.waitForNavigation(), answer(page, true)]);
+  assert.match(question, /No Anthropic API key/);
+  await app.api('saveApiKey', 'sk-ant-0123456789');
+  await app.go('storyboard');
+  await page.waitForSelector('.card');
+  await press('openAiImport');
+
+  await page.waitForSelector('#ai-film');
   await page.select('#ai-film', '1');
   assert.match(await text('#ai-stats'), /target 1:00$/);
   await click('#ai-bible-btn');

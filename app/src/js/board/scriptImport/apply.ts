@@ -12,7 +12,7 @@ import { goProjects, save } from '../persistence/index.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject, type BoardProject } from '../state.ts';
 import { bibleIn } from './rules.ts';
-import { currentRun, keepRun, storyboardOf, type Run } from './run.ts';
+import { currentRun, keepRun, scriptOf, storyboardOf, type Run } from './run.ts';
 
 /** The way of a finished breakdown into a film. */
 
@@ -23,7 +23,7 @@ async function intoNewProject(run: Run, bible: string): Promise<string> {
   const storyboard = storyboardOf(run);
   const ai = { ...storyboard.ai, image: { ...storyboard.ai?.image, characterContext: bible } };
   const answer = await api
-    .aiCreateNewFromStoryboard(bible ? { ...storyboard, ai } : storyboard, run.script)
+    .aiCreateNewFromStoryboard(bible ? { ...storyboard, ai } : storyboard, scriptOf(run.input))
     .catch((error: unknown) => refuse(messageOf(error)));
   return answer.ok ? '' : answer.error;
 }
@@ -31,7 +31,7 @@ async function intoNewProject(run: Run, bible: string): Promise<string> {
 async function intoThisFilm(run: Run, bible: string, mode: ApplyMode): Promise<string> {
   let before: BoardProject | undefined;
   const answer = await writeThroughMain(async () => {
-    const told = await api.aiApplyToProject(storyboardOf(run), mode, run.script);
+    const told = await api.aiApplyToProject(storyboardOf(run), mode, scriptOf(run.input));
     before = boardNow();
     return told;
   });

@@ -4,20 +4,21 @@ import { openDialog, type Dialog } from '../../common/dialog.ts';
 import { byId } from '../../common/elements.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
-import { readPreference, writePreference } from '../../common/preferences.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { save, toSettings } from '../persistence/index.ts';
-import { board, openProject } from '../state.ts';
+import { openProject } from '../state.ts';
 import { hasKey } from '../writing/keys.ts';
 import './apply.ts';
 import { isOpenai } from './choices.ts';
-import { newInput, rememberChoices, type Input, type Offer } from './input.ts';
-import { chosenParts, chunksOf, readInput, showFilms, updateAiStats } from './inputStep.ts';
+import { keepDraft, newInput, rememberChoices, takeDraft, type Input, type Offer } from './input.ts';
+import { chosenParts, readInput, showFilms, updateAiStats } from './inputStep.ts';
 import { inputFooter, inputForm } from './markup.ts';
 import { outcomeView, progressView, shotsOf, tick, type View } from './outcome.ts';
-import { chosenScript, composeContext, parseTargetSec } from './rules.ts';
-import { currentRun, keepRun, missingParts, partUnderWay, readParts, stopReading, storyboardOf, type Run } from './run.ts';
+import { composeContext } from './rules.ts';
+import {
+  currentRun, keepRun, missingParts, partsOf, partUnderWay, readParts, scriptOf, stopReading, storyboardOf, type Run,
+} from './run.ts';
 import './storyboardPdf.ts';
 
 /** From a script to a storyboard: what to read and how, the reading, and what has come of it. */
@@ -27,23 +28,6 @@ const READING_MS = 6000;
 const TICK_MS = 1000;
 
 let dialog: Dialog<Offer> | undefined;
-
-// What was typed goes along when the page is left, such as for a missing key.
-
-const draftKey = (): string => `zemro-script ${board.projectFolder}`;
-
-function takeDraft(): Input | undefined {
-  const draft = readPreference(draftKey());
-  if (!draft) return undefined;
-  writePreference(draftKey(), '');
-  return JSON.parse(draft) as Input;
-}
-
-window.addEventListener('pagehide', () => {
-  if (!dialog?.isOpen()) return;
-  const input = readInput();
-  if (input.script !== currentRun()?.input.script) writePreference(draftKey(), JSON.stringify(input));
-});
 
 // The two faces of the dialog. What is typed into the first stays there.
 
@@ -55,18 +39,20 @@ function show(isInput: boolean, { title, footer, body }: Partial<View>): void {
   dialog.update({ title, footer });
 }
 
-const renderAiImportStep1 = (): void =>
+function renderAiImportStep1(): void {
   show(true, { title: 'SCRIPT → STORYBOARD (Step 1/3 — Input + Director)', footer: inputFooter(currentRun() !== undefined) });
+  updateAiStats();
+}
 
 function renderAiRun(): void {
   const [run, part] = [currentRun(), partUnderWay()];
   if (run) show(false, part ? progressView(run, part) : outcomeView(run));
 }
 
-setInterval(() => {
-  const part = partUnderWay();
-  if (part) tick(part);
-}, TICK_MS);
+window.addEventListener('pagehide', () => {
+  const input = dialog?.isOpen() && readInput();
+  if (input && input.script !== currentRun()?.input.script) keepDraft(input);
+});
 
 const openAiImport = oneAtATime(async (): Promise<void> => {
   const settings = await api.getSettings();
@@ -80,9 +66,8 @@ const openAiImport = oneAtATime(async (): Promise<void> => {
   const input = takeDraft() ?? run?.input ?? newInput(offer);
   dialog = openDialog<Offer>({ title: '', body: inputForm(input, offer), footer: inputFooter(false), size: 'wide', data: offer });
   showFilms(input.film);
-  updateAiStats();
+  renderAiImportStep1();
   if (run) renderAiRun();
-  else renderAiImportStep1();
 });
 
 // The run
@@ -99,7 +84,9 @@ function tellOutcome(run: Run, isStopped: boolean): void {
 
 async function read(run: Run, indexes: readonly number[]): Promise<void> {
   run.isSettled = false;
+  const clock = setInterval(tick, TICK_MS);
   const isStopped = await readParts(run, indexes, renderAiRun);
+  clearInterval(clock);
   run.isSettled = isStopped;
   keepRun(run);
   tellOutcome(run, isStopped);
@@ -113,34 +100,31 @@ function keepChoices({ detail, angles, length, genre }: Input): void {
   void save(true);
 }
 
-const runAiGeneration = oneAtATime(async (): Promise<void> => {
+async function runAiGeneration(): Promise<void> {
   const input = readInput();
-  const script = chosenScript(input.script, input.film).trim();
+  const script = scriptOf(input);
   if (script.length < SHORTEST_SCRIPT) return toast('SCRIPT TOO SHORT');
-  if (partUnderWay()) return toast('A script is already being read. Wait for it, or cancel it first.');
   if (!(await hasKey(isOpenai(input.model) ? 'openai' : 'claude'))) return;
+  if (partUnderWay()) return toast('A script is already being read. Wait for it, or cancel it first.');
   rememberChoices(input);
   keepChoices(input);
-  const chunks = chunksOf(input, script);
+  const count = partsOf(input).length;
   const run: Run = {
     input,
-    script,
-    chunks,
-    targetSec: parseTargetSec(input.length),
     context: composeContext({
       approach: input.withApproach && script !== input.script.trim() ? detectFilms(input.script).preamble : '',
       cutHint: dialog?.data.genres.find(({ key }) => key === input.genre)?.hint,
       notes: input.notes,
     }),
-    wanted: chosenParts(chunks.length),
-    storyboards: chunks.map(() => null),
+    wanted: chosenParts(count),
+    storyboards: Array.from({ length: count }, () => null),
     usage: { input_tokens: 0, output_tokens: 0 },
     error: '',
     isSettled: false,
   };
   keepRun(run);
   await read(run, run.wanted);
-});
+}
 
 function cancelChunkGen(): void {
   stopReading();

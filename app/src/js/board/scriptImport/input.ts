@@ -1,7 +1,8 @@
 import type { DirectorPreset } from '../../../../film/presetTypes.ts';
 import type { CutTemplateChoice } from '../../../../film/cutTemplates.ts';
 import type { SettingsSnapshot } from '../../../../settings/types.ts';
-import { openProject } from '../state.ts';
+import { forgetPreference, readPreference, writePreference } from '../../common/preferences.ts';
+import { board, openProject } from '../state.ts';
 import { isOpenai } from './choices.ts';
 import { ALL_FILMS } from './rules.ts';
 
@@ -56,4 +57,16 @@ export function newInput({ settings }: Offer): Input {
     notes: ai.additionalContext || '',
     ...chosen,
   };
+}
+
+// What was typed is there again when the page was left, such as for a missing key.
+
+const draftKey = (): string => `zemro-script ${board.projectFolder}`;
+
+export const keepDraft = (input: Input): void => writePreference(draftKey(), JSON.stringify(input));
+
+export function takeDraft(): Input | undefined {
+  const draft = readPreference(draftKey());
+  forgetPreference(draftKey());
+  return draft ? (JSON.parse(draft) as Input) : undefined;
 }

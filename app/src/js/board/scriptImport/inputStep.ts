@@ -1,5 +1,5 @@
 import { messageOf, refuse } from '../../../../core/answers.ts';
-import { chunkTargetChars, detectFilms, splitScriptIntoChunks } from '../../../../intake/script/script-chunker.ts';
+import { detectFilms } from '../../../../intake/script/script-chunker.ts';
 import { api } from '../../common/api.ts';
 import { topDialog } from '../../common/dialog.ts';
 import { byId } from '../../common/elements.ts';
@@ -11,7 +11,8 @@ import { hasKey } from '../writing/keys.ts';
 import { isOpenai } from './choices.ts';
 import type { Input, Offer } from './input.ts';
 import { filmPicker, partTick, privacyNote, promptButton } from './markup.ts';
-import { ALL_FILMS, chosenScript, countTokens, countWords, formatSec, parseTargetSec, partsNamed, withBible } from './rules.ts';
+import { ALL_FILMS, countTokens, countWords, formatSec, parseTargetSec, partsNamed, withBible } from './rules.ts';
+import { partsOf, scriptOf } from './run.ts';
 
 /** The first step: the script, and how it is to be read. */
 
@@ -38,9 +39,6 @@ export const readInput = (): Input => ({
   genre: valueOf('cutgenre'),
   notes: valueOf('ctx'),
 });
-
-export const chunksOf = ({ isSplit, detail }: Input, script: string): string[] =>
-  isSplit ? splitScriptIntoChunks(script, { targetChars: chunkTargetChars(detail) }) : [script];
 
 const presetOf = (id: string) => topDialog<Offer>()?.data.presets.find((preset) => preset.id === id);
 
@@ -110,8 +108,8 @@ function aiPartsNamed(): void {
 export function updateAiStats(): void {
   showFilms();
   const input = readInput();
-  const script = chosenScript(input.script, input.film);
-  const count = chunksOf(input, script).length;
+  const script = scriptOf(input);
+  const count = partsOf(input).length;
   const target = parseTargetSec(input.length);
   field('stats').textContent = script && [
     `${countWords(script)} words`,
@@ -139,11 +137,11 @@ async function pickScriptFile(): Promise<void> {
 }
 
 async function aiRunScriptBible(): Promise<void> {
-  const { script, film } = readInput();
-  if (script.trim().length < SHORTEST_FOR_BIBLE) return toast('LOAD OR PASTE A SCRIPT FIRST');
+  const input = readInput();
+  if (input.script.trim().length < SHORTEST_FOR_BIBLE) return toast('LOAD OR PASTE A SCRIPT FIRST');
   const dialog = topDialog();
   if (!(await hasKey('claude'))) return;
-  const request = api.scriptBible({ scriptText: chosenScript(script, film).trim() }).catch((error: unknown) => refuse(messageOf(error)));
+  const request = api.scriptBible({ scriptText: scriptOf(input) }).catch((error: unknown) => refuse(messageOf(error)));
   const answer = await working(field('bible-btn') as unknown as HTMLButtonElement, '⏳ READING SCRIPT…', request);
   if (!answer.ok) return toast(`BIBLE FAILED: ${answer.error}`, READING_MS);
   if (!dialog?.isOpen()) return;

@@ -6,8 +6,8 @@ import type { Project } from '../../../../project/records.ts';
 import { ic } from '../../common/icons.ts';
 import { openProject } from '../state.ts';
 import { isOpenai, modelName } from './choices.ts';
-import { countTokens, formatSec } from './rules.ts';
-import { missingParts, storyboardOf, type Run, type UnderWay } from './run.ts';
+import { countTokens, formatSec, parseTargetSec } from './rules.ts';
+import { missingParts, partsOf, partUnderWay, storyboardOf, type Run, type UnderWay } from './run.ts';
 
 /** What a breakdown looks like: under way, failed, and ready to be looked through. */
 export type View = { title: string; body: Markup; footer: Markup };
@@ -21,10 +21,11 @@ const partNumbers = (indexes: readonly number[]): string => indexes.map((index) 
 
 const elapsed = (since: number): string => formatSec(Math.round((Date.now() - since) / 1000));
 
-export function progressView({ input, chunks }: Run, { index, done, total, since }: UnderWay): View {
-  const isLong = chunks.length > 1;
+export function progressView({ input }: Run, { index, done, total, since }: UnderWay): View {
+  const parts = partsOf(input);
+  const isLong = parts.length > 1;
   const writer = isOpenai(input.model) ? 'ChatGPT' : 'Claude';
-  const selected = total < chunks.length ? ' selected' : '';
+  const selected = total < parts.length ? ' selected' : '';
   const state = isLong ? `${done}/${total} done` : `Preset: ${input.preset}`;
   return {
     title: 'GENERATING STORYBOARD…',
@@ -32,10 +33,10 @@ export function progressView({ input, chunks }: Run, { index, done, total, since
       <div class="empty-state reading">
         ${ic('refresh')}
         <strong>${isLong
-          ? `${writer} — generating part ${done + 1} of ${total}${selected} (script part ${index + 1}/${chunks.length})…`
+          ? `${writer} — generating part ${done + 1} of ${total}${selected} (script part ${index + 1}/${parts.length})…`
           : `${writer} is analysing your script...`}</strong>
         <progress ${isLong && html`value="${done}" max="${total}"`}></progress>
-        <p>Model: ${modelName(input.model)} · ${state} · ~${countTokens(chunks[index]!)} input tokens · <span id="ai-elapsed">${elapsed(since)}</span></p>
+        <p>Model: ${modelName(input.model)} · ${state} · ~${countTokens(parts[index]!.text)} input tokens · <span id="ai-elapsed">${elapsed(since)}</span></p>
         <p>A model may think for minutes. You can close this and go on working: what it writes waits here.</p>
       </div>`,
     footer: html`
@@ -45,9 +46,9 @@ export function progressView({ input, chunks }: Run, { index, done, total, since
 }
 
 /** Shows that time passes while nothing else does. */
-export function tick({ since }: UnderWay): void {
-  const clock = document.querySelector('#ai-elapsed');
-  if (clock) clock.textContent = elapsed(since);
+export function tick(): void {
+  const [clock, part] = [document.querySelector('#ai-elapsed'), partUnderWay()];
+  if (clock && part) clock.textContent = elapsed(part.since);
 }
 
 const errorView = ({ error }: Run): View => ({
@@ -61,7 +62,7 @@ function partialView(run: Run, failed: readonly number[]): View {
   return {
     title: 'PARTIAL RESULT',
     body: html`
-      <p class="notice warning">Part(s) <b>${partNumbers(failed)}</b> of ${run.chunks.length} failed:
+      <p class="notice warning">Part(s) <b>${partNumbers(failed)}</b> of ${run.storyboards.length} failed:
 ${run.error}</p>
       <p><b>${made}</b> part(s) generated OK. Retry just the failed part(s), continue with what you have, or go back.</p>
       <p class="hint">If a part was "too long", lower <b>Shot Coverage</b> to “Detailed”/“Balanced” first.</p>`,
@@ -96,19 +97,20 @@ function previewView(run: Run, missing: readonly number[]): View {
   const { name, subtitle, description, acts, color } = storyboard;
   const shots = shotsOf(storyboard);
   const isFilmEmpty = boardShots(openProject()).length === 0;
+  const target = parseTargetSec(run.input.length);
   const seconds = Math.round(shots.reduce((sum, { duration }) => sum + duration, 0));
   return {
     title: `PREVIEW — ${acts.length} Acts · ${shots.length} Shots (Step 2/3)`,
     body: html`
       ${missing.length > 0 && html`
         <div class="notice warning with-button">
-          <span>Part(s) <b>${partNumbers(missing)}</b> of ${run.chunks.length} are not in it.</span>
+          <span>Part(s) <b>${partNumbers(missing)}</b> of ${run.storyboards.length} are not in it.</span>
           <button class="button" data-click="retryFailedChunks">${ic('refresh')} GENERATE THEM</button>
         </div>`}
       <div class="story">
         <strong>${name || 'Untitled'}</strong> <span>${subtitle}</span>
         <p class="hint">${description}</p>
-        <p class="hint">Length: ${formatSec(seconds)}${run.targetSec > 0 && ` (target ${formatSec(run.targetSec)})`} ·
+        <p class="hint">Length: ${formatSec(seconds)}${target > 0 && ` (target ${formatSec(target)})`} ·
           Tokens: ${run.usage.input_tokens} in / ${run.usage.output_tokens} out</p>
       </div>
       ${acts.map((act) => actBlock(act, safeColour(color, '#00F8FF')))}`,

@@ -1,10 +1,13 @@
 import { messageOf, refuse } from '../../../../core/answers.ts';
 import type { GeneratedStoryboard, PlaceInScript } from '../../../../ai/types.ts';
-import { mergeStoryboards, scriptParts, stampSceneNumbers } from '../../../../intake/script/script-chunker.ts';
+import {
+  chunkTargetChars, mergeStoryboards, scriptParts, splitScriptIntoChunks, stampSceneNumbers, type ScriptPart,
+} from '../../../../intake/script/script-chunker.ts';
 import { api } from '../../common/api.ts';
 import { readPreference, writePreference } from '../../common/preferences.ts';
 import { board } from '../state.ts';
 import type { Input } from './input.ts';
+import { chosenScript, parseTargetSec } from './rules.ts';
 
 /**
  * The breakdown of one script, part by part. Every part is paid for, so what has come is kept until it is in a
@@ -12,10 +15,6 @@ import type { Input } from './input.ts';
  */
 export type Run = {
   input: Input;
-  /** What is broken down: all of the script, or one film of it. */
-  script: string;
-  chunks: string[];
-  targetSec: number;
   /** What goes along with every part. */
   context: string;
   /** The indexes of the parts that were asked for. */
@@ -58,6 +57,15 @@ export function keepRun(next: Run | undefined): void {
   writePreference(keptAs(), next ? JSON.stringify(next) : '');
 }
 
+/** What is broken down: all of the script, or one film of it. */
+export const scriptOf = ({ script, film }: Input): string => chosenScript(script, film).trim();
+
+export function partsOf(input: Input): ScriptPart[] {
+  const script = scriptOf(input);
+  const chunks = input.isSplit ? splitScriptIntoChunks(script, { targetChars: chunkTargetChars(input.detail) }) : [script];
+  return scriptParts(chunks, parseTargetSec(input.length));
+}
+
 export const missingParts = ({ wanted, storyboards }: Run): number[] => wanted.filter((index) => !storyboards[index]);
 
 export const storyboardOf = ({ storyboards }: Run): GeneratedStoryboard => {
@@ -72,8 +80,8 @@ const actTitles = (storyboards: Run['storyboards']): string[] => mergeStoryboard
 
 /** Reads the parts with these indexes, one after the other; answers whether the user stopped it. */
 export async function readParts(run: Run, indexes: readonly number[], onPart: () => void): Promise<boolean> {
-  const { input, chunks, storyboards, usage } = run;
-  const parts = scriptParts(chunks, run.targetSec);
+  const { input, storyboards, usage } = run;
+  const parts = partsOf(input);
   isStopping = false;
   board.scriptInFlight = true;
   for (const [done, index] of indexes.entries()) {
