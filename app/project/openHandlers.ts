@@ -1,3 +1,4 @@
+import { setImmediate as otherRequests } from 'node:timers/promises';
 import { openFolder } from '../accounts/session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, messageOf, refuse } from '../core/answers.ts';
@@ -18,6 +19,14 @@ type OpenMember =
   | 'updateProjectMeta' | 'unlinkProject';
 
 const asOpen = (project: LoadedProject, folder: string): OpenProject => Object.assign(project, { _folder: folder });
+
+/** A film as a page sends it. */
+async function valueIn(bytes: Uint8Array): Promise<unknown> {
+  const text = new TextDecoder().decode(bytes);
+  // Each of the two steps takes a long film tens of milliseconds.
+  await otherRequests();
+  return JSON.parse(text);
+}
 
 /** Lets the user know that the film on the screen is not the one saved last. */
 async function tellRecovery({ platform }: Studio, folder: string): Promise<void> {
@@ -61,7 +70,7 @@ export function openHandlers(studio: Studio): Handlers<OpenMember> {
         answering<Saving>(async () => {
           const { projectFolder: folder, projectLinkId: link } = session.current ?? {};
           if (!folder || link === undefined) return refuse('No active project');
-          const data: unknown = given instanceof Uint8Array ? JSON.parse(new TextDecoder().decode(given)) : given;
+          const data: unknown = given instanceof Uint8Array ? await valueIn(given) : given;
           // Written, it would cost the film all its shots.
           if (!isDict(data) || !Array.isArray(data.acts)) return refuse('This is not a whole project, so it was not saved.');
           if (data._folder !== undefined && folderKey(textOrEmpty(data._folder)) !== folderKey(folder)) {
