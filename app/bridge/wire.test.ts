@@ -1,19 +1,18 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { decodeMessage, encodeMessage } from './wire.ts';
+import { decodeMessage, partsOf } from './wire.ts';
 
-test('bytes survive the way between texts, in their order', () => {
-  const message = {
-    id: 7,
-    args: [{ buffer: new Uint8Array([1, 2, 3]), mime: 'audio/webm' }, new Uint8Array([]), 'ä', new Uint8Array([9])],
-  };
-  const frame = encodeMessage(message);
-  assert.ok(frame instanceof Uint8Array);
-  assert.deepEqual(decodeMessage(frame), message);
+test('bytes survive the way between texts, in their order', async () => {
+  const bytes = new Uint8Array([1, 2, 3]);
+  const message = (film: unknown) => ({ id: 7, args: [{ buffer: bytes, mime: 'audio/webm' }, new Uint8Array([]), 'ä', film] });
+  const parts = partsOf(message(new Blob(['{"acts":', '[]}'])));
+  assert.ok(Array.isArray(parts));
+  const frame = new Uint8Array(await new Blob(parts).arrayBuffer());
+  assert.deepEqual(decodeMessage(frame), message(new TextEncoder().encode('{"acts":[]}')));
 });
 
 test('a message without bytes is plain JSON', () => {
   const message = { id: 1, args: [{ acts: [{ layers: [{ shots: [null, 'x'] }] }] }] };
-  assert.equal(encodeMessage(message), JSON.stringify(message));
+  assert.equal(partsOf(message), JSON.stringify(message));
   assert.deepEqual(decodeMessage(JSON.stringify(message)), message);
 });

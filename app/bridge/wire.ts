@@ -4,16 +4,17 @@
  */
 const PLACE = '$bytes';
 
-type Bytes = Uint8Array | ArrayBuffer;
-type Lifted = { value: unknown; parts: Uint8Array[] };
+type Part = Uint8Array<ArrayBuffer> | Blob;
 
-const isBytes = (value: unknown): value is Bytes => value instanceof Uint8Array || value instanceof ArrayBuffer;
+const isBytes = (value: unknown): value is Part | ArrayBuffer =>
+  value instanceof Uint8Array || value instanceof ArrayBuffer || value instanceof Blob;
 
 /** Bytes travel as an argument, as an answer, or directly inside such a record; no deeper, which keeps films fast. */
-function lift(value: unknown, parts: Uint8Array[], depth: number): unknown {
+function lift(value: unknown, parts: Part[], depth: number): unknown {
   if (isBytes(value)) {
-    parts.push(value instanceof Uint8Array ? value : new Uint8Array(value));
-    return { [PLACE]: parts.at(-1)!.byteLength };
+    const part = value instanceof ArrayBuffer ? new Uint8Array(value) : value;
+    parts.push(part);
+    return { [PLACE]: part instanceof Blob ? part.size : part.byteLength };
   }
   if (depth === 0 || typeof value !== 'object' || value === null) return value;
   const entries = Object.entries(value);
@@ -40,20 +41,15 @@ function settle(value: unknown, bytes: Uint8Array, at: { offset: number }, depth
 /** The depth of `{ args: [{ buffer }] }`. */
 const DEPTH = 3;
 
-export function encodeMessage(message: object): string | Uint8Array {
-  const lifted: Lifted = { value: undefined, parts: [] };
-  lifted.value = lift(message, lifted.parts, DEPTH);
-  if (!lifted.parts.length) return JSON.stringify(message);
-  const head = new TextEncoder().encode(JSON.stringify(lifted.value));
-  const frame = new Uint8Array(4 + head.length + lifted.parts.reduce((sum, part) => sum + part.length, 0));
-  new DataView(frame.buffer).setUint32(0, head.length);
-  frame.set(head, 4);
-  let offset = 4 + head.length;
-  for (const part of lifted.parts) {
-    frame.set(part, offset);
-    offset += part.length;
-  }
-  return frame;
+/** A message as text, or as the parts of its frame, of which a page may send some as blobs. */
+export function partsOf(message: object): string | Part[] {
+  const parts: Part[] = [];
+  const value = lift(message, parts, DEPTH);
+  if (!parts.length) return JSON.stringify(message);
+  const head = new TextEncoder().encode(JSON.stringify(value));
+  const length = new Uint8Array(4);
+  new DataView(length.buffer).setUint32(0, head.length);
+  return [length, head, ...parts];
 }
 
 export function decodeMessage(data: string | Uint8Array): unknown {

@@ -26,7 +26,7 @@ export const PROJECTS_REQUESTS = {
   linkExistingFolder: request<(folder: string) => Answer<LinkedProject>>('projects:linkExisting'),
   loadProject: request<() => OpenProject | { error: string }>('project:load'),
   /** A long film comes faster as the bytes of its JSON text. */
-  saveProject: request<(project: (Project & { _folder?: string }) | Uint8Array, rev?: string) => Saving>('project:save'),
+  saveProject: request<(project: (Project & { _folder?: string }) | Uint8Array | Blob, rev?: string) => Saving>('project:save'),
   listBackups: request<() => BackupEntry[]>('project:listBackups'),
   restoreBackup: request<(name: string) => Answer<{ data: OpenProject }>>('project:restoreBackup'),
   getProjectFolder: request<() => string | null>('file:getProjectFolder'),

@@ -1,5 +1,5 @@
 import type { WebSocket } from 'ws';
-import { decodeMessage, encodeMessage, type MainMessage, type PageMessage } from '../../bridge/wire.ts';
+import { decodeMessage, partsOf, type MainMessage, type PageMessage } from '../../bridge/wire.ts';
 import { messageOf } from '../../core/answers.ts';
 import type { Page, WindowHost } from '../window.ts';
 
@@ -15,7 +15,9 @@ type Parts = {
 };
 
 function tell(socket: WebSocket, message: MainMessage): void {
-  if (socket.readyState === socket.OPEN) socket.send(encodeMessage(message));
+  if (socket.readyState !== socket.OPEN) return;
+  const parts = partsOf(message);
+  socket.send(typeof parts === 'string' ? parts : Buffer.concat(parts as Uint8Array[]));
 }
 
 async function answer(socket: WebSocket, id: number, work: () => unknown): Promise<void> {

@@ -1,6 +1,7 @@
 import { randomBase36 } from '../../core/ids.ts';
 import type { Steps } from '../../core/steps.ts';
 import type { Dict } from '../../core/values.ts';
+import { withoutShots } from './withoutShots.ts';
 
 /** The bytes a project is stored as: indented by two spaces, without runtime keys. */
 
@@ -40,9 +41,6 @@ const [BEFORE = '', AFTER = ''] = indented([0]).split('0');
 const NEXT_SHOT = BEFORE.slice(BEFORE.lastIndexOf('\n'));
 const END_OF_SHOTS = AFTER.slice(0, AFTER.indexOf(']') + 1);
 
-const changeEach = (list: unknown, change: (record: Dict) => Dict): unknown =>
-  Array.isArray(list) ? (list as Dict[]).map(change) : list;
-
 let usualSize = 1 << 20;
 
 /** Made in steps; the project must stay as it is until the last. */
@@ -56,18 +54,7 @@ export function* storedForm(project: Dict): Steps<Buffer> {
     size += bytes.write(text, size);
   };
 
-  const shotLists: unknown[][] = [];
-  const outline = {
-    ...project,
-    acts: changeEach(project.acts, (act) => ({
-      ...act,
-      layers: changeEach(act.layers, (layer) => {
-        if (!Array.isArray(layer.shots) || layer.shots.length === 0) return layer;
-        shotLists.push(layer.shots);
-        return { ...layer, shots: PLACE };
-      }),
-    })),
-  };
+  const { outline, shotLists } = withoutShots(project, PLACE);
   for (const [index, part] of JSON.stringify(stored(outline), null, 2).split(`"${PLACE}"`).entries()) {
     const shots = shotLists[index - 1] ?? [];
     for (let first = 0; first < shots.length; first += SHOTS_AT_ONCE) {

@@ -1,6 +1,6 @@
 import { EVENTS, type EventApi, type EventChannel, type EventPayloads } from '../../../bridge/events.ts';
 import { REQUESTS, type Member, type RequestApi } from '../../../bridge/requests/index.ts';
-import { decodeMessage, encodeMessage, type MainMessage, type PageMessage } from '../../../bridge/wire.ts';
+import { decodeMessage, partsOf, type MainMessage, type PageMessage } from '../../../bridge/wire.ts';
 
 /** Everything a page can ask of the main process. */
 export type Api = Omit<RequestApi, 'craftShotPrompt'> &
@@ -27,10 +27,16 @@ const droppedFiles = new Map<number, File>();
 let lastId = 0;
 let unsent: PageMessage[] = [];
 
+function transmit(message: PageMessage): void {
+  const parts = partsOf(message);
+  // Of a blob the page itself copies nothing, however long the film.
+  socket.send(typeof parts === 'string' ? parts : new Blob(parts));
+}
+
 const socket = new WebSocket(`ws://${location.host}/bridge`);
 socket.binaryType = 'arraybuffer';
 socket.addEventListener('open', () => {
-  for (const message of unsent) socket.send(encodeMessage(message) as string);
+  for (const message of unsent) transmit(message);
   unsent = [];
 });
 socket.addEventListener('close', () => {
@@ -53,7 +59,7 @@ socket.addEventListener('message', ({ data }: MessageEvent<string | ArrayBuffer>
 
 export function send(message: PageMessage): void {
   if (socket.readyState === WebSocket.CONNECTING) unsent.push(message);
-  else socket.send(encodeMessage(message) as string);
+  else transmit(message);
 }
 
 const ask = (message: { member: string; args: unknown[] } | { file: number }): Promise<unknown> =>

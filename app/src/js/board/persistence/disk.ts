@@ -12,6 +12,7 @@ import { packUnsaved, unpackUnsaved } from '../../common/film/unsaved.ts';
 import { readPreference, writePreference } from '../../common/preferences.ts';
 import { board, openProject, type BoardProject } from '../state.ts';
 import { boardNow, putOnBoard } from './boardNow.ts';
+import { giveWay, inWords } from './inWords.ts';
 
 /** Between the board and the project file. Whatever reads or writes it happens in turn. */
 
@@ -92,17 +93,10 @@ async function readAndMerge(): Promise<Answer> {
   return { ok: true };
 }
 
-/** Lets the page show changes and scroll on first: a long film takes a moment to put into words, and to send. */
-const giveWay = (): Promise<void> => scheduler.postTask(() => undefined, { priority: 'background' });
-
 async function send(state: BoardProject): Promise<Saving> {
   const { _rev } = openProject();
   sent = state;
-  const text = JSON.stringify(openProject());
-  await giveWay();
-  const bytes = new TextEncoder().encode(text);
-  await giveWay();
-  const saved = await api.saveProject(bytes, _rev);
+  const saved = await api.saveProject(await inWords(state, openProject()), _rev);
   sent = undefined;
   if (saved.ok) {
     known = state;
