@@ -44,6 +44,9 @@ export const ZEMRO_MIME: Readonly<Record<string, string>> = Object.freeze({
 /** An SVG picture may hold scripts; shown as a page of its own, it must not run them in the studio's name. */
 const HARMLESS = { 'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'; sandbox", 'X-Content-Type-Options': 'nosniff' };
 
+/** A board shows hundreds of these at every opening; another picture comes with another version. */
+const VERSIONED_THUMB = /\/\.thumbs\/\w+\.jpg\?v=\d+$/;
+
 const FORBIDDEN: AssetAnswer = { status: 403, headers: { 'Content-Type': 'text/plain' }, body: 'Forbidden' };
 
 /** The file an address behind `/asset` means: a drive, a network share, or a place below the root. */
@@ -78,7 +81,7 @@ export async function serveAsset({ path, range }: AssetRequest, { program, syste
     const address = path.replace(/[?#].*$/, '');
     if (address.startsWith('/app/')) return await serveLibrary(decodeURIComponent(address.slice('/app'.length)), program);
     const file = assetPath(address.slice('/asset'.length), system);
-    return mayAsk(file) ? await serveMedia(file, range, system) : FORBIDDEN;
+    return mayAsk(file) ? await serveMedia(file, range, system, VERSIONED_THUMB.test(path)) : FORBIDDEN;
   } catch (error) {
     return { status: 500, headers: { 'Content-Type': 'text/plain' }, body: `Asset error: ${messageOf(error)}` };
   }
@@ -89,12 +92,13 @@ const fileSize = async (path: string): Promise<number | null> => {
   return found?.isFile() ? found.size : null;
 };
 
-async function serveMedia(path: string, range: string | undefined, system: NodeJS.Platform): Promise<AssetAnswer> {
+async function serveMedia(path: string, range: string | undefined, system: NodeJS.Platform, staysSame: boolean): Promise<AssetAnswer> {
   const type = ZEMRO_MIME[extensionOf(path).slice(1)];
   const { isAbsolute } = system === 'win32' ? win32 : posix;
   const size = type && isAbsolute(path) && !path.includes('\0') ? await fileSize(path) : null;
   if (size === null) return FORBIDDEN;
-  const headers = { ...HARMLESS, 'Content-Type': type!, 'Accept-Ranges': 'bytes' };
+  const caching = staysSame && { 'Cache-Control': 'private, max-age=31536000, immutable' };
+  const headers = { ...HARMLESS, ...caching, 'Content-Type': type!, 'Accept-Ranges': 'bytes' };
   const wanted = readRange(range, size);
   if (wanted === 'none') return { status: 416, headers: { 'Content-Range': `bytes */${size}` } };
   if (!wanted) return { status: 200, headers: { ...headers, 'Content-Length': size }, body: createReadStream(path) };

@@ -106,12 +106,12 @@ test('thumbnails are made once, kept while they are current, and left out where 
   const [thumbs, again] = await Promise.all([media.ensureThumbs(items), media.ensureThumbs(items)]);
   assert.deepEqual(again, thumbs);
   assert.deepEqual(Object.keys(thumbs).sort(), ['a', 'b', 'c']);
-  assert.equal(thumbs.a, '.thumbs/246b703ceaf1.jpg');
+  assert.match(thumbs.a!, /^\.thumbs\/246b703ceaf1\.jpg\?v=\d+$/);
   assert.equal(thumbs.c, thumbs.a);
   assert.notEqual(thumbs.b, thumbs.a);
   assert.equal((await filesIn(join(film, '.thumbs'))).length, 2);
 
-  const thumb = join(film, thumbs.a);
+  const thumb = join(film, '.thumbs/246b703ceaf1.jpg');
   const { width, height } = await sharp(thumb).metadata();
   assert.deepEqual([width, height], [512, 288]);
   const madeAnew = async (): Promise<boolean> => {

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import type { Stats } from 'node:fs';
 import { stat, utimes, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { asText, isDict, listOrEmpty } from '../../core/values.ts';
@@ -34,19 +35,20 @@ async function makeThumb(masterAbs: string, thumbAbs: string, masterTime: number
   });
 }
 
-/** Brings the thumbnail of a picture up to date and answers its place in the project. */
+/** Brings the thumbnail of a picture up to date and answers its place in the project, with its version. */
 async function ensureThumb(folder: string, src: string): Promise<string> {
   const { masterAbs, thumbAbs, thumbRel } = _thumbPaths(folder, src);
   const [master, thumb] = await Promise.all([stat(masterAbs), ifThere(stat(thumbAbs))]);
+  const versioned = ({ mtimeMs }: Stats): string => `${thumbRel}?v=${Math.trunc(mtimeMs)}`;
   // A power cut may leave an empty file.
-  if (thumb?.size && thumb.mtimeMs >= master.mtimeMs) return thumbRel;
+  if (thumb?.size && thumb.mtimeMs >= master.mtimeMs) return versioned(thumb);
   let made = beingMade.get(thumbAbs);
   if (!made) {
     made = makeThumb(masterAbs, thumbAbs, master.mtimeMs).finally(() => beingMade.delete(thumbAbs));
     beingMade.set(thumbAbs, made);
   }
   await made;
-  return thumbRel;
+  return versioned(await stat(thumbAbs));
 }
 
 const hasThumb = (item: unknown): item is ThumbWish =>

@@ -5,7 +5,7 @@ import type { Act, Layer, Project, Shot } from '../../../project/records.ts';
 export type BoardShot = Shot & {
   /** Raised when the file behind an unchanged path is a new one. */
   _cv?: number;
-  /** The card's thumbnail. */
+  /** The card's thumbnail; empty when there can be none, absent while nobody knows. */
   _thumb?: string;
 };
 export type BoardLayer = Omit<Layer, 'shots'> & { shots: BoardShot[] };

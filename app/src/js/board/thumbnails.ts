@@ -2,37 +2,61 @@ import { isDict } from '../../../core/values.ts';
 import { boardShots } from '../../../project/boardOrder.ts';
 import { api } from '../common/api.ts';
 import { prepareAhead } from './drawing/ahead.ts';
+import { isInSight } from './drawing/place.ts';
 import { showStill } from './drawing/touchUps.ts';
+import { liesInFile } from './media.ts';
 import { board, type BoardShot } from './state.ts';
 
 const REST_MS = 250;
+/** A slice grows while answers come faster than this, as they do where the thumbnails exist already. */
+const QUICK_MS = 100;
+const FIRST_SLICE = 12;
 
 let pending: ReturnType<typeof setTimeout> | undefined;
+let lastPass = 0;
 
 const allShots = (): BoardShot[] => (board.project ? boardShots(board.project) : []);
 
 /** Names the picture a shot has now: its path, and which of the files that lay there. */
 const pictureOf = ({ src, _cv }: BoardShot): string => `${_cv} ${src}`;
 
-async function ensureThumbnails(): Promise<void> {
-  const shots = allShots().filter(({ src }) => src && !/^(data|https?):/i.test(src));
-  if (shots.length === 0) return;
+async function ensureSlice(shots: readonly BoardShot[]): Promise<void> {
   const asked = new Map(shots.map((shot) => [shot.id, pictureOf(shot)]));
   const made: unknown = await api.ensureThumbs(shots.map(({ id, src }) => ({ id, src }))).catch(() => null);
-  if (!isDict(made)) return;
+  // The shots may have been replaced meanwhile, by an undo for example.
   for (const shot of allShots()) {
-    const thumb = Object.hasOwn(made, shot.id) && made[shot.id];
-    // Meanwhile the shot may have another picture, whose thumbnail comes with the next pass.
-    if (typeof thumb !== 'string' || asked.get(shot.id) !== pictureOf(shot)) continue;
-    shot._thumb = thumb;
+    // One with another picture by now gets its thumbnail with the next pass.
+    if (asked.get(shot.id) !== pictureOf(shot)) continue;
+    const thumb = isDict(made) && Object.hasOwn(made, shot.id) && made[shot.id];
+    shot._thumb = typeof thumb === 'string' ? thumb : '';
     showStill(shot);
   }
 }
 
-/** Has the cards show small pictures in place of full stills, shortly after the last call. */
+/** What is looked at comes first, then what has no thumbnail yet; the others may have a newer one. */
+function inTurn(shots: BoardShot[]): BoardShot[] {
+  const urgency = (shot: BoardShot): number => (shot._thumb ? 2 : isInSight(shot.id) ? 0 : 1);
+  const ranked = shots.map((shot) => ({ shot, rank: urgency(shot) }));
+  return ranked.sort((a, b) => a.rank - b.rank).map(({ shot }) => shot);
+}
+
+async function ensureThumbnails(): Promise<void> {
+  const pass = ++lastPass;
+  const shots = inTurn(allShots().filter(liesInFile));
+  let size = FIRST_SLICE;
+  for (let done = 0; done < shots.length && pass === lastPass; ) {
+    const begun = performance.now();
+    await ensureSlice(shots.slice(done, done + size));
+    done += size;
+    size = performance.now() - begun < QUICK_MS ? size * 2 : FIRST_SLICE;
+  }
+  if (pass === lastPass) prepareAhead();
+}
+
+/** Has the cards show small pictures, shortly after the last call; at once where a film has none yet. */
 export function scheduleThumbnails(): void {
   clearTimeout(pending);
-  pending = setTimeout(() => void ensureThumbnails().then(prepareAhead), REST_MS);
+  pending = setTimeout(() => void ensureThumbnails(), lastPass ? REST_MS : 0);
 }
 
 /** Has the media of one shot, or of all, loaded anew, because there are new files behind their paths. */

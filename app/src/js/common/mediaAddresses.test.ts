@@ -32,6 +32,7 @@ test('a card shows its thumbnail once there is one', () => {
   const shot = { src: 'a.png', _cv: 5 };
   assert.equal(toThumbSrc(shot, '/p'), media('/p/a.png?v=5'));
   assert.equal(toThumbSrc({ ...shot, _thumb: '.thumbs/1.jpg' }, '/p'), media('/p/.thumbs/1.jpg?v=5'));
+  assert.equal(toThumbSrc({ ...shot, _thumb: '.thumbs/1.jpg?v=7' }, '/p'), media('/p/.thumbs/1.jpg?v=7'));
 });
 
 test('pictures made on the page keep their address', () => {

@@ -19,17 +19,21 @@ export function assetUrl(path: unknown): string {
   );
 }
 
+/** Thumbnails are named with their version, so that the browser may keep them. */
+const VERSIONED = /^(\.thumbs\/\w+\.jpg)\?v=(\d+)$/;
+
 const isPictured = (value: unknown): value is Pictured => isDict(value) && 'src' in value;
 
 /** Where the page loads a film's stored path from, or a shot's picture in its latest version. */
 export function toSrc(srcOrShot: unknown, projectFolder: string): string {
   const { src, _cv } = isPictured(srcOrShot) ? srcOrShot : { src: srcOrShot };
-  const path = textOrEmpty(isDict(src) ? src.path : src);
+  const given = textOrEmpty(isDict(src) ? src.path : src);
+  const [, path = given, version = _cv] = VERSIONED.exec(given) ?? [];
   const isRelative = !/^([a-z]:|[\\/]|(data|blob|https?|zemro|file):)/i.test(path);
   if (path === '' || (isRelative && !projectFolder)) return '';
   const address = assetUrl(isRelative ? `${projectFolder}/${path}` : path);
-  if (!_cv || /^(data|blob|https?):/i.test(path)) return address;
-  return `${address}${address.includes('?') ? '&' : '?'}v=${_cv}`;
+  if (!version || /^(data|blob|https?):/i.test(path)) return address;
+  return `${address}${address.includes('?') ? '&' : '?'}v=${version}`;
 }
 
 /** The small picture of a shot's card, or the still until there is one. */

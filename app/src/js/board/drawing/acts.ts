@@ -89,8 +89,7 @@ const NO_ACTS = piece('no acts', html`<div class="no-acts" ${droppedInto()}>
 </div>`);
 
 /** The whole board, collapsed acts without their layers. */
-export function renderActs(acts: readonly BoardAct[]): Piece[] {
-  const anchors = anchorLabels(acts);
+export function renderActs(acts: readonly BoardAct[], anchors = anchorLabels(acts)): Piece[] {
   const layersOf = (act: BoardAct) =>
     act.layers.length
       ? act.layers.map((layer) => renderLayer(layer, layer.shots.map((shot) => renderCard(shot, anchors))))

@@ -8,7 +8,7 @@ let waiting = 0;
 function prepare(layer: Element): void {
   for (const still of layer.querySelectorAll('img')) {
     // Full stills would fill the memory.
-    if (still.getAttribute('src') !== still.dataset.master) still.loading = 'eager';
+    if (still.hasAttribute('src') && still.getAttribute('src') !== still.dataset.master) still.loading = 'eager';
   }
   // Asking for a size has the browser lay out even what it does not show yet.
   void (layer.lastElementChild as HTMLElement | null)?.offsetWidth;

@@ -3,7 +3,7 @@ import { asText, cutText, safeColour } from '../../../../core/values.ts';
 import { shotTypeOf } from '../../../../film/shotChoices.ts';
 import type { IconName } from '../../common/iconDrawings.ts';
 import '../../common/icons.ts';
-import { toSrc, toThumbSrc } from '../media.ts';
+import { toCardSrc, toSrc } from '../media.ts';
 import { board, openProject, type BoardShot } from '../state.ts';
 import { badgeTextFor } from './numbering.ts';
 import type { Piece } from './pieces.ts';
@@ -39,24 +39,25 @@ const missing = (id: string, word: string, picks = 'pickImg', hidden = false): M
 
 /** A picture with its full-size address to fall back on, and what stands in its place when that fails as well. */
 const still = (id: string, name: string, address: string, master: string, picks?: string): Markup => html`
-  <img class="${name}" src="${address}" data-master="${master}" data-error="imgErr" data-a0="@t" width="288" height="162"
+  <img class="${name}" ${address && html`src="${address}"`} data-master="${master}" data-error="imgErr" data-a0="@t" width="288" height="162"
     alt="" draggable="false" loading="lazy" decoding="async" fetchpriority="low">
   ${missing(id, 'FEHLT', picks, true)}`;
 
 function picture(shot: Content): Markup {
   const { id, playsClip, video, _cv } = shot;
-  const thumb = toThumbSrc(shot);
+  const thumb = toCardSrc(shot);
   if (playsClip) {
     return html`
       <video class="card-video" src="${toSrc({ src: video, _cv })}" poster="${thumb}" controls autoplay loop muted playsinline
         data-click="" data-stop data-error="imgErr" data-a0="@t"></video>
       <span class="thumb-miss glyph i-film" hidden>CAN’T PLAY THIS CLIP</span>`;
   }
-  if (!thumb) return missing(id, 'ADD IMAGE');
+  const master = toSrc(shot);
+  if (!master) return missing(id, 'ADD IMAGE');
   const lastFrame = toSrc(shot.lastFrame);
-  if (!lastFrame) return still(id, 'card-thumb', thumb, toSrc(shot));
+  if (!lastFrame) return still(id, 'card-thumb', thumb, master);
   return html`
-    <div class="card-thumb fl-split">${still(id, '', thumb, toSrc(shot))}${still(id, '', lastFrame, lastFrame, 'pickLastFrame')}</div>`;
+    <div class="card-thumb fl-split">${still(id, '', thumb, master)}${still(id, '', lastFrame, lastFrame, 'pickLastFrame')}</div>`;
 }
 
 const clipSwitch = ({ id, playsClip }: Content): Markup => html`

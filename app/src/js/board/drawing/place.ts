@@ -22,3 +22,8 @@ export function holdShots(change: () => void): void {
   const shotId = cards.find((card) => topOf(card) > edge)?.dataset.sid;
   holdStill(() => (shotId === undefined ? undefined : elementOf(cardKey(shotId))), change);
 }
+
+export function isInSight(shotId: string): boolean {
+  const card = elementOf(cardKey(shotId))?.getBoundingClientRect();
+  return card !== undefined && card.bottom > 0 && card.top < innerHeight && card.left < innerWidth;
+}

@@ -1,4 +1,4 @@
-import { toSrc, toThumbSrc } from '../media.ts';
+import { toCardSrc, toSrc } from '../media.ts';
 import type { BoardShot } from '../state.ts';
 import { cardKey } from './card.ts';
 import { badgeTextFor } from './numbering.ts';
@@ -9,8 +9,8 @@ import { elementOf, forgetLook } from './pieces.ts';
 /** Shows the shot's current picture. */
 export function showStill(shot: BoardShot): void {
   const image = elementOf(cardKey(shot.id))?.querySelector('img');
-  const address = toThumbSrc(shot);
-  if (!image || image.getAttribute('src') === address) return;
+  const address = toCardSrc(shot);
+  if (!image || !address || image.getAttribute('src') === address) return;
   delete image.dataset.triedMaster;
   image.dataset.master = toSrc(shot);
   image.src = address;

@@ -9,7 +9,7 @@ export const boardNow = (): BoardProject => (latest = snapshot(openProject(), la
 
 function keepPageKnowledge(from: BoardShot, to: BoardShot): void {
   if (from._cv !== undefined) to._cv = from._cv;
-  if (from._thumb && from.src === to.src) to._thumb = from._thumb;
+  if (from._thumb !== undefined && from.src === to.src) to._thumb = from._thumb;
 }
 
 /** Puts another state of the same film on the board, without drawing it; `now` is what the board holds. */
