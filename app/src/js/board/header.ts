@@ -102,7 +102,7 @@ const AI = dropdown('menu-ai', {
 });
 
 const viewButton = (view: string, icon: IconName, tip: string): Markup => html`
-  <button class="glyph i-${icon}" id="vw-${view}" data-tip="${tip}" data-click="setView" data-a0="s:${view}"></button>`;
+  <button class="glyph i-${icon} ${view === 'grid' && 'active'}" aria-pressed="${String(view === 'grid')}" id="vw-${view}" data-tip="${tip}" data-click="setView" data-a0="s:${view}"></button>`;
 
 byId('app-header').innerHTML = html`<div class="header-row">
   <div class="header-group">
@@ -138,5 +138,4 @@ byId('app-header').innerHTML = html`<div class="header-row">
     <button class="button quiet danger glyph i-arrow-left" data-tip="Back to Projects" data-click="goProjects"></button>
   </div>
 </div>`.toString();
-byId('vw-grid').classList.add('active');
 document.querySelector('[data-click=setAspect]')!.ariaCurrent = 'true';

@@ -2,7 +2,7 @@ import { api } from '../common/api.ts';
 import { byId } from '../common/elements.ts';
 import { tell } from '../common/questions.ts';
 import { toast } from '../common/toast.ts';
-import { afterRender, render, setAspect, setView } from './drawing/index.ts';
+import { afterRender, renderOpened, showAspect, showView } from './drawing/index.ts';
 import { bringBackUnsaved, takeFromDisk } from './persistence/disk.ts';
 import { save } from './persistence/index.ts';
 import { reopenEditor } from './shotEditor/index.ts';
@@ -22,8 +22,8 @@ function restoreWorkspace(): void {
   const { workspace, acts } = openProject();
   const { view, aspect, collapsedActs } = workspace;
   for (const act of acts) if (collapsedActs.includes(act.id)) act.collapsed = true;
-  if (view && view !== 'grid') setView(view);
-  if (aspect && aspect !== '169') setAspect(aspect);
+  if (view && view !== 'grid') showView(view);
+  if (aspect && aspect !== '169') showAspect(aspect);
 }
 
 /** Shows the open film, or the page where the user can sign in or open one. */
@@ -38,7 +38,7 @@ export async function init(): Promise<void> {
   const isBack = bringBackUnsaved();
   afterRender(nameFilm);
   restoreWorkspace();
-  render();
+  await renderOpened();
   if (isBack) {
     toast('✓ Your last changes had not been saved. They are back on the board.', LONG_NOTICE_MS);
     void save();

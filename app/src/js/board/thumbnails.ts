@@ -8,8 +8,8 @@ import { liesInFile } from './media.ts';
 import { board, type BoardShot } from './state.ts';
 
 const REST_MS = 250;
-/** A slice grows while answers come faster than this, as they do where the thumbnails exist already. */
-const QUICK_MS = 100;
+/** Slices grow while answers come faster than this, as they do where the thumbnails exist already. */
+const QUICK_MS = 300;
 const FIRST_SLICE = 12;
 
 let pending: ReturnType<typeof setTimeout> | undefined;
@@ -48,9 +48,9 @@ async function ensureThumbnails(): Promise<void> {
     const begun = performance.now();
     await ensureSlice(shots.slice(done, done + size));
     done += size;
-    size = performance.now() - begun < QUICK_MS ? size * 2 : FIRST_SLICE;
+    size = performance.now() - begun < QUICK_MS ? size * 2 : Math.max(FIRST_SLICE, size >> 1);
   }
-  if (pass === lastPass) prepareAhead();
+  if (pass === lastPass) await prepareAhead();
 }
 
 /** Has the cards show small pictures, shortly after the last call; at once where a film has none yet. */

@@ -2,7 +2,7 @@ import { byId, focusAgain } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
 import { findShot } from '../lookups.ts';
 import { othersWorkArrived } from '../persistence/disk.ts';
-import { board, openProject } from '../state.ts';
+import { board, openProject, type BoardAct } from '../state.ts';
 import { scheduleThumbnails } from '../thumbnails.ts';
 import { renderActs } from './acts.ts';
 import { showWork } from './atWork.ts';
@@ -18,7 +18,7 @@ export { holdStill } from './place.ts';
 export { patchBadges, showStill } from './touchUps.ts';
 export { reletterLayers, renumberLayer } from './numbering.ts';
 export { invalidateTotals, updateFooter } from './totals.ts';
-export { ASPECT_RATIOS, setAspect, setView, type AspectKey } from './views.ts';
+export { ASPECT_RATIOS, setAspect, setView, showAspect, showView, type AspectKey } from './views.ts';
 
 const followers: (() => void)[] = [];
 
@@ -38,13 +38,40 @@ export function resumeDrawing(work: () => void): void {
   if (isStale) render();
 }
 
+/** Cards that fill any window. */
+const FIRST_CARDS = 60;
+
+/** The acts at the head of the film that have a window's cards between them. */
+function firstActs(acts: readonly BoardAct[]): readonly BoardAct[] {
+  let cards = 0;
+  const last = acts.findIndex(({ layers, collapsed }) => {
+    if (!collapsed) cards += layers.reduce((sum, { shots }) => sum + shots.length, 0);
+    return cards >= FIRST_CARDS;
+  });
+  return last < 0 ? acts : acts.slice(0, last + 1);
+}
+
+/** Draws a film that was just opened: the head of a long one is on the screen before the rest is drawn. */
+export async function renderOpened(): Promise<void> {
+  const { acts } = openProject();
+  const first = firstActs(acts);
+  drawActs(first);
+  if (first.length === acts.length) return;
+  // A hidden window has no frames to wait for.
+  if (!document.hidden) await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+  render();
+}
+
 export function render(): void {
   isStale = isHeld;
-  if (isHeld) return;
+  if (!isHeld) drawActs(openProject().acts);
+}
+
+function drawActs(acts: readonly BoardAct[]): void {
   const project = openProject();
   invalidateTotals();
   renumber(project);
-  draw(byId('app'), renderActs(project.acts));
+  draw(byId('app'), renderActs(acts, anchorLabels(project.acts)));
   showSelection();
   showWork();
   updateFooter();

@@ -24,14 +24,20 @@ export const ASPECT_RATIOS = Object.freeze({
   '43': { label: '4:3', class: 'aspect-43' },
 });
 
+export function showView(view: string): void {
+  board.view = view;
+  for (const name of VIEWS) {
+    document.body.classList.toggle(`${name}-view`, name === view && name !== 'grid');
+    const button = document.getElementById(`vw-${name}`);
+    button?.classList.toggle('active', name === view);
+    button?.setAttribute('aria-pressed', String(name === view));
+  }
+}
+
 export function setView(view: string): void {
   const before = board.view;
-  board.view = view;
   holdShots(() => {
-    for (const name of VIEWS) {
-      document.body.classList.toggle(`${name}-view`, name === view && name !== 'grid');
-      document.getElementById(`vw-${name}`)?.classList.toggle('active', name === view);
-    }
+    showView(view);
     if (board.project && [before, view].some((name) => name === 'tree' || name === 'timeline')) render();
   });
   if (!board.project) return;
@@ -39,18 +45,23 @@ export function setView(view: string): void {
   void save();
 }
 
-export function setAspect(key: string): void {
-  if (!Object.hasOwn(ASPECT_RATIOS, key)) return;
+const isAspect = (key: string): key is AspectKey => Object.hasOwn(ASPECT_RATIOS, key);
+
+export function showAspect(key: string): void {
+  if (!isAspect(key)) return;
   board.aspect = key;
-  const { label, class: chosen } = ASPECT_RATIOS[key as AspectKey];
-  holdShots(() => {
-    for (const { class: name } of Object.values(ASPECT_RATIOS)) document.body.classList.toggle(name, name === chosen);
-  });
+  const { label, class: chosen } = ASPECT_RATIOS[key];
+  for (const { class: name } of Object.values(ASPECT_RATIOS)) document.body.classList.toggle(name, name === chosen);
   for (const row of document.querySelectorAll<HTMLElement>('[data-click=setAspect]')) {
     row.ariaCurrent = String(row.dataset.a0 === `s:${key}`);
   }
   const shown = document.getElementById('ar-label');
   if (shown) shown.textContent = label;
+}
+
+export function setAspect(key: string): void {
+  if (!isAspect(key)) return;
+  holdShots(() => showAspect(key));
   if (!board.project) return;
   board.project.workspace = { ...board.project.workspace, aspect: key };
   void save();
