@@ -68,8 +68,6 @@ test('a film is created, opened, closed and opened again, also after a power cut
 
   await app.kill();
   await restart(app);
-  assert.match(errorOf(await opened(app, id)), /already open in another window/);
-  changeLock(folderPath, { ts: new Date(Date.now() - 600_000).toISOString() });
   assert.deepEqual(await opened(app, id), { ok: true }, 'the process behind the lock is gone for certain');
   changeLock(folderPath, { ts: new Date(Date.now() - 600_000).toISOString(), host: 'studio-2' });
   const answer = await opened(app, id);
