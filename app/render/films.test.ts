@@ -29,6 +29,8 @@ before(async () => {
     make('tone.wav', ...tone(1)),
     writeFile(file('broken.mp4'), 'not a film'),
   ]);
+  const parts = ['red', 'green', 'blue'].flatMap((name) => colour(name, '96x54', 24, 1));
+  await make('rgb.mp4', ...parts, '-filter_complex', '[0:v][1:v][2:v]concat=n=3[v]', '-map', '[v]');
 });
 after(() => rm(folder, { recursive: true, force: true }));
 
@@ -120,6 +122,32 @@ test('a timeline is exported as it was laid out', async (t) => {
   const trimmed = await look(part, [0.5, 1.2]);
   assert.deepEqual([trimmed.frames, trimmed.colours, trimmed.silences], [72, ['green', 'black'], [0, 2.5]]);
   assert.match(await readFile(part.replace('.mp4', '.__original.srt'), 'utf8'), /00:00:02,000 --> 00:00:03,000\nHere/);
+});
+
+test('clips run from their in-point, at their speed, and as their curve says', async (t) => {
+  const { api, film } = await openStudio(t);
+  const curve = [{ t: 0, s: 2.5 }, { t: 1, s: 2.5 }, { t: 2, s: 0.5 }, { t: 3, s: 1.5 }];
+  const clips = [
+    { duration: 1, trimStart: 1 },
+    { duration: 2, trimStart: 1, speed: 2 },
+    { duration: 3, remapKeyframes: curve },
+    { duration: 1, trimStart: 7 },
+  ];
+  let startTime = 0;
+  const videoItems = clips.map((clip, i) => {
+    startTime += clips[i - 1]?.duration ?? 0;
+    return { id: `${i}`, video: 'rgb.mp4', startTime, ...clip };
+  });
+  const overlay = { ...clips[2]!, video: 'rgb.mp4', startTime: 7, scale: 0.5 };
+  assert.ok((await api.assembleFromTimeline({ ...FORMAT, videoItems, overlayItems: [overlay] })).ok);
+  const seen = await look(film, [0.1, 0.9, 1.2, 1.7, 2.8, 3.5, 4.5, 5.2, 5.8, 6.5, 7.5, 9.2, 9.8]);
+  assert.deepEqual(seen.colours, [
+    'green', 'green', 'green', 'blue', 'blue',
+    'blue', 'blue', 'red', 'green',
+    'blue',
+    'blue', 'red', 'green',
+  ]);
+  assert.equal(seen.frames, 240);
 });
 
 test('transitions shorten a film, and everything on it moves along', async (t) => {

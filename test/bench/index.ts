@@ -1,4 +1,5 @@
 import { board } from './board.ts';
+import { film } from './film.ts';
 import { filmFile } from './filmFile.ts';
 import { startUp } from './startUp.ts';
 import { stills } from './stills.ts';
@@ -13,6 +14,7 @@ const MEASURES: Readonly<Record<string, () => Promise<void>>> = Object.freeze({
   undo,
   thumbnails,
   stills,
+  render: film,
 });
 
 const wanted = process.argv.slice(2);

@@ -187,12 +187,14 @@ export async function renderFilm(film: Film, outPath: string, work: Work): Promi
   // The longest first, so that no core works alone at the end.
   await sideBySide(passes.toSorted((a, b) => b.frames - a.frames).map(({ run }) => run), places, work.signal);
 
-  const list = async (name: string, files: readonly string[]): Promise<string[]> => {
-    await writeFile(join(folder, name), files.map((file) => `file '${file}'\n`).join(''));
+  /** Told how long each part is: the parts themselves only know it to the millisecond, which would add up. */
+  const list = async (name: string, files: readonly string[], seconds: (i: number) => number): Promise<string[]> => {
+    const lines = files.map((file, i) => `file '${file}'\nduration ${seconds(i).toFixed(6)}\n`);
+    await writeFile(join(folder, name), lines.join(''));
     return ['-f', 'concat', '-safe', '0', '-i', name];
   };
-  const pictures = await list('pictures.txt', pictureNames);
-  const sound = await list('sounds.txt', soundNames);
+  const pictures = await list('pictures.txt', pictureNames, (i) => pieces[i]!.frames / fps);
+  const sound = await list('sounds.txt', soundNames, (i) => stretches[i]!.to - stretches[i]!.from);
   const options = { cwd: folder, signal: work.signal };
 
   let level: string[] = [];
