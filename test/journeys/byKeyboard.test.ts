@@ -102,4 +102,22 @@ test('a film is begun, told and put in order without a mouse', async (t) => {
   // The move past the end was none, and left nothing to undo.
   await press('Control', 'z');
   await becomes('ACT 1 NIGHT | A S2 S1 S3 | B');
+
+  const focused = (): Promise<string | undefined> =>
+    page.evaluate(() => document.activeElement?.closest('.card')?.querySelector('.badge')?.textContent);
+  await tabTo('.card-pick');
+  const marked = await focused();
+  if (!(await page.$('.card-pick:checked:focus'))) await press('Space');
+  await press('Shift', 'F10');
+  await page.waitForSelector('#pq-ctx :focus');
+  await press('Escape');
+  assert.equal(await focused(), marked);
+  await press('Shift', 'Tab');
+  await use('[data-click=bulkStatusMenu]');
+  await press('Enter');
+  await use('[data-click=clearSelection]');
+  assert.equal(await focused(), marked);
+  await page.focus('.collapse');
+  await press('Enter');
+  await page.waitForSelector('.act.collapsed .collapse:focus');
 });

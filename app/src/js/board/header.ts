@@ -13,7 +13,7 @@ const button = (icon: IconName | '', label: string | Markup, tip: string, calls:
 
 const menu = (name: string, icon: IconName | '', label: string | Markup, tip: string, id: string, list: Markup): Markup => html`
   <div class="hdr-menu ${name}">
-    ${button(icon, html`${label}<i class="glyph i-chevron-down"></i>`, tip, 'toggleMenu', html`data-a0="s:${id}"`)}${list}
+    ${button(icon, html`${label}<i class="glyph i-chevron-down"></i>`, tip, 'toggleMenu', html`data-a0="s:${id}" aria-expanded="false"`)}${list}
   </div>`;
 
 const row = (icon: IconName, label: string, calls: string, more: Partial<MenuRow> = {}): MenuRow =>

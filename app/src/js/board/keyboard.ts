@@ -1,6 +1,7 @@
 import type { Layer, Shot } from '../../../project/records.ts';
 import { shotPlaces } from '../../../project/boardOrder.ts';
 import { isTyping } from '../common/elements.ts';
+import { letterOf } from '../common/keys.ts';
 import { isCovered } from '../common/surfaces.ts';
 import { toast } from '../common/toast.ts';
 import { moveShots } from './arranging.ts';
@@ -45,11 +46,9 @@ function moveAcrossLayers(shotId: string, step: 1 | -1): void {
   const place = placeOf(shotId);
   const target = place?.act.layers[place.li + step];
   if (!target) return;
-  const hadFocus = cardOf(shotId)?.contains(document.activeElement);
   const kept = edit(`Move shot ${step > 0 ? '↓' : '↑'} to ${target.title || 'layer'}`, () =>
     moveShots(openProject().acts, new Set([shotId]), target),
   );
-  if (hadFocus) cardOf(shotId)?.querySelector('input')?.focus();
   if (kept) toast(`${kept} insert anchor(s) kept in place`);
 }
 
@@ -61,10 +60,11 @@ const MOVES: Readonly<Record<string, (shotId: string) => void>> = {
 };
 
 /** What a key does to the selected shots. */
-function actionOf({ key, altKey }: KeyboardEvent): (() => void) | undefined {
+function actionOf(event: KeyboardEvent): (() => void) | undefined {
+  const { key, altKey } = event;
   const [first, ...others] = selectedShots().map(({ id }) => id);
   if (!first) return undefined;
-  if (key === 'n' || key === 'N') {
+  if (letterOf(event) === 'n') {
     const layer = placeOf(first)?.layer;
     return layer && (() => openAddShot(layer.id));
   }

@@ -16,6 +16,12 @@ export const dropdown = (id: string, { title = '', groups, more }: Dropdown): Ma
 
 const openMenu = (): HTMLElement | null => document.querySelector('.dropdown.show');
 
+function tellState(menu: HTMLElement, isOpen: boolean): void {
+  const trigger = menu.parentElement!;
+  trigger.classList.toggle('open', isOpen);
+  trigger.querySelector('button')!.ariaExpanded = String(isOpen);
+}
+
 function closeMenu(): void {
   const menu = openMenu();
   if (!menu) return;
@@ -23,7 +29,7 @@ function closeMenu(): void {
   const trigger = menu.parentElement!;
   if (menu.contains(document.activeElement)) trigger.querySelector('button')!.focus();
   menu.classList.remove('show');
-  trigger.classList.remove('open');
+  tellState(menu, false);
 }
 
 function place(menu: HTMLElement): void {
@@ -39,7 +45,7 @@ function toggleMenu(id: string): void {
   closeMenu();
   if (wasOpen) return;
   menu.classList.add('show');
-  menu.parentElement!.classList.add('open');
+  tellState(menu, true);
   place(menu);
 }
 

@@ -2,10 +2,11 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { KEYS, shortcutFor } from './shortcutTable.ts';
 
-/** "Ctrl+Shift+Z" as a browser reports it. */
+/** "Ctrl+Shift+Z" as a browser reports it, with the key's place behind a slash where its letter does not tell it. */
 function press(chord: string) {
-  const key = chord.replace(/^((Ctrl|Meta|Shift)\+)+/, '');
-  return { key, ctrlKey: chord.includes('Ctrl+'), metaKey: chord.includes('Meta+'), shiftKey: chord.includes('Shift+') };
+  const [key = '', code = ''] = chord.replace(/^((Ctrl|Meta|Alt|Shift)\+)+/, '').split('/');
+  const [ctrlKey, metaKey, altKey, shiftKey] = ['Ctrl+', 'Meta+', 'Alt+', 'Shift+'].map((held) => chord.includes(held));
+  return { key, code, ctrlKey: ctrlKey!, metaKey: metaKey!, altKey: altKey!, shiftKey: shiftKey! };
 }
 
 test('every key does what belongs to the uppermost surface', () => {
@@ -17,6 +18,9 @@ test('every key does what belongs to the uppermost surface', () => {
     ['board', 'Ctrl+z', 'doUndo'],
     ['board', 'Ctrl+Shift+Z', 'doRedo'],
     ['board', 'Meta+Shift+z', 'doRedo'],
+    ['board', 'Ctrl+Z', 'doUndo'],
+    ['board', 'Ctrl+я/KeyZ', 'doUndo'],
+    ['board', 'Ctrl+Alt+ś/KeyS', ''],
     ['board', 'Ctrl+4', 'setView timeline', 'setView timeline'],
     ['board', 'Ctrl+m', 'openMoodBoard'],
     ['board', 'Meta+m', ''],

@@ -1,3 +1,4 @@
+import { letterOf, type Press } from '../common/keys.ts';
 import type { Call, KeyMap } from '../common/surfaces.ts';
 
 type Keys = Readonly<Record<string, Call>>;
@@ -72,15 +73,17 @@ export const KEYS = {
   clip: { always: { ArrowLeft: ['voNav', -1], ArrowRight: ['voNav', 1] } },
 } satisfies Record<string, KeyMap>;
 
-type Press = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'shiftKey'>;
-
-/** Letters alone are the same with and without Shift; with Command, macOS reports them small in both cases. */
-function chordOf({ key, ctrlKey, metaKey, shiftKey }: Press): string {
+/** Letters alone are the same with and without Shift, and all of them whatever Caps Lock and the alphabet say. */
+function chordOf(press: Press): string {
+  const { key, ctrlKey, metaKey, altKey, shiftKey } = press;
   const shift = shiftKey ? 'Shift+' : '';
   if (key.startsWith('Arrow')) return shift + key;
-  if (!/^[a-z]$/i.test(key)) return ctrlKey || metaKey ? `Ctrl+${key}` : key;
-  if (!ctrlKey && !metaKey) return key.toLowerCase();
-  return `Ctrl+${shift}${shiftKey ? key.toUpperCase() : key}`;
+  // Windows reports the right Alt key, which types signs, as Ctrl and Alt.
+  if (ctrlKey && altKey) return '';
+  const letter = letterOf(press);
+  if (!/^[a-z]$/.test(letter)) return ctrlKey || metaKey ? `Ctrl+${key}` : key;
+  if (!ctrlKey && !metaKey) return letter;
+  return `Ctrl+${shift}${shiftKey ? letter.toUpperCase() : letter}`;
 }
 
 /** What a key does. */

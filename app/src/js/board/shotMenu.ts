@@ -103,4 +103,9 @@ document.addEventListener('contextmenu', (event) => {
   openShotMenu(card.dataset.sid!, event.clientX, event.clientY);
 });
 
+document.addEventListener('keydown', (event) => {
+  const card = event.key === 'F10' && event.shiftKey && (event.target as Element).closest<HTMLElement>('.card[data-sid]');
+  if (card) openShotMenuAt(card.querySelector('.card-media')!, card.dataset.sid!);
+});
+
 publish({ openShotMenuAt, duplicateFromMenu });

@@ -1,7 +1,7 @@
 export type Press = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>;
 
 /** The letter or digit of a key; where the keyboard writes in another script, the one a command goes by. */
-const letterOf = ({ key, code }: Press): string =>
+export const letterOf = ({ key, code }: Press): string =>
   (/^[ -~]$/.test(key) ? key : (/^(?:Key|Digit)(.)$/.exec(code)?.[1] ?? '')).toLowerCase();
 
 /** Whether Ctrl or Command is held with this letter. */

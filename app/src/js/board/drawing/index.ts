@@ -10,6 +10,7 @@ import { cardKey, renderCard } from './card.ts';
 import { anchorLabels, renumber, renumberActTitles } from './numbering.ts';
 import { draw, elementOf, redraw } from './pieces.ts';
 import { invalidateTotals, updateFooter } from './totals.ts';
+import { holdKeys } from './place.ts';
 import { imgErr } from './touchUps.ts';
 import { cycleTheme, setAspect, setView } from './views.ts';
 
@@ -71,7 +72,7 @@ function drawActs(acts: readonly BoardAct[]): void {
   const project = openProject();
   invalidateTotals();
   renumber(project);
-  draw(byId('app'), renderActs(acts, anchorLabels(project.acts)));
+  holdKeys(() => draw(byId('app'), renderActs(acts, anchorLabels(project.acts))));
   showSelection();
   showWork();
   updateFooter();

@@ -1,4 +1,4 @@
-import { byId } from '../../common/elements.ts';
+import { byId, focusAgain } from '../../common/elements.ts';
 import { inStyle } from '../../common/zoom.ts';
 import { cardKey } from './card.ts';
 import { elementOf } from './pieces.ts';
@@ -26,4 +26,26 @@ export function holdShots(change: () => void): void {
 export function isInSight(shotId: string): boolean {
   const card = elementOf(cardKey(shotId))?.getBoundingClientRect();
   return card !== undefined && card.bottom > 0 && card.top < innerHeight && card.left < innerWidth;
+}
+
+const cardsNow = (): HTMLElement[] => [...byId('app').querySelectorAll<HTMLElement>('.card')];
+
+/**
+ * A change may move or replace the control that has the keys. They go back to it or to its like, and
+ * where that is gone to the card that took its place.
+ */
+export function holdKeys(change: () => void): void {
+  const control = document.querySelector<HTMLElement>('#app :focus-visible');
+  const owner = control?.closest<HTMLElement>('.card, .layer, .act');
+  const place = owner ? cardsNow().findIndex((card) => owner.contains(card)) : -1;
+  change();
+  if (!control || !owner || control === document.activeElement) return;
+  if (control.isConnected) return focusAgain(control);
+  const ownerNow = owner.dataset.sid ? elementOf(cardKey(owner.dataset.sid)) : document.getElementById(owner.id);
+  const like = [...(ownerNow?.querySelectorAll<HTMLElement>('button, input') ?? [])].find(
+    ({ dataset }) => dataset.click === control.dataset.click,
+  );
+  const cards = cardsNow();
+  const successor = like ?? (cards[place] ?? cards.at(-1))?.querySelector('input');
+  if (successor) focusAgain(successor);
 }

@@ -1,6 +1,7 @@
 import { html } from '../../../../core/escape.ts';
 import { byId } from '../../common/elements.ts';
 import type { IconName } from '../../common/iconDrawings.ts';
+import { leadTabsTo, returnFromBar } from './wayToBar.ts';
 
 type Action = [calls: string, icon: IconName, words: string, tip?: string];
 
@@ -24,8 +25,11 @@ bar.innerHTML = html`<div><span><b id="sel-count"></b> SHOTS</span>${ACTIONS.map
   <button class="quiet-button glyph i-${icon} ${calls === 'bulkDelete' && 'danger'}" data-click="${calls}" data-a0="@t"
     ${tip && html`data-tip="${tip}"`}>${words}</button>`)}</div>`.toString();
 document.body.append(bar);
+leadTabsTo(bar);
 
 export function showCount(count: number): void {
   byId('sel-count').textContent = String(count);
+  const hadKeys = bar.querySelector(':focus-visible');
   bar.classList.toggle('visible', count > 0);
+  if (hadKeys && count === 0) returnFromBar();
 }

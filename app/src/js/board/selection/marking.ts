@@ -3,6 +3,7 @@ import { callOperation, findOperation, publish } from '../../common/operations.t
 import { afterRender, showSelection } from '../drawing/index.ts';
 import { board, openProject, type BoardShot } from '../state.ts';
 import { showCount } from './bar.ts';
+import { barStandsBeside } from './wayToBar.ts';
 
 /** Where a range begins that ends with the next shot clicked. */
 let rangeStart = '';
@@ -24,6 +25,7 @@ export function updateSelectionUI(): void {
 export function select(ids: ReadonlySet<string>, last = [...ids].at(-1)): void {
   board.selection = new Set(ids);
   rangeStart = last ?? rangeStart;
+  if (rangeStart) barStandsBeside(rangeStart);
   updateSelectionUI();
 }
 
