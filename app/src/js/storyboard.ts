@@ -22,6 +22,7 @@ import './board/shotMenu.ts';
 import './board/shotTemplates.ts';
 import './board/sorting.ts';
 import { init } from './board/start.ts';
+import './board/stills/index.ts';
 import './board/structure.ts';
 import { loadThree } from './board/three.ts';
 import './board/writing/index.ts';

@@ -2,7 +2,7 @@ import { publishUnbuilt } from '../common/unbuilt.ts';
 
 /** What the board's controls already name. */
 publishUnbuilt(
-  'openSingleImageGen', 'openSingleVideoGen', 'generateSelectedShots', 'generateVideoForSelected',
+  'openSingleVideoGen', 'generateSelectedShots', 'generateVideoForSelected',
   'openEditImageGen', 'openCoverageAngles', 'useEditImageResult', 'flipShotImage', 'openVersions', 'openVideoVersions',
   'openVideoComp', 'openClipSplit', 'openGradingPanel', 'openDrawingMode', 'openSceneEditor',
   'openGradingNested', 'openCharactersLibrary', 'openMoodBoard', 'openAgent',

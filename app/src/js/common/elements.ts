@@ -1,4 +1,4 @@
-import { html } from '../../../core/escape.ts';
+import { html, type Markup } from '../../../core/escape.ts';
 
 /** An element the page's own markup holds. */
 export const byId = <T extends HTMLElement = HTMLElement>(id: string): T => document.getElementById(id) as T;
@@ -26,4 +26,14 @@ export function typeInto(field: HTMLInputElement, value: string): void {
 /** Gives a control the keys it had before. Those of a card are there only while something in the card has them. */
 export function focusAgain(control: HTMLElement): void {
   for (const element of [control.closest('.card')?.querySelector('input'), control]) element?.focus({ preventScroll: true });
+}
+
+const shown = new WeakMap<Element, string>();
+
+/** Fills an element unless it shows the same already, so that its pictures and its focus stay while nothing changes. */
+export function showIn(element: Element, content: Markup | string): void {
+  const text = html`${content}`.toString();
+  if (shown.get(element) === text) return;
+  shown.set(element, text);
+  element.innerHTML = text;
 }

@@ -1,3 +1,4 @@
+import { CANCELLED } from '../../../../core/answers.ts';
 import { oneLine } from '../../../../core/values.ts';
 
 const LONGEST_REASON = 240;
@@ -51,6 +52,7 @@ function withoutQuotes(reason: string, sent: string): string {
 
 /** Why a still or a clip could not be made, in one line. What the user had sent is no sign of the reason. */
 export function friendlyGenError(error: string, sent = ''): string {
+  if (error === CANCELLED) return 'Generation cancelled.';
   if (/no project/i.test(error)) return 'No project open.';
   const whole = oneLine(error);
   const reason = whole.length > LONGEST_REASON ? `${whole.slice(0, LONGEST_REASON)}…` : whole;

@@ -1,0 +1,2 @@
+/** Everything that makes pictures for shots, or changes them. */
+import './single/index.ts';

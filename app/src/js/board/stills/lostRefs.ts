@@ -1,0 +1,22 @@
+import { html } from '../../../../core/escape.ts';
+import type { ImageModelEntry } from '../../../../providers/types.ts';
+import { ask } from '../../common/questions.ts';
+import { ignoresRefs, refModels, refTwinOf } from './models.ts';
+
+/** Asks before a model is paid that would not look at any of the references. */
+export async function acceptsLostRefs(models: readonly ImageModelEntry[], key: string, count: number): Promise<boolean> {
+  if (count === 0 || !ignoresRefs(models, key)) return true;
+  const twin = refTwinOf(models, key);
+  const other = refModels(models)[0]?.label;
+  const advice = twin
+    ? `Same model, reference mode: switch to "${twin.label}" — same look, and your references actually reach it.`
+    : `For consistency, pick a Reference/Edit model${other ? ` (e.g. "${other}" — marked “· REF” in the list)` : ''}.`;
+  return ask({
+    title: 'Generate anyway WITHOUT the references?',
+    message: html`
+      <p>⚠ The selected model is TEXT-TO-IMAGE — it cannot use your ${count} reference image(s).
+        They are discarded before the request is sent, so the result will NOT resemble them.</p>
+      <p>${advice}</p>`,
+    yes: 'Generate without',
+  });
+}

@@ -1,0 +1,139 @@
+import { CANCELLED, refuse } from '../../../../../core/answers.ts';
+import { api } from '../../../common/api.ts';
+import { closeDialog, openDialog, topDialog } from '../../../common/dialog.ts';
+import { typeInto } from '../../../common/elements.ts';
+import { callOperation, publish } from '../../../common/operations.ts';
+import { ask } from '../../../common/questions.ts';
+import { toast } from '../../../common/toast.ts';
+import { working } from '../../../common/working.ts';
+import { isAtWork, patchCard } from '../../drawing/index.ts';
+import { findShot } from '../../lookups.ts';
+import { save } from '../../persistence/index.ts';
+import { writeThroughMain } from '../../persistence/throughMain.ts';
+import { openProject } from '../../state.ts';
+import { bumpCacheVer } from '../../thumbnails.ts';
+import { hasKey } from '../../writing/keys.ts';
+import { friendlyGenError } from '../failures.ts';
+import { keepWords } from '../filmLook.ts';
+import { acceptsLostRefs } from '../lostRefs.ts';
+import { suggestedModel } from '../models.ts';
+import { offerWithKey } from '../opening.ts';
+import { USUAL_SIZE } from '../pickers.ts';
+import { attachedRefs, castOf } from '../references.ts';
+import { whileMaking } from '../running.ts';
+import { controlOf, readForm, type Asking, type Framing } from './form.ts';
+import { stillFooter, stillForm } from './markup.ts';
+import { forgetMissing, offeredModels, showSending } from './showSending.ts';
+import './tray.ts';
+
+/** One new still for one shot, or a frame that its clip begins or ends with. */
+
+const READING_MS = 7000;
+const LONG_NOTICE_MS = 12_000;
+
+const TITLES: Readonly<Record<Framing, string>> = Object.freeze({ image: 'IMAGE', first: 'FIRST FRAME', last: 'LAST FRAME' });
+
+const FRAMINGS = new Map<string | undefined, Framing>([['srcFirst', 'first'], ['srcLast', 'last']]);
+
+async function offerToStop(shotId: string, code: string): Promise<void> {
+  const stops = await ask({ title: `${code} is being generated`, message: 'It may be billed all the same.', yes: 'Cancel generation', no: 'Let it finish', danger: true });
+  if (stops) await api.cancelImage(shotId);
+}
+
+export async function openSingleImageGen(shotId: string, slot?: string): Promise<void> {
+  const running = isAtWork('still', shotId) && findShot(shotId);
+  if (running) return offerToStop(shotId, running.code);
+  const offer = await offerWithKey();
+  const shot = offer && findShot(shotId);
+  if (!shot) return;
+  const film = openProject();
+  const { image = {} } = film.ai;
+  forgetMissing();
+  const framing = FRAMINGS.get(slot) ?? 'image';
+  const hasRefs = attachedRefs(film, shot) > 0;
+  const { models, settings } = offer;
+  const dialog = openDialog<Asking>({
+    title: `GENERATE ${TITLES[framing]} — ${shot.code}`,
+    body: stillForm({
+      shot, framing, image,
+      cast: castOf(film, shot),
+      models: offeredModels(models, hasRefs),
+      modelKey: suggestedModel(models, image, settings.defaultImageModel, hasRefs),
+      size: settings.defaultImageSize || USUAL_SIZE,
+    }),
+    footer: stillFooter(shot),
+    size: 'wide',
+    data: { shotId, framing, models },
+  });
+  showSending(dialog);
+}
+
+async function generateStill(): Promise<void> {
+  const dialog = topDialog<Asking>()!;
+  const { shotId, framing, models } = dialog.data;
+  const form = readForm(dialog);
+  const { modelKey, size, look, action, cine, noRefs, followsSketch, film } = form;
+  const before = findShot(shotId);
+  if (!before) return;
+  if (!noRefs && !(await acceptsLostRefs(models, modelKey, attachedRefs(openProject(), before)))) return;
+  const shot = findShot(shotId);
+  if (!shot || !dialog.isOpen()) return;
+
+  keepWords({ ...film, lookStyle: look === 'auto' ? undefined : look }, shot, {
+    ...(action && framing !== 'last' && { desc: action }),
+    cine: cine || undefined,
+    ...(shot.references.length > 0 && { compositionLock: followsSketch || undefined }),
+  });
+  const hadClip = Boolean(shot.video);
+  const slot = framing === 'last' ? 'srcLast' : 'src';
+  const made = await whileMaking(dialog, { making: 'still', shotId, caption: 'GENERATING...', footer: stillFooter(shot) }, () =>
+    writeThroughMain(async () =>
+      dialog.isOpen()
+        ? api.generateImage({
+            shotId, modelKey, size, slot, noRefs,
+            customPrompt: action, customCine: cine || null, promptIsActionOnly: true, lookStyle: look,
+          })
+        : refuse(CANCELLED),
+    ),
+  );
+  if (!made.ok) return toast(friendlyGenError(made.error, `${action} ${cine}`));
+  dialog.close();
+  bumpCacheVer(shotId);
+  patchCard(shotId);
+  if (made.persistWarning) toast(`⚠ ${made.persistWarning}`, LONG_NOTICE_MS);
+  else toast(`✓ ${TITLES[framing]} GENERATED — ${made.modelLabel}`);
+  if (noRefs && made.effectiveModelKey !== modelKey) {
+    toast(`ℹ Modell auf ${made.modelLabel} gewechselt — ein Referenz-Modell braucht ein Bild, also text-only gerendert.`, READING_MS);
+  }
+  if (hadClip && !findShot(shotId)?.video) {
+    toast('⚠ Old video removed — it was from the previous image. Generate the video again when ready.', READING_MS);
+  }
+}
+
+/** A whole sheet in place of single photos, for everything that the film's cast is in. */
+function useCharacterSheets(): void {
+  const dialog = topDialog<Asking>()!;
+  keepWords({ useCharacterSheet: controlOf(dialog, 'use-sheet').checked || undefined });
+  showSending(dialog);
+}
+
+/** The vision model reads the film from disk. */
+async function craftPrompt(shotId: string, button: HTMLButtonElement): Promise<void> {
+  const field = controlOf(topDialog()!, 'prompt');
+  const before = field.value;
+  if (!(await hasKey('claude'))) return;
+  await save(true);
+  const crafted = await working(button, 'liest Skizze…', api.craftShotPrompt(shotId, before.trim()));
+  if (!crafted.ok) return toast(`Prompt-Schmiede: ${crafted.error || 'fehlgeschlagen'}`);
+  // Whoever has gone on typing keeps that.
+  typeInto(field, field.value === before ? crafted.prompt : `${field.value}\n\n${crafted.prompt}`);
+  field.focus();
+  toast(`✨ Prompt aus ${crafted.from === 'sketch' ? 'der Skizze' : 'dem Bild'} geschrieben`);
+}
+
+function rebuildInstead(shotId: string): void {
+  closeDialog();
+  callOperation('openEditImageGen', shotId);
+}
+
+publish({ rebuildInstead, openSingleImageGen, generateStill, useCharacterSheets, craftPrompt });

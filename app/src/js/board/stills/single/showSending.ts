@@ -1,0 +1,85 @@
+import { modelInstead } from '../../../../../providers/modelSwitch.ts';
+import type { ImageModelEntry } from '../../../../../providers/types.ts';
+import { topDialog } from '../../../common/dialog.ts';
+import { showIn } from '../../../common/elements.ts';
+import { publish } from '../../../common/operations.ts';
+import { findShot } from '../../lookups.ts';
+import { openProject, type BoardShot } from '../../state.ts';
+import { ignoresRefs, modelOf, refTwinOf } from '../models.ts';
+import { modelOptions, sizeOptions } from '../pickers.ts';
+import { attachedRefs } from '../references.ts';
+import { controlOf, readForm, type Asking, type Framing } from './form.ts';
+import { sendingOf, statusOf } from './sending.ts';
+import { refTiles } from './tiles.ts';
+
+/** Keeps the open dialog true to what it would send. */
+
+const LONG_TEXT = 800;
+const TOO_LONG_TEXT = 1500;
+
+/** References whose files could not be shown, and so can't be sent. */
+const missing = new Set<string>();
+
+export const forgetMissing = (): void => missing.clear();
+
+/** Without references there is nothing for a model to change that needs some. */
+export const offeredModels = (models: readonly ImageModelEntry[], hasRefs: boolean): ImageModelEntry[] =>
+  models.filter(({ requiresReference }) => hasRefs || !requiresReference);
+
+function showLength(element: HTMLElement, text: string): void {
+  const words = text.trim() ? text.trim().split(/\s+/).length : 0;
+  const [tone, note] =
+    text.length > TOO_LONG_TEXT
+      ? ['danger', ' — very long, the reference image competes with this much text']
+      : text.length > LONG_TEXT
+        ? ['warning', ' — long; shorten if the look drifts']
+        : ['', ''];
+  element.textContent = `${text.length} characters · ~${words} words${note}`;
+  element.dataset.tone = tone;
+}
+
+/** The shot as it is going to be when its still is ordered: its words decide who is in the picture. */
+export const orderedShot = (shot: BoardShot, framing: Framing, action: string): BoardShot =>
+  action && framing !== 'last' ? { ...shot, desc: action } : shot;
+
+export function showSending(dialog = topDialog<Asking>()!): void {
+  const { shotId, framing, models } = dialog.data;
+  const shot = findShot(shotId);
+  if (!shot) return;
+  const film = openProject();
+  const picker = controlOf<HTMLSelectElement>(dialog, 'model');
+  showIn(picker, modelOptions(offeredModels(models, attachedRefs(film, shot) > 0), picker.value));
+  const { modelKey, size, action, noRefs, followsSketch } = readForm(dialog);
+  showIn(controlOf(dialog, 'size'), sizeOptions(models, modelKey, size));
+
+  const model = modelOf(models, modelKey);
+  const isBlind = ignoresRefs(models, modelKey);
+  const sending = sendingOf(film, orderedShot(shot, framing, action), noRefs || isBlind ? undefined : model, missing);
+  const { tone, words } = statusOf(sending, {
+    noRefs,
+    followsSketch: followsSketch && shot.references.length > 0,
+    ignoresRefs: isBlind,
+    twin: refTwinOf(models, modelKey),
+    instead: model && noRefs ? modelInstead(models, model, false) : undefined,
+  });
+  showIn(controlOf(dialog, 'refs'), refTiles(shot, sending));
+  showIn(controlOf(dialog, 'ref-status'), words);
+  controlOf(dialog, 'ref-status').dataset.tone = tone;
+  controlOf(dialog, 'comp-lock').parentElement!.hidden = shot.references.length === 0;
+  showLength(controlOf(dialog, 'prompt-len'), controlOf(dialog, 'prompt').value);
+}
+
+function useRefTwin(key: string): void {
+  const dialog = topDialog<Asking>()!;
+  controlOf(dialog, 'model').value = key;
+  showSending(dialog);
+}
+
+function missReference(path: string): void {
+  missing.add(path);
+  const dialog = topDialog<Asking>();
+  // Another one may lie over it by now.
+  if (dialog?.element.querySelector('.still-form')) showSending(dialog);
+}
+
+publish({ showSending: () => showSending(), useRefTwin, missReference });

@@ -1,0 +1,90 @@
+import assert from 'node:assert/strict';
+import { cp } from 'node:fs/promises';
+import { join } from 'node:path';
+import { test, type TestContext } from 'node:test';
+import { answer } from '../support/answer.ts';
+import { openBoard, readFilm, until } from '../support/openBoard.ts';
+import { startProviders } from '../support/providers.ts';
+
+/** A film whose first shot has a still, a clip and a person with a photo, and a service that makes pictures. */
+async function desk(t: TestContext) {
+  const providers = await startProviders(t);
+  const board = await openBoard(
+    t,
+    async ([first, second], folder) => {
+      await cp('app/sample-project/storyboard/S02.webp', join(folder, 'still.webp'));
+      await cp('app/sample-project/storyboard/S03.webp', join(folder, 'other.webp'));
+      Object.assign(first!, { src: 'still.webp', video: 'ai-video/old.mp4', references: [], characters: [] });
+      Object.assign(second!, { src: 'other.webp' });
+    },
+    { services: providers.services, pace: 0.01 },
+  );
+  const { app, folder } = board;
+  const { page } = app;
+  await app.api('saveProviderKey', 'atlas', 'a-good-key-0000');
+  const says = (words: string) => page.waitForFunction((words) => document.querySelector('.toasts')?.textContent.includes(words), {}, words);
+  return {
+    ...board, providers, page, says,
+    click: (selector: string) => page.locator(selector).click(),
+    field: (selector: string) => page.$eval(selector, (field) => (field as HTMLInputElement).value),
+    firstShot: async () => (await readFilm(folder)).acts[0]!.layers[0]!.shots[0]!,
+    openFromMenu: async (entry: string) => {
+      await page.$eval('.card', (card) => card.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, clientX: 90, clientY: 90 })));
+      await page.locator(`#pq-ctx [data-click=${entry}]`).click();
+    },
+  };
+}
+
+test('a still is made from the words and references of its dialog, and takes the place of the old one and its clip', async (t) => {
+  const { click, field, firstShot, openFromMenu, page, providers, says } = await desk(t);
+  await openFromMenu('openSingleImageGen');
+  await page.locator('#ig-prompt').fill('A lamp swings in the wind.');
+
+  await click('[data-click=openBoardPictures]');
+  await click('[data-click=attachBoardPicture][data-a1="s:other.webp"]');
+  await click('.ref-note.missing');
+  await click('[data-click=readSketchAs]');
+  await click('[data-click=saveRefNote]');
+  assert.equal(await field('#ig-prompt'), 'A lamp swings in the wind.');
+
+  // A model that looks at no references is paid only by a second yes.
+  assert.match(await page.$eval('#ig-ref-status', ({ textContent }) => textContent), /will be DISCARDED/);
+  await click('[data-click=generateStill]');
+  assert.match(await answer(page, false), /it cannot use your 1 reference image/);
+  assert.equal(providers.orders.length, 0);
+  await click('[data-click=useRefTwin]');
+
+  providers.next('order', { status: 403, body: { msg: 'Exhausted balance' } });
+  await click('[data-click=generateStill]');
+  await says('Out of credits');
+  await click('[data-click=generateStill]:enabled');
+  await says('✓ IMAGE GENERATED');
+  await says('Old video removed');
+
+  const shot = await firstShot();
+  assert.match(shot.src, /^ai-generated\//);
+  assert.deepEqual([shot.desc, shot.video, shot.references], ['A lamp swings in the wind.', '', ['other.webp']]);
+  assert.deepEqual(shot.videoVersions.map(({ path }) => path), ['ai-video/old.mp4']);
+  const { input } = providers.orders.at(-1)!;
+  assert.match(String(input.prompt), /A lamp swings in the wind.*rough sketch shows the intended composition/s);
+  await page.waitForFunction((src) => document.querySelector<HTMLImageElement>('.card img')!.dataset.master!.includes(src), {}, shot.src);
+});
+
+test('a still can be stopped while it is made, also when its dialog was closed', async (t) => {
+  const { click, firstShot, openFromMenu, page, providers, says } = await desk(t);
+  providers.polls = 1000;
+  await openFromMenu('openSingleImageGen');
+  await click('[data-click=generateStill]');
+  await providers.once('poll');
+  await click('[data-click=stopMaking]');
+  await says('Generation cancelled');
+
+  await click('[data-click=generateStill]:enabled');
+  await until('a second order', () => providers.orders.length === 2);
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('.card .generating');
+  await openFromMenu('openSingleImageGen');
+  assert.match(await answer(page, true), /is being generated/);
+  await page.waitForFunction(() => !document.querySelector('.generating'));
+  assert.equal((await firstShot()).src, 'still.webp');
+});
