@@ -158,7 +158,8 @@ test('files go into a shot on its card and in its menu, and undo takes them out'
   await fromMenu('Set first frame', outside);
   await notice('FIRST FRAME SET');
   const { src, srcLast, status, versions } = await shot();
-  assert.deepEqual({ src, srcLast, status, versions }, { src: outside, srcLast: frame, status: 'wip', versions: [] });
+  assert.deepEqual({ src, srcLast, status }, { src: outside, srcLast: frame, status: 'wip' });
+  assert.deepEqual(versions.map(({ path }) => path), [frame]);
 
   // What isn't a clip changes nothing, and leaves no step to undo.
   const broken = clip.replace('Take 1', 'broken');
