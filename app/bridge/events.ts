@@ -1,5 +1,6 @@
 import type { Dict } from '../core/values.ts';
 import type { BatchProgress, CoverageProgress, GenProgress } from '../generation/types.ts';
+import type { SheetProgress } from '../generation/sheets/types.ts';
 import type { VoProgress } from '../generation/voices/types.ts';
 import type { FinalCutProgress } from '../render/types.ts';
 import type { AvailableUpdate } from '../shell/types.ts';
@@ -15,7 +16,7 @@ export type EventPayloads = {
   'batch:progress': BatchProgress;
   'video:progress': GenProgress & { shotId: string };
   'video:batchProgress': BatchProgress;
-  'charsheet:progress': Dict;
+  'charsheet:progress': SheetProgress;
   'coverage:progress': CoverageProgress;
   'clipsplit:progress': { stage: string; done: number; total: number };
   'finalcut:progress': FinalCutProgress;

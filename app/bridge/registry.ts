@@ -13,6 +13,8 @@ import { coverageHandlers } from '../generation/coverage/index.ts';
 import { pictureOrders } from '../generation/pictureOrders.ts';
 import { stillBatchHandlers } from '../generation/stillBatch.ts';
 import { bibleHandlers } from '../generation/cast/bibleHandlers.ts';
+import { castHandlers } from '../generation/cast/castHandlers.ts';
+import { sheetHandlers } from '../generation/sheets/sheetHandlers.ts';
 import { stillHandlers } from '../generation/stillHandlers.ts';
 import { versionHandlers } from '../generation/versionHandlers.ts';
 import { videoToolHandlers } from '../generation/videoTools/index.ts';
@@ -64,6 +66,8 @@ const builtHandlers = (studio: Studio) => ({
   ...filmTextHandlers(studio),
   ...stillHandlers(studio),
   ...bibleHandlers(studio),
+  ...castHandlers(studio),
+  ...sheetHandlers(studio),
   ...voiceHandlers(studio),
   ...lineHandlers(studio),
   ...renderHandlers(studio),
@@ -88,17 +92,6 @@ const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
   compositeRender: notBuiltYet,
   aiMatte: notBuiltYet,
   aiMerge: notBuiltYet,
-  // cast
-  listCharacters: notBuiltYet,
-  saveCharacter: notBuiltYet,
-  deleteCharacter: notBuiltYet,
-  pickCharacterRef: notBuiltYet,
-  pickCharSourceProject: notBuiltYet,
-  importCharsFromProject: notBuiltYet,
-  removeCharacterRef: notBuiltYet,
-  exportCharacterSheet: notBuiltYet,
-  generateCharacterSheet: notBuiltYet,
-  cancelCharacterSheet: notBuiltYet,
   // grading
   listLUTs: notBuiltYet,
   importLUT: notBuiltYet,

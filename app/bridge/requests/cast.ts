@@ -1,20 +1,27 @@
 import type { Answer } from '../../core/answers.ts';
-import type { Dict } from '../../core/values.ts';
+import type { AddedPhotos, CastScan, CharacterWish, ExportedCast, TakenOver, TakeOverWish } from '../../generation/cast/types.ts';
+import type { KeptSheet, Sheet, SheetWish } from '../../generation/sheets/types.ts';
 import type { Coverage, CoverageWish } from '../../generation/types.ts';
-import { request, type Ask } from './channel.ts';
+import type { Character } from '../../project/records.ts';
+import { request } from './channel.ts';
+
+/** Why it failed is not always told. */
+type Done = { ok: boolean; error?: string };
 
 /** People, their sheets, and coverage angles. */
 export const CAST_REQUESTS = {
-  listCharacters: request<Ask>('characters:list'),
-  saveCharacter: request<(character: Dict) => Answer<Dict>>('characters:save'),
-  deleteCharacter: request<(id: string) => Answer<Dict>>('characters:delete'),
+  listCharacters: request<() => Character[]>('characters:list'),
+  saveCharacter: request<(character: CharacterWish) => Answer<{ id: string }>>('characters:save'),
+  deleteCharacter: request<(id: string) => Done>('characters:delete'),
   saveContextBible: request<(text: string) => Answer>('context:saveBible'),
-  pickCharacterRef: request<(id: string) => Answer<Dict>>('characters:pickReference'),
-  pickCharSourceProject: request<Ask>('characters:pickSourceProject'),
-  importCharsFromProject: request<Ask>('characters:importFromProject'),
-  removeCharacterRef: request<(id: string, path: string) => Answer<Dict>>('characters:removeReference'),
-  exportCharacterSheet: request<Ask>('characters:exportSheet'),
-  generateCharacterSheet: request<Ask>('ai:generateCharacterSheet'),
-  cancelCharacterSheet: request<Ask>('ai:cancelCharacterSheet'),
+  pickCharacterRef: request<(id: string) => AddedPhotos>('characters:pickReference'),
+  pickCharSourceProject: request<() => CastScan | { ok: true; cancelled: true }>('characters:pickSourceProject'),
+  importCharsFromProject: request<(wish: TakeOverWish) => TakenOver>('characters:importFromProject'),
+  removeCharacterRef: request<(id: string, path: string) => Done>('characters:removeReference'),
+  exportCharacterSheet: request<(whose?: { charId?: string }) => ExportedCast>('characters:exportSheet'),
+  generateCharacterSheet: request<(wish: SheetWish) => Answer<Sheet>>('ai:generateCharacterSheet'),
+  cancelCharacterSheet: request<() => { ok: true }>('ai:cancelCharacterSheet'),
+  listKeptSheets: request<() => KeptSheet[]>('characters:keptSheets'),
+  dropKeptSheet: request<(references: string[]) => Answer>('characters:dropKeptSheet'),
   generateCoverageAngles: request<(wish: CoverageWish) => Coverage>('ai:generateCoverageAngles'),
 };

@@ -1,0 +1,71 @@
+import { extname, join, resolve } from 'node:path';
+import { openFolder } from '../../accounts/session.ts';
+import { answering, messageOf, refuse } from '../../core/answers.ts';
+import { forwardSlashes, withoutExtension } from '../../core/fileNames.ts';
+import { isFile } from '../../files/exists.ts';
+import { isWithin } from '../../files/isWithin.ts';
+import { copyOf, ensureFolder, newFile } from '../../files/wholeFile.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
+import type { Character } from '../../project/records.ts';
+import type { Studio } from '../../studio.ts';
+import type { ExportedCast } from './types.ts';
+
+/** Hands the pictures of the cast to other programs, as copies. */
+
+const FAILURES_TOLD = 12;
+const REASON_LENGTH = 120;
+
+const folderName = (name: string): string => name.replace(/[^\p{L}\p{N}_-]+/gu, '_').slice(0, 60) || 'figur';
+
+/** Copies a picture, and answers why not when that fails. */
+async function copyOut(film: string, reference: string, target: string): Promise<string | undefined> {
+  const path = resolve(film, forwardSlashes(reference));
+  if (!isWithin(film, path)) return 'liegt außerhalb des Projekts';
+  if (!(await isFile(path))) return 'gibt es nicht mehr';
+  try {
+    await newFile(target, withoutExtension(path), extname(path), copyOf(path));
+    return undefined;
+  } catch (error) {
+    return messageOf(error).slice(0, REASON_LENGTH);
+  }
+}
+
+async function picturesOf(film: string, charId: string): Promise<{ ok: true; people: Character[] } | { ok: false; error: string }> {
+  const { characters } = await loadProject(film);
+  const people = charId ? characters.filter(({ id }) => id === charId) : characters;
+  if (!people.length) return refuse(charId ? 'Diese Figur gibt es nicht.' : 'Dieser Film hat noch keine Figuren.');
+  const pictured = people.filter(({ references }) => references.length);
+  if (!pictured.length) return refuse('Keine dieser Figuren hat Referenzbilder — es gibt nichts herauszugeben.');
+  return { ok: true, people: pictured };
+}
+
+type Wish = {
+  /** Nobody's: the whole cast, with a folder for each. */
+  charId?: string;
+  /** Asked for when it is left out. */
+  targetDir?: string;
+};
+
+export const exportCast = ({ platform, session }: Pick<Studio, 'platform' | 'session'>, { charId = '', targetDir = '' }: Wish): Promise<ExportedCast> =>
+  answering<ExportedCast>(async () => {
+    const film = openFolder(session);
+    if (!film) return refuse('No project open.');
+    const found = await answering(() => picturesOf(film, charId), 'Projekt nicht lesbar: ');
+    if (!found.ok) return found;
+    const target = targetDir.trim() || (await platform.dialogs.openFolder({ title: 'Wohin sollen die Figurenblätter?' }));
+    if (!target) return { ok: false, cancelled: true };
+
+    let files = 0;
+    const failures: { file: string; why: string }[] = [];
+    for (const { name, references } of found.people) {
+      const folder = found.people.length > 1 ? await ensureFolder(join(target, folderName(name))) : target;
+      for (const file of references) {
+        const why = await copyOut(film, file, folder);
+        if (why) failures.push({ file, why });
+        else files += 1;
+      }
+    }
+    const told = failures.length ? { failures: failures.slice(0, FAILURES_TOLD) } : {};
+    if (!files) return { ...refuse('Kein einziges Bild konnte kopiert werden.'), ...told };
+    return { ok: true, targetDir: target, files, characters: found.people.length, ...told };
+  });

@@ -1,0 +1,179 @@
+import { readFile } from 'node:fs/promises';
+import { basename, extname, join, resolve } from 'node:path';
+import { NO_PROJECT, openFolder, sessionMark } from '../../accounts/session.ts';
+import { answering, refuse, type Refusal } from '../../core/answers.ts';
+import { forwardSlashes, lastPathPart, withoutExtension } from '../../core/fileNames.ts';
+import { timeStamp, uid } from '../../core/ids.ts';
+import { isSafeRelPath, nonEmptyTexts, textOrEmpty } from '../../core/values.ts';
+import { isFile } from '../../files/exists.ts';
+import { folderKey } from '../../files/folderKey.ts';
+import { copyOf, ensureFolder, newFile } from '../../files/wholeFile.ts';
+import { projectIn } from '../../project/projectFile/content.ts';
+import { changeProject, loadProject, PROJECT_FILE } from '../../project/projectFile/index.ts';
+import type { Character, Location, Project } from '../../project/records.ts';
+import type { Studio } from '../../studio.ts';
+import { allowedInNames, nameStart, PHOTOS } from './photos.ts';
+import type { CastScan, PlacesScan, TakenOver, TakeOverWish } from './types.ts';
+
+/** People and places of another film, with their pictures: what was paid for once is not made again. */
+
+const DESCRIPTION_LENGTH = 300;
+const MISSING_TOLD = 10;
+
+type Desk = Pick<Studio, 'session'>;
+
+const plainName = (name: string): string => name.trim().toLowerCase();
+
+/** Reads a film that is somebody else's, and is left as it is even when it is damaged. */
+const readFilm = async (folder: string): Promise<Project> => projectIn(await readFile(join(folder, PROJECT_FILE)));
+
+const isFilm = async (folder: string): Promise<boolean> => folder !== '' && isFile(join(folder, PROJECT_FILE));
+const isSame = (one: string, other: string): boolean => folderKey(resolve(one)) === folderKey(resolve(other));
+
+type Scanned = { ok: true; folder: string; projectName: string; found: Project; open: Project };
+
+async function scan({ session }: Desk, given: string): Promise<Scanned | Refusal> {
+  const own = openFolder(session);
+  if (!own) return refuse(NO_PROJECT);
+  if (!given) return refuse('No project folder given.');
+  const folder = resolve(given);
+  if (isSame(folder, own)) return refuse('That is the project you have open — pick a DIFFERENT one.');
+  if (!(await isFilm(folder))) return refuse(`There is no ZEMRO project in this folder (${PROJECT_FILE} is missing).`);
+  return answering(async () => {
+    const [found, open] = [await readFilm(folder), await loadProject(own)];
+    return { ok: true as const, folder, projectName: found.name || basename(folder), found, open };
+  }, 'The project could not be read: ');
+}
+
+const told = ({ name, description }: Location, fallback: string, open: readonly Location[]) => ({
+  name: name || fallback,
+  description: description.slice(0, DESCRIPTION_LENGTH),
+  exists: open.some((one) => plainName(one.name) === plainName(name)),
+});
+
+export async function scanProjectCharacters(desk: Desk, given: unknown): Promise<CastScan> {
+  const scanned = await scan(desk, textOrEmpty(given));
+  if (!scanned.ok) return scanned;
+  const { folder, projectName, found, open } = scanned;
+  const characters = found.characters.map((one) => ({
+    id: one.id, ...told(one, 'Character', open.characters), color: one.color, refCount: one.references.length,
+  }));
+  return { ok: true, folder, projectName, characters };
+}
+
+export async function scanProjectLocations(desk: Desk, given: unknown): Promise<PlacesScan> {
+  const scanned = await scan(desk, textOrEmpty(given));
+  if (!scanned.ok) return scanned;
+  const { folder, projectName, found, open } = scanned;
+  const locations = found.locations.map((one) => ({
+    id: one.id, ...told(one, 'Location', open.locations), plateCount: one.references.length,
+  }));
+  return { ok: true, folder, projectName, locations };
+}
+
+const MOST_NUMBERED = 99;
+
+/** A name that nobody has yet, who from then on counts as having it. */
+function nameApart(taken: Set<string>, name: string): string {
+  const numbered = Array.from({ length: MOST_NUMBERED - 1 }, (_, index) => `${name} (${index + 2})`);
+  const free = [name, ...numbered].find((one) => !taken.has(plainName(one))) ?? `${name} (${timeStamp()})`;
+  taken.add(plainName(free));
+  return free;
+}
+
+/** How a kind of record comes into the film that takes it over. */
+type Kind<Entry extends Location> = {
+  of(film: Project): Entry[];
+  nothing: string;
+  /** Where its pictures go. */
+  folder: string;
+  /** The name of a picture, cut where a number may go in. */
+  nameOf(path: string, index: number, owner: Entry): [start: string, end: string];
+  /** What it keeps besides its name and its pictures. */
+  kept(source: Entry): Omit<Entry, 'id' | 'name' | 'references'>;
+};
+
+const CAST: Kind<Character> = {
+  of: ({ characters }) => characters,
+  nothing: 'No characters selected.',
+  folder: PHOTOS,
+  nameOf(path, index, { id, name }) {
+    const [sheet = ''] = /_SHEET$/i.exec(withoutExtension(path)) ?? [];
+    return [`${nameStart(name)}_${id}_${index}`, sheet + (allowedInNames(extname(path)) || '.jpg')];
+  },
+  // A voice belongs to the account it was chosen with.
+  kept: ({ description, color, lora }) => ({ description, color, lora }),
+};
+
+const PLACES: Kind<Location> = {
+  of: ({ locations }) => locations,
+  nothing: 'No locations selected.',
+  folder: 'ai-generated',
+  nameOf(path) {
+    const name = lastPathPart(path);
+    // The last word of a plate's name is its view.
+    const [view = ''] = /(?<=.)_[^_]*$/.exec(withoutExtension(name)) ?? [];
+    const end = view + extname(name);
+    return [name.slice(0, name.length - end.length), end];
+  },
+  kept: ({ description }) => ({ description }),
+};
+
+type Copied = { references: string[]; missing: string[] };
+
+async function copyPictures<Entry extends Location>(kind: Kind<Entry>, source: Entry, owner: Entry, from: string, to: string): Promise<Copied> {
+  const copied: Copied = { references: [], missing: [] };
+  const folder = await ensureFolder(join(to, kind.folder));
+  for (const [index, path] of source.references.entries()) {
+    // Only what lies in the other film's own folder is even looked for.
+    const name = isSafeRelPath(path)
+      ? await newFile(folder, ...kind.nameOf(path, index, owner), copyOf(join(from, forwardSlashes(path)))).catch(() => undefined)
+      : undefined;
+    if (name) copied.references.push(`${kind.folder}/${name}`);
+    else copied.missing.push(path || '(empty)');
+  }
+  return copied;
+}
+
+const takeOver = <Entry extends Location>({ session }: Desk, wish: TakeOverWish, kind: Kind<Entry>): Promise<TakenOver> =>
+  answering<TakenOver>(async () => {
+    const own = openFolder(session);
+    if (!own) return refuse(NO_PROJECT);
+    const folder = textOrEmpty(wish.folder);
+    if (!(await isFilm(folder))) return refuse('Source project not found.');
+    const ids = nonEmptyTexts(wish.ids);
+    const names = nonEmptyTexts(wish.names).map(plainName).filter(Boolean);
+    if (!wish.all && !ids.length && !names.length) return refuse(kind.nothing);
+    if (isSame(folder, own)) return refuse('Source and target are the same project.');
+
+    const hasLeft = sessionMark(session);
+    const there = kind.of(await readFilm(folder));
+    const chosen = there.filter(({ id, name }) => wish.all || ids.includes(id) || names.includes(plainName(name)));
+    if (!chosen.length) return refuse('Nothing imported — the selection was empty or did not match.');
+    const taken = new Set(kind.of(await loadProject(own)).map(({ name }) => plainName(name)));
+    const records: Entry[] = [];
+    const missing: string[] = [];
+    for (const source of chosen) {
+      const record = { ...kind.kept(source), id: uid(), name: nameApart(taken, source.name.trim()), references: [] as string[] } as Entry;
+      const copied = await copyPictures(kind, source, record, folder, own);
+      record.references = copied.references;
+      records.push(record);
+      missing.push(...copied.missing);
+    }
+    return changeProject(own, (film) => {
+      const changed = hasLeft();
+      if (changed) return changed;
+      kind.of(film).push(...records);
+      return {
+        ok: true as const,
+        imported: records.map(({ name }) => name),
+        copied: records.reduce((count, { references }) => count + references.length, 0),
+        missing: missing.slice(0, MISSING_TOLD),
+        missingCount: missing.length,
+        notFound: names.filter((name) => !there.some((one) => plainName(one.name) === name)),
+      };
+    });
+  });
+
+export const importCharactersFrom = (desk: Desk, wish: TakeOverWish): Promise<TakenOver> => takeOver(desk, wish, CAST);
+export const importLocationsFrom = (desk: Desk, wish: TakeOverWish): Promise<TakenOver> => takeOver(desk, wish, PLACES);

@@ -1,0 +1,192 @@
+import { join, resolve } from 'node:path';
+import { NO_PROJECT, openFolder } from '../../accounts/session.ts';
+import { answering, CANCELLED, messageOf, refuse, type Answer, type Refusal } from '../../core/answers.ts';
+import { extensionOf } from '../../core/fileNames.ts';
+import { timeStamp } from '../../core/ids.ts';
+import { textOrEmpty } from '../../core/values.ts';
+import { writeFlushed } from '../../files/atomicWrite.ts';
+import { isFile } from '../../files/exists.ts';
+import { smallJpeg } from '../../files/smallJpeg.ts';
+import { copyOf, ensureFolder, newFile } from '../../files/wholeFile.ts';
+import type { Job } from '../../jobs/jobs.ts';
+import type { Web } from '../../net/web.ts';
+import { modelDefForKey, providerForModelKey } from '../../providers/index.ts';
+import { loadApiKey, loadProviderKey } from '../../settings/keyVault.ts';
+import { isOnStrangeShare } from '../../settings/shares.ts';
+import type { Studio } from '../../studio.ts';
+import { generateAndSave, type StillOrder } from '../imageGen.ts';
+import { composeSheet } from './compose.ts';
+import { FOLDER, keepSheet } from './kept.ts';
+import { writeLook, type Look } from './look.ts';
+import type { Sheet, SheetKind, SheetProgress, SheetView, SheetWish } from './types.ts';
+import { labelOf, viewsOf } from './views.ts';
+
+/**
+ * Pictures of one person, or of one empty room, that agree with each other: all of them are made from the first. They
+ * are written into the film's folder; whose they are is for the caller to say.
+ */
+
+const BUSY = 'A character or location sheet is already being generated — wait for it to finish or cancel it first.';
+const PROJECT_CHANGED = 'Project changed while the character sheet was being generated — nothing was written.';
+
+/** The one sheet that is made at a time: `jobs.stop` lets its view under way be the last. */
+export const SHEET_JOB = 'sheet';
+
+const KINDS: Readonly<Record<SheetKind, { prefix: string; nameless: string; title: string; nothing: string }>> = Object.freeze({
+  character: { prefix: 'charsheet', nameless: 'character', title: 'MODEL', nothing: 'Describe the character or pick a reference image first.' },
+  location: { prefix: 'locsheet', nameless: 'location', title: 'LOCATION', nothing: 'Describe the room/location or pick a reference image first.' },
+});
+
+const pathIn = (result: SheetView): string | undefined => ('path' in result ? result.path : undefined);
+
+const SEED = /\.(png|jpe?g|webp|gif|bmp)$/i;
+
+/** More of a shot's code does not get into the name of its still, and this one must, or a later sheet would lose its views. */
+const CODE_LENGTH = 40;
+
+/** How the names of all pictures of one run begin. */
+function codeOf(kind: SheetKind, name: string): string {
+  const { prefix, nameless } = KINDS[kind];
+  const run = timeStamp();
+  const room = CODE_LENGTH - prefix.length - run.length - 2;
+  const slug = name.toLowerCase().replace(/[^a-z0-9]+/g, '-').slice(0, room).replace(/^-+|-+$/g, '');
+  return `${prefix}-${slug || nameless}-${run}`;
+}
+
+type Painter = { ok: true; apiKey: string; modelKey: string };
+
+const FRONT = { none: 'front image model', unknown: 'image model' };
+const REFERENCE = { none: 'reference/edit image model', unknown: 'reference model' };
+
+/** Whether a model can be ordered from. */
+function painterFor(studio: Studio, modelKey: string, words: typeof FRONT): Painter | Refusal {
+  if (!modelKey) return refuse(`No ${words.none} selected.`);
+  const provider = providerForModelKey(modelKey);
+  if (!provider || !modelDefForKey(modelKey)) return refuse(`Unknown ${words.unknown}: ${modelKey}`);
+  const apiKey = loadProviderKey(studio, provider.id);
+  return apiKey ? { ok: true, apiKey, modelKey } : refuse(`No ${provider.label} key set (for image generation).`);
+}
+
+type Order = {
+  ok: true;
+  kind: SheetKind;
+  film: string;
+  claudeKey: string;
+  concept: string;
+  views: [first: string, ...others: string[]];
+  size?: string;
+  /** The picture that is the first view. */
+  seed?: string;
+  /** Makes the first view where there is none yet. */
+  front?: Painter;
+  /** Makes the other views. */
+  reference?: Painter;
+};
+
+/** Everything that can be found out before anything is paid for. */
+async function readOrder(studio: Studio, wish: SheetWish): Promise<Order | Refusal> {
+  const kind = wish.kind === 'location' ? 'location' : 'character';
+  const claudeKey = loadApiKey(studio);
+  if (!claudeKey) return refuse('No Anthropic key — set one in Settings → API Keys.');
+  const film = openFolder(studio.session);
+  if (!film) return refuse(NO_PROJECT);
+  const given = textOrEmpty(wish.seedImage).trim();
+  const seed = given ? resolve(film, given) : undefined;
+  if (seed && (!SEED.test(seed) || isOnStrangeShare(studio, seed) || !(await isFile(seed)))) {
+    return refuse(`Reference image not found or not an image: ${given}`);
+  }
+  const concept = textOrEmpty(wish.concept).trim();
+  if (!concept && !seed) return refuse(KINDS[kind].nothing);
+
+  const views = viewsOf(kind, wish.views);
+  const modelKey = textOrEmpty(wish.modelKey);
+  const front = seed ? undefined : painterFor(studio, modelKey, FRONT);
+  if (front?.ok === false) return front;
+  const reference = views.length > 1 ? painterFor(studio, textOrEmpty(wish.editModelKey) || modelKey, REFERENCE) : undefined;
+  if (reference?.ok === false) return reference;
+  return { ok: true, kind, film, claudeKey, concept, views, size: wish.size, seed, front, reference };
+}
+
+async function lookOf(web: Web, { kind, claudeKey, concept, views, seed }: Order, signal: AbortSignal): Promise<({ ok: true } & Look) | Refusal> {
+  const read = async () => ({ ok: true as const, jpeg: seed && (await smallJpeg(seed, 1024, 82)) });
+  const picture = await answering(read, 'Could not read the reference image: ');
+  if (!picture.ok) return picture;
+  const order = { apiKey: claudeKey, kind, concept, views, picture: picture.jpeg || undefined, signal };
+  return answering(async () => ({ ok: true as const, ...(await writeLook(web, order)) }));
+}
+
+type Tell = (step: SheetProgress) => void;
+
+/** Makes the first view, then all others from it; fails only without the first one. */
+async function paintViews(web: Web, order: Order, { promptOf }: Look, code: string, { signal, isStopping }: Job, tell: Tell): Promise<SheetView[]> {
+  const { film, views: [first, ...others], seed, front, reference, size } = order;
+  const results: SheetView[] = [];
+  const paint = async (view: string, painter: Painter, references: Partial<StillOrder> = {}): Promise<SheetView> => {
+    tell({ phase: 'generating', view, current: results.length + 1, total: order.views.length });
+    const still = { ...painter, ...references, prompt: promptOf(view), projectFolder: film, shotCode: code, shotId: view, size };
+    return { view, path: (await generateAndSave(web, still, { signal, onProgress: () => undefined })).relativePath };
+  };
+
+  if (front) results.push(await paint(first, front));
+  else {
+    tell({ phase: 'generating', view: first, current: 1, total: order.views.length });
+    const name = await newFile(join(film, FOLDER), code, `_${first}${extensionOf(seed!)}`, copyOf(seed!));
+    results.push({ view: first, path: `${FOLDER}/${name}`, fromSeed: true });
+  }
+  const anchor = { referenceImagePaths: [join(film, pathIn(results[0]!)!)], refMaxDim: 1536, refQuality: 92 };
+  for (const view of others) {
+    const made = isStopping() ? { view, error: CANCELLED } : await paint(view, reference!, anchor).catch((error: unknown) => ({ view, error: messageOf(error) }));
+    results.push(made);
+  }
+  return results;
+}
+
+/** Composes the views into the sheet that stands before them; nothing when that fails, since the views are what was paid for. */
+async function cover({ film, kind }: Order, results: readonly SheetView[], name: string, code: string): Promise<string[]> {
+  const views = results.flatMap((result) => ('path' in result ? { path: join(film, result.path), label: labelOf(kind, result.view) } : []));
+  try {
+    const sheet = await composeSheet(views, `${name} — ${KINDS[kind].title} SHEET`);
+    return sheet ? [`${FOLDER}/${await newFile(join(film, FOLDER), code, '_SHEET.jpg', (path) => writeFlushed(path, sheet))}`] : [];
+  } catch (error) {
+    console.warn('[sheets]', messageOf(error));
+    return [];
+  }
+}
+
+async function make(studio: Studio, wish: SheetWish, job: Job, tell: Tell): Promise<Answer<Sheet>> {
+  const order = await readOrder(studio, wish);
+  if (!order.ok) return order;
+  const { film, kind } = order;
+  tell({ phase: 'thinking' });
+  const look = await lookOf(studio.web, order, job.signal);
+  if (job.signal.aborted) return refuse(PROJECT_CHANGED);
+  // Nothing is bought for whoever has thought better of it.
+  if (job.isStopping()) return refuse(CANCELLED);
+  if (!look.ok) return look;
+
+  const { name, description } = look;
+  const code = codeOf(kind, name);
+  await ensureFolder(join(film, FOLDER));
+  const painted = await answering(
+    async () => ({ ok: true as const, results: await paintViews(studio.web, order, look, code, job, tell) }),
+    'Front view failed: ',
+  );
+  if (!painted.ok) return painted;
+  const { results } = painted;
+  const references = [...(await cover(order, results, name, code)), ...results.flatMap((result) => pathIn(result) ?? [])];
+  const sheet: Sheet = { kind, name, description, references, results };
+  await keepSheet(film, sheet).catch((error: unknown) => console.warn('[sheets]', messageOf(error)));
+  tell({ phase: 'done' });
+  return { ok: true, ...sheet };
+}
+
+/** Makes a sheet. Views that fail are told among the results, and cost the others nothing. */
+export const makeSheet = (studio: Studio, wish: SheetWish, onProgress?: Tell): Promise<Answer<Sheet>> =>
+  answering(() =>
+    studio.jobs.run(SHEET_JOB, BUSY, (job) =>
+      make(studio, wish, job, (step) => {
+        studio.send('charsheet:progress', step);
+        onProgress?.(step);
+      }),
+    ),
+  );

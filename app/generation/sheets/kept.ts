@@ -1,0 +1,47 @@
+import { readdir, readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { isDict, nonEmptyTexts, textOrEmpty } from '../../core/values.ts';
+import { writeFlushed } from '../../files/atomicWrite.ts';
+import { addFile } from '../../files/wholeFile.ts';
+import type { KeptSheet } from './types.ts';
+
+/**
+ * A finished sheet is paid for, and whoever ordered it may be gone, or the film refuse to be saved. Until somebody of
+ * the cast has it, a note beside its pictures tells what belongs together.
+ */
+
+export const FOLDER = 'ai-generated';
+
+const NOTE = /^charsheet-[a-z0-9-]+\.json$/;
+
+/** The note of the sheet that a picture belongs to; nothing for other pictures. */
+const noteOf = (path: string): string | undefined => /^ai-generated\/(charsheet-[a-z0-9-]+)_[^/]+$/.exec(path)?.[1];
+
+const notesOf = (references: unknown): string[] => [...new Set(nonEmptyTexts(references).flatMap((path) => noteOf(path) ?? []))];
+
+export async function keepSheet(film: string, { name, description, references }: KeptSheet): Promise<void> {
+  const [note] = notesOf(references);
+  const words = JSON.stringify({ name, description, references } satisfies KeptSheet, null, 2);
+  if (note) await addFile(join(film, FOLDER, `${note}.json`), (path) => writeFlushed(path, words));
+}
+
+function read(note: string): KeptSheet[] {
+  try {
+    const sheet: unknown = JSON.parse(note);
+    if (!isDict(sheet)) return [];
+    return [{ name: textOrEmpty(sheet.name), description: textOrEmpty(sheet.description), references: nonEmptyTexts(sheet.references) }];
+  } catch {
+    return [];
+  }
+}
+
+export async function keptSheets(film: string): Promise<KeptSheet[]> {
+  const files = await readdir(join(film, FOLDER)).catch(() => []);
+  const notes = await Promise.all(files.filter((name) => NOTE.test(name)).map((name) => readFile(join(film, FOLDER, name), 'utf8').catch(() => '')));
+  return notes.flatMap(read);
+}
+
+/** Called once somebody has these pictures, or nobody wants them; the pictures stay where they are. */
+export async function forgetSheets(film: string, references: unknown): Promise<void> {
+  for (const note of notesOf(references)) await rm(join(film, FOLDER, `${note}.json`), { force: true });
+}

@@ -1,0 +1,31 @@
+import { openFolder } from '../../accounts/session.ts';
+import type { Handlers } from '../../bridge/requests/index.ts';
+import { answering, refuse } from '../../core/answers.ts';
+import type { Studio } from '../../studio.ts';
+import { makeSheet, SHEET_JOB } from './index.ts';
+import { forgetSheets, keptSheets } from './kept.ts';
+
+type SheetMember = 'generateCharacterSheet' | 'cancelCharacterSheet' | 'listKeptSheets' | 'dropKeptSheet';
+
+/** Sheets that pages order. */
+export function sheetHandlers(studio: Studio): Handlers<SheetMember> {
+  const { jobs, session } = studio;
+  return {
+    generateCharacterSheet: (wish) => makeSheet(studio, wish),
+    cancelCharacterSheet() {
+      jobs.stop(SHEET_JOB);
+      return { ok: true };
+    },
+    listKeptSheets() {
+      const film = openFolder(session);
+      return film ? keptSheets(film) : [];
+    },
+    dropKeptSheet: (references) =>
+      answering(async () => {
+        const film = openFolder(session);
+        if (!film) return refuse('No project');
+        await forgetSheets(film, references);
+        return { ok: true };
+      }),
+  };
+}

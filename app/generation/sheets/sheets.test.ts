@@ -1,0 +1,145 @@
+import assert from 'node:assert/strict';
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { test, type TestContext } from 'node:test';
+import { setTimeout as wait } from 'node:timers/promises';
+import sharp from 'sharp';
+import { filmAtWork } from '../../../test/support/filmAtWork.ts';
+import { languageModels } from '../../../test/support/languageModels.ts';
+import { picture } from '../../../test/support/media.ts';
+import { leaveProject } from '../../accounts/session.ts';
+import { plateFor } from '../../film/shotReferences.ts';
+import { saveApiKey } from '../../settings/keyVault.ts';
+import { castHandlers } from '../cast/castHandlers.ts';
+import { makeSheet } from './index.ts';
+import { sheetHandlers } from './sheetHandlers.ts';
+import type { Sheet, SheetProgress, SheetWish } from './types.ts';
+
+const MODELS = { modelKey: 'seedream-v5-lite', editModelKey: 'gpt-image-2-edit' };
+
+async function atDesk(t: TestContext) {
+  const models = await languageModels(t);
+  const desk = await filmAtWork(t, [{ id: 'one', code: 'S1' }], {}, models.services);
+  saveApiKey(desk.studio, 'a-key');
+  const steps: SheetProgress[] = [];
+  return {
+    ...desk, models, steps,
+    look: (look: object) => models.reply(/return STRICT JSON/, { text: `\`\`\`json\n${JSON.stringify(look)}\n\`\`\`` }),
+    make: (wish: SheetWish) => makeSheet(desk.studio, { ...MODELS, ...wish }, (step) => steps.push(step)),
+    pictures: async () => (await readdir(join(desk.folder, 'ai-generated')).catch(() => [])).sort(),
+  };
+}
+
+const told = ({ results }: Sheet): string[] => results.map((result) => `${result.view}: ${'path' in result ? 'made' : result.error.replace(/.*(refused).*/, '$1')}`);
+
+test('a person’s views are made from the first one, and a failed one costs the others nothing', async (t) => {
+  const { folder, look, make, models, providers, steps, studio } = await atDesk(t);
+  const name = 'Détective & <Noir> of the Seventh Precinct, weathered and tired';
+  look({ name, description: 'a woman in a charcoal coat', views: { side: 'The woman from her left side' } });
+  providers.next('order', { afterMs: 1 }, { status: 400, body: { code: 400, msg: 'refused' } });
+  const sheet = await make({ concept: 'a detective', views: ['side', 'back', 'front', '../x', 'face-closeup'] });
+  assert.ok(sheet.ok, JSON.stringify(sheet));
+  assert.deepEqual(told(sheet), ['front: made', 'side: refused', 'back: made', 'face-closeup: made']);
+  assert.equal(sheet.name, name.slice(0, 60));
+  const [cover, front, back] = sheet.references;
+  assert.match(cover!, /^ai-generated\/charsheet-d-tective-noir-of-the-[a-z0-9]{8}_SHEET\.jpg$/);
+  assert.deepEqual([front, back], [cover!.replace('SHEET', 'front'), cover!.replace('SHEET', 'back')]);
+  const { width, height } = await sharp(await readFile(join(folder, cover!))).metadata();
+  assert.deepEqual([width, height], [3184, 1214]);
+
+  const [first, , third] = providers.orders;
+  assert.equal(first!.input.prompt, 'a woman in a charcoal coat — front view, full body, neutral A-pose, facing camera');
+  assert.deepEqual([first!.model, third!.model].map((model) => /edit/.test(model)), [false, true]);
+  assert.equal(models.asked[0]!.body.max_tokens, 6000);
+  assert.deepEqual(steps.map((step) => ('view' in step ? `${step.view} ${step.current}/${step.total}` : step.phase)), [
+    'thinking', 'front 1/4', 'side 2/4', 'back 3/4', 'face-closeup 4/4', 'done',
+  ]);
+
+  // Paid for, and nobody's yet.
+  const { listKeptSheets } = sheetHandlers(studio);
+  assert.deepEqual(await listKeptSheets(), [{ name: sheet.name, description: sheet.description, references: sheet.references }]);
+  await castHandlers(studio).saveCharacter({ name: 'Detective', references: sheet.references });
+  assert.deepEqual(await listKeptSheets(), []);
+});
+
+test('stopped during the third view, a sheet has three, and a second one is refused meanwhile', async (t) => {
+  const { look, make, providers, studio } = await atDesk(t);
+  look({ name: 'Tom', description: 'a man of 61', views: {} });
+  providers.next('download', { afterMs: 1 }, { afterMs: 1 }, { afterMs: 200 });
+  const making = make({ concept: 'a man' });
+  while (providers.asked.filter(({ step }) => step === 'download').length < 3) await wait(5);
+  assert.match(JSON.stringify(await make({ concept: 'another' })), /already being generated/);
+  await sheetHandlers(studio).cancelCharacterSheet();
+  const sheet = await making;
+  assert.ok(sheet.ok);
+  assert.deepEqual(told(sheet), ['front: made', 'three-quarter: made', 'side: made', 'back: cancelled', 'full-body: cancelled', 'face-closeup: cancelled']);
+  assert.deepEqual([providers.orders.length, sheet.references.length], [3, 4]);
+});
+
+test('a picture becomes the first view, and needs no model of its own', async (t) => {
+  const { folder, look, make, models, providers } = await atDesk(t);
+  look({ name: '«Ж»', description: 'a man in oilskins', views: {} });
+  await mkdir(join(folder, 'refs'));
+  await writeFile(join(folder, 'refs/Me.JPG'), await picture(1));
+  const sheet = await make({ seedImage: 'refs/Me.JPG', views: ['front', 'side'], modelKey: '' });
+  assert.ok(sheet.ok);
+  const [front] = sheet.results;
+  assert.ok(front && 'path' in front && front.fromSeed);
+  assert.match(front.path, /\/charsheet-character-[a-z0-9]+_front\.jpg$/);
+  assert.deepEqual(await readFile(join(folder, front.path)), await picture(1));
+  assert.equal(providers.orders.length, 1);
+  assert.match(JSON.stringify(models.asked[0]!.body), /"media_type":"image\/jpeg"/);
+});
+
+test('all views of a room are there for its shots', async (t) => {
+  const { look, make, providers } = await atDesk(t);
+  look({ name: 'Diner', description: 'a narrow diner', views: {} });
+  const sheet = await make({ kind: 'location', concept: 'a diner' });
+  assert.ok(sheet.ok);
+  assert.deepEqual([sheet.kind, providers.orders.length, sheet.references.length], ['location', 7, 8]);
+  const place = { id: 'd', name: sheet.name, description: sheet.description, references: sheet.references };
+  const plate = (cameraType: string) => /_([a-z-]+)\.jpg$/.exec(plateFor(place, { cameraType } as never)!)?.[1];
+  assert.deepEqual([plate('WS'), plate('CU'), plate('AERIAL')], ['establishing', 'detail', 'high-angle']);
+});
+
+test('what can’t be made says why before anything is paid for', async (t) => {
+  const { folder, make, models, pictures, providers } = await atDesk(t);
+  await writeFile(join(folder, 'clip.mp4'), 'a clip');
+  await writeFile(join(folder, 'fake.png'), 'no picture');
+  const cases: [SheetWish, RegExp][] = [
+    [{}, /^Describe the character or pick/],
+    [{ kind: 'location' }, /^Describe the room/],
+    [{ seedImage: 'clip.mp4' }, /not found or not an image: clip\.mp4/],
+    [{ seedImage: 'fake.png' }, /^Could not read the reference image/],
+    [{ concept: 'x', modelKey: '' }, /^No front image model/],
+    [{ concept: 'x', modelKey: 'toString' }, /^Unknown image model: toString/],
+    [{ concept: 'x', editModelKey: 'nobody:edit' }, /^Unknown reference model/],
+    [{ concept: 'x', modelKey: 'fal:flux-dev' }, /^No fal.*key set \(for image generation\)/],
+  ];
+  for (const [wish, error] of cases) {
+    const answer = await make(wish);
+    assert.match(answer.ok ? '' : answer.error, error);
+  }
+  for (const [error, told] of [
+    [{ status: 401, type: 'authentication_error', message: 'invalid x-api-key' }, /key was rejected/],
+    [{ status: 400, type: 'invalid_request_error', message: 'Your credit balance is too low' }, /no API credit/],
+  ] as const) {
+    models.reply(/return STRICT JSON/, { error });
+    assert.match(JSON.stringify(await make({ concept: 'x' })), told);
+  }
+  assert.deepEqual([providers.orders.length, await pictures()], [0, []]);
+});
+
+test('when the film is left, what was made by then waits in its folder', async (t) => {
+  const { folder, look, make, pictures, providers, studio } = await atDesk(t);
+  look({ name: 'Tom', description: 'a man of 61', views: {} });
+  providers.polls = 0;
+  providers.next('poll', { afterMs: 1 }, { afterMs: 1 }, undefined);
+  const making = make({ concept: 'a man' });
+  while (providers.orders.length < 3) await wait(5);
+  await leaveProject(studio);
+  const sheet = await making;
+  assert.ok(sheet.ok);
+  assert.deepEqual([providers.orders.length, sheet.references.length, (await pictures()).length], [3, 3, 4]);
+  assert.match(await readFile(join(folder, sheet.references[0]!.replace('_SHEET.jpg', '.json')), 'utf8'), /"name": "Tom"/);
+});

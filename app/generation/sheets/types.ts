@@ -1,0 +1,34 @@
+/** What a sheet takes and answers, as pages and the main process both see it. */
+
+export type SheetKind = 'character' | 'location';
+
+export type SheetWish = {
+  kind?: SheetKind;
+  /** Whom or what it shows, in the user's words. */
+  concept?: string;
+  /** The usual ones of its kind when there are none. */
+  views?: string[];
+  /** A picture that becomes the first view. */
+  seedImage?: string;
+  /** Makes the first view from words. */
+  modelKey?: string;
+  /** Makes the other views from the first one; the same model unless told. */
+  editModelKey?: string;
+  size?: string;
+};
+
+export type SheetView = { view: string; path: string; fromSeed?: true } | { view: string; error: string };
+
+export type Sheet = {
+  kind: SheetKind;
+  name: string;
+  description: string;
+  /** The sheet composed of all views, when there are several, the first view, then the others. */
+  references: string[];
+  results: SheetView[];
+};
+
+export type SheetProgress = { phase: 'thinking' | 'done' } | { phase: 'generating'; view: string; current: number; total: number };
+
+/** A finished sheet that nobody of the cast has yet. */
+export type KeptSheet = Pick<Sheet, 'name' | 'description' | 'references'>;
