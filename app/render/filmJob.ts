@@ -11,8 +11,7 @@ import { loadApiKey } from '../settings/keyVault.ts';
 import type { Studio } from '../studio.ts';
 import { FINALCUT_RES } from './encoding.ts';
 import { mergeGradeForBake } from '../film/gradeBake.ts';
-import type { ProbeResult } from '../film/mediaReport.ts';
-import { probeMedia } from './ffmpeg/probes.ts';
+import { type Probed, probeMedia } from './ffmpeg/probes.ts';
 import type { Trouble, Work } from './film/renderFilm.ts';
 import { findLut } from './luts.ts';
 import type { Translate } from './subtitleStage.ts';
@@ -40,14 +39,14 @@ export type FilmWork = Work & {
   stored: LoadedProject | null;
   stageLut(name: string): Promise<string>;
   /** Tells what a file holds; it looks only once. */
-  probe(path: string): Promise<ProbeResult>;
+  probe(path: string): Promise<Probed>;
   translate: Translate;
 };
 
 /** Probes many files, each once, a few at a time. */
-function probing(program: string, signal: AbortSignal): (path: string) => Promise<ProbeResult> {
+function probing(program: string, signal: AbortSignal): (path: string) => Promise<Probed> {
   const inTurn = limited(8);
-  const known = new Map<string, Promise<ProbeResult>>();
+  const known = new Map<string, Promise<Probed>>();
   return (path) => {
     const result = known.get(path) ?? inTurn(() => probeMedia(program, path, signal));
     known.set(path, result);

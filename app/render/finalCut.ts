@@ -1,6 +1,6 @@
 import { applyCutTemplate, DEFAULT_KEY } from '../film/cutTemplates.ts';
-import type { ProbeResult } from '../film/mediaReport.ts';
 import type { Grade, Keyframe } from '../project/records.ts';
+import type { Probed } from './ffmpeg/probes.ts';
 import { type Joining, layOut, type Picture, type Placed } from './film/layout.ts';
 import type { Screen } from './film/pictures.ts';
 import { renderFilm } from './film/renderFilm.ts';
@@ -22,7 +22,7 @@ export type CutShot = {
   audioPath: string;
   voAudioPath: string;
   /** What FFmpeg says of the clip. */
-  clip: ProbeResult | null;
+  clip: Probed | null;
   muteClipAudio: boolean;
   vo: string;
   voSpeaker: string;
@@ -104,16 +104,16 @@ export async function renderCut(job: CutJob, work: FilmWork): Promise<CutResult>
   const { items, transition, audio } = applyCutTemplate(job.shots, job.cutTemplate || DEFAULT_KEY);
   const pictures = items.map((shot): Picture => ({
     shotId: shot.id, kind: shot.kind, input: shot.input, still: shot.still, grade: shot.grade, duration: shot.duration,
-    length: shot.clip?.dur || Infinity, trimStart: 0, speed: 1, opacityKeyframes: [],
+    length: shot.clip?.dur || Infinity, isSilentlyHd: shot.clip?.isSilentlyHd ?? false, trimStart: 0, speed: 1, opacityKeyframes: [],
   }));
 
-  const isAsked = transition.type !== 'cut' && transition.duration > 0;
-  const transitionDowngraded = isAsked && items.length > MOST_TRANSITIONED;
-  if (transitionDowngraded) work.onProgress({ phase: 'transition', note: 'too-many-shots-hardcut' });
   // A line that faded in with its picture would swell up from silence.
   const isSpoken = items.some(({ voAudioPath }) => voAudioPath);
+  const isAsked = transition.type !== 'cut' && transition.duration > 0 && !isSpoken && items.length > 1;
+  const transitionDowngraded = isAsked && items.length > MOST_TRANSITIONED;
+  if (transitionDowngraded) work.onProgress({ phase: 'transition', note: 'too-many-shots-hardcut' });
   const half = Math.floor(Math.min(...layOut(pictures, fps).map(({ frames }) => frames)) / 2);
-  const shared = isAsked && !transitionDowngraded && !isSpoken && items.length > 1 ? Math.min(half, Math.round(transition.duration * fps)) : 0;
+  const shared = isAsked && !transitionDowngraded ? Math.min(half, Math.round(transition.duration * fps)) : 0;
   const joining: Joining = shared ? { type: transition.type, frames: shared } : { type: 'cut', frames: 0 };
 
   const placed = layOut(pictures, fps, shared);

@@ -106,6 +106,7 @@ export async function prepareSubtitles(
         if (failure) notices.push(`The subtitle file could not be written. ${failure}`);
         else srt.push(path);
       }
+      if (tracks.length > delivered) notices.push('The subtitles could not be made a part of the film; they lie beside it.');
       const languages = delivered ? tracks.map(({ language }) => language) : [];
       return burn || delivered ? { burned: burn && burned, tracks: delivered, languages, srt } : null;
     },

@@ -24,6 +24,10 @@ type Clip = Picture & {
 };
 type Chain = Spine<Clip>;
 
+const BLACK: Omit<Picture, 'duration'> = {
+  kind: 'black', shotId: '', input: '', still: '', length: Infinity, isSilentlyHd: false, trimStart: 0, speed: 1, opacityKeyframes: [], grade: null,
+};
+
 /** What an empty file can't be. */
 const SMALLEST_PICTURE = 65;
 
@@ -33,12 +37,14 @@ async function readPicture(
 ): Promise<Omit<Picture, 'grade'> | null> {
   const [video, still] = await Promise.all([item.video, item.src].map((path) => fileThere(project, path, SMALLEST_PICTURE)));
   if (!video && !still) return null;
+  const clip = video ? await probe(video) : null;
   return {
     shotId: item.id ?? '',
     kind: video ? 'clip' : 'still',
     input: video || still!,
     still: still!,
-    length: (video && (await probe(video)).dur) || Infinity,
+    length: clip?.dur || Infinity,
+    isSilentlyHd: clip?.isSilentlyHd ?? false,
     duration: positive(item.duration, 3),
     trimStart: video ? positive(item.trimStart, 0) : 0,
     speed: video ? positive(item.speed, 1) : 1,
@@ -112,12 +118,11 @@ export async function exportTimeline(
   const lanes = heard.filter(({ src }) => src);
 
   const chain = buildSpine(clips.map((item) => ({ startTime: item.startTime, item })), lastEnd(overlayItems), lastEnd(lanes));
-  const black = { kind: 'black', shotId: '', input: '', still: '', length: Infinity, trimStart: 0, speed: 1, opacityKeyframes: [], grade: null } as const;
-  const pictures = chain.items.flatMap((item): Picture[] =>
+    const pictures = chain.items.flatMap((item): Picture[] =>
     // Only the first part of a clip knows where on the editor's clock it lies; the others follow it.
     isClip(item)
       ? remapped<Picture>(item, item.remapKeyframes, fps).map((part, i) => (i ? { ...part, startTime: undefined } : part))
-      : [{ ...black, duration: item.duration }],
+      : [{ ...BLACK, duration: item.duration }],
   );
   const joining = readJoining(chain, request.transition ?? work.stored?.timeline.transition, fps);
   const shared = joining.frames / fps;

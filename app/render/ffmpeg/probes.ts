@@ -1,15 +1,18 @@
 import { isFile } from '../../files/exists.ts';
 import { parseProbe, type ProbeResult } from '../../film/mediaReport.ts';
-import { type Loudness, parseLoudness, parseVersion, type SILENT } from './report.ts';
+import { isSilentlyHd, type Loudness, parseLoudness, parseVersion, type SILENT } from './report.ts';
 import { type FfmpegOptions, runFfmpeg, runFfmpegCapture } from './run.ts';
 
 const PROBE_MS = 60_000;
 
+export type Probed = ProbeResult & { isSilentlyHd: boolean };
+
 /** What a file holds; zeros and false for one that can't be read. */
-export async function probeMedia(program: string, path: string, signal?: AbortSignal): Promise<ProbeResult> {
+export async function probeMedia(program: string, path: string, signal?: AbortSignal): Promise<Probed> {
   // No output is named: FFmpeg describes the input and ends.
   const { err } = await runFfmpegCapture(program, ['-hide_banner', '-i', path], { timeoutMs: PROBE_MS, signal });
-  return parseProbe(err);
+  const probed = parseProbe(err);
+  return { ...probed, isSilentlyHd: isSilentlyHd(err, Math.min(probed.w, probed.h)) };
 }
 
 export type LoudnessTarget = { I: string; TP: string; LRA: string };

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { parseLoudness, parseProgress, parseVersion } from './report.ts';
+import { isSilentlyHd, parseLoudness, parseProgress, parseVersion } from './report.ts';
 
 test('the progress of a pass is read from its lines', () => {
   const cases: [string, ReturnType<typeof parseProgress>][] = [
@@ -12,6 +12,19 @@ test('the progress of a pass is read from its lines', () => {
     ['[Parsed_showinfo_1 @ 0x55] n:   0 pts:  25600 pts_time:2', null],
   ];
   for (const [line, expected] of cases) assert.deepEqual(parseProgress(line), expected, line);
+});
+
+test('a clip that names no colours has those of its size', () => {
+  const line = (format: string): string => `  Stream #0:0[0x1](und): Video: h264 (High) (avc1 / 0x31637661), ${format}, 1280x720 [SAR 1:1 DAR 16:9]`;
+  const cases: [string, number, boolean][] = [
+    [line('yuv420p(progressive)'), 720, true],
+    [line('yuv420p'), 1080, true],
+    [line('yuv420p(tv)'), 480, false],
+    [line('yuv420p(tv, bt709, progressive)'), 720, false],
+    [line('yuvj420p(pc, bt470bg/unknown/unknown)'), 720, false],
+    ['Invalid data found', 720, false],
+  ];
+  for (const [report, lines, expected] of cases) assert.equal(isSilentlyHd(report, lines), expected, report);
 });
 
 const measured = (level: string, offset: string): string => `  handler {unknown}

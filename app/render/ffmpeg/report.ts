@@ -15,6 +15,15 @@ export function parseProgress(line: string): Progress | null {
   return { seconds: time ? seconds(time[1]!, time[2]!, time[3]!) : 0, frame: Number(frame ?? 0) };
 }
 
+/**
+ * Whether a clip of so many lines has the colours of high definition without saying so. Players presume them by the
+ * size, FFmpeg does not.
+ */
+export function isSilentlyHd(report: string, lines: number): boolean {
+  const format = /Video:.*?, (yuv\w+)(?:\(([^)]*)\))?/.exec(report);
+  return lines >= 720 && format !== null && !/\b(bt|smpte|fcc)\d*/.test(format[2] ?? '');
+}
+
 /** The values of a measuring pass as printed, as the second pass wants them. */
 export type Loudness = Record<(typeof LOUDNESS_KEYS)[number], string>;
 

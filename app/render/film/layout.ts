@@ -8,6 +8,8 @@ export type Source = {
   input: string;
   /** How long a clip is, in seconds. */
   length: number;
+  /** A clip in the colours of high definition that does not say so. */
+  isSilentlyHd: boolean;
   /** Where it begins in a clip. */
   trimStart: number;
   speed: number;

@@ -42,7 +42,7 @@ type Shown = { input: string[]; filters: string[] };
  */
 function show(source: Source, from: number, { fps }: Screen, tag: string, fit: string[], format: string, fadeTo: string): Shown {
   const grade = gradeFilters(source.grade, tag);
-  const drawn = [...fit, ...grade.still, `${TO_FILM},format=${format}`];
+  const drawn = [...(source.isSilentlyHd ? ['setparams=colorspace=bt709'] : []), ...fit, ...grade.still, `${TO_FILM},format=${format}`];
   const { duration, before } = source.whole ?? { duration: source.duration, before: 0 };
   const fades = opacityFilter(source.opacityKeyframes, duration, fps, fadeTo);
   const ending = [...grade.moving, ...ahead(before + from / fps, fades)];

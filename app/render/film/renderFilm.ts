@@ -214,28 +214,28 @@ export async function renderFilm(film: Film, outPath: string, work: Work): Promi
   };
   onProgress({ phase, ...step, pct: SOUND_MEASURED });
 
-  async function put(tracks: Film['tracks'], filter: readonly string[]): Promise<void> {
+  async function joinTo(path: string, tracks: Film['tracks'], filter: readonly string[]): Promise<void> {
     const subtitles = tracks.flatMap(({ file }) => ['-i', file]);
     const maps = tracks.flatMap(({ iso3 }, i) => ['-map', `${i + 2}:s:0`, `-metadata:s:s:${i}`, `language=${iso3}`]);
-    await replaceFile(outPath, async (path) => {
-      const args = [
-        '-y', ...pictures, ...sound, ...subtitles, '-map', '0:v:0', '-map', '1:a:0', ...maps, '-c:v', 'copy', ...filter, ...A_ENC,
-        ...(tracks.length ? ['-c:s', 'mov_text'] : []), '-movflags', '+faststart', '-f', 'mp4', path,
-      ];
-      await runFfmpeg(program, args, { ...options, onLine });
-      await flush(path);
-      work.signal.throwIfAborted();
-    });
+    const args = [
+      '-y', ...pictures, ...sound, ...subtitles, '-map', '0:v:0', '-map', '1:a:0', ...maps, '-c:v', 'copy', ...filter, ...A_ENC,
+      ...(tracks.length ? ['-c:s', 'mov_text'] : []), '-movflags', '+faststart', '-f', 'mp4', path,
+    ];
+    await runFfmpeg(program, args, { ...options, onLine });
   }
   let { tracks } = film;
-  try {
-    await put(tracks, level);
-  } catch (error) {
+  await replaceFile(outPath, async (path) => {
+    try {
+      await joinTo(path, tracks, level);
+    } catch (error) {
+      work.signal.throwIfAborted();
+      if (!tracks.length && !level.length) throw error;
+      // A film without its extras is better than none.
+      tracks = [];
+      await joinTo(path, [], []);
+    }
+    await flush(path);
     work.signal.throwIfAborted();
-    if (!tracks.length && !level.length) throw error;
-    // A film without its extras is better than none.
-    tracks = [];
-    await put(tracks, []);
-  }
+  });
   return { seconds: frames / fps, tracks: tracks.length, troubles: [...troubles.values()] };
 }
