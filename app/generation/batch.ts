@@ -53,7 +53,7 @@ export async function runBatch({ project, shotIds, make, send, log = () => undef
       if (persistWarning) fail(persistWarning);
       else {
         log(`${place} OK ${relativePath}`);
-        results.success.push({ shotId, code });
+        results.success.push({ shotId, code, file: relativePath });
       }
     } catch (error) {
       fail(messageOf(error));

@@ -42,10 +42,12 @@ test('many clips are as long as their shots and lines need', async (t) => {
   const cases: [shot: Partial<Shot>, length: number][] = [[{ duration: 3 }, 5], [{ duration: 4, vo: line }, 10], [{ duration: 12 }, 10]];
   for (const [shot, length] of cases) assert.equal(lengthFor({ durations: [10, 5] }, { vo: '', ...shot } as Shot), length);
 
-  const { providers, studio } = await filmAtWork(t, [{ id: 'one', code: 'S01', desc: 'Rain', duration: 7 }]);
+  const { providers, studio, shotNow } = await filmAtWork(t, [{ id: 'one', code: 'S01', desc: 'Rain', duration: 7 }]);
   const answer = await clipHandlers(studio).generateVideoBatch({ shotIds: ['one', 'gone'], modelKey: 'seedance-2-t2v', perShotDuration: true });
   assert.ok(answer.ok);
-  assert.deepEqual(answer.results, { success: [{ shotId: 'one', code: 'S01' }], failed: [{ shotId: 'gone', error: 'not found' }], cancelled: false });
+  const { success: [made], ...others } = answer.results;
+  assert.deepEqual([made?.shotId, made?.file], ['one', (await shotNow()).video]);
+  assert.deepEqual(others, { failed: [{ shotId: 'gone', error: 'not found' }], cancelled: false });
   assert.equal(providers.orders[0]!.input.duration, 7);
 });
 

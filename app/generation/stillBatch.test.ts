@@ -44,8 +44,9 @@ test('a stopped batch finishes the still that is paid for; leaving the film ends
   assert.deepEqual([await cancelBatch(), await cancelBatch()], [{ ok: true }, { ok: false }]);
   const answer = await stopped;
   assert.ok(answer.ok && answer.results.cancelled);
-  assert.deepEqual(answer.results.success, [{ shotId: 'a', code: 'A' }]);
-  assert.ok((await shotNow('a')).src);
+  const { src } = await shotNow('a');
+  assert.match(src, /^ai-generated\//);
+  assert.deepEqual(answer.results.success, [{ shotId: 'a', code: 'A', file: src }]);
 
   providers.asked.length = 0;
   providers.next('poll', undefined);

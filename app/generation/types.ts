@@ -97,7 +97,7 @@ export type StillBatch = { shotIds: string[]; modelKey: string; size?: string; l
 export type ClipBatch = ClipSettings & { shotIds: string[]; modelKey: string; perShotDuration?: boolean };
 
 export type BatchResults = {
-  success: { shotId: string; code: string }[];
+  success: { shotId: string; code: string; file: string }[];
   failed: { shotId: string; code?: string; error: string }[];
   cancelled: boolean;
 };

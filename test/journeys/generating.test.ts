@@ -5,6 +5,7 @@ import { test, type TestContext } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import { boardShots } from '../../app/project/boardOrder.ts';
 import type { Shot } from '../../app/project/records.ts';
+import { answer } from '../support/answer.ts';
 import { boardHands } from '../support/hands.ts';
 import { openBoard, readFilm, until } from '../support/openBoard.ts';
 import { startProviders } from '../support/providers.ts';
@@ -41,23 +42,42 @@ test('a still is on its card once it is made', async (t) => {
 });
 
 test('thirty stills reach their shots while the user types and deletes, and each failure has its reason', async (t) => {
-  const { app, describe, film, makeAll, providers, shown } = await openStudio(t, 30);
-  const refused = { status: 400, body: { code: 400, msg: 'not this prompt' } };
+  const { app, describe, film, press, providers, shown } = await openStudio(t, 30);
+  const { page } = app;
+  const click = (selector: string): Promise<void> => page.locator(selector).click();
+  const words = (selector: string): Promise<string> => page.$eval(selector, ({ textContent }) => textContent.replace(/\s+/g, ' '));
+  const refused = { status: 400, body: { code: 400, msg: 'flagged by moderation' } };
   const busy = { status: 429, body: { code: 429, msg: 'slow down' } };
   providers.next('order', refused, { afterMs: 1 }, busy);
   providers.next('poll', busy, busy);
-  const making = makeAll();
+
+  await page.$$eval('#sw-act1B .card-pick', ([pick]) => (pick as HTMLElement).click());
+  await press('bulkDelete');
+  await answer(page, true);
+  await press('openBatchImageGen');
+  assert.match(await page.waitForSelector('#modal-ttl').then(() => words('#modal-ttl')), /30 MISSING SHOTS/);
+  await click('[data-click=startBatchGen]');
   await providers.once('download');
   await describe(1, 'typed meanwhile');
-  await boardHands(app.page, ({ edit, openProject }) => edit('Delete shot', () => openProject().acts[0]!.layers[0]!.shots.pop()));
-  const answer = await making;
-  assert.ok(answer.ok);
-  const { success, failed } = answer.results;
-  assert.equal(success.length, 28);
-  assert.deepEqual(failed.map(({ code, error }) => [code, /not this prompt|slow down/.exec(error)?.[0]]), [['S0', 'not this prompt'], ['S2', 'slow down']]);
+  await boardHands(page, ({ edit, openProject }) => edit('Delete shot', () => openProject().acts[0]!.layers[0]!.shots.pop()));
+  await page.hover('[data-sid=s4]');
+  await click('[data-sid=s4] [data-click=editShot]');
+  await page.locator('#sf-title').fill('Typed in the editor');
 
+  // The results wait until the editor is closed.
+  await page.locator('#batch-progress.over').setWaitForEnabled(false).setTimeout(60_000).wait();
+  assert.match(await words('#batch-progress'), /BATCH DONE — 27 ok, 3 failed/);
+  await click('[data-click=confirmEditShot]');
+  await click('#bp-results');
+  const [failures, made] = [await words('.batch-failures'), await page.$$('.modal .thumb')];
+  assert.match(failures, /S0⚠ Blocked by .*flagged by moderation.* S2Provider busy .*slow down.* S29The shot was deleted meanwhile.* ai-generated\/s29_/);
+  assert.equal(made.length, 27);
+  await click('[data-click=selectFailedShots]');
+  assert.equal(await words('#sel-count'), '2');
+
+  await boardHands(page, ({ flushPendingSave }) => flushPendingSave());
   const shots = await film();
-  assert.deepEqual([shots.size, shots.get('s1')!.desc, (await shown(1)).desc], [29, 'typed meanwhile', 'typed meanwhile']);
+  assert.deepEqual([shots.size, shots.get('s1')!.desc, shots.get('s4')!.title], [29, 'typed meanwhile', 'Typed in the editor']);
   assert.deepEqual([...shots.values()].filter(({ src }) => !src).map(({ id }) => id), ['s0', 's2']);
   assert.equal((await shown(1)).src, shots.get('s1')!.src);
 });

@@ -1,6 +1,7 @@
 import './common/window.ts';
 import './board/header.ts';
 import './board/backups.ts';
+import './board/batches/index.ts';
 import './board/clipViewer/index.ts';
 import './board/collecting.ts';
 import './board/comingScreens.ts';

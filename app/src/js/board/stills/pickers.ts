@@ -23,11 +23,6 @@ export function sizeOptions(models: readonly ImageModelEntry[], modelKey: string
   return html`${offered.map(({ v, t }) => option(v, t, selected))}`;
 }
 
-/** Shows the sizes of the model that is now chosen. */
-export function followModel(models: readonly ImageModelEntry[], model: HTMLSelectElement, size: HTMLSelectElement): void {
-  size.innerHTML = sizeOptions(models, model.value, size.value).toString();
-}
-
 export const lookOptions = (chosen = ''): Markup => html`
   ${option('auto', 'Auto — match project genre', chosen || 'auto')}${option('none', 'No cinematic look', chosen)}
   ${listStyleLooks().map(({ key, label }) => option(key, `${label} look`, chosen))}`;

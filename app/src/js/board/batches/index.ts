@@ -1,0 +1,96 @@
+import { boardShots } from '../../../../project/boardOrder.ts';
+import { api } from '../../common/api.ts';
+import { openDialog, topDialog, type Dialog } from '../../common/dialog.ts';
+import { showIn } from '../../common/elements.ts';
+import { oneAtATime } from '../../common/oneAtATime.ts';
+import { publish } from '../../common/operations.ts';
+import { toast } from '../../common/toast.ts';
+import { findShot } from '../lookups.ts';
+import { selectedShots } from '../selection/index.ts';
+import { openProject, type BoardShot } from '../state.ts';
+import { keepWords } from '../stills/filmLook.ts';
+import { ignoresRefs, modelOf, suggestedModel } from '../stills/models.ts';
+import { offerWithKey, type Offer } from '../stills/opening.ts';
+import { sizeOptions, USUAL_SIZE } from '../stills/pickers.ts';
+import { acceptsLostRefs } from '../stills/lostRefs.ts';
+import { attachedRefs } from '../stills/references.ts';
+import { batchFooter, batchForm, batchOrders } from './markup.ts';
+import { ordersFor } from './orders.ts';
+import { runBatch } from './running.ts';
+
+/** Stills for many shots in one go. */
+
+type Asking = Pick<Offer, 'models'> & { shotIds: string[] };
+
+const isMissing = ({ status, src }: BoardShot): boolean => status === 'missing' || !src;
+
+const controlOf = ({ element }: Dialog, name: string): HTMLInputElement & HTMLSelectElement => element.querySelector(`#bg-${name}`)!;
+
+/** How many pictures the shots have to show. */
+const refsOf = (shots: readonly BoardShot[]): number =>
+  shots.reduce((count, shot) => count + attachedRefs(openProject(), shot), 0);
+
+const shotsOf = ({ shotIds }: Asking): BoardShot[] => shotIds.flatMap((id) => findShot(id) ?? []);
+
+function showBatchOrders(dialog = topDialog<Asking>()!): void {
+  const { models } = dialog.data;
+  const { value: modelKey } = controlOf(dialog, 'model');
+  const size = controlOf(dialog, 'size');
+  showIn(size, sizeOptions(models, modelKey, size.value));
+  const chosen = modelOf(models, modelKey);
+  const shots = shotsOf(dialog.data);
+  const lostRefs = ignoresRefs(models, modelKey) ? refsOf(shots) : 0;
+  const orders = chosen ? ordersFor(openProject(), shots, models, chosen, lostRefs > 0) : [];
+  showIn(controlOf(dialog, 'orders'), batchOrders(orders, lostRefs));
+}
+
+/** For the given shots, or for all that have no still yet. */
+const openBatchImageGen = oneAtATime(async (chosen: readonly BoardShot[] = []): Promise<void> => {
+  const offer = await offerWithKey();
+  if (!offer) return;
+  const film = openProject();
+  const isChosen = chosen.length > 0;
+  const shots = isChosen ? chosen : boardShots(film).filter(isMissing);
+  const count = shots.length;
+  if (!count) return toast('NO MISSING SHOTS');
+  const { models, settings } = offer;
+  const { image = {} } = film.ai;
+  const modelKey = suggestedModel(models, image, settings.defaultImageModel, refsOf(shots) > 0);
+  const dialog = openDialog<Asking>({
+    title: `BATCH GENERATION — ${count} ${isChosen ? 'SELECTED' : 'MISSING'} SHOTS`,
+    body: batchForm({ count, isChosen, models, modelKey, size: settings.defaultImageSize || USUAL_SIZE, image }),
+    footer: batchFooter(count),
+    size: 'wide',
+    data: { models, shotIds: shots.map(({ id }) => id) },
+  });
+  showBatchOrders(dialog);
+});
+
+function generateSelectedShots(): void {
+  const shots = selectedShots();
+  if (shots.length) void openBatchImageGen(shots);
+  else toast('NO SHOTS SELECTED');
+}
+
+async function startBatchGen(): Promise<void> {
+  const dialog = topDialog<Asking>()!;
+  const { models, shotIds } = dialog.data;
+  const valueOf = (name: string): string => controlOf(dialog, name).value.trim();
+  const [modelKey, size, lookStyle] = [valueOf('model'), valueOf('size'), valueOf('look')];
+  const refs = refsOf(shotsOf(dialog.data));
+  if (!(await acceptsLostRefs(models, modelKey, refs))) return;
+  const noRefs = refs > 0 && ignoresRefs(models, modelKey);
+  keepWords({
+    stylePrefix: valueOf('style') || undefined,
+    characterContext: valueOf('char') || undefined,
+    lookStyle: lookStyle === 'auto' ? undefined : lookStyle,
+  });
+  await runBatch('still', dialog, shotIds, () => api.generateBatch({ shotIds, modelKey, size, lookStyle, noRefs }));
+}
+
+publish({
+  openBatchImageGen: () => openBatchImageGen(),
+  generateSelectedShots,
+  showBatchOrders: () => showBatchOrders(),
+  startBatchGen,
+});

@@ -1,0 +1,83 @@
+import { html, type Markup } from '../../../../core/escape.ts';
+import type { ImageSettings } from '../../../../project/records.ts';
+import type { ImageModelEntry } from '../../../../providers/types.ts';
+import { ic } from '../../common/icons.ts';
+import { toThumbSrc } from '../media.ts';
+import { bibleField } from '../stills/filmLook.ts';
+import { lookOptions, modelOptions, sizeOptions } from '../stills/pickers.ts';
+import type { Order } from './orders.ts';
+
+const SECONDS_A_STILL = 30;
+
+type Asked = {
+  count: number;
+  /** The user chose the shots; otherwise they are those without a still. */
+  isChosen: boolean;
+  models: readonly ImageModelEntry[];
+  modelKey: string;
+  size: string;
+  image: ImageSettings;
+};
+
+export const batchForm = ({ count, isChosen, models, modelKey, size, image }: Asked): Markup => html`
+  <div class="batch-form with-picture">
+    <div>
+      <p class="notice warning">⚠ <b>${count} images</b> will be generated sequentially${isChosen && ' (your selection — existing images get re-generated)'}.
+        Duration: ~${Math.ceil((count * SECONDS_A_STILL) / 60)} minutes (~${SECONDS_A_STILL}s per image).</p>
+      <div class="fields">
+        <label class="field whole"><span>Model</span>
+          <select class="input" id="bg-model" data-change="showBatchOrders" autofocus>${modelOptions(models, modelKey)}</select></label>
+        <label class="field"><span>Size</span>
+          <select class="input" id="bg-size">${sizeOptions(models, modelKey, size)}</select></label>
+        <label class="field"><span data-tip="Genre cinematography for all shots">Visual look</span>
+          <select class="input" id="bg-look">${lookOptions(image.lookStyle)}</select></label>
+      </div>
+      <label class="field"><span>Style prefix for ALL shots</span>
+        <input class="input" id="bg-style" value="${image.stylePrefix}" placeholder="cinematic still, dark sci-fi horror,..."></label>
+      ${bibleField('bg-char', image.characterContext)}
+    </div>
+    <div id="bg-orders"></div>
+  </div>`;
+
+export const batchFooter = (count: number): Markup => html`
+  <button class="button" data-click="closeDialog">Cancel</button>
+  <button class="button danger" data-click="startBatchGen">⚠ GENERATE ${count} IMAGES</button>`;
+
+const shotsWritten = (count: number): string => (count === 1 ? '1 shot' : `${count} shots`);
+const codes = (orders: readonly Order[]): string => orders.map(({ shot }) => shot.code || shot.id).join(', ');
+
+/** Which model gets how many shots, with references and without. */
+function modelLines(orders: readonly Order[]): Markup[] {
+  const kinds = new Map<string, Order[]>();
+  for (const order of orders) {
+    const kind = `${order.model.key} ${order.references > 0}`;
+    kinds.set(kind, [...(kinds.get(kind) ?? []), order]);
+  }
+  return [...kinds.values()].map((own) => html`
+    <li><b>${own[0]!.model.label}</b> makes ${shotsWritten(own.length)}
+      ${own[0]!.references ? 'with their references' : 'by their words alone'}</li>`);
+}
+
+function warnings(orders: readonly Order[], lostRefs: number): Markup[] {
+  const missing = new Map<string, Order[]>();
+  for (const order of orders) for (const name of order.noRoom) missing.set(name, [...(missing.get(name) ?? []), order]);
+  const hopeless = orders.filter(({ isHopeless }) => isHopeless);
+  return [
+    ...(lostRefs ? [html`This model is TEXT-TO-IMAGE: ${lostRefs} reference image(s) are not sent.`] : []),
+    ...[...missing].map(([name, own]) => html`<b>${name}</b> does not fit among the references of ${codes(own)}.`),
+    ...(hopeless.length ? [html`This model needs a reference, and ${codes(hopeless)} have none.`] : []),
+  ].map((words) => html`<li class="warning">⚠ ${words}</li>`);
+}
+
+const tile = ({ shot, references }: Order): Markup => {
+  const address = toThumbSrc(shot);
+  return html`
+    <figure class="thumb">
+      ${address ? html`<img alt="" loading="lazy" src="${address}">` : html`<p>${shot.desc || shot.title}</p>`}
+      <span><b>${shot.code}</b> ${references > 0 && html`${ic('image')} ${references}`}</span>
+    </figure>`;
+};
+
+export const batchOrders = (orders: readonly Order[], lostRefs: number): Markup => html`
+  <ul class="batch-models" role="status">${modelLines(orders)}${warnings(orders, lostRefs)}</ul>
+  <div class="thumbs">${orders.map(tile)}</div>`;

@@ -1,0 +1,103 @@
+import { html } from '../../../../core/escape.ts';
+import type { BatchProgress } from '../../../../generation/types.ts';
+import { api } from '../../common/api.ts';
+import { byId } from '../../common/elements.ts';
+import { publish } from '../../common/operations.ts';
+import { toast } from '../../common/toast.ts';
+import { setAtWork, type Making } from '../drawing/index.ts';
+import { showResults } from '../persistence/throughMain.ts';
+
+/** One line below the board tells how far a batch is, and the board goes on above it. */
+
+const panel = document.createElement('aside');
+panel.id = 'batch-progress';
+panel.hidden = true;
+panel.setAttribute('aria-label', 'Batch generation');
+panel.innerHTML = html`
+  <strong>⟳ BATCH GENERATION</strong>
+  <progress id="bp-fill" max="1"></progress>
+  <span id="bp-current" role="status"></span>
+  <span id="bp-count"></span>
+  <button class="button danger" id="bp-cancel" data-click="cancelBatchGen" data-tip="Stop after the current shot finishes">✕ CANCEL</button>
+  <button class="button" id="bp-results" data-click="openOfferedResults">RESULTS</button>`.toString();
+// Before the board: the Tab key would otherwise have to pass every card.
+byId('app').before(panel);
+
+const cancel = byId<HTMLButtonElement>('bp-cancel');
+
+function show(current: string, isOver: boolean): void {
+  panel.hidden = false;
+  panel.classList.toggle('over', isOver);
+  byId('bp-current').textContent = current;
+}
+
+export function showBatch(place: number, total: number, current: string): void {
+  show(current, false);
+  byId<HTMLProgressElement>('bp-fill').value = total ? place / total : 0;
+  byId('bp-count').textContent = `${place} / ${total}`;
+}
+
+/** Reading a long film takes a moment: results that follow each other closely come to the board together. */
+const SHOW_EVERY_MS = 3000;
+let shownAt = 0;
+let showing: ReturnType<typeof setTimeout> | undefined;
+
+function showSoon(): void {
+  const later = Math.max(0, shownAt + SHOW_EVERY_MS - performance.now());
+  showing ??= setTimeout(() => {
+    showing = undefined;
+    shownAt = performance.now();
+    void showResults();
+  }, later);
+}
+
+/** The shot that is under way, which its card shows too. */
+let atWork: { making: Making; shotId: string } | undefined;
+
+function markShot(now?: typeof atWork): void {
+  if (atWork?.shotId === now?.shotId) return;
+  if (atWork) setAtWork(atWork.making, atWork.shotId, false);
+  if (now) setAtWork(now.making, now.shotId, true);
+  // What was made for the shot before is in the film by now.
+  if (atWork) showSoon();
+  atWork = now;
+}
+
+export function hideBatch(): void {
+  panel.hidden = true;
+  cancel.disabled = false;
+  cancel.textContent = '✕ CANCEL';
+  markShot();
+}
+
+let openResults = (): void => undefined;
+
+/** Leaves word of the results for somebody who is busy with the board. */
+export function offerResults(words: string, open: () => void): void {
+  openResults = open;
+  show(words, true);
+}
+
+function openOfferedResults(): void {
+  panel.hidden = true;
+  openResults();
+}
+
+const follow = (making: Making) => (progress: BatchProgress): void => {
+  if ('results' in progress) return hideBatch();
+  const { shotId, shotCode, phase, current = 0, total = 0 } = progress;
+  markShot({ making, shotId });
+  showBatch(current, total, `${shotCode || shotId}: ${phase}`);
+};
+api.onBatchProgress(follow('still'));
+api.onVideoBatchProgress(follow('clip'));
+
+/** Both are asked: the one that doesn't run has nothing to stop. */
+async function cancelBatchGen(): Promise<void> {
+  cancel.disabled = true;
+  cancel.textContent = '■ CANCELLING…';
+  toast('CANCELLING — finishing current shot…');
+  await Promise.allSettled([api.cancelBatch(), api.cancelVideoBatch()]);
+}
+
+publish({ cancelBatchGen, openOfferedResults });

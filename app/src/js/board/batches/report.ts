@@ -1,0 +1,64 @@
+import { html, type Markup } from '../../../../core/escape.ts';
+import { boardShots } from '../../../../project/boardOrder.ts';
+import { openDialog, topDialog } from '../../common/dialog.ts';
+import { publish } from '../../common/operations.ts';
+import { toast } from '../../common/toast.ts';
+import type { Making } from '../drawing/index.ts';
+import { toThumbSrc } from '../media.ts';
+import { select } from '../selection/index.ts';
+import { openProject, type BoardShot } from '../state.ts';
+import { friendlyGenError } from '../stills/failures.ts';
+import { failuresByReason, type Report } from './results.ts';
+
+/** What became of the last batch, for as long as the board is open. */
+const reports: Partial<Record<Making, Report>> = {};
+
+const KINDS = {
+  still: { title: 'IMAGE BATCH', shows: 'openLightbox' },
+  clip: { title: 'VIDEO BATCH', shows: 'playShotVideo' },
+} as const satisfies Record<Making, object>;
+
+const shotsNow = (): Map<string, BoardShot> => new Map(boardShots(openProject()).map((shot) => [shot.id, shot]));
+
+function reportBody(making: Making, { success, failed, skipped }: Report): Markup {
+  const shots = shotsNow();
+  const nameOf = ({ shotId, code }: { shotId: string; code?: string }): string => code || shots.get(shotId)?.code || shotId;
+  const names = (list: { shotId: string; code?: string }[]): string => list.map(nameOf).join(', ');
+  const words = ({ shotId }: { shotId: string }): string => shots.get(shotId)?.desc ?? '';
+  const reasons = failuresByReason(failed, (failure) => friendlyGenError(failure.error, words(failure)));
+  const made = success.flatMap(({ shotId }) => shots.get(shotId) ?? []);
+  return html`
+    <p>${success.length} succeeded · ${failed.length} failed · ${skipped.length} skipped</p>
+    ${reasons.length > 0 && html`<dl class="batch-failures">${reasons.map(({ error, shots }) => html`
+      <dt>${names(shots)}</dt><dd>${error}</dd>`)}</dl>`}
+    ${skipped.length > 0 && html`<p class="hint">Not processed: ${names(skipped.map((shotId) => ({ shotId })))}</p>`}
+    ${made.length > 0 && html`<div class="thumbs">${made.map((shot) => html`
+      <button class="thumb" data-click="${KINDS[making].shows}" data-a0="s:${shot.id}">
+        <img alt="" loading="lazy" src="${toThumbSrc(shot)}"><span>${shot.code}</span></button>`)}</div>`}
+    <p class="hint">${making === 'still' && 'You can reopen this report from the AI menu. '}Selecting failed shots does not start generation.</p>`;
+}
+
+export function openReport(making: Making): void {
+  const report = reports[making];
+  if (!report) return toast('No image batch results yet.');
+  openDialog({
+    title: `${KINDS[making].title} ${report.cancelled ? 'CANCELLED' : 'RESULTS'}`,
+    body: reportBody(making, report),
+    footer: html`
+      ${report.failed.length > 0 && html`<button class="button" data-click="selectFailedShots" data-a0="s:${making}">Select failed shots</button>`}
+      <button class="button accent" data-click="closeDialog">Close</button>`,
+    size: 'wide',
+  });
+}
+
+export function keepReport(making: Making, report: Report): void {
+  reports[making] = report;
+}
+
+function selectFailedShots(making: Making): void {
+  const shots = shotsNow();
+  select(new Set(reports[making]!.failed.flatMap(({ shotId }) => (shots.has(shotId) ? shotId : []))));
+  topDialog()?.close();
+}
+
+publish({ showImageBatchResults: () => openReport('still'), selectFailedShots });

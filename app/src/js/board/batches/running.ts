@@ -1,0 +1,47 @@
+import { CANCELLED, refuse } from '../../../../core/answers.ts';
+import type { BatchAnswer } from '../../../../generation/types.ts';
+import type { Dialog } from '../../common/dialog.ts';
+import { isTyping } from '../../common/elements.ts';
+import { isCovered } from '../../common/surfaces.ts';
+import { toast } from '../../common/toast.ts';
+import { working } from '../../common/working.ts';
+import type { Making } from '../drawing/index.ts';
+import { findShot } from '../lookups.ts';
+import { duringBatch } from '../persistence/throughMain.ts';
+import { board } from '../state.ts';
+import { friendlyGenError } from '../stills/failures.ts';
+import { hideBatch, offerResults, showBatch } from './progress.ts';
+import { keepReport, openReport } from './report.ts';
+import { reportOf, type Report } from './results.ts';
+
+const NAMES: Readonly<Record<Making, string>> = Object.freeze({ still: 'BATCH', clip: 'VIDEO BATCH' });
+
+function headline(making: Making, { success, failed, cancelled }: Report): string {
+  const failures = failed.length ? `, ${failed.length} failed` : '';
+  return cancelled
+    ? `■ ${NAMES[making]} CANCELLED — ${success.length} done${failures}`
+    : `✓ ${NAMES[making]} DONE — ${success.length} ok${failures}`;
+}
+
+/** In the middle of something: typing, dragging, or in another dialog. */
+const isBusy = (): boolean => isCovered() || isTyping() || document.querySelector(':active') !== null;
+
+/** Has a batch made that was asked for in a dialog, which closes once the film is saved and the work begins. */
+export async function runBatch(making: Making, dialog: Dialog, shotIds: string[], ask: () => Promise<BatchAnswer>): Promise<void> {
+  if (board.batchInFlight) return toast('A batch is already running — wait for it to finish');
+  const work = duringBatch(() => {
+    if (!dialog.isOpen()) return Promise.resolve(refuse(CANCELLED));
+    dialog.close();
+    showBatch(0, shotIds.length, 'Starting…');
+    return ask();
+  });
+  const answer = await working(dialog.element.querySelector('.modal-foot .danger')!, '⏳ SAVING…', work);
+  hideBatch();
+  if (!answer.ok) return answer.error === CANCELLED ? undefined : toast(`BATCH ERROR: ${friendlyGenError(answer.error)}`);
+  const report = reportOf(shotIds, answer.results, (id) => findShot(id) !== null);
+  keepReport(making, report);
+  const words = headline(making, report);
+  toast(words);
+  if (isBusy()) offerResults(words, () => openReport(making));
+  else openReport(making);
+}
