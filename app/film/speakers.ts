@@ -7,7 +7,7 @@ import type { Character, Shot } from '../project/records.ts';
 const NARRATOR_RE = /narrat|erzähl|erzaehl|voice over|voiceover|off-stimme|offstimme|^(vo|v\.o\.|off)$/i;
 
 /** Screenplays write one person in many ways: "THE WARDEN (CONT'D)", "Warden (V.O.)". */
-const normalizeSpeaker = (label: string): string =>
+export const normalizeSpeaker = (label: string): string =>
   label
     .replace(/\([^)]*\)/g, ' ')
     .replace(/(?<!\w)(v\.?\s*o|o\.?\s*[sc])\b\.?|(?<!\w)cont'?d(?!\w)/gi, ' ')

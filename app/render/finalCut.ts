@@ -87,7 +87,7 @@ function soundsOf(shot: CutShot, { at, frames }: Placed, fps: number, volumeKeyf
   return inputs.map((input, i) => ({ ...common, input, bed: i > 0 }));
 }
 
-export type CutJob = Pick<FinalCutRequest, 'cutTemplate' | 'subtitles'> & { shots: CutShot[]; screen: Screen };
+export type CutJob = Pick<FinalCutRequest, 'cutTemplate' | 'loudnorm' | 'subtitles'> & { shots: CutShot[]; screen: Screen };
 
 export type CutResult = {
   seconds: number;
@@ -129,7 +129,7 @@ export async function renderCut(job: CutJob, work: FilmWork): Promise<CutResult>
 
   const film = {
     screen, pictures, joining, sounds, overlays: [], range: null,
-    normalize: audio.normalize, burn: subtitles.burn, tracks: subtitles.tracks,
+    normalize: job.loudnorm ?? audio.normalize, burn: subtitles.burn, tracks: subtitles.tracks,
   };
   const { seconds, tracks, troubles } = await renderFilm(film, work.outPath, work);
   const summary = await subtitles.deliver(work.outPath, tracks);

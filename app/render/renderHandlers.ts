@@ -31,8 +31,8 @@ export function renderHandlers(studio: Studio): Handlers<RenderMember> {
         const read = await readShots(items, { useVoices, colorGrade: film.colorGrade }, work);
         const shots = read.filter((shot) => shot !== null);
         if (!shots.length) return refuse('No usable clips or stills found for these shots');
-        const { cutTemplate = DEFAULT_KEY, subtitles } = film;
-        const cut = await renderCut({ shots, screen: readFormat(film), cutTemplate, subtitles }, work);
+        const { cutTemplate = DEFAULT_KEY, loudnorm, subtitles } = film;
+        const cut = await renderCut({ shots, screen: readFormat(film), cutTemplate, loudnorm, subtitles }, work);
         const clips = shots.filter(({ kind }) => kind === 'clip').length;
         return {
           ok: true as const,

@@ -63,7 +63,9 @@ export type FinalCutRequest = FilmFormat & {
   items: CutRequestItem[];
   /** The key of a cut template, or a learned one. */
   cutTemplate?: string | CutTemplate;
-  voiceOver?: { enabled: boolean } | null;
+  /** Brings the sound to the level that players expect; without it, as the template wants. */
+  loudnorm?: boolean;
+  voiceOver?: { enabled: boolean; narratorVoiceId?: string; model?: string } | null;
   subtitles?: SubtitleChoice | null;
 };
 

@@ -6,6 +6,7 @@ import './board/clipViewer/index.ts';
 import './board/collecting.ts';
 import './board/comingScreens.ts';
 import { showReason, watchErrors } from './board/errorBox.ts';
+import './board/finalCut/index.ts';
 import './board/findReplace.ts';
 import './board/hotkeys.ts';
 import './board/importing/index.ts';

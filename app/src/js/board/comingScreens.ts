@@ -6,5 +6,5 @@ publishUnbuilt(
   'openEditImageGen', 'openCoverageAngles', 'useEditImageResult', 'flipShotImage', 'openVersions', 'openVideoVersions',
   'openVideoComp', 'openClipSplit', 'openGradingPanel', 'openDrawingMode', 'openSceneEditor',
   'openGradingNested', 'openCharactersLibrary', 'openMoodBoard', 'openAgent',
-  'openTimeline', 'animaticToggle', 'exportToPDF', 'exportToXML', 'openAnimaticExport', 'exportJSON',
+  'animaticToggle', 'exportToPDF', 'exportToXML', 'openAnimaticExport', 'exportJSON',
 );

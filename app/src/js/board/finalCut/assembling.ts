@@ -1,0 +1,65 @@
+import { answering } from '../../../../core/answers.ts';
+import { html } from '../../../../core/escape.ts';
+import type { FinalCutAnswer } from '../../../../render/types.ts';
+import { api } from '../../common/api.ts';
+import { oneAtATime } from '../../common/oneAtATime.ts';
+import { publish } from '../../common/operations.ts';
+import { tell } from '../../common/questions.ts';
+import { toast } from '../../common/toast.ts';
+import { flushPendingSave } from '../persistence/index.ts';
+import { openProject } from '../state.ts';
+import { openedDialog, pickedItems, readWish } from './controls.ts';
+import { hideProgress, showProgress } from './rendering.ts';
+import type { MediaItem } from './shots.ts';
+import { makeMissingVoices, STOPPED } from './voices.ts';
+import { doneNotice } from './words.ts';
+
+/** From the choices in the dialog to the finished film. */
+
+const DONE_MS = 7000;
+
+async function report(answer: FinalCutAnswer, items: readonly MediaItem[], wantsSubtitles: boolean): Promise<void> {
+  if (!answer.ok) return toast(answer.cancelled ? STOPPED : `EDITING ERROR: ${answer.error || 'unknown'}`);
+  if (answer.stats.transitionDowngraded) toast('ℹ Too many shots for transitions — used hard cuts.', 6000);
+  if (wantsSubtitles && !answer.subtitles) {
+    const isSpoken = items.some(({ vo }) => vo?.trim());
+    const why = isSpoken ? 'they could not be put into the film.' : 'these shots have no VO text. Click "✨ Auto-write VO", then render again.';
+    toast(`⚠ Subtitles skipped — ${why}`, 9000);
+  }
+  toast(doneNotice(answer), DONE_MS);
+  if (!answer.notices.length) return;
+  const message = html`<ul class="cut-notices">${answer.notices.map((notice) => html`<li>${notice}</li>`)}</ul>`;
+  await tell({ title: 'The film is finished, with exceptions', message });
+}
+
+const startFinalCut = oneAtATime(async (): Promise<void> => {
+  const dialog = openedDialog()!;
+  const { layers, speech, cutGenre, ...wish } = readWish();
+  const items = pickedItems(layers);
+  if (!items.length) return toast('Nothing to assemble — tick at least one layer with shots');
+  const film = openProject();
+  film.cutGenre = cutGenre;
+  if (speech) film.narrationVoiceId = speech.narratorVoiceId;
+  // The render reads who speaks, and how, from the film on disk.
+  const saved = await flushPendingSave();
+  if (!saved.ok) return toast(`EDITING ERROR: ${saved.error}`);
+  if (!dialog.isOpen()) return;
+  dialog.close();
+
+  const voices = speech ? await makeMissingVoices(speech, items) : 'silent';
+  if (voices === 'stopped') return;
+  showProgress(items);
+  const answer = await answering(() =>
+    api.assembleFinalCut({
+      ...wish,
+      // Once more, with the recordings that were just made.
+      items: pickedItems(layers),
+      voiceOver: speech && voices === 'voices' ? { enabled: true, ...speech } : null,
+      colorGrade: openProject().grade ?? null,
+    }),
+  );
+  hideProgress();
+  await report(answer, items, wish.subtitles !== null);
+});
+
+publish({ startFinalCut });

@@ -1,0 +1,84 @@
+import { voDialogueOf } from '../../../../film/dialogue.ts';
+import { isNarrator, normalizeSpeaker, resolveVoiceId } from '../../../../film/speakers.ts';
+import { boardShots } from '../../../../project/boardOrder.ts';
+import { filmOrder } from '../../../../project/film-order.ts';
+import type { Act, Layer, Project, Shot } from '../../../../project/records.ts';
+import type { CutRequestItem } from '../../../../render/types.ts';
+
+/** Which shots of the board make up a film. */
+
+const USUAL_SECONDS = 3;
+
+export type LayerEntry = {
+  /** Names the layer by ids, so that it is still found once the board was reordered or loaded again. */
+  key: string;
+  /** Its place in its act; 0 is the main line. */
+  li: number;
+  name: string;
+  /** How many of its shots can be seen, and how many of those are clips. */
+  count: number;
+  clips: number;
+};
+export type ActEntry = { title: string; layers: LayerEntry[] };
+
+export type MediaItem = CutRequestItem & { insert: boolean; anchorId: string | null };
+
+const layerKey = (act: Act, ai: number, layer: Layer, li: number): string => `${act.id || `a${ai}`}::${layer.id || `l${li}`}`;
+const isSeen = ({ video, src }: Shot): boolean => Boolean(video || src);
+
+/** The layers that have something to show, by their acts. */
+export const layerInventory = (acts: readonly Act[]): ActEntry[] =>
+  acts
+    .map((act, ai) => ({
+      title: act.title || act.name || `ACT ${ai + 1}`,
+      layers: act.layers
+        .map((layer, li) => ({
+          key: layerKey(act, ai, layer, li),
+          li,
+          name: layer.name || `Layer ${String.fromCharCode(65 + li)}`,
+          count: layer.shots.filter(isSeen).length,
+          clips: layer.shots.filter(({ video }) => video).length,
+        }))
+        .filter(({ count }) => count),
+    }))
+    .filter(({ layers }) => layers.length);
+
+/** The main line of each act, or what an act without one has in its place. */
+export const defaultSelection = (inventory: readonly ActEntry[]): Set<string> => new Set(inventory.map(({ layers }) => layers[0]!.key));
+
+/** The shots of these layers in the order they play; without a choice those of the main lines. */
+export const gatherItems = (acts: readonly Act[], chosen?: ReadonlySet<string> | 'all'): MediaItem[] =>
+  filmOrder(acts, {
+    includeLayer: (layer, li, act, ai) => (chosen ? chosen === 'all' || chosen.has(layerKey(act, ai, layer, li)) : li === 0),
+    keep: isSeen,
+  }).map(({ shot, insert, anchorId }) => {
+    const { id, video, src, audio, duration, vo, voSpeaker, voAudio, beatId = '', angle = '', grade = null } = shot;
+    return {
+      id, video, src, audio, vo, voSpeaker, voAudio, beatId, angle, grade, insert, anchorId,
+      duration: duration || USUAL_SECONDS,
+      lockDur: Boolean(shot.lockDur),
+      muteClipAudio: Boolean(shot.muteClipAudio),
+    };
+  });
+
+export function runtimeLabel(items: readonly Pick<MediaItem, 'duration'>[]): string {
+  const seconds = Math.round(items.reduce((sum, { duration = 0 }) => sum + (duration > 0 ? duration : USUAL_SECONDS), 0));
+  return `${Math.floor(seconds / 60)}m ${String(seconds % 60).padStart(2, '0')}s`;
+}
+
+export type Coverage = {
+  /** Who speaks, but has no voice of their own. */
+  unmatched: string[];
+  /** How many shots have a spoken line. */
+  voShots: number;
+};
+
+export function voiceCoverage({ acts, characters }: Pick<Project, 'acts' | 'characters'>, ids: ReadonlySet<string>): Coverage {
+  const spoken = boardShots({ acts }).filter(({ id, vo }) => ids.has(id) && vo.trim());
+  const unmatched = new Map<string, string>();
+  for (const { speaker } of spoken.flatMap((shot) => voDialogueOf(shot) ?? [{ speaker: shot.voSpeaker }])) {
+    const name = normalizeSpeaker(speaker);
+    if (!isNarrator(speaker) && !resolveVoiceId(speaker, { characters }) && !unmatched.has(name)) unmatched.set(name, speaker.trim());
+  }
+  return { unmatched: [...unmatched.values()], voShots: spoken.length };
+}

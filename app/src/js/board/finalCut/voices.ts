@@ -1,0 +1,189 @@
+import { answering, messageOf, type Refusal } from '../../../../core/answers.ts';
+import { html, type Markup } from '../../../../core/escape.ts';
+import type { VoEstimate, VoRun } from '../../../../generation/voices/types.ts';
+import type { VoiceListEntry } from '../../../../providers/types.ts';
+import { api } from '../../common/api.ts';
+import { publish } from '../../common/operations.ts';
+import { ask } from '../../common/questions.ts';
+import { toast } from '../../common/toast.ts';
+import { working } from '../../common/working.ts';
+import { flushPendingSave } from '../persistence/index.ts';
+import { duringBatch, writeThroughMain } from '../persistence/throughMain.ts';
+import { openProject } from '../state.ts';
+import { chosenSpeech, control, idsOf, openedDialog, pickedItems, tellIn, type Speech } from './controls.ts';
+import { narratorOptions } from './markup.ts';
+import { hideProgress, isStopped, setProgress, showProgress } from './rendering.ts';
+import { voiceCoverage, type MediaItem } from './shots.ts';
+import { failedLines } from './words.ts';
+
+/** What is spoken in a film: written, checked and recorded from the dialog, and before the film is rendered. */
+
+const COUNT_AFTER_MS = 250;
+const READING_MS = 9000;
+/** Speaking fills the first part of the bar; the render then begins anew. */
+const VOICES_END = 40;
+export const STOPPED = '■ EDITING CANCELLED';
+
+let voices: readonly VoiceListEntry[] = [];
+let counting: ReturnType<typeof setTimeout> | undefined;
+
+type Lines = { onlyMissing: boolean; model: string; shotIds: string[] };
+
+/** The lines are counted in the film on disk, which must be that of the board. */
+async function estimate(lines: Lines): Promise<VoEstimate> {
+  const saved = await flushPendingSave();
+  return saved.ok ? answering(() => api.estimateVO(lines)) : saved;
+}
+
+let onSpoken: ((share: number, words: string) => void) | undefined;
+
+api.onVoProgress(({ current, total, shotCode }) => {
+  if (total) onSpoken?.(current / total, `Voice ${current}/${total}${shotCode ? ` · ${shotCode}` : ''}…`);
+});
+
+/** Every recording is on its shot as soon as it is made. */
+async function speak(lines: Lines, narratorVoiceId: string, onStep: typeof onSpoken): Promise<VoRun> {
+  onSpoken = onStep;
+  const run = await duringBatch(() => api.generateVoiceOvers({ ...lines, narratorVoiceId }));
+  onSpoken = undefined;
+  return run;
+}
+
+const allVoiced = '✓ all VO already voiced (or no VO text)';
+
+async function fcUpdateVoCost(): Promise<void> {
+  const { model } = chosenSpeech();
+  const answer = await estimate({ onlyMissing: true, model, shotIds: idsOf(pickedItems()) });
+  if (answer.ok) tellIn('fc-vo-cost', answer.lines ? `${answer.lines} new line(s) to voice` : allVoiced);
+}
+
+/** Ticking one layer after the other counts once. */
+export function countLinesSoon(): void {
+  clearTimeout(counting);
+  counting = setTimeout(() => {
+    if (openedDialog() && voices.length) void fcUpdateVoCost();
+  }, COUNT_AFTER_MS);
+}
+
+/** Warns before anything is paid for about speakers who would sound alike. */
+export function fcRenderCoverage(): void {
+  if (!openedDialog()) return;
+  const { unmatched, voShots } = voiceCoverage(openProject(), new Set(idsOf(pickedItems())));
+  const warning = (words: string | Markup): Markup => html`<p data-tone="warning">⚠ ${words}</p>`;
+  const speakers = unmatched.length
+    ? warning(html`${unmatched.length} speaker(s) have lines but <b>no matching character voice</b> — they'll use the narrator:
+        ${unmatched.join(', ')}. Add each in <b>Characters</b> (give them a voice) so they sound distinct.`)
+    : html`<p data-tone="success">✓ Every speaking character is matched to a voice.</p>`;
+  const narrator = !control('fc-narrator').value && warning(html`Pick a <b>narrator voice</b> — narration + unmatched speakers use it.`);
+  const lines = voShots
+    ? voices.length > 0 && [speakers, narrator]
+    : warning('No shots have a VO line yet — click “Auto-write VO” above (or fill VO per shot), otherwise the voices/subtitles stay empty.');
+  control('fc-vo-coverage').innerHTML = html`${lines}`.toString();
+}
+
+/** Offers the voices of the user's account, which may take a while to answer. */
+export async function loadVoices(): Promise<void> {
+  let error = '';
+  if (!voices.length) {
+    const answer = await api.elevenlabsListVoices().catch((failure: unknown): Refusal & { voices: [] } => ({ ok: false, error: messageOf(failure), voices: [] }));
+    voices = answer.voices;
+    if (!answer.ok) error = answer.error || 'ElevenLabs did not answer';
+  }
+  if (!openedDialog()) return;
+  const note = control('fc-voice-note');
+  if (voices.length) {
+    note.textContent =
+      'The narrator voice speaks everything that isn’t a character line; each character uses the voice you gave it in the Characters ' +
+      'library. Already-made voices are reused (free); new lines spend ElevenLabs credits.';
+  } else {
+    const reason = error
+      ? `⚠ Could not load your ElevenLabs voices — ${error}. Reopen this dialog to retry.`
+      : '⚠ Set your ElevenLabs key in Settings first to enable AI voices.';
+    note.innerHTML = html`${reason} <button class="link" data-click="toSettings">Open Settings</button>`.toString();
+  }
+  control('fc-narrator').innerHTML = html`${narratorOptions(voices, openProject().narrationVoiceId)}`.toString();
+  control<HTMLFieldSetElement>('fc-voice-desk').disabled = control('fc-voices').disabled = !voices.length;
+  fcRenderCoverage();
+  countLinesSoon();
+}
+
+async function fcGenerateVoices(button: HTMLButtonElement, isAgain = false): Promise<void> {
+  const { narratorVoiceId, model } = chosenSpeech();
+  const lines: Lines = { onlyMissing: !isAgain, model, shotIds: idsOf(pickedItems()) };
+  const cost = await estimate(lines);
+  if (!cost.ok) return tellIn('fc-vo-cost', `✕ ${cost.error || 'estimate failed'}`, 'danger');
+  if (!cost.credits) return tellIn('fc-vo-cost', isAgain ? '✓ no VO text to voice' : allVoiced, 'success');
+  const isWanted = await ask({
+    title: `${isAgain ? `RE-MAKE all ${cost.lines}` : `Generate ${cost.lines}`} voice line(s)?`,
+    message: isAgain
+      ? 'This REPLACES the existing voices (e.g. to apply new voice settings) and spends credits.'
+      : 'This spends your ElevenLabs credits.',
+    yes: isAgain ? 'Re-make' : 'Generate',
+  });
+  if (!isWanted) return;
+  const words = isAgain ? '⏳ Re-making all voices…' : '⏳ Generating voices…';
+  tellIn('fc-vo-cost', words);
+  const run = await working(button, words, speak(lines, narratorVoiceId, (_, step) => tellIn('fc-vo-cost', step)));
+  fcRenderCoverage();
+  if (!run.ok) return tellIn('fc-vo-cost', `✕ ${run.error || 'failed'}`, 'danger');
+  if (run.persistWarning) return tellIn('fc-vo-cost', `⚠ ${run.persistWarning}`, 'warning');
+  const failed = run.failed ? ` · ${run.failed} failed ${failedLines(run)}` : '';
+  tellIn('fc-vo-cost', `✓ ${run.generated} voice(s) generated${failed}`, failed ? 'warning' : 'success');
+}
+
+async function fcAutoVO(button: HTMLButtonElement): Promise<void> {
+  const shotIds = idsOf(pickedItems());
+  if (!shotIds.length) return tellIn('fc-vo-msg', '✕ Tick at least one layer with shots first', 'danger');
+  const words = `⏳ Writing VO with AI for ${shotIds.length} shot(s)…`;
+  tellIn('fc-vo-msg', words);
+  const answer = await working(button, '⏳ Writing…', writeThroughMain(() => api.generateSubtitles({ onlyMissing: true, shotIds })));
+  fcRenderCoverage();
+  countLinesSoon();
+  if (answer.ok) tellIn('fc-vo-msg', `✓ wrote VO for ${answer.generated} shot(s)`, 'success');
+  else tellIn('fc-vo-msg', `✕ ${answer.error || 'failed'}`, 'danger');
+}
+
+/** Why no film can follow: what was paid for and isn't on its shots would be missing in it. */
+function problemOf(run: VoRun): string {
+  if (!run.ok) return run.cancelled ? STOPPED : `VOICE GEN ERROR: ${run.error || 'unknown'}`;
+  return run.persistWarning ? `VOICE SAVE FAILED: ${run.persistWarning}` : '';
+}
+
+export type VoiceStep = 'voices' | 'silent' | 'stopped';
+
+/** Before a film with voices is rendered: speaks what is missing, if the user agrees to pay for it. */
+export async function makeMissingVoices({ narratorVoiceId, model }: Speech, items: readonly MediaItem[]): Promise<VoiceStep> {
+  const lines: Lines = { onlyMissing: true, model, shotIds: idsOf(items) };
+  const cost = await estimate(lines);
+  if (!cost.ok) {
+    toast(
+      `⚠ Could not check which voice lines are missing (${cost.error || 'no answer'}) — rendering with the voices that already exist. ` +
+        'Use "Generate voices now" in the dialog, then assemble again.',
+      READING_MS,
+    );
+    return 'voices';
+  }
+  if (!cost.credits) return 'voices';
+  const isWanted = await ask({
+    title: `Generate ${cost.lines} AI voice line(s) before rendering?`,
+    message: 'This spends your ElevenLabs credits. Cancel = render without voices.',
+    yes: 'Generate',
+  });
+  if (!isWanted) {
+    toast('Rendering without AI voices');
+    return 'silent';
+  }
+  showProgress(items);
+  setProgress(2, 'Generating voices…', VOICES_END);
+  const run = await speak(lines, narratorVoiceId, (share, words) => setProgress(Math.round(share * VOICES_END), words, VOICES_END));
+  const problem = isStopped() ? STOPPED : problemOf(run);
+  if (problem) {
+    hideProgress();
+    toast(problem, run.ok ? 12_000 : 0);
+    return 'stopped';
+  }
+  if (run.ok && run.failed) toast(`⚠ ${run.failed} shot(s) got no voice ${failedLines(run)} — they'll render without it.`, READING_MS);
+  return 'voices';
+}
+
+publish({ fcAutoVO, fcUpdateVoCost, fcGenerateVoices, fcRenderCoverage });

@@ -1,0 +1,129 @@
+import assert from 'node:assert/strict';
+import { existsSync } from 'node:fs';
+import { cp, mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { test, type TestContext } from 'node:test';
+import { boardShots } from '../../app/project/boardOrder.ts';
+import { runFfmpegCapture } from '../../app/render/ffmpeg/run.ts';
+import { languageModels } from '../support/languageModels.ts';
+import { readFilm, until } from '../support/openBoard.ts';
+import { startProviders } from '../support/providers.ts';
+import { startApp } from '../support/startApp.ts';
+
+/** The sample film on the board, with the dialog for its final cut open. */
+async function editing(t: TestContext, keys = false) {
+  const providers = await startProviders(t);
+  const models = await languageModels(t);
+  const folder = join(await mkdtemp(join(tmpdir(), 'zemro-cut-journey-')), 'Sample');
+  await cp('app/sample-project', folder, { recursive: true });
+  const app = await startApp({ user: true, project: folder, services: { ...providers.services, ...models.services }, pace: 0 });
+  t.after(async () => {
+    await app.dispose();
+    await rm(join(folder, '..'), { recursive: true, force: true });
+  });
+  const { page } = app;
+  if (keys) {
+    await app.api('elevenlabsSaveKey', 'xi-0123456789');
+    await app.api('saveApiKey', 'sk-ant-0123456789');
+  }
+  const click = (selector: string) => page.locator(selector).click();
+  const open = async (): Promise<void> => {
+    await click('#app-header [data-click=openTimeline]');
+    await page.waitForSelector('#fc-res');
+  };
+  await page.waitForSelector('.card');
+  await open();
+  return {
+    ...models, providers, app, page, folder, click, open,
+    film: join(folder, 'Sample_cut.mp4'),
+    choose: (id: string, value: string) => page.select(`#${id}`, value),
+    notice: (words: RegExp) => until(String(words), async () => words.test(await page.$eval('body', () => document.querySelector('.toasts')?.textContent ?? ''))),
+    isOver: () => page.waitForSelector('#fc-progress', { hidden: true, timeout: 120_000 }),
+  };
+}
+
+/** Its frames, and what each of its streams is: a language for subtitles. */
+async function probe(film: string): Promise<{ frames: number; streams: string[] }> {
+  const { err } = await runFfmpegCapture('ffmpeg', ['-i', film, '-map', '0:v', '-c', 'copy', '-f', 'null', '-']);
+  const streams = [...err.split('Output')[0]!.matchAll(/Stream #0:\d+\S*?(?:\((\w+)\))?: (\w+)/g)];
+  return { frames: Number(err.match(/frame=\s*\d+/g)?.at(-1)?.slice(6)), streams: streams.map(([, language, kind]) => (kind === 'Subtitle' ? language! : kind!)) };
+}
+
+test('without any key the sample film becomes a film, as long as its style says', async (t) => {
+  const { app, choose, click, film, folder, isOver, notice, page } = await editing(t);
+  assert.match(await page.$eval('.modal-foot', ({ textContent }) => textContent), /8 still-only shots\s*≈ 0m 40s/);
+  await choose('fc-res', '854x480');
+  await choose('fc-cut', 'uniform');
+  app.dialogs.answers.push(film);
+  await click('[data-click=startFinalCut]');
+  await page.waitForSelector('#fc-progress');
+  await isOver();
+  await notice(/^✓ EDITING DONE — 0 clips \+ 8 stills$/);
+
+  const stored = await readFilm(folder);
+  assert.equal(stored.cutGenre, 'uniform');
+  const plan = await app.api('cutPlan', { items: boardShots(stored), key: 'uniform' });
+  const seconds = plan.ok ? plan.items.reduce((sum, { duration }) => sum + duration, 0) : 0;
+  const { frames, streams } = await probe(film);
+  assert.ok(Math.abs(frames - seconds * 24) <= 1, `${frames} frames in place of ${seconds * 24}`);
+  assert.deepEqual(streams, ['Video', 'Audio']);
+});
+
+test('voices are made once and paid for when agreed to, and subtitles come in several languages', async (t) => {
+  const { app, choose, click, film, folder, isOver, notice, open, page, providers, reply } = await editing(t, true);
+  reply(/Deutsch/, ({ user }) => ({ text: user.replace(/^(\d+\.).*$/gm, '$1 Auf Deutsch.') }));
+  await page.waitForSelector('#fc-voices:enabled');
+  await choose('fc-narrator', '29vD33N1CtxCmqQRPOHJ');
+  const make = async (): Promise<void> => {
+    await choose('fc-res', '854x480');
+    for (const id of ['fc-voices', 'fc-lang-de']) await click(`#${id}`);
+    app.dialogs.answers.push(film);
+    await click('[data-click=startFinalCut]');
+  };
+  await make();
+  await page.waitForFunction(() => document.querySelector('.modal.small')?.textContent.includes('Generate 4 AI voice line(s)'));
+  assert.deepEqual(providers.orders, []);
+  await click('[data-click=answerQuestion]');
+  await isOver();
+  await notice(/8 stills · Drama · hard cuts · 🎙 4 voice\(s\) · subtitles — 1 track\(s\): de$/);
+  assert.deepEqual((await probe(film)).streams, ['Video', 'Audio', 'ger']);
+  assert.match(await readFile(film.replace('.mp4', '.de.srt'), 'utf8'), /Auf Deutsch\./);
+  const spoken = providers.orders.length;
+  assert.equal((await readFilm(folder)).narrationVoiceId, '29vD33N1CtxCmqQRPOHJ');
+
+  await open();
+  await page.waitForSelector('#fc-voices:enabled');
+  await make();
+  await page.waitForSelector('#fc-progress');
+  await isOver();
+  await notice(/🎙 4 voice/);
+  assert.equal(providers.orders.length, spoken);
+});
+
+test('a film that is stopped, while it is spoken or rendered, leaves nothing behind', async (t) => {
+  const { app, choose, click, film, folder, isOver, notice, open, page, providers } = await editing(t, true);
+  const before = await readdir(folder);
+  await page.waitForSelector('#fc-voices:enabled');
+  await choose('fc-narrator', '29vD33N1CtxCmqQRPOHJ');
+  await click('#fc-voices');
+  providers.next('order', { afterMs: 300 });
+  await click('[data-click=startFinalCut]');
+  await click('[data-click=answerQuestion]');
+  await providers.once('order');
+  await click('[data-click=cancelFinalCut]');
+  await isOver();
+  await notice(/^■ EDITING CANCELLED$/);
+  assert.deepEqual(app.dialogs.asked, []);
+
+  await open();
+  await choose('fc-res', '3840x2160');
+  app.dialogs.answers.push(film);
+  await click('[data-click=startFinalCut]');
+  await page.waitForFunction(() => (document.querySelector<HTMLProgressElement>('#fc-bar')?.value ?? 0) > 2);
+  await click('[data-click=cancelFinalCut]');
+  await isOver();
+  await notice(/■ EDITING CANCELLED■ EDITING CANCELLED$|^■ EDITING CANCELLED$/);
+  assert.ok(!existsSync(film));
+  assert.deepEqual((await readdir(folder)).filter((name) => !before.includes(name) && !/^(ai-voice|backups|\.)/.test(name)), []);
+});
