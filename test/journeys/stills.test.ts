@@ -3,12 +3,13 @@ import { cp } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { answer } from '../support/answer.ts';
+import { languageModels } from '../support/languageModels.ts';
 import { openBoard, readFilm, until } from '../support/openBoard.ts';
 import { startProviders } from '../support/providers.ts';
 
 /** A film whose first shot has a still, a clip and a person with a photo, and a service that makes pictures. */
 async function desk(t: TestContext) {
-  const providers = await startProviders(t);
+  const [providers, models] = [await startProviders(t), await languageModels(t)];
   const board = await openBoard(
     t,
     async ([first, second], folder) => {
@@ -17,14 +18,14 @@ async function desk(t: TestContext) {
       Object.assign(first!, { src: 'still.webp', video: 'ai-video/old.mp4', references: [], characters: [] });
       Object.assign(second!, { src: 'other.webp' });
     },
-    { services: providers.services, pace: 0.01 },
+    { services: { ...providers.services, ...models.services }, pace: 0.01 },
   );
   const { app, folder } = board;
   const { page } = app;
   await app.api('saveProviderKey', 'atlas', 'a-good-key-0000');
   const says = (words: string) => page.waitForFunction((words) => document.querySelector('.toasts')?.textContent.includes(words), {}, words);
   return {
-    ...board, providers, page, says,
+    ...board, ...models, providers, page, says,
     click: (selector: string) => page.locator(selector).click(),
     field: (selector: string) => page.$eval(selector, (field) => (field as HTMLInputElement).value),
     firstShot: async () => (await readFilm(folder)).acts[0]!.layers[0]!.shots[0]!,
@@ -87,4 +88,44 @@ test('a still can be stopped while it is made, also when its dialog was closed',
   assert.match(await answer(page, true), /is being generated/);
   await page.waitForFunction(() => !document.querySelector('.generating'));
   assert.equal((await firstShot()).src, 'still.webp');
+});
+
+test('a rebuilt still is only a proposal, and whatever was shown before can be had again', async (t) => {
+  const { click, firstShot, openFromMenu, page, providers, says } = await desk(t);
+  await openFromMenu('openEditImageGen');
+  await page.locator('#ie-instruction').fill('Make the lamp red');
+  await click('[data-click=rebuildStill]');
+  await page.waitForSelector('.variant');
+  assert.match(String(providers.orders[0]!.input.prompt), /ONLY the following change.*Make the lamp red/s);
+  assert.equal((await firstShot()).src, 'still.webp');
+  await click('.modal-foot [data-a2="s:first"]');
+  await says('✓ FIRST frame set');
+  const rebuilt = await firstShot();
+  assert.deepEqual([rebuilt.srcLast, rebuilt.video], ['still.webp', '']);
+
+  await openFromMenu('flipShotImage');
+  await says('✓ Image mirrored');
+  const mirrored = await firstShot();
+  await openFromMenu('openVersions');
+  const marked = await page.$$eval('.version', (cards) => cards.map((card) => card.querySelector('b')?.textContent ?? ''));
+  assert.deepEqual(marked, ['● CURRENT', '', '◧ LAST']);
+  await click(`.version [data-a1="s:${rebuilt.src}"][data-a2="s:replace"]`);
+  await says('das gesetzte Endbild (First+Last) wurde dabei entfernt');
+  const now = await firstShot();
+  assert.deepEqual([now.src, now.srcLast], [rebuilt.src, '']);
+  assert.deepEqual(new Set(now.versions.map(({ path }) => path)), new Set(['still.webp', rebuilt.src, mirrored.src]));
+});
+
+test('further angles of a moment are planned, made and set behind its shot', async (t) => {
+  const { app, click, folder, openFromMenu, page, reply, says } = await desk(t);
+  await openFromMenu('openCoverageAngles');
+  await click('[data-click=generateAngles]');
+  await says('COVERAGE FAILED: No Anthropic key');
+  await app.api('saveApiKey', 'sk-ant-0123456789');
+  reply(/angle/i, { text: JSON.stringify({ angles: [{ angle: 'REVERSE', desc: 'From behind' }, { angle: 'CU', desc: 'The hand' }] }) });
+  await click('[data-click=generateAngles]:enabled');
+  await says('✓ 2 angle(s) added');
+  assert.equal(await page.$('.modal'), null);
+  const { shots } = (await readFilm(folder)).acts[0]!.layers[0]!;
+  assert.deepEqual(shots.slice(0, 3).map(({ angle }) => angle), ['MASTER', 'REVERSE', 'CU']);
 });

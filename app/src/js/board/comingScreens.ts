@@ -3,7 +3,6 @@ import { publishUnbuilt } from '../common/unbuilt.ts';
 /** What the board's controls already name. */
 publishUnbuilt(
   'openSingleVideoGen', 'generateVideoForSelected',
-  'openEditImageGen', 'openCoverageAngles', 'useEditImageResult', 'flipShotImage', 'openVersions', 'openVideoVersions',
   'openVideoComp', 'openClipSplit', 'openGradingPanel', 'openDrawingMode', 'openSceneEditor',
   'openGradingNested', 'openCharactersLibrary', 'openMoodBoard', 'openAgent',
   'animaticToggle', 'exportToPDF', 'exportToXML', 'openAnimaticExport', 'exportJSON',

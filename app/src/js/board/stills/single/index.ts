@@ -2,16 +2,15 @@ import { CANCELLED, refuse } from '../../../../../core/answers.ts';
 import { api } from '../../../common/api.ts';
 import { closeDialog, openDialog, topDialog } from '../../../common/dialog.ts';
 import { typeInto } from '../../../common/elements.ts';
-import { callOperation, publish } from '../../../common/operations.ts';
+import { publish } from '../../../common/operations.ts';
 import { ask } from '../../../common/questions.ts';
 import { toast } from '../../../common/toast.ts';
 import { working } from '../../../common/working.ts';
-import { isAtWork, patchCard } from '../../drawing/index.ts';
+import { isAtWork } from '../../drawing/index.ts';
 import { findShot } from '../../lookups.ts';
 import { save } from '../../persistence/index.ts';
 import { writeThroughMain } from '../../persistence/throughMain.ts';
 import { openProject } from '../../state.ts';
-import { bumpCacheVer } from '../../thumbnails.ts';
 import { hasKey } from '../../writing/keys.ts';
 import { friendlyGenError } from '../failures.ts';
 import { keepWords } from '../filmLook.ts';
@@ -20,7 +19,9 @@ import { suggestedModel } from '../models.ts';
 import { offerWithKey } from '../opening.ts';
 import { USUAL_SIZE } from '../pickers.ts';
 import { attachedRefs, castOf } from '../references.ts';
+import { openEditImageGen } from '../rebuild/index.ts';
 import { whileMaking } from '../running.ts';
+import { showAnew } from '../versions/commit.ts';
 import { controlOf, readForm, type Asking, type Framing } from './form.ts';
 import { stillFooter, stillForm } from './markup.ts';
 import { forgetMissing, offeredModels, showSending } from './showSending.ts';
@@ -98,8 +99,7 @@ async function generateStill(): Promise<void> {
   );
   if (!made.ok) return toast(friendlyGenError(made.error, `${action} ${cine}`));
   dialog.close();
-  bumpCacheVer(shotId);
-  patchCard(shotId);
+  showAnew(shotId);
   if (made.persistWarning) toast(`⚠ ${made.persistWarning}`, LONG_NOTICE_MS);
   else toast(`✓ ${TITLES[framing]} GENERATED — ${made.modelLabel}`);
   if (noRefs && made.effectiveModelKey !== modelKey) {
@@ -131,9 +131,9 @@ async function craftPrompt(shotId: string, button: HTMLButtonElement): Promise<v
   toast(`✨ Prompt aus ${crafted.from === 'sketch' ? 'der Skizze' : 'dem Bild'} geschrieben`);
 }
 
-function rebuildInstead(shotId: string): void {
+function rebuildInstead(shotId: string): Promise<void> {
   closeDialog();
-  callOperation('openEditImageGen', shotId);
+  return openEditImageGen(shotId);
 }
 
 publish({ rebuildInstead, openSingleImageGen, generateStill, useCharacterSheets, craftPrompt });

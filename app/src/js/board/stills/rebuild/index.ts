@@ -1,0 +1,160 @@
+import { messageOf, refuse } from '../../../../../core/answers.ts';
+import { refCapFor } from '../../../../../film/refSlots.ts';
+import type { ImageModelEntry } from '../../../../../providers/types.ts';
+import { api } from '../../../common/api.ts';
+import { closeDialog, openDialog, topDialog, type Dialog } from '../../../common/dialog.ts';
+import { showIn, typeInto } from '../../../common/elements.ts';
+import { publish } from '../../../common/operations.ts';
+import { readPreference, writePreference } from '../../../common/preferences.ts';
+import { askText } from '../../../common/questions.ts';
+import { toast } from '../../../common/toast.ts';
+import { findShot } from '../../lookups.ts';
+import { openProject, type BoardShot } from '../../state.ts';
+import { friendlyGenError } from '../failures.ts';
+import { modelOf, refModels } from '../models.ts';
+import { offerWithKey } from '../opening.ts';
+import { sizeOptions, USUAL_SIZE } from '../pickers.ts';
+import { readPicture } from '../readPicture.ts';
+import { castOf } from '../references.ts';
+import { whileMaking } from '../running.ts';
+import { presetOptions, rebuildFooter, rebuildForm, variantBody, variantFooter } from './markup.ts';
+import { presetsIn, withPreset } from './presets.ts';
+
+/** Changes in a picture only what an instruction names. The shot stays as it is until its user puts the result somewhere. */
+
+const PRESETS = 'zemroEditPresets';
+const SHORTEST = 3;
+
+type Rebuilding = {
+  shotId: string;
+  models: readonly ImageModelEntry[];
+  /** A path or a data address in place of the shot's still. */
+  base: string;
+};
+
+type Given = { baseDataUrl?: string; baseImage?: string; instruction?: string };
+
+const controlOf = <T extends HTMLElement = HTMLInputElement>({ element }: Dialog, name: string): T =>
+  element.querySelector<T>(`#ie-${name}`)!;
+
+const castPhotosOf = (shot: BoardShot): string[] => castOf(openProject(), shot).flatMap(({ references }) => references);
+
+/** The best at leaving alone what an instruction doesn't name. */
+const usualEditModel = (models: readonly ImageModelEntry[]): string =>
+  (models.find(({ key }) => /gpt-image-2-edit/i.test(key)) ?? models.find(({ key }) => /seedream.*edit/i.test(key)) ?? models[0]!).key;
+
+function originOf({ baseDataUrl, baseImage }: Given, { src }: BoardShot): string {
+  if (baseDataUrl) return 'Using the 3D viewport render as the base — locked camera/composition.';
+  if (baseImage) return 'Using the selected earlier version as the base.';
+  return src ? "Using the shot's current image." : '⚠ This shot has no image yet — upload one to rebuild.';
+}
+
+export async function openEditImageGen(shotId: string, given: Given = {}): Promise<void> {
+  const offer = await offerWithKey();
+  const shot = offer && findShot(shotId);
+  if (!shot) return;
+  const models = refModels(offer.models);
+  if (!models.length) return toast('No edit-capable model available — check your provider/key.');
+  const base = given.baseDataUrl || given.baseImage || '';
+  openDialog<Rebuilding>({
+    title: `REBUILD IMAGE — ${shot.code}`,
+    body: rebuildForm({
+      base: base || shot.src,
+      origin: originOf(given, shot),
+      instruction: given.instruction ?? '',
+      models,
+      modelKey: usualEditModel(models),
+      size: offer.settings.defaultImageSize || USUAL_SIZE,
+      photos: castPhotosOf(shot).length,
+      presets: presetsIn(readPreference(PRESETS)),
+    }),
+    footer: rebuildFooter,
+    size: 'wide',
+    data: { shotId, models, base },
+  });
+}
+
+/** Follows the model with its sizes, and with how many pictures it looks at. */
+function showRebuild(): void {
+  const dialog = topDialog<Rebuilding>()!;
+  const { shotId, models } = dialog.data;
+  const key = controlOf(dialog, 'model').value;
+  showIn(controlOf(dialog, 'size'), sizeOptions(models, key, controlOf(dialog, 'size').value));
+  const shot = findShot(shotId);
+  const fit = controlOf(dialog, 'fit');
+  if (!shot || !fit) return;
+  // The base takes one of the places.
+  const room = refCapFor(modelOf(models, key)!) - 1;
+  const isTooFew = controlOf(dialog, 'cast').checked && room < castPhotosOf(shot).length;
+  fit.textContent = isTooFew ? `⚠ This model takes only ${room} of them beside the base image.` : '';
+}
+
+const chooseRebuildBase = (): void => topDialog()!.element.querySelector<HTMLElement>('input[type=file]')!.click();
+
+async function takeRebuildBase({ files }: HTMLInputElement): Promise<void> {
+  const dialog = topDialog<Rebuilding>()!;
+  const [file] = files ?? [];
+  if (!file) return;
+  try {
+    dialog.data.base = await readPicture(file);
+  } catch (error) {
+    return toast(`✕ ${messageOf(error)}`);
+  }
+  controlOf<HTMLImageElement>(dialog, 'base').src = dialog.data.base;
+  controlOf(dialog, 'origin').textContent = `Uploaded: ${file.name}`;
+}
+
+async function rebuildStill(): Promise<void> {
+  const dialog = topDialog<Rebuilding>()!;
+  const { shotId, base } = dialog.data;
+  const shot = findShot(shotId);
+  if (!shot) return;
+  const valueOf = (name: string): string => controlOf(dialog, name).value.trim();
+  const instruction = valueOf('instruction');
+  if (instruction.length < SHORTEST) return toast('Describe what to change first.');
+  const baseImage = base || shot.src;
+  if (!baseImage) return toast('No base image — upload one first.');
+  const wish = {
+    shotId, instruction, baseImage,
+    modelKey: valueOf('model'),
+    size: valueOf('size'),
+    extraRefs: controlOf(dialog, 'cast')?.checked ? castPhotosOf(shot) : [],
+  };
+  const made = await whileMaking(dialog, { making: 'still', shotId, caption: 'REBUILDING…', footer: rebuildFooter }, () =>
+    api.editImage(wish).catch((error: unknown) => refuse(messageOf(error))),
+  );
+  if (!made.ok) return toast(friendlyGenError(made.error, instruction));
+  const { relativePath, modelLabel } = made;
+  dialog.close();
+  openDialog({
+    title: `REBUILT — ${shot.code}`,
+    body: variantBody(relativePath, modelLabel),
+    footer: variantFooter(shotId, relativePath, modelLabel),
+    size: 'max',
+  });
+}
+
+function rebuildAgain(shotId: string): Promise<void> {
+  closeDialog();
+  return openEditImageGen(shotId);
+}
+
+function appendPreset(): void {
+  const dialog = topDialog()!;
+  const preset = presetsIn(readPreference(PRESETS))[Number(controlOf(dialog, 'preset').value || NaN)];
+  const field = controlOf(dialog, 'instruction');
+  if (preset) typeInto(field, [field.value.trim(), preset.text].filter(Boolean).join(', '));
+}
+
+async function savePreset(): Promise<void> {
+  const dialog = topDialog()!;
+  const text = controlOf(dialog, 'instruction').value.trim();
+  if (text.length < SHORTEST) return toast('Type a prompt first, then Save.');
+  const name = await askText({ title: 'SAVE PROMPT PRESET', label: 'Preset name', yes: 'Save' });
+  if (!name) return;
+  writePreference(PRESETS, withPreset(readPreference(PRESETS), { name, text }));
+  showIn(controlOf(dialog, 'preset'), presetOptions(presetsIn(readPreference(PRESETS))));
+  toast('✓ Preset saved');
+}
+
+publish({ openEditImageGen, showRebuild, chooseRebuildBase, takeRebuildBase, rebuildStill, rebuildAgain, appendPreset, savePreset });

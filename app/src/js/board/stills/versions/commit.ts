@@ -1,0 +1,53 @@
+import type { Slot, VariantMode } from '../../../../../generation/types.ts';
+import { api } from '../../../common/api.ts';
+import { topDialog } from '../../../common/dialog.ts';
+import { publish } from '../../../common/operations.ts';
+import { toast } from '../../../common/toast.ts';
+import { patchCard } from '../../drawing/index.ts';
+import { writeThroughMain } from '../../persistence/throughMain.ts';
+import { bumpCacheVer } from '../../thumbnails.ts';
+import { friendlyGenError } from '../failures.ts';
+
+/** Pictures and clips that are there already, put where they are wanted. What they replace stays in the shot's history. */
+
+const READING_MS = 6000;
+
+export function showAnew(shotId: string): void {
+  bumpCacheVer(shotId);
+  patchCard(shotId);
+}
+
+const PLACED: Readonly<Record<VariantMode, string>> = Object.freeze({
+  replace: '✓ Image updated',
+  first: '✓ FIRST frame set',
+  last: '✓ LAST frame set',
+});
+
+/** Closes the dialog that the picture was chosen in. */
+async function useEditImageResult(shotId: string, relPath: string, mode: VariantMode, model?: string): Promise<void> {
+  const dialog = topDialog();
+  const placed = await writeThroughMain(() => api.commitVariant({ shotId, relPath, mode, model }));
+  if (!placed.ok) return toast(friendlyGenError(placed.error));
+  showAnew(shotId);
+  dialog?.close();
+  if (placed.clearedLast) toast('✓ Bild übernommen — das gesetzte Endbild (First+Last) wurde dabei entfernt', READING_MS);
+  else toast(PLACED[mode]);
+}
+
+async function flipShotImage(shotId: string, axis?: 'horizontal' | 'vertical', source?: Slot): Promise<void> {
+  const mirrored = await writeThroughMain(() => api.flipImage({ shotId, axis, source }));
+  if (!mirrored.ok) return toast(friendlyGenError(mirrored.error));
+  showAnew(shotId);
+  toast(`✓ ${mirrored.field === 'srcLast' ? 'Last frame' : 'Image'} mirrored — the original is kept in Image versions`, READING_MS);
+}
+
+async function useVideoVersion(shotId: string, relPath: string): Promise<void> {
+  const dialog = topDialog();
+  const restored = await writeThroughMain(() => api.restoreVideoVersion({ shotId, relPath }));
+  if (!restored.ok) return toast(`Could not restore clip: ${restored.error || 'unknown error'}`);
+  showAnew(shotId);
+  dialog?.close();
+  toast('✓ Clip restored');
+}
+
+publish({ useEditImageResult, flipShotImage, useVideoVersion });
