@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { boardShots } from '../../app/project/boardOrder.ts';
-import { runFfmpegCapture } from '../../app/render/ffmpeg/run.ts';
+import { runFfmpeg, runFfmpegCapture } from '../../app/render/ffmpeg/run.ts';
 import { languageModels } from '../support/languageModels.ts';
 import { readFilm, until } from '../support/openBoard.ts';
 import { startProviders } from '../support/providers.ts';
@@ -99,6 +99,34 @@ test('voices are made once and paid for when agreed to, and subtitles come in se
   await isOver();
   await notice(/🎙 4 voice/);
   assert.equal(providers.orders.length, spoken);
+});
+
+test('from the dialog a style is learned, and lines are written and spoken', async (t) => {
+  const { app, choose, click, folder, open, page, providers, reply } = await editing(t, true);
+  const status = (id: string, words: string) => page.waitForFunction((id, words) => document.getElementById(id)?.textContent === words, {}, id, words);
+  const reference = join(folder, 'reference.mp4');
+  const colours = ['red', 'blue', 'green'].flatMap((name) => ['-f', 'lavfi', '-i', `color=${name}:s=160x90:r=24:d=2`]);
+  await runFfmpeg('ffmpeg', [...colours, '-filter_complex', 'concat=n=3', reference]);
+  reply(/film editor/, { text: '{"name":"Pulse","description":"Even and patient."}' });
+  app.dialogs.answers.push([reference]);
+  await click('#fc-learn-btn');
+  await status('fc-cut-hint', 'Learned from “reference.mp4” — Even and patient.');
+
+  reply(/spoken track/, { text: '[{"i":1,"vo":"The wire sings.","speaker":"NARRATOR"}]' });
+  await page.waitForSelector('#fc-voices:enabled');
+  await click('[data-click=fcAutoVO]');
+  await status('fc-vo-msg', '✓ wrote VO for 1 shot(s)');
+  await choose('fc-narrator', '29vD33N1CtxCmqQRPOHJ');
+  providers.next('order', { status: 400, body: { detail: { status: 'no', message: 'The voice rests.' } } });
+  await click('[data-click=fcGenerateVoices]');
+  await click('[data-click=answerQuestion]');
+  await status('fc-vo-cost', '✓ 4 voice(s) generated · 1 failed (S01) — why: The voice rests.');
+  const spoken = boardShots(await readFilm(folder)).filter(({ voAudio }) => voAudio);
+  assert.deepEqual(spoken.map(({ code }) => code), ['S02', 'S04', 'S05', 'S08']);
+
+  await click('.modal-foot [data-click=closeDialog]');
+  await open();
+  assert.ok((await page.$$eval('#fc-cut option', (options) => options.map(({ textContent }) => textContent))).includes('Pulse'));
 });
 
 test('a film that is stopped, while it is spoken or rendered, leaves nothing behind', async (t) => {

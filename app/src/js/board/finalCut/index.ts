@@ -1,4 +1,4 @@
-import { answering } from '../../../../core/answers.ts';
+import { answering, CANCELLED } from '../../../../core/answers.ts';
 import type { LearnedCutStyle } from '../../../../render/types.ts';
 import { api } from '../../common/api.ts';
 import { openDialog } from '../../common/dialog.ts';
@@ -69,6 +69,8 @@ const fcLearnFromVideo = oneAtATime(async (): Promise<void> => {
   const answer = await answering(() => api.analyzeReferenceCut(video));
   learning = '';
   showLearning();
+  // Stopping a render also ends this.
+  if (!answer.ok && answer.error === CANCELLED) return;
   if (!answer.ok) return toast(`Cut learning failed: ${answer.error || 'unknown'}`, 8000);
   const { style } = answer;
   const dialog = openedDialog();

@@ -158,8 +158,8 @@ export const finalCutForm = ({ inventory, chosen, style, styles }: Offer): Marku
       voices · 4. click ASSEMBLE at the bottom.</p>
   </div>
   <div class="final-cut">
-    <div>${layers(inventory, chosen)}${format}${look(style, styles)}</div>
-    <div>${subtitles}${voices}</div>
+    <div>${layers(inventory, chosen)}${format}${subtitles}</div>
+    <div>${look(style, styles)}${voices}</div>
   </div>`;
 
 export const finalCutFooter = html`
