@@ -18,7 +18,9 @@ function step(title, command, args) {
 
 /** Arguments name the files to run alone, without the checks before them. */
 const wanted = process.argv.slice(2);
-const runner = ['--import', 'tsx', '--test'];
+/** Far longer than any file takes: one that waits for ever ends and is told of. */
+const LIMIT_MS = 10 * 60_000;
+const runner = ['--import', 'tsx', '--test', `--test-timeout=${LIMIT_MS}`];
 
 bringPackages();
 bringPrograms();

@@ -101,7 +101,7 @@ test('a sign-out ends the batch, and what was made by then is in the film', asyn
 test('killed between a still and its film, the studio opens the film whole, and the still is in its folder', async (t) => {
   const { app, film, folder, makeOne, stills } = await openStudio(t, 1300);
   void makeOne('s0').catch(() => undefined);
-  while (!stills().length) await wait(1);
+  for (let left = 10_000; !stills().length && left; left--) await wait(1);
   await app.kill();
   assert.equal((await film()).get('s0')!.src, '', 'the film was quicker than the kill');
   await app.restart();

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { after, test } from 'node:test';
 import type { Api } from '../../app/src/js/common/api.ts';
+import { until } from '../support/openBoard.ts';
 import { startApp } from '../support/startApp.ts';
 
 const app = await startApp();
@@ -121,10 +122,11 @@ test('a crashed page comes back three times, and every crash is written down', a
   for (let crash = 1; crash <= 4; crash++) {
     const devTools = await app.page.createCDPSession();
     void devTools.send('Page.crash').catch(() => undefined);
-    while (crashes() < crash) await wait(20);
-    if (crash < 4) await wait(700);
+    await until(`crash ${crash} is written down`, () => crashes() === crash);
+    const isBack = (): Promise<boolean> => app.page.evaluate(() => 'api' in window).catch(() => false);
+    if (crash < 4) await until('the page is back', isBack);
   }
-  while (!app.dialogs.asked.length) await wait(20);
+  await until('the studio gives up', () => app.dialogs.asked.length > 0);
   assert.equal(app.dialogs.asked[0]!.question.title, 'ZEMRO — display crashed');
   assert.match(readFileSync(join(folder, readdirSync(folder)[0]!), 'utf8'), /"exitCode":\d+/);
 });
