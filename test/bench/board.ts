@@ -61,7 +61,13 @@ export async function board(): Promise<void> {
   const project = await filmWithStills();
   const app = await startApp({ user: true, project });
   await app.page.setViewport({ width: 1440, height: 900 });
-  await app.page.waitForSelector('img[src*=".thumbs"]', { timeout: 120_000 });
+  const waitForThumbnails = () =>
+    app.page.waitForFunction(
+      (shots) => [...document.querySelectorAll<HTMLImageElement>('.card img')].filter((still) => still.naturalWidth).length === shots,
+      { timeout: 300_000, polling: 500 },
+      SHOTS,
+    );
+  await waitForThumbnails();
 
   const times = await boardHands(app.page, async ({ bumpCacheVer, patchCard, render }, runs) => {
     const root = document.getElementById('app')!;
@@ -95,6 +101,8 @@ export async function board(): Promise<void> {
   figure('redraw without a change', median(times.unchanged));
   figure('one changed card, laid out', median(times.card));
 
+  // The redraws above have asked for all thumbnails anew.
+  await waitForThumbnails();
   for (const view of VIEWS) {
     await boardHands(app.page, ({ setView }, view) => setView(view), view);
     const frames = await scrolling(app);

@@ -1,6 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { partsOf } from '../../app/bridge/wire.ts';
 import { loadProject, saveProject } from '../../app/project/projectFile/index.ts';
 import { PROJECT_FILE } from '../../app/project/records.ts';
 import { bigFilm } from '../support/bigFilm.ts';
@@ -28,9 +29,10 @@ export async function filmFile(): Promise<void> {
   const text = readFileSync(join(folder, PROJECT_FILE), 'utf8');
   const film = await loadProject(folder);
 
-  compared('load', await timed(RUNS, () => loadProject(folder)), 'JSON.parse alone', await timed(RUNS, () => JSON.parse(text) as unknown));
+  const sendLoaded = async (): Promise<unknown> => partsOf({ id: 1, answer: await loadProject(folder) });
+  compared('load and send', await timed(RUNS, sendLoaded), 'JSON.parse alone', await timed(RUNS, () => JSON.parse(text) as unknown));
   compared('unchanged save', await timed(RUNS, () => saveProject(folder, film)), 'JSON.stringify alone', await timed(RUNS, () => JSON.stringify(film, null, 2)));
-  figure('longest hold-up by a load', await longestHoldUp(() => loadProject(folder)));
+  figure('longest hold-up by a load', await longestHoldUp(sendLoaded));
   film.name += ' (changed)';
   figure('longest hold-up by a save', await longestHoldUp(() => saveProject(folder, film)));
   rmSync(folder, { recursive: true, force: true });

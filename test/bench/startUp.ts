@@ -11,7 +11,10 @@ const RUNS = 7;
 /** From the start of the process to the splash page, beside a bare browser with an empty page. */
 export async function startUp(): Promise<void> {
   const app = await startApp();
+  const profile = mkdtempSync(join(tmpdir(), 'zemro-bare-'));
   const studio: number[] = [];
+  const bare: number[] = [];
+  // In turns, so that what else the machine does meanwhile slows both.
   for (let run = 0; run < RUNS; run++) {
     await app.restart();
     const shownAt = await app.page.evaluate(async () => {
@@ -20,12 +23,8 @@ export async function startUp(): Promise<void> {
       return performance.timeOrigin + paint()!.startTime;
     });
     studio.push(shownAt - app.startedAt);
-  }
-  await app.dispose();
+    await app.close();
 
-  const profile = mkdtempSync(join(tmpdir(), 'zemro-bare-'));
-  const bare: number[] = [];
-  for (let run = 0; run < RUNS; run++) {
     const begun = performance.now();
     const browser = await puppeteer.launch({
       executablePath: findBrowser(process.platform, process.env),
@@ -38,6 +37,7 @@ export async function startUp(): Promise<void> {
     bare.push(performance.now() - begun);
     await browser.close();
   }
+  await app.dispose();
   rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
   compared('start to splash page', median(studio), 'bare Chromium to an empty page', median(bare));
 }
