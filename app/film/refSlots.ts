@@ -4,6 +4,8 @@
 export type TakesRefs = { readonly maxRefs?: number };
 
 export const REF_HARD_CAP = 14;
+/** Of a clip, the frame it starts on included. */
+export const MOST_CLIP_PICTURES = 9;
 
 export const refCapFor = ({ maxRefs }: TakesRefs): number => Math.min(REF_HARD_CAP, maxRefs || REF_HARD_CAP);
 

@@ -5,9 +5,10 @@ import { test } from 'node:test';
 import { filmAtWork } from '../../test/support/filmAtWork.ts';
 import { picture } from '../../test/support/media.ts';
 import { isFile } from '../files/exists.ts';
+import { clipLengthFor } from '../film/clipLength.ts';
 import type { Shot } from '../project/records.ts';
 import { saveProviderKey } from '../settings/keyVault.ts';
-import { clipHandlers, lengthFor } from './clipHandlers.ts';
+import { clipHandlers } from './clipHandlers.ts';
 import { videoKeyForConfigured } from './videoChoice.ts';
 
 test('a clip starts on the shot’s still and moves as the shot says', async (t) => {
@@ -40,7 +41,7 @@ test('a clip starts on the shot’s still and moves as the shot says', async (t)
 test('many clips are as long as their shots and lines need', async (t) => {
   const line = 'Nobody has lit the lamp up there since the storm took the bridge away';
   const cases: [shot: Partial<Shot>, length: number][] = [[{ duration: 3 }, 5], [{ duration: 4, vo: line }, 10], [{ duration: 12 }, 10]];
-  for (const [shot, length] of cases) assert.equal(lengthFor({ durations: [10, 5] }, { vo: '', ...shot } as Shot), length);
+  for (const [shot, length] of cases) assert.equal(clipLengthFor({ durations: [10, 5] }, { vo: '', ...shot } as Shot), length);
 
   const { providers, studio, shotNow } = await filmAtWork(t, [{ id: 'one', code: 'S01', desc: 'Rain', duration: 7 }]);
   const answer = await clipHandlers(studio).generateVideoBatch({ shotIds: ['one', 'gone'], modelKey: 'seedance-2-t2v', perShotDuration: true });

@@ -2,10 +2,9 @@ import { NO_PROJECT, openFolder } from '../accounts/session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, messageOf, refuse, type Refusal } from '../core/answers.ts';
 import { nonEmptyTexts, textOrEmpty } from '../core/values.ts';
-import { voReadSeconds } from '../film/cutTemplates.ts';
+import { clipLengthFor } from '../film/clipLength.ts';
 import { placeOfShot } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
-import type { Shot } from '../project/records.ts';
 import { allVideoModels, videoModelDefForKey, videoProviderForModelKey } from '../providers/index.ts';
 import type { VideoModel } from '../providers/types.ts';
 import { extractVideoPoster } from '../render/ffmpeg/probes.ts';
@@ -34,13 +33,6 @@ function clipDesk(studio: Studio, modelKey: unknown): Desk | Refusal {
   if (!apiKey) return refuse(`No ${provider.label} key set.`);
   const folder = openFolder(studio.session);
   return folder ? { ok: true, apiKey, folder, model } : refuse(NO_PROJECT);
-}
-
-/** The shortest length of a model that a shot and its spoken line fit into: the cut trims, it can't add. */
-export function lengthFor({ durations, defaultDuration }: Pick<VideoModel, 'durations' | 'defaultDuration'>, { duration, vo }: Shot): number | undefined {
-  const lengths = (durations ?? []).toSorted((a, b) => a - b);
-  const need = Math.max(duration || defaultDuration || lengths[0] || 0, voReadSeconds(vo));
-  return lengths.find((length) => length >= need - 0.01) ?? lengths.at(-1);
 }
 
 /** Clips for one shot and for many. */
@@ -93,7 +85,7 @@ export function clipHandlers(studio: Studio): Handlers<ClipMember> {
                   web,
                   {
                     ...wish, folder, proj, shot, apiKey, extractPoster, withRefBacked: true,
-                    duration: (perShotDuration && lengthFor(model, shot)) || wish.duration,
+                    duration: (perShotDuration && clipLengthFor(model, shot)) || wish.duration,
                   },
                   { signal: job.signal, onProgress: (step) => tell(step) },
                 ),

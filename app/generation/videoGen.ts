@@ -3,6 +3,7 @@ import { CANCELLED } from '../core/answers.ts';
 import { extensionOf } from '../core/fileNames.ts';
 import { isFile, isFolder } from '../files/exists.ts';
 import { isWithin } from '../files/isWithin.ts';
+import { MOST_CLIP_PICTURES } from '../film/refSlots.ts';
 import { contentProblem, PICTURE, SOUND } from '../intake/contents.ts';
 import { AUDIO_EXTS, hasExtension } from '../intake/extensions.ts';
 import { imageToBase64DataUrl } from '../net/referenceImage.ts';
@@ -20,7 +21,6 @@ import { saveResult, type Place } from './saveResult.ts';
 /** A clip goes on from its frames as sharp as they are sent; references only show what people look like. */
 const FRAME = { maxDim: 1920, quality: 88 };
 const REFERENCE = { maxDim: 1280, quality: 82 };
-const MOST_REFERENCES = 9;
 
 export type ClipGenResult = {
   relativePath: string;
@@ -79,7 +79,7 @@ async function encodedFrame(path: string, what: 'first-frame' | 'last-frame', { 
 }
 
 async function picturesFor(model: VideoModel, order: ClipOrder, run: Run): Promise<Pictures> {
-  const { mode, lastFrameParam, maxRefs = MOST_REFERENCES } = model;
+  const { mode, lastFrameParam, maxRefs = MOST_CLIP_PICTURES } = model;
   const { firstFramePath, lastFramePath, referenceImagePaths = [] } = order;
   if (mode === 't2v') return {};
   const firstFrame = firstFramePath && (await encodedFrame(firstFramePath, 'first-frame', run));
@@ -91,7 +91,7 @@ async function picturesFor(model: VideoModel, order: ClipOrder, run: Run): Promi
     return { firstFrame, ...(lastFrame && { lastFrame }) };
   }
 
-  const total = Math.min(MOST_REFERENCES, maxRefs);
+  const total = Math.min(MOST_CLIP_PICTURES, maxRefs);
   const referenceImages = firstFrame ? [firstFrame] : [];
   for (const path of referenceImagePaths) {
     if (referenceImages.length === total) break;

@@ -82,6 +82,20 @@ test('thirty stills reach their shots while the user types and deletes, and each
   assert.equal((await shown(1)).src, shots.get('s1')!.src);
 });
 
+test('a stopped batch keeps what is done, and names what was not begun', async (t) => {
+  const { app, film, press, providers } = await openStudio(t, 4);
+  const { page } = app;
+  providers.next('poll', { afterMs: 1 }, { afterMs: 1 }, { afterMs: 1000 });
+  await press('openBatchImageGen');
+  await page.locator('[data-click=startBatchGen]').click();
+  await until('the second still is at the service', () => providers.orders.length === 2);
+  await page.locator('#bp-cancel').click();
+  const report = await page.waitForSelector('.modal .thumb').then(() => page.$eval('.modal', ({ textContent }) => textContent));
+  assert.match(report, /IMAGE BATCH CANCELLED.*2 succeeded · 0 failed · 3 skipped.*Not processed: S2, S3, S05/s);
+  assert.deepEqual([...(await film()).values()].map(({ src }) => Boolean(src)), [true, true, false, false]);
+  assert.equal(providers.orders.length, 2);
+});
+
 test('a sign-out ends the batch, and what was made by then is in the film', async (t) => {
   const { app, film, makeAll, providers, stills } = await openStudio(t, 5);
   providers.polls = 0;

@@ -3,6 +3,7 @@ import './board/header.ts';
 import './board/backups.ts';
 import './board/batches/index.ts';
 import './board/clipViewer/index.ts';
+import './board/clips/index.ts';
 import './board/collecting.ts';
 import './board/comingScreens.ts';
 import { showReason, watchErrors } from './board/errorBox.ts';

@@ -2,7 +2,6 @@ import { publishUnbuilt } from '../common/unbuilt.ts';
 
 /** What the board's controls already name. */
 publishUnbuilt(
-  'openSingleVideoGen', 'generateVideoForSelected',
   'openVideoComp', 'openClipSplit', 'openGradingPanel', 'openDrawingMode', 'openSceneEditor',
   'openGradingNested', 'openCharactersLibrary', 'openMoodBoard', 'openAgent',
   'animaticToggle', 'exportToPDF', 'exportToXML', 'openAnimaticExport', 'exportJSON',

@@ -2,7 +2,10 @@ import { html, type Markup } from '../../../../core/escape.ts';
 import { api } from '../../common/api.ts';
 import type { Dialog } from '../../common/dialog.ts';
 import { publish } from '../../common/operations.ts';
+import { ask } from '../../common/questions.ts';
+import { toast } from '../../common/toast.ts';
 import { setAtWork, type Making } from '../drawing/index.ts';
+import { board, type BoardShot } from '../state.ts';
 
 /** What a dialog shows while it waits for a provider, and how the user stops that. */
 
@@ -32,10 +35,20 @@ export async function whileMaking<T>(dialog: Dialog, { making, shotId, caption, 
 }
 
 /** The work itself then answers that it was cancelled. */
+const cancel = (making: Making, shotId: string): Promise<unknown> =>
+  (making === 'still' ? api.cancelImage(shotId) : api.cancelVideo(shotId)).catch(() => undefined);
+
 async function stopMaking(making: Making, shotId: string, button: HTMLButtonElement): Promise<void> {
   button.disabled = true;
   button.textContent = 'CANCELLING…';
-  await (making === 'still' ? api.cancelImage(shotId) : api.cancelVideo(shotId)).catch(() => undefined);
+  await cancel(making, shotId);
+}
+
+/** For whoever asks for another result while one is made. */
+export async function offerToStop(making: Making, { id, code }: BoardShot): Promise<void> {
+  if (board.batchInFlight) return toast('A batch is already running — wait for it to finish');
+  const stops = await ask({ title: `${code} is being generated`, message: 'It may be billed all the same.', yes: 'Cancel generation', no: 'Let it finish', danger: true });
+  if (stops) await cancel(making, id);
 }
 
 publish({ stopMaking });

@@ -3,7 +3,6 @@ import { api } from '../../../common/api.ts';
 import { closeDialog, openDialog, topDialog } from '../../../common/dialog.ts';
 import { typeInto } from '../../../common/elements.ts';
 import { publish } from '../../../common/operations.ts';
-import { ask } from '../../../common/questions.ts';
 import { toast } from '../../../common/toast.ts';
 import { working } from '../../../common/working.ts';
 import { isAtWork } from '../../drawing/index.ts';
@@ -20,7 +19,7 @@ import { offerWithKey } from '../opening.ts';
 import { USUAL_SIZE } from '../pickers.ts';
 import { attachedRefs, castOf } from '../references.ts';
 import { openEditImageGen } from '../rebuild/index.ts';
-import { whileMaking } from '../running.ts';
+import { offerToStop, whileMaking } from '../running.ts';
 import { showAnew } from '../versions/commit.ts';
 import { controlOf, readForm, type Asking, type Framing } from './form.ts';
 import { stillFooter, stillForm } from './markup.ts';
@@ -36,14 +35,9 @@ const TITLES: Readonly<Record<Framing, string>> = Object.freeze({ image: 'IMAGE'
 
 const FRAMINGS = new Map<string | undefined, Framing>([['srcFirst', 'first'], ['srcLast', 'last']]);
 
-async function offerToStop(shotId: string, code: string): Promise<void> {
-  const stops = await ask({ title: `${code} is being generated`, message: 'It may be billed all the same.', yes: 'Cancel generation', no: 'Let it finish', danger: true });
-  if (stops) await api.cancelImage(shotId);
-}
-
 export async function openSingleImageGen(shotId: string, slot?: string): Promise<void> {
   const running = isAtWork('still', shotId) && findShot(shotId);
-  if (running) return offerToStop(shotId, running.code);
+  if (running) return offerToStop('still', running);
   const offer = await offerWithKey();
   const shot = offer && findShot(shotId);
   if (!shot) return;

@@ -1,0 +1,74 @@
+import { boardShots } from '../../../../project/boardOrder.ts';
+import type { VideoModelEntry } from '../../../../providers/types.ts';
+import { api } from '../../common/api.ts';
+import { openDialog, topDialog, type Dialog } from '../../common/dialog.ts';
+import { showIn } from '../../common/elements.ts';
+import { oneAtATime } from '../../common/oneAtATime.ts';
+import { publish } from '../../common/operations.ts';
+import { toast } from '../../common/toast.ts';
+import { runBatch } from '../batches/running.ts';
+import { findShot } from '../lookups.ts';
+import { selectedShots } from '../selection/index.ts';
+import { openProject, type BoardShot } from '../state.ts';
+import { clipBatchFooter, clipBatchForm, clipBatchShots } from './batchMarkup.ts';
+import { modesOf } from './choice.ts';
+import { clipModels } from './opening.ts';
+import { controlOf, readSettings, showClipSettings, type Choosing } from './settings.ts';
+
+/** Clips for many shots in one go. */
+
+type Asking = Choosing & { shotIds: string[] };
+
+const USUAL_SECONDS = 5;
+
+const isPerShot = (dialog: Dialog): boolean => controlOf(dialog, 'length').value === 'shot';
+
+/** Those that the model can do something with: all but one kind begin with a still. */
+const madeBy = ({ mode }: VideoModelEntry, { shotIds }: Asking): BoardShot[] =>
+  shotIds.flatMap((id) => findShot(id) ?? []).filter(({ src }) => src || mode === 't2v');
+
+function showShots(dialog: Dialog, model: VideoModelEntry): void {
+  const asking = dialog.data as Asking;
+  const made = madeBy(model, asking);
+  const duration = controlOf(dialog, 'duration') as HTMLInputElement | null;
+  if (duration) duration.disabled = isPerShot(dialog);
+  const all = asking.shotIds.flatMap((id) => findShot(id) ?? []);
+  showIn(controlOf(dialog, 'shots'), clipBatchShots(all, made, isPerShot(dialog) ? model : undefined));
+  dialog.update({ footer: clipBatchFooter(made.length) });
+}
+
+/** For the given shots, or for all that have a still and no clip yet. */
+const openBatchVideoGen = oneAtATime(async (chosen: readonly BoardShot[] = []): Promise<void> => {
+  const models = await clipModels();
+  if (!models.length) return;
+  const shots = chosen.length ? chosen : boardShots(openProject()).filter(({ src, video }) => src && !video);
+  if (!shots.length) return toast('NO SHOTS WITH A STILL & NO CLIP');
+  const modes = modesOf(models);
+  const dialog = openDialog<Asking>({
+    title: `BATCH VIDEO — ${shots.length} SHOTS`,
+    body: clipBatchForm(models, modes.includes('i2v') ? 'i2v' : modes[0]!, shots.length),
+    footer: clipBatchFooter(shots.length),
+    size: 'wide',
+    data: { models, seconds: USUAL_SECONDS, tellsMinimum: false, onModel: showShots, shotIds: shots.map(({ id }) => id) },
+  });
+  showClipSettings(dialog);
+});
+
+function generateVideoForSelected(): void {
+  const shots = selectedShots();
+  if (shots.length) void openBatchVideoGen(shots);
+  else toast('NO SHOTS SELECTED');
+}
+
+async function startVideoBatch(): Promise<void> {
+  const dialog = topDialog<Asking>()!;
+  const settings = readSettings(dialog);
+  const perShotDuration = isPerShot(dialog);
+  const model = dialog.data.models.find(({ key }) => key === settings.modelKey)!;
+  const shotIds = madeBy(model, dialog.data).map(({ id }) => id);
+  if (!shotIds.length) return toast('No selected shot has a still — i2v/ref2v needs the storyboard frame (or switch to Text → Video).');
+  const batch = { ...settings, shotIds, perShotDuration, duration: perShotDuration ? undefined : settings.duration };
+  await runBatch('clip', dialog, shotIds, () => api.generateVideoBatch(batch));
+}
+
+publish({ openBatchVideoGen: () => openBatchVideoGen(), generateVideoForSelected, startVideoBatch });

@@ -1,0 +1,31 @@
+import type { VideoModelEntry } from '../../../../providers/types.ts';
+
+/** What a dialog offers of the models that make clips, and what it suggests. */
+
+type Catalogue = readonly VideoModelEntry[];
+export type Mode = VideoModelEntry['mode'];
+
+const MODES: readonly Mode[] = ['t2v', 'i2v', 'ref2v'];
+
+export const modesOf = (models: Catalogue): Mode[] => MODES.filter((mode) => models.some((model) => model.mode === mode));
+
+/** The cheapest first. */
+export const modelsFor = (models: Catalogue, mode: string): VideoModelEntry[] =>
+  models.filter((model) => model.mode === mode).sort((a, b) => a.cost - b.cost);
+
+/** A catalogue begins with the models that are good for most. */
+export const suggestedFor = (models: Catalogue, mode: string): VideoModelEntry | undefined => models.find((model) => model.mode === mode);
+
+/** The way to make a clip that uses most of what a shot has. */
+export function suggestedMode(models: Catalogue, hasStill: boolean, hasCast: boolean): Mode {
+  const modes = modesOf(models);
+  const wanted: Mode[] = hasStill ? [...(hasCast ? ['ref2v' as const] : []), 'i2v'] : ['t2v'];
+  return wanted.find((mode) => modes.includes(mode)) ?? modes[0]!;
+}
+
+/** The length of a model that is nearest to a wanted one; the model's usual length wins a tie. */
+export function lengthNear(lengths: readonly number[], wanted: number, usual: number | null): number {
+  const seconds = Math.round(wanted) || (usual ?? lengths[0]!);
+  const distance = (length: number): number => Math.abs(length - seconds);
+  return [...lengths.filter((length) => length === usual), ...lengths].reduce((best, length) => (distance(length) < distance(best) ? length : best));
+}

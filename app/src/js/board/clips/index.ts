@@ -1,0 +1,120 @@
+import { CANCELLED, refuse } from '../../../../core/answers.ts';
+import type { Project } from '../../../../project/records.ts';
+import type { VideoModelEntry } from '../../../../providers/types.ts';
+import { api } from '../../common/api.ts';
+import { openDialog, topDialog, type Dialog } from '../../common/dialog.ts';
+import { showIn, typeInto } from '../../common/elements.ts';
+import { oneAtATime } from '../../common/oneAtATime.ts';
+import { publish } from '../../common/operations.ts';
+import { toast } from '../../common/toast.ts';
+import { working } from '../../common/working.ts';
+import { isAtWork } from '../drawing/index.ts';
+import { findShot } from '../lookups.ts';
+import { writeThroughMain } from '../persistence/throughMain.ts';
+import { openProject, type BoardShot } from '../state.ts';
+import { friendlyGenError } from '../stills/failures.ts';
+import { castOf } from '../stills/references.ts';
+import { offerToStop, whileMaking } from '../stills/running.ts';
+import { hasKey } from '../writing/keys.ts';
+import './batch.ts';
+import { suggestedMode } from './choice.ts';
+import { clipFooter, clipForm, clipPictures } from './markup.ts';
+import { clipModels } from './opening.ts';
+import { sentToClip } from './sending.ts';
+import { controlOf, readSettings, showClipSettings, type Choosing } from './settings.ts';
+
+/** One clip for one shot. */
+
+type Asking = Choosing & {
+  shotId: string;
+  /** What the field for the prompt held at first: style, cast and bible are in it already. */
+  composed: string;
+};
+
+const USUAL_SECONDS = 3;
+const LONG_NOTICE_MS = 12_000;
+const NEEDS_STILL = 'This mode needs the storyboard still — generate the image first or use Text → Video.';
+
+function composedPrompt(film: Project, shot: BoardShot): string {
+  const { stylePrefix, characterContext } = film.ai.image ?? {};
+  const cast = castOf(film, shot).map(({ name, description }) => `${name}: ${description}`).join(' | ');
+  return [stylePrefix, cast, characterContext, shot.desc].filter((text) => text?.trim()).join('. ');
+}
+
+function showPictures(dialog: Dialog, model: VideoModelEntry): void {
+  const shot = findShot((dialog.data as Asking).shotId);
+  if (shot) showIn(controlOf(dialog, 'pictures'), clipPictures(shot, model, sentToClip(openProject(), shot, model)));
+}
+
+const openSingleVideoGen = oneAtATime(async (shotId: string): Promise<void> => {
+  const running = isAtWork('clip', shotId) && findShot(shotId);
+  if (running) return offerToStop('clip', running);
+  const models = await clipModels();
+  const shot = findShot(shotId);
+  if (!models.length || !shot) return;
+  const film = openProject();
+  const composed = composedPrompt(film, shot);
+  const dialog = openDialog<Asking>({
+    title: `VIDEO GENERATE — ${shot.code}`,
+    body: clipForm(models, suggestedMode(models, Boolean(shot.src), castOf(film, shot).length > 0), composed),
+    footer: clipFooter(),
+    size: 'wide',
+    data: { models, seconds: shot.duration || USUAL_SECONDS, tellsMinimum: true, onModel: showPictures, shotId, composed },
+  });
+  showClipSettings(dialog);
+});
+
+/** The dialogs whose clips are being made, by their shots. */
+const waiting = new Map<string, Dialog>();
+
+async function generateClip(): Promise<void> {
+  const dialog = topDialog<Asking>()!;
+  const { shotId, composed } = dialog.data;
+  const settings = readSettings(dialog);
+  if (controlOf(dialog, 'mode').value !== 't2v' && !findShot(shotId)?.src) return toast(NEEDS_STILL);
+  const prompt = controlOf(dialog, 'prompt').value.trim();
+  const last = controlOf(dialog, 'last') as HTMLInputElement | null;
+  waiting.set(shotId, dialog);
+  const made = await whileMaking(dialog, { making: 'clip', shotId, caption: 'GENERATING…', footer: clipFooter() }, () =>
+    writeThroughMain(async () =>
+      dialog.isOpen()
+        ? api.generateVideo({
+            ...settings, shotId, customPrompt: prompt, promptIsComposed: prompt === composed.trim(), useLastFrame: last?.checked ?? false,
+          })
+        : refuse(CANCELLED),
+    ),
+  );
+  waiting.delete(shotId);
+  if (!made.ok) return toast(friendlyGenError(made.error, prompt));
+  dialog.close();
+  if (made.persistWarning) toast(`⚠ ${made.persistWarning}`, LONG_NOTICE_MS);
+  else toast(`✓ VIDEO GENERATED — ${made.modelLabel}`);
+}
+
+const STEPS = new Map([['submitted', 'QUEUED…'], ['polling', 'RENDERING…'], ['downloading', 'DOWNLOADING…']]);
+
+api.onVideoProgress(({ shotId, phase, attempt }) => {
+  const button = waiting.get(shotId)?.element.querySelector('.modal-foot .accent');
+  const words = STEPS.get(phase);
+  if (button && words) button.textContent = `⏳ ${words} ${attempt ?? ''}`.trim();
+});
+
+/** Has a model look at the still and write how it moves, or put the user's notes into good words. */
+async function writeMotion(button: HTMLButtonElement): Promise<void> {
+  const dialog = topDialog<Asking>()!;
+  const { shotId, composed, seconds } = dialog.data;
+  const field = controlOf(dialog, 'prompt');
+  const before = field.value;
+  const shot = findShot(shotId);
+  if (!shot || !(await hasKey('claude'))) return;
+  const { src, code, desc, cameraType } = shot;
+  const notes = before.trim() === composed.trim() ? '' : before.trim();
+  const written = await working(button, '⏳ writing…', api.videoPrompt({
+    src, code, desc, cameraType, rough: notes, model: openProject().ai.model, duration: readSettings(dialog).duration ?? seconds,
+  }));
+  if (!written.ok) return toast(`⚠ Auto-prompt failed: ${written.error || 'unknown error'}`);
+  // Whoever has gone on typing keeps that.
+  typeInto(field, field.value === before ? written.prompt : `${field.value}\n\n${written.prompt}`);
+}
+
+publish({ openSingleVideoGen, generateClip, writeMotion });

@@ -1,0 +1,93 @@
+import { html, type Markup } from '../../../../core/escape.ts';
+import type { ClipSettings } from '../../../../generation/types.ts';
+import type { VideoModelEntry } from '../../../../providers/types.ts';
+import { topDialog, type Dialog } from '../../common/dialog.ts';
+import { showIn } from '../../common/elements.ts';
+import { publish } from '../../common/operations.ts';
+import { option } from '../../common/options.ts';
+import { lengthNear, modelsFor, modesOf, suggestedFor, type Mode } from './choice.ts';
+
+/** How clips are made: the mode, the model, and whatever that model lets one choose. */
+
+export type Choosing = {
+  models: readonly VideoModelEntry[];
+  /** How long the clip should be. */
+  seconds: number;
+  /** Tells of the length of a shot that its clip can't have. */
+  tellsMinimum: boolean;
+  /** Called with every model that is chosen. */
+  onModel(dialog: Dialog, model: VideoModelEntry): void;
+};
+
+const MODES: Readonly<Record<Mode, string>> = Object.freeze({
+  t2v: 'Text → Video',
+  i2v: 'Image → Video (start frame)',
+  ref2v: 'Refs → Video (frame + characters)',
+});
+
+export const controlOf = ({ element }: Dialog, name: string): HTMLInputElement => element.querySelector(`#vg-${name}`)!;
+
+const modelOptions = (models: readonly VideoModelEntry[], mode: string): Markup[] =>
+  modelsFor(models, mode).map(({ key, label }) => option(key, label, suggestedFor(models, mode)!.key));
+
+export const settingFields = (models: readonly VideoModelEntry[], mode: Mode): Markup => html`
+  <div class="fields">
+    <label class="field"><span>Mode</span>
+      <select class="input" id="vg-mode" data-change="showClipModels">${modesOf(models).map((one) => option(one, MODES[one], mode))}</select></label>
+    <label class="field"><span>Model</span>
+      <select class="input" id="vg-model" data-change="showClipSettings">${modelOptions(models, mode)}</select></label>
+  </div>
+  <div id="vg-settings"></div>`;
+
+const picker = (name: string, label: string, choices: readonly [value: string, words: string][], chosen: string): Markup => html`
+  <label class="field"><span>${label}</span>
+    <select class="input" id="vg-${name}">${choices.map(([value, words]) => option(value, words, chosen))}</select></label>`;
+
+const plain = (values: readonly string[]): [string, string][] => values.map((value) => [value, value]);
+
+function settingsOf(model: VideoModelEntry, { seconds, tellsMinimum }: Choosing): Markup {
+  const { durations, resolutions, ratios, hasAudio, audioDefault, needsFirstFrame } = model;
+  const pickers = [
+    ...(durations?.length
+      ? [picker('duration', 'Duration', durations.map((length) => [String(length), `${length}s`]), String(lengthNear(durations, seconds, model.defaultDuration)))]
+      : []),
+    ...(resolutions?.length ? [picker('resolution', 'Resolution', plain(resolutions), model.defaultResolution ?? '')] : []),
+    ...(ratios?.length ? [picker('ratio', 'Aspect ratio', plain(ratios), model.defaultRatio ?? '')] : []),
+    ...(hasAudio ? [picker('audio', 'Native audio', [['on', 'On'], ['off', 'Off']], audioDefault ? 'on' : 'off')] : []),
+  ];
+  if (!pickers.length) return html`<p class="hint">This model takes no extra options — prompt${needsFirstFrame && ' + start frame'} only.</p>`;
+  const shortest = Math.min(...(durations ?? []));
+  const card = Math.round(seconds);
+  return html`
+    <div class="fields">${pickers}</div>
+    ${tellsMinimum && card < shortest && Number.isFinite(shortest) && html`<p class="hint warning">Card is ${card}s — this model's minimum is ${shortest}s,
+      so ${shortest}s is generated; the final cut trims it back to your ${card}s.</p>`}`;
+}
+
+export function showClipSettings(dialog = topDialog<Choosing>()!): void {
+  const { models, onModel } = dialog.data;
+  const model = models.find(({ key }) => key === controlOf(dialog, 'model').value)!;
+  showIn(controlOf(dialog, 'settings'), settingsOf(model, dialog.data));
+  onModel(dialog, model);
+}
+
+function showClipModels(): void {
+  const dialog = topDialog<Choosing>()!;
+  showIn(controlOf(dialog, 'model'), html`${modelOptions(dialog.data.models, controlOf(dialog, 'mode').value)}`);
+  showClipSettings(dialog);
+}
+
+/** What is chosen; a model that doesn't offer something is not told of it. */
+export function readSettings(dialog: Dialog): ClipSettings & { modelKey: string } {
+  const chosen = (name: string): string | undefined => (controlOf(dialog, name) as HTMLInputElement | null)?.value;
+  const [seconds, audio] = [chosen('duration'), chosen('audio')];
+  return {
+    modelKey: chosen('model')!,
+    duration: seconds ? Number(seconds) : undefined,
+    resolution: chosen('resolution'),
+    ratio: chosen('ratio'),
+    generateAudio: audio ? audio === 'on' : undefined,
+  };
+}
+
+publish({ showClipModels, showClipSettings: () => showClipSettings() });
