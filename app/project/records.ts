@@ -208,6 +208,8 @@ export type TimelineClip = {
   speed: number;
   remapKeyframes: RemapKey[];
   opacityKeyframes: Keyframe[];
+  /** The voice of its shot was taken off the timeline and does not come back by itself. */
+  voiceOff?: true;
 };
 
 export type AudioTrackClip = {

@@ -6,6 +6,7 @@ import type { Screen } from './film/pictures.ts';
 import { renderFilm } from './film/renderFilm.ts';
 import type { Sound } from './film/sound.ts';
 import { bakeGrade, fileThere, type FilmWork, SMALLEST_SOUND, troubleNotices } from './filmJob.ts';
+import { crossing, MOST_TRANSITIONED } from './joins.ts';
 import { buildCues, cueItems } from './subtitles/cues.ts';
 import { prepareSubtitles } from './subtitleStage.ts';
 import type { CutRequestItem, FinalCutRequest, SubtitleSummary } from './types.ts';
@@ -30,9 +31,6 @@ export type CutShot = {
   grade: Grade | null;
   voSec?: number;
 };
-
-/** More than that many joins of one kind would make a film of transitions. */
-export const MOST_TRANSITIONED = 50;
 
 /** Shots of a page as they lie on disk; none for one that has neither a clip nor a still there. */
 export function readShots(
@@ -66,17 +64,6 @@ export function readShots(
       };
     }),
   );
-}
-
-/** Sounds of a shot cross over with those of its neighbours while the pictures do. */
-export function crossing(i: number, count: number, duration: number, shared: number): Keyframe[] {
-  if (!shared) return [];
-  return [
-    ...(i > 0 ? [{ time: 0, value: 0 }] : []),
-    { time: i > 0 ? shared : 0, value: 1 },
-    { time: i < count - 1 ? duration - shared : duration, value: 1 },
-    ...(i < count - 1 ? [{ time: duration, value: 0 }] : []),
-  ];
 }
 
 /** A voice is heard above everything else, and a sound that was added above the clip's own. */

@@ -1,10 +1,10 @@
 import type { Keyframe } from '../project/records.ts';
 import { bakeGrade, fileThere, type FilmWork, SMALLEST_SOUND, troubleNotices } from './filmJob.ts';
-import { type Joining, layOut, type Picture, remapped } from './film/layout.ts';
+import { layOut, type Picture, remapped } from './film/layout.ts';
 import type { Overlay, Screen } from './film/pictures.ts';
 import { renderFilm } from './film/renderFilm.ts';
 import type { Sound } from './film/sound.ts';
-import { crossing, MOST_TRANSITIONED } from './finalCut.ts';
+import { crossing, filmClock, joiningOf } from './joins.ts';
 import { buildCues, cueItems, type Cue } from './subtitles/cues.ts';
 import { prepareSubtitles } from './subtitleStage.ts';
 import { buildSpine, lastEnd, type Spine } from './timelineSpine.ts';
@@ -72,16 +72,6 @@ async function readClip(item: TimelineVideoItem, look: unknown, work: FilmWork):
 
 const isClip = (item: Chain['items'][number]): item is Clip => 'shotId' in item;
 
-/** Gaps and changing speeds leave no place for transitions, which shorten the film. */
-function readJoining(chain: Chain, wish: TimelineExportRequest['transition'], fps: number): Joining {
-  const { items, hasGaps } = chain;
-  const isPossible = !hasGaps && items.length > 1 && items.length <= MOST_TRANSITIONED && !items.some((item) => isClip(item) && item.remapKeyframes.length);
-  if (!wish || wish.type === 'cut' || !(wish.duration > 0) || !isPossible) return { type: 'cut', frames: 0 };
-  const shortest = Math.min(...items.map(({ duration }) => duration));
-  const seconds = Math.min(wish.duration, shortest / 2 - 0.05);
-  return seconds > 0.05 ? { type: wish.type, frames: Math.max(1, Math.floor(seconds * fps)) } : { type: 'cut', frames: 0 };
-}
-
 /** Cues that were made or changed by hand lie on the editor's clock, as everything that is heard does. */
 const storedCues = (cues: readonly Cue[], onFilm: (time: number) => number): Cue[] =>
   cues
@@ -124,11 +114,10 @@ export async function exportTimeline(
       ? remapped<Picture>(item, item.remapKeyframes, fps).map((part, i) => (i ? { ...part, startTime: undefined } : part))
       : [{ ...BLACK, duration: item.duration }],
   );
-  const joining = readJoining(chain, request.transition ?? work.stored?.timeline.transition, fps);
+  const joining = joiningOf(chain, request.transition ?? work.stored?.timeline.transition, fps);
   const shared = joining.frames / fps;
   const joins = shared ? layOut(pictures, fps).slice(1).map(({ at }) => at / fps) : [];
-  /** Each join before a moment brings it nearer to the beginning. */
-  const onFilm = (time: number): number => Math.max(0, time - shared * joins.filter((join) => join <= time + 0.001).length);
+  const onFilm = filmClock(joins, shared);
   const length = shared ? layOut(pictures, fps, joining.frames).reduce((end, { at, frames }) => Math.max(end, at + frames), 0) / fps : chain.totalDur;
 
   const overlays: Overlay[] = [];

@@ -65,6 +65,7 @@ const BASE_CLIP: Rules<BaseClip> = {
   speed: within(0.25, 4, 1),
   remapKeyframes: remapKeys,
   opacityKeyframes: keyframes,
+  voiceOff: (value) => (value === true ? value : undefined),
 };
 
 const CLIP: Rules<TimelineClip> = {

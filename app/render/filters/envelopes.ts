@@ -9,25 +9,26 @@ const sorted = (keyframes: readonly Keyframe[]): Keyframe[] =>
 /** A fade of less than a frame would only darken one. */
 const SHORTEST_FADE = 0.03;
 
-/**
- * The fades at both ends of a clip, on its own clock, that its opacity stands for: from and to black, or with `alpha=1`
- * from and to nothing.
- */
-export function opacityFilter(keyframes: readonly Keyframe[], duration: number, fps: number, to = 'c=black'): string {
+/** How long a clip fades in and out, in seconds, by what its opacity is at both ends. */
+export function fadesOf(keyframes: readonly Keyframe[], duration: number, fps: number): { in: number; out: number } {
   const keys = sorted(keyframes);
-  if (keys.length < 2) return '';
+  if (keys.length < 2) return { in: 0, out: 0 };
   const onGrid = (time: number): number => round3(Math.min(duration, Math.max(0, Math.round(time * fps) / fps)));
   const isFull = ({ value }: Keyframe): boolean => value >= 0.95;
-  const fades: string[] = [];
-  if (keys[0]!.value < 0.5) {
-    const length = onGrid(keys.find(isFull)?.time ?? duration);
-    if (length > SHORTEST_FADE) fades.push(`fade=t=in:st=0:d=${length}:${to}`);
-  }
-  if (keys.at(-1)!.value < 0.5) {
-    const length = onGrid(duration - (keys.findLast(isFull)?.time ?? 0));
-    if (length > SHORTEST_FADE) fades.push(`fade=t=out:st=${round3(duration - length)}:d=${length}:${to}`);
-  }
-  return fades.join(',');
+  const seen = (length: number): number => (length > SHORTEST_FADE ? length : 0);
+  return {
+    in: keys[0]!.value < 0.5 ? seen(onGrid(keys.find(isFull)?.time ?? duration)) : 0,
+    out: keys.at(-1)!.value < 0.5 ? seen(onGrid(duration - (keys.findLast(isFull)?.time ?? 0))) : 0,
+  };
+}
+
+/** The filters that fade a clip from and to black, or with `alpha=1` from and to nothing. */
+export function opacityFilter(keyframes: readonly Keyframe[], duration: number, fps: number, to = 'c=black'): string {
+  const fades = fadesOf(keyframes, duration, fps);
+  return [
+    ...(fades.in ? [`fade=t=in:st=0:d=${fades.in}:${to}`] : []),
+    ...(fades.out ? [`fade=t=out:st=${round3(duration - fades.out)}:d=${fades.out}:${to}`] : []),
+  ].join(',');
 }
 
 /** The opacity that an overlay has between its fades. */

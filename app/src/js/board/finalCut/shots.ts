@@ -23,7 +23,7 @@ export type ActEntry = { title: string; layers: LayerEntry[] };
 
 export type MediaItem = CutRequestItem & { insert: boolean; anchorId: string | null };
 
-const layerKey = (act: Act, ai: number, layer: Layer, li: number): string => `${act.id || `a${ai}`}::${layer.id || `l${li}`}`;
+export const layerKey = (act: Act, ai: number, layer: Layer, li: number): string => `${act.id || `a${ai}`}::${layer.id || `l${li}`}`;
 const isSeen = ({ video, src }: Shot): boolean => Boolean(video || src);
 
 /** The layers that have something to show, by their acts. */

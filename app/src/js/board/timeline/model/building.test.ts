@@ -1,0 +1,139 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { clip, editOf, numbering, shotsOf, writtenEdit } from '../../../../../../test/support/timelineNotation.ts';
+import type { Shot, Timeline } from '../../../../../project/records.ts';
+import { applyPlan, planItems } from './autoCut.ts';
+import { follow, forgetRemoved, readEdit, resetToStoryboard, type Source } from './building.ts';
+import { move, remove } from './changes.ts';
+import type { Edit } from './clips.ts';
+import { cuesFromVoices } from './cues.ts';
+import { fitToVoices, laySounds, layVoices, mergeBeat, rebuildVoices, spokenBeats } from './voices.ts';
+
+/** "A B2 C>A" is a film of three shots: B lasts 2 seconds, and C lies above A. */
+const sources = (text: string): Source[] =>
+  text.split(' ').map((word) => {
+    const [, id = '', seconds, , anchorId = null] = /^([A-Z])([\d.]*)(>([A-Z]?))?$/.exec(word)!;
+    return { id, duration: Number(seconds) || 3, isAbove: word.includes('>'), anchorId };
+  });
+
+const following = (edit: Edit, text: string, more = ''): Edit => {
+  const film = sources(text);
+  return follow(edit, film, new Set([...film.map(({ id }) => id), ...more]), numbering());
+};
+/** Names clips like their shots, which is easier to read. */
+const written = (edit: Edit): string => writtenEdit({ ...edit, clips: edit.clips.map((one) => ({ ...one, id: one.shotId })) });
+const empty = (): Edit => editOf({ clips: '' });
+
+test('a new film lies there as in the storyboard, with its inserts over half of their pictures', () => {
+  const edit = following(empty(), 'A4 B>A C2 D>A E5');
+  assert.equal(written(edit), 'A 0-4 C 4-6 E 6-11 / B 2-3 D 3-4');
+  assert.deepEqual(edit.placedInserts, ['B', 'D']);
+  assert.equal(following(edit, 'A4 B>A C2 D>A E5'), edit);
+});
+
+test('new shots come where they are told, and what was edited stays', () => {
+  const cut = editOf({ clips: 'A 0-1 C 2-4', sounds: 'a 0-1 c 2-3' });
+  assert.equal(written(following(cut, 'F1 A B2 C E')), 'F 0-1 A 1-2 B 2-4 C 5-7 E 7-10 | a 1-2 c 5-6');
+});
+
+test('shots that left the storyboard leave the film, those without a picture stay', () => {
+  const cut = editOf({ clips: 'A 0-1 B 1-3 C 3-4 / X 1-2', sounds: 'b 1-2 c 3-4' });
+  assert.equal(written(following(cut, 'A C')), 'A 0-1 C 1-2 | c 1-2');
+  assert.equal(written(following(cut, 'A C', 'B')), 'A 0-1 B 1-3 C 3-4 | b 1-2 c 3-4');
+});
+
+test('what was removed by hand comes back when it is asked for', () => {
+  const edit = following(empty(), 'A B C>A');
+  const ids = new Set(edit.clips.filter(({ shotId }) => shotId !== 'A').map(({ id }) => id));
+  const cut = following(remove(edit, ids), 'A B C>A');
+  assert.equal(written(cut), 'A 0-3');
+  assert.equal(written(following(forgetRemoved(cut), 'A B C>A')), 'A 0-3 B 3-6 / C 1.5-3');
+});
+
+test('clips that overlap in a file are taken apart', () => {
+  assert.equal(written(following(editOf({ clips: 'A 0-3 B 2-4 C 2-3' }), 'A B C')), 'A 0-2 B 2-4 C 4-5');
+});
+
+test('the storyboard comes back with the place of a lifted shot open', () => {
+  const edit = editOf({ clips: 'C 0-1 A 1-2 B 2-9', sounds: 'a 1-2' });
+  const lifted = move(edit, { ids: new Set(['B']), by: 2, up: 1 });
+  assert.equal(written(resetToStoryboard(lifted, sources('A B2 C'), numbering())), 'A 0-3 C 5-8 / B 4-11 | a 0-1');
+});
+
+test('older files hold their clips in two lists', () => {
+  const { track, scale, x, y, ...old } = clip({ id: 'A' });
+  const timeline: Timeline = { videoClips: [old], overlayClips: [clip({ id: 'B', track: 2 })], audioTracks: [] };
+  assert.deepEqual(readEdit(timeline).clips, [clip({ id: 'A', track }), clip({ id: 'B', track: 2, scale, x, y })]);
+});
+
+const recorded = (id: string, more: Partial<Shot> = {}): Partial<Shot> => ({ id, vo: `${id} speaks.`, voAudio: `${id}.mp3`, ...more });
+const SECONDS: Readonly<Record<string, number>> = { 'A.mp3': 2, 'B.mp3': 4.1, 'again.mp3': 1 };
+const lengthOf = (path: string): number | undefined => SECONDS[path];
+
+test('every line lies under its shot, with its latest recording', () => {
+  const shots = shotsOf(recorded('A'), recorded('B'), { id: 'C', vo: 'Not recorded yet.' }, recorded('D', { voAudio: 'unmeasured.mp3' }), { id: 'E' });
+  const edit = editOf({ clips: 'A 0-3 C 3-6 D 6-9 E 9-12 / B 4-6' });
+  const voiced = layVoices(edit, shots, lengthOf, numbering());
+  assert.equal(writtenEdit(voiced), 'A 0-3 C 3-6 D 6-9 E 9-12 / B 4-6 | n1 0-2 n2 3-5 n3 4-8.1');
+  assert.deepEqual(voiced.audioTracks.map(({ src, aTrack }) => [src, aTrack]), [['A.mp3', 0], ['', 0], ['B.mp3', 1]]);
+  assert.equal(layVoices(voiced, shots, lengthOf, numbering()), voiced);
+
+  const again = layVoices(voiced, shotsOf(recorded('A', { voAudio: 'again.mp3' }), recorded('B')), lengthOf, numbering());
+  assert.deepEqual(again.audioTracks[0], { ...voiced.audioTracks[0]!, src: 'again.mp3', duration: 1 });
+
+  const silenced = remove(voiced, new Set(['n1']));
+  assert.equal(layVoices(silenced, shots, lengthOf, numbering()), silenced);
+  assert.equal(rebuildVoices(silenced, shots, lengthOf, numbering()).audioTracks.length, 3);
+});
+
+test('clips last as long as their voices, unless they are locked', () => {
+  const edit = editOf({ clips: 'A 0-3 B 3-6 C 6-9', sounds: 'a 0-1.99 b 3.5-8 music 0-9' });
+  edit.clips[1]!.lockDur = true;
+  const fitted = fitToVoices(edit);
+  assert.equal(fitted.skipped, 1);
+  assert.equal(writtenEdit(fitted.edit), 'A 0-2 B 2-5 C 5-8 | a 0-1.99 music 0-9 b 2.5-7');
+});
+
+test('long music takes several clips, one behind the other', () => {
+  const { audioTracks } = laySounds(empty(), 5, [{ src: 'music.mp3', duration: 1300 }, { src: 'rain.mp3', duration: 3 }], numbering());
+  assert.deepEqual(audioTracks.map(({ startTime, inOffset, duration }) => [startTime, inOffset, duration]), [
+    [5, 0, 600], [605, 600, 600], [1205, 1200, 100], [1305, 0, 3],
+  ]);
+});
+
+test('one recording takes the place of the lines of a beat', () => {
+  const shots = shotsOf(recorded('A', { beatId: 'x', voSpeaker: 'Mara' }), recorded('B', { beatId: 'x' }), recorded('C', { beatId: 'y' }));
+  const edit = layVoices(editOf({ clips: 'A 0-3 B 3-6 C 6-9' }), shots, () => 2, numbering());
+  const [beat, ...others] = spokenBeats(edit, shots);
+  assert.deepEqual([beat!.text, beat!.speaker, others], ['A speaks. B speaks.', 'Mara', []]);
+  const merged = mergeBeat(edit, beat!, 'beat.mp3', 5, shots, () => 'beat');
+  assert.equal(writtenEdit(merged), 'A 0-3 B 3-6 C 6-9 | beat 0-5 n3 6-8');
+  assert.equal(layVoices(merged, shots, () => 2, numbering()), merged);
+});
+
+test('subtitles last as long as what is heard', () => {
+  const voLines = [{ speaker: 'Mara', line: 'Who?' }, { speaker: 'Jonas', line: 'Me!!' }];
+  const shots = shotsOf({ id: 'A', vo: 'Who?\nMe!!', voSpeaker: 'Mara', voLines }, { id: 'B', vo: 'One line.' });
+  const edit = editOf({ clips: 'A 0-3 B 3-6', sounds: 'b 3.5-5 a 1-3 music 0-9' });
+  const cues = cuesFromVoices(edit, shots, numbering());
+  assert.deepEqual(cues.map(({ start, end, text, speaker }) => [start, end, text, speaker]), [
+    [1, 2, 'Who?', 'Mara'], [2, 3, 'Me!!', 'Jonas'], [3.5, 5, 'One line.', ''],
+  ]);
+});
+
+test('a plan gives every clip its length, and voices go with their pictures', () => {
+  const shots = shotsOf(recorded('A', { beatId: 'x' }), { id: 'B' });
+  const edit = editOf({ clips: 'A 1-3 B 5-6 A2 6-7', sounds: 'a 1-3' });
+  edit.clips[2]!.shotId = 'A';
+  assert.deepEqual(planItems(edit, shots), [
+    { id: 'A', duration: 2, lockDur: false, beatId: 'x', vo: 'A speaks.', voSec: 2 },
+    { id: 'B', duration: 1, lockDur: false, beatId: undefined, vo: '', voSec: undefined },
+    { id: 'A2', duration: 1, lockDur: false, beatId: 'x' },
+  ]);
+  const items = [{ id: 'A', duration: 2.5 }, { id: 'B', duration: 0.51 }, { id: 'A2', duration: 1 }];
+  const plan = { items, transition: { type: 'crossfade' as const, duration: 0.4 }, audio: { fade: 0.2, normalize: true }, hardCutEdges: [] };
+  const cut = applyPlan(edit, plan);
+  assert.equal(writtenEdit(cut), 'A 0-2.5 B 2.5-3 A2 3-4 | a 0-2');
+  assert.deepEqual(cut.transition, { type: 'crossfade', duration: 0.4, audioFade: 0.2, normalize: true });
+  assert.ok(cut.clips.every(({ lockDur }) => lockDur));
+});

@@ -1,0 +1,129 @@
+import type { Timeline, TimelineClip } from '../../../../../project/records.ts';
+import { baseOf, clipLength, endOf, FRAME, inTime, lastEnd, onFrame, overlaysOf, type Clip, type Edit } from './clips.ts';
+import { freeTrack } from './changes.ts';
+import { apart, flowed, relay } from './mainTrack.ts';
+
+/** Brings the timeline in line with the storyboard, which is where its pictures come from. */
+
+/** A shot that can be seen, in the order of the film. */
+export type Source = {
+  id: string;
+  duration?: number;
+  /** Lies over another picture instead of following it. */
+  isAbove: boolean;
+  /** The shot on the main track that it lies over. */
+  anchorId: string | null;
+};
+
+const USUAL_SECONDS = 3;
+
+const newClip = (id: string, shotId: string, seconds = 0, track = 0): Clip => ({
+  id, shotId, track, startTime: 0, duration: clipLength(seconds > 0 ? seconds : USUAL_SECONDS), scale: 1, x: 0.5, y: 0.5,
+  clipIn: 0, lockDur: false, speed: 1, remapKeyframes: [], opacityKeyframes: [],
+});
+
+const whole = (clip: TimelineClip, track: number): Clip => ({ ...clip, track: clip.track ?? track, scale: clip.scale ?? 1, x: clip.x ?? 0.5, y: clip.y ?? 0.5 });
+
+/** The stored edit in the form the desk works on. */
+export function readEdit(timeline: Timeline): Edit {
+  const { clips, videoClips, overlayClips } = timeline;
+  if (clips) return { ...timeline, clips: clips.map((clip) => whole(clip, 0)) };
+  return { ...timeline, clips: [...videoClips.map((clip) => whole({ ...clip, track: 0 }, 0)), ...overlayClips.map((clip) => whole(clip, 1))] };
+}
+
+/** Puts new shots behind the ones that come before them in the film. */
+function withNewShots(base: readonly Clip[], sources: readonly Source[], isNew: (source: Source) => boolean, newId: () => string): Clip[] {
+  const behind = new Map<string, Clip[]>();
+  const atHead: Clip[] = [];
+  const lastOf = new Map(base.map(({ id, shotId }) => [shotId, id]));
+  let after: string | undefined;
+  for (const source of sources) {
+    const { id, duration } = source;
+    if (isNew(source)) {
+      const clip = newClip(newId(), id, duration);
+      if (after) behind.set(after, [...(behind.get(after) ?? []), clip]);
+      else atHead.push(clip);
+    } else after = lastOf.get(id) ?? after;
+  }
+  let by = 0;
+  const added = (clips: readonly Clip[], from: number): Clip[] => {
+    const made = flowed(clips).map((clip) => ({ ...clip, startTime: onFrame(clip.startTime + from) }));
+    by += lastEnd(made) ? lastEnd(made) - from : 0;
+    return made;
+  };
+  return [
+    ...added(atHead, 0),
+    ...base.flatMap((clip) => {
+      const moved = by ? { ...clip, startTime: onFrame(clip.startTime + by) } : clip;
+      return [moved, ...added(behind.get(clip.id) ?? [], endOf(moved))];
+    }),
+  ];
+}
+
+/** Lays what comes in above a picture over its second half, so that both are seen. */
+function above(sources: readonly Source[], base: readonly Clip[], overlays: readonly Clip[], newId: () => string): Clip[] {
+  const made: Clip[] = [];
+  for (const { id, duration: seconds, anchorId } of sources) {
+    const anchor = base.find(({ shotId }) => shotId === anchorId) ?? base.at(-1)!;
+    const siblings = sources.filter((other) => other.anchorId === anchorId).length;
+    const clip = newClip(newId(), id, seconds, 1);
+    const duration = Math.min(clip.duration, Math.max(FRAME, onFrame(anchor.duration / 2 / siblings)));
+    const before = made.filter(({ shotId }) => sources.find((other) => other.id === shotId)!.anchorId === anchorId);
+    const startTime = before.length ? lastEnd(before) : onFrame(endOf(anchor) - anchor.duration / 2);
+    made.push({ ...clip, startTime, duration, track: freeTrack([...overlays, ...made], { startTime, duration }) });
+  }
+  return made;
+}
+
+/**
+ * Adds the shots that are new on the storyboard and takes away those that are no longer in it. Whatever was edited stays as
+ * it is, and what was removed by hand stays away.
+ */
+export function follow(edit: Edit, sources: readonly Source[], shotIds: ReadonlySet<string>, newId: () => string): Edit {
+  const isThere = ({ shotId }: Clip): boolean => shotIds.has(shotId);
+  const shown = new Set(edit.clips.map(({ shotId }) => shotId));
+  const removed = new Set(edit.removedShots);
+  const laid = new Set(edit.placedInserts);
+  const isNew = ({ id, isAbove }: Source): boolean => !shown.has(id) && !removed.has(id) && !(isAbove && laid.has(id));
+  const isNewBelow = (source: Source): boolean => !source.isAbove && isNew(source);
+  const coming = sources.filter((source) => source.isAbove && isNew(source));
+  const old = baseOf(edit);
+  const isUntouched = edit.clips.every(isThere) && !sources.some(isNew) && apart(old).every((clip, i) => clip === old[i]);
+  if (isUntouched) return edit;
+
+  const closed: Clip[] = [];
+  let by = 0;
+  for (const clip of apart(old)) {
+    if (isThere(clip)) closed.push(by ? { ...clip, startTime: onFrame(clip.startTime + by) } : clip);
+    else by -= clip.duration;
+  }
+  const base = withNewShots(closed, sources.filter(({ isAbove }) => !isAbove), isNewBelow, newId);
+  const overlays = overlaysOf(edit).filter(isThere);
+  const made = relay(edit, base, [...overlays, ...above(coming, base, overlays, newId)]);
+  return { ...made, placedInserts: [...new Set([...(edit.placedInserts ?? []), ...coming.map(({ id }) => id)])] };
+}
+
+/**
+ * The main track as the storyboard has it. The place of a shot that was lifted above it stays open, so that it goes on
+ * covering what it was put on.
+ */
+export function resetToStoryboard(edit: Edit, sources: readonly Source[], newId: () => string): Edit {
+  const removed = new Set(edit.removedShots);
+  const old = baseOf(edit);
+  const lifted = new Set(overlaysOf(edit).map(({ shotId }) => shotId));
+  let end = 0;
+  const base = sources.flatMap(({ id, duration, isAbove }): Clip[] => {
+    if (isAbove || removed.has(id)) return [];
+    const before = old.find(({ shotId }) => shotId === id);
+    const clip = { ...newClip(before?.id ?? newId(), id, duration), startTime: onFrame(end) };
+    end = endOf(clip);
+    return before || !lifted.has(id) ? [clip] : [];
+  });
+  return relay(edit, inTime(base));
+}
+
+/** Lets the shots that were removed by hand come back with the next look at the storyboard. */
+export const forgetRemoved = ({ removedShots, ...edit }: Edit): Edit => ({
+  ...edit,
+  placedInserts: (edit.placedInserts ?? []).filter((id) => !removedShots?.includes(id)),
+});

@@ -1,0 +1,161 @@
+import type { SubtitleCue } from '../../../../../project/records.ts';
+import {
+  baseOf, covers, cutClip, cutSound, endOf, FRAME, inTime, lastEnd, NEAR, onFrame, overlaysOf, soundLength, soundWithLength,
+  soundWithoutStart, withLength, withoutStart, type Clip, type Edit, type Sound,
+} from './clips.ts';
+import { intoGap, isSpoken, placed, relay, ripple, without } from './mainTrack.ts';
+
+/** What the hand does to pictures, sounds and subtitles, all of them named by their ids. */
+
+type Ids = ReadonlySet<string>;
+
+const SHORTEST_CUE = 0.3;
+export const MOST_TRACKS = 9;
+
+const changed = <T extends { id: string }>(list: readonly T[], ids: Ids, change: (entry: T) => T): T[] =>
+  list.map((entry) => (ids.has(entry.id) ? change(entry) : entry));
+
+const inOrder = (cues: readonly SubtitleCue[]): SubtitleCue[] => cues.toSorted((a, b) => a.start - b.start);
+
+/** Changes clips where they are; those of the main track take what follows along. */
+export function changeClips(edit: Edit, ids: Ids, change: (clip: Clip) => Clip): Edit {
+  const one = (clip: Clip): Clip => (ids.has(clip.id) ? change(clip) : clip);
+  const made = ripple(edit, one);
+  return relay(made, baseOf(made), overlaysOf(made).map(one));
+}
+
+export const changeSounds = (edit: Edit, ids: Ids, change: (sound: Sound) => Sound): Edit => ({
+  ...edit,
+  audioTracks: changed(edit.audioTracks, ids, change),
+});
+
+export const changeCues = (edit: Edit, ids: Ids, change: (cue: SubtitleCue) => SubtitleCue): Edit => ({
+  ...edit,
+  subtitles: inOrder(changed(edit.subtitles ?? [], ids, change)).filter(({ text }) => text.trim()),
+});
+
+/** Drags one end of whatever has this id by so many seconds. */
+export function trim(edit: Edit, id: string, end: 'start' | 'end', by: number): Edit {
+  const ids = new Set([id]);
+  const isEnd = end === 'end';
+  if (edit.clips.some((clip) => clip.id === id)) {
+    return changeClips(edit, ids, (clip) => {
+      if (isEnd) return withLength(clip, clip.duration + by);
+      const most = clip.duration - FRAME;
+      const least = -Math.min(clip.clipIn / clip.speed, clip.track ? clip.startTime : Infinity);
+      const at = onFrame(Math.min(most, Math.max(least, by)));
+      const made = at > 0 ? withoutStart(clip, at) : longerBefore(clip, -at);
+      // On the main track the picture begins where it began, and what follows closes up.
+      return clip.track ? made : { ...made, startTime: clip.startTime };
+    });
+  }
+  if (edit.audioTracks.some((sound) => sound.id === id)) {
+    return changeSounds(edit, ids, (sound) => {
+      if (isEnd) return soundWithLength(sound, sound.duration + by);
+      const at = Math.min(sound.duration - 0.1, Math.max(-sound.inOffset, -sound.startTime, by));
+      return at > 0 ? soundWithoutStart(sound, at) : { ...sound, startTime: sound.startTime + at, inOffset: sound.inOffset + at, duration: soundLength(sound.duration - at) };
+    });
+  }
+  return changeCues(edit, ids, (cue) =>
+    isEnd ? { ...cue, end: Math.max(cue.start + SHORTEST_CUE, cue.end + by) } : { ...cue, start: Math.min(cue.end - SHORTEST_CUE, Math.max(0, cue.start + by)) },
+  );
+}
+
+/** Shows more of the source before what a clip begins with. */
+function longerBefore(clip: Clip, by: number): Clip {
+  if (!by) return clip;
+  const made = withLength(clip, clip.duration + by);
+  const added = made.duration - clip.duration;
+  return { ...made, startTime: clip.startTime - added, clipIn: Math.max(0, clip.clipIn - added * clip.speed) };
+}
+
+/** Cuts whatever of these lies under a time; the right parts are new. */
+export function cutAt(edit: Edit, ids: Ids, time: number, newId: () => string): Edit {
+  const at = onFrame(time);
+  const isCut = (span: Clip | Sound): boolean => ids.has(span.id) && at - span.startTime > NEAR && endOf(span) - at > NEAR;
+  return {
+    ...edit,
+    clips: edit.clips.flatMap((clip) => (isCut(clip) ? cutClip(clip, onFrame(at - clip.startTime), newId()) : [clip])),
+    audioTracks: edit.audioTracks.flatMap((sound) => (isCut(sound) ? cutSound(sound, at - sound.startTime, newId()) : [sound])),
+  };
+}
+
+/** The lowest track above the main one on which there is room. */
+export function freeTrack(overlays: readonly Clip[], span: Pick<Clip, 'startTime' | 'duration'>): number {
+  const isFree = (track: number): boolean =>
+    !overlays.some((clip) => clip.track === track && clip.startTime < endOf(span) - NEAR && endOf(clip) > span.startTime + NEAR);
+  for (let track = 1; track < MOST_TRACKS; track++) if (isFree(track)) return track;
+  return MOST_TRACKS - 1;
+}
+
+export type Move = { ids: Ids; by: number; /** How many tracks up. */ up?: number };
+
+/** Drags clips, sounds and subtitles to another time, and clips to another track. */
+export function move(edit: Edit, { ids, by, up = 0 }: Move): Edit {
+  const isMoved = ({ id }: { id: string }): boolean => ids.has(id);
+  const pictures = edit.clips.filter(isMoved);
+  const seconds = Math.max(by, ...pictures.map(({ startTime }) => -startTime));
+  const trackOf = ({ track }: Clip): number => Math.min(MOST_TRACKS - 1, Math.max(0, track + up));
+
+  // What leaves the main track leaves a gap: the clips above keep covering what they cover.
+  const base = baseOf(edit).filter((clip) => !isMoved(clip) || !trackOf(clip));
+  const block = inTime(pictures.filter((clip) => !trackOf(clip)).map((clip) => ({ ...clip, track: 0 })));
+  const wanted = (block[0]?.startTime ?? 0) + seconds;
+  const comesDown = pictures.some(({ id, track }) => track > 0 && id === block[0]?.id);
+  const start = comesDown ? intoGap(base, lastEnd(block) - block[0]!.startTime, wanted) : wanted;
+  const overlays = [
+    ...overlaysOf(edit).filter((clip) => !isMoved(clip)),
+    ...pictures.filter(trackOf).map((clip) => ({ ...clip, track: trackOf(clip), startTime: onFrame(clip.startTime + seconds) })),
+  ];
+  const made = pictures.length ? relay(edit, placed(base, block, start), overlays, (time) => time) : edit;
+
+  const own = new Set(pictures.map(({ shotId }) => shotId));
+  const later = (time: number): number => Math.max(0, time + by);
+  return {
+    ...made,
+    // Voices go with their pictures.
+    audioTracks: made.audioTracks.map((sound) => (isMoved(sound) && !own.has(sound.shotId) ? { ...sound, startTime: later(sound.startTime) } : sound)),
+    ...(made.subtitles && {
+      subtitles: inOrder(made.subtitles.map((cue) => (isMoved(cue) ? { ...cue, start: later(cue.start), end: later(cue.start) + cue.end - cue.start } : cue))),
+    }),
+  };
+}
+
+/** Takes things off the timeline. Shots that leave it altogether do not come back by themselves. */
+export function remove(edit: Edit, ids: Ids): Edit {
+  const isGone = ({ id }: { id: string }): boolean => ids.has(id);
+  const base = without(baseOf(edit), isGone);
+  const silenced = new Set(edit.audioTracks.filter((sound) => isGone(sound) && isSpoken(sound)).map(({ shotId }) => shotId));
+  const kept = { ...edit, audioTracks: edit.audioTracks.filter((sound) => !isGone(sound)) };
+  const made = relay(kept, base, overlaysOf(edit).filter((clip) => !isGone(clip)));
+  const left = new Set(made.clips.map(({ shotId }) => shotId));
+  const gone = edit.clips.filter((clip) => isGone(clip) && !left.has(clip.shotId)).map(({ shotId }) => shotId);
+  const voiced = new Set(made.audioTracks.map(({ shotId }) => shotId));
+  return {
+    ...made,
+    clips: made.clips.map((clip) => (silenced.has(clip.shotId) && !voiced.has(clip.shotId) ? { ...clip, voiceOff: true } : clip)),
+    ...(edit.subtitles && { subtitles: made.subtitles!.filter((cue) => !isGone(cue)) }),
+    removedShots: [...new Set([...(edit.removedShots ?? []), ...gone])],
+  };
+}
+
+export const tracksUsed = ({ clips }: Edit): number => Math.max(0, ...clips.map(({ track }) => track)) + 1;
+
+/** Puts a track above the main one in the place of another. */
+export const swapTracks = (edit: Edit, one: number, other: number): Edit => ({
+  ...edit,
+  clips: edit.clips.map((clip) => (clip.track === one ? { ...clip, track: other } : clip.track === other ? { ...clip, track: one } : clip)),
+});
+
+export function removeTrack(edit: Edit, track: number): Edit {
+  const made = remove(edit, new Set(edit.clips.filter((clip) => clip.track === track).map(({ id }) => id)));
+  return track ? { ...made, clips: made.clips.map((clip) => (clip.track > track ? { ...clip, track: clip.track - 1 } : clip)) } : made;
+}
+
+export const setLock = (edit: Edit, ids: Ids | 'all', lockDur: boolean): Edit => ({
+  ...edit,
+  clips: edit.clips.map((clip) => (ids === 'all' || ids.has(clip.id) ? { ...clip, lockDur } : clip)),
+});
+
+/** The clip of the main track that a time lies in. */
+export const clipAt = (edit: Edit, time: number): Clip | undefined => baseOf(edit).find((clip) => covers(clip, time));

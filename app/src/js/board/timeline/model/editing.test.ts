@@ -1,0 +1,111 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { clip, editOf, numbering, writtenEdit } from '../../../../../../test/support/timelineNotation.ts';
+import { cutAt, move, remove, removeTrack, trim } from './changes.ts';
+import { curveAt, sourceAt, withLength, withSpeed, type Clip, type Edit } from './clips.ts';
+import { closeGaps } from './mainTrack.ts';
+import { movePoint, removePoint, showInPoint, speeds, startRemap } from './remap.ts';
+
+const film = (): Edit =>
+  editOf({ clips: 'A 0-3 B 3-6 C 6-9 / X 4-5', sounds: 'a 0-2 b 3.5-5 c 6-8 music 0-9 rain 7-9', cues: 'one 3.5-5 two 6-7' });
+const ids = (...names: string[]): Set<string> => new Set(names);
+
+const CASES: Readonly<Record<string, [change: (edit: Edit) => Edit, expected: string]>> = {
+  'a longer clip moves what follows, and nothing above it': [
+    (edit) => trim(edit, 'B', 'end', 1),
+    'A 0-3 B 3-7 C 7-10 / X 4-5 | a 0-2 music 0-9 b 3.5-5 c 7-9 rain 8-10 | one 3.5-5 two 7-8',
+  ],
+  'a clip that begins later in its source closes up': [
+    (edit) => trim(edit, 'B', 'start', 1),
+    'A 0-3 B 3-5 C 5-8 / X 4-5 | a 0-2 music 0-9 b 3.5-5 c 5-7 rain 6-8 | one 3.5-5 two 5-6',
+  ],
+  'nothing is trimmed away altogether': [
+    (edit) => trim(edit, 'C', 'end', -20),
+    'A 0-3 B 3-6 C 6-6.04 / X 4-5 | a 0-2 music 0-9 b 3.5-5 c 6-8 rain 7-9 | one 3.5-5 two 6-7',
+  ],
+  'a deleted clip takes its voice and subtitle along': [
+    (edit) => remove(edit, ids('B')),
+    'A 0-3 C 3-6 / X 4-5 | a 0-2 music 0-9 c 3-5 rain 4-6 | two 3-4',
+  ],
+  'dropped on a cut, a clip is put in there': [
+    (edit) => move(edit, { ids: ids('C'), by: -3 }),
+    'A 0-3 C 3-6 B 6-9 / X 4-5 | a 0-2 music 0-9 c 3-5 b 6.5-8 rain 7-9 | two 3-4 one 6.5-8',
+  ],
+  'dropped behind the last one, it is the last': [
+    (edit) => move(edit, { ids: ids('A'), by: 9 }),
+    'B 0-3 C 3-6 A 6-9 / X 4-5 | music 0-9 b 0.5-2 c 3-5 a 6-8 rain 7-9 | one 0.5-2 two 3-4',
+  ],
+  'dropped on another clip, it cuts that one short': [
+    (edit) => move(edit, { ids: ids('C'), by: -1 }),
+    'A 0-3 B 3-5 C 5-8 / X 4-5 | a 0-2 music 0-9 b 3.5-5 c 5-7 rain 7-9 | one 3.5-5 two 5-6',
+  ],
+  'lifted above, it leaves its place open': [
+    (edit) => move(edit, { ids: ids('B'), by: 0, up: 2 }),
+    'A 0-3 C 6-9 / X 4-5 / B 3-6 | a 0-2 music 0-9 b 3.5-5 c 6-8 rain 7-9 | one 3.5-5 two 6-7',
+  ],
+  'and comes back into it': [
+    (edit) => move(move(edit, { ids: ids('B'), by: 0, up: 2 }), { ids: ids('B'), by: 0.8, up: -2 }),
+    'A 0-3 B 3-6 C 6-9 / X 4-5 | a 0-2 music 0-9 b 3.5-5 c 6-8 rain 7-9 | one 3.5-5 two 6-7',
+  ],
+  'a track goes with its clips': [(edit) => removeTrack(edit, 1), 'A 0-3 B 3-6 C 6-9 | a 0-2 music 0-9 b 3.5-5 c 6-8 rain 7-9 | one 3.5-5 two 6-7'],
+  'sounds move freely': [
+    (edit) => move(edit, { ids: ids('music', 'two'), by: 1.5 }),
+    'A 0-3 B 3-6 C 6-9 / X 4-5 | a 0-2 music 1.5-10.5 b 3.5-5 c 6-8 rain 7-9 | one 3.5-5 two 7.5-8.5',
+  ],
+};
+
+for (const [name, [change, expected]] of Object.entries(CASES)) {
+  test(name, () => assert.equal(writtenEdit(change(film())), expected));
+}
+
+test('closing gaps takes each voice along with its picture', () => {
+  const edit = editOf({ clips: 'A 1-3 B 5-6 C 6-8', sounds: 'a 1-2 b 5.5-6 c 6-8' });
+  assert.equal(writtenEdit(closeGaps(edit)), 'A 0-2 B 2-3 C 3-5 | a 0-1 b 2.5-3 c 3-5');
+});
+
+test('what was removed by hand is remembered, a half is not', () => {
+  const halves = cutAt(film(), ids('B'), 4, numbering());
+  assert.deepEqual(remove(halves, ids('n1')).removedShots, []);
+  const gone = remove(halves, ids('n1', 'B', 'X', 'a'));
+  assert.deepEqual(gone.removedShots, ['B', 'X']);
+  assert.deepEqual(gone.clips.map(({ id, voiceOff = false }) => [id, voiceOff]), [['A', true], ['C', false]]);
+});
+
+test('two halves show what the whole did, with its fades', () => {
+  const opacityKeyframes = [{ time: 0, value: 0 }, { time: 1, value: 1 }, { time: 3, value: 1 }, { time: 4, value: 0 }];
+  const shown = (clips: Clip[], time: number): number => {
+    const one = clips.find((part) => part.startTime <= time && time < part.startTime + part.duration)!;
+    return Math.round(sourceAt(one, time - one.startTime) * 1000) / 1000;
+  };
+  const curve = [{ t: 0, s: 0 }, { t: 1, s: 3 }, { t: 2, s: 3 }, { t: 4, s: 4 }];
+  for (const given of [{ speed: 2, clipIn: 1 }, { remapKeyframes: curve, clipIn: 0.5 }]) {
+    const whole = clip({ id: 'A', duration: 4, opacityKeyframes, ...given });
+    const edit: Edit = { ...editOf({ clips: '' }), clips: [whole] };
+    for (const at of [0.5, 1.5, 2.5]) {
+      const halves = cutAt(edit, ids('A'), at, numbering()).clips;
+      assert.equal(halves.length, 2);
+      for (let time = 0; time < 4; time += 0.25) assert.equal(shown(halves, time), shown([whole], time), `${at} ${time}`);
+      assert.equal(halves[1]!.opacityKeyframes.at(-1)!.value, 0);
+      assert.equal(halves[0]!.opacityKeyframes[0]!.value, 0);
+    }
+  }
+});
+
+test('a fade out stays at the end, and a speed keeps the stretch of the source', () => {
+  const opacityKeyframes = [{ time: 0, value: 0 }, { time: 0.5, value: 1 }, { time: 3.5, value: 1 }, { time: 4, value: 0 }];
+  const longer = withLength(clip({ duration: 4, opacityKeyframes }), 6);
+  assert.deepEqual(longer.opacityKeyframes.map(({ time }) => time), [0, 0.5, 5.5, 6]);
+  const fast = withSpeed(clip({ duration: 4 }), 2);
+  assert.deepEqual([fast.duration, sourceAt(fast, fast.duration)], [2, 4]);
+  assert.equal(withSpeed(clip({ duration: 4 }), 100).speed, 4);
+});
+
+test('a time curve is pinned at its beginning, and its points keep their order', () => {
+  const plain = startRemap(clip({ duration: 4 }));
+  const held = showInPoint(movePoint({ ...plain, remapKeyframes: [{ t: 0, s: 0 }, { t: 1, s: 1 }, { t: 4, s: 4 }] }, 1, 9), 1, 2);
+  assert.deepEqual(held.remapKeyframes.map(({ t, s }) => [Math.round(t * 24), s]), [[0, 0], [95, 2], [96, 4]]);
+  assert.equal(movePoint(held, 0, 2), held);
+  assert.equal(removePoint(held, 0), held);
+  assert.deepEqual(speeds([{ t: 0, s: 0 }, { t: 1, s: 2 }, { t: 2, s: 2 }, { t: 3, s: 1 }]), [2, 0, 0, 0]);
+  assert.equal(curveAt([{ t: 0, s: 0 }, { t: 1, s: 2 }, { t: 3, s: 1 }], 2), 2);
+});

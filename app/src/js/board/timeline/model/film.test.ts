@@ -1,0 +1,79 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { editOf, shotsOf } from '../../../../../../test/support/timelineNotation.ts';
+import type { Act, Shot } from '../../../../../project/records.ts';
+import { layerInventory } from '../../finalCut/shots.ts';
+import { follow } from './building.ts';
+import type { Edit } from './clips.ts';
+import { ducking, opacityAt, playingAt, programmeOf, sourceTime } from './programme.ts';
+import { exportRequest, sizeOf, type Lane, type Output } from './request.ts';
+import { chooseLayers, layersInCut, shotsIn, sourcesOf } from './storyboard.ts';
+
+const output = (edit: Edit, soloed: Lane[] = []): Output => ({
+  shots: shotsOf(...edit.clips.map(({ shotId, track }) => ({ id: shotId, video: `${shotId}.mp4`, muteClipAudio: track > 0 }))),
+  colorGrade: null, aspect: '16:9', soloed: new Set(soloed), loudnorm: true, subtitles: null, subsFromCut: false,
+});
+
+test('a film is rendered as it lies there, without the tracks that are silenced', () => {
+  const edit = { ...editOf({ clips: 'B 4-6 A 0-3 / X 1-2', sounds: 'a 0-2 b 4-5' }), io: { in: 1, out: 5 } };
+  edit.audioTracks[1]!.src = '';
+  const ids = (soloed: Lane[]): unknown[] => {
+    const { videoItems, overlayItems, audioItems } = exportRequest(edit, output(edit, soloed));
+    return [videoItems, overlayItems].map((items) => items!.map(({ id, muteClipAudio }) => id + (muteClipAudio ? '' : '♪')).join(' ')).concat(audioItems!.map(({ src }) => src));
+  };
+  assert.deepEqual(ids([]), ['A♪ B♪', 'X', 'a.mp3']);
+  assert.deepEqual(ids(['v1']), ['', 'X', 'a.mp3']);
+  assert.deepEqual(ids(['a1']), ['A B', 'X']);
+  assert.deepEqual(exportRequest(edit, output(edit)).trim, { start: 1, absStart: 1, end: 4, absEnd: 5 });
+  assert.equal(exportRequest({ ...edit, io: undefined }, output(edit)).trim, null);
+});
+
+test('every shape of film has its size', () => {
+  const sizes = ['16:9', '9:16', '1:1', '4:3', '2.39:1'].map(sizeOf).map(({ width, height }) => `${width}×${height}`);
+  assert.deepEqual(sizes, ['1920×1080', '1080×1920', '1080×1080', '1440×1080', '1920×804']);
+});
+
+test('blending pictures bring the film ahead of the timeline, and its sounds with it', () => {
+  const edit: Edit = { ...editOf({ clips: 'A 0-4 B 4-8 C 8-12', sounds: 'c 9-10' }), transition: { type: 'crossfade', duration: 1, audioFade: 0, normalize: false } };
+  const film = programmeOf(exportRequest(edit, output(edit)));
+  assert.equal(film.length, 10);
+  assert.deepEqual(film.pictures.map(({ startTime }) => startTime), [0, 3, 6]);
+  assert.equal(film.sounds[0]!.startTime, 7);
+  const seen = playingAt(film.pictures, 3.25);
+  assert.deepEqual(seen.map((picture) => [picture.video, opacityAt(picture, 3.25, false)]), [['A.mp4', 1], ['B.mp4', 0.25]]);
+  for (const time of [0, 2.9, 4.5, 6.5, 8.25, 11]) assert.equal(film.onTimeline(film.onFilm(time)), time);
+  // A gap leaves no place for that.
+  edit.clips[2]!.startTime = 9;
+  assert.equal(programmeOf(exportRequest(edit, output(edit))).length, 13);
+});
+
+test('the preview runs through a source as the renderer does', () => {
+  const edit = editOf({ clips: 'A 2-6' });
+  Object.assign(edit.clips[0]!, { clipIn: 1, remapKeyframes: [{ t: 0, s: 0 }, { t: 1, s: 2 }, { t: 2, s: 2 }] });
+  const [picture] = programmeOf(exportRequest(edit, output(edit))).pictures;
+  assert.deepEqual([2, 2.5, 3.5, 5.9].map((time) => sourceTime(picture!, time)), [1, 2, 3, 3]);
+  assert.deepEqual([ducking(0), ducking(0.05), Math.round(ducking(0.5) * 100)], [1, 1, 15]);
+});
+
+const shot = (id: string): Shot => ({ id, src: `${id}.jpg`, video: '', duration: 3 }) as Shot;
+const act = (id: string, ...layers: string[][]): Act => ({ id, layers: layers.map((ids, li) => ({ id: `${li}`, shots: ids.map(shot) })) }) as unknown as Act;
+
+test('layers that were left out stay out, and come back when they are chosen', () => {
+  const acts = [act('one', ['A', 'B'], ['C']), act('two', [], ['D'])];
+  const laid = (edit: Edit, layers: Set<string>): Edit => {
+    let last = edit.clips.length;
+    return follow(chooseLayers(edit, acts, layers), sourcesOf(acts, layers), shotsIn(acts, layers), () => `n${last++}`);
+  };
+  const shown = ({ clips }: Edit): string => clips.map(({ shotId, track }) => shotId + track).join(' ');
+  const keys = layerInventory(acts).flatMap(({ layers }) => layers.map(({ key }) => key));
+  assert.deepEqual(keys, ['one::0', 'one::1', 'two::1']);
+
+  const empty = editOf({ clips: '' });
+  assert.deepEqual([...layersInCut(acts, empty)], ['one::0', 'two::1']);
+  const all = laid(empty, new Set(keys));
+  assert.equal(shown(all), 'A0 B0 D0 C1');
+  const part = laid(all, new Set(['one::0']));
+  assert.equal(shown(part), 'A0 B0');
+  assert.deepEqual([...layersInCut(acts, part)], ['one::0']);
+  assert.equal(shown(laid(part, new Set(keys))), 'A0 B0 D0 C1');
+});

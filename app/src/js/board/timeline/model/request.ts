@@ -1,0 +1,93 @@
+import type { Grade, Shot } from '../../../../../project/records.ts';
+import type { SubtitleChoice, TimelineExportRequest, TimelineOverlayItem } from '../../../../../render/types.ts';
+import { baseOf, endOf, FPS, inTime, isRemapped, overlaysOf, type Clip, type Edit } from './clips.ts';
+import type { Shots } from './voices.ts';
+
+/** What the renderer is told. The preview plays the same, so that it shows what the film will be. */
+
+/** A lane of the desk: a video track by its number, or one for sounds. */
+export type Lane = `v${number}` | 'clip' | 'a0' | 'a1' | 'sub';
+export type Soloed = ReadonlySet<Lane>;
+
+const isPicture = (lane: Lane): boolean => lane.startsWith('v');
+
+/** Whether a lane is part of the film. Soloed tracks silence only their like, or a film would lose its picture. */
+export const isOn = (lane: Lane, soloed: Soloed): boolean =>
+  soloed.has(lane) || ![...soloed].some((other) => isPicture(other) === isPicture(lane));
+
+export type Output = {
+  shots: Shots;
+  colorGrade: Grade | null;
+  /** "16:9" */
+  aspect: string;
+  soloed: Soloed;
+  loudnorm: boolean;
+  subtitles: SubtitleChoice | null;
+  subsFromCut: boolean;
+};
+
+const SHORT_SIDE = 1080;
+const LONG_SIDE = 1920;
+
+/** Full HD in the shape of the film: no side is longer than that, and the short one as long as possible. */
+export function sizeOf(aspect: string): { width: number; height: number } {
+  const [across = 16, down = 9] = aspect.split(':').map(Number);
+  const ratio = across / down;
+  const even = (length: number): number => 2 * Math.round(length / 2);
+  if (ratio < 1) return { width: SHORT_SIDE, height: Math.min(LONG_SIDE, even(SHORT_SIDE / ratio)) };
+  return SHORT_SIDE * ratio > LONG_SIDE ? { width: LONG_SIDE, height: even(LONG_SIDE / ratio) } : { width: even(SHORT_SIDE * ratio), height: SHORT_SIDE };
+}
+
+/** A time on the clock that leaves out the gaps of the main track. */
+function withoutGaps(base: readonly Clip[], time: number): number {
+  let end = 0;
+  let gaps = 0;
+  for (const clip of base) {
+    if (clip.startTime > end) gaps += Math.max(0, Math.min(time, clip.startTime) - end);
+    end = Math.max(end, endOf(clip));
+  }
+  return time - gaps;
+}
+
+function trimOf({ io }: Edit, base: readonly Clip[]): TimelineExportRequest['trim'] {
+  if (!io) return null;
+  const [from, to] = [io.in ?? undefined, io.out ?? undefined];
+  return {
+    ...(from !== undefined && { start: withoutGaps(base, from), absStart: from }),
+    ...(to !== undefined && { end: withoutGaps(base, to), absEnd: to }),
+  };
+}
+
+export function exportRequest(edit: Edit, { shots, colorGrade, aspect, soloed, loudnorm, subtitles, subsFromCut }: Output): TimelineExportRequest {
+  const isClipHeard = isOn('clip', soloed);
+  const base = baseOf(edit);
+  const pictureOf = (clip: Clip, shot: Shot): Omit<TimelineOverlayItem, 'track'> => ({
+    id: shot.id, video: shot.video, src: shot.src, startTime: clip.startTime, duration: clip.duration, trimStart: clip.clipIn, speed: clip.speed,
+    remapKeyframes: isRemapped(clip) ? clip.remapKeyframes : [],
+    opacityKeyframes: clip.opacityKeyframes,
+    muteClipAudio: Boolean(shot.muteClipAudio) || !isClipHeard,
+  });
+  const seen = <Item>(clips: readonly Clip[], make: (clip: Clip, shot: Shot) => Item): Item[] =>
+    clips.flatMap((clip) => {
+      const shot = shots.get(clip.shotId);
+      return shot && isOn(`v${clip.track}`, soloed) ? [make(clip, shot)] : [];
+    });
+  return {
+    videoItems: seen(base, (clip, shot) => ({ ...pictureOf(clip, shot), id: shot.id, grade: shot.grade ?? null, vo: shot.vo, voSpeaker: shot.voSpeaker })),
+    overlayItems: seen(inTime(overlaysOf(edit)), (clip, shot) => {
+      const { track, scale, x, y } = clip;
+      return { ...pictureOf(clip, shot), track, scale, x, y };
+    }),
+    audioItems: inTime(edit.audioTracks)
+      .filter(({ src, aTrack }) => src && isOn(aTrack ? 'a1' : 'a0', soloed))
+      .map(({ src, startTime, inOffset, duration, gain, volumeKeyframes }) => ({ src, startTime, inOffset, duration, gain, volumeKeyframes })),
+    ...sizeOf(aspect),
+    fps: FPS,
+    colorGrade,
+    transition: edit.transition ?? null,
+    loudnorm,
+    subtitles,
+    subsFromCut,
+    trim: trimOf(edit, base),
+  };
+}

@@ -1,0 +1,138 @@
+import { voReadSeconds } from '../../../../../film/cutTemplates.ts';
+import type { Shot } from '../../../../../project/records.ts';
+import { baseOf, endOf, inTime, onFrame, soundLength, FRAME, withLength, type Clip, type Edit, type Sound } from './clips.ts';
+import { isSpoken, ripple } from './mainTrack.ts';
+
+/** Voices, each under the picture of its shot. */
+
+export type Shots = ReadonlyMap<string, Shot>;
+/** How long a recording is; undefined while nobody knows, 0 when it can't be played. */
+export type LengthOf = (path: string) => number | undefined;
+
+const MOST_SOUNDS = 2000;
+export const LONGEST_SOUND = 600;
+
+export const newSound = (id: string, given: Partial<Sound>): Sound => ({
+  id, shotId: '', src: '', startTime: 0, inOffset: 0, duration: 3, gain: 1, aTrack: 0, volumeKeyframes: [], beatId: '', voText: '', voiceId: '',
+  ...given,
+});
+
+/** Whether a voice is the recording of its shot, in contrast to words that were given to it alone. */
+export const isShotLine = ({ shotId, beatId, voText }: Sound): boolean => Boolean(shotId) && !beatId && !voText;
+
+/** What is said on a clip, and by whom. */
+export function lineOf(sound: Sound, shots: Shots): { text: string; speaker: string } {
+  const shot = shots.get(sound.shotId);
+  return { text: sound.voText || (shot?.vo ?? ''), speaker: shot?.voSpeaker ?? '' };
+}
+
+/**
+ * Gives every shot with a spoken line its clip, and the clips the latest recordings. A line without a recording has its
+ * place all the same. What was deleted stays away.
+ */
+export function layVoices(edit: Edit, shots: Shots, lengthOf: LengthOf, newId: () => string): Edit {
+  const isKnown = ({ voAudio }: Shot): boolean => !voAudio || lengthOf(voAudio) !== undefined;
+  const lengthFor = ({ vo, voAudio }: Shot): number => soundLength((voAudio && lengthOf(voAudio)) || voReadSeconds(vo, 0));
+  const refreshed = new Set<string>();
+  const kept = edit.audioTracks.flatMap((sound): Sound[] => {
+    const shot = shots.get(sound.shotId);
+    if (!shot || !isShotLine(sound)) return [sound];
+    if (!shot.vo.trim() && !shot.voAudio) return [];
+    if (sound.src === shot.voAudio || !isKnown(shot)) return [sound];
+    // Cut in pieces, only the first takes the new recording, which is whole.
+    if (refreshed.has(shot.id)) return [];
+    refreshed.add(shot.id);
+    return [{ ...sound, src: shot.voAudio, inOffset: 0, duration: lengthFor(shot), volumeKeyframes: [] }];
+  });
+  const voiced = new Set(kept.filter(isShotLine).map(({ shotId }) => shotId));
+  for (const { shotId, voText } of kept) if (voText) voiced.add(shotId);
+  const beats = new Set(kept.map(({ beatId }) => beatId).filter(Boolean));
+  const added: Sound[] = [];
+  for (const clip of inTime(edit.clips)) {
+    const shot = shots.get(clip.shotId);
+    if (!shot || clip.voiceOff || voiced.has(shot.id) || beats.has(shot.beatId ?? '')) continue;
+    if (!(shot.vo.trim() || shot.voAudio) || !isKnown(shot) || kept.length + added.length >= MOST_SOUNDS) continue;
+    voiced.add(shot.id);
+    added.push(newSound(newId(), { shotId: shot.id, src: shot.voAudio, startTime: clip.startTime, duration: lengthFor(shot), aTrack: Number(clip.track > 0) }));
+  }
+  const isSame = !added.length && kept.length === edit.audioTracks.length && kept.every((sound, i) => sound === edit.audioTracks[i]);
+  return isSame ? edit : { ...edit, audioTracks: [...kept, ...added] };
+}
+
+/** Puts every voice back under its picture, also those that were deleted, and leaves music and narration where they are. */
+export const rebuildVoices = (edit: Edit, shots: Shots, lengthOf: LengthOf, newId: () => string): Edit =>
+  layVoices(
+    {
+      ...edit,
+      clips: edit.clips.map(({ voiceOff: _, ...clip }) => clip),
+      audioTracks: edit.audioTracks.filter((sound) => !isShotLine(sound)),
+    },
+    shots,
+    lengthOf,
+    newId,
+  );
+
+/** The seconds from the start of each clip to the end of what is said under it. */
+function spokenLengths(edit: Edit): Map<string, number> {
+  const lengths = new Map<string, number>();
+  const base = baseOf(edit);
+  for (const sound of edit.audioTracks.filter((sound) => isSpoken(sound) && sound.src)) {
+    const own = base.filter(({ shotId }) => shotId === sound.shotId);
+    const clip = own.findLast(({ startTime }) => startTime <= sound.startTime + FRAME) ?? own[0];
+    if (clip) lengths.set(clip.id, Math.max(lengths.get(clip.id) ?? 0, endOf(sound) - clip.startTime));
+  }
+  return lengths;
+}
+
+/** Makes clips last as long as what is said under them. Locked ones keep their length. */
+export function fitToVoices(edit: Edit, ids?: ReadonlySet<string>): { edit: Edit; skipped: number } {
+  const lengths = spokenLengths(edit);
+  const isMeant = ({ id }: Clip): boolean => lengths.has(id) && (!ids || ids.has(id));
+  const skipped = baseOf(edit).filter((clip) => isMeant(clip) && clip.lockDur).length;
+  const toVoice = (clip: Clip): Clip =>
+    isMeant(clip) && !clip.lockDur ? withLength(clip, Math.ceil(lengths.get(clip.id)! * 24 - 0.01) / 24) : clip;
+  return { edit: ripple(edit, toVoice), skipped };
+}
+
+/** Lays sounds one after the other; what is longer than a clip may be takes several. */
+export function laySounds(edit: Edit, from: number, sounds: readonly (Partial<Sound> & { duration: number })[], newId: () => string): Edit {
+  let startTime = from;
+  const clips = sounds.flatMap((sound) => {
+    const made: Sound[] = [];
+    for (let inOffset = 0; sound.duration - inOffset > 0.1; inOffset += LONGEST_SOUND) {
+      const duration = Math.min(LONGEST_SOUND, sound.duration - inOffset);
+      made.push(newSound(newId(), { ...sound, startTime, inOffset, duration }));
+      startTime += duration;
+    }
+    return made;
+  });
+  return { ...edit, audioTracks: [...edit.audioTracks, ...clips] };
+}
+
+export type Beat = { beatId: string; shotId: string; text: string; speaker: string; startTime: number };
+
+/** The beats that several shots of the main track speak, with all their words. */
+export function spokenBeats(edit: Edit, shots: Shots): Beat[] {
+  const beats = new Map<string, Shot[]>();
+  for (const { shotId } of baseOf(edit)) {
+    const shot = shots.get(shotId);
+    if (!shot?.beatId || !shot.vo.trim()) continue;
+    const own = beats.get(shot.beatId) ?? [];
+    if (!own.includes(shot)) beats.set(shot.beatId, [...own, shot]);
+  }
+  return [...beats].filter(([, own]) => own.length > 1).map(([beatId, own]) => ({
+    beatId,
+    shotId: own[0]!.id,
+    text: own.map(({ vo }) => vo.trim()).join(' '),
+    speaker: own[0]!.voSpeaker,
+    startTime: onFrame(baseOf(edit).find(({ shotId }) => shotId === own[0]!.id)!.startTime),
+  }));
+}
+
+/** One recording takes the place of the lines of a beat. */
+export function mergeBeat(edit: Edit, { beatId, shotId, text, startTime }: Beat, src: string, duration: number, shots: Shots, newId: () => string): Edit {
+  const isOfBeat = (sound: Sound): boolean => sound.beatId === beatId || (isShotLine(sound) && shots.get(sound.shotId)?.beatId === beatId);
+  const kept = edit.audioTracks.filter((sound) => !isOfBeat(sound));
+  const merged = newSound(newId(), { shotId, beatId, src, startTime, duration: soundLength(duration), voText: text });
+  return { ...edit, audioTracks: [...kept, merged] };
+}
