@@ -47,7 +47,7 @@ export const HOTKEYS: readonly { title: string; rows: readonly (readonly [label:
     title: 'Lightbox',
     rows: [
       ['Next / Prev shot', '← / →'],
-      ['Zoom (under mouse)', 'Scroll'],
+      ['Zoom (under mouse)', 'Ctrl + Scroll'],
       ['Reset zoom', 'Double Click'],
       ['Pan when zoomed', 'Drag'],
     ],
