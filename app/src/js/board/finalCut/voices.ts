@@ -151,10 +151,10 @@ function problemOf(run: VoRun): string {
 
 export type VoiceStep = 'voices' | 'silent' | 'stopped';
 
-/** Before a film with voices is rendered: speaks what is missing, if the user agrees to pay for it. */
+/** Before a film with voices is rendered, once it is saved: speaks what is missing, if the user agrees to pay for it. */
 export async function makeMissingVoices({ narratorVoiceId, model }: Speech, items: readonly MediaItem[]): Promise<VoiceStep> {
   const lines: Lines = { onlyMissing: true, model, shotIds: idsOf(items) };
-  const cost = await estimate(lines);
+  const cost = await answering(() => api.estimateVO(lines));
   if (!cost.ok) {
     toast(
       `⚠ Could not check which voice lines are missing (${cost.error || 'no answer'}) — rendering with the voices that already exist. ` +
