@@ -4,7 +4,7 @@ import { flush, replaceFile } from '../../files/wholeFile.ts';
 import { A_ENC } from '../encoding.ts';
 import { measureLoudness } from '../ffmpeg/probes.ts';
 import { parseProgress, SILENT } from '../ffmpeg/report.ts';
-import { runFfmpeg } from '../ffmpeg/run.ts';
+import { type FfmpegOptions, runFfmpeg } from '../ffmpeg/run.ts';
 import type { FinalCutProgress } from '../types.ts';
 import { LOUDNESS, loudnormFilter } from '../videoStages.ts';
 import { cutPieces, type Joining, layOut, lengthOf, type Picture, type Piece, type Source } from './layout.ts';
@@ -197,22 +197,29 @@ export async function renderFilm(film: Film, outPath: string, work: Work): Promi
   const sound = await list('sounds.txt', soundNames, (i) => stretches[i]!.to - stretches[i]!.from);
   const options = { cwd: folder, signal: work.signal };
 
+  /** What a pass through the whole film is told, so that it moves the bar from one share to another. */
+  const telling = (progress: FinalCutProgress, from: number, to: number): FfmpegOptions => {
+    onProgress({ ...progress, pct: from });
+    return {
+      ...options,
+      onLine(line) {
+        const told = parseProgress(line);
+        const share = Math.min(1, (told?.seconds ?? 0) / (frames / fps));
+        if (told) onProgress({ ...progress, pct: from + Math.floor(share * (to - from)) });
+      },
+    };
+  };
+
   let level: string[] = [];
-  if (film.normalize) {
-    onProgress({ phase: 'loudnorm', pct: PICTURES_DONE });
-    const measured = await measureLoudness(program, sound, LOUDNESS, options).catch(() => null);
+  if (film.normalize && film.sounds.length) {
+    const measuring = telling({ phase: 'loudnorm' }, PICTURES_DONE, SOUND_MEASURED);
+    const measured = await measureLoudness(program, sound, LOUDNESS, measuring).catch(() => null);
     work.signal.throwIfAborted();
     if (measured !== SILENT) level = ['-af', loudnormFilter(LOUDNESS, measured)];
   }
 
   const step = { step: pieces.length + 1, total: pieces.length + 1 };
-  const phase = joining.type === 'cut' ? 'concat' : 'transition';
-  const onLine = (line: string): void => {
-    const progress = parseProgress(line);
-    const share = Math.min(1, (progress?.seconds ?? 0) / (frames / fps));
-    if (progress) onProgress({ phase, ...step, pct: SOUND_MEASURED + Math.floor(share * (99 - SOUND_MEASURED)) });
-  };
-  onProgress({ phase, ...step, pct: SOUND_MEASURED });
+  const joiningAll = telling({ phase: joining.type === 'cut' ? 'concat' : 'transition', ...step }, SOUND_MEASURED, 99);
 
   async function joinTo(path: string, tracks: Film['tracks'], filter: readonly string[]): Promise<void> {
     const subtitles = tracks.flatMap(({ file }) => ['-i', file]);
@@ -221,7 +228,7 @@ export async function renderFilm(film: Film, outPath: string, work: Work): Promi
       '-y', ...pictures, ...sound, ...subtitles, '-map', '0:v:0', '-map', '1:a:0', ...maps, '-c:v', 'copy', ...filter, ...A_ENC,
       ...(tracks.length ? ['-c:s', 'mov_text'] : []), '-movflags', '+faststart', '-f', 'mp4', path,
     ];
-    await runFfmpeg(program, args, { ...options, onLine });
+    await runFfmpeg(program, args, joiningAll);
   }
   let { tracks } = film;
   await replaceFile(outPath, async (path) => {
