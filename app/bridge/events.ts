@@ -10,6 +10,8 @@ export type EventPayloads = {
   'projects:scanProgress': { msg: string; count: number };
   'project:lockWarning': { folderPath: string };
   'project:externalChange': { folder: string };
+  /** Chosen files that take a while to read: a camera's pictures are shrunk. */
+  'file:reading': { count: number };
   'storyboardPdf:progress': Dict;
   'title-shots-progress': { done: number; total: number };
   'image:progress': GenProgress & { shotId: string };
@@ -34,6 +36,7 @@ export const EVENTS = Object.freeze({
   onScanProgress: 'projects:scanProgress',
   onLockWarning: 'project:lockWarning',
   onProjectExternalChange: 'project:externalChange',
+  onReadingFiles: 'file:reading',
   onStoryboardPdfProgress: 'storyboardPdf:progress',
   onTitleShotsProgress: 'title-shots-progress',
   onImageProgress: 'image:progress',

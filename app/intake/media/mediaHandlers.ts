@@ -18,6 +18,8 @@ type MediaMember =
 
 const IMAGES = { name: 'Images', extensions: IMAGE_EXTS };
 const KINDS = [{ name: 'Images + Videos', extensions: MEDIA_EXTS }, IMAGES, { name: 'Videos', extensions: VIDEO_EXTS }];
+/** What is done by then needs no notice. */
+const UNNOTICED_MS = 300;
 const NO_PROJECT = 'No project';
 
 /** The pictures and clips of a folder; subfolders that can't be read are passed over. */
@@ -36,7 +38,9 @@ export function mediaHandlers(studio: Studio): Handlers<MediaMember> {
     if (!folder) return [];
     const hasLeft = sessionMark(session);
     const paths = await dialogs.openFiles({ title, kinds: KINDS, startIn: folder, several });
-    return hasLeft() ? [] : bringIn(studio, paths);
+    if (hasLeft()) return [];
+    const notice = setTimeout(() => studio.send('file:reading', { count: paths.length }), UNNOTICED_MS);
+    return bringIn(studio, paths).finally(() => clearTimeout(notice));
   }
 
   return {

@@ -4,6 +4,7 @@ import type { PickedMedia } from '../../../intake/types.ts';
 import { api } from '../common/api.ts';
 import { toast } from '../common/toast.ts';
 import { isVideoPath, videoToShotImage } from './clipFrames.ts';
+import { telling } from './importing/progress.ts';
 import { board } from './state.ts';
 
 export type ChosenMedia = {
@@ -25,7 +26,7 @@ export async function readMedia({ path, name, problem }: PickedMedia): Promise<C
 }
 
 export async function chooseMedia(): Promise<ChosenMedia | undefined> {
-  const file = await api.pickImage();
+  const file = await telling(api.pickImage());
   if (!file) return undefined;
   const isClip = isVideoPath(file.path);
   if (isClip) toast('Extracting frame…', EXTRACTING_MS);
