@@ -12,7 +12,7 @@ import { isAtWork } from '../drawing/index.ts';
 import { findShot } from '../lookups.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject, type BoardShot } from '../state.ts';
-import { friendlyGenError } from '../stills/failures.ts';
+import { tellGenError } from '../stills/failures.ts';
 import { castOf } from '../stills/references.ts';
 import { offerToStop, whileMaking } from '../stills/running.ts';
 import { hasKey } from '../writing/keys.ts';
@@ -85,7 +85,7 @@ async function generateClip(): Promise<void> {
     ),
   );
   waiting.delete(shotId);
-  if (!made.ok) return toast(friendlyGenError(made.error, prompt));
+  if (!made.ok) return tellGenError(made.error, prompt);
   dialog.close();
   if (made.persistWarning) toast(`⚠ ${made.persistWarning}`, LONG_NOTICE_MS);
   else toast(`✓ VIDEO GENERATED — ${made.modelLabel}`);

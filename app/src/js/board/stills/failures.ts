@@ -1,5 +1,6 @@
 import { CANCELLED } from '../../../../core/answers.ts';
 import { oneLine } from '../../../../core/values.ts';
+import { isErrorNotice, toast } from '../../common/toast.ts';
 
 const LONGEST_REASON = 240;
 /** So many words in a row are a quotation and no accident. */
@@ -59,4 +60,10 @@ export function friendlyGenError(error: string, sent = ''): string {
   const told = withoutQuotes(error, sent);
   const message = CATEGORIES.find(([sign]) => sign.test(told))?.[1];
   return message ? `${message}  ·  Grund: ${reason}` : reason || 'Unknown error';
+}
+
+/** Tells it long enough to be read, since it may have been billed. */
+export function tellGenError(error: string, sent?: string): void {
+  const words = friendlyGenError(error, sent);
+  toast(error === CANCELLED || isErrorNotice(words) ? words : `✕ ${words}`);
 }

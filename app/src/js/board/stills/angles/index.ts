@@ -4,6 +4,7 @@ import { api } from '../../../common/api.ts';
 import { openDialog, topDialog } from '../../../common/dialog.ts';
 import { showIn } from '../../../common/elements.ts';
 import { ic } from '../../../common/icons.ts';
+import { oneAtATime } from '../../../common/oneAtATime.ts';
 import { publish } from '../../../common/operations.ts';
 import { option } from '../../../common/options.ts';
 import { toast } from '../../../common/toast.ts';
@@ -32,7 +33,7 @@ function show(words: Markup | string): void {
   showIn(button, isRunning ? 'Generating…' : html`${ic('sparkles')} Generate`);
 }
 
-async function openCoverageAngles(shotId: string): Promise<void> {
+const openCoverageAngles = oneAtATime(async (shotId: string): Promise<void> => {
   if (!findShot(shotId)?.src) return toast("Generate this shot's image first — coverage angles lock to it.");
   const models = refModels((await loadOffer()).models);
   const shot = findShot(shotId);
@@ -66,7 +67,7 @@ async function openCoverageAngles(shotId: string): Promise<void> {
     size: 'wide',
   });
   show(isRunning ? status : '');
-}
+});
 
 async function generateAngles(shotId: string): Promise<void> {
   if (isRunning) return;

@@ -4,13 +4,14 @@ import type { ImageModelEntry } from '../../../../../providers/types.ts';
 import { api } from '../../../common/api.ts';
 import { closeDialog, openDialog, topDialog, type Dialog } from '../../../common/dialog.ts';
 import { showIn, typeInto } from '../../../common/elements.ts';
+import { oneAtATime } from '../../../common/oneAtATime.ts';
 import { publish } from '../../../common/operations.ts';
 import { readPreference, writePreference } from '../../../common/preferences.ts';
 import { askText } from '../../../common/questions.ts';
 import { toast } from '../../../common/toast.ts';
 import { findShot } from '../../lookups.ts';
 import { openProject, type BoardShot } from '../../state.ts';
-import { friendlyGenError } from '../failures.ts';
+import { tellGenError } from '../failures.ts';
 import { modelOf, refModels } from '../models.ts';
 import { offerWithKey } from '../opening.ts';
 import { sizeOptions, USUAL_SIZE } from '../pickers.ts';
@@ -49,7 +50,7 @@ function originOf({ baseDataUrl, baseImage }: Given, { src }: BoardShot): string
   return src ? "Using the shot's current image." : '⚠ This shot has no image yet — upload one to rebuild.';
 }
 
-export async function openEditImageGen(shotId: string, given: Given = {}): Promise<void> {
+export const openEditImageGen = oneAtATime(async (shotId: string, given: Given = {}): Promise<void> => {
   const offer = await offerWithKey();
   const shot = offer && findShot(shotId);
   if (!shot) return;
@@ -72,7 +73,7 @@ export async function openEditImageGen(shotId: string, given: Given = {}): Promi
     size: 'wide',
     data: { shotId, models, base },
   });
-}
+});
 
 /** Follows the model with its sizes, and with how many pictures it looks at. */
 function showRebuild(): void {
@@ -123,7 +124,7 @@ async function rebuildStill(): Promise<void> {
   const made = await whileMaking(dialog, { making: 'still', shotId, caption: 'REBUILDING…', footer: rebuildFooter }, () =>
     api.editImage(wish).catch((error: unknown) => refuse(messageOf(error))),
   );
-  if (!made.ok) return toast(friendlyGenError(made.error, instruction));
+  if (!made.ok) return tellGenError(made.error, instruction);
   const { relativePath, modelLabel } = made;
   dialog.close();
   openDialog({

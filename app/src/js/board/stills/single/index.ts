@@ -2,6 +2,7 @@ import { CANCELLED, refuse } from '../../../../../core/answers.ts';
 import { api } from '../../../common/api.ts';
 import { closeDialog, openDialog, topDialog } from '../../../common/dialog.ts';
 import { typeInto } from '../../../common/elements.ts';
+import { oneAtATime } from '../../../common/oneAtATime.ts';
 import { publish } from '../../../common/operations.ts';
 import { toast } from '../../../common/toast.ts';
 import { working } from '../../../common/working.ts';
@@ -11,7 +12,7 @@ import { save } from '../../persistence/index.ts';
 import { writeThroughMain } from '../../persistence/throughMain.ts';
 import { openProject } from '../../state.ts';
 import { hasKey } from '../../writing/keys.ts';
-import { friendlyGenError } from '../failures.ts';
+import { tellGenError } from '../failures.ts';
 import { keepWords } from '../filmLook.ts';
 import { acceptsLostRefs } from '../lostRefs.ts';
 import { suggestedModel } from '../models.ts';
@@ -35,7 +36,7 @@ const TITLES: Readonly<Record<Framing, string>> = Object.freeze({ image: 'IMAGE'
 
 const FRAMINGS = new Map<string | undefined, Framing>([['srcFirst', 'first'], ['srcLast', 'last']]);
 
-export async function openSingleImageGen(shotId: string, slot?: string): Promise<void> {
+const openSingleImageGen = oneAtATime(async (shotId: string, slot?: string): Promise<void> => {
   const running = isAtWork('still', shotId) && findShot(shotId);
   if (running) return offerToStop('still', running);
   const offer = await offerWithKey();
@@ -61,7 +62,7 @@ export async function openSingleImageGen(shotId: string, slot?: string): Promise
     data: { shotId, framing, models },
   });
   showSending(dialog);
-}
+});
 
 async function generateStill(): Promise<void> {
   const dialog = topDialog<Asking>()!;
@@ -91,7 +92,7 @@ async function generateStill(): Promise<void> {
         : refuse(CANCELLED),
     ),
   );
-  if (!made.ok) return toast(friendlyGenError(made.error, `${action} ${cine}`));
+  if (!made.ok) return tellGenError(made.error, `${action} ${cine}`);
   dialog.close();
   showAnew(shotId);
   if (made.persistWarning) toast(`⚠ ${made.persistWarning}`, LONG_NOTICE_MS);

@@ -6,7 +6,7 @@ import { toast } from '../../../common/toast.ts';
 import { patchCard } from '../../drawing/index.ts';
 import { writeThroughMain } from '../../persistence/throughMain.ts';
 import { bumpCacheVer } from '../../thumbnails.ts';
-import { friendlyGenError } from '../failures.ts';
+import { tellGenError } from '../failures.ts';
 
 /** Pictures and clips that are there already, put where they are wanted. What they replace stays in the shot's history. */
 
@@ -27,7 +27,7 @@ const PLACED: Readonly<Record<VariantMode, string>> = Object.freeze({
 async function useEditImageResult(shotId: string, relPath: string, mode: VariantMode, model?: string): Promise<void> {
   const dialog = topDialog();
   const placed = await writeThroughMain(() => api.commitVariant({ shotId, relPath, mode, model }));
-  if (!placed.ok) return toast(friendlyGenError(placed.error));
+  if (!placed.ok) return tellGenError(placed.error);
   showAnew(shotId);
   dialog?.close();
   if (placed.clearedLast) toast('✓ Bild übernommen — das gesetzte Endbild (First+Last) wurde dabei entfernt', READING_MS);
@@ -36,7 +36,7 @@ async function useEditImageResult(shotId: string, relPath: string, mode: Variant
 
 async function flipShotImage(shotId: string, axis?: 'horizontal' | 'vertical', source?: Slot): Promise<void> {
   const mirrored = await writeThroughMain(() => api.flipImage({ shotId, axis, source }));
-  if (!mirrored.ok) return toast(friendlyGenError(mirrored.error));
+  if (!mirrored.ok) return tellGenError(mirrored.error);
   showAnew(shotId);
   toast(`✓ ${mirrored.field === 'srcLast' ? 'Last frame' : 'Image'} mirrored — the original is kept in Image versions`, READING_MS);
 }
