@@ -21,7 +21,8 @@ const anywhere: IsThere = () => true;
 /** Beyond this a shot of several people would show the first of them only. */
 const PHOTOS_IN_COMPANY = 3;
 
-const isCoverSheet = (path: string): boolean => /_sheet\.[^.]+$/i.test(path);
+/** Whether a picture is a sheet composed of all views. */
+export const isCoverSheet = (path: string): boolean => /_sheet\.[^.]+$/i.test(path);
 
 function photosOf({ references }: Character, useSheet: boolean): string[] {
   const sheet = useSheet && references.find(isCoverSheet);

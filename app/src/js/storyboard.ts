@@ -2,6 +2,7 @@ import './common/window.ts';
 import './board/header.ts';
 import './board/backups.ts';
 import './board/batches/index.ts';
+import './board/cast/index.ts';
 import './board/clipViewer/index.ts';
 import './board/clips/index.ts';
 import './board/collecting.ts';

@@ -3,6 +3,6 @@ import { publishUnbuilt } from '../common/unbuilt.ts';
 /** What the board's controls already name. */
 publishUnbuilt(
   'openVideoComp', 'openClipSplit', 'openGradingPanel', 'openDrawingMode', 'openSceneEditor',
-  'openGradingNested', 'openCharactersLibrary', 'openMoodBoard', 'openAgent',
+  'openGradingNested', 'openMoodBoard', 'openAgent',
   'animaticToggle', 'exportToPDF', 'exportToXML', 'openAnimaticExport', 'exportJSON',
 );

@@ -1,0 +1,109 @@
+import { html, type Markup } from '../../../../core/escape.ts';
+import { asText } from '../../../../core/values.ts';
+import type { Character } from '../../../../project/records.ts';
+import type { VoiceListEntry } from '../../../../providers/types.ts';
+import { api } from '../../common/api.ts';
+import { openDialog, topDialog } from '../../common/dialog.ts';
+import { ic } from '../../common/icons.ts';
+import { publish } from '../../common/operations.ts';
+import { option } from '../../common/options.ts';
+import { toast } from '../../common/toast.ts';
+import { working } from '../../common/working.ts';
+import { openProject } from '../state.ts';
+import { changeCast } from './changing.ts';
+import { revealPerson } from './library.ts';
+import { USUAL_COLOUR } from './markup.ts';
+
+/** Words about somebody of the cast: what every prompt says of them, and who speaks for them. */
+
+type Edited = { id?: string; voiceId: string | null; hasVoices: boolean };
+
+const NOBODY: Omit<Character, 'id'> = { name: '', description: '', color: USUAL_COLOUR, references: [], lora: null };
+
+let asked: Promise<VoiceListEntry[]> | undefined;
+
+/** Asked for once: it does not change while the page is open, and keys are stored on another one. */
+const voices = (): Promise<VoiceListEntry[]> =>
+  (asked ??= api.elevenlabsListVoices().then((answer) => answer.voices, () => []));
+
+function voiceOption({ voice_id, name, labels }: VoiceListEntry, chosen: string): Markup {
+  const { language, accent, gender, description } = labels;
+  const isGerman = /deutsch|german|\bde\b/i.test([language, accent, description].map(asText).join(' '));
+  const told = [language, accent, gender].map(asText).filter(Boolean);
+  return option(voice_id, `${isGerman ? '🇩🇪 ' : ''}${name}${told.length ? ` · ${told.join(' · ')}` : ''}`, chosen);
+}
+
+function voiceOptions(offered: readonly VoiceListEntry[], chosen: string): Markup {
+  const isUnknown = chosen && offered.length && !offered.some(({ voice_id }) => voice_id === chosen);
+  return html`
+    ${option('', '— Use narrator / auto —', chosen)}
+    ${isUnknown && option(chosen, 'The voice chosen before, which this account does not have', chosen)}
+    ${offered.map((voice) => voiceOption(voice, chosen))}`;
+}
+
+function voiceField(chosen: string, offered?: readonly VoiceListEntry[]): Markup {
+  const hint = offered?.length
+    ? "This figure's dialogue uses this voice in the final cut (Editing → AI Voices)."
+    : 'No voices loaded — set your ElevenLabs key in Settings first.';
+  return html`
+    <select class="input" id="ce-voice">${voiceOptions(offered ?? [], chosen)}</select>
+    <small class="hint">${offered ? hint : 'Loading the voices…'}</small>`;
+}
+
+const form = ({ name, description, color, lora, voiceId }: typeof NOBODY): Markup => html`
+  <div class="fields">
+    <label class="field"><span>Name</span><input class="input" id="ce-name" value="${name}" autofocus></label>
+    <label class="field"><span>Color (Chip)</span><input class="input" id="ce-color" value="${color}" spellcheck="false"></label>
+  </div>
+  <label class="field">
+    <span>Visual Description (is embedded in every prompt)</span>
+    <textarea class="input" id="ce-desc" rows="6">${'\n'}${description}</textarea>
+    <small class="hint">Example: "6'2 male, black armored suit with cyan LEDs, ONI demon mask with horizontal eye-slits, dreadlocks"</small>
+  </label>
+  <label class="field">
+    <span>LoRA-ID (optional, for FLUX-LoRA — leave empty if not trained)</span>
+    <input class="input" id="ce-lora" value="${lora}" placeholder="studio/mara-vell-lora" spellcheck="false">
+  </label>
+  <div class="field">
+    <label class="label" for="ce-voice">${ic('mic')} ElevenLabs Voice (for AI dialogue)</label>
+    <div class="field" id="ce-voices">${voiceField(voiceId ?? '')}</div>
+  </div>`;
+
+async function editChar(id?: string): Promise<void> {
+  const character = id ? openProject().characters.find((one) => one.id === id) : NOBODY;
+  if (!character) return;
+  const { name, voiceId = null } = character;
+  const dialog = openDialog<Edited>({
+    title: id ? `EDIT — ${name}` : 'NEW CHARACTER',
+    body: form(character),
+    footer: html`
+      <button class="button" data-click="closeDialog">← Back</button>
+      <button class="button accent" data-click="saveCharFromEditor" data-a0="@t">SAVE</button>`,
+    data: { id, voiceId, hasVoices: false },
+  });
+  const offered = await voices();
+  dialog.element.querySelector('#ce-voices')!.innerHTML = String(voiceField(voiceId ?? '', offered));
+  dialog.data.hasVoices = offered.length > 0;
+}
+
+async function saveCharFromEditor(button: HTMLButtonElement): Promise<void> {
+  const dialog = topDialog<Edited>()!;
+  const { id, voiceId, hasVoices } = dialog.data;
+  const valueOf = (name: string): string => dialog.element.querySelector<HTMLInputElement>(`#ce-${name}`)!.value.trim();
+  const wish = {
+    ...(id && { id }),
+    name: valueOf('name') || 'Character',
+    description: valueOf('desc'),
+    color: valueOf('color') || USUAL_COLOUR,
+    lora: valueOf('lora') || null,
+    // Without a list, nobody has chosen.
+    voiceId: hasVoices ? valueOf('voice') || null : voiceId,
+  };
+  const saved = await working(button, 'SAVING…', changeCast(() => api.saveCharacter(wish), { failed: 'save failed' }));
+  if (!saved) return;
+  dialog.close();
+  revealPerson(saved.id);
+  toast('CHARACTER SAVED');
+}
+
+publish({ editChar, saveCharFromEditor });

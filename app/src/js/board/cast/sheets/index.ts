@@ -1,0 +1,135 @@
+import { messageOf, refuse } from '../../../../../core/answers.ts';
+import { html } from '../../../../../core/escape.ts';
+import { lastPathPart } from '../../../../../core/fileNames.ts';
+import type { KeptSheet } from '../../../../../generation/sheets/types.ts';
+import { api } from '../../../common/api.ts';
+import { openDialog, topDialog, type Dialog } from '../../../common/dialog.ts';
+import { oneAtATime } from '../../../common/oneAtATime.ts';
+import { publish } from '../../../common/operations.ts';
+import { ask } from '../../../common/questions.ts';
+import { toast } from '../../../common/toast.ts';
+import { working } from '../../../common/working.ts';
+import { chooseMedia } from '../../chooseMedia.ts';
+import { findShot } from '../../lookups.ts';
+import { openProject } from '../../state.ts';
+import { changeCast } from '../changing.ts';
+import { keptSheets, refreshLibrary, revealPerson } from '../library.ts';
+import { canMakeSheets, seedArea, sheetForm, stillTiles, type Seed } from './markup.ts';
+import { GENERATE, begin, csgCancel, end, isRunning, tellIn, tellInPassing } from './run.ts';
+
+/** Makes somebody new of a few words or a picture: the same person from all sides. */
+
+const CREATED_MS = 6000;
+
+const COLOURS = ['#00F0FF', '#FF5FA2', '#7CFF6B', '#FFB45F', '#B98CFF', '#FF6B6B', '#5FE8FF'];
+
+type Form = { seed?: Seed };
+
+const part = <T extends HTMLElement = HTMLElement>({ element }: Dialog, id: string): T | null => element.querySelector<T>(`#csg-${id}`);
+
+const openCharSheetGen = oneAtATime(async (): Promise<void> => {
+  const models = await api.listImageModels().catch(() => []);
+  if (!canMakeSheets(models)) return toast('No image model — set an image-provider key in Settings first.');
+  const dialog = openDialog<Form>({
+    title: 'GENERATE CHARACTER SHEET',
+    size: 'wide',
+    body: sheetForm(models),
+    footer: html`
+      <div id="csg-status" role="status" hidden></div>
+      <button class="button" data-click="closeDialog">← Back</button>
+      <button class="button accent" id="csg-go" data-click="csgRun">${GENERATE}</button>`,
+    data: {},
+    onClose: tellInPassing,
+  });
+  tellIn(dialog);
+});
+
+function setSeed(dialog: Dialog<Form>, seed: Seed | undefined): void {
+  dialog.data.seed = seed;
+  part(dialog, 'seed-preview')!.innerHTML = String(seedArea(seed));
+  part(dialog, 'front-wrap')!.hidden = seed !== undefined;
+}
+
+function csgToggleShotGrid(): void {
+  const grid = part(topDialog()!, 'shotgrid')!;
+  if (grid.hidden) grid.innerHTML = String(stillTiles());
+  grid.hidden = !grid.hidden;
+}
+
+function csgPickShot(shotId: string): void {
+  const dialog = topDialog<Form>()!;
+  const shot = findShot(shotId);
+  if (shot) setSeed(dialog, { path: shot.src, label: shot.code || 'shot' });
+  part(dialog, 'shotgrid')!.hidden = true;
+}
+
+async function csgPickFile(): Promise<void> {
+  const dialog = topDialog<Form>()!;
+  const media = await chooseMedia();
+  if (media && dialog.isOpen()) setSeed(dialog, { path: media.src, label: lastPathPart(media.video || media.src) });
+}
+
+/** Gives a sheet to somebody new; answers whether that is on disk. */
+async function addToCast({ name, description, references }: KeptSheet, concept = ''): Promise<boolean> {
+  const wish = () => ({
+    name: name || concept.slice(0, 40) || 'Character',
+    description: description || concept,
+    color: COLOURS[openProject().characters.length % COLOURS.length]!,
+    references,
+  });
+  const saved = await changeCast(() => api.saveCharacter(wish()), { failed: 'unknown', mark: 'SAVE FAILED:' });
+  await refreshLibrary();
+  if (saved) revealPerson(saved.id);
+  return saved !== undefined;
+}
+
+async function csgRun(): Promise<void> {
+  if (isRunning()) return;
+  const dialog = topDialog<Form>()!;
+  const concept = part<HTMLTextAreaElement>(dialog, 'concept')!.value.trim();
+  const { seed } = dialog.data;
+  if (!concept && !seed) return toast('Describe the character or pick a reference image.');
+  const modelKey = part<HTMLSelectElement>(dialog, 't2i')!.value;
+  const order = {
+    concept,
+    views: [...dialog.element.querySelectorAll<HTMLInputElement>('.sheet-views :checked')].map(({ value }) => value),
+    modelKey,
+    editModelKey: part<HTMLSelectElement>(dialog, 'edit')?.value || modelKey,
+    seedImage: seed?.path,
+  };
+  begin();
+  const sheet = await api.generateCharacterSheet(order).catch((error: unknown) => refuse(messageOf(error) || 'generation failed'));
+  if (!sheet.ok) return end(sheet.error);
+  const isSaved = await addToCast(sheet, concept);
+  end();
+  dialog.close();
+  if (!isSaved) return toast('The finished sheet waits in the Characters Library. Add it to the cast from there.', CREATED_MS);
+  const made = sheet.results.filter((result) => 'path' in result).length;
+  const failed = sheet.results.length - made;
+  toast(`✓ "${sheet.name}" created — ${made} view(s)${failed ? `, ${failed} failed` : ''}`, CREATED_MS);
+}
+
+async function takeSheet(index: number, button: HTMLButtonElement): Promise<void> {
+  const sheet = keptSheets()[index];
+  if (sheet && (await working(button, 'SAVING…', addToCast(sheet)))) toast(`✓ "${sheet.name}" created`);
+}
+
+async function dropSheet(index: number): Promise<void> {
+  const sheet = keptSheets()[index];
+  if (!sheet) return;
+  const isWanted = await ask({
+    title: `Leave “${sheet.name}” out of the cast?`,
+    message: 'The pictures stay in the project folder, in ai-generated.',
+    yes: 'Discard',
+    danger: true,
+  });
+  if (!isWanted) return;
+  const answer = await api.dropKeptSheet(sheet.references);
+  if (!answer.ok) toast(`ERROR: ${answer.error}`);
+  await refreshLibrary();
+}
+
+publish({
+  openCharSheetGen, csgRun, csgCancel, csgToggleShotGrid, csgPickShot, csgPickFile, takeSheet, dropSheet,
+  csgClearSeed: () => setSeed(topDialog<Form>()!, undefined),
+});
