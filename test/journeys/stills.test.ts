@@ -129,3 +129,16 @@ test('further angles of a moment are planned, made and set behind its shot', asy
   const { shots } = (await readFilm(folder)).acts[0]!.layers[0]!;
   assert.deepEqual(shots.slice(0, 3).map(({ angle }) => angle), ['MASTER', 'REVERSE', 'CU']);
 });
+
+test('what happens in a shot is read off its picture, beside what was typed meanwhile', async (t) => {
+  const { app, click, field, openFromMenu, page, reply, says } = await desk(t);
+  await app.api('saveApiKey', 'sk-ant-0123456789');
+  reply(/./, { text: 'A girl reaches for a lantern.', pauseMs: 100 });
+  await openFromMenu('openSingleImageGen');
+  await page.locator('#ig-prompt').fill('Nela');
+  await click('[data-click=craftPrompt]');
+  await page.waitForSelector('[data-click=craftPrompt]:disabled');
+  await page.locator('#ig-prompt').fill('Nela waits.');
+  await says('Prompt aus dem Bild geschrieben');
+  assert.equal(await field('#ig-prompt'), 'Nela waits.\n\nA girl reaches for a lantern.');
+});
