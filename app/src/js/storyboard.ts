@@ -29,6 +29,7 @@ import { init } from './board/start.ts';
 import './board/stills/index.ts';
 import './board/structure.ts';
 import { loadThree } from './board/three.ts';
+import './board/timeline/index.ts';
 import './board/writing/index.ts';
 import './common/tooltip.ts';
 import './common/updatePill.ts';

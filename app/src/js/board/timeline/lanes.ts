@@ -1,0 +1,203 @@
+import { html, type Markup } from '../../../../core/escape.ts';
+import type { Shot, SubtitleCue } from '../../../../project/records.ts';
+import { byId } from '../../common/elements.ts';
+import { ic } from '../../common/icons.ts';
+import { toCardSrc } from '../media.ts';
+import type { BoardShot } from '../state.ts';
+import { desk, editNow, shotsNow } from './desk.ts';
+import { baseOf, filmLength, FRAME, isRemapped, type Clip, type Edit, type Sound } from './model/clips.ts';
+import { tracksUsed } from './model/changes.ts';
+import { isSpoken } from './model/mainTrack.ts';
+import { isOn, type Lane } from './model/request.ts';
+import { lineOf } from './model/voices.ts';
+
+/** Draws the tracks. Places are lengths of time in the style of each clip, so that a zoom moves none of them. */
+
+type Source = Clip | Sound | SubtitleCue;
+type Drawn = { element: HTMLElement; source?: Source; look: string; at: number; for: number };
+
+type Block = { key: string; lane: Lane; at: number; for: number; source?: Source; look(): { name: string; inner: Markup | string; tip?: string } };
+
+const drawn = new Map<string, Drawn>();
+const rows = new Map<Lane, { row: HTMLElement; lane: HTMLElement }>();
+
+export const laneOf = (item: Source): Lane => ('start' in item ? 'sub' : 'aTrack' in item ? (item.aTrack ? 'a1' : 'a0') : `v${item.track}`);
+export const laneElement = (lane: Lane): HTMLElement | undefined => rows.get(lane)?.lane;
+export const blockOf = (id: string): HTMLElement | undefined => drawn.get(id)?.element;
+
+const NAMES: Readonly<Record<string, string>> = { clip: 'CLIP', a0: 'AUDIO', a1: 'AUDIO 2', sub: 'SUB' };
+export const laneName = (lane: Lane): string => NAMES[lane] ?? `V${Number(lane.slice(1)) + 1}`;
+
+function lanesNow(edit: Edit): Lane[] {
+  const tracks = Math.max(desk.tracks, tracksUsed(edit));
+  const videos = Array.from({ length: tracks }, (_, i): Lane => `v${tracks - 1 - i}`);
+  const hasSecond = tracks > 1 || edit.audioTracks.some(({ aTrack }) => aTrack);
+  return [...videos, 'clip', 'a0', ...(hasSecond ? (['a1'] as const) : []), 'sub'];
+}
+
+const SWITCHES = [
+  { set: 'hidden', icon: 'eye', tip: 'Hide: only here, the film keeps it' },
+  { set: 'locked', icon: 'lock', tip: 'Lock: nothing on it can be changed' },
+  { set: 'soloed', icon: 'headphones', tip: 'Solo: silences the others, in the film too' },
+] as const;
+
+const headOf = (lane: Lane): Markup => html`
+  <div class="tl-head"><button class="tl-name" data-click="tlPickLane" data-a0="s:${lane}">${laneName(lane)}</button>
+    ${SWITCHES.filter(({ set }) => lane !== 'sub' || set !== 'soloed').map(({ set, icon, tip }) => html`
+      <button class="tl-switch" data-click="tlSwitchLane" data-a0="s:${set}" data-a1="s:${lane}" data-set="${set}" data-tip="${tip}"
+        aria-label="${tip}" aria-pressed="false">${ic(icon)}</button>`)}
+  </div><div class="tl-lane" data-lane="${lane}"></div>`;
+
+function drawRows(edit: Edit): void {
+  const wanted = lanesNow(edit);
+  const root = byId('tl-rows');
+  if (wanted.join() !== [...root.children].map((row) => (row as HTMLElement).dataset.row).join()) {
+    rows.clear();
+    drawn.clear();
+    root.innerHTML = html`${wanted.map((lane) => html`<div class="tl-row ${lane.startsWith('v') ? 'video' : lane}" data-row="${lane}">${headOf(lane)}</div>`)}`.toString();
+    for (const row of root.children as HTMLCollectionOf<HTMLElement>) {
+      rows.set(row.dataset.row as Lane, { row, lane: row.querySelector<HTMLElement>('.tl-lane')! });
+    }
+  }
+  for (const [lane, { row }] of rows) {
+    row.classList.toggle('hidden-lane', desk.hidden.has(lane));
+    row.classList.toggle('locked', desk.locked.has(lane) || (desk.isLaneAlone && lane !== desk.lane));
+    row.classList.toggle('silenced', lane !== 'sub' && !isOn(lane, desk.soloed));
+    row.classList.toggle('chosen', lane === desk.lane);
+    for (const button of row.querySelectorAll<HTMLElement>('.tl-switch')) {
+      button.ariaPressed = String(desk[button.dataset.set as 'hidden' | 'locked' | 'soloed'].has(lane));
+    }
+  }
+}
+
+const handles = html`<i class="tl-edge start"></i><i class="tl-edge end"></i>`;
+
+const fade = (name: string, seconds: number): Markup | false => seconds > 0 && html`<i class="tl-fade ${name}" style="--for:${seconds}"></i>`;
+
+function fades(keys: Sound['volumeKeyframes'], duration: number): (Markup | false)[] {
+  const [first, second] = keys;
+  const [last, before] = [keys.at(-1), keys.at(-2)];
+  return [
+    fade('in', first && second && first.value < second.value ? second.time : 0),
+    fade('out', last && before && last.value < before.value ? duration - before.time : 0),
+  ];
+}
+
+const rounded = (speed: number): string => String(Math.round(speed * 100) / 100);
+
+function clipLook(clip: Clip, shot: BoardShot | undefined): ReturnType<Block['look']> {
+  const isStill = !shot?.video;
+  const picture = shot && toCardSrc(shot);
+  const badges = [
+    ...(shot && isStill ? [html`<b class="tl-badge still" data-tip="No clip yet: the film shows the still">IMG</b>`] : []),
+    ...(shot ? [] : [html`<b class="tl-badge still">GONE</b>`]),
+    ...(isRemapped(clip) ? [html`<b class="tl-badge">⏱</b>`] : clip.speed === 1 ? [] : [html`<b class="tl-badge">${rounded(clip.speed)}×</b>`]),
+    ...(clip.lockDur ? [html`<b class="tl-badge">${ic('lock')}</b>`] : []),
+  ];
+  return {
+    name: `tl-clip ${isStill ? 'still' : ''}`,
+    inner: html`<div class="tl-strip" ${picture && html`style="background-image:url('${encodeURI(picture).replaceAll("'", '%27')}')"`}></div>
+      <span class="tl-label">${shot?.code || '—'}</span><span class="tl-badges">${badges}</span>
+      ${fades(clip.opacityKeyframes, clip.duration)}${handles}`,
+  };
+}
+
+function soundLook(sound: Sound, shots: ReadonlyMap<string, Shot>): ReturnType<Block['look']> {
+  const { text } = lineOf(sound, shots);
+  const file = sound.src.split('/').at(-1) ?? '';
+  return {
+    name: `tl-sound ${isSpoken(sound) ? 'voice' : 'music'} ${sound.src ? '' : 'silent'}`,
+    inner: html`<span class="tl-label">${shots.get(sound.shotId)?.code} ${text || file}</span>${fades(sound.volumeKeyframes, sound.duration)}${handles}`,
+    tip: sound.src ? '' : 'Not recorded yet',
+  };
+}
+
+function ownSoundLook(clip: Clip, { muteClipAudio }: Shot): ReturnType<Block['look']> {
+  const remapped = isRemapped(clip) ? 'Its speed changes: heard here, but not in the film. ' : '';
+  return {
+    name: `tl-own ${muteClipAudio ? 'off' : ''} ${remapped && 'remapped'}`,
+    inner: html`<span class="tl-label">${ic('link')} clip audio</span>`,
+    tip: `${remapped}Click to switch the sound of this clip ${muteClipAudio ? 'on' : 'off'}`,
+  };
+}
+
+function gapsIn(base: readonly Clip[]): Block[] {
+  let end = 0;
+  return base.flatMap(({ startTime, duration }, i): Block[] => {
+    const gap = { key: `gap ${i}`, lane: 'v0' as const, at: end, for: startTime - end, look: () => ({ name: 'tl-gap', inner: '', tip: 'A gap: the film is black here' }) };
+    end = startTime + duration;
+    return gap.for > FRAME / 2 ? [gap] : [];
+  });
+}
+
+function blocksOf(edit: Edit): Block[] {
+  const shots = shotsNow() as ReadonlyMap<string, BoardShot>;
+  const clips = edit.clips.map((clip): Block => ({
+    key: clip.id, lane: `v${clip.track}`, at: clip.startTime, for: clip.duration, source: clip, look: () => clipLook(clip, shots.get(clip.shotId)),
+  }));
+  const base = baseOf(edit);
+  const own = base.flatMap((clip): Block[] => {
+    const shot = shots.get(clip.shotId);
+    return shot?.video ? [{ key: `own ${clip.id}`, lane: 'clip', at: clip.startTime, for: clip.duration, source: clip, look: () => ownSoundLook(clip, shot) }] : [];
+  });
+  const sounds = edit.audioTracks.map((sound): Block => ({
+    key: sound.id, lane: sound.aTrack ? 'a1' : 'a0', at: sound.startTime, for: sound.duration, source: sound, look: () => soundLook(sound, shots),
+  }));
+  const cues = (edit.subtitles ?? []).map((cue): Block => ({
+    key: cue.id, lane: 'sub', at: cue.start, for: cue.end - cue.start, source: cue,
+    look: () => ({ name: 'tl-cue', inner: html`<span class="tl-label">${cue.text}</span>${handles}` }),
+  }));
+  return [...gapsIn(base), ...clips, ...own, ...sounds, ...cues];
+}
+
+function drawBlock(block: Block, isSameFilm: boolean): void {
+  const { key, lane, source } = block;
+  let old = drawn.get(key);
+  if (!old) {
+    const element = document.createElement('div');
+    element.dataset.id = key;
+    drawn.set(key, (old = { element, look: '', at: NaN, for: NaN }));
+  }
+  const { element } = old;
+  const parent = rows.get(lane)!.lane;
+  if (element.parentElement !== parent) parent.append(element);
+  if (old.at !== block.at) element.style.setProperty('--at', String((old.at = block.at)));
+  if (old.for !== block.for) element.style.setProperty('--for', String((old.for = block.for)));
+  // While something is dragged, only what it changes is looked at.
+  if (isSameFilm && source && old.source === source) return;
+  old.source = source;
+  const { name, inner, tip = '' } = block.look();
+  const look = `${name}|${tip}|${inner.toString()}`;
+  if (look === old.look) return;
+  old.look = look;
+  element.className = name;
+  element.innerHTML = inner.toString();
+  if (tip) element.dataset.tip = tip;
+  else delete element.dataset.tip;
+}
+
+/** Shows an edit, also one that is still being dragged into shape. */
+export function drawEdit(edit = editNow(), isSameFilm = false): void {
+  drawRows(edit);
+  const seen = new Set<string>();
+  for (const block of blocksOf(edit)) {
+    drawBlock(block, isSameFilm);
+    seen.add(block.key);
+  }
+  for (const [key, { element }] of drawn) {
+    if (seen.has(key)) continue;
+    element.remove();
+    drawn.delete(key);
+  }
+  byId('tl-scroll').style.setProperty('--seconds', String(Math.ceil(filmLength(edit)) + 10));
+  drawSelection();
+}
+
+let marked: ReadonlySet<string> = new Set();
+
+export function drawSelection(): void {
+  for (const id of marked) if (!desk.selection.has(id)) drawn.get(id)?.element.classList.remove('selected');
+  for (const id of desk.selection) drawn.get(id)?.element.classList.add('selected');
+  marked = new Set(desk.selection);
+}
+

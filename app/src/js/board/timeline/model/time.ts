@@ -1,0 +1,18 @@
+import { FPS } from './clips.ts';
+
+const two = (value: number): string => String(value).padStart(2, '0');
+
+/** "1:02" or, to the frame, "1:02:07". */
+export function timecode(seconds: number, toFrame = true): string {
+  const frames = Math.round(Math.max(0, seconds) * FPS);
+  const whole = Math.floor(frames / FPS);
+  const [hours, minutes] = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60];
+  const clock = hours ? `${hours}:${two(minutes)}:${two(whole % 60)}` : `${minutes}:${two(whole % 60)}`;
+  return toFrame ? `${clock}:${two(frames % FPS)}` : clock;
+}
+
+const STEPS = [1 / FPS, 4 / FPS, 0.5, 1, 2, 5, 10, 15, 30, 60, 120, 300, 600, 1800];
+const SMALLEST_GAP = 72;
+
+/** The time between two ticks of a ruler that can still be read. */
+export const tickStep = (pixelsPerSecond: number): number => STEPS.find((step) => step * pixelsPerSecond >= SMALLEST_GAP) ?? 3600;
