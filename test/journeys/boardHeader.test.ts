@@ -5,7 +5,7 @@ import { boardHands } from '../support/hands.ts';
 import { openBoard, readFilm, until } from '../support/openBoard.ts';
 
 test('the header’s menus lead everywhere and stay inside the window', async (t) => {
-  const { app, folder, notices } = await openBoard(t);
+  const { app, folder } = await openBoard(t);
   const { page } = app;
   const toggle = (menu: string): Promise<void> => page.click(`[data-click=toggleMenu][data-a0="s:${menu}"]`);
   const open = (): Promise<string[]> => page.$$eval('.dropdown.show', (menus) => menus.map(({ id }) => id));
@@ -38,8 +38,9 @@ test('the header’s menus lead everywhere and stay inside the window', async (t
   await until('the frame is saved', async () => (await readFilm(folder)).workspace.aspect === '916');
 
   await toggle('menu-ai');
-  await page.click('#menu-ai ::-p-text(Generate All Missing)');
-  assert.match(await notices(), /still being built/);
+  await page.click('#menu-ai ::-p-text(Script → Storyboard)');
+  await page.waitForSelector('.modal');
+  await page.keyboard.press('Escape');
   await toggle('menu-insert');
   await page.click('#app');
   assert.deepEqual(await open(), [], 'a click elsewhere closes');
