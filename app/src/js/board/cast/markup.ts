@@ -18,7 +18,7 @@ const portraitOf = ({ references }: Character): string | undefined =>
 
 const photo = ({ id, name }: Character, path: string, index: number, isPortrait: boolean): Markup => html`
   <li class="thumb ${isPortrait && 'portrait'}">
-    <button class="photo" title="Click to enlarge" aria-label="Enlarge picture ${index + 1} of ${name}"
+    <button class="photo" data-tip="Click to enlarge" aria-label="Enlarge picture ${index + 1} of ${name}"
       data-click="charRefPreview" data-a0="s:${id}" data-a1="n:${index}">${picture(path)}</button>
     <button class="ref-remove" title="Remove reference" data-click="removeCharRef" data-a0="s:${id}" data-a1="s:${path}">×</button>
   </li>`;
@@ -31,12 +31,12 @@ function person(one: Character): Markup {
     <p class="hint">${one.description || 'No Description'}</p>
     <ul class="thumbs photos">
       ${one.references.map((path, index) => photo(one, path, index, index === portrait))}
-      <li><button class="photo-add" title="Add reference" aria-label="Add reference to ${one.name}" data-click="addCharRef" data-a0="s:${one.id}">${ic('plus')}</button></li>
+      <li><button class="photo-add" data-tip="Add reference" aria-label="Add reference to ${one.name}" data-click="addCharRef" data-a0="s:${one.id}">${ic('plus')}</button></li>
     </ul>
     <footer>
       <button class="button" data-click="editChar" data-a0="s:${one.id}">EDIT</button>
       <button class="button quiet icon" title="Export this character sheet to a folder" data-click="exportCharSheet" data-a0="s:${one.id}">${ic('download')}</button>
-      <button class="button danger icon apart" title="Delete" aria-label="Delete ${one.name}" data-click="deleteChar" data-a0="s:${one.id}">✕</button>
+      <button class="button danger icon apart" data-tip="Delete" aria-label="Delete ${one.name}" data-click="deleteChar" data-a0="s:${one.id}">✕</button>
     </footer>
   </li>`;
 }

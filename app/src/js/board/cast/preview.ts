@@ -19,8 +19,8 @@ viewer.setAttribute('aria-label', 'Reference images');
 viewer.innerHTML = html`
   <img alt="">
   <p role="status"></p>
-  <button class="viewer-step" title="Previous (←)" aria-label="Previous reference" data-click="charRefNav" data-stop data-a0="n:-1">${ic('chevron-left')}</button>
-  <button class="viewer-step" title="Next (→)" aria-label="Next reference" data-click="charRefNav" data-stop data-a0="n:1">${ic('chevron-right')}</button>`.toString();
+  <button class="viewer-step" title="Previous (←)" data-tip="Previous (←)" aria-label="Previous reference" data-click="charRefNav" data-stop data-a0="n:-1">${ic('chevron-left')}</button>
+  <button class="viewer-step" title="Next (→)" data-tip="Next (→)" aria-label="Next reference" data-click="charRefNav" data-stop data-a0="n:1">${ic('chevron-right')}</button>`.toString();
 document.body.append(viewer);
 
 const image = viewer.querySelector('img')!;
