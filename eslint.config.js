@@ -14,11 +14,11 @@ const mayNotImport = (files, folders, message) => ({
 });
 
 const MAIN_SIDE = ['files', 'platform', 'shell', 'accounts', 'settings', 'intake', 'providers', 'generation', 'render', 'agent', 'mcp'];
-/** Cutting a script into scenes, telling files apart, what a model can do and how a film runs are rules that pages apply too. */
+/** Rules that pages apply too: cutting a script into scenes, telling files apart, what a model can do, how a film runs, and what a shot remembers. */
 const PAGES_MAY = {
   intake: '(?!/(script/script-chunker|extensions|pictures))',
   providers: '(?!/model(s|Switch)\\.)',
-  generation: '(?!/voices/lines\\.)',
+  generation: '(?!/(voices/lines|shotGen/history)\\.)',
   render: '(?!/(joins|timelineSpine|subtitles/cues|filters/envelopes)\\.)',
 };
 const PAGES_MAY_NOT = MAIN_SIDE.map((folder) => folder + (PAGES_MAY[folder] ?? ''));

@@ -14,6 +14,8 @@ export type Surface = {
   onEscape(): void;
   /** Its own keys, in place of those that save the film and change the view. */
   keys?: KeyMap;
+  /** Whether it holds work that is lost when the page goes. */
+  isUnsaved?(): boolean;
 };
 
 const LOWEST_LAYER = 500;
@@ -25,6 +27,8 @@ export const uppermost = (): Surface | undefined => open.at(-1);
 
 /** Whether something hides the page, which must then stay as it is. */
 export const isCovered = (): boolean => open.length > 0;
+
+export const holdsUnsaved = (): boolean => open.some((surface) => surface.isUnsaved?.());
 
 function giveKeysTo(control: Element | null): void {
   // A redraw may have put an equal control in its place.

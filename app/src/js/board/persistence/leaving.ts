@@ -3,6 +3,7 @@ import { api } from '../../common/api.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
+import { holdsUnsaved } from '../../common/surfaces.ts';
 import { toast } from '../../common/toast.ts';
 import { markWayBack } from '../../common/wayBack.ts';
 import { board } from '../state.ts';
@@ -38,9 +39,19 @@ const isScriptGivenUp = (): Promise<boolean> =>
     no: 'Stay',
   });
 
+const isWorkGivenUp = (): Promise<boolean> =>
+  ask({
+    title: 'Leave the board without saving?',
+    message: 'What you are working on over the board is not saved yet, and would be lost.',
+    yes: 'LEAVE',
+    no: 'Stay',
+    danger: true,
+  });
+
 /** The only way off the board: it stays until everything is on disk, or kept aside with the user's consent. */
 export const leaveBoard = oneAtATime(async (page: string): Promise<void> => {
   if (board.scriptInFlight && !(await isScriptGivenUp())) return;
+  if (holdsUnsaved() && !(await isWorkGivenUp())) return;
   const silence = new Promise<Refusal>((resolve) => setTimeout(resolve, PATIENCE_MS, SILENT));
   const saved = await Promise.race([flushPendingSave(), silence]);
   if (!saved.ok && !(await mayLeaveUnsaved(saved.error))) return;

@@ -1,4 +1,5 @@
 import { api } from '../../common/api.ts';
+import { holdsUnsaved } from '../../common/surfaces.ts';
 import { toast } from '../../common/toast.ts';
 import { beforeClosing } from '../../common/window.ts';
 import { board } from '../state.ts';
@@ -6,7 +7,7 @@ import { isOthersTurn, reloadSoon, sendPending, writeNow } from './saving.ts';
 
 /** What happens around the page and makes the board read or write its film. */
 
-const LOCK_NOTICE_MS = 9000;
+const LONG_NOTICE_MS = 9000;
 
 /** Outside agents ask many things in a row, and most of it changes nothing. */
 function onOutsideRequest(): void {
@@ -18,7 +19,9 @@ function onOutsideRequest(): void {
 async function onClosing(): Promise<boolean> {
   if (!board.project) return true;
   const saved = await writeNow();
-  return saved.ok && !isOthersTurn() && !board.scriptInFlight;
+  const isUnsaved = holdsUnsaved();
+  if (isUnsaved) toast('⚠ What you are working on over the board is not saved yet.', LONG_NOTICE_MS);
+  return saved.ok && !isOthersTurn() && !board.scriptInFlight && !isUnsaved;
 }
 
 export function watchOccasions(): void {
@@ -29,7 +32,7 @@ export function watchOccasions(): void {
     toast(
       '⚠ Could not refresh the project lock — another instance might take over. ' +
         'Save to a reliable drive or close other windows.',
-      LOCK_NOTICE_MS,
+      LONG_NOTICE_MS,
     ),
   );
 }

@@ -21,6 +21,7 @@ const KINDS: Readonly<Record<string, string>> = Object.freeze({
   flip: 'Mirrored',
   previous: 'Before',
   restore: 'Restored',
+  scene: '3D scene',
 });
 
 const USES = [

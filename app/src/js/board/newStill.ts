@@ -1,0 +1,17 @@
+import { showStill } from '../../../generation/shotGen/history.ts';
+import { render } from './drawing/index.ts';
+import { pushHistory } from './history.ts';
+import { save } from './persistence/index.ts';
+import type { BoardShot } from './state.ts';
+import { bumpCacheVer } from './thumbnails.ts';
+
+type Still = { path: string; kind: string; model: string };
+
+/** Gives a shot a picture made on this page. What it replaces, a clip included, stays in the shot's history. */
+export async function takeStill(action: string, shot: BoardShot, still: Still): Promise<void> {
+  pushHistory(action);
+  showStill(shot, 'src', still);
+  bumpCacheVer(shot.id);
+  render();
+  await save(true);
+}
