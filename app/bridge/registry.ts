@@ -29,6 +29,8 @@ import { libraryHandlers } from '../project/library/libraryHandlers.ts';
 import { storageHandlers } from '../project/library/storageHandlers.ts';
 import { openHandlers } from '../project/openHandlers.ts';
 import { sharingHandlers } from '../project/sharingHandlers.ts';
+import { filmFileHandlers } from '../render/exports/filmFiles.ts';
+import { shotFileHandlers } from '../render/exports/shotFiles.ts';
 import { renderHandlers } from '../render/renderHandlers.ts';
 import { mcpHandlers } from '../settings/mcpControl.ts';
 import { modelListHandlers } from '../settings/modelLists.ts';
@@ -71,6 +73,8 @@ const builtHandlers = (studio: Studio) => ({
   ...voiceHandlers(studio),
   ...lineHandlers(studio),
   ...renderHandlers(studio),
+  ...shotFileHandlers(studio),
+  ...filmFileHandlers(studio),
   ...stillBatchHandlers(studio),
   ...clipHandlers(studio),
   ...pictureOrders(studio),
@@ -101,16 +105,10 @@ const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
   exportGradedImage: notBuiltYet,
   // exports
   exportPDF: notBuiltYet,
-  exportJSON: notBuiltYet,
-  exportXML: notBuiltYet,
   animaticBegin: notBuiltYet,
   animaticFrame: notBuiltYet,
   animaticFinish: notBuiltYet,
   animaticCancel: notBuiltYet,
-  exportShotImage: notBuiltYet,
-  exportShotVideo: notBuiltYet,
-  exportShotsVideos: notBuiltYet,
-  exportShotsImages: notBuiltYet,
   // assistant
   agentSend: notBuiltYet,
   agentStop: notBuiltYet,

@@ -21,6 +21,12 @@ export function withoutExtension(path: string): string {
 export const mediaBaseName = (name: string, limit: number): string =>
   name.toLowerCase().replace(/[^a-z0-9_-]/g, '_').slice(0, limit);
 
+/** Without what some systems forbid in names. */
+export const allowedInNames = (text: string): string => text.replace(/[<>:"|?*\\/\p{Cc}]/gu, '_');
+
+/** Today's date, as the names of exported files carry it. */
+export const dayStamp = (): string => new Date().toISOString().slice(0, 10);
+
 /** The n-th attempt at a name that may be taken: "name.png", "name_2.png", "name_3.png" … */
 export const numberedName = (base: string, n: number, extension = ''): string =>
   `${base}${n > 1 ? `_${n}` : ''}${extension}`;

@@ -1,5 +1,5 @@
 import { posix } from 'node:path';
-import { freeName, lastPathPart } from '../core/fileNames.ts';
+import { allowedInNames, freeName, lastPathPart } from '../core/fileNames.ts';
 import { asText, isDict, nonEmptyTexts, textOrEmpty, type Dict } from '../core/values.ts';
 import { boardShots, recordsOf } from './boardOrder.ts';
 import type { Grade, Project, Shot } from './records.ts';
@@ -125,7 +125,7 @@ export function trimVersions(shot: Shot, copied: ReadonlySet<string>): number {
 /** A clip's name in a folder that lists the film in board order. `used` holds lower-case names. */
 export function storyboardName(position: number, code: string, extension: string, used: ReadonlySet<string>): string {
   // Codes are free text; no system takes a name of more than 255 bytes.
-  const clean = asText(code).replace(/[<>:"|?*\\/\p{Cc}]/gu, '_').trim().slice(0, 60) || `shot${position}`;
+  const clean = allowedInNames(asText(code)).trim().slice(0, 60) || `shot${position}`;
   const base = `${String(position).padStart(3, '0')}_${clean}`;
   return freeName((name) => used.has(name.toLowerCase()), base, extension || '.mp4');
 }

@@ -11,6 +11,9 @@ export type CopiedMedia = {
   folder: string;
 };
 
+/** A timeline written for editing programs, and how many clips of each kind are in it. */
+export type EditingXmlFile = { path: string; shotsExported: number; audioTracks: number };
+
 /** A cut style learned from a reference film. */
 export type LearnedCutStyle = {
   id: string;

@@ -1,7 +1,7 @@
 import type { Answer } from '../../core/answers.ts';
 import type { Dict } from '../../core/values.ts';
 import type { CollectedProject, CollectOptions, PdfImageOptions } from '../../project/types.ts';
-import type { CopiedMedia } from '../../render/types.ts';
+import type { CopiedMedia, EditingXmlFile } from '../../render/types.ts';
 import { request, type Ask } from './channel.ts';
 
 /** What leaves the studio. */
@@ -9,8 +9,8 @@ export const EXPORTS_REQUESTS = {
   collectProject: request<(options?: CollectOptions) => CollectedProject>('project:collectToFolder'),
   exportPDF: request<(html: string, options?: Dict) => Answer<Dict>>('project:exportPDF'),
   pdfPrepareImages: request<(paths: string[], options?: PdfImageOptions) => Record<string, string>>('pdf:prepareImages'),
-  exportJSON: request<Ask>('project:exportJSON'),
-  exportXML: request<Ask>('project:exportXML'),
+  exportJSON: request<(options?: { stamp?: string }) => Answer<{ path: string }>>('project:exportJSON'),
+  exportXML: request<(options?: { fps?: number; aspect?: string }) => Answer<EditingXmlFile>>('project:exportXML'),
   animaticBegin: request<Ask>('animatic:begin'),
   animaticFrame: request<(frame: Dict) => Answer<Dict>>('animatic:frame'),
   animaticFinish: request<Ask>('animatic:finish'),

@@ -1,6 +1,6 @@
 import { basename, extname, join } from 'node:path';
 import { messageOf } from '../../core/answers.ts';
-import { mediaBaseName, withoutExtension } from '../../core/fileNames.ts';
+import { allowedInNames, mediaBaseName, withoutExtension } from '../../core/fileNames.ts';
 import { valueAt } from '../../core/values.ts';
 import { writeFlushed } from '../../files/atomicWrite.ts';
 import { smallJpeg } from '../../files/smallJpeg.ts';
@@ -23,9 +23,6 @@ const BITMAP = { isIn: (head: Buffer): boolean => head.toString('latin1', 0, 2) 
 
 /** How the names of somebody's pictures begin. */
 export const nameStart = (name: string): string => mediaBaseName(name, 20) || 'char';
-
-/** Without what some systems forbid in names. */
-export const allowedInNames = (text: string): string => text.replace(/[<>:"|?*\\/\p{Cc}]/gu, '_');
 
 type Photo = { extension: string; fill(path: string): Promise<unknown> };
 

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { basename, extname, join, resolve } from 'node:path';
 import { NO_PROJECT, openFolder, sessionMark } from '../../accounts/session.ts';
 import { answering, refuse, type Refusal } from '../../core/answers.ts';
-import { forwardSlashes, lastPathPart, withoutExtension } from '../../core/fileNames.ts';
+import { allowedInNames, forwardSlashes, lastPathPart, withoutExtension } from '../../core/fileNames.ts';
 import { timeStamp, uid } from '../../core/ids.ts';
 import { isSafeRelPath, nonEmptyTexts, textOrEmpty } from '../../core/values.ts';
 import { isFile } from '../../files/exists.ts';
@@ -12,7 +12,7 @@ import { projectIn } from '../../project/projectFile/content.ts';
 import { changeProject, loadProject, PROJECT_FILE } from '../../project/projectFile/index.ts';
 import type { Character, Location, Project } from '../../project/records.ts';
 import type { Studio } from '../../studio.ts';
-import { allowedInNames, nameStart, PHOTOS } from './photos.ts';
+import { nameStart, PHOTOS } from './photos.ts';
 import type { CastScan, PlacesScan, TakenOver, TakeOverWish } from './types.ts';
 
 /** People and places of another film, with their pictures: what was paid for once is not made again. */

@@ -1,7 +1,7 @@
 import { mkdir, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { refuse, type Answer } from '../../core/answers.ts';
-import { lastPathPart } from '../../core/fileNames.ts';
+import { allowedInNames, lastPathPart } from '../../core/fileNames.ts';
 import { isDict, textOrEmpty, type Dict } from '../../core/values.ts';
 import { ifThere } from '../../files/ifThere.ts';
 import { adapterIds, allModels } from '../../providers/index.ts';
@@ -39,9 +39,7 @@ const RESERVED = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])$/i;
 
 /** The name of a film as that of a folder which every system can hold. */
 export function folderNameFor(name: string): string {
-  const folder = name
-    .replace(/\s+/g, ' ')
-    .replace(/[<>:"|?*\\/\p{Cc}]/gu, '_')
+  const folder = allowedInNames(name.replace(/\s+/g, ' '))
     .trim()
     .slice(0, 80)
     // Windows drops final dots and blanks, and would not find the folder again; nor is half a character a name.

@@ -8,6 +8,7 @@ import './board/clips/index.ts';
 import './board/collecting.ts';
 import './board/comingScreens.ts';
 import { showReason, watchErrors } from './board/errorBox.ts';
+import './board/exports/index.ts';
 import './board/finalCut/index.ts';
 import './board/findReplace.ts';
 import './board/hotkeys.ts';

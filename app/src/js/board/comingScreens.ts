@@ -4,5 +4,5 @@ import { publishUnbuilt } from '../common/unbuilt.ts';
 publishUnbuilt(
   'openVideoComp', 'openClipSplit', 'openGradingPanel', 'openDrawingMode', 'openSceneEditor',
   'openGradingNested', 'openMoodBoard', 'openAgent',
-  'animaticToggle', 'exportToPDF', 'exportToXML', 'openAnimaticExport', 'exportJSON',
+  'animaticToggle', 'exportToPDF', 'openAnimaticExport',
 );

@@ -1,0 +1,65 @@
+import { dayStamp } from '../../../../core/fileNames.ts';
+import { html } from '../../../../core/escape.ts';
+import { api } from '../../common/api.ts';
+import { openDialog, topDialog } from '../../common/dialog.ts';
+import { oneAtATime } from '../../common/oneAtATime.ts';
+import { publish } from '../../common/operations.ts';
+import { option } from '../../common/options.ts';
+import { toast } from '../../common/toast.ts';
+import { ASPECT_RATIOS, type AspectKey } from '../drawing/index.ts';
+import { board } from '../state.ts';
+import { asked, isSaved, tellSaved } from './asking.ts';
+
+/** The film for other programs: as data, and as a timeline. */
+
+const RATES = [
+  ['24', '24 fps (Film)'], ['25', '25 fps (PAL)'], ['29.97', '29.97 fps (NTSC)'],
+  ['30', '30 fps'], ['48', '48 fps'], ['60', '60 fps'],
+] as const;
+
+const WAYS_IN = [
+  ['Premiere Pro', 'File → Import → the .xml'],
+  ['After Effects', 'File → Import → Pro Import After Effects'],
+  ['Final Cut Pro 7', 'File → Import → XML'],
+] as const;
+
+const exportJSON = oneAtATime(async (): Promise<void> => {
+  if (!(await isSaved('JSON'))) return;
+  const file = await asked('JSON', () => api.exportJSON({ stamp: dayStamp() }));
+  if (file) tellSaved('JSON', file.path);
+});
+
+function exportToXML(): void {
+  openDialog({
+    title: 'EXPORT XML — Final Cut Pro / Premiere / AE',
+    body: html`
+      <div class="explained">
+        <p>Writes the board as a timeline that editing programs open: an .xml file in the XMEML 5 format.</p>
+        <dl class="export-ways">${WAYS_IN.map(([program, way]) => html`<dt>${program}</dt><dd>${way}</dd>`)}</dl>
+      </div>
+      <div class="fields">
+        <label class="field"><span>Frame Rate (fps)</span>
+          <select class="input" id="xml-fps" autofocus>${RATES.map(([rate, label]) => option(rate, label, '24'))}</select></label>
+        <label class="field"><span>Aspect (current view)</span>
+          <input class="input" id="xml-aspect-display" value="${ASPECT_RATIOS[board.aspect as AspectKey].label}" readonly></label>
+      </div>
+      <p class="hint">ℹ Each shot becomes a clip with its individual duration. Audio (if attached) goes on a separate track.</p>`,
+    footer: html`
+      <button class="button" data-click="closeDialog">Cancel</button>
+      <button class="button accent" data-click="confirmExportXML">EXPORT XML</button>`,
+  });
+}
+
+const confirmExportXML = oneAtATime(async (): Promise<void> => {
+  const dialog = topDialog()!;
+  const fps = Number(dialog.element.querySelector<HTMLSelectElement>('#xml-fps')!.value);
+  if (!(await isSaved('XML')) || !dialog.isOpen()) return;
+  dialog.close();
+  toast('Generating XML…', 4000);
+  const file = await asked('XML', () => api.exportXML({ fps, aspect: board.aspect }));
+  if (!file) return;
+  const { path, shotsExported, audioTracks } = file;
+  tellSaved('XML', path, ` · ${shotsExported} shots${audioTracks ? `, ${audioTracks} audio` : ''}`);
+});
+
+publish({ exportJSON, exportToXML, confirmExportXML });

@@ -1,0 +1,2 @@
+/** What the board's "Export" menu hands on. */
+import './films.ts';
