@@ -176,7 +176,7 @@ test('each key is tried at its own service', async (t) => {
     told = { body: good.told };
     assert.deepEqual(await ask(), { ok: true, ...found }, request);
     assert.deepEqual([asked.at(-1)?.request, asked.at(-1)?.headers[name]], [request, value]);
-    told = { status: 401, body: { error: { message: 'denied' } } };
+    told = { status: 401, body: { error: { message: 'denied' }, detail: { status: 'invalid_api_key' } } };
     assert.deepEqual(await ask(), { ok: false, error: refused });
     told = { status: 500, body: `no such key: ${key}` };
     const answer = (await ask()) as { ok: false; error: string };

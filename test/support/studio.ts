@@ -27,7 +27,8 @@ export type TestStudio = Studio & {
 /** A studio without a window, in a folder of its own that goes when the test ends. */
 export async function testStudio(t: TestContext, given: Partial<Studio> = {}): Promise<TestStudio> {
   const root = await mkdtemp(join(tmpdir(), 'zemro-studio-'));
-  t.after(() => rm(root, { recursive: true, force: true }));
+  // The last lines of a log may still be on their way.
+  t.after(() => rm(root, { recursive: true, force: true, maxRetries: 5 }));
   const folder = (name: string): string => join(root, name);
   const userData = folder('user-data');
   await mkdir(userData);
