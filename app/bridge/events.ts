@@ -1,5 +1,5 @@
 import type { Dict } from '../core/values.ts';
-import type { BatchProgress, CoverageProgress, GenProgress } from '../generation/types.ts';
+import type { BatchProgress, CoverageProgress, GenProgress, SplitProgress } from '../generation/types.ts';
 import type { SheetProgress } from '../generation/sheets/types.ts';
 import type { VoProgress } from '../generation/voices/types.ts';
 import type { FinalCutProgress } from '../render/types.ts';
@@ -20,7 +20,7 @@ export type EventPayloads = {
   'video:batchProgress': BatchProgress;
   'charsheet:progress': SheetProgress;
   'coverage:progress': CoverageProgress;
-  'clipsplit:progress': { stage: string; done: number; total: number };
+  'clipsplit:progress': SplitProgress;
   'finalcut:progress': FinalCutProgress;
   'cutlearn:progress': { phase: string; pct: number; note: string };
   'audio:voProgress': VoProgress;

@@ -17,6 +17,7 @@ import { castHandlers } from '../generation/cast/castHandlers.ts';
 import { sheetHandlers } from '../generation/sheets/sheetHandlers.ts';
 import { stillHandlers } from '../generation/stillHandlers.ts';
 import { versionHandlers } from '../generation/versionHandlers.ts';
+import { splitHandlers } from '../generation/videoTools/split.ts';
 import { videoToolHandlers } from '../generation/videoTools/index.ts';
 import { lineHandlers } from '../generation/voices/lineHandlers.ts';
 import { voiceHandlers } from '../generation/voices/voiceHandlers.ts';
@@ -80,6 +81,7 @@ const builtHandlers = (studio: Studio) => ({
   ...pictureOrders(studio),
   ...versionHandlers(studio),
   ...videoToolHandlers(studio),
+  ...splitHandlers(studio),
   ...coverageHandlers(studio),
   ...conversationHandlers,
 });
@@ -91,7 +93,6 @@ const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
   // writing
   importStoryboardPdf: notBuiltYet,
   // clips
-  splitClipToShots: notBuiltYet,
   compositePreview: notBuiltYet,
   compositeRender: notBuiltYet,
   aiMatte: notBuiltYet,

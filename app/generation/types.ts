@@ -123,3 +123,17 @@ export type BatchProgress =
 
 /** A single picture out of a clip, as a data address. */
 export type ClipFrame = Answer<{ dataUrl: string }>;
+
+export type SplitWish = {
+  src: string;
+  /** How much a frame must differ from the one before it to begin a shot, from 0.05 to 0.9. */
+  threshold?: number;
+  /** Seconds. */
+  minLen?: number;
+  /** Looks for the cuts and writes nothing. */
+  detectOnly?: boolean;
+};
+/** One scene of a clip, in seconds; with its own clip and its first picture once the clip is split. */
+export type SplitSegment = { start: number; duration: number; video?: string; poster?: string };
+export type SplitClip = Answer<{ count: number; totalDuration: number; segments: SplitSegment[]; dir?: string }>;
+export type SplitProgress = { stage: 'probe' | 'detect' | 'split'; done: number; total: number };

@@ -35,3 +35,17 @@ export const picture = (number: number): Promise<Buffer> =>
   sharp({ create: { width: 640, height: 360, channels: 3, background: `hsl(${(number * 67) % 360}, 60%, 45%)` } })
     .jpeg()
     .toBuffer();
+
+const SCENE_COLOURS = ['red', 'lime', 'blue'];
+
+/** Writes a clip of so many frames in red, green and blue, 24 a second, and answers its path. */
+export async function scenes(folder: string, name: string, frames: readonly number[], size = '320x180'): Promise<string> {
+  const path = join(folder, name);
+  const inputs = frames.flatMap((count, index) => ['-f', 'lavfi', '-i', `color=${SCENE_COLOURS[index % 3]}:size=${size}:rate=24:duration=${count / 24}`]);
+  const length = frames.reduce((sum, count) => sum + count, 0) / 24;
+  await promisify(execFile)('ffmpeg', [
+    '-v', 'error', ...inputs, '-f', 'lavfi', '-i', `sine=duration=${length}`,
+    '-filter_complex', `concat=n=${frames.length}`, '-c:v', 'libx264', '-pix_fmt', 'yuv444p', '-c:a', 'aac', path,
+  ]);
+  return path;
+}

@@ -1,5 +1,7 @@
 import type { Answer } from '../../core/answers.ts';
-import type { BatchAnswer, ClipBatch, ClipFrame, ClipWish, ForShot, ShotVideoResult } from '../../generation/types.ts';
+import type {
+  BatchAnswer, ClipBatch, ClipFrame, ClipWish, ForShot, ShotVideoResult, SplitClip, SplitWish,
+} from '../../generation/types.ts';
 import type { VideoModelEntry } from '../../providers/types.ts';
 import { request, type Ask } from './channel.ts';
 
@@ -13,7 +15,7 @@ export const CLIPS_REQUESTS = {
   restoreVideoVersion: request<(wish: { shotId: string; relPath: string }) => Answer<{ video: string }>>('video:restoreVersion'),
   pickVideo: request<() => { path: string; name: string } | null>('file:pickVideo'),
   extractFrame: request<(wish: { src: string; atSec?: number; alpha?: boolean }) => ClipFrame>('video:extractFrame'),
-  splitClipToShots: request<Ask>('video:splitClipToShots'),
+  splitClipToShots: request<(wish: SplitWish) => SplitClip>('video:splitClipToShots'),
   compositePreview: request<Ask>('video:compositePreview'),
   compositeRender: request<Ask>('video:composite'),
   aiMatte: request<Ask>('video:aiMatte'),

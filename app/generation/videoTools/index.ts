@@ -1,24 +1,18 @@
 import { readFile, rm } from 'node:fs/promises';
-import { basename, join, resolve } from 'node:path';
+import { basename, join } from 'node:path';
 import { openFolder, sessionMark } from '../../accounts/session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse } from '../../core/answers.ts';
 import { randomBase36, timeStamp } from '../../core/ids.ts';
-import { clampNumber, textOrEmpty } from '../../core/values.ts';
+import { clampNumber } from '../../core/values.ts';
 import { isFile } from '../../files/exists.ts';
 import { VIDEO_EXTS } from '../../intake/extensions.ts';
 import { runFfmpeg } from '../../render/ffmpeg/run.ts';
-import { isOnStrangeShare } from '../../settings/shares.ts';
 import type { Studio } from '../../studio.ts';
 import type { ClipFrame } from '../types.ts';
+import { findMedia } from './media.ts';
 
 const FRAME_MS = 60_000;
-
-/** A clip as a film or the user names it; nothing when it isn't there. */
-async function findClip(studio: Studio, given: unknown): Promise<string | undefined> {
-  const path = textOrEmpty(given) && resolve(openFolder(studio.session) ?? '', textOrEmpty(given));
-  return path && !isOnStrangeShare(studio, path) && (await isFile(path)) ? path : undefined;
-}
 
 /** What is done with clips once they are there. */
 export function videoToolHandlers(studio: Studio): Handlers<'pickVideo' | 'extractFrame'> {
@@ -37,7 +31,7 @@ export function videoToolHandlers(studio: Studio): Handlers<'pickVideo' | 'extra
     extractFrame: ({ src, atSec, alpha }) =>
       answering<ClipFrame>(async () => {
         if (!ffmpeg) return refuse('ffmpeg not available');
-        const clip = await findClip(studio, src);
+        const clip = await findMedia(studio, src);
         if (!clip) return refuse('Clip not found');
         const picture = join(platform.folders.temp, `zemro_frame_${timeStamp()}${randomBase36(5)}.jpg`);
         const args = ['-y', '-ss', String(clampNumber(atSec, 0, Infinity, 0)), '-i', clip, ...(alpha ? ['-vf', 'alphaextract'] : [])];

@@ -5,6 +5,7 @@ import './board/batches/index.ts';
 import './board/cast/index.ts';
 import './board/clipViewer/index.ts';
 import './board/clips/index.ts';
+import './board/clipSplit/index.ts';
 import './board/collecting.ts';
 import './board/comingScreens.ts';
 import { showReason, watchErrors } from './board/errorBox.ts';

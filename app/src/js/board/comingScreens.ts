@@ -2,7 +2,7 @@ import { publishUnbuilt } from '../common/unbuilt.ts';
 
 /** What the board's controls already name. */
 publishUnbuilt(
-  'openVideoComp', 'openClipSplit', 'openGradingPanel', 'openDrawingMode', 'openSceneEditor',
+  'openVideoComp', 'openGradingPanel', 'openDrawingMode', 'openSceneEditor',
   'openGradingNested', 'openMoodBoard', 'openAgent',
   'animaticToggle', 'exportToPDF', 'openAnimaticExport',
 );

@@ -1,0 +1,44 @@
+import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import sharp from 'sharp';
+import { scenes } from '../../../test/support/media.ts';
+import { openFilm } from '../../../test/support/openFilm.ts';
+import { testStudio } from '../../../test/support/studio.ts';
+import { splitHandlers } from './split.ts';
+
+/** The colour of every frame. */
+async function coloursIn(clip: string): Promise<string> {
+  const frames = execFileSync('ffmpeg', ['-v', 'error', '-i', clip, '-vf', 'scale=1:1', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-']);
+  return [...frames.toString('latin1').matchAll(/[^]{3}/g)]
+    .map(([frame]) => [...Buffer.from(frame, 'latin1')])
+    .map((colour) => 'rgb'[colour.indexOf(Math.max(...colour))])
+    .join('');
+}
+
+test('a clip is split into its scenes to the frame, and odd sizes lose a line', async (t) => {
+  const studio = await testStudio(t);
+  const folder = await openFilm(studio);
+  const { splitClipToShots } = splitHandlers(studio);
+  // Cuts between two thousandths of a second, as films of 24 frames have them.
+  const src = await scenes(folder, 'My 50%d.Edit.mp4', [25, 31, 26], '131x75');
+
+  const found = await splitClipToShots({ src, detectOnly: true });
+  assert.deepEqual(found, {
+    ok: true, count: 3, totalDuration: 3.42,
+    segments: [{ start: 0, duration: 1.04 }, { start: 1.04, duration: 1.29 }, { start: 2.33, duration: 1.09 }],
+  });
+  assert.deepEqual(readdirSync(folder).filter((name) => name === 'imports'), []);
+
+  const made = await splitClipToShots({ src });
+  assert.ok(made.ok, JSON.stringify(made));
+  const colours = await Promise.all(made.segments.map(({ video }) => coloursIn(join(folder, video!))));
+  assert.deepEqual(colours, ['r'.repeat(25), 'g'.repeat(31), 'b'.repeat(26)]);
+  const { width, height } = await sharp(join(folder, made.segments[2]!.poster!)).metadata();
+  assert.deepEqual([width, height], [130, 74]);
+  assert.match(made.dir!, /^imports\/split_my_50_d_edit_\w+$/);
+
+  assert.deepEqual(await splitClipToShots({ src: 'gone.mp4' }), { ok: false, error: 'Clip not found' });
+});
