@@ -2,6 +2,7 @@ import type { Dict } from '../core/values.ts';
 import type { BatchProgress, CoverageProgress, GenProgress, SplitProgress } from '../generation/types.ts';
 import type { SheetProgress } from '../generation/sheets/types.ts';
 import type { VoProgress } from '../generation/voices/types.ts';
+import type { ImportProgress } from '../intake/storyboardPdf/types.ts';
 import type { FinalCutProgress } from '../render/types.ts';
 import type { AvailableUpdate } from '../shell/types.ts';
 
@@ -12,7 +13,7 @@ export type EventPayloads = {
   'project:externalChange': { folder: string };
   /** Chosen files that take a while to read: a camera's pictures are shrunk. */
   'file:reading': { count: number };
-  'storyboardPdf:progress': Dict;
+  'storyboardPdf:progress': ImportProgress;
   'title-shots-progress': { done: number; total: number };
   'image:progress': GenProgress & { shotId: string };
   'batch:progress': BatchProgress;

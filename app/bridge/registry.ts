@@ -26,6 +26,7 @@ import { modelHandlers } from '../intake/models/modelHandlers.ts';
 import { sceneHandlers } from '../intake/scenes.ts';
 import { scriptPickHandlers } from '../intake/script/pickScript.ts';
 import { soundHandlers } from '../intake/sounds.ts';
+import { storyboardPdfHandlers } from '../intake/storyboardPdf/handlers.ts';
 import { libraryHandlers } from '../project/library/libraryHandlers.ts';
 import { storageHandlers } from '../project/library/storageHandlers.ts';
 import { openHandlers } from '../project/openHandlers.ts';
@@ -64,6 +65,7 @@ const builtHandlers = (studio: Studio) => ({
   ...sceneHandlers(studio),
   ...scriptPickHandlers(studio),
   ...storyboardHandlers(studio),
+  ...storyboardPdfHandlers(studio),
   ...shotTextHandlers(studio),
   ...craftHandlers(studio),
   ...filmTextHandlers(studio),
@@ -90,8 +92,6 @@ type Unbuilt = Exclude<Member, keyof ReturnType<typeof builtHandlers>>;
 
 /** What the studio is still to learn. A request that nobody answers and that is missing here does not compile. */
 const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
-  // writing
-  importStoryboardPdf: notBuiltYet,
   // clips
   compositePreview: notBuiltYet,
   compositeRender: notBuiltYet,

@@ -2,20 +2,32 @@ import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 
-/** Where the reader finds the character tables that East Asian documents refer to by name. */
-const characterMaps = (): string =>
-  join(dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json')), 'cmaps', '/');
+/** What the reader fetches when a document asks for it: character tables, fonts it does not bring, decoders of scans. */
+const supplies = (): { cMapUrl: string; standardFontDataUrl: string; wasmUrl: string } => {
+  const program = dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json'));
+  const folder = (name: string): string => join(program, name, '/');
+  return { cMapUrl: folder('cmaps'), standardFontDataUrl: folder('standard_fonts'), wasmUrl: folder('wasm') };
+};
+
+type Reading = {
+  /** Leaves the pictures out, which take most of the time. */
+  withoutPictures?: boolean;
+};
 
 /**
  * Opens a PDF for as long as the work on it takes. The bytes belong to the reader afterwards. The
  * reader is loaded with the first document, so that the studio's start does not wait for it.
  */
-export async function withPdf<T>(bytes: Uint8Array, work: (pdf: PDFDocumentProxy) => Promise<T>): Promise<T> {
+export async function withPdf<T>(
+  bytes: Uint8Array,
+  work: (pdf: PDFDocumentProxy) => Promise<T>,
+  { withoutPictures = false }: Reading = {},
+): Promise<T> {
   // Handed something else, the reader searches all of it for pages, at several times its size in memory.
   if (!Buffer.from(bytes.subarray(0, 1024)).includes('%PDF-')) throw new Error('This file is not a PDF.');
   const { getDocument, VerbosityLevel } = await import('pdfjs-dist/legacy/build/pdf.mjs');
   const data = new Uint8Array(bytes.buffer as ArrayBuffer, bytes.byteOffset, bytes.byteLength);
-  const task = getDocument({ data, cMapUrl: characterMaps(), verbosity: VerbosityLevel.ERRORS });
+  const task = getDocument({ ...supplies(), data, maxImageSize: withoutPictures ? 0 : -1, verbosity: VerbosityLevel.ERRORS });
   try {
     return await work(await task.promise);
   } catch (error) {

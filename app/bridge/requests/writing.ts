@@ -4,7 +4,8 @@ import type {
 } from '../../ai/types.ts';
 import type { Answer } from '../../core/answers.ts';
 import type { DirectorPreset, DirectorPresetDraft } from '../../film/presetTypes.ts';
-import { request, type Ask } from './channel.ts';
+import type { ImportedStoryboard } from '../../intake/storyboardPdf/types.ts';
+import { request } from './channel.ts';
 
 /** Director presets and everything language models write. */
 export const WRITING_REQUESTS = {
@@ -24,5 +25,5 @@ export const WRITING_REQUESTS = {
   aiGenerateStoryboard: request<(wish: StoryboardWish) => GeneratedAnswer>('ai:generateStoryboard'),
   aiApplyToProject: request<(storyboard: GeneratedStoryboard, mode: ApplyMode, script?: string) => Answer<{ mode?: 'newProject' }>>('ai:applyToProject'),
   aiCreateNewFromStoryboard: request<(storyboard: GeneratedStoryboard, script?: string) => Answer<{ id: number; folderPath: string }>>('ai:createNewProjectFromStoryboard'),
-  importStoryboardPdf: request<Ask>('storyboardPdf:import'),
+  importStoryboardPdf: request<() => ImportedStoryboard>('storyboardPdf:import'),
 };

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { crc32, deflateRawSync } from 'node:zlib';
+import { pdfFile } from '../../../test/support/pdf.ts';
 import { getStats, parseScript } from './scriptParser.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'scripts-'));
@@ -16,29 +17,13 @@ function written(name: string, content: string | Uint8Array): string {
 }
 
 /** A page for each list of lines, [text or hexadecimal characters, height on the page, distance from the left]. */
-function pdf(...pages: [line: string, y: number, x?: number][][]): string {
-  const objects = pages.flatMap((lines, index) => {
-    const text = lines.map(([line, y, x = 72]) => `/${line.startsWith('<') ? 'J' : 'F'} 12 Tf 1 0 0 1 ${x} ${y} Tm ${line} Tj`);
-    const content = `BT ${text.join('\n')} ET`;
-    return [
-      `${10 + index} 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Contents ${50 + index} 0 R` +
-        '/Resources<</Font<</F 3 0 R/J 4 0 R>>>>>> endobj',
-      `${50 + index} 0 obj <</Length ${content.length}>> stream\n${content}\nendstream endobj`,
-    ];
-  });
-  return [
-    '%PDF-1.4',
-    '1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj',
-    `2 0 obj <</Type/Pages/Count ${pages.length}/Kids[${pages.map((_, index) => `${10 + index} 0 R`).join(' ')}]>> endobj`,
-    '3 0 obj <</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding>> endobj',
-    '4 0 obj <</Type/Font/Subtype/Type0/BaseFont/Gothic/Encoding/UniJIS-UTF16-H/DescendantFonts[5 0 R]>> endobj',
-    '5 0 obj <</Type/Font/Subtype/CIDFontType0/BaseFont/Gothic/FontDescriptor 6 0 R' +
-      '/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement 2>>>> endobj',
-    '6 0 obj <</Type/FontDescriptor/FontName/Gothic/Flags 4>> endobj',
-    ...objects,
-    'trailer <</Root 1 0 R>>',
-  ].join('\n');
-}
+const pdf = (...pages: [line: string, y: number, x?: number][][]): string =>
+  pdfFile(
+    pages.map((lines) => {
+      const text = lines.map(([line, y, x = 72]) => `/${line.startsWith('<') ? 'J' : 'F'} 12 Tf 1 0 0 1 ${x} ${y} Tm ${line} Tj`);
+      return `BT ${text.join('\n')} ET`;
+    }),
+  );
 
 /** Opens with a password that nobody knows. */
 const LOCK = `<</Filter/Standard/V 1/R 2/P -4/O<${'0'.repeat(64)}>/U<${'0'.repeat(64)}>>>`;

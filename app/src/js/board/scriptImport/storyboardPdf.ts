@@ -1,24 +1,24 @@
 import { CANCELLED, messageOf, refuse } from '../../../../core/answers.ts';
-import { asText } from '../../../../core/values.ts';
+import { html } from '../../../../core/escape.ts';
 import { api } from '../../common/api.ts';
 import { topDialog } from '../../common/dialog.ts';
 import { publish } from '../../common/operations.ts';
-import { tell } from '../../common/questions.ts';
+import { ask, tell } from '../../common/questions.ts';
 import { progressToast, toast } from '../../common/toast.ts';
 import { goProjects } from '../persistence/index.ts';
+import { accountOf } from './storyboardAccount.ts';
 
 /** A storyboard that was drawn by hand becomes a film of its own. */
 
-const READING_MS = 8000;
-const LEAVE_AFTER_MS = 1200;
-
 const notice = progressToast();
 let isRunning = false;
+let unread = 0;
 
 async function importStoryboardPdf(): Promise<void> {
   if (isRunning) return toast('Storyboard import already running…');
   const dialog = topDialog();
   isRunning = true;
+  unread = 0;
   notice.tell('STORYBOARD-PDF: pick the PDF, then an EMPTY target folder…');
   const answer = await api.importStoryboardPdf().catch((error: unknown) => refuse(messageOf(error)));
   isRunning = false;
@@ -28,16 +28,21 @@ async function importStoryboardPdf(): Promise<void> {
     return;
   }
   dialog?.close();
-  const { shotCount, pages, missBox } = answer;
-  const missing = missBox ? ` — ${asText(missBox)} panel(s) could not be cropped (those shots kept their caption only)` : '';
-  toast(`✓ STORYBOARD IMPORTED — ${asText(shotCount)} shots from ${asText(pages)} page(s)${missing}. Opening projects…`, READING_MS);
-  setTimeout(goProjects, LEAVE_AFTER_MS);
+  const [first, ...others] = accountOf(answer);
+  const message = html`<p>${first}</p>${others.length > 0 && html`<ul>${others.map((line) => html`<li>${line}</li>`)}</ul>`}`;
+  // Whoever has gone on working meanwhile is not called away.
+  if (await ask({ title: '✓ STORYBOARD IMPORTED', message, yes: 'Open projects', no: 'Stay here' })) await goProjects();
 }
 
-api.onStoryboardPdfProgress(({ phase, page, total }) => {
-  if (phase === 'render') notice.tell('Storyboard: rendering pages…');
-  else if (phase === 'read') notice.tell(`Storyboard: reading page ${asText(page)}/${asText(total)}…`);
-  else if (phase === 'page-error') toast(`⚠ Storyboard page ${asText(page)} could not be read — skipped`);
+api.onStoryboardPdfProgress((progress) => {
+  // An import that an earlier page began tells its end to nobody.
+  if (!isRunning) return;
+  if (progress.phase === 'render') notice.tell('Storyboard: opening the pages…');
+  else if (progress.phase === 'page-error') unread++;
+  else if (progress.phase === 'read') {
+    const failed = unread > 0 ? ` (${unread} could not be read)` : '';
+    notice.tell(`Storyboard: reading page ${progress.page}/${progress.total}…${failed}`);
+  }
 });
 
 publish({ importStoryboardPdf });

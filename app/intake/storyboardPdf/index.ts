@@ -1,0 +1,97 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import type { ModelWeb } from '../../ai/types.ts';
+import { messageOf } from '../../core/answers.ts';
+import { withPdf } from '../../files/pdf.ts';
+import { ensureFolder } from '../../files/wholeFile.ts';
+import { PANELS, shotsOfPage, type PageOutcome } from './onePage.ts';
+import { renderPage, type PagePicture } from './pagePicture.ts';
+import { tablesOf } from './pdfTables.ts';
+import { rowsForPage, rowsFromTables, type PageRows, type TablePage } from './shotList.ts';
+import { assignCodes, buildStoryboard, relaxSharedPanels } from './shots.ts';
+import type { ImportOrder, ImportResult } from './types.ts';
+
+/** The shots that the tables of a PDF list, page by page. No model is asked, and a scan gives none. */
+export const readShotList = async (pdfPath: string): Promise<PageRows[]> =>
+  withPdf(
+    await readFile(pdfPath),
+    async (pdf) => {
+      const pages: TablePage[] = [];
+      for (let num = 1; num <= pdf.numPages; num++) {
+        const page = await pdf.getPage(num);
+        pages.push({ num, tables: await tablesOf(page) });
+        page.cleanup();
+      }
+      return rowsFromTables(pages);
+    },
+    { withoutPictures: true },
+  );
+
+/** Every page with its picture, the next one drawn while the present one is worked on. */
+async function* picturesOf(pdf: PDFDocumentProxy): AsyncGenerator<[page: number, picture: Promise<PagePicture>]> {
+  const draw = (page: number): Promise<PagePicture> => {
+    const picture = renderPage(pdf, page);
+    // Whoever wants it is told as well.
+    picture.catch(() => undefined);
+    return picture;
+  };
+  let next = draw(1);
+  for (let page = 1; page <= pdf.numPages; page++) {
+    const picture = next;
+    await picture.catch(() => undefined);
+    if (page < pdf.numPages) next = draw(page + 1);
+    yield [page, picture];
+  }
+}
+
+const sum = (numbers: readonly (number | undefined)[]): number => numbers.reduce<number>((all, number = 0) => all + number, 0);
+
+/**
+ * Turns the PDF of a drawn storyboard into shots, each with its drawing as a file of its own. The document's tables
+ * give the text, its lines the places of the drawings, and a model whatever is missing.
+ */
+export async function importStoryboardPdf(web: ModelWeb, order: ImportOrder): Promise<ImportResult> {
+  const { pdfPath, projectFolder, name, onProgress: tell = () => undefined } = order;
+  const lists = await readShotList(pdfPath).catch((error: unknown): PageRows[] => {
+    tell({ phase: 'table-none', error: messageOf(error) });
+    return [];
+  });
+  const outcomes: (PageOutcome & { page: number; isAside: boolean })[] = [];
+  await withPdf(await readFile(pdfPath), async (pdf) => {
+    const total = pdf.numPages;
+    if (!total) throw new Error('The PDF produced no pages to read.');
+    await ensureFolder(join(projectFolder, PANELS));
+    tell({ phase: 'render', page: 0, total });
+    for await (const [page, picture] of picturesOf(pdf)) {
+      const listed = rowsForPage(lists, page);
+      const isAside = lists.length > 0 && !listed.length;
+      outcomes.push({ ...(await shotsOfPage(web, order, { page, total, picture, listed, isAside })), page, isAside });
+    }
+  });
+
+  const shots = outcomes.flatMap((outcome) => outcome.shots);
+  const { renamed, renumberedAll } = assignCodes(shots);
+  const withStory = shots.filter(({ story }) => story).length;
+  const pagesWhere = (holds: (outcome: (typeof outcomes)[number]) => unknown): number[] => outcomes.filter(holds).map(({ page }) => page);
+  return {
+    sharedPanels: relaxSharedPanels(shots),
+    storyboard: buildStoryboard(shots, name),
+    shotCount: shots.length,
+    withStory,
+    withoutStory: shots.length - withStory,
+    pages: outcomes.length,
+    panelSaved: new Set(shots.flatMap(({ src }) => src || [])).size,
+    missBox: shots.filter(({ src }) => !src).length,
+    emptyCells: sum(outcomes.map(({ emptyCells }) => emptyCells)),
+    wholePages: pagesWhere(({ isWhole }) => isWhole),
+    pagesAside: pagesWhere(({ isAside }) => isAside),
+    unreadPages: outcomes.filter(({ error }) => error).map(({ page, error }) => ({ page, error })),
+    codesRenamed: renamed,
+    codesRenumberedAll: renumberedAll,
+    usage: {
+      input_tokens: sum(outcomes.map(({ usage }) => usage.input_tokens)),
+      output_tokens: sum(outcomes.map(({ usage }) => usage.output_tokens)),
+    },
+  };
+}

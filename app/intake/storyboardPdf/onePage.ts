@@ -1,0 +1,110 @@
+import { join } from 'node:path';
+import { readStoryboardPage } from '../../ai/storyboardPages.ts';
+import type { ModelWeb, TokenUsage } from '../../ai/types.ts';
+import { messageOf } from '../../core/answers.ts';
+import { asText, type Dict } from '../../core/values.ts';
+import { writeFlushed } from '../../files/atomicWrite.ts';
+import { newFile } from '../../files/wholeFile.ts';
+import { copyForModel, cutOut, greyOf, type PagePicture } from './pagePicture.ts';
+import { cellsFor, inkBounds, panelCells, type PanelCells, type PixelRect, type Raster } from './panelGrid.ts';
+import type { ShotListRow } from './shotList.ts';
+import { buildShot, cropRect, mergeBoxes, type DrawnShot } from './shots.ts';
+import type { ImportOrder } from './types.ts';
+
+/** The folder of a film that holds its drawings. */
+export const PANELS = 'storyboard';
+
+const UNDIVIDED =
+  'Diese Storyboard-Seite wurde nicht in Felder zerlegt — das Bild zeigt die GANZE Seite. Beschreibung bitte prüfen und schärfen.';
+
+type Sheet = {
+  page: number;
+  total: number;
+  /** Fails when the page can't be drawn. */
+  picture: Promise<PagePicture>;
+  /** The shots that the document's own tables list on this page. */
+  listed: readonly ShotListRow[];
+  /** They list shots on other pages alone: this is a cover, or a text about the film. */
+  isAside: boolean;
+};
+
+export type PageOutcome = {
+  shots: DrawnShot[];
+  /** Shots where the page holds no drawing. */
+  emptyCells: number;
+  isWhole: boolean;
+  usage: TokenUsage;
+  /** Why the page could not be read; empty when it was. */
+  error: string;
+};
+
+async function measure(picture: PagePicture, storyboardCol?: number): Promise<{ raster: Raster; found: PanelCells }> {
+  const raster = await greyOf(picture);
+  return { raster, found: panelCells(raster, { storyboardCol }) };
+}
+
+/** Saves a drawing under a name that nobody has, and answers its path in the film; empty when that fails. */
+async function savePanel(film: string, name: string, picture: PagePicture, rect?: PixelRect): Promise<string> {
+  try {
+    const png = await cutOut(picture, rect);
+    return `${PANELS}/${await newFile(join(film, PANELS), name, '.png', (path) => writeFlushed(path, png))}`;
+  } catch (error) {
+    console.warn(`[storyboard] the drawing ${name} was not saved:`, error);
+    return '';
+  }
+}
+
+/**
+ * The shots of one page, each with its drawing. Whatever fails here leaves a gap on this page alone: the others are
+ * paid for.
+ */
+export async function shotsOfPage(web: ModelWeb, order: ImportOrder, sheet: Sheet): Promise<PageOutcome> {
+  const { projectFolder, apiKey, model, storyboardCol, onProgress: tell = () => undefined } = order;
+  const { page, total, listed, isAside } = sheet;
+  let error = '';
+  const unread = (reason: unknown): undefined => {
+    error = messageOf(reason);
+    tell({ phase: 'page-error', page, total, error });
+  };
+
+  tell({ phase: 'read', page, total });
+  const picture = await sheet.picture.catch(unread);
+  const read = async (imageDataUrl: string) => readStoryboardPage(web, { apiKey, model, imageDataUrl, knownRows: listed });
+  const [answer, grid] = await Promise.all([
+    picture && copyForModel(picture).then(read).catch(unread),
+    picture && measure(picture, storyboardCol).catch((reason: unknown) => tell({ phase: 'grid-error', page, error: messageOf(reason) })),
+  ]);
+  const found = answer?.rows ?? [];
+  const rows: Dict[] = listed.length ? mergeBoxes(listed, found) : isAside ? [] : found;
+
+  if (grid) {
+    const { cells, reason } = grid.found;
+    tell({ phase: 'grid', page, cells: cells.length, reason });
+    if (cells.length && cells.length !== rows.length) tell({ phase: 'grid-mismatch', page, cells: cells.length, rows: rows.length });
+  }
+  const boxes = rows.map(({ box }) => picture && cropRect(box, picture.width, picture.height));
+  const cells = grid ? cellsFor(boxes, grid.found) : [];
+  // What was measured counts before what was estimated, also when it is that nothing was drawn.
+  const places = boxes.map((box, index) => (grid && cells[index] ? inkBounds(grid.raster, cells[index]) : box));
+
+  const saved = new Map<string, Promise<string>>();
+  const panelOf = (row: Dict, index: number): Promise<string> | undefined => {
+    const place = places[index];
+    if (!picture || !place) return undefined;
+    const key = Object.values(place).join();
+    const name = asText(row.shotId).trim().replace(/[^\w-]/g, '_').slice(0, 40) || `p${page}_${index + 1}`;
+    if (!saved.has(key)) saved.set(key, savePanel(projectFolder, name, picture, place));
+    return saved.get(key);
+  };
+  const shots = await Promise.all(rows.map(async (row, index) => buildShot(row, await panelOf(row, index))));
+
+  // A page with a single drawing may look like none to the reader. It would be missing without a word.
+  const isWhole = !shots.length && !isAside;
+  if (isWhole) {
+    shots.push(buildShot({ description: UNDIVIDED }, picture && (await savePanel(projectFolder, `p${page}_ganze_seite`, picture))));
+    tell({ phase: 'whole-page', page });
+  }
+  tell({ phase: 'page-done', page, total, shots: shots.length });
+  const emptyCells = places.filter((place, index) => cells[index] && !place).length;
+  return { shots, emptyCells, isWhole, usage: answer?.usage ?? {}, error };
+}

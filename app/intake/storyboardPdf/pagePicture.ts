@@ -1,0 +1,55 @@
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import type { Sharp } from 'sharp';
+import type { PixelRect, Raster } from './panelGrid.ts';
+
+/** A page as it would be printed: three bytes a pixel, row after row. */
+export type PagePicture = { pixels: Buffer; width: number; height: number };
+
+/** Three pixels a point keep the strokes of a drawing. A poster gets fewer: it would fill the memory. */
+const SCALE = 3;
+const MOST_PIXELS = 25_000_000;
+/** What a model looks at, and the tallest picture that it takes. */
+const COPY_WIDTH = 1568;
+const COPY_HEIGHT = 8000;
+
+export async function renderPage(pdf: PDFDocumentProxy, number: number): Promise<PagePicture> {
+  const { createCanvas } = await import('@napi-rs/canvas');
+  const page = await pdf.getPage(number);
+  const { width: wide, height: high } = page.getViewport({ scale: 1 });
+  const viewport = page.getViewport({ scale: Math.min(SCALE, Math.sqrt(MOST_PIXELS / (wide * high))) });
+  const [width, height] = [Math.max(1, Math.round(viewport.width)), Math.max(1, Math.round(viewport.height))];
+  const canvas = createCanvas(width, height);
+  try {
+    await page.render({ canvas: null, canvasContext: canvas.getContext('2d') as never, viewport }).promise;
+    const { default: sharp } = await import('sharp');
+    const pixels = await sharp(canvas.data(), { raw: { width, height, channels: 4 } }).removeAlpha().raw().toBuffer();
+    return { pixels, width, height };
+  } finally {
+    page.cleanup();
+    // Its memory goes at once, and not when somebody looks for garbage.
+    canvas.width = canvas.height = 0;
+  }
+}
+
+async function opened({ pixels, width, height }: PagePicture): Promise<Sharp> {
+  const { default: sharp } = await import('sharp');
+  return sharp(pixels, { raw: { width, height, channels: 3 } });
+}
+
+export async function greyOf(picture: PagePicture): Promise<Raster> {
+  const page = await opened(picture);
+  return { data: await page.greyscale().raw().toBuffer(), width: picture.width, height: picture.height };
+}
+
+/** Small enough for a model, as an address that holds the picture itself. */
+export async function copyForModel(picture: PagePicture): Promise<string> {
+  const page = await opened(picture);
+  const copy = page.resize({ width: COPY_WIDTH, height: COPY_HEIGHT, fit: 'inside', withoutEnlargement: true });
+  return `data:image/jpeg;base64,${(await copy.jpeg({ quality: 82 }).toBuffer()).toString('base64')}`;
+}
+
+/** A piece of the page as a PNG file, or all of it. */
+export async function cutOut(picture: PagePicture, rect?: PixelRect): Promise<Buffer> {
+  const page = await opened(picture);
+  return (rect ? page.extract(rect) : page).png().toBuffer();
+}

@@ -1,0 +1,55 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { normFraming } from './framing.ts';
+import type { Table } from './pdfTables.ts';
+import { rowsFromTables } from './shotList.ts';
+
+const listed = (...tables: Table[]) => rowsFromTables([{ num: 1, tables }]).flatMap(({ rows }) => rows.map(({ shotId, story }) => [shotId, story]));
+
+test('the rows of a shot list are found under German, English and no headers', () => {
+  const cases: [table: Table, rows: string[][]][] = [
+    [[['No', 'Storyboard', 'Story'], ['1', '#1', 'Rain.'], ['No', 'Storyboard', 'Story'], ['A sentence of its own', '', 'x']], [['1', 'Rain.']]],
+    [[['Bild', 'Nr.', 'Inhalt'], ['', '12a', 'Regen.'], ['', '', 'Kein Shot']], [['12a', 'Regen.']]],
+    [[['7', 'sea', 'The sea at night.'], ['8', '', '']], [['7', 'The sea at night.'], ['8', '']]],
+    // Neither a title page nor the numbers below a row of drawings list any shots.
+    [[['Director', 'N. Somebody'], ['Version', '2']], []],
+    [[['', ''], ['1', '2'], ['', ''], ['3', '4']], []],
+    [
+      [['No', 'Picture', 'Action', 'No', 'Picture', 'Action'], ['1', '', 'One.', '2', '', 'Two.'], ['3', '', 'Three.', '', '', '']],
+      [['1', 'One.'], ['2', 'Two.'], ['3', 'Three.']],
+    ],
+  ];
+  for (const [table, rows] of cases) assert.deepEqual(listed(table), rows);
+});
+
+test('shots of one number share its description, also over the page', () => {
+  const header = ['Shot', 'Story'];
+  const pages = rowsFromTables([
+    { num: 1, tables: [] },
+    { num: 2, tables: [[header, ['9A', 'Rain.'], ['Sc 4', ''], ['9B', '']]] },
+    { num: 3, tables: [[header, ['9C', ''], ['10A', '']]] },
+  ]);
+  assert.deepEqual(pages, [
+    { page: 2, rows: [{ shotId: '9A', story: 'Rain.' }, { shotId: 'Sc 4', story: '' }, { shotId: '9B', story: 'Rain.', sharedWith: '9A' }] },
+    { page: 3, rows: [{ shotId: '9C', story: 'Rain.', sharedWith: '9A' }, { shotId: '10A', story: '' }] },
+  ]);
+});
+
+test('a framing is read out of words only when it is meant', () => {
+  const cases: Record<string, string[]> = {
+    MWS: ['HALBTOTALE', 'MLS of the pier'],
+    WS: ['TOTALE / TOPSHOT', 'WS', 'Wide. The sea.', 'Nela on the pier, wide shot, at dawn'],
+    EWS: ['Weite Totale', 'extreme long shot'],
+    MCU: ['mcu', 'Halbnaher Blick', 'HALBNAHE Nela', 'medium close-up'],
+    CU: ['TOPSHOT NAHE', 'Großaufnahme', 'Close-Up', 'C.U.', 'C.U. of the key in her hand', 'Close on the key in her hand', 'NAHE Nela, sie schaut aufs Meer'],
+    MS: ['Mid shot', 'MS Nela on the pier'],
+    OTS: ['over-the-shoulder'],
+    AERIAL: ['Drone', "bird's eye", 'Aufsicht'],
+    INSERT: ['Detail'],
+    '': [
+      '', 'a long corridor', 'Customer enters', 'Elsa opens the door', 'Ms. Miller enters', 'They close the door behind her',
+      'She opens the window wide and shouts', 'Er steht nah am Wasser', 'Postman rings',
+    ],
+  };
+  for (const [code, texts] of Object.entries(cases)) for (const text of texts) assert.equal(normFraming(text), code, text);
+});

@@ -1,0 +1,64 @@
+import type { Table } from './pdfTables.ts';
+
+/** A shot as its author's list describes it. */
+export type ShotListRow = {
+  shotId: string;
+  story: string;
+  /** The shot whose description counts for this one too. */
+  sharedWith?: string;
+};
+export type TablePage = { num: number; tables: readonly Table[] };
+export type PageRows = { page: number; rows: ShotListRow[] };
+
+const LONGEST_NUMBER = 12;
+
+const isNumberHeader = (cell: string): boolean => /^(no|nr\.?|#|shot|panel|shot ?no)$/i.test(cell);
+const isStoryHeader = (cell: string): boolean => /^(story|description|beschreibung|action|text|inhalt)$/i.test(cell);
+const isNumber = (cell: string): boolean => cell.length <= LONGEST_NUMBER && /\d/.test(cell);
+
+/** Shots that stand side by side share a table, whose header begins anew for each of them. */
+function oneShotPerRow(table: Table): Table {
+  const header = table[0]!;
+  const number = header.find(isNumberHeader)?.toLowerCase();
+  const starts = header.flatMap((cell, index) => (cell.toLowerCase() === number ? index : []));
+  return starts.length < 2 ? table : table.flatMap((row) => starts.map((start, index) => row.slice(start, starts[index + 1])));
+}
+
+function shotsOf(table: Table): ShotListRow[] {
+  const rows = oneShotPerRow(table);
+  const numberColumn = rows[0]!.findIndex(isNumberHeader);
+  const storyColumn = rows[0]!.findIndex(isStoryHeader);
+  return rows.flatMap((row) => {
+    const shotId = row[Math.max(0, numberColumn)] ?? '';
+    if (!shotId || isNumberHeader(shotId) || shotId.length > LONGEST_NUMBER) return [];
+    const others = row.filter((cell, index) => cell && index !== Math.max(0, numberColumn));
+    // Without a header, "Director" would be a shot, and so would the numbers below a row of drawings.
+    if (numberColumn < 0 && (!isNumber(shotId) || (others.length > 0 && others.every(isNumber)))) return [];
+    const longest = others.reduce((found, cell) => (cell.length > found.length ? cell : found), '');
+    return { shotId, story: storyColumn < 0 ? longest : (row[storyColumn] ?? '') };
+  });
+}
+
+/** "9A" and "9B" belong together; an id that does not begin with a number belongs to nothing. */
+const groupKey = (shotId: string): string => /^\d{1,4}/.exec(shotId)?.[0] ?? '';
+
+/** A list often describes 9A and leaves the cell of 9B empty. */
+function shareStories(rows: readonly ShotListRow[]): void {
+  let told: ShotListRow | undefined;
+  for (const row of rows) {
+    if (row.story) told = row;
+    else if (told && groupKey(row.shotId) && groupKey(row.shotId) === groupKey(told.shotId)) {
+      Object.assign(row, { story: told.story, sharedWith: told.shotId });
+    }
+  }
+}
+
+/** The shots of each page that lists any. */
+export function rowsFromTables(pages: readonly TablePage[]): PageRows[] {
+  const found = pages.map(({ num, tables }) => ({ page: num, rows: tables.flatMap(shotsOf) })).filter(({ rows }) => rows.length > 0);
+  shareStories(found.flatMap(({ rows }) => rows));
+  return found;
+}
+
+export const rowsForPage = (pages: readonly PageRows[], page: number): ShotListRow[] =>
+  pages.find((found) => found.page === page)?.rows ?? [];

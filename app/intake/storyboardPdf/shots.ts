@@ -1,0 +1,142 @@
+import type { GeneratedShot, GeneratedStoryboard } from '../../ai/types.ts';
+import { asText, cutText, isDict, readNumber, type Dict } from '../../core/values.ts';
+import { normFraming } from './framing.ts';
+import type { PixelRect } from './panelGrid.ts';
+import type { ShotListRow } from './shotList.ts';
+
+/**
+ * From the rows of a drawn storyboard to shots. The author's words decide what a shot shows, its drawing decides the
+ * framing alone, and a shot without a drawing is better than one with that of another.
+ */
+
+export type DrawnShot = GeneratedShot & {
+  characters: string[];
+  /** The author's own words; what a model made of a drawing never gets here. */
+  story?: string;
+  cameraType?: string;
+  cameraMove?: string;
+  notes?: string;
+  src?: string;
+  references?: string[];
+  refNotes?: Record<string, string>;
+  compositionLock?: boolean;
+};
+
+/** The code of a row without a number. */
+const PLACEHOLDER = 'SHOT';
+
+/** Goes along whenever the shot is generated. A film keeps 300 characters of such a note. */
+export const SKETCH_NOTE =
+  'Hand-drawn storyboard panel: the LAYOUT alone. Follow where everyone stands, how large and facing which way. Redraw ' +
+  'it photorealistically, never as a sketch. Faces, hair, build and costume come from the character photos; camera, ' +
+  'cast, action and speech from the words.';
+
+export const SHARED_SKETCH_NOTE =
+  "This drawing is shared by several shots — it shows the WHOLE storyboard page, not this shot's frame. Take from it WHO " +
+  'is in the scene, where they sit and what the space is; the FRAMING comes from the action text and the camera size, ' +
+  'not from this picture.';
+
+const plain = (shotId: unknown): string => asText(shotId).replace(/\s+/g, '').toUpperCase();
+
+/** The rows of a page's table with the places that a model found for their drawings. */
+export function mergeBoxes(listed: readonly ShotListRow[], found: readonly Dict[]): Dict[] {
+  // A model that names numbers may leave one out, which would move every later drawing to the wrong shot.
+  const isByPosition = !found.some(({ shotId }) => plain(shotId));
+  return listed.map(({ shotId, story, sharedWith }, index) => {
+    const earlier = listed.slice(0, index).filter((other) => plain(other.shotId) === plain(shotId)).length;
+    const named = found.filter((entry) => plain(entry.shotId) === plain(shotId));
+    const { box } = (isByPosition ? found[index] : (named[earlier] ?? named[0])) ?? {};
+    return {
+      shotId, description: story, story, framing: normFraming(story), box,
+      ...(sharedWith && { notes: `Beschreibung geteilt mit Shot ${sharedWith}` }),
+    };
+  });
+}
+
+const PADDING = 0.012;
+const SMALLEST_PANEL = 8;
+
+const within = (value: number, low: number, high: number): number => Math.min(high, Math.max(low, value));
+
+/** The pixels of a box that a model gave in shares or percent of the page, as a corner and a size or as two corners. */
+export function cropRect(box: unknown, width: number, height: number, padding = PADDING): PixelRect | undefined {
+  const [x = NaN, y = NaN, w = NaN, h = NaN] = (
+    Array.isArray(box)
+      ? [box[0], box[1], readNumber(box[2]) - readNumber(box[0]), readNumber(box[3]) - readNumber(box[1])]
+      : isDict(box) ? [box.x, box.y, box.w ?? box.width, box.h ?? box.height] : []
+  ).map(readNumber);
+  if (!width || !height || ![x, y].every(Number.isFinite) || !(w > 0 && h > 0)) return undefined;
+  const unit = Math.max(x, y, w, h) > 1.5 ? 100 : 1;
+  // The panel's own border stays in the picture.
+  const [padX, padY] = [width * padding, height * padding];
+  const left = within(Math.round((x / unit) * width - padX), 0, width - 1);
+  const top = within(Math.round((y / unit) * height - padY), 0, height - 1);
+  const rect = {
+    left, top,
+    width: within(Math.round((w / unit) * width + 2 * padX), 1, width - left),
+    height: within(Math.round((h / unit) * height + 2 * padY), 1, height - top),
+  };
+  return Math.min(rect.width, rect.height) < SMALLEST_PANEL ? undefined : rect;
+}
+
+/** "73_07a" is a shot of scene 73. */
+const parseSceneNum = (code: string): number => Number(/\d{1,4}/.exec(code)?.[0] ?? 0);
+
+/** The shot of a row, which a table or a model wrote, with its drawing. */
+export function buildShot(row: Dict, panel = ''): DrawnShot {
+  const said = (...names: string[]): string => names.map((name) => cutText(row[name])).find(Boolean) ?? '';
+  const code = said('shotId', 'code').slice(0, 20).trimEnd() || PLACEHOLDER;
+  const sceneNum = parseSceneNum(code);
+  const story = cutText(row.story, 4000);
+  const cameraType = normFraming(said('framing', 'cameraType'));
+  const move = said('cameraMove', 'move');
+  const notes = [said('notes'), move && `Camera move: ${move}`].filter(Boolean).join('\n');
+  return {
+    type: 'main', code, desc: said('description', 'desc'), model: 'STORYBOARD', status: 'wip', duration: 3, characters: [],
+    vo: said('vo'), voSpeaker: '', angle: '', beatId: '', insertAfter: '',
+    ...(story && { story }),
+    ...(cameraType && { cameraType }),
+    ...(sceneNum && { sceneNum }),
+    ...(notes && { notes }),
+    ...(move && { cameraMove: cutText(move, 200) }),
+    ...(panel && { src: panel, references: [panel], refNotes: { [panel]: SKETCH_NOTE }, compositionLock: true }),
+  };
+}
+
+/**
+ * Makes every code an address of one shot. A code stays when no other shot has it; when most shots have none of their
+ * own, the numbers were not recognised at all, and all are counted anew.
+ */
+export function assignCodes(shots: readonly DrawnShot[]): { renamed: number; renumberedAll: boolean } {
+  const isGood = ({ code }: DrawnShot, _: number, all: readonly DrawnShot[]): boolean =>
+    code !== PLACEHOLDER && all.filter((other) => other.code === code).length === 1;
+  const good = new Set(shots.filter(isGood));
+  const renumberedAll = shots.length > 2 * good.size;
+  const renamed = renumberedAll ? shots : shots.filter((shot) => !good.has(shot));
+  const taken = new Set(renumberedAll ? [] : [...good].map(({ code }) => code));
+  let count = 0;
+  for (const shot of renamed) {
+    do shot.code = `S${String(++count).padStart(2, '0')}`;
+    while (taken.has(shot.code));
+  }
+  return { renamed: renamed.length, renumberedAll };
+}
+
+/** A drawing that serves several shots can't be the exact frame of each. Answers how many shots that concerns. */
+export function relaxSharedPanels(shots: readonly DrawnShot[]): number {
+  const panelOf = ({ references }: DrawnShot): string | undefined => references?.[0];
+  const shared = shots.filter((shot) => panelOf(shot) && shots.some((other) => other !== shot && panelOf(other) === panelOf(shot)));
+  for (const shot of shared) {
+    shot.compositionLock = false;
+    shot.refNotes = { ...shot.refNotes, [panelOf(shot)!]: SHARED_SKETCH_NOTE };
+  }
+  return shared.length;
+}
+
+export const buildStoryboard = (shots: DrawnShot[], name = ''): GeneratedStoryboard => ({
+  name: name || 'Storyboard Import',
+  subtitle: '',
+  color: '#5FE8FF',
+  description: '',
+  acts: [{ title: 'ACT 1', subtitle: '', layers: [{ lt: 'A', title: 'LAYER A', name: 'Storyboard', shots }] }],
+});

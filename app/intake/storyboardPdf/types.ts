@@ -1,0 +1,58 @@
+import type { GeneratedStoryboard } from '../../ai/types.ts';
+import type { Answer } from '../../core/answers.ts';
+
+/** What is told while a drawn storyboard is read. Pages count from 1, and `total` is that of the document. */
+export type ImportProgress =
+  | { phase: 'table-none'; error: string }
+  | { phase: 'render'; page: 0; total: number }
+  | { phase: 'read'; page: number; total: number }
+  | { phase: 'page-error'; page: number; total: number; error: string }
+  | { phase: 'grid'; page: number; cells: number; reason: string }
+  | { phase: 'grid-error'; page: number; error: string }
+  | { phase: 'grid-mismatch'; page: number; cells: number; rows: number }
+  | { phase: 'whole-page'; page: number }
+  | { phase: 'page-done'; page: number; total: number; shots: number };
+
+export type ImportOrder = {
+  pdfPath: string;
+  /** A folder that exists; the drawings go into one inside it. */
+  projectFolder: string;
+  /** Without one the shots come from the document's own text and lines. */
+  apiKey: string;
+  /** A key of Claude's catalogue. */
+  model?: string;
+  name?: string;
+  /** The column of the drawings, counted from 0, when it is known. */
+  storyboardCol?: number;
+  onProgress?: (progress: ImportProgress) => void;
+};
+
+export type ImportAccount = {
+  shotCount: number;
+  /** Shots with and without the author's own words. */
+  withStory: number;
+  withoutStory: number;
+  pages: number;
+  /** Files written; several shots may share one. */
+  panelSaved: number;
+  /** Shots without a picture, for whatever reason. */
+  missBox: number;
+  /** Those of them whose place on the page is empty. */
+  emptyCells: number;
+  /** Pages that became one shot each, since nobody found panels there. */
+  wholePages: number[];
+  /** Pages without a row of the document's own shot list, from which nothing was taken. */
+  pagesAside: number[];
+  unreadPages: { page: number; error: string }[];
+  usage: { input_tokens: number; output_tokens: number };
+};
+
+export type ImportResult = ImportAccount & {
+  storyboard: GeneratedStoryboard;
+  codesRenamed: number;
+  codesRenumberedAll: boolean;
+  /** Shots that share their drawing with others. */
+  sharedPanels: number;
+};
+
+export type ImportedStoryboard = Answer<ImportAccount & { id: number; folderPath: string; warning: string }>;

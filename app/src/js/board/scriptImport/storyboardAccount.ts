@@ -1,0 +1,34 @@
+import type { ImportAccount } from '../../../../intake/storyboardPdf/types.ts';
+
+const count = (number: number, one: string, many = `${one}s`): string => `${number} ${number === 1 ? one : many}`;
+
+/** "page 4" or "pages 1–3, 7". */
+export function pagesNamed(pages: readonly number[]): string {
+  const ranges: [first: number, last: number][] = [];
+  for (const page of pages) {
+    const range = ranges.at(-1);
+    if (range?.[1] === page - 1) range[1] = page;
+    else ranges.push([page, page]);
+  }
+  const names = ranges.map(([first, last]) => (first === last ? first : `${first}–${last}`));
+  return `${pages.length === 1 ? 'page' : 'pages'} ${names.join(', ')}`;
+}
+
+/** What became of a drawn storyboard, and of everything that did not: a sentence each. */
+export function accountOf(account: ImportAccount): string[] {
+  const { shotCount, pages, panelSaved, missBox, emptyCells, wholePages, pagesAside, unreadPages, withoutStory } = account;
+  const lost = missBox - emptyCells;
+  const reasons = [...new Set(unreadPages.map(({ error }) => error))];
+  return [
+    `${count(shotCount, 'shot')} from ${count(pages, 'page')}, ${count(panelSaved, 'drawing')} saved.`,
+    ...reasons.map((reason) => {
+      const failed = unreadPages.filter(({ error }) => error === reason).map(({ page }) => page);
+      return `Claude could not read ${pagesNamed(failed)}: ${reason}`;
+    }),
+    lost > 0 && `${count(lost, 'shot')} without a picture: the drawing was not found, or could not be saved.`,
+    emptyCells > 0 && `${count(emptyCells, 'shot')} without a picture: nothing is drawn there.`,
+    wholePages.length > 0 && `No panels were found on ${pagesNamed(wholePages)}. Each is one shot that shows the whole page.`,
+    pagesAside.length > 0 && `Nothing was taken from ${pagesNamed(pagesAside)}: the shot list in this PDF has no row there.`,
+    withoutStory > 0 && `${count(withoutStory, 'shot')} without words of the author: read the descriptions before you generate, they were guessed from the drawings.`,
+  ].filter((line) => line !== false);
+}
