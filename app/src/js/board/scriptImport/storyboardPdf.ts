@@ -1,5 +1,4 @@
 import { CANCELLED, messageOf, refuse } from '../../../../core/answers.ts';
-import { html } from '../../../../core/escape.ts';
 import { api } from '../../common/api.ts';
 import { topDialog } from '../../common/dialog.ts';
 import { publish } from '../../common/operations.ts';
@@ -28,9 +27,8 @@ async function importStoryboardPdf(): Promise<void> {
     return;
   }
   dialog?.close();
-  const [first, ...others] = accountOf(answer);
-  const message = html`<p>${first}</p>${others.length > 0 && html`<ul>${others.map((line) => html`<li>${line}</li>`)}</ul>`}`;
   // Whoever has gone on working meanwhile is not called away.
+  const message = accountOf(answer).join('\n\n');
   if (await ask({ title: '✓ STORYBOARD IMPORTED', message, yes: 'Open projects', no: 'Stay here' })) await goProjects();
 }
 

@@ -1,0 +1,34 @@
+import assert from 'node:assert/strict';
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { answer } from '../support/answer.ts';
+import { languageModels } from '../support/languageModels.ts';
+import { openBoard } from '../support/openBoard.ts';
+import { pdfFile, storyboardPage } from '../support/pdf.ts';
+
+test('a drawn storyboard goes from the dialog to a board of its own, with its pictures', async (t) => {
+  const models = await languageModels(t);
+  const { app, press } = await openBoard(t, undefined, { services: models.services, pace: 0.01 });
+  const { page } = app;
+  await app.api('saveApiKey', 'sk-ant-0123456789');
+  models.reply(/STORYBOARD/, { text: '[]', pauseMs: 100 }, { error: { status: 400, type: 'invalid_request_error', message: 'Too dark.' } });
+
+  const pdf = join(app.documents, 'Harbour.pdf');
+  const row = (number: number) => ({ id: String(number), story: `WIDE SHOT ${number} of the harbour.`, strokes: number === 5 ? 0 : 60 });
+  await writeFile(pdf, pdfFile([storyboardPage([1, 2, 3].map(row)), storyboardPage([4, 5, 6].map(row))]), 'latin1');
+  const target = join(app.documents, 'harbour');
+  await mkdir(target);
+  app.dialogs.answers.push([pdf], target);
+
+  await press('openAiImport');
+  await page.locator('[data-click=importStoryboardPdf]').click();
+  await page.waitForFunction(() => document.querySelector('.toasts')?.textContent.includes('reading page 1/2'));
+  const [, account] = await Promise.all([page.waitForNavigation(), answer(page, true)]);
+  assert.match(account, /6 shots from 2 pages, 5 drawings saved\./);
+  assert.match(account, /Claude could not read page 2: Too dark\./);
+  assert.match(account, /1 shot without a picture: nothing is drawn there\./);
+
+  await Promise.all([page.waitForNavigation(), page.locator('::-p-xpath(//h3[text()="Harbour"])').click({ count: 2 })]);
+  await page.waitForFunction(() => [...document.querySelectorAll<HTMLImageElement>('.card img')].filter(({ naturalWidth }) => naturalWidth).length === 5);
+});
