@@ -164,6 +164,20 @@ test('transitions shorten a film, and everything on it moves along', async (t) =
   assert.deepEqual([seen.frames, seen.colours, seen.silences], [120, ['red', 'black', 'blue', 'red'], [0, 3, 4, 5]]);
 });
 
+test('everything else steps back while somebody speaks', async (t) => {
+  const { api, film } = await openStudio(t);
+  await make('deep.mp4', ...colour('red', '64x64', 24, 4), '-f', 'lavfi', '-i', 'sine=f=100:d=4');
+  await make('voice.wav', '-f', 'lavfi', '-i', 'sine=f=3000:d=1');
+  const items = [{ id: 'a', video: 'deep.mp4', voAudio: 'voice.wav', vo: 'Go.', duration: 4, lockDur: true }];
+  assert.ok((await api.assembleFinalCut({ ...FORMAT, items, voiceOver: { enabled: true } })).ok);
+  const level = async (start: number): Promise<number> => {
+    const args = ['-ss', String(start), '-t', '0.5', '-i', film, '-vn', '-af', 'lowpass=f=300,lowpass=f=300,volumedetect', '-f', 'null', '-'];
+    return Number(/mean_volume: (\S+)/.exec((await runFfmpegCapture(ffmpeg, args)).err)?.[1]);
+  };
+  const [under, alone] = [await level(0.4), await level(3)];
+  assert.ok(alone - under > 3, `${under} dB under the voice, ${alone} dB without it`);
+});
+
 test('a stopped render leaves the chosen file and the disk as they were', async (t) => {
   const studio = await openStudio(t);
   await writeFile(studio.film, 'the film of yesterday');
