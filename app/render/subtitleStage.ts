@@ -10,7 +10,7 @@ import type { Work } from './film/renderFilm.ts';
 import type { Cue } from './subtitles/cues.ts';
 import { cuesToSrt, escapeForLibass } from './subtitles/srt.ts';
 import type { SubtitleChoice, SubtitleSummary } from './types.ts';
-import { langMetaFor, ORIGINAL_LANG } from './videoStages.ts';
+import { langMetaFor, ORIGINAL_LANG, pickSubtitleLangs } from './videoStages.ts';
 
 /** Answers a text for each cue; none without a translator. */
 export type Translate = ((cues: readonly Cue[], language: string) => Promise<string[]>) | null;
@@ -50,9 +50,9 @@ export async function prepareSubtitles(
   work: Work & { translate: Translate },
   { range, softOriginal }: { range: readonly [number, number] | null; softOriginal: boolean },
 ): Promise<Subtitles> {
-  const soft = (choice?.languages ?? []).filter((language) => softOriginal || language !== ORIGINAL_LANG);
-  const burned = choice?.burn && langMetaFor(choice.burn, LANGS) ? choice.burn : null;
-  const needed = [...new Set([...soft, ...(burned ? [burned] : [])])].filter((language) => langMetaFor(language, LANGS));
+  const soft = pickSubtitleLangs(choice?.languages, LANGS).filter((language) => softOriginal || language !== ORIGINAL_LANG);
+  const burned = pickSubtitleLangs([choice?.burn], LANGS)[0] ?? null;
+  const needed = [...new Set([...soft, ...(burned ? [burned] : [])])];
   const seen = range ? within(cues, range) : cues;
   if (!needed.length || !seen.length) return NONE;
 

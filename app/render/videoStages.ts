@@ -51,8 +51,6 @@ export function langMetaFor(language: string, languages: Languages): SubtitleLan
   return known ? { name: known.name, iso3: known.iso3, original: false } : null;
 }
 
-export const needsTranslation = (language: string, apiKey: string): boolean => apiKey !== '' && language !== ORIGINAL_LANG;
-
 /** The languages that were ticked, each once, without those that nobody knows. */
 export const pickSubtitleLangs = (wanted: unknown, languages: Languages): string[] => [
   ...new Set(listOrEmpty(wanted).map((language) => asText(language).trim())),

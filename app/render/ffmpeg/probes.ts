@@ -1,6 +1,6 @@
 import { isFile } from '../../files/exists.ts';
 import { parseProbe, type ProbeResult } from '../../film/mediaReport.ts';
-import { isSilentlyHd, type Loudness, parseLoudness, parseVersion, type SILENT } from './report.ts';
+import { isSilentlyHd, type Loudness, parseLoudness, type SILENT } from './report.ts';
 import { type FfmpegOptions, runFfmpeg, runFfmpegCapture } from './run.ts';
 
 const PROBE_MS = 60_000;
@@ -34,13 +34,4 @@ export async function extractVideoPoster(program: string, clip: string, picture:
   const args = ['-y', '-ss', '0.1', '-i', clip, '-frames:v', '1', '-q:v', '3', picture];
   const failure = await runFfmpeg(program, args, { timeoutMs: PROBE_MS }).catch((error: Error) => error);
   return !failure && (await isFile(picture));
-}
-
-const versions = new Map<string, Promise<number>>();
-
-/** Asked once: options change their names over the years. */
-export function ffmpegVersion(program: string): Promise<number> {
-  const known = versions.get(program) ?? runFfmpegCapture(program, ['-version']).then(({ out }) => parseVersion(out));
-  versions.set(program, known);
-  return known;
 }

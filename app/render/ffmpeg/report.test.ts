@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { isSilentlyHd, parseLoudness, parseProgress, parseVersion } from './report.ts';
+import { isSilentlyHd, parseLoudness, parseProgress } from './report.ts';
 
 test('the progress of a pass is read from its lines', () => {
   const cases: [string, ReturnType<typeof parseProgress>][] = [
@@ -50,13 +50,4 @@ test('the loudness is read, and silence has none', () => {
   assert.equal(parseLoudness(measured('-inf', 'inf')), 'silent');
   assert.throws(() => parseLoudness('Conversion failed!'), /no loudness/);
   assert.throws(() => parseLoudness('{ "input_i": "-21.80" }'), /a part/);
-});
-
-test('versions can be compared', () => {
-  const cases: [string, number][] = [
-    ['ffmpeg version 4.4.2-0ubuntu0.22.04.1 Copyright (c) 2000-2021', 404],
-    ['ffmpeg version n7.1 Copyright (c) 2000-2024', 701],
-    ['ffmpeg version N-118000-gdeadbeef Copyright (c) 2000-2025', Infinity],
-  ];
-  for (const [report, expected] of cases) assert.equal(parseVersion(report), expected);
 });

@@ -44,9 +44,3 @@ export function parseLoudness(report: string): Loudness | typeof SILENT {
     ? (Object.fromEntries(values) as Loudness)
     : SILENT;
 }
-
-/** The version as a number that can be compared: 4.4 is 404, 7.1 is 701. What names no release is a build of the newest code. */
-export function parseVersion(report: string): number {
-  const [, major, minor] = /^ffmpeg version n?(\d+)\.(\d+)/m.exec(report) ?? [];
-  return major ? Number(major) * 100 + Number(minor) : Infinity;
-}
