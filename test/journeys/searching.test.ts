@@ -49,7 +49,7 @@ test('words are found on the whole board, replaced, and put back in one step', a
 });
 
 test('the palette finds commands, acts, shots and characters, and does what each stands for', async (t) => {
-  const { app, folder, notices } = await openBoard(t);
+  const { app, folder } = await openBoard(t);
   const { page } = app;
   const choose = async (words: string, ...keys: KeyInput[]): Promise<void> => {
     await withControl(page, 'k');
@@ -74,7 +74,8 @@ test('the palette finds commands, acts, shots and characters, and does what each
   assert.deepEqual([workspace.view, acts.map(({ title }) => title)], ['center', ['ACT 1', 'NEW ACT']]);
 
   await choose('script');
-  assert.match(await notices(), /can’t do this yet/);
+  await page.waitForSelector('.modal');
+  await page.keyboard.press('Escape');
   await choose('back to');
   await page.waitForFunction(() => location.pathname === '/projects.html');
 });

@@ -12,7 +12,7 @@ let finishing: Promise<void> | undefined;
 
 async function finish(): Promise<void> {
   const merged = await mergeFromDisk();
-  if (!merged.ok) toast('Could not refresh the project. Your edits remain on screen.');
+  if (!merged.ok) toast('⚠ Could not refresh the project. Your edits remain on screen.');
   board.agentInFlight = false;
   await save(true);
 }

@@ -22,7 +22,7 @@ const asked = async <T>(ask: () => Promise<T>): Promise<T | Refusal> => {
 async function takeOver(): Promise<boolean> {
   const merged = await reloadProjectFromDisk();
   if (merged.ok) return true;
-  toast('Could not refresh the project. Your edits remain on screen.');
+  toast('⚠ Could not refresh the project. Your edits remain on screen.');
   return false;
 }
 
