@@ -12,7 +12,7 @@ import type { Studio } from '../studio.ts';
 import { FINALCUT_RES } from './encoding.ts';
 import { mergeGradeForBake } from '../film/gradeBake.ts';
 import { type Probed, probeMedia } from './ffmpeg/probes.ts';
-import type { Trouble, Work } from './film/renderFilm.ts';
+import type { Trouble, Work } from './film/types.ts';
 import { findLut } from './luts.ts';
 import type { Translate } from './subtitleStage.ts';
 import { translateSubtitleCues } from './subtitles/translate.ts';

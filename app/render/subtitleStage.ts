@@ -6,7 +6,7 @@ import { atomicWrite } from '../files/atomicWrite.ts';
 import { LANGS } from '../film/subtitleLanguages.ts';
 import { runFfmpeg } from './ffmpeg/run.ts';
 import { type Burn, subtitleForceStyle } from './film/pictures.ts';
-import type { Work } from './film/renderFilm.ts';
+import type { Work } from './film/types.ts';
 import type { Cue } from './subtitles/cues.ts';
 import { cuesToSrt, escapeForLibass } from './subtitles/srt.ts';
 import type { SubtitleChoice, SubtitleSummary } from './types.ts';
