@@ -1,6 +1,7 @@
 import { isDict } from '../../../core/values.ts';
 import { boardShots } from '../../../project/boardOrder.ts';
 import { api } from '../common/api.ts';
+import { inSlices } from '../common/slices.ts';
 import { prepareAhead } from './drawing/ahead.ts';
 import { isInSight } from './drawing/place.ts';
 import { showStill } from './drawing/touchUps.ts';
@@ -8,9 +9,6 @@ import { liesInFile } from './media.ts';
 import { board, type BoardShot } from './state.ts';
 
 const REST_MS = 250;
-/** Slices grow while answers come faster than this, as they do where the thumbnails exist already. */
-const QUICK_MS = 300;
-const FIRST_SLICE = 12;
 
 let pending: ReturnType<typeof setTimeout> | undefined;
 let lastPass = 0;
@@ -42,15 +40,9 @@ function inTurn(shots: BoardShot[]): BoardShot[] {
 
 async function ensureThumbnails(): Promise<void> {
   const pass = ++lastPass;
-  const shots = inTurn(allShots().filter(liesInFile));
-  let size = FIRST_SLICE;
-  for (let done = 0; done < shots.length && pass === lastPass; ) {
-    const begun = performance.now();
-    await ensureSlice(shots.slice(done, done + size));
-    done += size;
-    size = performance.now() - begun < QUICK_MS ? size * 2 : Math.max(FIRST_SLICE, size >> 1);
-  }
-  if (pass === lastPass) await prepareAhead();
+  const isLatest = (): boolean => pass === lastPass;
+  await inSlices(inTurn(allShots().filter(liesInFile)), ensureSlice, isLatest);
+  if (isLatest()) await prepareAhead();
 }
 
 /** Has the cards show small pictures, shortly after the last call; at once where a film has none yet. */

@@ -5,7 +5,7 @@ import { openDialog, type Dialog } from '../../common/dialog.ts';
 import { afterRender, reveal } from '../drawing/index.ts';
 import { openProject } from '../state.ts';
 import { LIBRARY_FOOTER, libraryBody } from './markup.ts';
-import { showPictures } from './pictures.ts';
+import { showPictures } from '../smallPictures.ts';
 
 /** The dialog that shows the cast, as the board's film has it at any time. */
 

@@ -5,7 +5,7 @@ import { isCoverSheet } from '../../../../film/shotReferences.ts';
 import type { KeptSheet } from '../../../../generation/sheets/types.ts';
 import type { Character } from '../../../../project/records.ts';
 import { ic } from '../../common/icons.ts';
-import { picture } from './pictures.ts';
+import { picture } from '../smallPictures.ts';
 
 export const USUAL_COLOUR = '#00F0FF';
 
