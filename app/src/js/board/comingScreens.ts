@@ -2,7 +2,7 @@ import { publishUnbuilt } from '../common/unbuilt.ts';
 
 /** What the board's controls already name. */
 publishUnbuilt(
-  'openVideoComp', 'openGradingPanel', 'openDrawingMode', 'openSceneEditor',
-  'openGradingNested', 'openMoodBoard', 'openAgent',
+  'openVideoComp', 'openGradingPanel', 'openSceneEditor',
+  'openGradingNested', 'openAgent',
   'animaticToggle', 'exportToPDF', 'openAnimaticExport',
 );

@@ -8,9 +8,10 @@ import { bumpCacheVer } from './thumbnails.ts';
 type Still = { path: string; kind: string; model: string };
 
 /** Gives a shot a picture made on this page. What it replaces, a clip included, stays in the shot's history. */
-export async function takeStill(action: string, shot: BoardShot, still: Still): Promise<void> {
+export async function takeStill(action: string, shot: BoardShot, still: Still, shownModel = still.model): Promise<void> {
   pushHistory(action);
   showStill(shot, 'src', still);
+  shot.model = shownModel;
   bumpCacheVer(shot.id);
   render();
   await save(true);

@@ -69,6 +69,7 @@ export const KEYS = {
   sketch,
   /** A part of the sketch is lifted off and has yet to be placed. */
   sketchFloat: { ...sketch, free: { ...sketch.free, ...nudges, Enter: ['commitFloat'] } },
+  moodBoard: { always: onEveryBoard, free: { 'Ctrl+m': ['closeMoodBoard'] } },
   lightbox: { always: { ArrowLeft: ['lightboxNav', -1], ArrowRight: ['lightboxNav', 1] } },
   castPictures: { always: { ArrowLeft: ['charRefNav', -1], ArrowRight: ['charRefNav', 1] } },
   clip: { always: { ArrowLeft: ['voNav', -1], ArrowRight: ['voNav', 1] } },

@@ -1,7 +1,6 @@
 import { html, type Markup } from '../../../../../core/escape.ts';
 import { messageOf } from '../../../../../core/answers.ts';
 import { timeStamp } from '../../../../../core/ids.ts';
-import { SKETCH_READINGS } from '../../../../../film/sketchReadings.ts';
 import { api } from '../../../common/api.ts';
 import { closeDialog, openDialog, topDialog, type Dialog } from '../../../common/dialog.ts';
 import { publish } from '../../../common/operations.ts';
@@ -10,14 +9,13 @@ import { editCard } from '../../editCard.ts';
 import { findShot } from '../../lookups.ts';
 import { toSrc } from '../../media.ts';
 import { openProject, type BoardShot } from '../../state.ts';
+import { noteNow, readingFields } from '../reading.ts';
 import { readPicture } from '../readPicture.ts';
 import { boardPictures, type BoardPicture } from './boardPictures.ts';
 import { controlOf, type Asking } from './form.ts';
 import { showSending } from './showSending.ts';
 
 /** The references that only this shot has. They are the film's own at once, whatever becomes of the dialog. */
-
-const LONGEST_NOTE = 300;
 
 function setReferences(action: string, shot: BoardShot, references: string[]): void {
   editCard(action, shot, { references });
@@ -100,11 +98,7 @@ function editRefNote(shotId: string, index: number): void {
           why an unexplained sketch has no effect. Say what it is and how to use it; it then travels with this image into every
           generation of this shot, <b>including batch runs</b>.</p>
       </div>
-      <div class="chips">${SKETCH_READINGS.map(({ label }, reading) => html`
-        <button class="chip" data-click="readSketchAs" data-a0="n:${reading}">${label}</button>`)}</div>
-      <label class="field"><span>How to read it (your words)</span>
-        <textarea class="input" rows="3" maxlength="${LONGEST_NOTE}" autofocus
-          placeholder="e.g. The sketch shows the intended composition — follow its framing.">${shot.refNotes?.[path]}</textarea></label>`,
+      ${readingFields(shot.refNotes?.[path])}`,
     footer: html`
       <button class="button" data-click="closeDialog">Cancel</button>
       <button class="button accent" data-click="saveRefNote">✓ Save note</button>`,
@@ -112,16 +106,9 @@ function editRefNote(shotId: string, index: number): void {
   });
 }
 
-const noteField = (): HTMLTextAreaElement => topDialog()!.element.querySelector('textarea')!;
-
-function readSketchAs(reading: number): void {
-  noteField().value = SKETCH_READINGS[reading]!.note;
-  noteField().focus();
-}
-
 function saveRefNote(): void {
   const { shotId, path, below } = topDialog<Noting>()!.data;
-  const note = noteField().value.trim().slice(0, LONGEST_NOTE);
+  const note = noteNow();
   closeDialog();
   const shot = findShot(shotId);
   if (!shot) return;
@@ -132,4 +119,4 @@ function saveRefNote(): void {
   toast(note ? '✓ Note saved — it now travels with this image' : 'Note removed');
 }
 
-publish({ openBoardPictures, attachBoardPicture, pickShotRef, addShotRef, removeShotRef, editRefNote, readSketchAs, saveRefNote });
+publish({ openBoardPictures, attachBoardPicture, pickShotRef, addShotRef, removeShotRef, editRefNote, saveRefNote });

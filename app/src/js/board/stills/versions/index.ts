@@ -22,6 +22,7 @@ const KINDS: Readonly<Record<string, string>> = Object.freeze({
   previous: 'Before',
   restore: 'Restored',
   scene: '3D scene',
+  drawing: 'Drawn',
 });
 
 const USES = [
