@@ -1,4 +1,4 @@
-import { mkdtemp, rm, stat } from 'node:fs/promises';
+import { mkdtemp, readdir, rm, stat } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { NO_PROJECT, openFolder } from '../accounts/session.ts';
 import { answering, CANCELLED, messageOf, refuse, type Refusal } from '../core/answers.ts';
@@ -72,6 +72,18 @@ export async function bakeGrade(look: unknown, shot: unknown, stageLut: FilmWork
 
 type Naming = { title: string; ending: string };
 
+const FOLDER = 'zemro-cut-';
+const DAY_MS = 24 * 3600 * 1000;
+
+/** A power cut in the middle of a render leaves gigabytes behind. */
+async function removeLeftovers(temp: string): Promise<void> {
+  for (const name of await readdir(temp)) {
+    if (!name.startsWith(FOLDER)) continue;
+    const { mtimeMs } = await stat(join(temp, name));
+    if (Date.now() - mtimeMs > DAY_MS) await rm(join(temp, name), { recursive: true, force: true });
+  }
+}
+
 /** Asks where the film is to be written, and does the work in a folder that is gone afterwards. */
 async function write<Answer>(
   studio: Studio,
@@ -89,7 +101,9 @@ async function write<Answer>(
   if (!outPath) return { ok: false, cancelled: true };
   signal.throwIfAborted();
   const apiKey = loadApiKey(studio);
-  const folder = await mkdtemp(join(platform.folders.temp, 'zemro-cut-'));
+  const { temp } = platform.folders;
+  await removeLeftovers(temp).catch((error: unknown) => console.warn('[film]', messageOf(error)));
+  const folder = await mkdtemp(join(temp, FOLDER));
   try {
     return await work({
       program, folder, signal, outPath, project, stored,
@@ -133,5 +147,6 @@ const TROUBLES: Record<Trouble['what'], (shot: string) => string> = {
 /** What went otherwise than planned, with each shot by the name its maker knows. */
 export function troubleNotices(troubles: readonly Trouble[], project: LoadedProject | null): string[] {
   const codes = new Map(project && shotPlaces(project).map(({ shot }) => [shot.id, shot.code]));
-  return troubles.map(({ shotId, what }) => TROUBLES[what](codes.has(shotId) ? `shot ${codes.get(shotId)}` : 'a shot'));
+  const sentences = troubles.map(({ shotId, what }) => TROUBLES[what](codes.has(shotId) ? `shot ${codes.get(shotId)}` : 'a shot'));
+  return [...new Set(sentences)];
 }

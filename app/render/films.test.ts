@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { existsSync, readdirSync } from 'node:fs';
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rm, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, test, type TestContext } from 'node:test';
@@ -181,6 +181,9 @@ test('everything else steps back while somebody speaks', async (t) => {
 test('a stopped render leaves the chosen file and the disk as they were', async (t) => {
   const studio = await openStudio(t);
   await writeFile(studio.film, 'the film of yesterday');
+  const leftover = join(studio.platform.folders.temp, 'zemro-cut-aBcDeF');
+  await mkdir(leftover);
+  await utimes(leftover, 0, 0);
   const items = Array.from({ length: 40 }, (_, i) => ({ id: `s${i}`, src: 'green.png', duration: 9, lockDur: true }));
   const rendering = studio.api.assembleFinalCut({ items, resolution: '1440p' });
   const second = await studio.api.assembleFinalCut({ items });

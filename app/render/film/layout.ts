@@ -3,8 +3,8 @@ import { round3 } from '../encoding.ts';
 
 /** What fills a stretch of the picture. */
 export type Source = {
-  /** `freeze` holds the frame at `trimStart`, `end` the last one there is. */
-  kind: 'clip' | 'still' | 'black' | 'freeze' | 'end';
+  /** `freeze` holds the frame at `trimStart`. `unsought` is a clip read from its beginning, for one in which nothing can be found. */
+  kind: 'clip' | 'still' | 'black' | 'freeze' | 'unsought';
   input: string;
   /** How long a clip is, in seconds. */
   length: number;

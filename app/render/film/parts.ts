@@ -58,7 +58,7 @@ function standIns(source: Picture): Picture[] {
   if (source.kind === 'black') return [];
   const black: Picture = { ...source, kind: 'black' };
   if (source.kind === 'still') return [black];
-  return [{ ...source, kind: 'end' }, ...(source.still ? [{ ...source, kind: 'still' as const, input: source.still }] : []), black];
+  return [{ ...source, kind: 'unsought' }, ...(source.still ? [{ ...source, kind: 'still' as const, input: source.still }] : []), black];
 }
 
 /** The same part with what can be shown; null when that was not the matter. */

@@ -48,10 +48,12 @@ function show(source: Source, from: number, { fps }: Screen, tag: string, fit: s
   const ending = [...grade.moving, ...ahead(before + from / fps, fades)];
   const holding = 'tpad=stop=-1:stop_mode=clone';
   const start = source.trimStart + (from / fps) * source.speed;
-  if (source.kind === 'end' || (source.kind === 'clip' && start > source.length - 1 / fps)) {
-    const past = [`trim=start=${LAST_SECONDS + 1}`, 'setpts=PTS-STARTPTS'];
-    return { input: ['-sseof', `-${LAST_SECONDS}`, '-i', source.input], filters: [`fps=${fps}`, ...drawn, holding, ...past, ...ending] };
-  }
+  const hold = (input: readonly string[], past: number): Shown => ({
+    input: [...input, '-i', source.input],
+    filters: [`fps=${fps}`, ...drawn, holding, `trim=start=${round3(past)}`, 'setpts=PTS-STARTPTS', ...ending],
+  });
+  if (source.kind === 'unsought') return hold([], start);
+  if (source.kind === 'clip' && start > source.length - 1 / fps) return hold(['-sseof', `-${LAST_SECONDS}`], LAST_SECONDS + 1);
   if (source.kind === 'clip') {
     const lead = Math.min(LEAD, start);
     const clock = `setpts=(PTS-${round3(lead)}/TB)/${source.speed},fps=${fps}:start_time=0`;
