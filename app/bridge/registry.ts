@@ -31,6 +31,7 @@ import { libraryHandlers } from '../project/library/libraryHandlers.ts';
 import { storageHandlers } from '../project/library/storageHandlers.ts';
 import { openHandlers } from '../project/openHandlers.ts';
 import { sharingHandlers } from '../project/sharingHandlers.ts';
+import { boardPdfHandlers } from '../render/exports/boardPdf.ts';
 import { filmFileHandlers } from '../render/exports/filmFiles.ts';
 import { shotFileHandlers } from '../render/exports/shotFiles.ts';
 import { renderHandlers } from '../render/renderHandlers.ts';
@@ -78,6 +79,7 @@ const builtHandlers = (studio: Studio) => ({
   ...renderHandlers(studio),
   ...shotFileHandlers(studio),
   ...filmFileHandlers(studio),
+  ...boardPdfHandlers(studio),
   ...stillBatchHandlers(studio),
   ...clipHandlers(studio),
   ...pictureOrders(studio),
@@ -105,7 +107,6 @@ const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
   gradeMatchReference: notBuiltYet,
   exportGradedImage: notBuiltYet,
   // exports
-  exportPDF: notBuiltYet,
   animaticBegin: notBuiltYet,
   animaticFrame: notBuiltYet,
   animaticFinish: notBuiltYet,

@@ -1,14 +1,16 @@
 import { readFile } from 'node:fs/promises';
+import { availableParallelism } from 'node:os';
 import { limited } from '../core/limited.ts';
 
 /** Whoever asks, only so many pictures are in memory: a decoded master takes a hundred megabytes and more. */
-const inTurn = limited(6);
+const inTurn = limited(Math.min(8, availableParallelism()));
 
 /**
- * A picture turned upright, fitted into a square without enlarging it, as a JPEG. The picture library
- * is loaded with the first one, so that the studio's start does not wait for it.
+ * A picture turned upright, fitted into a square without enlarging it, as a JPEG. Packed densely it is a tenth smaller
+ * and takes four times as long. The picture library is loaded with the first one, so that the studio's start does not
+ * wait for it.
  */
-export const smallJpeg = (path: string, edge: number, quality: number): Promise<Buffer> =>
+export const smallJpeg = (path: string, edge: number, quality: number, isDense = true): Promise<Buffer> =>
   inTurn(async () => {
     const { default: sharp } = await import('sharp');
     // Given a path the library keeps the file open for a while, which on Windows forbids replacing it.
@@ -17,6 +19,6 @@ export const smallJpeg = (path: string, edge: number, quality: number): Promise<
       .resize({ width: edge, height: edge, fit: 'inside', withoutEnlargement: true })
       // A drawing's transparent paper would come out as black as its lines.
       .flatten({ background: '#ffffff' })
-      .jpeg({ quality, mozjpeg: true })
+      .jpeg({ quality, mozjpeg: isDense })
       .toBuffer();
   });

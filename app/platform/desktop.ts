@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { printPdf } from './chromium/printPdf.ts';
 import { systemDialogs } from './dialogs/systemDialogs.ts';
 import type { Folders } from './folders.ts';
 import { systemOpener } from './opening.ts';
@@ -14,6 +15,7 @@ export async function openDesktop(folders: Folders): Promise<Platform> {
     secrets: await openSecretBox(),
     dialogs: systemDialogs(system, env),
     ...systemOpener(system, env),
+    printPdf: (...order) => printPdf(folders, ...order),
     relaunch() {
       spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], { detached: true, stdio: 'inherit' }).unref();
     },

@@ -11,26 +11,23 @@ const bounded = (value: unknown, low: number, high: number, usual: number): numb
  */
 export async function compressImageForPdf(path: string, { maxDim, quality }: PdfImageOptions = {}): Promise<string | null> {
   try {
-    const bytes = await smallJpeg(path, bounded(maxDim, 256, 4096, 1280), Math.round(bounded(quality, 40, 95, 80)));
+    const bytes = await smallJpeg(path, bounded(maxDim, 256, 4096, 1280), Math.round(bounded(quality, 40, 95, 80)), false);
     return `data:image/jpeg;base64,${bytes.toString('base64')}`;
   } catch {
     return null;
   }
 }
 
-/**
- * The same for many stills, by the path each was asked for. `resolveAbs` decides what may be
- * read. One picture at a time: a decoded master takes a hundred megabytes and more.
- */
+/** The same for many stills, by the path each was asked for. `resolveAbs` decides what may be read. */
 export async function compressImagesForPdf(
   paths: unknown,
   { resolveAbs, ...options }: PdfImageOptions & { resolveAbs: (path: string) => string | null | Promise<string | null> },
 ): Promise<Record<string, string>> {
-  const prepared: [string, string][] = [];
-  for (const path of new Set(nonEmptyTexts(paths))) {
-    const file = await resolveAbs(path);
-    const image = file && (await compressImageForPdf(file, options));
-    if (image) prepared.push([path, image]);
-  }
-  return Object.fromEntries(prepared);
+  const prepared = await Promise.all(
+    [...new Set(nonEmptyTexts(paths))].map(async (path) => {
+      const file = await resolveAbs(path);
+      return [path, file && (await compressImageForPdf(file, options))] as const;
+    }),
+  );
+  return Object.fromEntries(prepared.filter((entry): entry is [string, string] => Boolean(entry[1])));
 }

@@ -1,9 +1,10 @@
-import { mkdtemp, readdir, rm, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { NO_PROJECT, openFolder } from '../accounts/session.ts';
-import { answering, CANCELLED, messageOf, refuse, type Refusal } from '../core/answers.ts';
+import { answering, CANCELLED, refuse, type Refusal } from '../core/answers.ts';
 import { limited } from '../core/limited.ts';
 import { readNumber } from '../core/values.ts';
+import { inTemporaryFolder } from '../files/temporaryFolder.ts';
 import { shotPlaces } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import type { Grade, LoadedProject } from '../project/records.ts';
@@ -72,18 +73,6 @@ export async function bakeGrade(look: unknown, shot: unknown, stageLut: FilmWork
 
 type Naming = { title: string; ending: string };
 
-const FOLDER = 'zemro-cut-';
-const DAY_MS = 24 * 3600 * 1000;
-
-/** A power cut in the middle of a render leaves gigabytes behind. */
-async function removeLeftovers(temp: string): Promise<void> {
-  for (const name of await readdir(temp)) {
-    if (!name.startsWith(FOLDER)) continue;
-    const { mtimeMs } = await stat(join(temp, name));
-    if (Date.now() - mtimeMs > DAY_MS) await rm(join(temp, name), { recursive: true, force: true });
-  }
-}
-
 /** Asks where the film is to be written, and does the work in a folder that is gone afterwards. */
 async function write<Answer>(
   studio: Studio,
@@ -101,22 +90,15 @@ async function write<Answer>(
   if (!outPath) return { ok: false, cancelled: true };
   signal.throwIfAborted();
   const apiKey = loadApiKey(studio);
-  const { temp } = platform.folders;
-  await removeLeftovers(temp).catch((error: unknown) => console.warn('[film]', messageOf(error)));
-  const folder = await mkdtemp(join(temp, FOLDER));
-  try {
-    return await work({
+  return inTemporaryFolder(platform.folders.temp, 'zemro-cut-', (folder) =>
+    work({
       program, folder, signal, outPath, project, stored,
       onProgress: (progress) => studio.send('finalcut:progress', progress),
       translate: apiKey ? (cues, language) => translateSubtitleCues(studio.web, apiKey, cues, language, signal) : null,
       probe: probing(program, signal),
       stageLut: makeLutStager(folder, (lut) => findLut(studio, project, lut)),
-    });
-  } finally {
-    // A virus scanner may still look at what was just written.
-    const left = rm(folder, { recursive: true, force: true, maxRetries: 5 });
-    await left.catch((error: unknown) => console.warn('[film]', messageOf(error)));
-  }
+    }),
+  );
 }
 
 /** One film is written at a time; every answer but that of the finished film comes from here. */

@@ -1,5 +1,6 @@
 import type { Refusal } from '../core/answers.ts';
 import type { CutItem, CutTemplate } from '../film/cutTemplates.ts';
+import type { Paper } from '../platform/paper.ts';
 import type { Grade, Keyframe, RemapKey } from '../project/records.ts';
 import type { CutProfile } from './cutLearn.ts';
 
@@ -13,6 +14,13 @@ export type CopiedMedia = {
 
 /** A timeline written for editing programs, and how many clips of each kind are in it. */
 export type EditingXmlFile = { path: string; shotsExported: number; audioTracks: number };
+
+export type PrintOptions = {
+  /** How the suggested name begins. */
+  filename?: string;
+  landscape?: boolean;
+  pageSize?: Paper['size'];
+};
 
 /** A cut style learned from a reference film. */
 export type LearnedCutStyle = {

@@ -4,6 +4,7 @@ import { BUILD_SETTINGS } from '../../app/buildSettings.ts';
 import { SERVICES } from '../../app/core/services.ts';
 import { findBrowser } from '../../app/platform/chromium/findBrowser.ts';
 import { openChromiumWindow } from '../../app/platform/chromium/openWindow.ts';
+import { printPdf } from '../../app/platform/chromium/printPdf.ts';
 import type { Folders } from '../../app/platform/folders.ts';
 import { secretBoxWithKey } from '../../app/platform/secrets.ts';
 import { startStudio } from '../../app/start.ts';
@@ -70,6 +71,7 @@ await startStudio({
       return '';
     },
     openExternal: async (url) => tell({ opened: url }),
+    printPdf: (...order) => printPdf(folders, ...order),
     relaunch: () => tell({ relaunch: true }),
   }),
 });

@@ -62,6 +62,8 @@ export async function testStudio(t: TestContext, given: Partial<Studio> = {}): P
     dialogs: { openFiles: dialog, openFolder: dialog, openFolders: dialog, saveFile: dialog, message: dialog },
     openPath: open,
     openExternal: async (address) => void (await open(address)),
+    // As if every document were a PDF already.
+    printPdf: async (document) => Buffer.from(document),
     relaunch: () => undefined,
   };
 

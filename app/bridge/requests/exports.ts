@@ -1,13 +1,13 @@
 import type { Answer } from '../../core/answers.ts';
 import type { Dict } from '../../core/values.ts';
 import type { CollectedProject, CollectOptions, PdfImageOptions } from '../../project/types.ts';
-import type { CopiedMedia, EditingXmlFile } from '../../render/types.ts';
+import type { CopiedMedia, EditingXmlFile, PrintOptions } from '../../render/types.ts';
 import { request, type Ask } from './channel.ts';
 
 /** What leaves the studio. */
 export const EXPORTS_REQUESTS = {
   collectProject: request<(options?: CollectOptions) => CollectedProject>('project:collectToFolder'),
-  exportPDF: request<(html: string, options?: Dict) => Answer<Dict>>('project:exportPDF'),
+  exportPDF: request<(document: string | Uint8Array | Blob, options?: PrintOptions) => Answer<{ path: string }>>('project:exportPDF'),
   pdfPrepareImages: request<(paths: string[], options?: PdfImageOptions) => Record<string, string>>('pdf:prepareImages'),
   exportJSON: request<(options?: { stamp?: string }) => Answer<{ path: string }>>('project:exportJSON'),
   exportXML: request<(options?: { fps?: number; aspect?: string }) => Answer<EditingXmlFile>>('project:exportXML'),

@@ -1,7 +1,8 @@
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { messageOf } from '../../core/answers.ts';
+import { inTemporaryFolder } from '../../files/temporaryFolder.ts';
 import { runFfmpeg } from '../../render/ffmpeg/run.ts';
 
 /** Seconds of silence between two speakers. */
@@ -27,15 +28,11 @@ export async function joinAudio(parts: readonly Buffer[], ffmpeg: string | null)
   if (parts.length === 1) return parts[0]!;
   const backToBack = Buffer.concat(parts);
   if (!ffmpeg) return backToBack;
-  let folder: string | undefined;
   try {
-    folder = await mkdtemp(join(tmpdir(), 'zemro-dlg-'));
-    const bytes = await joined(parts, ffmpeg, folder);
+    const bytes = await inTemporaryFolder(tmpdir(), 'zemro-dlg-', (folder) => joined(parts, ffmpeg, folder));
     return bytes.length ? bytes : backToBack;
   } catch (error) {
     console.warn(`[voices] ${messageOf(error)}`);
     return backToBack;
-  } finally {
-    if (folder) await rm(folder, { recursive: true, force: true }).catch(() => undefined);
   }
 }

@@ -16,16 +16,30 @@ export type WindowOptions = {
 /** Near black, as the pages are, so that no white frame flashes before the first one paints. */
 const BEFORE_THE_FIRST_PAGE = 'data:text/html,<title>ZEMRO</title><body style="background:%23060606">';
 
+/** The studio is no browser: nothing is looked up, synchronised, translated or restored. */
+const NO_BROWSER = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-domain-reliability',
+  '--disable-extensions',
+  '--disable-search-engine-choice-screen',
+  '--disable-sync',
+  '--metrics-recording-only',
+  '--password-store=basic',
+  '--use-mock-keychain',
+];
+
+export type BrowserOptions = Pick<WindowOptions, 'executable' | 'profile' | 'headless' | 'asRoot'>;
+
 const flags = (options: WindowOptions, port: number): string[] => [
   `--app=${BEFORE_THE_FIRST_PAGE}`,
-  '--remote-debugging-pipe',
-  `--user-data-dir=${options.profile}`,
   `--host-resolver-rules=MAP ${HOST}:80 127.0.0.1:${port}`,
   '--window-size=1440,900',
   // What task bars and docks on Linux group windows and find their picture by.
   '--class=ZEMRO',
-  ...(options.headless ? ['--headless=new', '--hide-scrollbars'] : []),
-  ...(options.asRoot ? ['--no-sandbox'] : []),
   // Keeps a bar off the window that warns of the switches here.
   '--test-type',
   // Text stays sharp on displays with fractional scaling; 3D works without a graphics card.
@@ -35,23 +49,10 @@ const flags = (options: WindowOptions, port: number): string[] => [
   '--block-new-web-contents',
   '--disable-pinch',
   '--force-dark-mode',
-  // The studio is no browser: nothing is looked up, synchronised, translated or restored.
-  '--no-first-run',
-  '--no-default-browser-check',
-  '--disable-background-networking',
-  '--disable-component-update',
-  '--disable-default-apps',
-  '--disable-domain-reliability',
-  '--disable-extensions',
   '--disable-quic',
-  '--disable-search-engine-choice-screen',
-  '--disable-sync',
   // Pages that were left would be kept, with the whole film, for a way back that there is not.
   '--disable-features=BackForwardCache,Translate,MediaRouter,OptimizationHints,InterestFeedContentSuggestions,AutofillServerCommunication',
   '--hide-crash-restore-bubble',
-  '--metrics-recording-only',
-  '--password-store=basic',
-  '--use-mock-keychain',
   ...(options.moreFlags ?? []),
 ];
 
@@ -63,9 +64,19 @@ export type Line = {
   onclose?: () => void;
 };
 
-/** Starts the browser; needs nothing but Node, so that it comes up while everything else loads. */
-export function launchBrowser(options: WindowOptions, port: number): Line {
-  const child = spawn(options.executable, flags(options, port), {
+/** Starts the window's browser; needs nothing but Node, so that it comes up while everything else loads. */
+export const launchWindow = (options: WindowOptions, port: number): Line => launchBrowser(options, flags(options, port));
+
+export function launchBrowser({ executable, profile, headless, asRoot }: BrowserOptions, more: readonly string[]): Line {
+  const switches = [
+    '--remote-debugging-pipe',
+    `--user-data-dir=${profile}`,
+    ...(headless ? ['--headless=new', '--hide-scrollbars'] : []),
+    ...(asRoot ? ['--no-sandbox'] : []),
+    ...NO_BROWSER,
+    ...more,
+  ];
+  const child = spawn(executable, switches, {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     // On Linux the window has this theme's colour until its page paints, and the usual one is white.
     env: { ...process.env, GTK_THEME: 'Adwaita:dark' },
@@ -110,7 +121,11 @@ export function launchBrowser(options: WindowOptions, port: number): Line {
   // Writing to a browser that has just gone is no crash of the studio; its end is told below.
   output.on('error', () => undefined);
   child.on('error', end);
-  child.on('exit', end);
-  process.on('exit', () => child.kill());
+  const kill = (): void => void child.kill();
+  process.once('exit', kill);
+  child.on('exit', () => {
+    process.off('exit', kill);
+    end();
+  });
   return line;
 }

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import type { OpenedWindow } from '../window.ts';
-import { launchBrowser, type WindowOptions } from './launch.ts';
+import { launchWindow, type WindowOptions } from './launch.ts';
 import { startPageServer } from './pageServer.ts';
 import { removeStaleMarks } from './profile.ts';
 
@@ -10,7 +10,7 @@ export async function openChromiumWindow(options: WindowOptions): Promise<Opened
     startPageServer([join(options.program, 'app', 'src'), join(options.program, 'dist')]),
     removeStaleMarks(options.profile),
   ]);
-  const line = launchBrowser(options, server.port);
+  const line = launchWindow(options, server.port);
   const { steerWindow } = await import('./steerWindow.ts');
   return steerWindow(line, server, !options.headless);
 }

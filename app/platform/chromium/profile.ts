@@ -1,6 +1,7 @@
 import { readlink, rm } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { join, posix } from 'node:path';
+import type { Folders } from '../folders.ts';
 
 /** What Chromium marks a profile in use with. */
 const MARKS = ['SingletonLock', 'SingletonSocket', 'SingletonCookie'];
@@ -19,3 +20,7 @@ export async function removeStaleMarks(profile: string): Promise<void> {
 /** Where the browser keeps the pages' storage. A snap may not write to the hidden folders that programs keep their data in. */
 export const profileFolder = (executable: string, userData: string, home: string): string =>
   executable.startsWith('/snap/') ? posix.join(home, 'snap/chromium/common/ZEMRO') : join(userData, 'window');
+
+/** Where the browser reaches files that are there for a moment. */
+export const scratchFolder = (executable: string, { home, temp }: Pick<Folders, 'home' | 'temp'>): string =>
+  executable.startsWith('/snap/') ? posix.join(home, 'snap/chromium/common') : temp;

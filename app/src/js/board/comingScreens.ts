@@ -4,5 +4,5 @@ import { publishUnbuilt } from '../common/unbuilt.ts';
 publishUnbuilt(
   'openVideoComp', 'openGradingPanel', 'openSceneEditor',
   'openGradingNested', 'openAgent',
-  'animaticToggle', 'exportToPDF', 'openAnimaticExport',
+  'animaticToggle', 'openAnimaticExport',
 );

@@ -1,0 +1,37 @@
+import { mkdtemp, readdir, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { messageOf } from '../core/answers.ts';
+
+const DAY_MS = 24 * 3600 * 1000;
+
+const tell = (error: unknown): void => console.warn('[files]', messageOf(error));
+
+/** A power cut in the middle of a render leaves gigabytes behind. */
+async function removeLeftovers(parent: string, start: string): Promise<void> {
+  for (const name of await readdir(parent)) {
+    if (!name.startsWith(start)) continue;
+    // Others come to their end meanwhile.
+    const found = await stat(join(parent, name)).catch(() => null);
+    if (found && Date.now() - found.mtimeMs > DAY_MS) await rm(join(parent, name), { recursive: true, force: true });
+  }
+}
+
+/** Makes a folder for as long as some work takes, which removes it at its end. */
+export async function makeTemporaryFolder(parent: string, start: string): Promise<string> {
+  await removeLeftovers(parent, start).catch(tell);
+  return mkdtemp(join(parent, start));
+}
+
+/** A virus scanner may still look at what was just written there. */
+export const removeTemporaryFolder = (folder: string): Promise<void> =>
+  rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch(tell);
+
+/** Works in a folder of its own, which is gone afterwards. */
+export async function inTemporaryFolder<T>(parent: string, start: string, work: (folder: string) => Promise<T>): Promise<T> {
+  const folder = await makeTemporaryFolder(parent, start);
+  try {
+    return await work(folder);
+  } finally {
+    await removeTemporaryFolder(folder);
+  }
+}
