@@ -42,7 +42,7 @@ async function openSketch(t: TestContext) {
     },
     colours: (...points: Point[]): Promise<string[]> =>
       page.$eval('.sketch-sheet > canvas', (canvas, points) => {
-        const { data } = (canvas).getContext('2d')!.getImageData(0, 0, 1600, 900);
+        const { data } = canvas.getContext('2d')!.getImageData(0, 0, 1600, 900);
         return points.map(([x, y]) => {
           const [red, green, blue, alpha] = data.slice((y * 1600 + x) * 4);
           return alpha ? `#${[red, green, blue].map((channel) => channel!.toString(16).padStart(2, '0')).join('')}` : 'nothing';
