@@ -29,10 +29,13 @@ async function editing(t: TestContext, keys = false) {
   }
   const click = (selector: string) => page.locator(selector).click();
   const open = async (): Promise<void> => {
-    await click('#app-header [data-click=openTimeline]');
+    await click('[data-a0="s:tl-menu-film"]');
+    await click('[data-click=tlFinalCut]');
     await page.waitForSelector('#fc-res');
   };
   await page.waitForSelector('.card');
+  await click('#app-header [data-click=openTimeline]');
+  await click('[data-click=tlTakeLayers]');
   await open();
   return {
     ...models, providers, app, page, folder, click, open,

@@ -53,4 +53,21 @@ export const HOTKEYS: readonly { title: string; rows: readonly (readonly [label:
     ],
   },
   { title: 'Animatic Timeline', rows: [['Play / Pause', 'Space']] },
+  {
+    title: 'Editing Timeline',
+    rows: [
+      ['Play / Pause', 'Space'],
+      ['Backwards / Pause / Forwards', 'J / K / L'],
+      ['Previous / Next clip', '← / →'],
+      ['One frame back / on', 'Shift + ← / →'],
+      ['Start / End', 'Home / End'],
+      ['Select / Blade / Snap', 'V / C / N'],
+      ['In / Out point', 'I / O'],
+      ['Cut at the playhead', 'S'],
+      ['Trim start / end to the playhead', 'Q / W'],
+      ['Zoom', '+ / − · Alt + Scroll'],
+      ['Whole film', 'F'],
+      ['Delete', 'Delete'],
+    ],
+  },
 ];

@@ -53,7 +53,8 @@ function toggleMenu(id: string): void {
 window.addEventListener(
   'click',
   ({ target }) => {
-    if (!(target instanceof Element && target.closest('[data-click="toggleMenu"]'))) closeMenu();
+    // Of what can be ticked in a menu, several may be wanted.
+    if (!(target instanceof Element && target.closest('[data-click="toggleMenu"], .dropdown label'))) closeMenu();
   },
   true,
 );

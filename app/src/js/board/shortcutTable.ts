@@ -49,6 +49,16 @@ const nudges: Keys = Object.fromEntries(
   ]),
 );
 
+/** Those of other editing programs, as far as these agree. */
+const editing: Keys = Object.fromEntries(
+  Object.entries({
+    ' ': 'play', k: 'pause', l: 'faster', j: 'slower', Home: 'start', End: 'end', ArrowLeft: 'previous', ArrowRight: 'next',
+    'Shift+ArrowLeft': 'frameBack', 'Shift+ArrowRight': 'frameOn', ',': 'frameBack', '.': 'frameOn', v: 'select', c: 'blade', n: 'snap',
+    i: 'in', o: 'out', s: 'cut', q: 'trimStart', w: 'trimEnd', '+': 'zoomIn', '=': 'zoomIn', '-': 'zoomOut', f: 'fit',
+    Delete: 'delete', Backspace: 'delete', 'Ctrl+a': 'selectAll',
+  }).map(([key, command]): [string, Call] => [key, ['tlKey', command]]),
+);
+
 /** The keys of the board, and of the surfaces over it: each hands its own to `openSurface`. */
 export const KEYS = {
   board,
@@ -73,6 +83,10 @@ export const KEYS = {
   lightbox: { always: { ArrowLeft: ['lightboxNav', -1], ArrowRight: ['lightboxNav', 1] } },
   castPictures: { always: { ArrowLeft: ['charRefNav', -1], ArrowRight: ['charRefNav', 1] } },
   clip: { always: { ArrowLeft: ['voNav', -1], ArrowRight: ['voNav', 1] } },
+  editing: {
+    always: { 'Ctrl+s': ['saveNow'] },
+    free: { ...editing, 'Ctrl+z': ['doUndo'], 'Ctrl+y': ['doRedo'], 'Ctrl+Shift+Z': ['doRedo'] },
+  },
 } satisfies Record<string, KeyMap>;
 
 /** Letters alone are the same with and without Shift, and all of them whatever Caps Lock and the alphabet say. */

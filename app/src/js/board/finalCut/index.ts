@@ -104,8 +104,4 @@ const openFinalCutModal = oneAtATime(async (): Promise<void> => {
   void loadVoices();
 });
 
-publish({
-  openFinalCutModal, fcPickAll, fcUpdatePickerSummary, fcOnCutChange, fcLearnFromVideo,
-  // What the header's "Editing" names.
-  openTimeline: openFinalCutModal,
-});
+publish({ openFinalCutModal, fcPickAll, fcUpdatePickerSummary, fcOnCutChange, fcLearnFromVideo });

@@ -3,28 +3,33 @@ import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { openSurface } from '../../common/surfaces.ts';
 import { toast } from '../../common/toast.ts';
-import { afterRender } from '../drawing/index.ts';
+import { afterRender, ASPECT_RATIOS, type AspectKey } from '../drawing/index.ts';
 import { layerInventory } from '../finalCut/shots.ts';
-import { openProject } from '../state.ts';
-import { change, desk, deskChanged, editNow, takeOver } from './desk.ts';
+import { KEYS } from '../shortcutTable.ts';
+import { board, openProject } from '../state.ts';
+import { change, desk, deskChanged, editNow, select, takeOver } from './desk.ts';
+import { cancelDrag } from './dragging.ts';
 import { drawEdit } from './lanes.ts';
 import { askLayers } from './layers.ts';
-import { DESK } from './markup.ts';
-import { chooseLayers } from './model/storyboard.ts';
+import './overlay.ts';
+import './commands.ts';
+import { loadStyles } from './cutting.ts';
+import './exporting.ts';
+import './group.ts';
 import { tracksUsed } from './model/changes.ts';
-import { drawMarks, drawPlayhead, drawRuler, fitFilm } from './view.ts';
+import { chooseLayers } from './model/storyboard.ts';
+import { drawOptions } from './options.ts';
+import { restoreHeight } from './preview/hands.ts';
+import { player } from './preview/player.ts';
+import { closeSheet } from './screenplay.ts';
+import './side/index.ts';
+import './sounds.ts';
+import './transport.ts';
+import { drawMarks, drawPlayhead, drawRuler, fitFilm, timeAt, zoomBy } from './view.ts';
 
 /** The editing timeline: it fills the window, and the storyboard waits behind it. */
 
-const overlay = document.createElement('div');
-overlay.id = 'tl-overlay';
-overlay.className = 'tl';
-overlay.hidden = true;
-overlay.setAttribute('role', 'dialog');
-overlay.setAttribute('aria-modal', 'true');
-overlay.setAttribute('aria-label', 'Editing timeline');
-overlay.innerHTML = DESK.toString();
-document.body.append(overlay);
+const overlay = byId('tl-overlay');
 
 let leave: (() => void) | undefined;
 
@@ -39,16 +44,28 @@ const openTimeline = oneAtATime(async (): Promise<void> => {
   change('Choose the layers of the cut', (edit) => chooseLayers(edit, acts, layers));
   desk.areCuesForeign = layers.size < all && (!before.clips.length || editNow() !== before);
   overlay.hidden = false;
-  leave = openSurface({ element: overlay, onEscape: closeTimeline });
+  overlay.style.setProperty('--ratio', ASPECT_RATIOS[board.aspect as AspectKey].label.replace(':', '/'));
+  restoreHeight();
+  leave = openSurface({ element: overlay, onEscape: stepBack, keys: KEYS.editing });
   takeOver();
   fitFilm();
+  drawOptions();
+  void loadStyles();
 });
 
 function closeTimeline(): void {
   if (!desk.isOpen) return;
   desk.isOpen = false;
+  player.close();
   overlay.hidden = true;
   leave?.();
+}
+
+/** Escape gives up one thing after the other, and the desk last. */
+function stepBack(): void {
+  if (cancelDrag() || closeSheet()) return;
+  if (desk.selection.size) select([]);
+  else closeTimeline();
 }
 
 const whenOpen = (work: () => void) => (): void => {
@@ -67,5 +84,10 @@ byId('tl-scroll').addEventListener('scroll', () => {
   drawRuler();
   drawPlayhead();
 }, { passive: true });
+byId('tl-scroll').addEventListener('wheel', (event) => {
+  if (!event.ctrlKey && !event.altKey) return;
+  event.preventDefault();
+  zoomBy(-Math.sign(event.deltaY) / 2, timeAt(event.clientX));
+}, { passive: false });
 
-publish({ openEditingTimeline: openTimeline, closeTimeline });
+publish({ openTimeline, closeTimeline });

@@ -7,6 +7,7 @@ import type { BoardShot } from '../state.ts';
 import { desk, editNow, shotsNow } from './desk.ts';
 import { baseOf, filmLength, FRAME, isRemapped, type Clip, type Edit, type Sound } from './model/clips.ts';
 import { tracksUsed } from './model/changes.ts';
+import { fadesIn } from './model/fades.ts';
 import { isSpoken } from './model/mainTrack.ts';
 import { isOn, type Lane } from './model/request.ts';
 import { lineOf } from './model/voices.ts';
@@ -64,6 +65,7 @@ function drawRows(edit: Edit): void {
     row.classList.toggle('locked', desk.locked.has(lane) || (desk.isLaneAlone && lane !== desk.lane));
     row.classList.toggle('silenced', lane !== 'sub' && !isOn(lane, desk.soloed));
     row.classList.toggle('chosen', lane === desk.lane);
+    row.classList.toggle('with-music', edit.audioTracks.some((sound) => laneOf(sound) === lane && !isSpoken(sound)));
     for (const button of row.querySelectorAll<HTMLElement>('.tl-switch')) {
       button.ariaPressed = String(desk[button.dataset.set as 'hidden' | 'locked' | 'soloed'].has(lane));
     }
@@ -75,12 +77,8 @@ const handles = html`<i class="tl-edge start"></i><i class="tl-edge end"></i>`;
 const fade = (name: string, seconds: number): Markup | false => seconds > 0 && html`<i class="tl-fade ${name}" style="--for:${seconds}"></i>`;
 
 function fades(keys: Sound['volumeKeyframes'], duration: number): (Markup | false)[] {
-  const [first, second] = keys;
-  const [last, before] = [keys.at(-1), keys.at(-2)];
-  return [
-    fade('in', first && second && first.value < second.value ? second.time : 0),
-    fade('out', last && before && last.value < before.value ? duration - before.time : 0),
-  ];
+  const lengths = fadesIn(keys, duration);
+  return [fade('in', lengths.in), fade('out', lengths.out)];
 }
 
 const rounded = (speed: number): string => String(Math.round(speed * 100) / 100);

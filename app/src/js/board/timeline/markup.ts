@@ -52,9 +52,9 @@ const TRANSPORT = html`
       ${button({ icon: 'play', tip: 'Play [Space]', does: 'play', id: 'tl-play' })}
       ${button({ icon: 'forward', tip: 'Next clip [→]', does: 'next' })}
       ${button({ icon: 'to-end', tip: 'To the end [End]', does: 'end' })}
-      ${button({ icon: 'stop', tip: 'Stop [K]', does: 'stop' })}
+      ${button({ icon: 'stop', tip: 'Stop, and back to where it began', does: 'stop' })}
       <output class="tl-clock" id="tl-clock"></output>
-      <output class="tl-source" id="tl-source" data-tip="The second of the footage under the playhead"></output>
+      <output class="tl-source" id="tl-source" data-pointerdown="tlDragSource" data-a0="@e" data-tip="The second of the footage under the playhead"></output>
       <output class="tl-stills" id="tl-stills"></output>
     </div>
     <div class="tl-group">
@@ -76,16 +76,25 @@ export const DESK = html`
     <h2>${ic('scissors')}<span>EDITING</span></h2>
     <nav class="tl-group">${MENUS}</nav>
     <div class="tl-group tl-end">
-      <span class="save-indicator" id="tl-saved"></span>
+      <span class="tl-work" id="tl-work" role="status" hidden><span id="tl-work-words"></span>
+        <button class="button quiet danger" id="tl-work-stop" data-click="tlStopWork">Stop</button></span>
       <button class="button accent" id="tl-export" data-click="tlExport">${ic('download')}<span>Export…</span></button>
       <button class="button quiet icon" data-click="closeTimeline" data-tip="Back to the storyboard [ESC]" aria-label="Close">✕</button>
     </div>
   </header>
   <div class="tl-top">
     <aside class="tl-script" id="tl-script" aria-label="Screenplay"></aside>
-    <section class="tl-preview" aria-label="Preview"><div class="tl-screen" id="tl-screen"></div><div class="tl-meter" id="tl-meter" aria-hidden="true"><i></i><i></i></div></section>
+    <section class="tl-preview" aria-label="Preview"><div class="tl-screen" id="tl-screen" data-pointerdown="tlGrabPicture" data-a0="@e"><p class="tl-caption" id="tl-caption"></p></div><div class="tl-meter" id="tl-meter" aria-hidden="true"><i></i><i></i></div></section>
     <aside class="tl-side" id="tl-side" aria-label="Properties"></aside>
   </div>
+  <section class="tl-sheet" id="tl-sheet" aria-label="Sync from script" hidden>
+    <div class="tl-panel-head"><h3>${ic('book')} Sync from script</h3><button class="button quiet icon" data-click="tlPaste" data-a0="b:false" aria-label="Close">✕</button></div>
+    <textarea class="input" id="tl-sm-text" placeholder="Paste your screenplay here…" aria-label="Screenplay"></textarea>
+    <div class="tl-buttons">
+      <button class="button accent" data-click="tlSyncLines" data-a0="@t" data-tip="Claude finds the line of every shot">Take over the lines</button>
+      <button class="button" data-click="tlNarrate" data-a0="@t" data-tip="Speaks the narrator's lines onto the AUDIO lane">${ic('mic')} Speak the narration</button>
+    </div>
+  </section>
   <div class="tl-divider" data-pointerdown="tlResizeTop" data-a0="@e" data-tip="Drag to resize the preview"></div>
   ${TRANSPORT}
   <div class="tl-scroll" id="tl-scroll" data-pointerdown="tlPress" data-a0="@e" data-dragover="tlDragOver" data-dragover-a0="@e" data-drop="tlDrop" data-drop-a0="@e">

@@ -1,0 +1,192 @@
+import { uid } from '../../../../core/ids.ts';
+import { byId } from '../../common/elements.ts';
+import { publish } from '../../common/operations.ts';
+import { ask } from '../../common/questions.ts';
+import { toast } from '../../common/toast.ts';
+import { openProject } from '../state.ts';
+import { change, desk, deskChanged, editNow, goTo, inLine, select, shotsNow, type Tool } from './desk.ts';
+import { isLocked, unlocked } from './gestures.ts';
+import { laneName, laneOf } from './lanes.ts';
+import { lengthOf } from './lengths.ts';
+import { forgetRemoved, resetToStoryboard } from './model/building.ts';
+import { clipAt, cutAt, MOST_TRACKS, remove, removeTrack, setLock, swapTracks, tracksUsed, trim } from './model/changes.ts';
+import { baseOf, endOf, filmLength, FRAME, type Edit } from './model/clips.ts';
+import { closeGaps } from './model/mainTrack.ts';
+import type { Lane } from './model/request.ts';
+import { sourcesOf } from './model/storyboard.ts';
+import { fitToVoices, rebuildVoices } from './model/voices.ts';
+import { player } from './preview/player.ts';
+import { fitFilm, keepInSight, zoomBy } from './view.ts';
+
+/** What the keys, the buttons and the menus of the desk do. */
+
+function jump(time: number): void {
+  player.pause();
+  goTo(time);
+  keepInSight(desk.playhead);
+}
+
+/** To a neighbouring clip of the main track, which is then selected. */
+function step(direction: 1 | -1): void {
+  const base = baseOf(editNow());
+  const isBehind = ({ startTime }: { startTime: number }): boolean => startTime > desk.playhead + FRAME / 2;
+  const isBefore = ({ startTime }: { startTime: number }): boolean => startTime < desk.playhead - FRAME / 2;
+  const clip = direction > 0 ? base.find(isBehind) : base.findLast(isBefore);
+  if (clip) select([clip.id]);
+  jump(clip?.startTime ?? (direction > 0 ? filmLength(editNow()) : 0));
+}
+
+function chooseTool(tool: Tool): void {
+  desk.tool = tool;
+  for (const name of ['select', 'blade']) byId(`tl-tool-${name}`).ariaPressed = String(name === tool);
+  byId('tl-scroll').classList.toggle('cutting', tool === 'blade');
+}
+
+function mark(end: 'in' | 'out'): void {
+  const time = desk.playhead;
+  change(end === 'in' ? 'Set the In point' : 'Set the Out point', (edit) => {
+    const io = { in: edit.io?.in ?? null, out: edit.io?.out ?? null };
+    // Set again at the same place, a mark goes.
+    io[end] = io[end] === time ? null : time;
+    if (io.in !== null && io.out !== null && io.out <= io.in) io[end === 'in' ? 'out' : 'in'] = null;
+    return { ...edit, io: io.in === null && io.out === null ? undefined : io };
+  });
+}
+
+function removeSelected(): void {
+  const ids = unlocked();
+  if (!ids.size) return toast(desk.selection.size ? 'This track is locked' : 'Select a clip first');
+  change(ids.size > 1 ? `Delete ${ids.size} clips` : 'Delete clip', (edit) => remove(edit, ids));
+  select([]);
+}
+
+/** What the keys cut: the selection, else the picture under the playhead. */
+function underPlayhead(): Set<string> {
+  const ids = unlocked();
+  const clip = clipAt(editNow(), desk.playhead);
+  return ids.size || !clip || isLocked('v0') ? ids : new Set([clip.id]);
+}
+
+function trimToPlayhead(end: 'start' | 'end'): void {
+  const clip = editNow().clips.find(({ id }) => desk.selection.has(id)) ?? clipAt(editNow(), desk.playhead);
+  if (!clip || isLocked(laneOf(clip)) || desk.playhead <= clip.startTime || desk.playhead >= endOf(clip)) return;
+  const by = end === 'start' ? desk.playhead - clip.startTime : desk.playhead - endOf(clip);
+  change('Trim clip', (edit) => trim(edit, clip.id, end, by));
+  if (end === 'start' && clip.track === 0) jump(clip.startTime);
+}
+
+export const COMMANDS: Readonly<Record<string, () => void>> = {
+  play: () => player.toggle(),
+  pause: () => player.pause(),
+  stop: () => player.stop(),
+  faster: () => player.shuttle(1),
+  slower: () => player.shuttle(-1),
+  start: () => jump(0),
+  end: () => jump(filmLength(editNow())),
+  previous: () => step(-1),
+  next: () => step(1),
+  frameBack: () => jump(desk.playhead - FRAME),
+  frameOn: () => jump(desk.playhead + FRAME),
+  select: () => chooseTool('select'),
+  blade: () => chooseTool('blade'),
+  snap() {
+    desk.isSnapping = !desk.isSnapping;
+    byId('tl-snap').ariaPressed = String(desk.isSnapping);
+  },
+  in: () => mark('in'),
+  out: () => mark('out'),
+  zoomIn: () => zoomBy(1),
+  zoomOut: () => zoomBy(-1),
+  fit: fitFilm,
+  delete: removeSelected,
+  cut: () => void change('Cut at the playhead', (edit) => cutAt(edit, underPlayhead(), desk.playhead, uid)),
+  trimStart: () => trimToPlayhead('start'),
+  trimEnd: () => trimToPlayhead('end'),
+  selectAll: () => select([...editNow().clips, ...editNow().audioTracks].map(({ id }) => id)),
+};
+
+const trackOf = (lane: Lane): number => (lane.startsWith('v') ? Number(lane.slice(1)) : 0);
+
+function tlMoveTrack(up: string): void {
+  const track = trackOf(desk.lane);
+  const other = track + Number(up);
+  if (!track || other < 1) return toast(track ? 'V1 stays at the bottom' : 'Select a video track above V1 first');
+  if (other >= Math.max(desk.tracks, tracksUsed(editNow()))) return;
+  change(`Move track ${laneName(desk.lane)}`, (edit) => swapTracks(edit, track, other));
+  desk.lane = `v${other}`;
+  deskChanged.tell();
+}
+
+async function tlDeleteTrack(): Promise<void> {
+  const track = trackOf(desk.lane);
+  if (!desk.lane.startsWith('v')) return toast('Select a video track first');
+  const count = editNow().clips.filter((clip) => clip.track === track).length;
+  const isSure = !count || (await ask({ title: `Delete track ${laneName(desk.lane)} with ${count} clip(s)?`, message: 'The shots stay in the storyboard.', yes: 'Delete', danger: true }));
+  if (!isSure) return;
+  if (count) change(`Delete track ${laneName(desk.lane)}`, (edit) => removeTrack(edit, track));
+  desk.tracks = Math.max(1, Math.max(desk.tracks, tracksUsed(editNow()) + 1) - 1);
+  desk.lane = 'v0';
+  deskChanged.tell();
+}
+
+/** Only what may be changed is: a locked main track keeps its cut. */
+const onMainTrack = (action: string, to: (edit: Edit) => Edit): void => {
+  if (isLocked('v0')) return toast('V1 is locked');
+  change(action, to);
+};
+
+const fitVoices = (ids?: ReadonlySet<string>): void => {
+  let skipped = 0;
+  onMainTrack('Fit clips to their voices', (edit) => {
+    const fitted = fitToVoices(edit, ids);
+    skipped = fitted.skipped;
+    return fitted.edit;
+  });
+  if (skipped) toast(`${skipped} clip(s) with a locked length stay as they are`);
+};
+
+publish({
+  tlKey: (name: string) => COMMANDS[name]?.(),
+  tlCloseGaps: () => onMainTrack('Close gaps', closeGaps),
+  tlFitAll: () => fitVoices(),
+  tlFitSelected: () => fitVoices(unlocked()),
+  tlUnlockAll: () => void change('Unlock all clip lengths', (edit) => setLock(edit, 'all', false)),
+  async tlReset() {
+    const isSure = await ask({
+      title: 'Lay the main track like the storyboard?',
+      message: 'Every shot gets the length and order it has there. Your cuts on V1 are lost; the tracks above stay. One undo brings them back.',
+      yes: 'Reset',
+      danger: true,
+    });
+    if (isSure) onMainTrack('Reset to storyboard', (edit) => resetToStoryboard(edit, sourcesOf(openProject().acts, desk.layers), uid));
+  },
+  tlBringBack() {
+    const { length } = editNow().removedShots ?? [];
+    if (!length) return toast('No shots were removed');
+    change('Bring back removed shots', (edit) => inLine(forgetRemoved(edit)));
+  },
+  tlRebuildAudio: () => void change('Rebuild audio lane', (edit) => rebuildVoices(edit, shotsNow(), lengthOf, uid)),
+  tlAddTrack() {
+    const tracks = Math.max(desk.tracks, tracksUsed(editNow()));
+    if (tracks >= MOST_TRACKS) return toast(`There are no more than ${MOST_TRACKS} video tracks`);
+    desk.tracks = tracks + 1;
+    desk.lane = `v${tracks}`;
+    deskChanged.tell();
+  },
+  tlMoveTrack,
+  tlDeleteTrack,
+  tlEditAlone() {
+    desk.isLaneAlone = !desk.isLaneAlone;
+    toast(desk.isLaneAlone ? `Only ${laneName(desk.lane)} can be changed` : 'All tracks can be changed');
+    deskChanged.tell();
+  },
+  tlPickLane(lane: Lane) {
+    desk.lane = lane;
+    deskChanged.tell();
+  },
+  tlSwitchLane(name: 'hidden' | 'locked' | 'soloed', lane: Lane) {
+    const set = desk[name];
+    if (!set.delete(lane)) set.add(lane);
+    deskChanged.tell();
+  },
+});

@@ -1,0 +1,89 @@
+import { answering } from '../../../../core/answers.ts';
+import { html } from '../../../../core/escape.ts';
+import { uid } from '../../../../core/ids.ts';
+import type { LearnedCutStyle } from '../../../../render/types.ts';
+import { api } from '../../common/api.ts';
+import { byId } from '../../common/elements.ts';
+import { callOperation, publish } from '../../common/operations.ts';
+import { ask } from '../../common/questions.ts';
+import { toast } from '../../common/toast.ts';
+import { cutOptions } from '../finalCut/markup.ts';
+import { learnedKey, templateFor } from '../finalCut/words.ts';
+import { pushHistory } from '../history.ts';
+import { save } from '../persistence/index.ts';
+import { openProject } from '../state.ts';
+import { change, desk, editNow, select, shotsNow } from './desk.ts';
+import { isLocked } from './gestures.ts';
+import { applyPlan, planItems } from './model/autoCut.ts';
+import { cuesFromVoices, newCue } from './model/cues.ts';
+import { player } from './preview/player.ts';
+
+/** The automatic cut, and the subtitles. */
+
+let styles: readonly LearnedCutStyle[] = [];
+
+const styleNow = (): string => openProject().cutGenre || 'uniform';
+
+function drawStyles(): void {
+  const chosen = styleNow();
+  const isLearned = styles.some((style) => learnedKey(style) === chosen);
+  byId('tl-style').innerHTML = html`<label class="field"><span>Cut style</span>
+    <select class="input" data-change="tlSetStyle" data-a0="@tv">${cutOptions(chosen, styles)}</select></label>
+    ${isLearned && html`<button class="link" data-click="tlDeleteStyle">Delete this learned style</button>`}`.toString();
+}
+
+export async function loadStyles(): Promise<void> {
+  drawStyles();
+  styles = await api.listCutStyles().catch(() => styles.slice());
+  drawStyles();
+}
+
+async function autoCut(): Promise<void> {
+  if (isLocked('v0')) return toast('V1 is locked');
+  const items = planItems(editNow(), shotsNow());
+  const plan = await answering(() => api.cutPlan({ items, key: templateFor(styleNow(), styles) }));
+  if (!plan.ok) return toast(`AUTO CUT: ${plan.error}`);
+  change('Auto Cut', (edit) => applyPlan(edit, plan));
+  const locked = items.filter(({ lockDur }) => lockDur).length;
+  toast(`⚡ ${items.length} clips cut${locked ? `. ${locked} kept their locked length: unlock them in the Timeline menu for another style.` : ''}`, locked ? 6000 : 0);
+}
+
+publish({
+  tlAutoCut: autoCut,
+  tlSetStyle(key: string) {
+    pushHistory('Choose a cut style');
+    openProject().cutGenre = key;
+    void save();
+    drawStyles();
+  },
+  async tlDeleteStyle() {
+    const style = styles.find((one) => learnedKey(one) === styleNow());
+    if (!style || !(await ask({ title: `Delete the cut style “${style.name}”?`, message: 'Other films that use it keep the lengths of their shots.', yes: 'Delete', danger: true }))) return;
+    const answer = await answering(() => api.deleteCutStyle(style.id));
+    if (!answer.ok) return toast(`CUT STYLE: ${answer.error}`);
+    openProject().cutGenre = 'uniform';
+    void save();
+    await loadStyles();
+  },
+  tlMakeCues: async () => {
+    const { subtitles = [] } = editNow();
+    const isSure = !subtitles.length || (await ask({ title: `Make the subtitles anew?`, message: `${subtitles.length} subtitle(s) and what was changed in them are replaced.`, yes: 'Replace', danger: true }));
+    if (!isSure) return;
+    const cues = cuesFromVoices(editNow(), shotsNow(), uid);
+    if (!cues.length) return toast('Nothing is said on the timeline yet');
+    desk.areCuesForeign = false;
+    change('Make subtitles', (edit) => ({ ...edit, subtitles: cues }));
+    toast(`✓ ${cues.length} subtitle(s) on the SUB lane`);
+  },
+  tlAddCue() {
+    const cue = newCue(uid(), desk.playhead);
+    desk.areCuesForeign = false;
+    change('Add a subtitle', (edit) => ({ ...edit, subtitles: [...(edit.subtitles ?? []), cue].sort((a, b) => a.start - b.start) }));
+    select([cue.id]);
+  },
+  /** The dialog lies over the desk, which is there again when it closes. */
+  tlFinalCut() {
+    player.pause();
+    callOperation('openFinalCutModal');
+  },
+});

@@ -1,0 +1,84 @@
+import { answering } from '../../../../core/answers.ts';
+import { html } from '../../../../core/escape.ts';
+import type { TimelineExportAnswer } from '../../../../render/types.ts';
+import { api } from '../../common/api.ts';
+import { byId } from '../../common/elements.ts';
+import { ic } from '../../common/icons.ts';
+import { oneAtATime } from '../../common/oneAtATime.ts';
+import { publish } from '../../common/operations.ts';
+import { ask, tell } from '../../common/questions.ts';
+import { toast } from '../../common/toast.ts';
+import { flushPendingSave } from '../persistence/index.ts';
+import { desk } from './desk.ts';
+import { laneName } from './lanes.ts';
+import { isWanted, requestNow } from './options.ts';
+import { player } from './preview/player.ts';
+import { speakMissing } from './voicing.ts';
+
+/** From the timeline to the finished film. The button tells how far it is, and stops it. */
+
+const DONE_MS = 12_000;
+
+let isRendering = false;
+
+function showShare(share?: number): void {
+  const button = byId('tl-export');
+  const words = share === undefined ? 'Export…' : `${share} %`;
+  button.innerHTML = html`${ic(share === undefined ? 'download' : 'stop')}<span>${words}</span>`.toString();
+  button.style.setProperty('--done', `${share ?? 0}%`);
+  button.classList.toggle('running', share !== undefined);
+  button.dataset.tip = share === undefined ? '' : 'Rendering. Click to stop';
+}
+
+api.onFinalCutProgress(({ pct }) => {
+  if (isRendering && pct !== undefined) showShare(pct);
+});
+
+/** Everything that is not in the film as it is on the timeline. */
+function missing({ stats, notices }: Extract<TimelineExportAnswer, { ok: true }>): string[] {
+  return [
+    ...(stats.audioFailed || (!stats.audio && stats.audioClips) ? ['The film came out without its sound.'] : !stats.audio ? ['The film has no sound: nothing on the timeline can be heard.'] : []),
+    ...(stats.overlaysFailed ? [`${stats.overlaysRequested - stats.overlays} of ${stats.overlaysRequested} overlay clip(s) are missing in the film.`] : []),
+    ...notices,
+  ];
+}
+
+async function report(answer: TimelineExportAnswer): Promise<void> {
+  if (!answer.ok) {
+    // Without a reason the user thought better of it when asked for a name.
+    if (answer.error) toast(answer.cancelled ? '■ EXPORT STOPPED' : `EXPORT ERROR: ${answer.error}`);
+    return;
+  }
+  const exceptions = missing(answer);
+  const subtitles = answer.subtitles?.srt.length ? `\n${answer.subtitles.srt.length} subtitle file(s) lie beside it.` : '';
+  if (!exceptions.length) return toast(`✓ FILM EXPORTED\n${answer.outPath}${subtitles}`, DONE_MS);
+  await tell({
+    title: 'The film is finished, with exceptions',
+    message: html`${answer.outPath}${subtitles}<ul class="cut-notices">${exceptions.map((notice) => html`<li>${notice}</li>`)}</ul>`,
+  });
+}
+
+const render = oneAtATime(async (): Promise<void> => {
+  player.pause();
+  const solo = [...desk.soloed].map(laneName).join(', ');
+  const isSure = !solo || (await ask({ title: `Only ${solo} will be in the film`, message: 'A track is soloed, which silences the others of its kind in the export too.', yes: 'Export anyway' }));
+  if (!isSure) return;
+  if (isWanted('voices') && (await speakMissing()) === 'stopped') return;
+  // The render reads the subtitles from the film on disk.
+  const saved = await flushPendingSave();
+  if (!saved.ok) return toast(`EXPORT ERROR: ${saved.error}`);
+  isRendering = true;
+  showShare(0);
+  const answer = await answering(() => api.assembleFromTimeline(requestNow()));
+  isRendering = false;
+  showShare();
+  await report(answer);
+});
+
+publish({
+  async tlExport() {
+    if (!isRendering) return render();
+    if (!(await ask({ title: 'Stop the export?', yes: 'Stop', no: 'Go on', danger: true })) || !isRendering) return;
+    await answering(() => api.cancelFinalCut());
+  },
+});

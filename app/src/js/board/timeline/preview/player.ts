@@ -1,0 +1,130 @@
+import { byId } from '../../../common/elements.ts';
+import { ic } from '../../../common/icons.ts';
+import { desk, deskChanged, editNow, goTo, playheadMoved } from '../desk.ts';
+import { FRAME } from '../model/clips.ts';
+import { programmeOf, type Programme } from '../model/programme.ts';
+import { requestNow, subtitlesWanted } from '../options.ts';
+import { keepInSight } from '../view.ts';
+import { arePicturesReady, clearScreen, showPictures } from './screen.ts';
+import { mix, restMeter, wakeMixer } from './sound.ts';
+import { clearSounds, playSounds } from './voices.ts';
+
+/** Plays the film as it will be rendered. One clock leads, and pictures and sounds follow it. */
+
+const PATIENCE_MS = 400;
+const FASTEST = 8;
+
+let film: Programme | undefined;
+const filmNow = (): Programme => (film ??= programmeOf(requestNow()));
+
+/** 0 while nothing plays; less than that runs backwards. */
+let speed = 0;
+/** Where the film stood when the clock was set. */
+let since = { time: 0, at: 0 };
+let isWaiting = false;
+let begunFrom = 0;
+/** The playhead moves by the clock, not by a hand. */
+let isLeading = false;
+
+function showCaption(): void {
+  const cue = subtitlesWanted() && editNow().subtitles?.find(({ start, end }) => start <= desk.playhead && desk.playhead < end);
+  byId('tl-caption').textContent = cue ? cue.text : '';
+}
+
+function show(time: number): void {
+  showPictures(filmNow(), time, speed);
+  if (speed > 0) playSounds(filmNow(), time, speed);
+  showCaption();
+}
+
+function tick(): void {
+  if (!speed) return;
+  requestAnimationFrame(tick);
+  const now = performance.now();
+  if (isWaiting) {
+    // The first frame stands until everything that is seen can run.
+    if (!arePicturesReady(filmNow(), since.time) && now - since.at < PATIENCE_MS) return;
+    isWaiting = false;
+    since.at = now;
+  }
+  const { length, onTimeline } = filmNow();
+  const time = since.time + ((now - since.at) / 1000) * speed;
+  const isOver = speed > 0 ? time >= length : time <= 0;
+  const shown = isOver ? (speed > 0 ? Math.max(0, length - FRAME) : 0) : time;
+  isLeading = true;
+  goTo(onTimeline(shown));
+  isLeading = false;
+  keepInSight(desk.playhead);
+  if (isOver) return pause();
+  show(time);
+  mix();
+}
+
+function setSpeed(wanted: number): void {
+  const wasStill = !speed;
+  speed = wanted;
+  const { onFilm, length } = filmNow();
+  const time = onFilm(desk.playhead);
+  since = { time: speed > 0 && time >= length - FRAME ? 0 : time, at: performance.now() };
+  isWaiting = wasStill;
+  showButton();
+  if (!wasStill) return;
+  begunFrom = desk.playhead;
+  wakeMixer();
+  showPictures(filmNow(), since.time, 0);
+  requestAnimationFrame(tick);
+}
+
+function showButton(): void {
+  const button = byId('tl-play');
+  button.innerHTML = ic(speed ? 'pause' : 'play').toString();
+  button.ariaLabel = button.dataset.tip = speed ? 'Pause [Space]' : 'Play [Space]';
+}
+
+function pause(): void {
+  if (!speed) return;
+  speed = 0;
+  showButton();
+  clearSounds();
+  restMeter();
+  show(filmNow().onFilm(desk.playhead));
+}
+
+export const player = {
+  isPlaying: (): boolean => speed !== 0,
+  toggle: (): void => (speed ? pause() : setSpeed(1)),
+  pause,
+  /** Back to where the film was started. */
+  stop(): void {
+    if (!speed) return;
+    pause();
+    goTo(begunFrom);
+  },
+  /** Each press doubles the speed; the other way round it begins anew. */
+  shuttle(direction: 1 | -1): void {
+    const isSame = Math.sign(speed) === direction;
+    setSpeed(isSame ? direction * Math.min(FASTEST, Math.abs(speed) * 2) : direction);
+  },
+  close(): void {
+    speed = 0;
+    showButton();
+    clearSounds();
+    clearScreen();
+    restMeter();
+    film = undefined;
+  },
+};
+
+playheadMoved.follow(() => {
+  if (!desk.isOpen || isLeading) return;
+  if (!speed) return show(filmNow().onFilm(desk.playhead));
+  // Whoever jumps while the film plays goes on from there.
+  since = { time: filmNow().onFilm(desk.playhead), at: performance.now() };
+});
+
+deskChanged.follow(() => {
+  film = undefined;
+  if (!desk.isOpen) return;
+  if (speed) since = { time: filmNow().onFilm(desk.playhead), at: performance.now() };
+  else show(filmNow().onFilm(desk.playhead));
+});

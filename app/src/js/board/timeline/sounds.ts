@@ -1,0 +1,50 @@
+import { uid } from '../../../../core/ids.ts';
+import { forwardSlashes } from '../../../../core/fileNames.ts';
+import type { SavedSound } from '../../../../intake/types.ts';
+import { api } from '../../common/api.ts';
+import { publish } from '../../common/operations.ts';
+import { toast } from '../../common/toast.ts';
+import { carriesFiles, droppedFiles, isSound } from '../importing/sources.ts';
+import { change, desk } from './desk.ts';
+import { lengthOf, measure } from './lengths.ts';
+import { laySounds } from './model/voices.ts';
+import { timeAt } from './view.ts';
+
+/** Music and atmosphere, copied into the film's folder. */
+
+const NAMED = 'timeline';
+
+async function lay(sound: SavedSound | null, at: number): Promise<number> {
+  if (!sound) return at;
+  if (!sound.ok) {
+    toast(`AUDIO ERROR: ${sound.error}`);
+    return at;
+  }
+  const { relativePath: src } = sound;
+  await measure([src]);
+  const duration = lengthOf(src);
+  if (!duration) {
+    toast(`AUDIO ERROR: ${sound.name} can't be played here`);
+    return at;
+  }
+  change('Add sound', (edit) => laySounds(edit, at, [{ src, duration }], uid));
+  return at + duration;
+}
+
+publish({
+  tlLoadSound: async () => void (await lay(await api.pickAudio(NAMED), desk.playhead)),
+  tlDragOver(event: DragEvent) {
+    if (!carriesFiles(event)) return;
+    event.preventDefault();
+    event.dataTransfer!.dropEffect = 'copy';
+  },
+  async tlDrop(event: DragEvent) {
+    if (!carriesFiles(event)) return;
+    event.preventDefault();
+    let at = Math.max(0, timeAt(event.clientX));
+    const sounds = droppedFiles(event).filter(({ file, isFolder }) => !isFolder && isSound(file));
+    if (!sounds.length) return toast('Drop sound files here: music, atmosphere or voices');
+    const paths = await Promise.all(sounds.map(({ file }) => api.getFilePath(file)));
+    for (const path of paths) at = await lay(path ? await api.importAudio(NAMED, forwardSlashes(path)) : null, at);
+  },
+});

@@ -1,0 +1,210 @@
+import { answering, type Refusal } from '../../../../core/answers.ts';
+import { html, type Markup } from '../../../../core/escape.ts';
+import { uid } from '../../../../core/ids.ts';
+import { voDialogueOf } from '../../../../film/dialogue.ts';
+import { resolveVoiceId } from '../../../../film/speakers.ts';
+import { sayInstead, voKeyForShot } from '../../../../generation/voices/lines.ts';
+import type { VoEstimate, VoRun } from '../../../../generation/voices/types.ts';
+import type { VoiceListEntry } from '../../../../providers/types.ts';
+import { api } from '../../common/api.ts';
+import { option } from '../../common/options.ts';
+import { publish } from '../../common/operations.ts';
+import { ask } from '../../common/questions.ts';
+import { toast } from '../../common/toast.ts';
+import { working } from '../../common/working.ts';
+import { render } from '../drawing/index.ts';
+import { pushHistory } from '../history.ts';
+import { findShot } from '../lookups.ts';
+import { flushPendingSave, save } from '../persistence/index.ts';
+import { duringBatch } from '../persistence/throughMain.ts';
+import { openProject } from '../state.ts';
+import { change, desk, deskChanged, editNow, shotsNow } from './desk.ts';
+import { lengthOf, measure } from './lengths.ts';
+import { changeSounds } from './model/changes.ts';
+import { soundLength, type Sound } from './model/clips.ts';
+import { isSpoken } from './model/mainTrack.ts';
+import { isShotLine, lineOf, mergeBeat, spokenBeats } from './model/voices.ts';
+import { endWork, showWork } from './underWay.ts';
+
+/** Voices made from the desk. Whatever is paid for is asked about first, but for a single line whose button was pressed. */
+
+const READING_MS = 9000;
+
+let voices: readonly VoiceListEntry[] | undefined;
+
+/** Loaded once somebody looks at a voice. */
+function loadVoices(): void {
+  if (voices) return;
+  voices = [];
+  void api.elevenlabsListVoices().catch((): Refusal & { voices: [] } => ({ ok: false, error: '', voices: [] })).then((answer) => {
+    voices = answer.voices;
+    if (answer.voices.length) deskChanged.tell();
+  });
+}
+
+export function voiceChoice(chosen: string): Markup {
+  loadVoices();
+  const known = voices?.some(({ voice_id }) => voice_id === chosen) ?? false;
+  return html`<label class="field"><span>Voice</span><select class="input" data-change="tlSet" data-a0="s:voice" data-a1="@tv">
+    ${option('', 'The speaker’s own', chosen)}${chosen && !known && option(chosen, chosen, chosen)}
+    ${voices?.map(({ voice_id, name }) => option(voice_id, name, chosen))}</select></label>`;
+}
+
+api.onVoProgress(({ current, total, shotCode }) => {
+  if (desk.isOpen && total) showWork(`Voice ${current} of ${total}${shotCode ? ` · ${shotCode}` : ''}…`, stopVoices);
+});
+
+const stopVoices = (): void => {
+  showWork('Stopping after this line…');
+  void api.cancelVoiceOvers();
+};
+
+const shotsInCut = (): string[] => [...new Set(editNow().clips.map(({ shotId }) => shotId))];
+
+/** The lines are counted in the film on disk, which must be that of the board. */
+async function missingLines(shotIds: string[]): Promise<VoEstimate> {
+  const saved = await flushPendingSave();
+  return saved.ok ? answering(() => api.estimateVO({ onlyMissing: true, shotIds })) : saved;
+}
+
+async function speakShots(shotIds: string[], onlyMissing: boolean): Promise<VoRun> {
+  showWork('Generating voices…', stopVoices);
+  const run = await duringBatch(() => api.generateVoiceOvers({ shotIds, onlyMissing }));
+  endWork();
+  return run;
+}
+
+/** Answers whether the voices are as they should be, or tells why not. */
+function tellRun(run: VoRun): boolean {
+  if (!run.ok) toast(run.cancelled ? '■ Voices stopped; those that were made are on the timeline' : `VOICE ERROR: ${run.error}`);
+  else if (run.persistWarning) toast(`⚠ ${run.persistWarning}`, READING_MS);
+  else if (run.failed) toast(`⚠ ${run.failed} line(s) got no voice: ${run.firstError ?? 'unknown reason'}`, READING_MS);
+  else return true;
+  return false;
+}
+
+export type Voiced = 'ready' | 'stopped';
+
+/** Before an export: says how many lines are missing, and speaks them if the user agrees to pay for it. */
+export async function speakMissing(): Promise<Voiced> {
+  const missing = await missingLines(shotsInCut());
+  if (!missing.ok) {
+    toast(`⚠ Could not check which voice lines are missing (${missing.error}): the film has those that exist.`, READING_MS);
+    return 'ready';
+  }
+  if (!missing.lines) return 'ready';
+  const isWanted = await ask({
+    title: `Generate ${missing.lines} AI voice line(s) before rendering?`,
+    message: 'This spends your ElevenLabs credits. Without them the film has the voices that exist.',
+    yes: 'Generate',
+    no: 'Export without',
+  });
+  if (!isWanted) return 'ready';
+  const run = await speakShots(shotsInCut(), true);
+  tellRun(run);
+  return run.ok && !run.persistWarning ? 'ready' : 'stopped';
+}
+
+async function narrateAll(): Promise<void> {
+  const missing = await missingLines(shotsInCut());
+  if (!missing.ok) return toast(`VOICE ERROR: ${missing.error}`);
+  if (!missing.lines) return toast('✓ Every line of the cut has its voice');
+  const isWanted = await ask({ title: `Generate ${missing.lines} voice line(s)?`, message: 'This spends your ElevenLabs credits.', yes: 'Generate' });
+  if (!isWanted) return;
+  const run = await speakShots(shotsInCut(), true);
+  if (tellRun(run) && run.ok) toast(`✓ ${run.generated} voice(s) generated`);
+}
+
+/** Speaks the words of one clip, which then lasts as long as they do. */
+async function speakLine(sound: Sound): Promise<string> {
+  const { text, speaker } = lineOf(sound, shotsNow());
+  if (!text.trim()) return 'Type the line first';
+  const { characters, narrationVoiceId } = openProject();
+  const voiceId = sound.voiceId || resolveVoiceId(speaker, { characters, narratorVoiceId: narrationVoiceId }) || undefined;
+  const spoken = await answering(() => api.generateLine({ text, id: sound.id, speaker, voiceId }));
+  if (!spoken.ok) return spoken.error;
+  const { relativePath: src } = spoken;
+  if (!spoken.seconds) await measure([src]);
+  const duration = soundLength(spoken.seconds || lengthOf(src) || sound.duration);
+  const shot = findShot(sound.shotId);
+  change('Regenerate voice', (edit) => {
+    // The shot keeps the recording of its own line, for every other film that is made of it.
+    if (shot && isShotLine(sound) && shot.vo === text) Object.assign(shot, { voAudio: src, voAudioFor: voKeyForShot(shot) });
+    return changeSounds(edit, new Set([sound.id]), (one) => ({ ...one, src, duration, inOffset: 0, volumeKeyframes: [] }));
+  });
+  return '';
+}
+
+const hasSeveralSpeakers = (sound: Sound): boolean => {
+  const shot = findShot(sound.shotId);
+  return Boolean(shot && isShotLine(sound) && voDialogueOf(shot));
+};
+
+async function speakSounds(sounds: readonly Sound[]): Promise<void> {
+  const dialogues = sounds.filter(hasSeveralSpeakers);
+  const problems: string[] = [];
+  for (const sound of sounds) {
+    const problem = dialogues.includes(sound) ? '' : await speakLine(sound);
+    if (problem) problems.push(problem);
+  }
+  // Each speaker of a dialogue has a voice of their own.
+  if (dialogues.length && !tellRun(await speakShots(dialogues.map(({ shotId }) => shotId), false))) return;
+  if (problems.length) toast(`VOICE ERROR: ${problems[0]}`);
+  else toast(`✓ ${sounds.length} voice(s) generated`);
+}
+
+const chosenVoices = (): Sound[] => editNow().audioTracks.filter((sound) => desk.selection.has(sound.id) && (isSpoken(sound) || !sound.src));
+
+/** Gives the lines of many clips to one speaker; a dialogue keeps its own. */
+function setSpeaker(name: string): void {
+  const speaker = name.trim().slice(0, 80);
+  const shots = [...new Set(chosenVoices().map(({ shotId }) => shotId))].map(findShot).filter((shot) => shot !== null);
+  const single = shots.filter((shot) => !voDialogueOf(shot));
+  const skipped = shots.length - single.length;
+  if (single.length) {
+    pushHistory(`Give ${single.length} line(s) to ${speaker || 'the narrator'}`);
+    for (const shot of single) sayInstead(shot, shot.vo, speaker);
+    render();
+    void save();
+  }
+  toast(`${single.length} line(s) are ${speaker || 'the narrator'}’s now. Regenerate them to hear it.${skipped ? ` ${skipped} dialogue(s) stay as they are.` : ''}`, 5000);
+}
+
+async function mergeBeats(): Promise<void> {
+  const beats = spokenBeats(editNow(), shotsNow());
+  if (!beats.length) return toast('No beat has lines in more than one shot');
+  const isWanted = await ask({
+    title: `Speak ${beats.length} beat(s) in one go each?`,
+    message: 'One recording takes the place of the lines of each beat. This spends your ElevenLabs credits.',
+    yes: 'Generate',
+  });
+  if (!isWanted) return;
+  let step: ReturnType<typeof change>;
+  let problem = '';
+  for (const [index, beat] of beats.entries()) {
+    showWork(`Beat ${index + 1} of ${beats.length}…`);
+    const spoken = await answering(() => api.generateBeatVO({ text: beat.text, beatId: beat.beatId, voSpeaker: beat.speaker }));
+    if (!spoken.ok) {
+      problem = spoken.error;
+      break;
+    }
+    const { relativePath: src } = spoken;
+    await measure([src]);
+    step = change('Merge beat VO', (edit) => mergeBeat(edit, beat, src, lengthOf(src) || 3, shotsNow(), uid), step);
+  }
+  endWork();
+  toast(problem ? `VOICE ERROR: ${problem}` : `✓ ${beats.length} beat(s) spoken in one go`);
+}
+
+publish({
+  tlNarrateAll: narrateAll,
+  tlMergeBeats: mergeBeats,
+  tlSpeak: (button: HTMLButtonElement) => working(button, '⏳ Generating…', speakSounds(chosenVoices())),
+  async tlSpeakGroup(button: HTMLButtonElement) {
+    const sounds = chosenVoices();
+    const isWanted = await ask({ title: `Regenerate ${sounds.length} voice line(s)?`, message: 'This spends your ElevenLabs credits.', yes: 'Generate' });
+    if (isWanted) await working(button, '⏳ Generating…', speakSounds(sounds));
+  },
+  tlSetSpeaker: setSpeaker,
+});
+

@@ -1,0 +1,157 @@
+import assert from 'node:assert/strict';
+import { readdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import sharp, { type Sharp } from 'sharp';
+import { PROJECT_FILE, type Layer, type Shot } from '../../app/project/records.ts';
+import { runFfmpeg, runFfmpegCapture } from '../../app/render/ffmpeg/run.ts';
+import { filmWithMedia, openDesk } from '../support/editingDesk.ts';
+import { languageModels } from '../support/languageModels.ts';
+import { readFilm, until } from '../support/openBoard.ts';
+
+const frames = (list: readonly { duration: number }[]): number[] => list.map(({ duration }) => Math.round(duration * 24));
+const block = ({ id }: { id: string }): string => `.tl-lane [data-id="${id}"]`;
+
+test('an editor finds what is known from elsewhere: trim, cut, move, lift, delete, undo', async (t) => {
+  const project = await filmWithMedia(5, ({ acts }) => acts[0]!.layers.pop());
+  const { app, choose, click, drag, press, second, track } = await openDesk(t, project);
+  const { page } = app;
+  const [a, b, c, d] = await track();
+  assert.deepEqual(frames([a!, b!, c!, d!]), [48, 60, 72, 84]);
+
+  await click('[data-a0="s:snap"]');
+  await drag(block(a!), { x: await second() }, 'end');
+  assert.deepEqual((await track()).map(({ startTime }) => startTime), [0, 3, 5.5, 8.5]);
+  await press('Ctrl+z');
+  assert.deepEqual(await track(), [a, b, c, d]);
+
+  await click('[data-a0="s:snap"]');
+  await press('Home');
+  for (let frame = 0; frame < 12; frame++) await press('.');
+  await press('s');
+  assert.deepEqual(frames(await track()), [12, 36, 60, 72, 84]);
+  // What is trimmed here stays here: other films are made of the same shots.
+  assert.equal((await readFilm(project)).acts[0]!.layers[0]!.shots[0]!.duration, 2);
+
+  await press('Home');
+  await press('ArrowRight');
+  await press('Delete');
+  assert.deepEqual(frames(await track()), [12, 60, 72, 84]);
+  // Dropped where another begins, a clip is put in there.
+  await drag(block(d!), { x: -(b!.duration + c!.duration) * (await second()) });
+  assert.deepEqual((await track()).map(({ id }) => id), [a!.id, d!.id, b!.id, c!.id]);
+
+  await choose('tracks', 'tlAddTrack');
+  const row = await page.$eval('.tl-row.video', ({ clientHeight }) => clientHeight);
+  await drag(block(b!), { y: -row });
+  assert.deepEqual([(await track()).length, (await track(1)).map(({ id }) => id)], [3, [b!.id]]);
+  await page.waitForSelector('.tl-gap');
+  await choose('film', 'tlCloseGaps');
+  assert.equal(await page.$('.tl-gap'), null);
+});
+
+test('what others write meanwhile comes onto the timeline, and the edit stays', async (t) => {
+  const project = await filmWithMedia(5, ({ acts }) => acts[0]!.layers.pop());
+  const { app, drag, second, track } = await openDesk(t, project);
+  const [first] = await track();
+  await drag(block(first!), { x: 2 * (await second()) }, 'end');
+  await until('the edit is on disk', async () => (await readFilm(project)).timeline.clips?.[0]?.duration !== first!.duration);
+  const film = await readFilm(project);
+  const { shots } = film.acts[0]!.layers[0]!;
+  shots.splice(1, 1, { ...shots[0]!, id: 'new', code: 'NEW', duration: 1 });
+  await writeFile(join(project, PROJECT_FILE), JSON.stringify(film));
+  // The next save finds out, and brings both together.
+  await drag(block(first!), { x: await second() }, 'end');
+  await until('the new shot is there', async () => (await track())[1]?.shotId === 'new');
+  const clips = await track();
+  assert.equal(clips.length, 4);
+  assert.deepEqual(frames(clips)[0], frames([first!])[0]! + 72);
+  assert.ok(!app.output.includes('Error'));
+});
+
+test('a film of sixty shots is cut down to 40 seconds, with music and two languages, closed, opened and exported', async (t) => {
+  const { reply, services } = await languageModels(t);
+  reply(/./, ({ user }) => ({ text: user.replace(/^(\d+\.).*$/gm, '$1 Translated.') }));
+  const project = await filmWithMedia(60);
+  const desk = await openDesk(t, project, { layers: 2, services });
+  const { app, choose, click, comeBack, notice, press, timeline, track } = desk;
+  await app.api('saveApiKey', 'sk-ant-0123456789');
+  assert.equal((await track()).length, 48);
+
+  await press('Ctrl+a');
+  await app.page.locator('#tl-group-bar [aria-label^=Length]').fill(String(20 / 24));
+  await press('Enter');
+  await until('the film is short', async () => frames(await track()).every((length) => length === 20));
+
+  const music = join(project, 'Größe & Weite.mp3');
+  await runFfmpeg('ffmpeg', ['-f', 'lavfi', '-i', 'sine=frequency=220:duration=38', music]);
+  await press('Home');
+  app.dialogs.answers.push([music]);
+  await choose('audio', 'tlLoadSound');
+  await until('the music is laid', async () => (await timeline()).audioTracks.some(({ shotId }) => !shotId));
+  assert.match((await timeline()).audioTracks.find(({ shotId }) => !shotId)!.src, /^[A-Za-z0-9._/ -]+$/);
+  await choose('subs', 'tlMakeCues');
+  await notice(/12 subtitle/);
+  await click('[data-a0="s:tl-menu-subs"]');
+  for (const language of ['en', 'de']) await click(`#tl-subs [data-a1="s:${language}"]`);
+
+  const before = await timeline();
+  await click('[data-click=closeTimeline]');
+  await comeBack();
+  assert.deepEqual(await timeline(), before);
+
+  const film = join(project, 'film.mp4');
+  app.dialogs.answers.push(film);
+  await click('#tl-export');
+  await app.page.waitForSelector('#tl-export.running');
+  await app.page.waitForSelector('#tl-export:not(.running)', { timeout: 240_000 });
+  const { err } = await runFfmpegCapture('ffmpeg', ['-i', film, '-map', '0:v', '-c', 'copy', '-f', 'null', '-']);
+  assert.equal(Number(err.match(/frame=\s*\d+/g)?.at(-1)?.slice(6)), 40 * 24);
+  const streams = [...err.split('Output')[0]!.matchAll(/Stream #0:\d+\S*?(?:\((\w+)\))?: (\w+)/g)].map(([, language, kind]) => (kind === 'Subtitle' ? language : kind));
+  assert.deepEqual(streams, ['Video', 'Audio', 'eng', 'ger']);
+  assert.deepEqual((await readdir(project)).filter((name) => name.endsWith('.srt')).sort(), ['film.de.srt', 'film.en.srt']);
+});
+
+test('the preview shows what the film will be', async (t) => {
+  const project = await filmWithMedia(5, (film) => {
+    const [main, inserts] = film.acts[0]!.layers as [Layer, Layer];
+    main.shots = main.shots.slice(0, 3);
+    const [a, b, c, above] = [...main.shots, ...inserts.shots] as [Shot, Shot, Shot, Shot];
+    c.video = 'media/clip.mp4';
+    const clip = { startTime: 0, duration: 1.5, clipIn: 0, lockDur: false, speed: 1, remapKeyframes: [], opacityKeyframes: [], track: 0, scale: 1, x: 0.5, y: 0.5 };
+    film.timeline = {
+      videoClips: [], overlayClips: [], audioTracks: [],
+      transition: { type: 'crossfade', duration: 0.5, audioFade: 0, normalize: false },
+      clips: [
+        { ...clip, id: 'a', shotId: a.id, clipIn: 0.5 },
+        { ...clip, id: 'b', shotId: b.id, startTime: 1.5, opacityKeyframes: [{ time: 0, value: 1 }, { time: 1, value: 1 }, { time: 1.5, value: 0 }] },
+        { ...clip, id: 'c', shotId: c.id, startTime: 3, speed: 0.5 },
+        { ...clip, id: 'd', shotId: above.id, startTime: 0.5, duration: 2, track: 1, scale: 0.3, x: 0.25, y: 0.7 },
+      ],
+      placedInserts: [above.id],
+    };
+  });
+  const { app, click, press } = await openDesk(t, project, { layers: 2 });
+  const { page } = app;
+  const film = join(project, 'film.mp4');
+  app.dialogs.answers.push(film);
+  await click('#tl-export');
+  await page.waitForSelector('#tl-export.running');
+  await page.waitForSelector('#tl-export:not(.running)', { timeout: 120_000 });
+
+  const WIDTH = 96;
+  const small = (image: Sharp): Promise<Buffer> => image.resize(WIDTH, 54, { fit: 'fill' }).removeAlpha().raw().toBuffer();
+  // Each join brings the film half a second ahead of the timeline.
+  for (const [frame, filmTime] of [[2, 2 / 24], [15, 15 / 24], [44, 44 / 24 - 0.5], [68, 68 / 24 - 0.5], [100, 100 / 24 - 1]] as const) {
+    await press('Home');
+    for (let step = 0; step < frame; step++) await press('.');
+    await page.waitForFunction(() => [...document.querySelectorAll('#tl-screen video')].every((video) => !(video as HTMLVideoElement).seeking && (video as HTMLVideoElement).readyState > 1));
+    await new Promise((resolve) => setTimeout(resolve, 150));
+    const shown = await small(sharp(await (await page.$('#tl-screen'))!.screenshot()));
+    const still = join(project, `frame${frame}.png`);
+    await runFfmpeg('ffmpeg', ['-y', '-ss', filmTime.toFixed(3), '-i', film, '-frames:v', '1', still]);
+    const rendered = await small(sharp(still));
+    const difference = shown.reduce((sum, value, i) => sum + Math.abs(value - rendered[i]!), 0) / shown.length;
+    assert.ok(difference < 8, `frame ${frame} differs by ${difference.toFixed(1)}`);
+  }
+});

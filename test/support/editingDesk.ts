@@ -1,0 +1,102 @@
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { TestContext } from 'node:test';
+import { boardShots } from '../../app/project/boardOrder.ts';
+import { PROJECT_FILE, type Project, type Timeline } from '../../app/project/records.ts';
+import type { Clip } from '../../app/src/js/board/timeline/model/clips.ts';
+import { bigFilm } from './bigFilm.ts';
+import { boardHands } from './hands.ts';
+import { clip, picture, sound } from './media.ts';
+import { until } from './openBoard.ts';
+import { startApp, type StartOptions } from './startApp.ts';
+
+const STILLS = 5;
+
+/** A film with small real media: every third shot is a clip of two seconds, the others are stills of their own colours. */
+export async function filmWithMedia(shots: number, prepare?: (film: Project) => void): Promise<string> {
+  const folder = await mkdtemp(join(tmpdir(), 'zemro-editing-'));
+  const film = bigFilm({ shots, history: 0, timeline: false });
+  film.workspace.aspect = '169';
+  await mkdir(join(folder, 'media'));
+  const stills = Array.from({ length: STILLS }, (_, i) => picture(i).then((bytes) => writeFile(join(folder, `media/${i}.jpg`), bytes)));
+  await Promise.all([...stills, writeFile(join(folder, 'media/clip.mp4'), await clip()), writeFile(join(folder, 'media/voice.mp3'), await sound())]);
+  for (const [i, shot] of boardShots(film).entries()) {
+    Object.assign(shot, { src: `media/${i % STILLS}.jpg`, video: i % 3 ? '' : 'media/clip.mp4', voAudio: shot.vo && 'media/voice.mp3' });
+  }
+  prepare?.(film);
+  await writeFile(join(folder, PROJECT_FILE), JSON.stringify(film));
+  return folder;
+}
+
+/** The application with the editing timeline of a film open, and hands that work on it. */
+export async function openDesk(t: TestContext, project: string, { layers = 1, ...options }: StartOptions & { layers?: number } = {}) {
+  const app = await startApp({ user: true, project, ...options });
+  t.after(async () => {
+    await app.dispose();
+    await rm(project, { recursive: true, force: true });
+  });
+  const click = (selector: string): Promise<void> => app.page.locator(selector).click();
+  /** Also after a restart, which brings another page. */
+  async function open(): Promise<void> {
+    const { page } = app;
+    await page.setViewport({ width: 1440, height: 900 });
+    await page.waitForSelector('.card');
+    await click('#app-header [data-click=openTimeline]');
+    if (layers > 1) await click('[data-click=tlTakeLayers]');
+    await page.waitForSelector('#tl-overlay:not([hidden]) .tl-clip');
+  }
+  await open();
+
+  /** Closes the studio and comes back to the same film another time. */
+  async function comeBack(): Promise<void> {
+    await app.restart();
+    await app.api('login', 'Owner', 'long enough');
+    const [link] = await app.api('listProjects');
+    await app.api('openProject', link!.id, { stay: true });
+    await app.go('storyboard');
+    await open();
+  }
+
+  const timeline = (): Promise<Timeline> => boardHands(app.page, ({ openProject }) => openProject().timeline);
+  const boxOf = (selector: string): Promise<{ left: number; top: number; right: number; bottom: number }> =>
+    app.page.$eval(selector, (element) => {
+      const { left, top, right, bottom } = element.getBoundingClientRect();
+      return { left, top, right, bottom };
+    });
+  return {
+    app, click, comeBack, timeline,
+    /** The clips of a track, in time. */
+    async track(number = 0): Promise<Clip[]> {
+      const clips = ((await timeline()).clips ?? []) as Clip[];
+      return clips.filter(({ track }) => track === number).sort((a, b) => a.startTime - b.startTime);
+    },
+    /** A key, or one with Control held: "Ctrl+z". */
+    async press(chord: string): Promise<void> {
+      const [key, control] = chord.split('+').toReversed() as ['KeyA', string?];
+      if (control) await app.page.keyboard.down('Control');
+      await app.page.keyboard.press(key);
+      if (control) await app.page.keyboard.up('Control');
+    },
+    /** From the menus of the desk. */
+    async choose(menu: string, operation: string): Promise<void> {
+      await click(`[data-a0="s:tl-menu-${menu}"]`);
+      await click(`#tl-menu-${menu} [data-click=${operation}]`);
+    },
+    boxOf,
+    async drag(selector: string, by: { x?: number; y?: number }, at: 'start' | 'middle' | 'end' = 'middle'): Promise<void> {
+      const { left, top, right, bottom } = await boxOf(selector);
+      const x = at === 'start' ? left + 3 : at === 'end' ? right - 3 : (left + right) / 2;
+      const y = (top + bottom) / 2;
+      await app.page.mouse.move(x, y);
+      await app.page.mouse.down();
+      await app.page.mouse.move(x + (by.x ?? 0) / 2, y + (by.y ?? 0) / 2);
+      await app.page.mouse.move(x + (by.x ?? 0), y + (by.y ?? 0), { steps: 3 });
+      await app.page.mouse.up();
+    },
+    /** How many pixels a second takes. */
+    second: (): Promise<number> => app.page.$eval('#tl-scroll', (element) => Number((element as HTMLElement).style.getPropertyValue('--zoom'))),
+    notice: (words: RegExp): Promise<void> =>
+      until(String(words), async () => words.test(await app.page.$eval('body', () => document.querySelector('.toasts')?.textContent ?? ''))),
+  };
+}
