@@ -5,7 +5,7 @@ import { type Joining, layOut, type Picture, type Placed } from './film/layout.t
 import type { Screen } from './film/pictures.ts';
 import { renderFilm } from './film/renderFilm.ts';
 import type { Sound } from './film/sound.ts';
-import { bakeGrade, fileThere, type FilmWork, SMALLEST_SOUND, troubleNotices } from './filmJob.ts';
+import { bakeGrade, fileThere, type FilmWork, SMALLEST_SOUND, troubleNotices } from './filmWork.ts';
 import { crossing, MOST_TRANSITIONED } from './joins.ts';
 import { buildCues, cueItems } from './subtitles/cues.ts';
 import { prepareSubtitles } from './subtitleStage.ts';

@@ -1,5 +1,5 @@
 import type { Keyframe } from '../project/records.ts';
-import { bakeGrade, fileThere, type FilmWork, SMALLEST_SOUND, troubleNotices } from './filmJob.ts';
+import { bakeGrade, fileThere, type FilmWork, SMALLEST_SOUND, troubleNotices } from './filmWork.ts';
 import { layOut, type Picture, remapped } from './film/layout.ts';
 import type { Overlay, Screen } from './film/pictures.ts';
 import { renderFilm } from './film/renderFilm.ts';

@@ -1,0 +1,87 @@
+import { stat } from 'node:fs/promises';
+import { resolve } from 'node:path';
+import { limited } from '../core/limited.ts';
+import { inTemporaryFolder } from '../files/temporaryFolder.ts';
+import { mergeGradeForBake } from '../film/gradeBake.ts';
+import { shotPlaces } from '../project/boardOrder.ts';
+import type { Grade, LoadedProject } from '../project/records.ts';
+import { loadApiKey } from '../settings/keyVault.ts';
+import type { Studio } from '../studio.ts';
+import { type Probed, probeMedia } from './ffmpeg/probes.ts';
+import type { Trouble, Work } from './film/types.ts';
+import { findLut } from './luts.ts';
+import type { Translate } from './subtitleStage.ts';
+import { translateSubtitleCues } from './subtitles/translate.ts';
+import { makeLutStager } from './videoStages.ts';
+
+/** What the rendering of one film works with. */
+export type FilmWork = Work & {
+  outPath: string;
+  /** The film's folder, and the film as stored; none when it can't be read. */
+  project: string;
+  stored: LoadedProject | null;
+  stageLut(name: string): Promise<string>;
+  /** Tells what a file holds; it looks only once. */
+  probe(path: string): Promise<Probed>;
+  translate: Translate;
+};
+
+/** Probes many files, each once, a few at a time. */
+function probing(program: string, signal: AbortSignal): (path: string) => Promise<Probed> {
+  const inTurn = limited(8);
+  const known = new Map<string, Promise<Probed>>();
+  return (path) => {
+    const result = known.get(path) ?? inTurn(() => probeMedia(program, path, signal));
+    known.set(path, result);
+    return result;
+  };
+}
+
+/** What an interrupted download leaves holds no sound. */
+export const SMALLEST_SOUND = 257;
+
+/** The whole path of a file that a page names, or nothing when it isn't there. */
+export async function fileThere(project: string, path?: string, smallest = 1): Promise<string> {
+  const whole = path ? resolve(project, path) : '';
+  const file = whole && (await stat(whole).catch(() => null));
+  return file && file.isFile() && file.size >= smallest ? whole : '';
+}
+
+/** The grade of a shot under the film's look, with its LUT where FFmpeg finds it. */
+export async function bakeGrade(look: unknown, shot: unknown, stageLut: FilmWork['stageLut']): Promise<Grade | null> {
+  const grade = mergeGradeForBake(look, shot);
+  return grade && { ...grade, lut: (await stageLut(grade.lut)) || (await stageLut(grade.match?.lut ?? '')), match: undefined };
+}
+
+/** Renders a film in a folder that is gone afterwards, wherever the film itself is to lie. */
+export async function withFilmWork<Answer>(
+  studio: Studio,
+  film: Pick<FilmWork, 'program' | 'project' | 'stored' | 'outPath' | 'signal' | 'onProgress'>,
+  render: (work: FilmWork) => Promise<Answer>,
+): Promise<Answer> {
+  const { program, project, signal } = film;
+  const apiKey = loadApiKey(studio);
+  return inTemporaryFolder(studio.platform.folders.temp, 'zemro-cut-', (folder) =>
+    render({
+      ...film,
+      folder,
+      translate: apiKey ? (cues, language) => translateSubtitleCues(studio.web, apiKey, cues, language, signal) : null,
+      probe: probing(program, signal),
+      stageLut: makeLutStager(folder, (lut) => findLut(studio, project, lut)),
+    }),
+  );
+}
+
+const TROUBLES: Record<Trouble['what'], (shot: string) => string> = {
+  still: (shot) => `The clip of ${shot} can’t be read; the film shows its still instead.`,
+  black: (shot) => `The film stays black where ${shot} can’t be shown.`,
+  overlay: (shot) => `The overlay from ${shot} can’t be read and was left out.`,
+  sound: (shot) => `A sound of ${shot} can’t be read and was left out.`,
+};
+
+/** What went otherwise than planned, with each shot by the name its maker knows. */
+export function troubleNotices(troubles: readonly Trouble[], project: LoadedProject | null): string[] {
+  const codes = new Map(project && shotPlaces(project).map(({ shot }) => [shot.id, shot.code]));
+  const sentences = troubles.map(({ shotId, what }) => TROUBLES[what](codes.has(shotId) ? `shot ${codes.get(shotId)}` : 'a shot'));
+  return [...new Set(sentences)];
+}
