@@ -81,15 +81,14 @@ async function closeDrawingMode(): Promise<void> {
 const atRest = <Args extends unknown[], Answer>(work: (sketch: Sketch, ...args: Args) => Answer) => (...args: Args): Answer | undefined =>
   open?.sketch.history && !open.sketch.isBusy ? work(open.sketch, ...args) : undefined;
 
+const COMES_BACK = 'Undo brings it back while the canvas is open.';
+
 async function clearCanvas(sketch: Sketch): Promise<void> {
-  if (await sure('Clear entire canvas?', 'Undo brings it back while the canvas is open.', 'Clear')) startOver(sketch, groundColour());
+  if (await sure('Clear entire canvas?', COMES_BACK, 'Clear')) startOver(sketch, groundColour());
 }
 
-const OVERWRITES =
-  'This overwrites the entire canvas.\n(Tip: draw first, then change — current content will be lost)';
-
 async function setBgColor(sketch: Sketch, colour: string): Promise<void> {
-  if (!(await sure('Change background color?', OVERWRITES, 'Change'))) return;
+  if (!(await sure('Change background color?', `This overwrites the entire canvas. ${COMES_BACK}`, 'Change'))) return;
   chooseGround(sketch, colour);
   startOver(sketch, colour);
 }
