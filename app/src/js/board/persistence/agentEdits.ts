@@ -1,7 +1,6 @@
-import { toast } from '../../common/toast.ts';
 import { board } from '../state.ts';
 import { mergeFromDisk } from './disk.ts';
-import { save } from './saving.ts';
+import { save, tellNotRefreshed } from './saving.ts';
 
 /** From here on the assistant may write the film at any time, and the board's own changes wait. */
 export function beginAgentEdits(): void {
@@ -12,7 +11,7 @@ let finishing: Promise<void> | undefined;
 
 async function finish(): Promise<void> {
   const merged = await mergeFromDisk();
-  if (!merged.ok) toast('⚠ Could not refresh the project. Your edits remain on screen.');
+  if (!merged.ok) tellNotRefreshed();
   board.agentInFlight = false;
   await save(true);
 }

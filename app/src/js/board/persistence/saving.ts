@@ -10,6 +10,7 @@ import { setSaveStatus } from './indicator.ts';
  * changes wait; whatever else others write is merged with them.
  */
 
+const READING_MS = 8000;
 const SAVE_AFTER_MS = 400;
 const READ_AFTER_MS = 100;
 const PATIENCE_MS = 5000;
@@ -22,6 +23,10 @@ function cancelPending(): void {
   clearTimeout(pending);
   pending = undefined;
 }
+
+/** What others made is on disk, and not yet on the board. */
+export const tellNotRefreshed = (): void =>
+  toast('Could not refresh the project. Your edits remain on screen.', READING_MS);
 
 export const isOthersTurn = (): boolean => board.batchInFlight || board.agentInFlight;
 

@@ -1,7 +1,6 @@
 import { messageOf, refuse, type Refusal } from '../../../../core/answers.ts';
-import { toast } from '../../common/toast.ts';
 import { board } from '../state.ts';
-import { flushPendingSave, isOthersTurn, reloadProjectFromDisk, reloadSoon, save } from './saving.ts';
+import { flushPendingSave, isOthersTurn, reloadProjectFromDisk, reloadSoon, save, tellNotRefreshed } from './saving.ts';
 
 /**
  * The page's side of everything that the main process writes into the open film. Each takes the
@@ -22,7 +21,7 @@ const asked = async <T>(ask: () => Promise<T>): Promise<T | Refusal> => {
 async function takeOver(): Promise<boolean> {
   const merged = await reloadProjectFromDisk();
   if (merged.ok) return true;
-  toast('⚠ Could not refresh the project. Your edits remain on screen.');
+  tellNotRefreshed();
   return false;
 }
 
