@@ -86,14 +86,3 @@ test('the board’s keys leave fields, dialogs and what covers the board alone',
   assert.ok(await page.$('.tree-view #vw-tree.active'));
   assert.doesNotMatch(await notices(), /Undone/);
 });
-
-test('the 3D library comes in the background, and its failure is told', async (t) => {
-  const { app, notices } = await openBoard(t);
-  const { page } = app;
-  await until('the library is there', () => boardHands(page, ({ three }) => typeof three?.TransformControls === 'function'));
-  await page.setRequestInterception(true);
-  page.on('request', (request) => void (request.url().includes('OrbitControls') ? request.abort() : request.continue()));
-  await app.go('storyboard');
-  await until('the failure is told', async () => (await notices()).startsWith('3D SCENE unavailable — '));
-  assert.match(await boardHands(page, ({ THREE_LOAD_ERROR }) => THREE_LOAD_ERROR), /OrbitControls/);
-});

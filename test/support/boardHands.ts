@@ -9,7 +9,6 @@ export * from '../../app/src/js/board/persistence/index.ts';
 export { duringBatch, showResults, writeThroughMain } from '../../app/src/js/board/persistence/throughMain.ts';
 export { openShotTemplatesModal } from '../../app/src/js/board/shotTemplates.ts';
 export { board, openProject } from '../../app/src/js/board/state.ts';
-export { three, THREE_LOAD_ERROR } from '../../app/src/js/board/three.ts';
 export { bumpCacheVer } from '../../app/src/js/board/thumbnails.ts';
 export { findOperation } from '../../app/src/js/common/operations.ts';
 export { api } from '../../app/src/js/common/api.ts';

@@ -20,6 +20,7 @@ import './board/moodBoard/index.ts';
 import './board/palette.ts';
 import { watchOccasions } from './board/persistence/occasions.ts';
 import './board/refreshing.ts';
+import { loadSceneEditor } from './board/scene/index.ts';
 import './board/scriptImport/index.ts';
 import './board/selection/index.ts';
 import './board/shortcuts.ts';
@@ -32,7 +33,6 @@ import './board/sorting.ts';
 import { init } from './board/start.ts';
 import './board/stills/index.ts';
 import './board/structure.ts';
-import { loadThree } from './board/three.ts';
 import './board/timeline/index.ts';
 import './board/writing/index.ts';
 import './common/tooltip.ts';
@@ -43,4 +43,4 @@ watchOccasions();
 init()
   .catch((error: unknown) => showReason(error, 'init()'))
   // The pictures of the film come first.
-  .finally(() => requestIdleCallback(() => void loadThree()));
+  .finally(() => requestIdleCallback(() => void loadSceneEditor()));

@@ -1,0 +1,42 @@
+import { Mesh, type Object3D } from 'three';
+import { GLTFLoader } from 'three/addons/loaders/GLTFLoader.js';
+import { isAbsolutePath, lastPathPart } from '../../../../core/fileNames.ts';
+import { uid } from '../../../../core/ids.ts';
+import { api } from '../../common/api.ts';
+import { assetUrl } from '../../common/mediaAddresses.ts';
+import type { LampRecord, Origin } from './sceneFile.ts';
+import { buildLamp, PRIMITIVES } from './shapes.ts';
+import type { Thing } from './stage.ts';
+
+async function loadModel(path: string): Promise<Object3D> {
+  if (!isAbsolutePath(path)) throw new Error(`There is no model at “${path}”.`);
+  const { scene } = await new GLTFLoader().loadAsync(assetUrl(path));
+  scene.traverse((part) => {
+    if (part instanceof Mesh) part.castShadow = part.receiveShadow = true;
+  });
+  return scene;
+}
+
+/** A model may have moved with its library, or come from another computer: then its name finds it. */
+async function findModel({ path = '', id }: Origin): Promise<{ node: Object3D; path: string }> {
+  try {
+    return { node: await loadModel(path), path };
+  } catch (error) {
+    const name = lastPathPart(path || id);
+    const found = (await api.list3DLib()).find((model) => model.name === name && model.path !== path);
+    if (!found) throw error;
+    return { node: await loadModel(found.path), path: found.path };
+  }
+}
+
+/** Makes what an origin names; nothing when it names nothing known. */
+export async function make(origin: Origin, light?: Partial<LampRecord>): Promise<Thing | undefined> {
+  const { source, id } = origin;
+  if (source === 'light') return { id: uid(), origin, ...buildLamp(id || light?.type, light) };
+  if (source === 'prim') {
+    const row = PRIMITIVES.find((one) => one.id === id);
+    return row && { id: uid(), origin, ...row.build() };
+  }
+  const { node, path } = await findModel(origin);
+  return { id: uid(), origin: { ...origin, path }, node, label: id };
+}

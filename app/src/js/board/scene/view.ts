@@ -1,0 +1,127 @@
+import {
+  BackSide, MeshBasicMaterial, PerspectiveCamera, WebGLRenderer, type Material, type WebGLProgramParametersWithUniforms,
+} from 'three';
+import { layers } from './layers.ts';
+import type { World } from './world.ts';
+
+const PICTURE = Object.freeze({ width: 1920, height: 1080, quality: 0.9 });
+
+/** A thin line round every shape: white things would vanish in front of each other, and of the white sky. */
+function thicken(shader: WebGLProgramParametersWithUniforms): void {
+  shader.vertexShader = shader.vertexShader.replace(
+    '#include <project_vertex>',
+    `#include <project_vertex>
+    vec3 outwards = normalize(normalMatrix * normal) * mvPosition.z * -0.005 / projectionMatrix[1][1];
+    gl_Position = projectionMatrix * vec4(mvPosition.xyz + outwards, 1.0);`,
+  );
+}
+
+/** Draws a world into a canvas: seen from outside, and in `inset`, an element over the canvas, through the shot's camera. */
+export function openView(canvas: HTMLCanvasElement, inset: HTMLElement, world: World) {
+  const { scene, camera } = world;
+  const renderer = new WebGLRenderer({ canvas, antialias: true });
+  renderer.shadowMap.enabled = true;
+  renderer.shadowMap.autoUpdate = false;
+  const director = new PerspectiveCamera(50, 1, 0.1, 500);
+  const white = new MeshBasicMaterial({ fog: false });
+  const line = new MeshBasicMaterial({ color: '#55555c', side: BackSide, fog: false });
+  line.onBeforeCompile = thicken;
+  // The card works on all of it at once while the page finds its sizes.
+  renderer.compile(scene, director);
+  let frame = 0;
+  let insetBox = { x: 0, y: 0, width: 0, height: 0 };
+
+  function drawOver(eye: PerspectiveCamera, look: Material | null): void {
+    const { background } = scene;
+    Object.assign(scene, { overrideMaterial: look, background: null });
+    renderer.autoClear = false;
+    renderer.render(scene, eye);
+    renderer.autoClear = true;
+    Object.assign(scene, { overrideMaterial: null, background });
+  }
+
+  function drawFrom(eye: PerspectiveCamera): void {
+    if (!world.isSchematic) return renderer.render(scene, eye);
+    const { mask } = eye.layers;
+    eye.layers.set(layers.drawnThings);
+    scene.overrideMaterial = line;
+    renderer.render(scene, eye);
+    eye.layers.mask = mask;
+    drawOver(eye, white);
+  }
+
+  function drawNow(): void {
+    // Until its size is known there is nothing to draw for.
+    if (!insetBox.width) return;
+    const { x, y, width, height } = insetBox;
+    renderer.shadowMap.needsUpdate = true;
+    drawFrom(director);
+    renderer.setScissorTest(true);
+    renderer.setViewport(x, y, width, height);
+    renderer.setScissor(x, y, width, height);
+    drawFrom(camera);
+    fillCanvas();
+  }
+
+  function fillCanvas(): void {
+    renderer.setScissorTest(false);
+    renderer.setViewport(0, 0, canvas.width / renderer.getPixelRatio(), canvas.height / renderer.getPixelRatio());
+  }
+
+  function fit(): void {
+    const area = canvas.getBoundingClientRect();
+    const box = inset.getBoundingClientRect();
+    if (!area.width || !area.height) return;
+    insetBox = { x: box.left - area.left, y: area.bottom - box.bottom, width: box.width, height: box.height };
+    director.aspect = area.width / area.height;
+    director.updateProjectionMatrix();
+    renderer.setPixelRatio(devicePixelRatio);
+    renderer.setSize(area.width, area.height, false);
+    // At once: the canvas is empty now.
+    drawNow();
+  }
+
+  const watch = new ResizeObserver(fit);
+  watch.observe(canvas, { box: 'device-pixel-content-box' });
+  watch.observe(inset);
+
+  const view = {
+    director,
+    /** Called before each frame; what moves on by itself asks for the next one in it. */
+    beforeFrame: (): void => undefined,
+    /** Has the next frame show what was changed. A scene at rest costs nothing. */
+    draw(): void {
+      frame ||= requestAnimationFrame(() => {
+        frame = 0;
+        view.beforeFrame();
+        drawNow();
+      });
+    },
+    /** What the shot's camera sees, as a data address. */
+    capture(): string {
+      if (renderer.getContext().isContextLost()) throw new Error('the graphics card does not answer');
+      const { width, height, quality } = PICTURE;
+      try {
+        renderer.setPixelRatio(1);
+        renderer.setSize(width, height, false);
+        renderer.shadowMap.needsUpdate = true;
+        drawFrom(camera);
+        return canvas.toDataURL('image/jpeg', quality);
+      } finally {
+        fit();
+      }
+    },
+    close(): void {
+      cancelAnimationFrame(frame);
+      watch.disconnect();
+      white.dispose();
+      line.dispose();
+      renderer.dispose();
+      // A page has few of these, and would wait for the garbage collector to get one back.
+      renderer.forceContextLoss();
+    },
+  };
+  return view;
+}
+
+export type View = ReturnType<typeof openView>;
