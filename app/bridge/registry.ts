@@ -14,6 +14,7 @@ import { pictureOrders } from '../generation/pictureOrders.ts';
 import { stillBatchHandlers } from '../generation/stillBatch.ts';
 import { bibleHandlers } from '../generation/cast/bibleHandlers.ts';
 import { castHandlers } from '../generation/cast/castHandlers.ts';
+import { gradingHandlers } from '../generation/grading/index.ts';
 import { sheetHandlers } from '../generation/sheets/sheetHandlers.ts';
 import { stillHandlers } from '../generation/stillHandlers.ts';
 import { versionHandlers } from '../generation/versionHandlers.ts';
@@ -87,6 +88,7 @@ const builtHandlers = (studio: Studio) => ({
   ...videoToolHandlers(studio),
   ...splitHandlers(studio),
   ...coverageHandlers(studio),
+  ...gradingHandlers(studio),
   ...conversationHandlers,
 });
 
@@ -99,13 +101,6 @@ const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
   compositeRender: notBuiltYet,
   aiMatte: notBuiltYet,
   aiMerge: notBuiltYet,
-  // grading
-  listLUTs: notBuiltYet,
-  importLUT: notBuiltYet,
-  previewLUT: notBuiltYet,
-  gradeAuto: notBuiltYet,
-  gradeMatchReference: notBuiltYet,
-  exportGradedImage: notBuiltYet,
   // exports
   animaticBegin: notBuiltYet,
   animaticFrame: notBuiltYet,

@@ -4,6 +4,8 @@ import { readNumber } from '../core/values.ts';
 export const V_ENC: readonly string[] = Object.freeze(['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '20', '-pix_fmt', 'yuv420p']);
 export const A_ENC: readonly string[] = Object.freeze(['-c:a', 'aac', '-b:a', '192k', '-ar', '48000', '-ac', '2']);
 export const SAMPLE_RATE = 48_000;
+/** Brings a picture to the colours of films, whatever it came in. */
+export const TO_FILM = 'scale=out_color_matrix=bt709:out_range=tv';
 
 /** Named sizes of films, in pixels. */
 export const FINALCUT_RES: Readonly<Record<string, readonly [width: number, height: number]>> = Object.freeze({

@@ -2,17 +2,15 @@ import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { limited } from '../core/limited.ts';
 import { inTemporaryFolder } from '../files/temporaryFolder.ts';
-import { mergeGradeForBake } from '../film/gradeBake.ts';
 import { shotPlaces } from '../project/boardOrder.ts';
-import type { Grade, LoadedProject } from '../project/records.ts';
+import type { LoadedProject } from '../project/records.ts';
 import { loadApiKey } from '../settings/keyVault.ts';
 import type { Studio } from '../studio.ts';
 import { type Probed, probeMedia } from './ffmpeg/probes.ts';
 import type { Trouble, Work } from './film/types.ts';
-import { findLut } from './luts.ts';
+import { type GradeDesk, gradeDesk } from './luts.ts';
 import type { Translate } from './subtitleStage.ts';
 import { translateSubtitleCues } from './subtitles/translate.ts';
-import { makeLutStager } from './videoStages.ts';
 
 /** What the rendering of one film works with. */
 export type FilmWork = Work & {
@@ -20,7 +18,7 @@ export type FilmWork = Work & {
   /** The film's folder, and the film as stored; none when it can't be read. */
   project: string;
   stored: LoadedProject | null;
-  stageLut(name: string): Promise<string>;
+  grades: GradeDesk;
   /** Tells what a file holds; it looks only once. */
   probe(path: string): Promise<Probed>;
   translate: Translate;
@@ -47,12 +45,6 @@ export async function fileThere(project: string, path?: string, smallest = 1): P
   return file && file.isFile() && file.size >= smallest ? whole : '';
 }
 
-/** The grade of a shot under the film's look, with its LUT where FFmpeg finds it. */
-export async function bakeGrade(look: unknown, shot: unknown, stageLut: FilmWork['stageLut']): Promise<Grade | null> {
-  const grade = mergeGradeForBake(look, shot);
-  return grade && { ...grade, lut: (await stageLut(grade.lut)) || (await stageLut(grade.match?.lut ?? '')), match: undefined };
-}
-
 /** Renders a film in a folder that is gone afterwards, wherever the film itself is to lie. */
 export async function withFilmWork<Answer>(
   studio: Studio,
@@ -67,7 +59,7 @@ export async function withFilmWork<Answer>(
       folder,
       translate: apiKey ? (cues, language) => translateSubtitleCues(studio.web, apiKey, cues, language, signal) : null,
       probe: probing(program, signal),
-      stageLut: makeLutStager(folder, (lut) => findLut(studio, project, lut)),
+      grades: gradeDesk(studio, project, folder),
     }),
   );
 }

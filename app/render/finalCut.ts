@@ -5,7 +5,7 @@ import { type Joining, layOut, type Picture, type Placed } from './film/layout.t
 import type { Screen } from './film/pictures.ts';
 import { renderFilm } from './film/renderFilm.ts';
 import type { Sound } from './film/sound.ts';
-import { bakeGrade, fileThere, type FilmWork, SMALLEST_SOUND, troubleNotices } from './filmWork.ts';
+import { fileThere, type FilmWork, SMALLEST_SOUND, troubleNotices } from './filmWork.ts';
 import { crossing, MOST_TRANSITIONED } from './joins.ts';
 import { buildCues, cueItems } from './subtitles/cues.ts';
 import { prepareSubtitles } from './subtitleStage.ts';
@@ -36,7 +36,7 @@ export type CutShot = {
 export function readShots(
   items: readonly CutRequestItem[],
   { useVoices, colorGrade }: { useVoices: boolean; colorGrade: unknown },
-  { project, stageLut, probe }: FilmWork,
+  { project, grades, probe }: FilmWork,
 ): Promise<(CutShot | null)[]> {
   const there = (path?: string, smallest?: number): Promise<string> => fileThere(project, path, smallest);
   return Promise.all(
@@ -59,7 +59,7 @@ export function readShots(
         vo: item.vo ?? '',
         voSpeaker: item.voSpeaker ?? '',
         beatId: item.beatId ?? '',
-        grade: await bakeGrade(colorGrade, item.grade, stageLut),
+        grade: await grades.bakeGrade(colorGrade, item.grade),
         ...(voSec > 0 && { voSec }),
       };
     }),
@@ -121,6 +121,6 @@ export async function renderCut(job: CutJob, work: FilmWork): Promise<CutResult>
   const { seconds, tracks, troubles } = await renderFilm(film, work.outPath, work);
   const summary = await subtitles.deliver(work.outPath, tracks);
   work.onProgress({ phase: 'done', pct: 100 });
-  const notices = [...troubleNotices(troubles, work.stored), ...subtitles.notices];
+  const notices = [...troubleNotices(troubles, work.stored), ...work.grades.notices(), ...subtitles.notices];
   return { seconds, transition: joining.type, transitionDowngraded, subtitles: summary, notices };
 }

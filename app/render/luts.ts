@@ -1,18 +1,87 @@
+import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { mergeGradeForBake } from '../film/gradeBake.ts';
 import { isFile } from '../files/exists.ts';
+import type { Grade } from '../project/records.ts';
 import type { Studio } from '../studio.ts';
 
+type Desk = Pick<Studio, 'userData' | 'platform'>;
+
 const NAME = /^[\w. -]+$/;
+export const IS_CUBE = /\.cube$/i;
+
+/** Where the user's own LUTs lie, and those that come with the studio. */
+export const lutFolders = ({ userData, platform }: Desk): { user: string; bundled: string } => ({
+  user: join(userData, 'luts'),
+  bundled: join(platform.folders.program, 'app', 'src', 'assets', 'luts'),
+});
+
+/** The LUTs of a folder by name; none when it isn't there. */
+export const lutsIn = async (folder: string): Promise<string[]> =>
+  (await readdir(folder).catch(() => [])).filter((name) => IS_CUBE.test(name)).sort();
 
 /** Finds a LUT by its name: the user's own, the film's, then those that come with the studio. */
-export async function findLut({ userData, platform }: Pick<Studio, 'userData' | 'platform'>, project: string, name: string): Promise<string | null> {
+export async function findLut(desk: Desk, project: string, name: string): Promise<string | null> {
   if (!NAME.test(name)) return null;
-  const folders = [join(userData, 'luts'), join(project, 'luts'), join(platform.folders.program, 'app', 'src', 'assets', 'luts')];
-  for (const file of /\.cube$/i.test(name) ? [name] : [name, `${name}.cube`]) {
-    for (const folder of folders) {
+  const { user, bundled } = lutFolders(desk);
+  for (const file of IS_CUBE.test(name) ? [name] : [name, `${name}.cube`]) {
+    for (const folder of [user, join(project, 'luts'), bundled]) {
       const path = join(folder, file);
       if (await isFile(path)) return path;
     }
   }
   return null;
+}
+
+/** The table of a LUT without what other programs write beside it, which FFmpeg stumbles over; none without a table. */
+export function readCube(text: string): string | null {
+  const lines = text.split(/\r?\n/).map((line) => line.trim());
+  const size = Number(lines.find((line) => line.startsWith('LUT_3D_SIZE'))?.split(/\s+/)[1]);
+  const points = lines.filter((line) => /^[-+.\d]/.test(line));
+  if (!(size > 1 && size <= 256) || points.length !== size ** 3) return null;
+  return [`LUT_3D_SIZE ${size}`, ...lines.filter((line) => line.startsWith('DOMAIN_')), ...points, ''].join('\n');
+}
+
+/** Grades as they go into a film, with their LUTs. */
+export type GradeDesk = {
+  /** The grade of a shot under the film's look, with its LUT where FFmpeg finds it. */
+  bakeGrade(look: unknown, shot: unknown): Promise<Grade | null>;
+  /** Whole sentences on the LUTs that were asked for in vain. */
+  notices(): string[];
+};
+
+/**
+ * Lays the LUTs of grades, each once, into the folder that FFmpeg works in, and names them in the grades by their bare
+ * names: a path would bring signs that mean something in a filter.
+ */
+export function gradeDesk(studio: Desk, project: string, folder: string): GradeDesk {
+  const staged = new Map<string, Promise<string>>();
+  const lostLuts = new Set<string>();
+
+  async function copy(name: string, to: string): Promise<string> {
+    const path = await findLut(studio, project, name);
+    const table = path && readCube(await readFile(path, 'utf8').catch(() => ''));
+    if (table) await writeFile(join(folder, to), table);
+    else lostLuts.add(name);
+    return table ? to : '';
+  }
+
+  async function stage(name = ''): Promise<string> {
+    if (!name) return '';
+    const known = staged.get(name) ?? copy(name, `lut_${staged.size}.cube`);
+    staged.set(name, known);
+    return known;
+  }
+
+  return {
+    notices: () => [...lostLuts].map((name) => `The LUT “${name}” can’t be found or read, so it was left out.`),
+    async bakeGrade(look, shot) {
+      const grade = mergeGradeForBake(look, shot);
+      if (!grade) return null;
+      const { match, ...own } = grade;
+      const lut = await stage(grade.lut);
+      // The amount is that of the LUT that was picked; what was matched counts fully.
+      return lut ? { ...own, lut } : { ...own, lut: await stage(match?.lut), lutAmount: 100 };
+    },
+  };
 }

@@ -1,5 +1,5 @@
 import type { Keyframe } from '../project/records.ts';
-import { bakeGrade, fileThere, type FilmWork, SMALLEST_SOUND, troubleNotices } from './filmWork.ts';
+import { fileThere, type FilmWork, SMALLEST_SOUND, troubleNotices } from './filmWork.ts';
 import { layOut, type Picture, remapped } from './film/layout.ts';
 import type { Overlay, Screen } from './film/pictures.ts';
 import { renderFilm } from './film/renderFilm.ts';
@@ -59,7 +59,7 @@ async function readClip(item: TimelineVideoItem, look: unknown, work: FilmWork):
   return (
     picture && {
       ...picture,
-      grade: await bakeGrade(look, item.grade, work.stageLut),
+      grade: await work.grades.bakeGrade(look, item.grade),
       ...(item.startTime != null && { startTime: Math.max(0, item.startTime) }),
       id: item.id,
       vo: item.vo ?? '',
@@ -169,7 +169,7 @@ export async function exportTimeline(
     ok: true,
     outPath: work.outPath,
     subtitles: summary,
-    notices: [...troubleNotices(troubles, work.stored), ...subtitles.notices],
+    notices: [...troubleNotices(troubles, work.stored), ...work.grades.notices(), ...subtitles.notices],
     stats: {
       clips: chain.items.length,
       audioClips: sounds.length,

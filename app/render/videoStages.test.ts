@@ -1,10 +1,7 @@
 import assert from 'node:assert/strict';
-import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { test } from 'node:test';
 import { LANGS } from '../film/subtitleLanguages.ts';
-import { LOUDNESS, loudnormFilter, makeLutStager, pickSubtitleLangs } from './videoStages.ts';
+import { LOUDNESS, loudnormFilter, pickSubtitleLangs } from './videoStages.ts';
 
 test('a measured film gets one gain from its beginning to its end', () => {
   const measured = { input_i: '-23.1', input_tp: '-4.2', input_lra: '6.0', input_thresh: '-33.5', target_offset: '0.4' };
@@ -13,18 +10,6 @@ test('a measured film gets one gain from its beginning to its end', () => {
     loudnormFilter(LOUDNESS, measured),
     'loudnorm=I=-16:TP=-1.5:LRA=11:measured_I=-23.1:measured_TP=-4.2:measured_LRA=6.0:measured_thresh=-33.5:offset=0.4:linear=true',
   );
-});
-
-test('each LUT is copied once, under a name that a filter can hold', async (t) => {
-  const folder = await mkdtemp(join(tmpdir(), 'luts-'));
-  t.after(() => rm(folder, { recursive: true }));
-  await writeFile(join(folder, 'teal, orange.cube'), '');
-  const stage = makeLutStager(folder, async (name) => (name === 'none' ? null : join(folder, name)));
-  const names = ['teal, orange.cube', 'none', 'teal, orange.cube', '', 'unreadable.cube', 'lut_0.cube'];
-  const staged: string[] = [];
-  for (const name of names) staged.push(await stage(name));
-  assert.deepEqual(staged, ['lut_0.cube', '', 'lut_0.cube', '', '', 'lut_2.cube']);
-  assert.deepEqual((await readdir(folder)).length, 3);
 });
 
 test('only known languages are written, each once', () => {

@@ -1,5 +1,3 @@
-import { copyFile } from 'node:fs/promises';
-import { join } from 'node:path';
 import { asText, listOrEmpty } from '../core/values.ts';
 import type { LoudnessTarget } from './ffmpeg/probes.ts';
 import type { Loudness } from './ffmpeg/report.ts';
@@ -16,27 +14,6 @@ export function loudnormFilter({ I, TP, LRA }: LoudnessTarget, measured: Loudnes
     `${target}:measured_I=${input_i}:measured_TP=${input_tp}:measured_LRA=${input_lra}` +
     `:measured_thresh=${input_thresh}:offset=${target_offset}:linear=true`
   );
-}
-
-/**
- * Copies the LUTs of a film into the folder that FFmpeg works in, each once, and answers the bare name to put into a
- * filter: a path would bring signs that mean something there. Empty when there is no such LUT.
- */
-export function makeLutStager(folder: string, findLut: (name: string) => Promise<string | null>): (name: string) => Promise<string> {
-  const staged = new Map<string, Promise<string>>();
-  let count = 0;
-  const stage = async (name: string): Promise<string> => {
-    const path = await findLut(name);
-    if (!path) return '';
-    const copy = `lut_${count++}.cube`;
-    return copyFile(path, join(folder, copy)).then(() => copy, () => '');
-  };
-  return async (name) => {
-    if (!name) return '';
-    const known = staged.get(name) ?? stage(name);
-    staged.set(name, known);
-    return known;
-  };
 }
 
 /** The choice of subtitles in the language that is spoken. */

@@ -1,11 +1,13 @@
-import { request, type Ask } from './channel.ts';
+import type { Answer } from '../../core/answers.ts';
+import type { Corrections, GradedImage, ImportedLut, LutLibrary, Match } from '../../generation/grading/types.ts';
+import { request } from './channel.ts';
 
 /** Colour. */
 export const GRADING_REQUESTS = {
-  listLUTs: request<Ask>('luts:list'),
-  importLUT: request<Ask>('luts:import'),
-  previewLUT: request<Ask>('grade:previewLUT'),
-  gradeAuto: request<Ask>('grade:auto'),
-  gradeMatchReference: request<Ask>('grade:matchReference'),
-  exportGradedImage: request<Ask>('shot:exportGradedImage'),
+  listLUTs: request<() => LutLibrary>('luts:list'),
+  importLUT: request<() => ImportedLut>('luts:import'),
+  previewLUT: request<(wish: { shotId: string; lut: string; lutAmount?: number }) => Answer<{ dataUrl: string }>>('grade:previewLUT'),
+  gradeAuto: request<(wish: { shotId: string }) => Answer<{ grade: Corrections }>>('grade:auto'),
+  gradeMatchReference: request<(wish: { shotId: string; refFile: string }) => Answer<{ grade: { match: Match } }>>('grade:matchReference'),
+  exportGradedImage: request<(wish: { shotId: string }) => GradedImage>('shot:exportGradedImage'),
 };

@@ -1,4 +1,4 @@
-import { round3, V_ENC } from '../encoding.ts';
+import { round3, TO_FILM, V_ENC } from '../encoding.ts';
 import { opacityFilter, overlayBaseAlpha } from '../filters/envelopes.ts';
 import { gradeFilters } from '../filters/grade.ts';
 import type { Joining, Piece, Source } from './layout.ts';
@@ -20,7 +20,6 @@ export type Overlay = Source & {
 
 /** Every part carries the same colours, or players would show a joined film in those of its first part. */
 const COLOURS = 'range=tv:color_primaries=bt709:color_trc=bt709:colorspace=bt709';
-const TO_FILM = 'scale=out_color_matrix=bt709:out_range=tv';
 
 /** Seeking lands on the next frame; starting a little earlier keeps the one that is on the screen at that time. */
 const LEAD = 0.25;

@@ -1,19 +1,23 @@
 import { readFile, writeFile } from 'node:fs/promises';
 
-/**
- * Writes a picture in the plainest form there is, upright and in the size it is shown in: FFmpeg would take the
- * numbers in some names for a series, an animation for a clip, and a picture's ending for its kind.
- */
-export async function stageStill(
-  path: string,
-  to: string,
-  { width, height, transparent }: { width: number; height?: number; transparent: boolean },
-): Promise<void> {
+type Size = { width?: number; height?: number; transparent?: boolean };
+type Points = { data: Buffer; info: { width: number; height: number; channels: number } };
+
+/** The points of a picture in plain colours, upright and in the size it is shown in; its own size without another. */
+export async function readStill(path: string, { width, height, transparent = false }: Size = {}): Promise<Points> {
   const { default: sharp } = await import('sharp');
   const upright = sharp(await readFile(path)).autoOrient().resize({ width, height, fit: 'inside' }).toColourspace('srgb');
   const picture = transparent ? upright.ensureAlpha() : upright.flatten({ background: '#000000' });
-  const { data, info } = await picture.raw({ depth: 'uchar' }).toBuffer({ resolveWithObject: true });
-  const kind = transparent ? 'RGB_ALPHA' : 'RGB';
+  return picture.raw({ depth: 'uchar' }).toBuffer({ resolveWithObject: true });
+}
+
+/**
+ * Writes a picture in the plainest form there is: FFmpeg would take the numbers in some names for a series, an
+ * animation for a clip, and a picture's ending for its kind.
+ */
+export async function stageStill(path: string, to: string, size?: Size): Promise<void> {
+  const { data, info } = await readStill(path, size);
+  const kind = info.channels === 4 ? 'RGB_ALPHA' : 'RGB';
   const header = `P7\nWIDTH ${info.width}\nHEIGHT ${info.height}\nDEPTH ${info.channels}\nMAXVAL 255\nTUPLTYPE ${kind}\nENDHDR\n`;
   await writeFile(to, Buffer.concat([Buffer.from(header), data]));
 }

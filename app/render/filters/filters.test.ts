@@ -9,17 +9,19 @@ import { gradeVideoFilter } from './grade.ts';
 test('a grade becomes the filters that give its picture', () => {
   const blended = 'split=2[gA][gB];[gB]lut3d=a.cube[gL];[gL][gA]blend=all_mode=normal:all_opacity=0.500';
   const match = { a: [], b: [], lut: 'm.cube' };
+  const inColours = 'scale=out_color_matrix=bt709:out_range=tv,setparams=colorspace=bt709';
   const cases: [Partial<Grade> | null, string][] = [
     [null, ''],
     [{ exposure: 0, vhs: false, lut: '' }, ''],
     [{ lut: 'a.cube' }, 'lut3d=a.cube'],
-    [{ lut: 'a.cube', lutAmount: 50, grain: 100 }, `${blended},noise=alls=22:allf=t`],
+    [{ lut: 'a.cube', lutAmount: 50, grain: 100 }, `${blended},${inColours},format=yuv444p,noise=alls=22:allf=t`],
     [{ lut: 'a.cube', lutAmount: 0 }, ''],
     [{ lut: 'a b.cube' }, ''],
     [{ lut: '', match }, 'lut3d=m.cube'],
-    [{ exposure: 50 }, 'eq=brightness=0.200:contrast=1.000:saturation=1.000'],
+    [{ exposure: 50 }, `${inColours},eq=brightness=0.200:contrast=1.000`],
+    [{ saturation: -100 }, `${inColours},hue=s=0.000`],
     [{ temperature: -100, tint: 100 }, 'colortemperature=temperature=9500,colorbalance=gs=-0.250:gm=-0.250:gh=-0.250'],
-    [{ vhs: true, dirt: 100 }, 'curves=preset=vintage,noise=alls=12:allf=t,noise=alls=14:allf=t+u'],
+    [{ vhs: true, dirt: 100 }, `curves=preset=vintage,${inColours},format=yuv444p,noise=alls=12:allf=t,noise=alls=14:allf=t+u`],
   ];
   for (const [grade, expected] of cases) assert.equal(gradeVideoFilter(grade), expected);
 });

@@ -1,9 +1,12 @@
 import type { Grade } from '../../project/records.ts';
 import { clampNumber } from '../../core/values.ts';
-import { fixed, numberOrZero } from '../encoding.ts';
+import { fixed, numberOrZero, TO_FILM } from '../encoding.ts';
 
 /** Only a bare name goes into a filter: the file lies in the folder that FFmpeg works in. */
 const BARE_NAME = /^[A-Za-z0-9._-]+$/;
+
+/** Brightness and colour are apart in these, and by other shares in a still than in a clip. */
+const IN_FILM_COLOURS = `${TO_FILM},setparams=colorspace=bt709`;
 
 function lutFilter(grade: Partial<Grade>, tag: string): string[] {
   const name = grade.lut || grade.match?.lut || '';
@@ -35,10 +38,10 @@ export function gradeFilters(grade: Partial<Grade> | null | undefined, tag = '')
   return {
     still: [
       ...lutFilter(grade, tag),
-      ...when(
-        exposure || contrast || saturation,
-        `eq=brightness=${fixed(exposure * 0.4, 3)}:contrast=${fixed(1 + contrast * 0.5, 3)}:saturation=${fixed(1 + saturation, 3)}`,
-      ),
+      ...when(exposure || contrast || saturation, IN_FILM_COLOURS),
+      ...when(exposure || contrast, `eq=brightness=${fixed(exposure * 0.4, 3)}:contrast=${fixed(1 + contrast * 0.5, 3)}`),
+      // The saturation of eq leaves a green cast on what is grey.
+      ...when(saturation, `hue=s=${fixed(1 + saturation, 3)}`),
       ...when(part('temperature'), `colortemperature=temperature=${temperature}`),
       ...when(tint, `colorbalance=gs=${tinted}:gm=${tinted}:gh=${tinted}`),
       ...when(blur, `gblur=sigma=${fixed(blur * 4, 2)}`),
@@ -53,8 +56,8 @@ export function gradeFilters(grade: Partial<Grade> | null | undefined, tag = '')
   };
 }
 
-/** A grade as one text, for a single picture or as a part of a longer chain. */
+/** A grade for a single picture, which gets the noise as a frame of a film does. */
 export function gradeVideoFilter(grade: Partial<Grade> | null | undefined): string {
   const { still, moving } = gradeFilters(grade);
-  return [...still, ...moving].join(',');
+  return [...still, ...(moving.length ? [IN_FILM_COLOURS, 'format=yuv444p', ...moving] : [])].join(',');
 }
