@@ -18,6 +18,9 @@ import { gradingHandlers } from '../generation/grading/index.ts';
 import { sheetHandlers } from '../generation/sheets/sheetHandlers.ts';
 import { stillHandlers } from '../generation/stillHandlers.ts';
 import { versionHandlers } from '../generation/versionHandlers.ts';
+import { compositeHandlers } from '../generation/videoTools/composite.ts';
+import { matteHandlers } from '../generation/videoTools/matte.ts';
+import { mergeHandlers } from '../generation/videoTools/merge.ts';
 import { splitHandlers } from '../generation/videoTools/split.ts';
 import { videoToolHandlers } from '../generation/videoTools/index.ts';
 import { lineHandlers } from '../generation/voices/lineHandlers.ts';
@@ -87,6 +90,9 @@ const builtHandlers = (studio: Studio) => ({
   ...versionHandlers(studio),
   ...videoToolHandlers(studio),
   ...splitHandlers(studio),
+  ...compositeHandlers(studio),
+  ...matteHandlers(studio),
+  ...mergeHandlers(studio),
   ...coverageHandlers(studio),
   ...gradingHandlers(studio),
   ...conversationHandlers,
@@ -96,11 +102,6 @@ type Unbuilt = Exclude<Member, keyof ReturnType<typeof builtHandlers>>;
 
 /** What the studio is still to learn. A request that nobody answers and that is missing here does not compile. */
 const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
-  // clips
-  compositePreview: notBuiltYet,
-  compositeRender: notBuiltYet,
-  aiMatte: notBuiltYet,
-  aiMerge: notBuiltYet,
   // exports
   animaticBegin: notBuiltYet,
   animaticFrame: notBuiltYet,

@@ -137,3 +137,36 @@ export type SplitWish = {
 export type SplitSegment = { start: number; duration: number; video?: string; poster?: string };
 export type SplitClip = Answer<{ count: number; totalDuration: number; segments: SplitSegment[]; dir?: string }>;
 export type SplitProgress = { stage: 'probe' | 'detect' | 'split'; done: number; total: number };
+
+/** A foreground over a background; both are paths as a film names them, or whole ones. */
+export type KeyWish = {
+  fgPath: string;
+  bgPath: string;
+  bgIsImage?: boolean;
+  /** The foreground brings its own transparency; its screen is not looked for. */
+  preKeyed?: boolean;
+  /** The colour of the screen, as 0xRRGGBB. */
+  color?: string;
+  similarity?: number;
+  blend?: number;
+  /** Takes the tint of the screen out of what stands before it. */
+  despill?: boolean;
+  spillType?: 'green' | 'blue';
+};
+type ForShotNamed = { shotId: string; shotCode?: string };
+export type CompositeWish = KeyWish & ForShotNamed & { keepAudio?: boolean };
+export type CompositeResult = { ok: true; relativePath: string; poster: string | null } | LostResult;
+
+export type MatteWish = { fgPath: string; shotCode?: string; model?: string };
+
+export type MergeWish = ForShotNamed & {
+  fgPath: string;
+  prompt: string;
+  model?: string;
+  /** Shows the model the new background. */
+  refImagePath?: string;
+};
+export type MergeResult = { ok: true; relativePath: string; shotId: string } | LostResult;
+
+/** What was made is on disk, where there is a path, and not in the film. */
+type LostResult = { ok: false; error: string; relativePath?: string };

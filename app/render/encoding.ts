@@ -7,6 +7,19 @@ export const SAMPLE_RATE = 48_000;
 /** Brings a picture to the colours of films, whatever it came in. */
 export const TO_FILM = 'scale=out_color_matrix=bt709:out_range=tv';
 
+/** Every part of a film carries the same colours, or players would show all of it in those of its first part. */
+export const FILM_COLOURS = 'setparams=range=tv:color_primaries=bt709:color_trc=bt709:colorspace=bt709';
+export const COLOUR_FLAGS: readonly string[] = Object.freeze([
+  '-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709', '-color_range', 'tv',
+]);
+/** For clips in the colours of high definition that do not say so. */
+export const AS_HD = 'setparams=colorspace=bt709';
+/** Pictures have colours of their own, which they can't name. */
+export const TO_JPEG = 'scale=out_color_matrix=bt601:out_range=pc,format=yuvj420p';
+
+/** Half the points of a clip carry no colour of their own, so that one of odd size loses a line. */
+export const EVEN_SIZE = 'crop=trunc(iw/2)*2:trunc(ih/2)*2:0:0';
+
 /** Named sizes of films, in pixels. */
 export const FINALCUT_RES: Readonly<Record<string, readonly [width: number, height: number]>> = Object.freeze({
   '480p': [854, 480],

@@ -1,9 +1,10 @@
 import type { Answer } from '../../core/answers.ts';
 import type {
-  BatchAnswer, ClipBatch, ClipFrame, ClipWish, ForShot, ShotVideoResult, SplitClip, SplitWish,
+  BatchAnswer, ClipBatch, ClipFrame, ClipWish, CompositeResult, CompositeWish, ForShot, KeyWish, MatteWish, MergeResult, MergeWish,
+  ShotVideoResult, SplitClip, SplitWish,
 } from '../../generation/types.ts';
 import type { VideoModelEntry } from '../../providers/types.ts';
-import { request, type Ask } from './channel.ts';
+import { request } from './channel.ts';
 
 /** Clips and the tools that work on them. */
 export const CLIPS_REQUESTS = {
@@ -16,8 +17,8 @@ export const CLIPS_REQUESTS = {
   pickVideo: request<() => { path: string; name: string } | null>('file:pickVideo'),
   extractFrame: request<(wish: { src: string; atSec?: number; alpha?: boolean }) => ClipFrame>('video:extractFrame'),
   splitClipToShots: request<(wish: SplitWish) => SplitClip>('video:splitClipToShots'),
-  compositePreview: request<Ask>('video:compositePreview'),
-  compositeRender: request<Ask>('video:composite'),
-  aiMatte: request<Ask>('video:aiMatte'),
-  aiMerge: request<Ask>('video:aiMerge'),
+  compositePreview: request<(wish: KeyWish & { previewSec?: number }) => ClipFrame>('video:compositePreview'),
+  compositeRender: request<(wish: CompositeWish) => CompositeResult>('video:composite'),
+  aiMatte: request<(wish: MatteWish) => Answer<{ mattePath: string }>>('video:aiMatte'),
+  aiMerge: request<(wish: MergeWish) => MergeResult>('video:aiMerge'),
 };

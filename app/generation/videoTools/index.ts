@@ -5,14 +5,11 @@ import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse } from '../../core/answers.ts';
 import { randomBase36, timeStamp } from '../../core/ids.ts';
 import { clampNumber } from '../../core/values.ts';
-import { isFile } from '../../files/exists.ts';
 import { VIDEO_EXTS } from '../../intake/extensions.ts';
-import { runFfmpeg } from '../../render/ffmpeg/run.ts';
+import { writeFrame } from '../../render/ffmpeg/probes.ts';
 import type { Studio } from '../../studio.ts';
 import type { ClipFrame } from '../types.ts';
 import { findMedia } from './media.ts';
-
-const FRAME_MS = 60_000;
 
 /** What is done with clips once they are there. */
 export function videoToolHandlers(studio: Studio): Handlers<'pickVideo' | 'extractFrame'> {
@@ -34,11 +31,9 @@ export function videoToolHandlers(studio: Studio): Handlers<'pickVideo' | 'extra
         const clip = await findMedia(studio, src);
         if (!clip) return refuse('Clip not found');
         const picture = join(platform.folders.temp, `zemro_frame_${timeStamp()}${randomBase36(5)}.jpg`);
-        const args = ['-y', '-ss', String(clampNumber(atSec, 0, Infinity, 0)), '-i', clip, ...(alpha ? ['-vf', 'alphaextract'] : [])];
         try {
-          await runFfmpeg(ffmpeg, [...args, '-frames:v', '1', '-q:v', '3', picture], { timeoutMs: FRAME_MS });
-          // Past the end FFmpeg is content with nothing.
-          if (!(await isFile(picture))) return refuse('The clip ends before this moment.');
+          const isThere = await writeFrame(ffmpeg, clip, picture, { at: clampNumber(atSec, 0, Infinity, 0), alpha });
+          if (!isThere) return refuse('The clip ends before this moment.');
           return { ok: true, dataUrl: `data:image/jpeg;base64,${await readFile(picture, 'base64')}` };
         } finally {
           await rm(picture, { force: true });

@@ -10,6 +10,3 @@ export async function findMedia(studio: Studio, given: unknown): Promise<string 
   const path = textOrEmpty(given) && resolve(openFolder(studio.session) ?? '', textOrEmpty(given));
   return path && !isOnStrangeShare(studio, path) && (await isFile(path)) ? path : undefined;
 }
-
-/** Half the points of a clip carry no colour of their own, so that one of odd size loses a line. */
-export const EVEN_SIZE = 'crop=trunc(iw/2)*2:trunc(ih/2)*2';

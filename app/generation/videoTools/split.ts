@@ -8,14 +8,14 @@ import { timeStamp } from '../../core/ids.ts';
 import { hundredths } from '../../core/rounding.ts';
 import { clampNumber } from '../../core/values.ts';
 import { createFresh } from '../../files/createFresh.ts';
-import { fixed, V_ENC } from '../../render/encoding.ts';
+import { EVEN_SIZE, fixed, V_ENC } from '../../render/encoding.ts';
 import { extractVideoPoster, probeMedia } from '../../render/ffmpeg/probes.ts';
 import { parseProgress } from '../../render/ffmpeg/report.ts';
 import { runFfmpeg } from '../../render/ffmpeg/run.ts';
 import { detectSceneCuts } from '../../render/learnCut.ts';
 import type { Studio } from '../../studio.ts';
 import type { SplitClip, SplitProgress, SplitSegment, SplitWish } from '../types.ts';
-import { EVEN_SIZE, findMedia } from './media.ts';
+import { findMedia } from './media.ts';
 import { type Segment, segmentsBetween } from './segments.ts';
 
 /** A finished edit is cut at its cuts into one clip for each scene. */

@@ -1,5 +1,6 @@
 import { isFile } from '../../files/exists.ts';
 import { parseProbe, type ProbeResult } from '../../film/mediaReport.ts';
+import { AS_HD, TO_JPEG } from '../encoding.ts';
 import { isSilentlyHd, type Loudness, parseLoudness, type SILENT } from './report.ts';
 import { type FfmpegOptions, runFfmpeg, runFfmpegCapture } from './run.ts';
 
@@ -29,9 +30,23 @@ export async function measureLoudness(
   return parseLoudness(err);
 }
 
-/** Writes one early frame of a clip as a picture, and tells whether there was one. */
-export async function extractVideoPoster(program: string, clip: string, picture: string): Promise<boolean> {
-  const args = ['-y', '-ss', '0.1', '-i', clip, '-frames:v', '1', '-q:v', '3', picture];
-  const failure = await runFfmpeg(program, args, { timeoutMs: PROBE_MS }).catch((error: Error) => error);
-  return !failure && (await isFile(picture));
+/** Formats whose transparency the usual decoder leaves out, and what reads it. */
+export const SEE_THROUGH_DECODERS: ReadonlyMap<string, string> = new Map([['vp8', 'libvpx'], ['vp9', 'libvpx-vp9']]);
+
+type Frame = { at: number; /** Shows what is see-through in black, and the rest in white. */ alpha?: boolean };
+
+/** Writes one frame of a clip as a picture, and tells whether the clip is that long. */
+export async function writeFrame(program: string, clip: string, picture: string, { at, alpha }: Frame): Promise<boolean> {
+  const { vcodec, isSilentlyHd } = await probeMedia(program, clip);
+  const decoder = alpha && SEE_THROUGH_DECODERS.get(vcodec);
+  const filter = alpha ? 'alphaextract' : [...(isSilentlyHd ? [AS_HD] : []), TO_JPEG].join();
+  const input = ['-ss', String(at), ...(decoder ? ['-c:v', decoder] : []), '-i', clip];
+  // A sign in the name could otherwise stand for a number.
+  const output = ['-vf', filter, '-frames:v', '1', '-q:v', '3', '-update', '1', picture];
+  await runFfmpeg(program, ['-y', ...input, ...output], { timeoutMs: PROBE_MS });
+  return isFile(picture);
 }
+
+/** Writes one early frame of a clip as a picture, and tells whether there was one. */
+export const extractVideoPoster = (program: string, clip: string, picture: string): Promise<boolean> =>
+  writeFrame(program, clip, picture, { at: 0.1 }).catch(() => false);

@@ -1,4 +1,4 @@
-import { round3, TO_FILM, V_ENC } from '../encoding.ts';
+import { AS_HD, COLOUR_FLAGS, FILM_COLOURS, round3, TO_FILM, V_ENC } from '../encoding.ts';
 import { opacityFilter, overlayBaseAlpha } from '../filters/envelopes.ts';
 import { gradeFilters } from '../filters/grade.ts';
 import type { Joining, Piece, Source } from './layout.ts';
@@ -17,9 +17,6 @@ export type Overlay = Source & {
   x: number;
   y: number;
 };
-
-/** Every part carries the same colours, or players would show a joined film in those of its first part. */
-const COLOURS = 'range=tv:color_primaries=bt709:color_trc=bt709:colorspace=bt709';
 
 /** Seeking lands on the next frame; starting a little earlier keeps the one that is on the screen at that time. */
 const LEAD = 0.25;
@@ -41,7 +38,7 @@ type Shown = { input: string[]; filters: string[] };
  */
 function show(source: Source, from: number, { fps }: Screen, tag: string, fit: string[], format: string, fadeTo: string): Shown {
   const grade = gradeFilters(source.grade, tag);
-  const drawn = [...(source.isSilentlyHd ? ['setparams=colorspace=bt709'] : []), ...fit, ...grade.still, `${TO_FILM},format=${format}`];
+  const drawn = [...(source.isSilentlyHd ? [AS_HD] : []), ...fit, ...grade.still, `${TO_FILM},format=${format}`];
   const { duration, before } = source.whole ?? { duration: source.duration, before: 0 };
   const fades = opacityFilter(source.opacityKeyframes, duration, fps, fadeTo);
   const ending = [...grade.moving, ...ahead(before + from / fps, fades)];
@@ -145,13 +142,12 @@ export function pieceArgs(
   });
 
   const words = burn ? ahead(piece.at / fps, `subtitles=${burn.file}:force_style='${burn.style}'`) : [];
-  graph.push(`${picture}${[...words, `fps=${fps}`, 'format=yuv420p', `setparams=${COLOURS}`].join(',')}[film]`);
+  graph.push(`${picture}${[...words, `fps=${fps}`, 'format=yuv420p', FILM_COLOURS].join(',')}[film]`);
   const each = ['-threads', String(threads)];
   return [
     '-y', '-filter_complex_threads', String(threads), ...inputs.flatMap((input) => [...each, ...input]),
     '-filter_complex', graph.join(';'), '-map', '[film]', '-frames:v', String(piece.frames), ...V_ENC, ...each,
-    '-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709', '-color_range', 'tv',
-    '-video_track_timescale', String(Math.round(fps * 1000)), output,
+    ...COLOUR_FLAGS, '-video_track_timescale', String(Math.round(fps * 1000)), output,
   ];
 }
 

@@ -1,10 +1,17 @@
 import { clampNumber, textOrEmpty } from '../../core/values.ts';
-import { round3, V_ENC } from '../encoding.ts';
+import { AS_HD, COLOUR_FLAGS, EVEN_SIZE, FILM_COLOURS, round3, TO_FILM, TO_JPEG, V_ENC } from '../encoding.ts';
+
+/** A clip or still of a composite, with what FFmpeg must be told to see it as players show it. */
+type Layer = {
+  path: string;
+  isSilentlyHd?: boolean;
+  /** Some formats are read without their transparency, unless by this. */
+  decoder?: string;
+};
 
 export type ChromaComposite = {
-  bgPath: string;
-  bgIsImage?: boolean;
-  fgPath: string;
+  background: Layer & { isImage?: boolean };
+  foreground: Layer;
   /** The foreground brings its own transparency. */
   preKeyed?: boolean;
   /** The colour of the screen, as 0xRRGGBB. */
@@ -13,10 +20,9 @@ export type ChromaComposite = {
   blend?: unknown;
   despill?: boolean;
   spillType?: unknown;
+  /** The size of the foreground. */
   W?: unknown;
   H?: unknown;
-  /** The seconds a still background is held. */
-  dur?: unknown;
   keepFgAudio?: boolean;
   outPath?: string;
   /** Where one frame is written instead of the clip. */
@@ -30,36 +36,58 @@ const screenColour = (value: unknown): string =>
 
 const share = (value: unknown, fallback: number): number => round3(clampNumber(value ?? fallback, 0, 1, fallback));
 
-const pixels = (value: unknown, fallback: number): number => {
-  const size = parseInt(String(value), 10);
+const evenPixels = (value: unknown, fallback: number): number => {
+  const size = Math.floor(parseInt(String(value), 10) / 2) * 2;
   return size > 0 ? size : fallback;
 };
+
+const filters = (...steps: (string | false | undefined)[]): string => steps.filter(Boolean).join(',');
+
+/**
+ * The colour of the screen as clips hold it. The filter would do this sum too, for the colours of standard definition
+ * only. Its brightness doesn't count: screens are never lit evenly.
+ */
+function screenTint(colour: string): string {
+  const [red, green, blue] = [1, 2, 3].map((place) => parseInt(colour.slice(2 * place, 2 * place + 2), 16) / 255) as [number, number, number];
+  const brightness = 0.2126 * red + 0.7152 * green + 0.0722 * blue;
+  const tints = [(blue - brightness) / 1.8556, (red - brightness) / 1.5748];
+  return `0x80${tints.map((tint) => Math.round(128 + 224 * tint).toString(16).padStart(2, '0')).join('')}`;
+}
+
+const keying = ({ color, similarity, blend, despill, spillType }: ChromaComposite): string =>
+  filters(
+    `format=yuva444p,${FILM_COLOURS}`,
+    `chromakey=color=${screenTint(screenColour(color))}:yuv=1:similarity=${share(similarity, 0.15) || 0.01}:blend=${share(blend, 0.05)}`,
+    despill && `despill=type=${spillType === 'blue' ? 'blue' : 'green'},${TO_FILM}`,
+  );
 
 /**
  * The pass that lays a foreground filmed before a coloured screen over a new background. Nothing of the request enters
  * the filters unread, so that it can't add any.
  */
 export function buildChromaCompositeArgs(request: ChromaComposite): string[] {
-  const { bgPath, bgIsImage, fgPath, preKeyed, despill, keepFgAudio, outPath = '', previewOut } = request;
+  const { background, foreground, preKeyed, keepFgAudio, outPath = '', previewOut } = request;
   const seconds = round3(clampNumber(request.previewSec, 0, Infinity, 0));
   const seek = previewOut && seconds > 0 ? ['-ss', String(seconds)] : [];
-  const held = clampNumber(request.dur, 0, Infinity, 0) || 5;
-  const background = bgIsImage ? ['-loop', '1', '-t', String(round3(held)), '-i', bgPath] : [...seek, '-i', bgPath];
+  const open = ({ path, decoder }: Layer): string[] => [...(decoder ? ['-c:v', decoder] : []), '-i', path];
 
-  const keying =
-    `,chromakey=color=${screenColour(request.color)}:similarity=${share(request.similarity, 0.15) || 0.01}` +
-    `:blend=${share(request.blend, 0.05)}` +
-    (despill ? `,despill=type=${request.spillType === 'blue' ? 'blue' : 'green'}` : '');
-  const [width, height] = [pixels(request.W, 1280), pixels(request.H, 720)];
+  const [width, height] = [evenPixels(request.W, 1280), evenPixels(request.H, 720)];
+  const cover = `scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height},setsar=1`;
   const graph = [
-    `[1:v]format=rgba${preKeyed ? '' : keying}[ck]`,
-    `[0:v]scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height},setsar=1[bg]`,
-    '[bg][ck]overlay=shortest=1:format=auto[out]',
+    `[1:v]${filters(foreground.isSilentlyHd && AS_HD, EVEN_SIZE, 'setsar=1,split[time][fg]')}`,
+    `[0:v]${filters(background.isSilentlyHd && AS_HD, background.isImage ? 'trim=end_frame=1' : 'setpts=PTS-STARTPTS', cover, TO_FILM)},format=yuv420p[bg]`,
+    // The background covers the foreground's own frames, so that the result moves as that was filmed.
+    `[time]${TO_FILM},format=yuv420p[frames]`,
+    `[frames][bg]overlay=format=yuv420${background.isImage ? '' : ':shortest=1'}[scene]`,
+    `[fg]${filters(TO_FILM, !preKeyed && keying(request))},format=yuva420p[ck]`,
+    `[scene][ck]overlay=format=yuv420:shortest=1,${FILM_COLOURS}${previewOut ? `,${TO_JPEG}` : ''}[out]`,
   ].join(';');
 
-  const sound = keepFgAudio ? ['-map', '1:a?', '-c:a', 'aac', '-b:a', '192k'] : ['-an'];
+  const sound = keepFgAudio ? ['-map', '1:a?', '-c:a', 'aac', '-b:a', '192k', '-shortest'] : ['-an'];
   const output = previewOut
     ? ['-frames:v', '1', '-q:v', '3', previewOut]
-    : [...V_ENC, ...sound, '-movflags', '+faststart', outPath];
-  return ['-y', ...background, ...seek, '-i', fgPath, '-filter_complex', graph, '-map', '[out]', ...output];
+    : [...V_ENC, ...COLOUR_FLAGS, ...sound, '-movflags', '+faststart', outPath];
+  return [
+    '-y', ...(background.isImage ? [] : seek), ...open(background), ...seek, ...open(foreground), '-filter_complex', graph, '-map', '[out]', ...output,
+  ];
 }

@@ -52,14 +52,15 @@ test('opacity, volume and speed become fades, envelopes and tempo', () => {
 });
 
 test('nothing of a composite request enters the filters unread', () => {
+  const [background, foreground] = [{ path: 'b.mp4' }, { path: 'f.mp4' }];
   const request = {
-    bgPath: 'b.mp4', fgPath: 'f.mp4', color: 'green,evil', similarity: 0, blend: -1, W: '1920px', H: 'abc', spillType: ';',
-    despill: true, previewOut: 'p.jpg', previewSec: 2.5,
+    background, foreground, color: 'green,evil', similarity: 0, blend: -1, W: '1921px', H: 'abc', spillType: ';', despill: true,
+    previewOut: 'p.jpg', previewSec: 2.5,
   };
   const args = buildChromaCompositeArgs(request);
   assert.deepEqual(args.slice(0, 9), ['-y', '-ss', '2.5', '-i', 'b.mp4', '-ss', '2.5', '-i', 'f.mp4']);
-  assert.match(args.join(' '), /chromakey=color=0x00d800:similarity=0.01:blend=0,despill=type=green\[ck\].*scale=1920:720:/);
-  const still = buildChromaCompositeArgs({ ...request, bgIsImage: true, preKeyed: true, keepFgAudio: true, previewOut: '', outPath: 'o.mp4' });
-  assert.deepEqual(still.slice(0, 9), ['-y', '-loop', '1', '-t', '5', '-i', 'b.mp4', '-i', 'f.mp4']);
-  assert.ok(!still.join(' ').includes('chromakey') && still.includes('1:a?'));
+  assert.match(args.join(' '), /scale=1920:720:.*chromakey=color=0x80372a:yuv=1:similarity=0.01:blend=0,despill=type=green,/);
+  const still = buildChromaCompositeArgs({ ...request, background: { path: 'b.png', isImage: true }, preKeyed: true });
+  assert.deepEqual(still.slice(0, 7), ['-y', '-i', 'b.png', '-ss', '2.5', '-i', 'f.mp4']);
+  assert.ok(!still.join(' ').includes('chromakey'));
 });

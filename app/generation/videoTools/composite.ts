@@ -1,0 +1,124 @@
+import { copyFile, mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
+import { join, posix } from 'node:path';
+import { NO_PROJECT, openFolder, sessionMark } from '../../accounts/session.ts';
+import type { Handlers } from '../../bridge/requests/index.ts';
+import { answering, refuse } from '../../core/answers.ts';
+import { extensionOf, mediaBaseName } from '../../core/fileNames.ts';
+import { timeStamp, uid } from '../../core/ids.ts';
+import { isSafeRelPath, textOrEmpty } from '../../core/values.ts';
+import { isFile } from '../../files/exists.ts';
+import { extractVideoPoster, probeMedia, SEE_THROUGH_DECODERS } from '../../render/ffmpeg/probes.ts';
+import { runFfmpeg } from '../../render/ffmpeg/run.ts';
+import { buildChromaCompositeArgs, type ChromaComposite } from '../../render/filters/chromaComposite.ts';
+import type { Studio } from '../../studio.ts';
+import { showClip } from '../shotGen/history.ts';
+import { patchShot } from '../shotGen/persist.ts';
+import type { ClipFrame, CompositeResult, KeyWish } from '../types.ts';
+import { findMedia } from './media.ts';
+
+/** Footage from before a coloured screen is laid over another background. */
+
+const PREVIEW_MS = 90_000;
+const RENDER_MS = 20 * 60_000;
+const PREVIEW = 'preview.jpg';
+
+type Layers = { fg: string; bg: string };
+type Output = Pick<ChromaComposite, 'outPath' | 'keepFgAudio' | 'previewOut' | 'previewSec'>;
+
+/** A still as FFmpeg reads every one: upright, and under a name without signs that stand for numbers. */
+async function stage(still: string, folder: string): Promise<string> {
+  try {
+    const { default: sharp } = await import('sharp');
+    await sharp(await readFile(still)).autoOrient().flatten({ background: '#ffffff' }).png({ compressionLevel: 1 }).toFile(join(folder, 'background.png'));
+    return 'background.png';
+  } catch {
+    // FFmpeg knows some formats that the picture library does not.
+    const name = `background${extensionOf(still)}`;
+    await copyFile(still, join(folder, name));
+    return name;
+  }
+}
+
+export function compositeHandlers(studio: Studio): Handlers<'compositePreview' | 'compositeRender'> {
+  const { ffmpeg, jobs, platform, session } = studio;
+
+  /** Runs the pass in a folder of its own, which goes with everything in it. */
+  async function overlay<T>(
+    program: string,
+    { fg, bg }: Layers,
+    wish: KeyWish,
+    output: Output,
+    { timeoutMs, signal }: { timeoutMs: number; signal?: AbortSignal },
+    take: (folder: string) => Promise<T>,
+  ): Promise<T> {
+    const { bgIsImage: isImage = false, preKeyed } = wish;
+    const folder = await mkdtemp(join(platform.folders.temp, 'zemro_comp_'));
+    try {
+      const { w: W, h: H, vcodec, isSilentlyHd } = await probeMedia(program, fg, signal);
+      const background = isImage
+        ? { path: await stage(bg, folder), isImage }
+        : { path: bg, isSilentlyHd: (await probeMedia(program, bg, signal)).isSilentlyHd };
+      const foreground = { path: fg, isSilentlyHd, decoder: preKeyed ? SEE_THROUGH_DECODERS.get(vcodec) : undefined };
+      await runFfmpeg(program, buildChromaCompositeArgs({ ...wish, ...output, background, foreground, W, H }), { cwd: folder, timeoutMs, signal });
+      return await take(folder);
+    } finally {
+      await rm(folder, { recursive: true, force: true });
+    }
+  }
+
+  return {
+    compositePreview: (wish) =>
+      answering<ClipFrame>(async () => {
+        if (!ffmpeg) return refuse('ffmpeg not available');
+        const fg = await findMedia(studio, wish.fgPath);
+        if (!fg) return refuse('Pick the foreground clip first.');
+        const bg = await findMedia(studio, wish.bgPath);
+        if (!bg) return refuse('Pick or generate a background first.');
+        const output = { previewOut: PREVIEW, previewSec: wish.previewSec };
+        return overlay(ffmpeg, { fg, bg }, wish, output, { timeoutMs: PREVIEW_MS }, async (folder): Promise<ClipFrame> => {
+          const picture = join(folder, PREVIEW);
+          if (!(await isFile(picture))) return refuse('One of the clips ends before this moment.');
+          return { ok: true, dataUrl: `data:image/jpeg;base64,${await readFile(picture, 'base64')}` };
+        });
+      }, 'Preview failed: '),
+
+    compositeRender: (wish) =>
+      answering<CompositeResult>(async () => {
+        if (!ffmpeg) return refuse('ffmpeg not available');
+        const folder = openFolder(session);
+        if (!folder) return refuse(NO_PROJECT);
+        const hasLeft = sessionMark(session);
+        const fg = await findMedia(studio, wish.fgPath);
+        if (!fg) return refuse('Foreground clip not found.');
+        const bg = await findMedia(studio, wish.bgPath);
+        if (!bg) return refuse('Background not found.');
+
+        // Several may be rendered side by side, and each ends with the film it is for.
+        return jobs.run(`composite:${uid()}`, '', async ({ signal }): Promise<CompositeResult> => {
+          const base = posix.join('comp', `${mediaBaseName(textOrEmpty(wish.shotCode) || 'shot', 24)}_comp_${timeStamp()}`);
+          const [relativePath, picture] = [`${base}.mp4`, `${base}_poster.jpg`];
+          const outPath = join(folder, relativePath);
+          await mkdir(join(folder, 'comp'), { recursive: true });
+          try {
+            const output = { outPath, keepFgAudio: wish.keepAudio !== false };
+            await overlay(ffmpeg, { fg, bg }, wish, output, { timeoutMs: RENDER_MS, signal }, async () => undefined);
+          } catch (error) {
+            await rm(outPath, { force: true });
+            throw error;
+          }
+          if (!(await isFile(outPath))) return refuse('Render produced no file.');
+          const poster = (await extractVideoPoster(ffmpeg, outPath, join(folder, picture))) ? picture : null;
+          const left = hasLeft();
+          if (left) return { ...left, relativePath };
+          const saved = await patchShot(folder, textOrEmpty(wish.shotId), (shot) => {
+            showClip(shot, relativePath, 'Greenscreen composite');
+            if (poster && !shot.src) Object.assign(shot, { src: poster, videoPoster: poster });
+            if (isSafeRelPath(wish.bgPath)) shot.compBg = wish.bgPath;
+          });
+          return saved.ok
+            ? { ok: true, relativePath, poster }
+            : { ...refuse(`Result created but project could not be saved: ${saved.error} It is at ${relativePath}.`), relativePath };
+        });
+      }, 'Composite failed: '),
+  };
+}
