@@ -1,5 +1,6 @@
 import './common/window.ts';
 import './board/header.ts';
+import './board/animatic/index.ts';
 import './board/backups.ts';
 import './board/batches/index.ts';
 import './board/cast/index.ts';

@@ -4,5 +4,5 @@ import { publishUnbuilt } from '../common/unbuilt.ts';
 publishUnbuilt(
   'openVideoComp', 'openGradingPanel',
   'openGradingNested', 'openAgent',
-  'animaticToggle', 'openAnimaticExport',
+  'openAnimaticExport',
 );

@@ -19,7 +19,7 @@ export { holdStill } from './place.ts';
 export { patchBadges, showStill } from './touchUps.ts';
 export { reletterLayers, renumberLayer } from './numbering.ts';
 export { invalidateTotals, updateFooter } from './totals.ts';
-export { ASPECT_RATIOS, setAspect, setView, showAspect, showView, type AspectKey } from './views.ts';
+export { ASPECT_RATIOS, frameLabel, frameRatio, setAspect, setView, showAspect, showView, type AspectKey } from './views.ts';
 
 const followers: (() => void)[] = [];
 

@@ -1,14 +1,10 @@
+import { lengthLabel } from '../../../../film/lengths.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import { board, type BoardProject } from '../state.ts';
 
 const USUAL_SECONDS = 3;
 
 export type Totals = { total: number; totalSec: number; label: string };
-
-function lengthLabel(seconds: number): string {
-  const whole = Math.round(seconds);
-  return seconds < 60 ? `${whole}s` : `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')} min`;
-}
 
 export function computeTotals(project: Pick<BoardProject, 'acts'>): Totals {
   const shots = boardShots(project);

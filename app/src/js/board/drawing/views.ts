@@ -24,6 +24,14 @@ export const ASPECT_RATIOS = Object.freeze({
   '43': { label: '4:3', class: 'aspect-43' },
 });
 
+/** The frame that the board is drawn in, such as "2.39:1", and the same as a number. */
+export const frameLabel = (): string => ASPECT_RATIOS[board.aspect as AspectKey].label;
+
+export function frameRatio(): number {
+  const [width, height] = frameLabel().split(':').map(Number);
+  return width! / height!;
+}
+
 export function showView(view: string): void {
   board.view = view;
   for (const name of VIEWS) {

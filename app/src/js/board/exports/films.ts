@@ -6,7 +6,7 @@ import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { option } from '../../common/options.ts';
 import { toast } from '../../common/toast.ts';
-import { ASPECT_RATIOS, type AspectKey } from '../drawing/index.ts';
+import { frameLabel } from '../drawing/index.ts';
 import { board } from '../state.ts';
 import { asked, isSaved, tellSaved } from './asking.ts';
 
@@ -41,7 +41,7 @@ function exportToXML(): void {
         <label class="field"><span>Frame Rate (fps)</span>
           <select class="input" id="xml-fps" autofocus>${RATES.map(([rate, label]) => option(rate, label, '24'))}</select></label>
         <label class="field"><span>Aspect (current view)</span>
-          <input class="input" id="xml-aspect-display" value="${ASPECT_RATIOS[board.aspect as AspectKey].label}" readonly></label>
+          <input class="input" id="xml-aspect-display" value="${frameLabel()}" readonly></label>
       </div>
       <p class="hint">ℹ Each shot becomes a clip with its individual duration. Audio (if attached) goes on a separate track.</p>`,
     footer: html`

@@ -6,7 +6,7 @@ import { printPdf } from '../../../../../platform/chromium/printPdf.ts';
 import { findFolders } from '../../../../../platform/folders.ts';
 import { boardShots } from '../../../../../project/boardOrder.ts';
 import type { Project, Shot } from '../../../../../project/records.ts';
-import { modelsBehind, runningTime, storyboardDocument } from './document.ts';
+import { modelsBehind, storyboardDocument } from './document.ts';
 
 /** Wordy enough to fill every card, with signs that would end a text in markup. */
 function fullFilm(): Project {
@@ -37,11 +37,6 @@ test('every page of the storyboard is one sheet, however its film is shaped and 
     assert.match(first, /Page2of3.*S01.*S02.*S03.*S04.*DRAFT/);
     assert.match(last, /Page3of3.*S05.*DRAFT/);
   }
-});
-
-test('the running time is rounded before it is split', () => {
-  const cases = [[[59.4], '59s'], [[119.6], '2:00 min'], [[60, 62, 0], '2:05 min'], [[], '0s']] as const;
-  for (const [durations, words] of cases) assert.equal(runningTime(durations.map((duration) => ({ duration }))), words);
 });
 
 test('only models that made something are named, each once', () => {

@@ -1,5 +1,6 @@
 import { html, markup, type Markup } from '../../../../../core/escape.ts';
 import { asText } from '../../../../../core/values.ts';
+import { lengthLabel } from '../../../../../film/lengths.ts';
 import { shotPlaces, type ShotPlace } from '../../../../../project/boardOrder.ts';
 import type { Project, Shot } from '../../../../../project/records.ts';
 import { STYLES } from './styles.ts';
@@ -26,10 +27,8 @@ export type Printed = {
   date: string;
 };
 
-export function runningTime(shots: readonly Pick<Shot, 'duration'>[]): string {
-  const seconds = Math.round(shots.reduce((sum, { duration }) => sum + (duration || USUAL_SECONDS), 0));
-  return seconds < 60 ? `${seconds}s` : `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')} min`;
-}
+const runningTime = (shots: readonly Shot[]): string =>
+  lengthLabel(shots.reduce((sum, { duration }) => sum + (duration || USUAL_SECONDS), 0));
 
 export function modelsBehind(shots: readonly Pick<Shot, 'model' | 'videoModel'>[]): string[] {
   const names = shots.flatMap(({ model, videoModel }) => [model, videoModel].map((name) => asText(name).trim()));

@@ -2,9 +2,9 @@ import { html } from '../../../../../core/escape.ts';
 import { openDialog, topDialog } from '../../../common/dialog.ts';
 import { oneAtATime } from '../../../common/oneAtATime.ts';
 import { publish } from '../../../common/operations.ts';
-import { ASPECT_RATIOS, renumberAll, type AspectKey } from '../../drawing/index.ts';
+import { frameLabel, renumberAll } from '../../drawing/index.ts';
 import { toSrc } from '../../media.ts';
-import { board, openProject } from '../../state.ts';
+import { openProject } from '../../state.ts';
 import { printStoryboard } from './printing.ts';
 
 function exportToPDF(): void {
@@ -30,8 +30,7 @@ const runPdfExport = oneAtATime(async (): Promise<void> => {
   const watermark = dialog.element.querySelector<HTMLInputElement>('#pdf-watermark')!.value.trim();
   dialog.close();
   renumberAll();
-  const { label } = ASPECT_RATIOS[board.aspect as AspectKey];
-  await printStoryboard({ project: openProject(), aspect: label, watermark, addressOf: toSrc });
+  await printStoryboard({ project: openProject(), aspect: frameLabel(), watermark, addressOf: toSrc });
 });
 
 publish({ exportToPDF, runPdfExport });
