@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
+import { lastPathPart } from '../core/fileNames.ts';
 import { limited } from '../core/limited.ts';
 import { inTemporaryFolder } from '../files/temporaryFolder.ts';
 import { shotPlaces } from '../project/boardOrder.ts';
@@ -64,16 +65,19 @@ export async function withFilmWork<Answer>(
   );
 }
 
-const TROUBLES: Record<Trouble['what'], (shot: string) => string> = {
-  still: (shot) => `The clip of ${shot} can’t be read; the film shows its still instead.`,
-  black: (shot) => `The film stays black where ${shot} can’t be shown.`,
-  overlay: (shot) => `The overlay from ${shot} can’t be read and was left out.`,
-  sound: (shot) => `A sound of ${shot} can’t be read and was left out.`,
+const TROUBLES: Record<Trouble['what'], (source: string) => string> = {
+  still: (source) => `The clip ${source} can’t be read; the film shows its still instead.`,
+  black: (source) => `The picture ${source} can’t be shown; the film stays black there.`,
+  overlay: (source) => `The overlay ${source} can’t be read and was left out.`,
+  sound: (source) => `A sound ${source} can’t be read and was left out.`,
 };
 
 /** What went otherwise than planned, with each shot by the name its maker knows. */
 export function troubleNotices(troubles: readonly Trouble[], project: LoadedProject | null): string[] {
   const codes = new Map(project && shotPlaces(project).map(({ shot }) => [shot.id, shot.code]));
-  const sentences = troubles.map(({ shotId, what }) => TROUBLES[what](codes.has(shotId) ? `shot ${codes.get(shotId)}` : 'a shot'));
-  return [...new Set(sentences)];
+  const sentences = troubles.map(({ shotId, input, what }) => {
+    const code = codes.get(shotId);
+    return TROUBLES[what](code ? `of shot ${code}` : `from “${lastPathPart(input)}”`);
+  });
+  return [...new Set(sentences)].sort();
 }

@@ -164,6 +164,26 @@ test('transitions shorten a film, and everything on it moves along', async (t) =
   assert.deepEqual([seen.frames, seen.colours, seen.silences], [120, ['red', 'black', 'blue', 'red'], [0, 3, 4, 5]]);
 });
 
+test('sounds and overlays that can’t be read are left out and told', async (t) => {
+  const { api, film } = await openStudio(t);
+  await writeFile(file('noise.bin'), Buffer.alloc(2000, 'noise'));
+  const answer = await api.assembleFromTimeline({
+    ...FORMAT,
+    videoItems: [{ id: 'a', video: 'red.mp4', startTime: 0, duration: 2, muteClipAudio: true }],
+    overlayItems: [{ video: 'noise.bin', startTime: 0, duration: 1 }, { src: 'green.png', startTime: 0, duration: 1, scale: 0.5 }],
+    audioItems: [{ src: 'noise.bin', startTime: 0, duration: 2 }, { src: 'tone.wav', startTime: 1, duration: 1 }],
+  });
+  assert.ok(answer.ok, JSON.stringify(answer));
+  assert.deepEqual(answer.notices, [
+    'A sound from “noise.bin” can’t be read and was left out.',
+    'The overlay from “noise.bin” can’t be read and was left out.',
+  ]);
+  const { overlays, overlaysFailed, audio, audioFailed } = answer.stats;
+  assert.deepEqual([overlays, overlaysFailed, audio, audioFailed], [1, true, true, true]);
+  const seen = await look(film, [0.5, 1.5]);
+  assert.deepEqual([seen.frames, seen.colours, seen.silences], [48, ['green', 'red'], [0, 1]]);
+});
+
 test('everything else steps back while somebody speaks', async (t) => {
   const { api, film } = await openStudio(t);
   await make('deep.mp4', ...colour('red', '64x64', 24, 4), '-f', 'lavfi', '-i', 'sine=f=100:d=4');

@@ -75,13 +75,13 @@ async function mended(film: Film, part: Part, work: Work, tell: Tell): Promise<P
       found = candidate;
       if (await canShow(candidate, from)) break;
     }
-    if (found !== source && (found.kind === 'still' || found.kind === 'black')) tell({ shotId: source.shotId, what: found.kind });
+    if (found !== source && (found.kind === 'still' || found.kind === 'black')) tell({ ...source, what: found.kind });
     shown.push({ source: found, from });
   }
   const overlays: Overlay[] = [];
   for (const overlay of part.overlays) {
     if (await canShow({ ...overlay, still: '' }, Math.max(0, part.piece.at - overlay.at))) overlays.push(overlay);
-    else tell({ shotId: overlay.shotId, what: 'overlay' });
+    else tell({ ...overlay, what: 'overlay' });
   }
   const isOther = overlays.length < part.overlays.length || shown.some(({ source }, i) => source !== part.piece.shown[i]!.source);
   return isOther ? { ...part, piece: { ...part.piece, shown }, overlays } : null;
@@ -111,7 +111,7 @@ export async function mixStretch(stretch: Stretch, output: string, { program, fo
     for (const sound of stretch.sounds) {
       signal.throwIfAborted();
       if (await mix([sound], `test-${output}`).then(() => true, () => false)) heard.push(sound);
-      else tell({ shotId: sound.shotId, what: 'sound' });
+      else tell({ ...sound, what: 'sound' });
     }
     signal.throwIfAborted();
     if (heard.length === stretch.sounds.length) throw error;

@@ -26,7 +26,7 @@ export async function renderFilm(film: Film, outPath: string, work: Work): Promi
   const threads = Math.max(1, Math.floor(places / pieces.length));
 
   const troubles = new Map<string, Trouble>();
-  const tell = (trouble: Trouble): void => void troubles.set(`${trouble.what} ${trouble.shotId}`, trouble);
+  const tell = ({ shotId, input, what }: Trouble): void => void troubles.set(`${what} ${shotId} ${input}`, { shotId, input, what });
 
   const total = pieces.length + 1;
   const done = new Map<Piece, number>();

@@ -27,5 +27,5 @@ export type Work = {
   onProgress(progress: FinalCutProgress): void;
 };
 
-/** What could not be shown or heard as planned, by shot. */
-export type Trouble = { shotId: string; what: 'still' | 'black' | 'overlay' | 'sound' };
+/** What could not be shown or heard as planned. */
+export type Trouble = { shotId: string; input: string; what: 'still' | 'black' | 'overlay' | 'sound' };
