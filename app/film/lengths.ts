@@ -1,4 +1,5 @@
-const USUAL_SECONDS = 3;
+/** For how long a shot is seen that has no length of its own. */
+export const USUAL_SECONDS = 3;
 const MOST_SECONDS = 600;
 
 /** For how long an animatic shows a shot, whatever its length says. */

@@ -3,6 +3,9 @@
  * keys that begin with "_" are runtime values and are never written to disk.
  */
 
+/** The colour of films and people until somebody chooses one. */
+export const USUAL_COLOUR = '#00F0FF';
+
 export const PROJECT_FILE = 'zolt-project.json';
 export const SCHEMA_VERSION = 4;
 

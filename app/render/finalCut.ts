@@ -1,4 +1,5 @@
 import { applyCutTemplate, DEFAULT_KEY } from '../film/cutTemplates.ts';
+import { USUAL_SECONDS } from '../film/lengths.ts';
 import type { Grade, Keyframe } from '../project/records.ts';
 import type { Probed } from './ffmpeg/probes.ts';
 import { type Joining, layOut, type Picture, type Placed } from './film/layout.ts';
@@ -50,7 +51,7 @@ export function readShots(
         kind: video ? ('clip' as const) : ('still' as const),
         input: video || still,
         still,
-        duration: item.duration && item.duration > 0 ? item.duration : 3,
+        duration: item.duration && item.duration > 0 ? item.duration : USUAL_SECONDS,
         lockDur: Boolean(item.lockDur),
         audioPath: await there(item.audio),
         voAudioPath,

@@ -3,6 +3,7 @@ import { allAtOnce, type Steps } from '../../core/steps.ts';
 import { isDict, nonEmptyTexts, textOrEmpty, type Dict } from '../../core/values.ts';
 import { repairAnchors } from '../film-order.ts';
 import type { Act, Character, Layer, Location, MoodBoardItem, Project, Shot } from '../records.ts';
+import { USUAL_COLOUR } from '../records.ts';
 import { clampGrade } from './grade.ts';
 import { flag, namesAsRecords, recordsOf, repair, text, textIfAny, texts, words, type Rules } from './rules.ts';
 import { aiSettings, brief, budget, workspace } from './settings.ts';
@@ -43,7 +44,7 @@ const CHARACTER: Rules<Character> = {
   id: newIdIfEmpty,
   name: text('Character'),
   description: text(),
-  color: text('#00F0FF'),
+  color: text(USUAL_COLOUR),
   references: texts,
   lora: (value) => (value ? words(value) : null),
   voiceId: (value) => (value === null ? null : textIfAny(value, {})),
@@ -73,7 +74,7 @@ const listOnly = (value: unknown): unknown => (Array.isArray(value) ? value : un
 const PROJECT: Rules<Omit<Project, 'schemaVersion'>> = {
   name: text('Untitled'),
   subtitle: text(),
-  color: text('#00F0FF'),
+  color: text(USUAL_COLOUR),
   description: text(),
   ai: aiSettings,
   cutGenre: (value) => textOrEmpty(value) || 'uniform',

@@ -1,3 +1,4 @@
+import { USUAL_COLOUR } from '../records.ts';
 import { readFile } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 import { isDict, listOrEmpty } from '../../core/values.ts';
@@ -17,7 +18,7 @@ export function summaryOf(content: Buffer, nameless: string): Summary {
   return {
     name: words(project.name) || words(project.project) || nameless,
     subtitle: words(project.subtitle),
-    color: words(project.color) || '#00F0FF',
+    color: words(project.color) || USUAL_COLOUR,
     shots: countShots(project),
     acts: listOrEmpty(project.acts).length,
   };

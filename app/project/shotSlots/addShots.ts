@@ -1,6 +1,7 @@
 import { freeName } from '../../core/fileNames.ts';
 import { ID_OK } from '../../core/ids.ts';
 import { clampNumber, isDict, listOrEmpty, oneLine, readNumber, type Dict } from '../../core/values.ts';
+import { USUAL_SECONDS } from '../../film/lengths.ts';
 import { boardShots, type ShotPlace } from '../boardOrder.ts';
 import type { Layer, Project, Shot } from '../records.ts';
 import { findAct, findLayer, findShot } from './find.ts';
@@ -56,7 +57,7 @@ export function makeShot(spec: unknown, newId: () => string): { shot: Shot } | (
     desc: said(wanted.desc),
     model: '—',
     status: 'missing',
-    duration: readNumber(wanted.duration) > 0 ? clampNumber(wanted.duration, 1 / 24, 600, 3) : 3,
+    duration: readNumber(wanted.duration) > 0 ? clampNumber(wanted.duration, 1 / 24, 600, USUAL_SECONDS) : USUAL_SECONDS,
     src: '',
     video: '',
     notes: '',

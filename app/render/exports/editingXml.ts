@@ -1,6 +1,7 @@
 import { html as xml, type Markup } from '../../core/escape.ts';
 import { forwardSlashes, isAbsolutePath, lastPathPart } from '../../core/fileNames.ts';
 import { readNumber } from '../../core/values.ts';
+import { USUAL_SECONDS } from '../../film/lengths.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Project, Shot } from '../../project/records.ts';
 
@@ -17,8 +18,6 @@ const FRAME_SIZES: Readonly<Record<string, readonly [width: number, height: numb
   '11': [1080, 1080],
   '43': [1440, 1080],
 });
-
-const USUAL_SECONDS = 3;
 
 /** Names go without these signs, since not every program reads them back. */
 const plain = (name: string): string => name.replace(/[<>&"']/g, '_');

@@ -1,4 +1,5 @@
 import { voDialogueOf } from '../../film/dialogue.ts';
+import { USUAL_SECONDS } from '../../film/lengths.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Project, SubtitleCue, VoiceLine } from '../../project/records.ts';
 
@@ -41,7 +42,7 @@ export function buildCues(items: readonly CueItem[], { overlap = 0 }: { overlap?
   let start = 0;
   return items.flatMap(({ duration = 0, vo, speaker, lines = [] }, index) => {
     const isLast = index === items.length - 1;
-    const length = duration > 0 ? duration : 3;
+    const length = duration > 0 ? duration : USUAL_SECONDS;
     const from = start;
     const end = isLast ? from + length : from + Math.max(0.3, length - shared);
     start += isLast ? length : Math.max(0.1, length - shared);

@@ -1,5 +1,6 @@
 import { uid } from '../../../core/ids.ts';
 import { html, type Markup } from '../../../core/escape.ts';
+import { USUAL_COLOUR } from '../../../project/records.ts';
 import { closeDialog, openDialog } from '../common/dialog.ts';
 import { byId } from '../common/elements.ts';
 import { publish } from '../common/operations.ts';
@@ -13,7 +14,6 @@ import { openProject, type BoardAct, type BoardLayer } from './state.ts';
 
 /** The film's own data, its acts and their layers. */
 
-const FILM_COLOUR = '#00F0FF';
 const UNASKED_KEY = 'zemro-skip-delete-act';
 
 const textField = (id: string, label: string, value: string, limit?: number): Markup => html`
@@ -47,7 +47,7 @@ export function editProjectMeta(): void {
   openForm('Edit project', html`
     ${textField('pm-name', 'Name', name)}
     ${textField('pm-sub', 'Subtitle', subtitle)}
-    ${textField('pm-color', 'Color (Hex)', color || FILM_COLOUR)}
+    ${textField('pm-color', 'Color (Hex)', color || USUAL_COLOUR)}
     <label class="field"><span>Description</span><textarea class="input" id="pm-desc" rows="4">${description}</textarea></label>`,
   'saveProjectMeta');
 }
@@ -55,7 +55,7 @@ export function editProjectMeta(): void {
 function saveProjectMeta(): void {
   const { name, color, ...words } = typedIn({ name: 'pm-name', subtitle: 'pm-sub', color: 'pm-color', description: 'pm-desc' });
   edit('Edit project meta', () =>
-    Object.assign(openProject(), words, name && { name }, color !== undefined && { color: color || FILM_COLOUR }),
+    Object.assign(openProject(), words, name && { name }, color !== undefined && { color: color || USUAL_COLOUR }),
   );
   closeDialog();
   // The film's entry in the library takes its name and colour from the file.

@@ -1,4 +1,5 @@
 import { html } from '../../../core/escape.ts';
+import { USUAL_COLOUR } from '../../../project/records.ts';
 import { api } from '../common/api.ts';
 import { openDialog, topDialog } from '../common/dialog.ts';
 import { oneAtATime } from '../common/oneAtATime.ts';
@@ -7,7 +8,7 @@ import { ask } from '../common/questions.ts';
 import { chosenColour, colourField } from './colours.ts';
 import { fieldText } from './fields.ts';
 import { notice } from './notice.ts';
-import { FILM_COLOUR, findProject, loadProjects } from './shelf.ts';
+import { findProject, loadProjects } from './shelf.ts';
 
 function openEditProjectModal(id: number): void {
   const project = findProject(id);
@@ -23,7 +24,7 @@ function openEditProjectModal(id: number): void {
         <span>Subtitle (optional)</span>
         <input class="input" id="project-subtitle" value="${project.display_subtitle}" placeholder="—" />
       </label>
-      ${colourField('Color (shown on the card stripe)', project.display_color || FILM_COLOUR)}
+      ${colourField('Color (shown on the card stripe)', project.display_color || USUAL_COLOUR)}
       <p class="hint">Changes are written to <code>zolt-project.json</code> in the project folder.</p>
     `,
     footer: html`

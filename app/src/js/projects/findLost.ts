@@ -3,12 +3,13 @@ import { messageOf } from '../../../core/answers.ts';
 import { html, type Markup } from '../../../core/escape.ts';
 import { safeColour } from '../../../core/values.ts';
 import type { ScanHit, ScanResult } from '../../../project/types.ts';
+import { USUAL_COLOUR } from '../../../project/records.ts';
 import { api } from '../common/api.ts';
 import { openDialog, topDialog } from '../common/dialog.ts';
 import { oneAtATime } from '../common/oneAtATime.ts';
 import { publish } from '../common/operations.ts';
 import { notice } from './notice.ts';
-import { FILM_COLOUR, loadProjects } from './shelf.ts';
+import { loadProjects } from './shelf.ts';
 import { count, wallClock } from './words.ts';
 
 const MAX_DEPTH = 10;
@@ -121,7 +122,7 @@ const nothingFound = html`
 `;
 
 const hitRow = (hit: ScanHit, index: number): Markup => html`
-  <li class="hit" style="--film: ${safeColour(hit.color, FILM_COLOUR)}" data-click="linkScanResult" data-a0="n:${index}">
+  <li class="hit" style="--film: ${safeColour(hit.color, USUAL_COLOUR)}" data-click="linkScanResult" data-a0="n:${index}">
     <p class="shots"><b>${hit.shots}</b> ${hit.shots === 1 ? 'SHOT' : 'SHOTS'}</p>
     <div>
       <h4>${hit.name}${hit.subtitle && html`<span> · ${hit.subtitle}</span>`}</h4>

@@ -1,5 +1,6 @@
 import { html, type Markup } from '../../../core/escape.ts';
 import { safeColour } from '../../../core/values.ts';
+import { USUAL_COLOUR } from '../../../project/records.ts';
 import type { ProjectCard } from '../../../project/types.ts';
 import { api } from '../common/api.ts';
 import { byId } from '../common/elements.ts';
@@ -16,8 +17,6 @@ const SORT_KEY = 'zemro-proj-sort';
 const ASK_AGAIN_MS = 5000;
 
 /** What a film without a colour of its own is shown in. */
-export const FILM_COLOUR = '#00F0FF';
-
 let cards: readonly ProjectCard[] = [];
 let search = readPreference(FILTER_KEY);
 let order = readPreference(SORT_KEY) || 'opened';
@@ -81,7 +80,7 @@ const openActions = ({ id }: ProjectCard): Markup => html`
 function film(card: ProjectCard): Markup {
   const { id, exists, display_name: name, display_subtitle: subtitle, shot_count: shots, folder_path: folder } = card;
   return html`
-    <li class="film ${exists ? '' : 'missing'}" style="--film: ${safeColour(card.display_color, FILM_COLOUR)}; --shots: ${shots}"
+    <li class="film ${exists ? '' : 'missing'}" style="--film: ${safeColour(card.display_color, USUAL_COLOUR)}; --shots: ${shots}"
       ${exists && html`data-dblclick="openProject" data-a0="n:${id}"`}>
       <div class="title">
         ${!exists && html`<span class="tag">${card.isSilent ? 'DRIVE DOES NOT ANSWER' : 'FOLDER MISSING'}</span>`}

@@ -2,6 +2,7 @@ import { html, type Markup } from '../../../../core/escape.ts';
 import { asText } from '../../../../core/values.ts';
 import type { Character } from '../../../../project/records.ts';
 import type { VoiceListEntry } from '../../../../providers/types.ts';
+import { USUAL_COLOUR } from '../../../../project/records.ts';
 import { api } from '../../common/api.ts';
 import { openDialog, topDialog } from '../../common/dialog.ts';
 import { ic } from '../../common/icons.ts';
@@ -12,7 +13,7 @@ import { working } from '../../common/working.ts';
 import { openProject } from '../state.ts';
 import { changeCast } from './changing.ts';
 import { revealPerson } from './library.ts';
-import { USUAL_COLOUR } from './markup.ts';
+import {  } from './markup.ts';
 
 /** Words about somebody of the cast: what every prompt says of them, and who speaks for them. */
 

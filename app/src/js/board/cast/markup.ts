@@ -4,10 +4,9 @@ import { REF_HARD_CAP } from '../../../../film/refSlots.ts';
 import { isCoverSheet } from '../../../../film/shotReferences.ts';
 import type { KeptSheet } from '../../../../generation/sheets/types.ts';
 import type { Character } from '../../../../project/records.ts';
+import { USUAL_COLOUR } from '../../../../project/records.ts';
 import { ic } from '../../common/icons.ts';
 import { picture } from '../smallPictures.ts';
-
-export const USUAL_COLOUR = '#00F0FF';
 
 /** A colour as it may be drawn, whatever was typed. */
 export const shownColour = (colour: string): string => safeColour(colour, USUAL_COLOUR);

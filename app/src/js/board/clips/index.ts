@@ -1,4 +1,5 @@
 import { CANCELLED, refuse } from '../../../../core/answers.ts';
+import { USUAL_SECONDS } from '../../../../film/lengths.ts';
 import type { Project } from '../../../../project/records.ts';
 import type { VideoModelEntry } from '../../../../providers/types.ts';
 import { api } from '../../common/api.ts';
@@ -31,7 +32,6 @@ type Asking = Choosing & {
   composed: string;
 };
 
-const USUAL_SECONDS = 3;
 const LONG_NOTICE_MS = 12_000;
 const NEEDS_STILL = 'This mode needs the storyboard still — generate the image first or use Text → Video.';
 

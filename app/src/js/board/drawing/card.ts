@@ -1,5 +1,6 @@
 import { compactHtml as html, escapeMarkup, markup, type Markup } from '../../../../core/escape.ts';
 import { asText, cutText, safeColour } from '../../../../core/values.ts';
+import { USUAL_SECONDS } from '../../../../film/lengths.ts';
 import { shotTypeOf } from '../../../../film/shotChoices.ts';
 import type { IconName } from '../../common/iconDrawings.ts';
 import '../../common/icons.ts';
@@ -8,7 +9,6 @@ import { board, openProject, type BoardShot } from '../state.ts';
 import { badgeTextFor } from './numbering.ts';
 import type { Piece } from './pieces.ts';
 
-const USUAL_SECONDS = 3;
 const LONGEST_TEXT = 300;
 
 /** Everything a card shows but its thumbnail. Its markup is made from nothing else, so an unchanged card need not be drawn again. */

@@ -1,8 +1,6 @@
-import { lengthLabel } from '../../../../film/lengths.ts';
+import { lengthLabel, USUAL_SECONDS } from '../../../../film/lengths.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import { board, type BoardProject } from '../state.ts';
-
-const USUAL_SECONDS = 3;
 
 export type Totals = { total: number; totalSec: number; label: string };
 

@@ -1,4 +1,5 @@
 import { voDialogueOf } from '../../../../film/dialogue.ts';
+import { USUAL_SECONDS } from '../../../../film/lengths.ts';
 import { isNarrator, normalizeSpeaker, resolveVoiceId } from '../../../../film/speakers.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import { filmOrder } from '../../../../project/film-order.ts';
@@ -6,8 +7,6 @@ import type { Act, Layer, Project, Shot } from '../../../../project/records.ts';
 import type { CutRequestItem } from '../../../../render/types.ts';
 
 /** Which shots of the board make up a film. */
-
-const USUAL_SECONDS = 3;
 
 export type LayerEntry = {
   /** Names the layer by ids, so that it is still found once the board was reordered or loaded again. */

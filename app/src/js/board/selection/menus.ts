@@ -1,5 +1,6 @@
 import { html, type Markup } from '../../../../core/escape.ts';
 import { safeColour } from '../../../../core/values.ts';
+import { SHOT_STATUSES } from '../../../../film/shotChoices.ts';
 import { shotPlaces } from '../../../../project/boardOrder.ts';
 import type { Layer } from '../../../../project/records.ts';
 import { publish } from '../../common/operations.ts';
@@ -9,8 +10,6 @@ import { above, beside } from '../menuPlaces.ts';
 import { openProject } from '../state.ts';
 import { castTag } from './cast.ts';
 import { selectedShots } from './marking.ts';
-
-const STATUSES = ['wip', 'locked', 'old', 'missing'];
 
 const dot = (colour: string): Markup => html`<i class="ctx-dot" style="--colour:${colour}"></i>`;
 
@@ -47,7 +46,7 @@ export function showDuplicateMenu(shotId: string, button: Element): void {
 function bulkStatusMenu(button: Element): void {
   openCtxMenu({
     title: `STATUS FOR ${selectedShots().length} SHOT(S)`,
-    groups: [STATUSES.map((status) => ({
+    groups: [SHOT_STATUSES.map((status) => ({
       mark: html`<i class="ctx-dot st-${status}"></i>`, label: status.toUpperCase(), calls: 'bulkSetStatus', args: [status],
     }))],
     placing: above(button.getBoundingClientRect()),

@@ -2,6 +2,7 @@ import { html, type Markup } from '../../../../core/escape.ts';
 import { safeColour } from '../../../../core/values.ts';
 import { BUILTIN_SHOT_TYPES, SHOT_STATUSES, SHOT_TYPES } from '../../../../film/shotChoices.ts';
 import type { Character, Shot } from '../../../../project/records.ts';
+import { USUAL_COLOUR } from '../../../../project/records.ts';
 import type { CustomShotType } from '../../../../settings/types.ts';
 import { ic } from '../../common/icons.ts';
 import { option } from '../../common/options.ts';
@@ -140,7 +141,7 @@ function preview(src: string, shot: Shot | null): Markup {
 
 const castChip = ({ id, name, color }: Character, isActive: boolean): Markup => html`
   <button class="chip" data-click="toggleShotChar" data-a0="s:${id}" data-a1="@t" data-char="${id}"
-    aria-pressed="${String(isActive)}" style="--colour:${safeColour(color, '#00F0FF')}">${name}</button>`;
+    aria-pressed="${String(isActive)}" style="--colour:${safeColour(color, USUAL_COLOUR)}">${name}</button>`;
 
 function renderCharChips(selectedIds: readonly string[]): Markup | Markup[] {
   const { characters } = openProject();

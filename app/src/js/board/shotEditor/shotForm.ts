@@ -1,6 +1,7 @@
 import { cutText } from '../../../../core/values.ts';
 import { CAMERA_VIEWS } from '../../../../film/cameraVocab.ts';
 import { dialogueText, spokenIn, voDialogueOf } from '../../../../film/dialogue.ts';
+import { USUAL_SECONDS } from '../../../../film/lengths.ts';
 import { shotTypeOf } from '../../../../film/shotChoices.ts';
 import { newShot } from '../../../../project/newShot.ts';
 import type { Shot } from '../../../../project/records.ts';
@@ -28,7 +29,6 @@ export type ShotForm = {
 };
 
 const LONGEST_TITLE = 120;
-const USUAL_SECONDS = 3;
 
 const isView = (code: string): boolean => CAMERA_VIEWS.some((view) => view === code);
 

@@ -2,6 +2,7 @@ import { messageOf, refuse } from '../../../../core/answers.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { safeColour } from '../../../../core/values.ts';
 import type { Character } from '../../../../project/records.ts';
+import { USUAL_COLOUR } from '../../../../project/records.ts';
 import { api } from '../../common/api.ts';
 import { closeDialog, openDialog, topDialog } from '../../common/dialog.ts';
 import { ic } from '../../common/icons.ts';
@@ -22,7 +23,7 @@ The street: narrow, wet cobbles, brick fronts, one green door`;
 
 const castRow = ({ name, description, color, references }: Character): Markup => html`
   <li>
-    <span style="color:${safeColour(color, '#00F0FF')}">●</span>
+    <span style="color:${safeColour(color, USUAL_COLOUR)}">●</span>
     <b>${name || 'Character'}</b>
     <span>${description.slice(0, DESCRIPTION_LENGTH) || 'No description'}${description.length > DESCRIPTION_LENGTH && '…'}</span>
     <small>${references.length} ref</small>

@@ -1,6 +1,6 @@
 import { html, markup, type Markup } from '../../../../../core/escape.ts';
 import { asText } from '../../../../../core/values.ts';
-import { lengthLabel } from '../../../../../film/lengths.ts';
+import { lengthLabel, USUAL_SECONDS } from '../../../../../film/lengths.ts';
 import { shotPlaces, type ShotPlace } from '../../../../../project/boardOrder.ts';
 import type { Project, Shot } from '../../../../../project/records.ts';
 import { STYLES } from './styles.ts';
@@ -8,7 +8,6 @@ import { STYLES } from './styles.ts';
 /** The storyboard as one printable document: a cover, and a sheet for every four shots. */
 
 const SHOTS_PER_PAGE = 4;
-const USUAL_SECONDS = 3;
 const LONG_NAME = 40;
 
 const TONES: Readonly<Record<string, string>> = Object.freeze({ locked: '#22c55e', wip: '#f59e0b', missing: '#ef4444' });

@@ -1,3 +1,4 @@
+import { USUAL_SECONDS } from '../../../../../film/lengths.ts';
 import type { Timeline, TimelineClip } from '../../../../../project/records.ts';
 import { baseOf, clipLength, endOf, FRAME, inTime, lastEnd, onFrame, overlaysOf, type Clip, type Edit } from './clips.ts';
 import { freeTrack } from './changes.ts';
@@ -14,8 +15,6 @@ export type Source = {
   /** The shot on the main track that it lies over. */
   anchorId: string | null;
 };
-
-const USUAL_SECONDS = 3;
 
 const newClip = (id: string, shotId: string, seconds = 0, track = 0): Clip => ({
   id, shotId, track, startTime: 0, duration: clipLength(seconds > 0 ? seconds : USUAL_SECONDS), scale: 1, x: 0.5, y: 0.5,
