@@ -13,7 +13,6 @@ import { working } from '../../common/working.ts';
 import { openProject } from '../state.ts';
 import { changeCast } from './changing.ts';
 import { revealPerson } from './library.ts';
-import {  } from './markup.ts';
 
 /** Words about somebody of the cast: what every prompt says of them, and who speaks for them. */
 
