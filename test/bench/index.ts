@@ -3,6 +3,7 @@ import { film } from './film.ts';
 import { filmFile } from './filmFile.ts';
 import { startUp } from './startUp.ts';
 import { stills } from './stills.ts';
+import { timeline } from './timeline.ts';
 import { undo } from './undo.ts';
 import { thumbnails } from './thumbnails.ts';
 
@@ -15,6 +16,7 @@ const MEASURES: Readonly<Record<string, () => Promise<void>>> = Object.freeze({
   thumbnails,
   stills,
   render: film,
+  timeline,
 });
 
 const wanted = process.argv.slice(2);

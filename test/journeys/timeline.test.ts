@@ -3,10 +3,12 @@ import { readdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import sharp, { type Sharp } from 'sharp';
+import { boardShots } from '../../app/project/boardOrder.ts';
 import { PROJECT_FILE, type Layer, type Shot } from '../../app/project/records.ts';
 import { runFfmpeg, runFfmpegCapture } from '../../app/render/ffmpeg/run.ts';
 import { filmWithMedia, openDesk } from '../support/editingDesk.ts';
 import { languageModels } from '../support/languageModels.ts';
+import { startProviders } from '../support/providers.ts';
 import { readFilm, until } from '../support/openBoard.ts';
 
 const frames = (list: readonly { duration: number }[]): number[] => list.map(({ duration }) => Math.round(duration * 24));
@@ -112,6 +114,90 @@ test('a film of sixty shots is cut down to 40 seconds, with music and two langua
   assert.deepEqual((await readdir(project)).filter((name) => name.endsWith('.srt')).sort(), ['film.de.srt', 'film.en.srt']);
 });
 
+test('three hundred clips on six tracks are edited, cut by a style and taken back in one step', async (t) => {
+  const project = await filmWithMedia(300, (film) => {
+    const clip = { duration: 2, clipIn: 0, lockDur: false, speed: 1, remapKeyframes: [], opacityKeyframes: [], scale: 1, x: 0.5, y: 0.5 };
+    film.timeline.clips = boardShots(film).map(({ id }, i) => ({ ...clip, id: `c${i}`, shotId: id, track: i % 2 && 1 + (i % 5), startTime: 2 * (i >> 1) }));
+    film.cutGenre = 'drama';
+  });
+  const { app, choose, click, comeBack, drag, notice, press, second, track } = await openDesk(t, project, { layers: 2 });
+  const tracks = () => Promise.all([0, 1, 2, 3, 4, 5].map(track));
+  const before = await tracks();
+  assert.deepEqual(before.map(({ length }) => length), [150, 30, 30, 30, 30, 30]);
+
+  await press('+');
+  await press('+');
+  await drag(block(before[0]![0]!), { x: await second() }, 'end');
+  const [base, ...above] = await tracks();
+  assert.deepEqual([base![149]!.startTime, above], [299, before.slice(1)]);
+  await choose('film', 'tlAutoCut');
+  await notice(/150 clips cut/);
+  assert.notDeepEqual(frames((await tracks())[0]!), frames(base!));
+  await press('Ctrl+z');
+  assert.deepEqual(await tracks(), [base, ...above]);
+
+  await click('[data-set=soloed][data-a1="s:v3"]');
+  await click('#tl-export');
+  await app.page.waitForFunction(() => /Only V4 will be in the film/.test(document.querySelector('.modal.small')?.textContent ?? ''));
+  await press('Escape');
+  await comeBack();
+  assert.deepEqual(await tracks(), [base, ...above]);
+});
+
+test('voices are made from the timeline, each paid for once it was agreed to', async (t) => {
+  const providers = await startProviders(t);
+  const { reply, services } = await languageModels(t);
+  const project = await filmWithMedia(5, (film) => {
+    const [act] = film.acts;
+    act!.layers.pop();
+    film.narrationVoiceId = '29vD33N1CtxCmqQRPOHJ';
+    for (const [i, shot] of act!.layers[0]!.shots.entries()) {
+      Object.assign(shot, { vo: i < 3 ? `Line ${i}.` : '', voSpeaker: '', voAudio: '', beatId: i < 2 ? 'opening' : '' });
+    }
+  });
+  const { app, choose, click, notice, timeline } = await openDesk(t, project, { services: { ...providers.services, ...services }, pace: 0 });
+  await app.api('elevenlabsSaveKey', 'xi-0123456789');
+  await app.api('saveApiKey', 'sk-ant-0123456789');
+  const sounds = async () => (await timeline()).audioTracks.toSorted((a, b) => a.startTime - b.startTime);
+  const agree = async (question: RegExp): Promise<void> => {
+    await app.page.waitForFunction((words) => new RegExp(words).test(document.querySelector('.modal.small')?.textContent ?? ''), {}, question.source);
+    await click('[data-click=answerQuestion]');
+  };
+  const spoken = (): string[] => providers.orders.map(({ input }) => String(input.text));
+
+  await choose('audio', 'tlNarrateAll');
+  await agree(/Generate 3 voice line/);
+  await notice(/3 voice\(s\) generated/);
+  assert.deepEqual((await sounds()).map(({ src }) => src.slice(0, 9)), ['ai-voice/', 'ai-voice/', 'ai-voice/']);
+
+  // A single line, with other words than its shot has.
+  const third = (await sounds())[2]!;
+  await click(`.tl-lane [data-id="${third.id}"]`);
+  await app.page.locator('#tl-side textarea').fill('Said otherwise.');
+  await click('#tl-speak');
+  await until('the line is spoken', async () => (await sounds())[2]!.src !== third.src);
+  assert.deepEqual(spoken().slice(3), ['Said otherwise.']);
+
+  await choose('audio', 'tlMergeBeats');
+  await agree(/Speak 1 beat/);
+  await until('the beat is one recording', async () => (await sounds()).length === 2);
+  assert.equal(spoken().at(-1), 'Line 0. Line 1.');
+
+  await click('[data-click=tlPaste]');
+  await app.page.locator('#tl-sm-text').fill('NARRATOR (V.O.)\nThe sea was calm.\n\nNARRATOR (V.O.)\nNobody knew why.');
+  await click('[data-click=tlNarrate]');
+  await agree(/Speak the narration/);
+  await notice(/2 block\(s\) of narration/);
+  assert.deepEqual((await sounds()).filter(({ shotId }) => !shotId).map(({ voText }) => voText), ['The sea was calm.', 'Nobody knew why.']);
+
+  reply(/You route the spoken lines/, { text: JSON.stringify({ spoken: [1, 4], shots: [{ i: 1, lines: [1], speaker: 'NARRATOR' }, { i: 4, lines: [4], speaker: '' }] }) });
+  await click('[data-click=tlPaste]');
+  await click('[data-click=tlSyncLines]');
+  await agree(/Take the lines/);
+  await notice(/2 of 4 shots have their line/);
+  assert.deepEqual((await readFilm(project)).acts[0]!.layers[0]!.shots.map(({ vo }) => vo), ['The sea was calm.', '', '', 'Nobody knew why.']);
+});
+
 test('the preview shows what the film will be', async (t) => {
   const project = await filmWithMedia(5, (film) => {
     const [main, inserts] = film.acts[0]!.layers as [Layer, Layer];
@@ -139,19 +225,17 @@ test('the preview shows what the film will be', async (t) => {
   await page.waitForSelector('#tl-export.running');
   await page.waitForSelector('#tl-export:not(.running)', { timeout: 120_000 });
 
-  const WIDTH = 96;
-  const small = (image: Sharp): Promise<Buffer> => image.resize(WIDTH, 54, { fit: 'fill' }).removeAlpha().raw().toBuffer();
+  const small = (image: Sharp): Promise<Buffer> => image.resize(96, 54, { fit: 'fill' }).removeAlpha().raw().toBuffer();
   // Each join brings the film half a second ahead of the timeline.
   for (const [frame, filmTime] of [[2, 2 / 24], [15, 15 / 24], [44, 44 / 24 - 0.5], [68, 68 / 24 - 0.5], [100, 100 / 24 - 1]] as const) {
     await press('Home');
     for (let step = 0; step < frame; step++) await press('.');
-    await page.waitForFunction(() => [...document.querySelectorAll('#tl-screen video')].every((video) => !(video as HTMLVideoElement).seeking && (video as HTMLVideoElement).readyState > 1));
-    await new Promise((resolve) => setTimeout(resolve, 150));
-    const shown = await small(sharp(await (await page.$('#tl-screen'))!.screenshot()));
     const still = join(project, `frame${frame}.png`);
     await runFfmpeg('ffmpeg', ['-y', '-ss', filmTime.toFixed(3), '-i', film, '-frames:v', '1', still]);
     const rendered = await small(sharp(still));
-    const difference = shown.reduce((sum, value, i) => sum + Math.abs(value - rendered[i]!), 0) / shown.length;
-    assert.ok(difference < 8, `frame ${frame} differs by ${difference.toFixed(1)}`);
+    await until(`frame ${frame} is that of the film`, async () => {
+      const shown = await small(sharp(await (await page.$('#tl-screen'))!.screenshot()));
+      return shown.reduce((sum, value, i) => sum + Math.abs(value - rendered[i]!), 0) / shown.length < 6;
+    });
   }
 });

@@ -64,16 +64,17 @@ export async function openDesk(t: TestContext, project: string, { layers = 1, ..
       const { left, top, right, bottom } = element.getBoundingClientRect();
       return { left, top, right, bottom };
     });
+  /** The clips of a track, in time. */
+  async function track(number = 0): Promise<Clip[]> {
+    const clips = ((await timeline()).clips ?? []) as Clip[];
+    return clips.filter(({ track }) => track === number).sort((a, b) => a.startTime - b.startTime);
+  }
   return {
     app, click, comeBack, timeline,
-    /** The clips of a track, in time. */
-    async track(number = 0): Promise<Clip[]> {
-      const clips = ((await timeline()).clips ?? []) as Clip[];
-      return clips.filter(({ track }) => track === number).sort((a, b) => a.startTime - b.startTime);
-    },
+    track,
     /** A key, or one with Control held: "Ctrl+z". */
     async press(chord: string): Promise<void> {
-      const [key, control] = chord.split('+').toReversed() as ['KeyA', string?];
+      const [, control, key] = /^(Ctrl\+)?(.+)$/.exec(chord) as unknown as [string, string | undefined, 'KeyA'];
       if (control) await app.page.keyboard.down('Control');
       await app.page.keyboard.press(key);
       if (control) await app.page.keyboard.up('Control');
@@ -95,7 +96,12 @@ export async function openDesk(t: TestContext, project: string, { layers = 1, ..
       await app.page.mouse.up();
     },
     /** How many pixels a second takes. */
-    second: (): Promise<number> => app.page.$eval('#tl-scroll', (element) => Number((element as HTMLElement).style.getPropertyValue('--zoom'))),
+    async second(): Promise<number> {
+      const clips = await track();
+      const [first, last] = [clips[0]!, clips.at(-1)!];
+      const leftOf = async ({ id }: Clip): Promise<number> => (await boxOf(`.tl-lane [data-id="${id}"]`)).left;
+      return ((await leftOf(last)) - (await leftOf(first))) / (last.startTime - first.startTime);
+    },
     notice: (words: RegExp): Promise<void> =>
       until(String(words), async () => words.test(await app.page.$eval('body', () => document.querySelector('.toasts')?.textContent ?? ''))),
   };

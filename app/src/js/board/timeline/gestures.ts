@@ -12,7 +12,7 @@ import { cutAt, move, trim } from './model/changes.ts';
 import { type Edit } from './model/clips.ts';
 import type { Lane } from './model/request.ts';
 import { snapBy, snapTimes } from './model/snapping.ts';
-import { keepInSight, spanOf, timeAt } from './view.ts';
+import { keepInSight, shareOf, spanOf, timeAt } from './view.ts';
 
 /** What the hand does on the tracks. */
 
@@ -36,7 +36,7 @@ export function unlocked(ids: ReadonlySet<string> = desk.selection): Set<string>
 function showSnap(at?: number): void {
   const line = byId('tl-snapped');
   line.hidden = at === undefined;
-  if (at !== undefined) line.style.setProperty('--at', String(at));
+  if (at !== undefined) line.style.left = shareOf(at);
 }
 
 /** Shows what a drag makes of the edit, and keeps it as one step when the pointer is let go. */

@@ -11,7 +11,6 @@ import { change, desk, deskChanged, editNow, select, takeOver } from './desk.ts'
 import { cancelDrag } from './dragging.ts';
 import { drawEdit } from './lanes.ts';
 import { askLayers } from './layers.ts';
-import './overlay.ts';
 import './commands.ts';
 import { loadStyles } from './cutting.ts';
 import './exporting.ts';
@@ -79,7 +78,7 @@ deskChanged.follow(whenOpen(() => {
 }));
 // An undo, the assistant or another program may have changed the film.
 afterRender(whenOpen(takeOver));
-window.addEventListener('resize', whenOpen(drawRuler));
+window.addEventListener('resize', whenOpen(() => zoomBy(0)));
 byId('tl-scroll').addEventListener('scroll', () => {
   drawRuler();
   drawPlayhead();

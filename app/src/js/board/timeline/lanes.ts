@@ -1,5 +1,6 @@
 import { html, type Markup } from '../../../../core/escape.ts';
 import type { Shot, SubtitleCue } from '../../../../project/records.ts';
+import { voNeedsGen } from '../../../../generation/voices/lines.ts';
 import { byId } from '../../common/elements.ts';
 import { ic } from '../../common/icons.ts';
 import { toCardSrc } from '../media.ts';
@@ -10,12 +11,13 @@ import { tracksUsed } from './model/changes.ts';
 import { fadesIn } from './model/fades.ts';
 import { isSpoken } from './model/mainTrack.ts';
 import { isOn, type Lane } from './model/request.ts';
-import { lineOf } from './model/voices.ts';
+import { isShotLine, lineOf } from './model/voices.ts';
+import { makeRoom, shareOf } from './view.ts';
 
-/** Draws the tracks. Places are lengths of time in the style of each clip, so that a zoom moves none of them. */
+/** Draws the tracks. Every clip has its place as a share of its lane, so that a zoom changes nothing but the lanes. */
 
 type Source = Clip | Sound | SubtitleCue;
-type Drawn = { element: HTMLElement; source?: Source; look: string; at: number; for: number };
+type Drawn = { element: HTMLElement; source?: Source; look: string; left: string; right: string };
 
 type Block = { key: string; lane: Lane; at: number; for: number; source?: Source; look(): { name: string; inner: Markup | string; tip?: string } };
 
@@ -74,11 +76,11 @@ function drawRows(edit: Edit): void {
 
 const handles = html`<i class="tl-edge start"></i><i class="tl-edge end"></i>`;
 
-const fade = (name: string, seconds: number): Markup | false => seconds > 0 && html`<i class="tl-fade ${name}" style="--for:${seconds}"></i>`;
+const fade = (name: string, share: number): Markup | false => share > 0 && html`<i class="tl-fade ${name}" style="width:${100 * share}%"></i>`;
 
 function fades(keys: Sound['volumeKeyframes'], duration: number): (Markup | false)[] {
   const lengths = fadesIn(keys, duration);
-  return [fade('in', lengths.in), fade('out', lengths.out)];
+  return [fade('in', lengths.in / duration), fade('out', lengths.out / duration)];
 }
 
 const rounded = (speed: number): string => String(Math.round(speed * 100) / 100);
@@ -89,7 +91,7 @@ function clipLook(clip: Clip, shot: BoardShot | undefined): ReturnType<Block['lo
   const badges = [
     ...(shot && isStill ? [html`<b class="tl-badge still" data-tip="No clip yet: the film shows the still">IMG</b>`] : []),
     ...(shot ? [] : [html`<b class="tl-badge still">GONE</b>`]),
-    ...(isRemapped(clip) ? [html`<b class="tl-badge">⏱</b>`] : clip.speed === 1 ? [] : [html`<b class="tl-badge">${rounded(clip.speed)}×</b>`]),
+    ...(isRemapped(clip) ? [html`<b class="tl-badge">${ic('clock')}</b>`] : clip.speed === 1 ? [] : [html`<b class="tl-badge">${rounded(clip.speed)}×</b>`]),
     ...(clip.lockDur ? [html`<b class="tl-badge">${ic('lock')}</b>`] : []),
   ];
   return {
@@ -103,10 +105,12 @@ function clipLook(clip: Clip, shot: BoardShot | undefined): ReturnType<Block['lo
 function soundLook(sound: Sound, shots: ReadonlyMap<string, Shot>): ReturnType<Block['look']> {
   const { text } = lineOf(sound, shots);
   const file = sound.src.split('/').at(-1) ?? '';
+  const shot = shots.get(sound.shotId);
+  const isOld = shot !== undefined && isShotLine(sound) && voNeedsGen(shot);
   return {
-    name: `tl-sound ${isSpoken(sound) ? 'voice' : 'music'} ${sound.src ? '' : 'silent'}`,
-    inner: html`<span class="tl-label">${shots.get(sound.shotId)?.code} ${text || file}</span>${fades(sound.volumeKeyframes, sound.duration)}${handles}`,
-    tip: sound.src ? '' : 'Not recorded yet',
+    name: `tl-sound ${isSpoken(sound) ? 'voice' : 'music'} ${sound.src && !isOld ? '' : 'silent'}`,
+    inner: html`<span class="tl-label">${shot?.code} ${text || file}</span>${fades(sound.volumeKeyframes, sound.duration)}${handles}`,
+    tip: !sound.src ? 'Not recorded yet' : isOld ? 'Its recording says other words: regenerate it' : '',
   };
 }
 
@@ -148,19 +152,20 @@ function blocksOf(edit: Edit): Block[] {
   return [...gapsIn(base), ...clips, ...own, ...sounds, ...cues];
 }
 
-function drawBlock(block: Block, isSameFilm: boolean): void {
+function drawBlock(block: Block, room: number, isSameFilm: boolean): void {
   const { key, lane, source } = block;
   let old = drawn.get(key);
   if (!old) {
     const element = document.createElement('div');
     element.dataset.id = key;
-    drawn.set(key, (old = { element, look: '', at: NaN, for: NaN }));
+    drawn.set(key, (old = { element, look: '', left: '', right: '' }));
   }
   const { element } = old;
   const parent = rows.get(lane)!.lane;
   if (element.parentElement !== parent) parent.append(element);
-  if (old.at !== block.at) element.style.setProperty('--at', String((old.at = block.at)));
-  if (old.for !== block.for) element.style.setProperty('--for', String((old.for = block.for)));
+  const [left, right] = [shareOf(block.at, room), shareOf(room - block.at - block.for, room)];
+  if (old.left !== left) element.style.left = old.left = left;
+  if (old.right !== right) element.style.right = old.right = right;
   // While something is dragged, only what it changes is looked at.
   if (isSameFilm && source && old.source === source) return;
   old.source = source;
@@ -178,8 +183,9 @@ function drawBlock(block: Block, isSameFilm: boolean): void {
 export function drawEdit(edit = editNow(), isSameFilm = false): void {
   drawRows(edit);
   const seen = new Set<string>();
+  const room = makeRoom(filmLength(edit));
   for (const block of blocksOf(edit)) {
-    drawBlock(block, isSameFilm);
+    drawBlock(block, room, isSameFilm);
     seen.add(block.key);
   }
   for (const [key, { element }] of drawn) {
@@ -187,7 +193,6 @@ export function drawEdit(edit = editNow(), isSameFilm = false): void {
     element.remove();
     drawn.delete(key);
   }
-  byId('tl-scroll').style.setProperty('--seconds', String(Math.ceil(filmLength(edit)) + 10));
   drawSelection();
 }
 

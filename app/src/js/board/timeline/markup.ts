@@ -98,12 +98,12 @@ export const DESK = html`
   <div class="tl-divider" data-pointerdown="tlResizeTop" data-a0="@e" data-tip="Drag to resize the preview"></div>
   ${TRANSPORT}
   <div class="tl-scroll" id="tl-scroll" data-pointerdown="tlPress" data-a0="@e" data-dragover="tlDragOver" data-dragover-a0="@e" data-drop="tlDrop" data-drop-a0="@e">
-    <div class="tl-film">
+    <div class="tl-film" id="tl-film">
       <div class="tl-ruler"><div class="tl-corner"></div><div class="tl-ticks" id="tl-ticks"></div></div>
       <div id="tl-rows"></div>
-      <i class="tl-marked" id="tl-marked" hidden></i>
-      <i class="tl-playhead" id="tl-playhead"></i>
-      <i class="tl-snapped" id="tl-snapped" hidden></i>
+      <div class="tl-lines">
+        <i class="tl-marked" id="tl-marked" hidden></i><i class="tl-playhead" id="tl-playhead"></i><i class="tl-snapped" id="tl-snapped" hidden></i>
+      </div>
     </div>
   </div>
   <div class="tl-group-bar" id="tl-group-bar" hidden></div>`;

@@ -1,7 +1,8 @@
 import { html } from '../../../../core/escape.ts';
 import { byId } from '../../common/elements.ts';
 import { desk, editNow, playheadMoved } from './desk.ts';
-import { timecode, tickStep } from './model/time.ts';
+import { laneSeconds, tickStep, timecode } from './model/time.ts';
+import './overlay.ts';
 import { filmLength } from './model/clips.ts';
 
 /** What part of the film is in sight, and how large. */
@@ -12,12 +13,31 @@ const CLOSEST = 240;
 const STEP = 1.5;
 
 let zoom = 40;
+/** What the lanes have room for, in seconds. */
+let room = 0;
 
 const scroller = (): HTMLElement => byId('tl-scroll');
 /** The pointer tells places on the screen; the page itself may be zoomed. */
 const pageZoom = (): number => document.documentElement.currentCSSZoom;
 
 export const pixelsPerSecond = (): number => zoom;
+
+export const shareOf = (seconds: number, whole = room): string => `${(100 * seconds) / whole}%`;
+
+const widen = (): void => {
+  byId('tl-film').style.width = `${GUTTER + room * zoom}px`;
+};
+
+/** Gives the lanes room for a film, and answers how much they have. */
+export function makeRoom(seconds: number): number {
+  const wanted = laneSeconds(seconds);
+  if (wanted !== room) {
+    room = wanted;
+    widen();
+    drawRuler(true);
+  }
+  return room;
+}
 
 /** The time under a place on the screen, also when that lies beside the tracks. */
 export function timeAt(clientX: number): number {
@@ -28,29 +48,29 @@ export function timeAt(clientX: number): number {
 /** How much time a distance on the screen stands for. */
 export const spanOf = (pixels: number): number => pixels / pageZoom() / zoom;
 
-const room = (): number => scroller().clientWidth - GUTTER;
+const inSight = (): number => scroller().clientWidth - GUTTER;
 
 let shown = '';
 
 /** Only what is in sight has ticks, and never more than can be read. */
-export function drawRuler(): void {
+export function drawRuler(isNew = false): void {
   const { scrollLeft } = scroller();
   const step = tickStep(zoom);
   const first = Math.floor(scrollLeft / zoom / step) * step;
-  const count = Math.ceil(room() / zoom / step) + 2;
+  const count = Math.ceil(inSight() / zoom / step) + 2;
   const key = `${first} ${step} ${count}`;
-  if (key === shown) return;
+  if (key === shown && !isNew) return;
   shown = key;
   const ticks = Array.from({ length: count }, (_, i) => Math.round((first + i * step) * 1000) / 1000);
-  byId('tl-ticks').innerHTML = html`${ticks.map((time) => html`<span style="--at:${time}">${timecode(time, step < 1)}</span>`)}`.toString();
+  byId('tl-ticks').innerHTML = html`${ticks.map((time) => html`<span style="left:${shareOf(time)}">${timecode(time, step < 1)}</span>`)}`.toString();
 }
 
 export function drawMarks(): void {
   const { io } = editNow();
   const marked = byId('tl-marked');
   marked.hidden = !io;
-  marked.style.setProperty('--at', String(io?.in ?? 0));
-  marked.style.setProperty('--for', String(Math.max(0, (io?.out ?? filmLength(editNow())) - (io?.in ?? 0))));
+  marked.style.left = shareOf(io?.in ?? 0);
+  marked.style.width = shareOf(Math.max(0, (io?.out ?? filmLength(editNow())) - (io?.in ?? 0)));
 }
 
 /** It would lie over the names of the tracks. */
@@ -58,29 +78,37 @@ const isBehindNames = (): boolean => desk.playhead * zoom < scroller().scrollLef
 
 export function drawPlayhead(): void {
   const line = byId('tl-playhead');
-  line.style.setProperty('--at', String(desk.playhead));
+  line.style.left = shareOf(desk.playhead);
   line.hidden = isBehindNames();
 }
 
+/** Where the view goes once the lanes have their new length. */
+let goal: number | undefined;
+
 /** Zooms about a time that stays where it is. */
 export function setZoom(wanted: number, about = desk.playhead): void {
-  const farthest = Math.min(CLOSEST, Math.max(0.05, (room() / (filmLength(editNow()) + 10)) * 0.5));
   const before = zoom;
-  zoom = Math.min(CLOSEST, Math.max(farthest, wanted));
-  const element = scroller();
-  const offset = about * before - element.scrollLeft;
+  zoom = Math.min(CLOSEST, Math.max(inSight() / room, wanted));
+  if (zoom === before) return;
+  const offset = about * before - (goal ?? scroller().scrollLeft);
   // Where it can't be seen, it comes into the middle.
-  const kept = offset >= 0 && offset <= room() ? offset : room() / 2;
-  element.style.setProperty('--zoom', String(zoom));
-  element.scrollLeft = about * zoom - kept;
-  drawRuler();
+  const kept = offset >= 0 && offset <= inSight() ? offset : inSight() / 2;
+  goal = about * zoom - kept;
+  widen();
 }
+
+// Told between the layout and the drawing of a frame: asked for earlier, the page would be laid out twice.
+new ResizeObserver(() => {
+  if (goal !== undefined) scroller().scrollLeft = goal;
+  goal = undefined;
+  if (desk.isOpen) drawRuler();
+}).observe(byId('tl-film'));
 
 export const zoomBy = (steps: number, about?: number): void => setZoom(zoom * STEP ** steps, about);
 
 export function fitFilm(): void {
-  setZoom(room() / Math.max(1, filmLength(editNow()) * 1.02), 0);
   scroller().scrollLeft = 0;
+  setZoom(inSight() / Math.max(1, filmLength(editNow()) * 1.02), 0);
 }
 
 /** Has the view follow a playhead that leaves it: page by page while the film plays, bit by bit while it is dragged. */
@@ -88,9 +116,9 @@ export function keepInSight(time: number, isDragged = false): void {
   const element = scroller();
   const x = time * zoom - element.scrollLeft;
   const edge = isDragged ? 24 : 0;
-  if (x >= edge && x <= room() - edge) return;
-  if (isDragged) element.scrollLeft += x < edge ? x - edge : x - room() + edge;
-  else element.scrollLeft = time * zoom - (x < 0 ? room() / 4 : 40);
+  if (x >= edge && x <= inSight() - edge) return;
+  if (isDragged) element.scrollLeft += x < edge ? x - edge : x - inSight() + edge;
+  else element.scrollLeft = time * zoom - (x < 0 ? inSight() / 4 : 40);
 }
 
 playheadMoved.follow(() => desk.isOpen && drawPlayhead());

@@ -115,6 +115,9 @@ async function narrateAll(): Promise<void> {
   if (tellRun(run) && run.ok) toast(`✓ ${run.generated} voice(s) generated`);
 }
 
+const speaking = new Set<string>();
+export const isSpeaking = (id: string): boolean => speaking.has(id);
+
 /** Speaks the words of one clip, which then lasts as long as they do. */
 async function speakLine(sound: Sound): Promise<string> {
   const { text, speaker } = lineOf(sound, shotsNow());
@@ -140,7 +143,20 @@ const hasSeveralSpeakers = (sound: Sound): boolean => {
   return Boolean(shot && isShotLine(sound) && voDialogueOf(shot));
 };
 
-async function speakSounds(sounds: readonly Sound[]): Promise<void> {
+async function speakSounds(chosen: readonly Sound[]): Promise<void> {
+  // A line that is being spoken is paid for already.
+  const sounds = chosen.filter(({ id }) => !speaking.has(id));
+  for (const { id } of sounds) speaking.add(id);
+  deskChanged.tell();
+  try {
+    await speakAll(sounds);
+  } finally {
+    for (const { id } of sounds) speaking.delete(id);
+    deskChanged.tell();
+  }
+}
+
+async function speakAll(sounds: readonly Sound[]): Promise<void> {
   const dialogues = sounds.filter(hasSeveralSpeakers);
   const problems: string[] = [];
   for (const sound of sounds) {
@@ -199,7 +215,7 @@ async function mergeBeats(): Promise<void> {
 publish({
   tlNarrateAll: narrateAll,
   tlMergeBeats: mergeBeats,
-  tlSpeak: (button: HTMLButtonElement) => working(button, '⏳ Generating…', speakSounds(chosenVoices())),
+  tlSpeak: () => speakSounds(chosenVoices()),
   async tlSpeakGroup(button: HTMLButtonElement) {
     const sounds = chosenVoices();
     const isWanted = await ask({ title: `Regenerate ${sounds.length} voice line(s)?`, message: 'This spends your ElevenLabs credits.', yes: 'Generate' });

@@ -16,3 +16,11 @@ const SMALLEST_GAP = 72;
 
 /** The time between two ticks of a ruler that can still be read. */
 export const tickStep = (pixelsPerSecond: number): number => STEPS.find((step) => step * pixelsPerSecond >= SMALLEST_GAP) ?? 3600;
+
+const SHORTEST_LANE = 30;
+
+/**
+ * How many seconds the lanes have room for. It grows by leaps: everything on them is placed in shares of it, and would
+ * have to be placed anew.
+ */
+export const laneSeconds = (film: number): number => SHORTEST_LANE * 1.25 ** Math.max(0, Math.ceil(Math.log((film + 5) / SHORTEST_LANE) / Math.log(1.25)));

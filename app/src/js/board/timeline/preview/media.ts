@@ -7,6 +7,8 @@ import { connect } from './sound.ts';
 const FAR = 0.35;
 const NEAR = 0.03;
 const SETTLING_MS = 350;
+/** Exactly where a frame begins, rounding would decide between it and the one before. */
+const INTO_FRAME = 0.01;
 
 export type Player<Media extends HTMLMediaElement = HTMLMediaElement> = {
   readonly element: Media;
@@ -53,7 +55,7 @@ export function playerOf<Media extends HTMLMediaElement>(element: Media, address
     show(time) {
       if (!element.paused) element.pause();
       setVolume?.(0);
-      seek(time);
+      seek(time + INTO_FRAME);
     },
     run(time, pace, volume) {
       if (isBroken) return;

@@ -17,7 +17,7 @@ import { isSpoken } from '../model/mainTrack.ts';
 import { addPoint, endRemap, movePoint, removePoint, showInPoint, speeds, startRemap } from '../model/remap.ts';
 import { timecode } from '../model/time.ts';
 import { lineOf } from '../model/voices.ts';
-import { voiceChoice } from '../voicing.ts';
+import { isSpeaking, voiceChoice } from '../voicing.ts';
 import { curveMarkup, dragPoint, pointAt } from './curve.ts';
 import { choosePoint, chosenPoint } from './points.ts';
 
@@ -45,12 +45,12 @@ function envelope(name: 'opacity' | 'volume', keys: readonly Keyframe[], duratio
 const sourceSpan = ({ remapKeyframes, duration }: Clip): number => Math.max(duration, ...remapKeyframes.map(({ s }) => s)) * 1.1;
 
 function remapFields(clip: Clip): Markup {
-  if (!isRemapped(clip)) return html`<button class="button" data-click="tlRemap" data-tip="Ramps and freezes: say when which second of the footage is shown">⏱ Time-Remap</button>`;
+  if (!isRemapped(clip)) return html`<button class="button" data-click="tlRemap" data-tip="Ramps and freezes: say when which second of the footage is shown">${ic('clock')} Time-Remap</button>`;
   const { remapKeyframes: curve, duration } = clip;
   const chosen = chosenPoint(clip);
   const pace = speeds(curve);
   const points = curve.map(({ t, s }) => ({ x: t / duration, y: s / sourceSpan(clip) }));
-  return html`<fieldset><legend class="label">⏱ Time-Remap</legend>
+  return html`<fieldset><legend class="label">Time-Remap</legend>
     ${curveMarkup('remap', { points, chosen, label: 'Seconds of the footage over the clip' })}
     <small class="hint">Drag a point sideways for its moment, with the right button for its frame. After the last one its frame is held.</small>
     <table class="tl-points"><thead><tr><th>Time</th><th>Source</th><th>Speed</th><th></th></tr></thead><tbody>
@@ -96,7 +96,9 @@ function soundFields(sound: Sound): Markup {
     ${isVoice && html`
       <label class="field"><span>Line</span><textarea class="input" rows="3" data-change="tlSet" data-a0="s:line" data-a1="@tv">${text}</textarea></label>
       ${voiceChoice(sound.voiceId)}
-      <button class="button" id="tl-speak" data-click="tlSpeak" data-a0="@t">${ic('mic')} ${sound.src ? 'Regenerate voice' : 'Generate voice'}</button>`}
+      ${isSpeaking(sound.id)
+        ? html`<button class="button" disabled>⏳ Generating…</button>`
+        : html`<button class="button" id="tl-speak" data-click="tlSpeak">${ic('mic')} ${sound.src ? 'Regenerate voice' : 'Generate voice'}</button>`}`}
     <div class="fields">${field('start', 'Start (s)', plain(sound.startTime))}${field('length', 'Length (s)', plain(sound.duration))}${field('gain', 'Volume (%)', plain(sound.gain * 100, 0))}</div>
     ${envelope('volume', sound.volumeKeyframes, sound.duration)}`;
 }
@@ -106,9 +108,16 @@ const cueFields = ({ text, speaker, start, end }: NonNullable<Edit['subtitles']>
   <label class="field"><span>Text</span><textarea class="input" rows="3" maxlength="600" data-change="tlSet" data-a0="s:text" data-a1="@tv">${text}</textarea></label>
   <div class="fields">${field('speaker', 'Speaker', speaker, html`inputmode="text" maxlength="80"`)}${field('start', 'Start (s)', plain(start))}${field('length', 'Length (s)', plain(end - start))}</div>`;
 
-const nothing = (edit: Edit): Markup => html`
-  <div class="empty-state">${ic('scissors')}<strong>${timecode(filmLength(edit), false)} · ${edit.clips.length} clips</strong>
-    <p>Select a clip to change its length, speed, fades and sound. Drag its right edge to trim, and everything after it follows.</p></div>`;
+const nothing = (edit: Edit): Markup => {
+  const { size } = desk.selection;
+  const [words, hint] = size
+    ? [`${size} selected`, 'The bar below changes all of them at once.']
+    : [
+        `${timecode(filmLength(edit), false)} · ${edit.clips.length} clips`,
+        'Select a clip to change its length, speed, fades and sound. Drag its right edge to trim, and everything after it follows.',
+      ];
+  return html`<div class="empty-state">${ic('scissors')}<strong>${words}</strong><p>${hint}</p></div>`;
+};
 
 type Selected = { clip?: Clip; sound?: Sound; cue?: NonNullable<Edit['subtitles']>[number] };
 
@@ -120,8 +129,12 @@ function selected(): Selected {
 }
 
 let drawn = '';
+let shownId: string | undefined;
+/** A field is left by a press on a button, which must still be there when the press ends. */
+let isPressed = false;
 
 function draw(): void {
+  if (isPressed) return;
   const { clip, sound, cue } = selected();
   const [item] = itemsOf(editNow(), desk.selection);
   const fields = clip ? clipFields(clip) : sound ? soundFields(sound) : cue ? cueFields(cue) : nothing(editNow());
@@ -135,6 +148,8 @@ function draw(): void {
   const focused = fieldsOf().indexOf(document.activeElement as HTMLElement);
   side.innerHTML = markup;
   if (focused >= 0) fieldsOf()[focused]?.focus();
+  if (item?.id !== shownId) side.scrollTop = 0;
+  shownId = item?.id;
 }
 
 const numberIn = (text: string): number => readNumber(text.replace(',', '.').replace(/[^\d.+-]/g, ''));
@@ -264,4 +279,13 @@ publish({
   },
 });
 
+byId('tl-side').addEventListener('pointerdown', ({ target }) => {
+  if (!(target as Element).closest('button')) return;
+  isPressed = true;
+  const letGo = (): unknown => setTimeout(() => {
+    isPressed = false;
+    if (desk.isOpen) draw();
+  });
+  for (const type of ['pointerup', 'pointercancel']) document.addEventListener(type, letGo, { once: true });
+});
 deskChanged.follow(() => desk.isOpen && draw());
