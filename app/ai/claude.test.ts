@@ -57,6 +57,7 @@ test('what fails for a moment is asked again, what is for good is not', async (t
     [[{ error: { status: 429, type: 'rate_limit_error', message: 'Slow', retryAfter: 3600 } }, { text: 'ok' }], [1000], 'ok'],
     [[{ error: { type: 'overloaded_error', message: 'Overloaded' } }, { text: 'ok' }], [1000], 'ok'],
     [[{ text: 'A long answer', breaksOff: true }, { text: 'ok' }], [1000], 'ok'],
+    [[{ text: 'A long answer', breaksOff: true }], [1000, 2000, 4000], 'The connection broke off in the middle of the answer.'],
     [[{ error: { status: 402, type: 'billing_error', message: 'Too many unpaid requests: rate limit' } }], [], 'Too many unpaid requests: rate limit'],
     [[{ error: { status: 400, type: 'invalid_request_error', message: 'Wrong field' } }], [], 'Wrong field'],
     [[{ refused: true }], [], 'The model declined to answer this request. Reword the text and try again.'],

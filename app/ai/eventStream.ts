@@ -1,4 +1,4 @@
-import { isDict, type Dict } from '../core/values.ts';
+import { isDict, valueAt, type Dict } from '../core/values.ts';
 import { serviceError } from '../net/serviceError.ts';
 import { openRequest, readAnswer } from '../net/request.ts';
 import { failure } from './failures.ts';
@@ -34,7 +34,8 @@ export async function* eventStream({ url, headers, body }: Question, { signal, s
       }
     }
   } catch (error) {
-    throw silence.signal.aborted ? failure(stalled, { idleTimeout: true }) : error;
+    if (silence.signal.aborted) throw failure(stalled, { idleTimeout: true });
+    throw valueAt(error, 'code') === 'ECONNRESET' ? brokenOff() : error;
   } finally {
     clearTimeout(watchdog);
   }

@@ -2,7 +2,7 @@ import { cachedSystem, createMessage, textOf } from '../claude.ts';
 import { claudeModel, roomToThink, thinksAlways } from '../claudeModels.ts';
 import { estimateCost } from '../costs.ts';
 import { failure, isOwn, type ModelFailure } from '../failures.ts';
-import { withoutFence } from '../modelJson.ts';
+import { jsonWithin, withoutFence } from '../modelJson.ts';
 import { createCompletion, friendlyOpenaiError } from '../openai.ts';
 import { openaiModel } from '../openaiModels.ts';
 import { withApiRetry } from '../retry.ts';
@@ -87,14 +87,10 @@ const OPENAI: Service = {
 };
 
 function parsed(text: string, speaker: string): unknown {
-  const json = withoutFence(text);
-  try {
-    return JSON.parse(json);
-  } catch {
-    throw new Error(
-      `${speaker} response is not valid JSON (possibly truncated or too long). First 200 characters: ${json.slice(0, 200)}`,
-    );
-  }
+  const json = jsonWithin(text);
+  if (json !== undefined) return json;
+  const start = withoutFence(text).slice(0, 200);
+  throw new Error(`${speaker} response is not valid JSON (possibly truncated or too long). First 200 characters: ${start}`);
 }
 
 /** Catalogue keys of OpenAI begin like this; every other one is taken for Claude's. */

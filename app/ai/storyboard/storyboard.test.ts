@@ -66,7 +66,7 @@ test('both services break a script down, and say what stood in the way', async (
   const web = { services: { ...SERVICES, ...services }, wait: async () => undefined };
   const order = { apiKey: 'key', scriptText: SCRIPT, systemPrompt: 'You are a director.' };
   const ask = (given = {}) => generateStoryboard(web, { ...order, ...given });
-  reply(/director/, { thinking: ['Hm'], text: `\`\`\`json\n${JSON.stringify(BOARD)}\n\`\`\``, usage: { input: 1_000_000, output: 1_000_000 } });
+  reply(/director/, { thinking: ['Hm'], text: `Here it is:\n\`\`\`json\n${JSON.stringify(BOARD)}\n\`\`\`\nEnjoy!`, usage: { input: 1_000_000, output: 1_000_000 } });
 
   const { storyboard, model, estimatedCost, usage } = await ask({ model: 'claude-opus-5-5' });
   assert.deepEqual([storyboard.name, model, estimatedCost.total, usage.output_tokens], ['The Lamp', 'claude-opus-5-5', 24, 1_000_000]);
@@ -83,7 +83,7 @@ test('both services break a script down, and say what stood in the way', async (
   const cases: [model: string, reply: Reply, error: object][] = [
     ['claude-opus-5', { text: JSON.stringify(BOARD), cutOff: true }, { truncated: true, message: /lower the Shot Coverage/ }],
     ['gpt-4o', { text: JSON.stringify(BOARD), cutOff: true }, { message: /choose GPT-6.1 Sol/ }],
-    ['claude-opus-5', { text: 'Here it is: {}' }, { message: /^AI response is not valid JSON .* characters: Here it is: \{\}$/ }],
+    ['claude-opus-5', { text: 'Here it is: {"acts":' }, { message: /^AI response is not valid JSON .* characters: Here it is: \{"acts":$/ }],
     ['gpt-4o', { text: '{"acts":' }, { message: /^OpenAI response is not valid JSON/ }],
     ['claude-opus-5', { refused: true }, { message: /declined/ }],
     ['gpt-4o', { refused: true }, { message: /^The model declined .* \(I can’t help with that\.\)$/ }],

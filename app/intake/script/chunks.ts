@@ -28,6 +28,17 @@ function pack(parts: string[], joint: string, target: number, splitLong?: (part:
   return [...packed, open].filter((piece) => piece.trim() !== '');
 }
 
+/** A piece this short, such as a title or the word "END", tells no story, and no request is made for it. */
+const SHORTEST_CHARS = 20;
+const isScrap = (piece: string): boolean => piece.trim().length < SHORTEST_CHARS;
+
+const withoutScraps = (pieces: string[]): string[] =>
+  pieces.reduce<string[]>((joined, piece) => {
+    const last = joined.at(-1);
+    if (last === undefined || !(isScrap(piece) || isScrap(last))) return [...joined, piece];
+    return [...joined.slice(0, -1), `${last}\n${piece}`];
+  }, []);
+
 /** Cuts a long script into pieces of whole scenes, each small enough for one breakdown request. */
 export function splitScriptIntoChunks(text = '', { targetChars }: { targetChars?: number } = {}): string[] {
   const target = targetChars || DEFAULT_TARGET_CHARS;
@@ -36,5 +47,5 @@ export function splitScriptIntoChunks(text = '', { targetChars }: { targetChars?
   // Files from Windows end their lines, blank ones too, with a carriage return.
   const packParagraphs = (scene: string): string[] => pack(scene.split(/\n[ \t\r]*\n/), '\n\n', target, packLines);
   const { scenes, sawSlug } = splitIntoScenes(text);
-  return sawSlug && scenes.length > 1 ? pack(scenes, '\n', target, packParagraphs) : packParagraphs(text);
+  return withoutScraps(sawSlug && scenes.length > 1 ? pack(scenes, '\n', target, packParagraphs) : packParagraphs(text));
 }

@@ -61,9 +61,9 @@ test('a long script is cut between scenes, then paragraphs, then lines, and lose
     ['prose', paragraphs(10, 2000), [6004, 6004, 6004, 2000]],
     ['prose from Windows', paragraphs(10, 2000).replaceAll('\n', '\r\n'), [6007, 6007, 6007, 2000]],
     ['one long paragraph', Array.from({ length: 5 }, () => filled('l', 3000)).join('\n'), [6001, 6001, 3000]],
-    ['one endless line', `${filled('l', 15_000)}\nend`, [15_000, 3]],
+    ['one endless line', `Title\n${filled('l', 15_000)}\nend`, [15_010]],
     ['scenes', [3000, 3000, 10_000, 500].map((length) => filled('INT. A ', length)).join('\n'), [6001, 10_000, 500]],
-    ['a scene too long for any request', `INT. A\n\n${paragraphs(5, 3000)}\nEXT. B`, [6010, 6002, 3000, 6]],
+    ['a scene too long for any request', `INT. A\n\n${paragraphs(5, 3000)}\nEXT. B`, [6010, 6002, 3007]],
   ];
   for (const [name, script, expected] of cases) {
     const chunks = splitScriptIntoChunks(script);
