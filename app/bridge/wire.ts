@@ -59,11 +59,14 @@ export function decodeMessage(data: string | Uint8Array): unknown {
   return settle(head, data.subarray(4 + length), { offset: 0 }, DEPTH);
 }
 
+/** Whether a page's last save settled; `unfinished` when it did, but the page is in the middle of work that would be lost. */
+export type Flushed = boolean | 'unfinished';
+
 /** From the page. */
 export type PageMessage =
   | { id: number; member: string; args: unknown[] }
   | { id: number; file: number }
-  | { flushed: boolean }
+  | { flushed: Flushed }
   | { blocked: string }
   | { quit: true }
   | { alive: true };

@@ -1,4 +1,5 @@
 import type { EventChannel, EventPayloads } from '../bridge/events.ts';
+import type { Flushed } from '../bridge/wire.ts';
 
 /** One loaded page; it ends when another page takes its place. */
 export type Page = {
@@ -20,8 +21,8 @@ export type WindowHost = {
   dropped(path: string): void;
   /** The colour design that pages come in. */
   theme(): string;
-  /** The page's answer to `app:flushSave`: whether its last save settled. */
-  flushed(ok: boolean): void;
+  /** The page's answer to `app:flushSave`. */
+  flushed(answer: Flushed): void;
   /** The user wants the window closed; the window stays until `destroy`. */
   closeRequested(): void;
   /** The user wants the whole studio ended. */

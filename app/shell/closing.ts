@@ -1,3 +1,5 @@
+import type { Flushed } from '../bridge/wire.ts';
+
 /** Saves of the open film that are being written, and how many have failed so far. */
 export type SaveWatch = { running: number; failures: number };
 
@@ -36,6 +38,14 @@ export const saveFailureQuestion = (way: Way) => ({
   buttons: ['Try saving again', LOST[way].button] as [string, string],
 });
 
+export const unfinishedQuestion = (way: Way): ReturnType<typeof saveFailureQuestion> => ({
+  kind: 'warning',
+  title: 'Something is not finished yet',
+  message: 'ZEMRO is still generating or reading a script, or an editor holds work that is not saved.',
+  detail: `Your film is saved. ${LOST[way].doing} now loses what is not finished, also when it is paid for.`,
+  buttons: ['Stay', LOST[way].button],
+});
+
 type Parts = {
   saves: SaveWatch;
   /** Asks the page to write what it holds. */
@@ -50,11 +60,11 @@ type Parts = {
 /** The way out of the studio: the page's last save settles first, or the user decides. */
 export function createClosing({ saves, requestFlush, ask, end, wait }: Parts) {
   let state: 'idle' | 'flushing' | 'done' = 'idle';
-  let acknowledge: (ok: boolean) => void = () => undefined;
+  let acknowledge: (answer: Flushed) => void = () => undefined;
 
-  async function lastSaveSettled(): Promise<boolean> {
+  async function lastSaveSettled(): Promise<Flushed> {
     const failuresBefore = saves.failures;
-    const answer = new Promise<boolean>((resolve) => (acknowledge = resolve));
+    const answer = new Promise<Flushed>((resolve) => (acknowledge = resolve));
     const withinLimit = () => Promise.race([answer, wait(ANSWER_WITHIN_MS).then(() => null)]);
     requestFlush();
     let settled = await withinLimit();
@@ -66,7 +76,9 @@ export function createClosing({ saves, requestFlush, ask, end, wait }: Parts) {
   async function leave(way: Way): Promise<void> {
     if (state !== 'idle') return;
     state = 'flushing';
-    if (!(await lastSaveSettled()) && (await ask(saveFailureQuestion(way)).catch(() => 1)) === 0) {
+    const settled = await lastSaveSettled();
+    const question = settled === 'unfinished' ? unfinishedQuestion(way) : saveFailureQuestion(way);
+    if (settled !== true && (await ask(question).catch(() => 1)) === 0) {
       state = 'idle';
       return;
     }
@@ -77,6 +89,6 @@ export function createClosing({ saves, requestFlush, ask, end, wait }: Parts) {
   return {
     leave,
     /** The page's answer; a late one changes nothing. */
-    flushed: (ok: boolean) => acknowledge(ok),
+    flushed: (answer: Flushed) => acknowledge(answer),
   };
 }

@@ -75,6 +75,8 @@ test('reading goes on without its dialog, stops behind the part under way, and g
   await title('GENERATING');
   await click('[data-click=closeDialog][autofocus]');
   await describe(0, 'Typed while a model thinks');
+  assert.equal(await app.close(), false);
+  assert.equal(app.dialogs.asked.at(-1)!.question.title, 'Something is not finished yet');
   await press('openAiImport');
   await click('[data-click=cancelChunkGen]');
   await notice('Cancelled — kept 1 part(s)');
@@ -97,7 +99,7 @@ test('reading goes on without its dialog, stops behind the part under way, and g
 });
 
 test('a storyboard takes the place of the film’s own, with the bible as the user left it', async (t) => {
-  const { app, page, folder, begin, click, notice, press, reply, text } = await desk(t);
+  const { app, page, folder, asked, begin, click, notice, press, reply, text } = await desk(t);
   await press('openAiImport');
   assert.match(await answer(page, false), /No AI text key set/);
   reply(/CONTINUITY BIBLE from/, { text: 'Nela: red coat\nMood: cold' });
@@ -118,8 +120,9 @@ test('a storyboard takes the place of the film’s own, with the bible as the us
   await page.waitForSelector('#ai-film');
   await page.select('#ai-film', '1');
   assert.match(await text('#ai-stats'), /target 1:00$/);
-  await click('#ai-bible-btn');
+  await page.locator('#ai-bible-btn').click({ count: 2 });
   await notice('BIBLE WRITTEN');
+  assert.equal(asked.length, 1);
   const notes = await page.$eval('#ai-ctx', (field) => (field as HTMLTextAreaElement).value);
   await page.locator('#ai-ctx').fill(notes.replace('red', 'yellow'));
   await click('#ai-go');

@@ -1,13 +1,13 @@
 import { EVENTS, type EventApi, type EventChannel, type EventPayloads } from '../../../bridge/events.ts';
 import { REQUESTS, type Member, type RequestApi } from '../../../bridge/requests/index.ts';
-import { decodeMessage, partsOf, type MainMessage, type PageMessage } from '../../../bridge/wire.ts';
+import { decodeMessage, partsOf, type Flushed, type MainMessage, type PageMessage } from '../../../bridge/wire.ts';
 
 /** Everything a page can ask of the main process. */
 export type Api = Omit<RequestApi, 'craftShotPrompt'> &
   EventApi & {
     craftShotPrompt(shotId: string, hint?: string): ReturnType<RequestApi['craftShotPrompt']>;
-    /** Answers `app:flushSave`: whether the page's last save settled. */
-    flushSaveDone(ok?: boolean): void;
+    /** Answers `app:flushSave`. */
+    flushSaveDone(answer?: Flushed): void;
     /** Where a file dropped onto the page lies on disk; empty when nobody can tell. */
     getFilePath(file: File): Promise<string>;
   };
@@ -97,6 +97,6 @@ const subscriptions = Object.entries(EVENTS).map(([member, channel]) => [
 
 export const api = Object.freeze({
   ...Object.fromEntries([...requests, ...subscriptions]),
-  flushSaveDone: (ok?: boolean) => send({ flushed: ok !== false }),
+  flushSaveDone: (answer: Flushed = true) => send({ flushed: answer }),
   getFilePath,
 }) as Api;

@@ -1,14 +1,15 @@
+import type { Flushed } from '../../../bridge/wire.ts';
 import './csp-delegate.ts';
 import { api, send } from './api.ts';
 import { TEXT_FIELDS } from './elements.ts';
 import { isBrowserKey, isCommand } from './keys.ts';
 import { nextZoom, zoomStep } from './zoom.ts';
 
-/** Writes what the page has not saved yet; answers whether that settled. */
-let flush: () => boolean | Promise<boolean> = () => true;
+/** Writes what the page has not saved yet. */
+let flush: () => Flushed | Promise<Flushed> = () => true;
 
 /** For pages that hold unsaved work: called before the window closes. */
-export const beforeClosing = (work: () => Promise<boolean>): void => {
+export const beforeClosing = (work: () => Promise<Flushed>): void => {
   flush = work;
 };
 

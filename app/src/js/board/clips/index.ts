@@ -16,7 +16,7 @@ import { openProject, type BoardShot } from '../state.ts';
 import { tellGenError } from '../stills/failures.ts';
 import { castOf } from '../stills/references.ts';
 import { offerToStop, whileMaking } from '../stills/running.ts';
-import { hasKey } from '../writing/keys.ts';
+import { withKey } from '../writing/keys.ts';
 import './batch.ts';
 import { suggestedMode } from './choice.ts';
 import { clipFooter, clipForm, clipPictures } from './markup.ts';
@@ -106,12 +106,14 @@ async function writeMotion(button: HTMLButtonElement): Promise<void> {
   const field = controlOf(dialog, 'prompt');
   const before = field.value;
   const shot = findShot(shotId);
-  if (!shot || !(await hasKey('claude'))) return;
+  if (!shot) return;
   const { src, code, desc, cameraType } = shot;
   const notes = before.trim() === composed.trim() ? '' : before.trim();
-  const written = await working(button, '⏳ writing…', api.videoPrompt({
+  const request = withKey('claude', () => api.videoPrompt({
     src, code, desc, cameraType, rough: notes, model: openProject().ai.model, duration: readSettings(dialog).duration ?? seconds,
   }));
+  const written = await working(button, '⏳ writing…', request);
+  if (!written) return;
   if (!written.ok) return toast(`⚠ Auto-prompt failed: ${written.error || 'unknown error'}`);
   // Whoever has gone on typing keeps that.
   typeInto(field, field.value === before ? written.prompt : `${field.value}\n\n${written.prompt}`);

@@ -3,6 +3,7 @@ import { html, type Markup } from '../../../../core/escape.ts';
 import type { VoEstimate, VoRun } from '../../../../generation/voices/types.ts';
 import type { VoiceListEntry } from '../../../../providers/types.ts';
 import { api } from '../../common/api.ts';
+import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
@@ -107,7 +108,7 @@ export async function loadVoices(): Promise<void> {
   countLinesSoon();
 }
 
-async function fcGenerateVoices(button: HTMLButtonElement, isAgain = false): Promise<void> {
+const fcGenerateVoices = oneAtATime(async (button: HTMLButtonElement, isAgain = false): Promise<void> => {
   const { narratorVoiceId, model } = chosenSpeech();
   const lines: Lines = { onlyMissing: !isAgain, model, shotIds: idsOf(pickedItems()) };
   const cost = await estimate(lines);
@@ -129,7 +130,7 @@ async function fcGenerateVoices(button: HTMLButtonElement, isAgain = false): Pro
   if (run.persistWarning) return tellIn('fc-vo-cost', `⚠ ${run.persistWarning}`, 'warning');
   const failed = run.failed ? ` · ${run.failed} failed ${failedLines(run)}` : '';
   tellIn('fc-vo-cost', `✓ ${run.generated} voice(s) generated${failed}`, failed ? 'warning' : 'success');
-}
+});
 
 async function fcAutoVO(button: HTMLButtonElement): Promise<void> {
   const shotIds = idsOf(pickedItems());

@@ -1,3 +1,4 @@
+import type { Flushed } from '../../../../bridge/wire.ts';
 import { api } from '../../common/api.ts';
 import { holdsUnsaved } from '../../common/surfaces.ts';
 import { toast } from '../../common/toast.ts';
@@ -16,12 +17,12 @@ function onOutsideRequest(): void {
 }
 
 /** A running generation is worth a question before the window closes, but nothing typed depends on the reply. */
-async function onClosing(): Promise<boolean> {
+async function onClosing(): Promise<Flushed> {
   if (!board.project) return true;
   const saved = await writeNow();
   const isUnsaved = holdsUnsaved();
   if (isUnsaved) toast('⚠ What you are working on over the board is not saved yet.', LONG_NOTICE_MS);
-  return saved.ok && !isOthersTurn() && !board.scriptInFlight && !isUnsaved;
+  return saved.ok && (isOthersTurn() || board.scriptInFlight || isUnsaved) ? 'unfinished' : saved.ok;
 }
 
 export function watchOccasions(): void {

@@ -21,3 +21,7 @@ export async function hasKey(service: keyof typeof KEYS): Promise<boolean> {
   if (isWanted) await toSettings();
   return false;
 }
+
+/** Asks a service when its key is stored, and answers nothing without one: a button can show at once that it works. */
+export const withKey = async <T>(service: keyof typeof KEYS, request: () => Promise<T>): Promise<T | undefined> =>
+  (await hasKey(service)) ? request() : undefined;

@@ -8,7 +8,7 @@ import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
 import { openProject } from '../state.ts';
-import { hasKey } from './keys.ts';
+import { withKey } from './keys.ts';
 
 /** What a language model can write into the open shot editor. It reaches the shot with the rest of the form. */
 
@@ -40,12 +40,14 @@ type Writing = { button: string; busy: string; status: string; ask: () => Promis
 
 /** Has the description written. Whoever has typed meanwhile keeps that, and is offered the other. */
 async function write(editor: Dialog, { button, busy, status, ask }: Writing): Promise<void> {
-  if (!(await hasKey('claude'))) return;
   const desc = field(editor, 'desc');
   const before = desc.value;
-  tellStatus(editor, status);
-  const request = ask().catch((error: unknown) => refuse(messageOf(error)));
+  const request = withKey('claude', () => {
+    tellStatus(editor, status);
+    return ask().catch((error: unknown) => refuse(messageOf(error)));
+  });
   const answer = await working(editor.element.querySelector(`#sf-${button}-btn`)!, busy, request);
+  if (!answer) return;
   if (!answer.ok) return tellStatus(editor, `✕ ${answer.error || 'failed'}`, true);
   const { text, done } = answer;
   if (desc.value !== before) return offer(editor, `${done}, but you have typed meanwhile.`, { text, isNew: true });
@@ -101,11 +103,11 @@ async function autoSuggestCameraType(): Promise<void> {
   const editor = topDialog()!;
   const desc = valueOf(editor, 'desc');
   if (desc.length < SHORTEST_DESC) return toast(TOO_SHORT);
-  if (!(await hasKey('claude'))) return;
   const list = field(editor, 'cameratype');
   const before = list.value;
-  const request = api.suggestCameraType(desc).catch((error: unknown) => refuse(messageOf(error)));
+  const request = withKey('claude', () => api.suggestCameraType(desc).catch((error: unknown) => refuse(messageOf(error))));
   const answer = await working(editor.element.querySelector('#sf-cam-suggest')!, '⏳ …', request);
+  if (!answer) return;
   if (!answer.ok) return toast(`SUGGEST FAILED: ${answer.error}`);
   // What was chosen meanwhile stays.
   if (list.value === before) {

@@ -11,7 +11,7 @@ import { findShot } from '../../lookups.ts';
 import { save } from '../../persistence/index.ts';
 import { writeThroughMain } from '../../persistence/throughMain.ts';
 import { openProject } from '../../state.ts';
-import { hasKey } from '../../writing/keys.ts';
+import { withKey } from '../../writing/keys.ts';
 import { tellGenError } from '../failures.ts';
 import { keepWords } from '../filmLook.ts';
 import { acceptsLostRefs } from '../lostRefs.ts';
@@ -116,9 +116,12 @@ function useCharacterSheets(): void {
 async function craftPrompt(shotId: string, button: HTMLButtonElement): Promise<void> {
   const field = controlOf(topDialog()!, 'prompt');
   const before = field.value;
-  if (!(await hasKey('claude'))) return;
-  await save(true);
-  const crafted = await working(button, 'liest Skizze…', api.craftShotPrompt(shotId, before.trim()));
+  const request = withKey('claude', async () => {
+    await save(true);
+    return api.craftShotPrompt(shotId, before.trim());
+  });
+  const crafted = await working(button, 'liest Skizze…', request);
+  if (!crafted) return;
   if (!crafted.ok) return toast(`Prompt-Schmiede: ${crafted.error || 'fehlgeschlagen'}`);
   // Whoever has gone on typing keeps that.
   typeInto(field, field.value === before ? crafted.prompt : `${field.value}\n\n${crafted.prompt}`);
