@@ -54,9 +54,10 @@ export async function scenes(folder: string, name: string, frames: readonly numb
 export async function greenScreen(folder: string, name: string, size: string): Promise<string> {
   const path = join(folder, name);
   const screen = `color=0x00c800:size=${size}:rate=24:duration=1,format=gbrp,drawbox=iw/4:ih/4:iw/2:ih/2:0xc8643c:fill`;
-  const asHd = 'scale=out_color_matrix=bt709:out_range=tv,format=yuv444p';
+  // What players presume of a clip that doesn't say.
+  const colours = `scale=out_color_matrix=${Number(size.split('x')[1]) < 720 ? 'bt601' : 'bt709'}:out_range=tv,format=yuv444p`;
   await promisify(execFile)('ffmpeg', [
-    '-v', 'error', '-f', 'lavfi', '-i', screen, '-f', 'lavfi', '-i', 'sine=duration=1', '-vf', asHd, '-c:v', 'libx264', '-c:a', 'aac', path,
+    '-v', 'error', '-f', 'lavfi', '-i', screen, '-f', 'lavfi', '-i', 'sine=duration=1', '-vf', colours, '-c:v', 'libx264', '-c:a', 'aac', path,
   ]);
   return path;
 }

@@ -30,7 +30,7 @@ test('a frame is taken from any moment of a clip, or from what is see-through in
   const refusals: [wish: Parameters<typeof extractFrame>[0], error: RegExp][] = [
     [{ src: 'gone.mp4' }, /^Clip not found$/],
     [{ src: 'Take 1.mp4', atSec: 60 }, /^The clip ends before/],
-    [{ src: 'Take 1.mp4', alpha: true }, /^ffmpeg exited/],
+    [{ src: 'Take 1.mp4', alpha: true }, /no alpha channel/],
   ];
   for (const [wish, error] of refusals) {
     const answer = await extractFrame(wish);

@@ -2,7 +2,7 @@ import { readFile, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { openFolder, sessionMark } from '../../accounts/session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
-import { answering, refuse } from '../../core/answers.ts';
+import { answering, messageOf, refuse } from '../../core/answers.ts';
 import { randomBase36, timeStamp } from '../../core/ids.ts';
 import { clampNumber } from '../../core/values.ts';
 import { VIDEO_EXTS } from '../../intake/extensions.ts';
@@ -35,6 +35,9 @@ export function videoToolHandlers(studio: Studio): Handlers<'pickVideo' | 'extra
           const isThere = await writeFrame(ffmpeg, clip, picture, { at: clampNumber(atSec, 0, Infinity, 0), alpha });
           if (!isThere) return refuse('The clip ends before this moment.');
           return { ok: true, dataUrl: `data:image/jpeg;base64,${await readFile(picture, 'base64')}` };
+        } catch (error) {
+          if (alpha && messageOf(error).includes('alphaextract')) return refuse('This clip has no alpha channel.');
+          throw error;
         } finally {
           await rm(picture, { force: true });
         }

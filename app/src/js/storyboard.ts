@@ -9,6 +9,7 @@ import './board/clips/index.ts';
 import './board/clipSplit/index.ts';
 import './board/collecting.ts';
 import './board/comingScreens.ts';
+import './board/composite/index.ts';
 import { showReason, watchErrors } from './board/errorBox.ts';
 import './board/exports/index.ts';
 import './board/finalCut/index.ts';

@@ -2,7 +2,7 @@ import { publishUnbuilt } from '../common/unbuilt.ts';
 
 /** What the board's controls already name. */
 publishUnbuilt(
-  'openVideoComp', 'openGradingPanel',
+  'openGradingPanel',
   'openGradingNested', 'openAgent',
   'openAnimaticExport',
 );

@@ -114,7 +114,7 @@ export async function deleteAct(actId: string): Promise<void> {
 const freeLetter = ({ layers }: BoardAct): string =>
   [...'ABCD'].find((letter) => layers.every(({ lt }) => lt !== letter)) ?? 'X';
 
-function newLayer(act: BoardAct): BoardLayer {
+export function newLayer(act: BoardAct): BoardLayer {
   const lt = freeLetter(act);
   return { id: uid(), lt, title: `LAYER ${lt}`, name: 'New Layer', note: '', shots: [] };
 }

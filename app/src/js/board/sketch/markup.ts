@@ -59,7 +59,7 @@ export const sketchDesk = (code: string): Markup => html`
     <section>
       <h3 class="label">Color</h3>
       ${swatches(PALETTE, 'colour', 'setColor')}
-      <label class="sketch-own"><input type="color" data-input="setColor" data-a0="@tv"> Any color</label>
+      <label class="any-colour"><input type="color" data-input="setColor" data-a0="@tv"> Any color</label>
     </section>
     <section>
       <label class="label" for="sketch-size">Size: <output></output></label>
