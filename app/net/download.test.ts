@@ -35,6 +35,7 @@ async function setUp(t: TestContext, answers: ((response: ServerResponse, reques
 
 const whole = (response: ServerResponse): void => void response.end(CLIP);
 const status = (code: number, headers = {}) => (response: ServerResponse): void => void response.writeHead(code, headers).end('x'.repeat(200));
+const webPage = (response: ServerResponse): void => void response.end(`\n<!DOCTYPE html><html>${'Please sign in. '.repeat(50)}</html>`);
 const cutOff = (response: ServerResponse): void => {
   response.writeHead(200, { 'Content-Length': CLIP.length });
   response.write(CLIP.subarray(0, 1000), () => response.destroy());
@@ -43,7 +44,7 @@ const cutWithoutLength = (response: ServerResponse): void => void response.write
 const hangUp = (response: ServerResponse): void => void response.destroy();
 
 test('a paid result is fetched again after whatever may pass', async (t) => {
-  for (const faults of [[cutOff, hangUp], [cutWithoutLength, status(503)], [status(429)]]) {
+  for (const faults of [[cutOff, hangUp], [cutWithoutLength, status(503)], [status(429), webPage]]) {
     const { web, address, path, folder, waits } = await setUp(t, [...faults, whole]);
     await downloadFile(web, `${address}/clip.mp4`, path);
     assert.deepEqual(await readFile(path), CLIP);
@@ -57,6 +58,7 @@ test('what stays wrong is told, and the earlier file stays', async (t) => {
   const cases: [answers: Parameters<typeof setUp>[1], message: RegExp, timeoutMs?: number][] = [
     [[cutOff, cutOff, cutOff], /^Download truncated: received 1000 of 5000 bytes — URL: http/],
     [[hangUp, hangUp, hangUp], /^Request error: .* — host: 127\.0\.0\.1$/],
+    [[webPage, webPage, webPage], /^Download was a web page in place of the file — URL: http/],
     [[status(403)], /^Download failed: HTTP 403 — URL: http/],
     [[(response) => void response.end('sorry')], /^Download was only 5 bytes — likely an error/],
     [[away, away, away, away, away, away], /^Too many redirects \(>5\): http.*\/on$/],

@@ -44,12 +44,16 @@ function targetOf(address: string, from?: URL): URL {
   }
 }
 
+/** Networks that want a sign-in first, and services in trouble, answer with a page and the status of a success. */
+const isWebPage = (bytes: Buffer): boolean => /^\s*<(!doctype html|html|head|body)\b/i.test(bytes.toString('latin1', 0, 200));
+
 async function contentOf(response: IncomingMessage, url: string, timeoutText: string): Promise<Buffer> {
   const parts: Buffer[] = [];
   try {
     const bytes = await gather(response, LARGEST, parts);
-    if (bytes.length >= SMALLEST) return bytes;
-    throw new Error(`Download was only ${bytes.length} bytes — likely an error. URL: ${url}`);
+    if (bytes.length < SMALLEST) throw new Error(`Download was only ${bytes.length} bytes — likely an error. URL: ${url}`);
+    if (isWebPage(bytes)) throw passing(`Download was a web page in place of the file — URL: ${url}`);
+    return bytes;
   } catch (error) {
     if (response.complete || error instanceof RangeError) throw error;
     const text = netErrText(error);

@@ -7,6 +7,9 @@ import { sleep } from './web.ts';
 
 type Told = number | Error | string;
 
+/** What a guard before the service answers in its place. */
+const PAGE = 403;
+
 /** Polls a job that is told about in this order, the last answer again and again. */
 async function poll(told: Told[], attempts = 3) {
   const steps: Dict[] = [];
@@ -15,12 +18,13 @@ async function poll(told: Told[], attempts = 3) {
     const answer = told[Math.min(asked++, told.length - 1)]!;
     if (answer instanceof Error) throw answer;
     return typeof answer === 'number'
-      ? { statusCode: answer, headers: {}, body: { msg: 'busy' } }
+      ? { statusCode: answer, headers: {}, body: answer === PAGE ? { raw: '<html>Just a moment…</html>' } : { msg: 'busy' } }
       : { statusCode: 200, headers: {}, body: answer };
   };
   const result = await pollJob(
     { wait: async () => undefined },
     {
+      id: 'job-7',
       label: 'Job',
       ask,
       attempts,
@@ -37,7 +41,7 @@ async function poll(told: Told[], attempts = 3) {
 
 test('a job is asked about until it ends, past what fails for a moment', async () => {
   const lost = new Error('Request error: reset — host: x');
-  const { result, steps } = await poll(['running', lost, 503, 429, lost, lost, lost, lost, 'done']);
+  const { result, steps } = await poll(['running', lost, 503, 429, PAGE, 302, lost, lost, 'done']);
   assert.equal(result, 16_000);
   assert.deepEqual(steps.slice(0, 3), [
     { phase: 'polling', status: 'running', attempt: 1, maxAttempts: 3 },
@@ -45,8 +49,8 @@ test('a job is asked about until it ends, past what fails for a moment', async (
     { phase: 'polling', status: 'retrying', attempt: 2, maxAttempts: 3, httpStatus: 503 },
   ]);
   const endings: [told: Told[], message: string, asked: number][] = [
-    [[lost], `Job failed: network error after 8 retries — ${lost.message}`, 8],
-    [[502], 'Job failed: HTTP 502 after 8 retries — {"msg":"busy"}', 8],
+    [[lost], `Job failed: network error after 8 retries — ${lost.message} — the provider may still finish and bill the job job-7`, 8],
+    [[502], 'Job failed: HTTP 502 after 8 retries — {"msg":"busy"} — the provider may still finish and bill the job job-7', 8],
     [[404], 'HTTP 404', 1],
     [['running'], 'no end after 40s', 20],
   ];

@@ -1,4 +1,5 @@
 import { CANCELLED, messageOf } from '../core/answers.ts';
+import { textOrEmpty, valueAt } from '../core/values.ts';
 import { quoted, type JsonAnswer } from './request.ts';
 import type { Run, Web } from './web.ts';
 
@@ -16,7 +17,14 @@ type Tolerance = {
   onRetry?(failure: Failure): void;
 };
 
-export const isPassing = (status: number): boolean => status === 429 || (status >= 500 && status <= 599);
+/** A page, or the way to one, comes from something in between: a network that wants a sign-in, a guard in trouble. */
+const isPage = ({ statusCode, body }: JsonAnswer): boolean =>
+  (statusCode >= 300 && statusCode <= 399) || (statusCode >= 400 && textOrEmpty(valueAt(body, 'raw')).trimStart().startsWith('<'));
+
+export const isPassing = (answer: JsonAnswer): boolean => {
+  const { statusCode } = answer;
+  return statusCode === 429 || (statusCode >= 500 && statusCode <= 599) || isPage(answer);
+};
 
 /** Asks again what fails for a moment. Only for questions, which cost nothing however often they are asked. */
 export async function getWithTolerance(
@@ -31,7 +39,7 @@ export async function getWithTolerance(
     try {
       const answer = await doGet();
       const { statusCode: httpStatus, body } = answer;
-      if (!isPassing(httpStatus)) return answer;
+      if (!isPassing(answer)) return answer;
       failure = { httpStatus };
       told = `HTTP ${httpStatus} after ${failures} retries — ${quoted(body, 200)}`;
     } catch (error) {
@@ -46,6 +54,8 @@ export async function getWithTolerance(
 }
 
 type Job<Result> = {
+  /** What the service calls the job. */
+  id: string;
   /** Opens the messages of a service that can't be reached. */
   label: string;
   /** Asks once how the job stands; given the signal, a cancel doesn't wait for the answer. */
@@ -61,7 +71,7 @@ type Job<Result> = {
 /** Waits for a job at a service. It counts questions, not hours: a computer that slept has not lost its result. */
 export async function pollJob<Result>(
   web: Pick<Web, 'wait'>,
-  { label, ask, read, tooLate, attempts = POLL_MAX_ATTEMPTS, intervalMs = POLL_INTERVAL_MS }: Job<Result>,
+  { id, label, ask, read, tooLate, attempts = POLL_MAX_ATTEMPTS, intervalMs = POLL_INTERVAL_MS }: Job<Result>,
   { signal, onProgress }: Run,
 ): Promise<Result> {
   let asked = 0;
@@ -73,7 +83,10 @@ export async function pollJob<Result>(
   for (let attempt = 1; attempt <= attempts && asked < 2 * attempts; attempt++) {
     const tell = (step: Failure | { status: string }): void =>
       onProgress({ phase: 'polling', status: 'retrying', attempt, maxAttempts: attempts, ...step });
-    const answer = await getWithTolerance(web, askOnce, { label, signal, intervalMs, onRetry: tell });
+    const answer = await getWithTolerance(web, askOnce, { label, signal, intervalMs, onRetry: tell }).catch((error: unknown) => {
+      if (signal.aborted) throw error;
+      throw new Error(`${messageOf(error)} — the provider may still finish and bill the job ${id}`, { cause: error });
+    });
     const { status, result } = read(answer, (asked - 1) * intervalMs);
     tell({ status });
     if (result !== undefined) return result;

@@ -59,7 +59,8 @@ function findJob({ atlas }: Services, apiKey: string, id: string, places: string
       refusals.push(answer);
     }
     // An address that is gone is refused like a wrong key, and must not end a job that the other will know.
-    return refusals.find(({ statusCode }) => isPassing(statusCode)) ?? refusals.find(isUnknown) ?? refusals[0]!;
+    const isNoRefusal = (answer: JsonAnswer): boolean => isPassing(answer) || answer.statusCode === 200;
+    return refusals.find(isNoRefusal) ?? refusals.find(isUnknown) ?? refusals[0]!;
   };
 }
 
@@ -86,6 +87,7 @@ export const jobResults = (
   pollJob(
     web,
     {
+      id,
       label,
       attempts,
       ask: findJob(web.services, apiKey, id, first === 'result' ? ['result', 'prediction'] : ['prediction', 'result']),

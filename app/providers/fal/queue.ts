@@ -71,6 +71,7 @@ export async function runInQueue(web: Web, apiKey: string, job: QueueJob, run: R
   await pollJob(
     web,
     {
+      id: requestId,
       label: 'fal poll',
       attempts: job.attempts,
       ask: ask(statusUrl),

@@ -40,6 +40,7 @@ export const generate: Generate<ImageOrder> = async (web, apiKey, { localKey, pr
   return pollJob(
     web,
     {
+      id: taskId,
       label: 'Freepik poll',
       // Only the host that took the order knows the task.
       ask: (signal) => httpRequest({ url: `${url}/${encodeURIComponent(taskId)}`, headers: authHeaders(apiKey), signal }),

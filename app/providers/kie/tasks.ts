@@ -116,6 +116,7 @@ export async function runTask(web: Web, apiKey: string, task: Task, run: Run): P
   return pollJob(
     web,
     {
+      id: taskId,
       label: `${name} poll`,
       attempts,
       ask: async (signal) => {

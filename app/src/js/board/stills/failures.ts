@@ -51,12 +51,19 @@ function withoutQuotes(reason: string, sent: string): string {
   return left + reason.slice(end);
 }
 
+/** Where a long reason is cut. The address of a paid result is of use only whole. */
+function endOf(reason: string): number {
+  const addresses = [...reason.matchAll(/https?:\S+/g)].filter(({ index }) => index < LONGEST_REASON);
+  return Math.max(LONGEST_REASON, ...addresses.map(({ 0: address, index }) => index + address.length));
+}
+
 /** Why a still or a clip could not be made, in one line. What the user had sent is no sign of the reason. */
 export function friendlyGenError(error: string, sent = ''): string {
   if (error === CANCELLED) return 'Generation cancelled.';
   if (/no project/i.test(error)) return 'No project open.';
   const whole = oneLine(error);
-  const reason = whole.length > LONGEST_REASON ? `${whole.slice(0, LONGEST_REASON)}…` : whole;
+  const end = endOf(whole);
+  const reason = whole.length > end ? `${whole.slice(0, end)}…` : whole;
   const told = withoutQuotes(error, sent);
   const message = CATEGORIES.find(([sign]) => sign.test(told))?.[1];
   return message ? `${message}  ·  Grund: ${reason}` : reason || 'Unknown error';
