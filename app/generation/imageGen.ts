@@ -1,13 +1,13 @@
 import { CANCELLED } from '../core/answers.ts';
 import type { Dict } from '../core/values.ts';
-import { isFile, isFolder } from '../files/exists.ts';
+import { isFile } from '../files/exists.ts';
 import { imageToBase64DataUrl } from '../net/referenceImage.ts';
 import type { Run, Web } from '../net/web.ts';
 import { modelDefForKey, providerForModelKey, splitModelKey } from '../providers/index.ts';
 import { modelTakesRefs } from '../providers/models.ts';
 import { refCapFor } from '../film/refSlots.ts';
 import type { ImageModel } from '../providers/types.ts';
-import { saveResult, type Place } from './saveResult.ts';
+import { refuseNowhere, saveResult, type Place } from './saveResult.ts';
 
 /** Buys a single still and puts it into the film's folder. Which shot it is for, its callers know. */
 
@@ -84,14 +84,14 @@ async function imagesOf(order: StillOrder, model: ImageModel, run: Run): Promise
 
 /** Buys one still. Whatever fails after the order was taken, it is never sent again. */
 export async function generateAndSave(web: Web, order: StillOrder, run: Run): Promise<ImageGenResult> {
-  const { apiKey, modelKey, prompt, projectFolder, size, extra } = order;
+  const { apiKey, modelKey, prompt, size, extra } = order;
   const { signal, onProgress } = run;
   const adapter = providerForModelKey(modelKey);
   const model = modelDefForKey(modelKey);
   if (!adapter || !model) throw new Error(`Unknown model: ${modelKey}`);
   if (!apiKey) throw new Error(`No ${adapter.label} API key set`);
   if (prompt.trim().length < 5) throw new Error('Prompt too short');
-  if (!projectFolder || !(await isFolder(projectFolder))) throw new Error('Project folder invalid');
+  await refuseNowhere(order);
   if (model.requiresReference && !order.referenceImagePaths?.length && !order.rawImages?.length) {
     throw new Error(`Model "${model.label}" needs at least 1 reference image`);
   }

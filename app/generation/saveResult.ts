@@ -1,8 +1,9 @@
-import { stat } from 'node:fs/promises';
+import { stat, statfs } from 'node:fs/promises';
 import { join } from 'node:path';
 import { messageOf } from '../core/answers.ts';
 import { mediaBaseName } from '../core/fileNames.ts';
 import { idCharacters } from '../core/ids.ts';
+import { isFolder } from '../files/exists.ts';
 import { downloadNewFile } from '../net/download.ts';
 import type { Run, Web } from '../net/web.ts';
 
@@ -14,6 +15,21 @@ export type Place = {
   /** Tells this result from others of the same shot by its name. */
   fileSuffix?: string;
 };
+
+/** Enough for any result and the film that names it. */
+const ROOM_BYTES = 50 * 2 ** 20;
+
+/** Some drives don't tell, and claim to have no blocks at all. */
+async function isFull(folder: string): Promise<boolean> {
+  const drive = await statfs(folder).catch(() => null);
+  return drive !== null && drive.blocks > 0 && drive.bavail * drive.bsize < ROOM_BYTES;
+}
+
+/** Before anything is bought: what can't be kept would be paid for and lost. */
+export async function refuseNowhere({ projectFolder }: Place): Promise<void> {
+  if (!projectFolder || !(await isFolder(projectFolder))) throw new Error('Project folder invalid');
+  if (await isFull(projectFolder)) throw new Error('The disk of this film is full. Nothing was ordered.');
+}
 
 type Kind = {
   folder: string;

@@ -1,7 +1,7 @@
 import { readFile, realpath } from 'node:fs/promises';
 import { CANCELLED } from '../core/answers.ts';
 import { extensionOf } from '../core/fileNames.ts';
-import { isFile, isFolder } from '../files/exists.ts';
+import { isFile } from '../files/exists.ts';
 import { isWithin } from '../files/isWithin.ts';
 import { MOST_CLIP_PICTURES } from '../film/refSlots.ts';
 import { contentProblem, PICTURE, SOUND } from '../intake/contents.ts';
@@ -14,7 +14,7 @@ import { LIPSYNC_MODELS, VIDEO_EDIT_MODELS } from '../providers/atlas/clipModels
 import { splitModelKey, videoModelDefForKey, videoProviderForModelKey } from '../providers/index.ts';
 import type { VideoModel } from '../providers/types.ts';
 import { ZEMRO_MIME } from '../shell/assets.ts';
-import { saveResult, type Place } from './saveResult.ts';
+import { refuseNowhere, saveResult, type Place } from './saveResult.ts';
 
 /** Buys a single clip and puts it into the film's folder. Which shot it is for, its callers know. */
 
@@ -60,10 +60,6 @@ async function saveClip(
   const kind = { folder: 'ai-video', extension: '.mp4', lost: `${what} was generated but could not be saved correctly`, timeoutMs: 300_000, mark };
   const saved = await saveResult(web, url, place, kind, run);
   return { ...saved, modelUsed: id, modelLabel: label, cost };
-}
-
-async function refuseNowhere({ projectFolder }: Place): Promise<void> {
-  if (!projectFolder || !(await isFolder(projectFolder))) throw new Error('Project folder invalid');
 }
 
 function stopIfCancelled({ signal }: Run): void {

@@ -75,6 +75,12 @@ test('what stays wrong is told, and the earlier file stays', async (t) => {
   }
 });
 
+test('a result that cannot be written is told with the address it can still be had at', async (t) => {
+  const { web, address, path } = await setUp(t, [whole]);
+  const url = `${address}/clip.mp4`;
+  await assert.rejects(downloadFile(web, url, join(path, 'within a file.mp4')), ({ message }: Error) => message.includes(`URL: ${url} — `));
+});
+
 test('no address leads into the own network, whatever its name', async (t) => {
   const { web, path } = await setUp(t, []);
   const names: Record<string, string[]> = { 'inner.example': ['10.1.2.3'], 'both.example': ['203.0.113.7', '::1'], 'mapped.example': ['::ffff:192.168.0.5'] };

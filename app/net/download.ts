@@ -127,7 +127,9 @@ async function fetched<T>(web: Web, url: string, options: Options, write: (bytes
   try {
     return await write(bytes, (ms) => web.wait(ms));
   } catch (error) {
-    throw new Error(`File write error: ${messageOf(error)} — ${WRITE_ADVICE}`, { cause: error });
+    // The result is paid for, and can still be had at its address.
+    const source = isInline ? '' : `URL: ${url} — `;
+    throw new Error(`File write error: ${messageOf(error)} — ${source}${WRITE_ADVICE}`, { cause: error });
   }
 }
 

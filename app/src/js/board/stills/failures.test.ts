@@ -12,6 +12,7 @@ test('the words of a provider tell what to do about a failure', () => {
     ['401 Unauthorized: not enough credits', /^Out of credits/],
     ['HTTP 403', /^API key problem/],
     ['getaddrinfo ENOTFOUND api.example.com', /^Network problem/],
+    ['File write error: The disk is full. — pause the network drive', /^The result could not be written to disk/],
     ['Job 40312 has no result', /^Job 40312 has no result$/],
     ['No project open', /^No project open\.$/],
     ['', /^Unknown error$/],
@@ -29,4 +30,7 @@ test('what a provider quotes of the prompt is no reason', () => {
 
 test('a long reason stays one short line', () => {
   assert.equal(friendlyGenError(`a\n${'b'.repeat(300)}`), `a ${'b'.repeat(238)}…`);
+  // What is paid for is found by its whole address.
+  const address = `https://files.example/clip.mp4?signature=${'b'.repeat(300)}`;
+  assert.equal(friendlyGenError(`Download failed: ${address} — ${'b'.repeat(300)}`), `Download failed: ${address}…`);
 });

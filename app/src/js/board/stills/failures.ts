@@ -11,6 +11,7 @@ const CREDIT = 'Out of credits / quota — top up at your provider.';
 
 /** What a provider's words mean to the user; the first that fits counts. */
 const CATEGORIES: readonly (readonly [sign: RegExp, message: string])[] = [
+  [/^File write error/, 'The result could not be written to disk — free some space or check the drive.'],
   [
     /nsfw|moderat|content policy|content filter|flagged|safety|sensitive|prohibited|restricted|disallow|violat/i,
     "⚠ Blocked by the model's content filter — rephrase the prompt or try another model. A retry often works.",
