@@ -1,6 +1,8 @@
 import { messageOf } from '../core/answers.ts';
+import { lastPathPart } from '../core/fileNames.ts';
 import type { Job } from '../jobs/jobs.ts';
 import { boardShots } from '../project/boardOrder.ts';
+import { loadProject } from '../project/projectFile/index.ts';
 import type { Project, Shot } from '../project/records.ts';
 import type { BatchProgress, BatchResults, GenProgress } from './types.ts';
 
@@ -10,6 +12,7 @@ export type Tell = (step: GenProgress & { error?: string; from?: string; to?: st
 type Piece = { relativePath: string; persistWarning?: string };
 
 type Batch = {
+  folder: string;
   project: Project;
   shotIds: readonly string[];
   /** Makes the result of one shot and puts it there. */
@@ -25,8 +28,18 @@ export function inBoardOrder(project: Project, shotIds: readonly string[]): stri
   return shotIds.toSorted((a, b) => placeOf(a) - placeOf(b));
 }
 
+/** Another program that saves the film as it was before takes results out of it again. */
+async function nameLost(results: BatchResults, folder: string): Promise<void> {
+  const film = JSON.stringify(await loadProject(folder));
+  const lost = results.success.filter(({ file }) => !film.includes(lastPathPart(file)));
+  results.success = results.success.filter((made) => !lost.includes(made));
+  results.failed.push(
+    ...lost.map(({ shotId, code, file }) => ({ shotId, code, error: `Another program has taken it out of the film. It is at ${file}.` })),
+  );
+}
+
 /** Makes results shot after shot. One that fails is listed with its reason, and the others go on. */
-export async function runBatch({ project, shotIds, make, send, log = () => undefined }: Batch, job: Job): Promise<BatchResults> {
+export async function runBatch({ folder, project, shotIds, make, send, log = () => undefined }: Batch, job: Job): Promise<BatchResults> {
   const results: BatchResults = { success: [], failed: [], cancelled: false };
   const shots = new Map(boardShots(project).map((shot) => [shot.id, shot]));
   const total = shotIds.length;
@@ -60,6 +73,7 @@ export async function runBatch({ project, shotIds, make, send, log = () => undef
     }
   }
   results.cancelled = job.isStopping();
+  await nameLost(results, folder).catch((error: unknown) => log(`could not look through the film: ${messageOf(error)}`));
   send({ phase: 'done', results });
   return results;
 }

@@ -77,6 +77,7 @@ export function clipHandlers(studio: Studio): Handlers<ClipMember> {
           const proj = await loadProject(folder);
           const results = await runBatch(
             {
+              folder,
               project: proj,
               shotIds,
               send: (progress) => studio.send('video:batchProgress', progress),

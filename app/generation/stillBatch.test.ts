@@ -2,9 +2,11 @@ import assert from 'node:assert/strict';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { setTimeout as wait } from 'node:timers/promises';
 import { filmAtWork } from '../../test/support/filmAtWork.ts';
 import { picture } from '../../test/support/media.ts';
 import { leaveProject } from '../accounts/session.ts';
+import { loadProject, saveProject } from '../project/projectFile/index.ts';
 import { stillBatchHandlers } from './stillBatch.ts';
 import type { BatchProgress } from './types.ts';
 
@@ -31,6 +33,19 @@ test('a batch makes what it can in the order of the board, and names what failed
   const told = studio.sent.filter(({ channel }) => channel === 'batch:progress').map(({ payload }) => payload as BatchProgress);
   assert.deepEqual(told.at(-1), { phase: 'done', results: answer.results });
   assert.ok(told.some((step) => step.phase === 'model-downgraded' && step.shotId === 'd' && step.to === 'seedream-v5-edit'));
+});
+
+test('a still that another program has taken out of the film is named', async (t) => {
+  const { providers, studio, folder } = await filmAtWork(t, shots('a', 'b'));
+  const before = await loadProject(folder);
+  providers.next('order', { afterMs: 1 }, { afterMs: 300 });
+  const making = stillBatchHandlers(studio).generateBatch({ shotIds: ['a', 'b'], modelKey: MODEL });
+  while (providers.asked.filter(({ step }) => step === 'order').length < 2) await wait(5);
+  await saveProject(folder, { ...before, name: 'As it was' });
+  const answer = await making;
+  assert.ok(answer.ok);
+  assert.deepEqual(answer.results.success.map(({ code }) => code), ['B']);
+  assert.match(answer.results.failed[0]!.error, /Another program.* ai-generated\/a_a_/);
 });
 
 test('a stopped batch finishes the still that is paid for; leaving the film ends that too', async (t) => {

@@ -31,6 +31,7 @@ export function stillBatchHandlers(studio: Studio): Handlers<'generateBatch' | '
           log(`=== BATCH START === shotIds=${wanted.length} model=${modelKey} size=${size}`);
           const results = await runBatch(
             {
+              folder,
               project: proj,
               shotIds: inBoardOrder(proj, wanted),
               log,

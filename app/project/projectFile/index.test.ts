@@ -217,6 +217,24 @@ test('a film damaged while it is open is whole again with the next save', async 
   assert.equal(readFileSync(join(folder, aside!), 'utf8'), '{"acts": [');
 });
 
+test('a film that another program is just writing is neither damaged nor lost', async () => {
+  await saveProject(folder, film('backed up'));
+  const writeSlowly = (name: string, half?: string): void => {
+    if (half) writeFileSync(file(), half);
+    else rmSync(file());
+    setTimeout(writeFileSync, 100, file(), JSON.stringify(film(name)));
+  };
+  writeSlowly('written in place', '{"acts": [');
+  const page = await loadProject(folder);
+  assert.equal(page.name, 'written in place');
+  writeSlowly('taken away first');
+  assert.equal((await loadProject(folder)).name, 'taken away first');
+  const { _rev } = await loadProject(folder);
+  writeSlowly('while a page saves', '{"acts": [');
+  assert.deepEqual(Object.keys(await saveProject(folder, page, _rev)), ['ok', 'error', 'stale']);
+  assert.deepEqual([onDisk().name, names()], ['while a page saves', ['zolt-project.json']]);
+});
+
 test('a film of a newer version is refused and left alone', async () => {
   const content = JSON.stringify({ schemaVersion: 5 });
   writeFileSync(file(), content);

@@ -1,5 +1,6 @@
 import { readFile, rename, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { randomBase36 } from '../../core/ids.ts';
 import type { Dict } from '../../core/values.ts';
 import { folderKey } from '../../files/folderKey.ts';
@@ -49,6 +50,21 @@ export async function stateOf(path: string): Promise<string> {
   const file = await ifThere(stat(path, { bigint: true }));
   // Some drives keep times to the second or two; the file's number tells its replacement from it all the same.
   return file ? `${file.dev} ${file.ino} ${file.size} ${file.mtimeNs}` : '';
+}
+
+const LOOK_AGAIN_MS = 50;
+const PATIENCE_MS = 300;
+
+/**
+ * Other programs write a film in its place, or take the old one away first. Read in the middle of that it looks damaged
+ * or lost; this waits a moment and answers whether there is more to read by then.
+ */
+export async function movesOn(folder: string, state: string): Promise<boolean> {
+  for (let waited = 0; waited < PATIENCE_MS; waited += LOOK_AGAIN_MS) {
+    await wait(LOOK_AGAIN_MS);
+    if ((await stateOf(projectPath(folder))) !== state) return true;
+  }
+  return false;
 }
 
 /** A damaged file is kept beside the one that takes its place: somebody may still make something of it. */

@@ -9,7 +9,7 @@ import { listBackups, writeBackup } from './backups.ts';
 import { digestOf, isNewerFormat, projectIn } from './content.ts';
 import { isHeldElsewhere, refuseForeignLock } from './lock.ts';
 import {
-  asRead, findProject, memoryOf, projectPath, seenIn, setAside, temporaryPath, unreachable,
+  asRead, findProject, memoryOf, movesOn, projectPath, seenIn, setAside, temporaryPath, unreachable,
 } from './memory.ts';
 import { noteRecovery } from './recovery.ts';
 
@@ -70,6 +70,7 @@ export async function readProject(folder: string): Promise<LoadedProject> {
       troubles.push(error);
     }
   }
+  if ((content || memoryOf(folder).seen?.rev) && (await movesOn(folder, found.state))) return readProject(folder);
   const backup = await newestUsableBackup(folder, troubles);
   if (backup) return recover(folder, backup, content);
   if (troubles.length > 0) throw troubles[0];

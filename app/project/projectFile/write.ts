@@ -10,7 +10,7 @@ import { digestOf, isNewerFormat, projectIn } from './content.ts';
 import { inSlices } from './inSlices.ts';
 import { refuseForeignLock } from './lock.ts';
 import {
-  countsOf, findProject, isUnmounted, memoryOf, projectPath, setAside, stateOf, temporaryPath, unreachable, type Counts,
+  countsOf, findProject, isUnmounted, memoryOf, movesOn, projectPath, setAside, stateOf, temporaryPath, unreachable, type Counts,
   type Memory, type Seen,
 } from './memory.ts';
 import { storedForm } from './storedForm.ts';
@@ -97,6 +97,7 @@ export async function writeProject(folder: string, project: Dict, rev?: string):
     if (replaced && rev !== undefined && rev !== found) {
       // Damaged since it was last seen here, the film is whole in one place only: with whoever saves it now.
       isDamaged = rev === memory.seen?.rev && !(await opens(replaced));
+      if (isDamaged && (await movesOn(folder, state))) continue;
       if (!isDamaged) return { ...refuse(CHANGED_OUTSIDE), stale: true };
     }
     if (found && rev === undefined && memory.written === digest) throw new Error(CHANGED_OUTSIDE);
