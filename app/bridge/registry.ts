@@ -35,6 +35,7 @@ import { libraryHandlers } from '../project/library/libraryHandlers.ts';
 import { storageHandlers } from '../project/library/storageHandlers.ts';
 import { openHandlers } from '../project/openHandlers.ts';
 import { sharingHandlers } from '../project/sharingHandlers.ts';
+import { animaticHandlers } from '../render/exports/animatic.ts';
 import { boardPdfHandlers } from '../render/exports/boardPdf.ts';
 import { filmFileHandlers } from '../render/exports/filmFiles.ts';
 import { shotFileHandlers } from '../render/exports/shotFiles.ts';
@@ -84,6 +85,7 @@ const builtHandlers = (studio: Studio) => ({
   ...shotFileHandlers(studio),
   ...filmFileHandlers(studio),
   ...boardPdfHandlers(studio),
+  ...animaticHandlers(studio),
   ...stillBatchHandlers(studio),
   ...clipHandlers(studio),
   ...pictureOrders(studio),
@@ -103,10 +105,6 @@ type Unbuilt = Exclude<Member, keyof ReturnType<typeof builtHandlers>>;
 /** What the studio is still to learn. A request that nobody answers and that is missing here does not compile. */
 const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
   // exports
-  animaticBegin: notBuiltYet,
-  animaticFrame: notBuiltYet,
-  animaticFinish: notBuiltYet,
-  animaticCancel: notBuiltYet,
   // assistant
   agentSend: notBuiltYet,
   agentStop: notBuiltYet,

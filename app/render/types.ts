@@ -15,6 +15,21 @@ export type CopiedMedia = {
 /** A timeline written for editing programs, and how many clips of each kind are in it. */
 export type EditingXmlFile = { path: string; shotsExported: number; audioTracks: number };
 
+export type AnimaticFormat = 'mp4' | 'webm' | 'mov';
+
+export type AnimaticRequest = {
+  format: AnimaticFormat;
+  fps: number;
+  w: number;
+  h: number;
+  /** Megabits a second of a WebM, and what comes to the same in an MP4. */
+  quality: number;
+  suggestedName: string;
+};
+
+/** A still of the animatic, in Base64, and for how many seconds it is shown. */
+export type AnimaticFrame = { jpeg: string; dur: number; audio?: string };
+
 export type PrintOptions = {
   /** How the suggested name begins. */
   filename?: string;

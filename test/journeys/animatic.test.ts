@@ -1,7 +1,9 @@
 import assert from 'node:assert/strict';
-import { writeFile } from 'node:fs/promises';
+import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { runFfmpegCapture } from '../../app/render/ffmpeg/run.ts';
+import { boardHands } from '../support/hands.ts';
 import { picture, sound } from '../support/media.ts';
 import { openBoard, until } from '../support/openBoard.ts';
 
@@ -60,4 +62,58 @@ test('the board plays as a film, with its sounds, and can be searched through', 
   await until('nothing plays where there is no bar', async () => !(await state()).preview);
   assert.equal((await heard()).paused, true);
   assert.equal(await notices(), '');
+});
+
+test('the animatic becomes a film of the chosen layers, and is cancelled without a trace', async (t) => {
+  const { app, folder, notices, press } = await openBoard(t, async (shots, folder) => {
+    await writeFile(join(folder, 'still.jpg'), await picture(1));
+    await writeFile(join(folder, 'tone.mp3'), await sound());
+    Object.assign(shots[0]!, { src: 'still.jpg', audio: 'tone.mp3', duration: 1 });
+    Object.assign(shots[1]!, { duration: 0.5, audio: 'gone.mp3' });
+    Object.assign(shots[2]!, { duration: 1 });
+    Object.assign(shots[3]!, { duration: 1 });
+  });
+  const { page, dialogs } = app;
+  const film = join(folder, 'animatic.mp4');
+  const figures = (): Promise<string> => page.$eval('.modal-foot .cut-figures', ({ textContent }) => textContent);
+  const open = async (): Promise<void> => {
+    await press('openAnimaticExport');
+    await page.waitForSelector('#av-go');
+    await page.select('#av-res', '1280');
+  };
+
+  await open();
+  assert.equal(await figures(), '4 shots4s total runtime');
+  await page.click('.modal [data-a0="s:none"]');
+  assert.ok(await page.$('#av-go:disabled'));
+  await page.click('.modal [data-a0="s:all"]');
+  assert.match(await figures(), /^5 shots/);
+  await page.click('.modal [data-a0="s:main"]');
+
+  await page.click('#av-go');
+  await until('the dismissed save dialog was asked', () => dialogs.asked.length === 1);
+  dialogs.answers.push(film);
+  await page.click('#av-go:enabled');
+  await until('the film is saved', async () => (await notices()).includes(`ANIMATIC SAVED — ${film}`));
+  assert.match(await notices(), /1 audio file was missing and skipped/);
+  assert.equal(await page.$('.modal'), null);
+  const { err } = await runFfmpegCapture('ffmpeg', ['-i', film, '-map', '0:v', '-f', 'null', '-']);
+  // The board of this film is 2.39:1.
+  assert.match(err, /Video: h264.* 1280x536/);
+  assert.match(err, /Audio: aac/);
+  assert.equal(err.match(/frame= *(\d+)/g)?.at(-1)?.replace(/\D/g, ''), '84');
+
+  const before = await readFile(film);
+  await boardHands(page, ({ openProject }) => void openProject().acts[0]!.layers[0]!.shots.forEach((shot) => (shot.duration = 600)));
+  await open();
+  dialogs.answers.push(film);
+  await page.click('#av-go');
+  await page.waitForSelector('progress:not([value])');
+  // Closed, it goes on, and is found again.
+  await page.keyboard.press('Escape');
+  await press('openAnimaticExport');
+  await page.click('[data-click=cancelAnimatic]');
+  await until('it is over', async () => (await notices()).includes('Export aborted'));
+  assert.deepEqual(await readFile(film), before);
+  assert.deepEqual((await readdir(folder)).filter((name) => name.includes('.tmp')), []);
 });

@@ -1,12 +1,11 @@
+import { count } from '../../../core/count.ts';
 import type { CollectStats } from '../../../project/types.ts';
-
-const counted = (count: number, what: string): string => `${count} ${what}${count === 1 ? '' : 's'}`;
 
 export function collectSummary(stats: CollectStats): string {
   const { filesCopied, imagesCopied, videosCopied, audioCopied, storyVideos, absoluteFixed, skippedOld = 0, missing } = stats;
   return [
-    `✓ COLLECTED — ${filesCopied} files — ${counted(imagesCopied, 'image')}`,
-    videosCopied && counted(videosCopied, 'video'),
+    `✓ COLLECTED — ${filesCopied} files — ${count(imagesCopied, 'image')}`,
+    videosCopied && count(videosCopied, 'video'),
     audioCopied && `${audioCopied} audio`,
     storyVideos && `🎬 ${storyVideos} clip(s) → “Storyboard Videos” (in order)`,
     absoluteFixed && `${absoluteFixed} external file(s) pulled in`,

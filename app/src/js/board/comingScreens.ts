@@ -4,5 +4,4 @@ import { publishUnbuilt } from '../common/unbuilt.ts';
 publishUnbuilt(
   'openGradingPanel',
   'openGradingNested', 'openAgent',
-  'openAnimaticExport',
 );

@@ -1,4 +1,5 @@
 import { CANCELLED } from '../../../core/answers.ts';
+import { count } from '../../../core/count.ts';
 import { html, type Markup } from '../../../core/escape.ts';
 import type { TemplateSummary } from '../../../project/types.ts';
 import { api } from '../common/api.ts';
@@ -10,7 +11,6 @@ import { chosenColour, colourField, PROJECT_COLORS } from './colours.ts';
 import { fieldText } from './fields.ts';
 import { notice } from './notice.ts';
 import { loadProjects, projectCount } from './shelf.ts';
-import { count } from './words.ts';
 
 const SAMPLE_NOTICE_MS = 5000;
 

@@ -1,5 +1,6 @@
 import { SUPPORT_ADDRESS } from '../../../buildSettings.ts';
 import { messageOf } from '../../../core/answers.ts';
+import { count } from '../../../core/count.ts';
 import { html, type Markup } from '../../../core/escape.ts';
 import { safeColour } from '../../../core/values.ts';
 import type { ScanHit, ScanResult } from '../../../project/types.ts';
@@ -10,7 +11,7 @@ import { oneAtATime } from '../common/oneAtATime.ts';
 import { publish } from '../common/operations.ts';
 import { notice } from './notice.ts';
 import { loadProjects } from './shelf.ts';
-import { count, wallClock } from './words.ts';
+import { wallClock } from './words.ts';
 
 const MAX_DEPTH = 10;
 

@@ -1,5 +1,3 @@
-export const count = (n: number, noun: string): string => `${n} ${noun}${n === 1 ? '' : 's'}`;
-
 /** Date, hours and minutes as the clock on the wall showed them; an unknown time is empty. */
 export function wallClock(time: number): string {
   if (Number.isNaN(time)) return '';

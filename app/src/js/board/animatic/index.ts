@@ -10,6 +10,7 @@ import { board, type BoardShot } from '../state.ts';
 import { chooseScope, chosenScope, offerScopes, showPlaying, showPosition, showSeconds } from './bar.ts';
 import { hidePreview, showPreview } from './preview.ts';
 import { ALL, MAIN_LINE, shotsInScope } from './scope.ts';
+import './video/index.ts';
 
 /** The board played as a film of its stills, each as long as its shot, with the sound that is attached to it. */
 

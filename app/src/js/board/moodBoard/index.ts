@@ -1,4 +1,5 @@
 import { answering, CANCELLED } from '../../../../core/answers.ts';
+import { count } from '../../../../core/count.ts';
 import { html } from '../../../../core/escape.ts';
 import type { MoodBoardItem } from '../../../../project/records.ts';
 import { api } from '../../common/api.ts';
@@ -27,8 +28,6 @@ const REST_MS = 600;
 type Field = 'tags' | 'note';
 
 let open: { screen: HTMLElement; leave(): void } | undefined;
-
-const count = (number: number, what: string): string => `${number} ${what}${number === 1 ? '' : 's'}`;
 
 function elementOf(item: MoodBoardItem): Element {
   const made = document.createElement('ul');
