@@ -1,6 +1,7 @@
 import { board } from './board.ts';
 import { film } from './film.ts';
 import { filmFile } from './filmFile.ts';
+import { scene } from './scene.ts';
 import { startUp } from './startUp.ts';
 import { stills } from './stills.ts';
 import { timeline } from './timeline.ts';
@@ -15,6 +16,7 @@ const MEASURES: Readonly<Record<string, () => Promise<void>>> = Object.freeze({
   undo,
   thumbnails,
   stills,
+  scene,
   render: film,
   timeline,
 });

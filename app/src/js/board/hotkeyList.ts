@@ -70,4 +70,14 @@ export const HOTKEYS: readonly { title: string; rows: readonly (readonly [label:
       ['Delete', 'Delete'],
     ],
   },
+  {
+    title: '3D Scene',
+    rows: [
+      ['Move / Rotate / Scale', 'W / E / R'],
+      ['Move the view', 'Arrows'],
+      ['Turn the view', 'Ctrl + Arrows'],
+      ['Delete object', 'Delete'],
+      ['Save the scene', 'Ctrl + S'],
+    ],
+  },
 ];

@@ -54,7 +54,7 @@ const VIEWPORT = html`
       <button data-click="setRenderMode" data-a0="s:render">RENDER</button>
       <button data-click="setRenderMode" data-a0="s:schematic">SCHEMA</button>
     </div>
-    <p class="scn-loading" id="scn-loading" role="status"></p>
+    <p class="scn-loading" id="scn-loading" hidden>Loading the scene…</p>
     <div class="scn-preview">
       <div id="scn-inset"></div>
       <p><span id="scn-cap-body"></span><span id="scn-cap-lens"></span></p>

@@ -2,6 +2,7 @@ import { Group } from 'three';
 import { messageOf, refuse } from '../../../../core/answers.ts';
 import type { Dict } from '../../../../core/values.ts';
 import { api } from '../../common/api.ts';
+import { byId } from '../../common/elements.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { free } from './freeing.ts';
@@ -88,6 +89,8 @@ const BROKEN =
   'SCENE FILE COULD NOT BE READ — showing an empty scene. Saving is blocked so the file on disk stays repairable.';
 
 export async function restoreScene(mine: Stage): Promise<void> {
+  const notice = byId('scn-loading');
+  notice.hidden = false;
   try {
     await restore(mine);
   } catch (error) {
@@ -95,6 +98,8 @@ export async function restoreScene(mine: Stage): Promise<void> {
     mine.isBroken = true;
     console.error('[scene3d] scene load failed:', error);
     toast(`${BROKEN} (${messageOf(error)})`, LONG_NOTICE_MS);
+  } finally {
+    if (!stage || stage === mine) notice.hidden = true;
   }
 }
 

@@ -10,7 +10,7 @@ import { onGround, pointIn, type Point } from './rays.ts';
 import { CAMERA_ID, type Origin } from './sceneFile.ts';
 import type { Built } from './shapes.ts';
 import { openView, type View } from './view.ts';
-import { buildWorld, type World } from './world.ts';
+import { AXIS_COLOURS, buildWorld, type World } from './world.ts';
 
 /** The scene that is being worked on. Nothing of it outlives its closing. */
 
@@ -73,6 +73,7 @@ export function openStage(shotId: string, canvas: HTMLCanvasElement, inset: HTML
   orbit.addEventListener('change', view.draw);
   view.beforeFrame = () => void orbit.update();
   const gizmo = new TransformControls(view.director, canvas);
+  gizmo.setColors(...AXIS_COLOURS, '#ffffff');
   gizmo.getHelper().traverse((part) => {
     const { material } = part as { material?: { allowOverride: boolean } };
     if (material) material.allowOverride = false;

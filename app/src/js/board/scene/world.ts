@@ -11,12 +11,16 @@ import { BRIGHT } from './shapes.ts';
 const DUSK = '#202028';
 const PAPER = '#fafafa';
 const GROUND = 100;
+/** Of x, y and z: on the cross in the middle of the world, and on the handles of what is selected. */
+export const AXIS_COLOURS = ['#ff6b63', '#5fd08a', '#6db3ff'] as const;
 
 function keyLight(): DirectionalLight {
   const light = new DirectionalLight('white', BRIGHT);
   light.position.set(10, 20, 10);
   light.castShadow = true;
   light.shadow.mapSize.set(2048, 2048);
+  // Thin things would throw stripes on themselves.
+  light.shadow.normalBias = 0.03;
   Object.assign(light.shadow.camera, { near: 1, far: 80, left: -30, right: 30, top: 30, bottom: -30 });
   return light;
 }
@@ -83,7 +87,7 @@ export function buildWorld(lens: Lens) {
   const marker = cameraMarker();
   const fixed = [new AmbientLight('white', 0.4 * BRIGHT), keyLight(), ground()];
   for (const part of fixed) part.layers.enable(layers.inShot);
-  const guides = [grid(), new AxesHelper(2), outline];
+  const guides = [grid(), new AxesHelper(2).setColors(...AXIS_COLOURS), outline];
   for (const node of [...fixed, ...guides]) keepLook(node);
   scene.add(...fixed, ...guides, marker);
 
