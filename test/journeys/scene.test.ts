@@ -59,11 +59,16 @@ async function stageOf(t: TestContext, scene?: unknown) {
 }
 
 test('a shot is blocked, saved, opened again and rendered', async (t) => {
-  const { app, click, fill, folder, open, page, saved, says, things, value } = await stageOf(t);
+  const { app, click, fill, folder, open, page, press, saved, says, things, value } = await stageOf(t);
   await open();
   await click('[data-id=human-male]');
+  await until('he stands there', async () => (await things()).includes('Male'));
+  const { x, y, width, height } = (await (await page.$('.scene-overlay canvas'))!.boundingBox())!;
+  await page.mouse.click(x + 20, y + 20);
+  assert.equal(await value('#scn-thing'), '', 'a click into the air selects nothing');
+  await page.mouse.click(x + width / 2, y + height / 2);
+  assert.equal(await value('#scn-thing'), '1');
   await fill({ 'position.z': '1.5', 'rotation.y': '90', 'scale.x': '0' });
-  const { x, y } = (await (await page.$('.scene-overlay canvas'))!.boundingBox())!;
   const line = await page.createCDPSession();
   const data = { items: [{ mimeType: 'zolt/libitem', data: '{"source":"light","id":"spot"}' }], dragOperationsMask: 1 };
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const) await line.send('Input.dispatchDragEvent', { type, x: x + 200, y: y + 300, data });
@@ -78,6 +83,8 @@ test('a shot is blocked, saved, opened again and rendered', async (t) => {
   assert.match(await answer(page, false), /Delete object/);
 
   assert.equal(await app.close(), false, 'the window asks before an unsaved scene is lost');
+  await press('goProjects');
+  assert.match(await answer(page, false), /Leave the board without saving/);
   await page.keyboard.down('Control');
   await page.keyboard.press('s');
   await page.keyboard.up('Control');
@@ -106,9 +113,9 @@ test('a shot is blocked, saved, opened again and rendered', async (t) => {
   assert.deepEqual([shot.video, shot.status, shot.model], ['', 'wip', 'SCENE-SCHEMA']);
   assert.deepEqual(shot.versions.map(({ path }) => path), ['old.jpg', shot.src]);
   assert.deepEqual(shot.videoVersions.map(({ path }) => path), ['old.mp4']);
-  const { width, height } = await sharp(join(folder, shot.src)).metadata();
-  const { channels } = await sharp(join(folder, shot.src)).stats();
-  assert.deepEqual([width, height], [1920, 1080]);
+  const picture = sharp(join(folder, shot.src));
+  const [size, { channels }] = [await picture.metadata(), await picture.stats()];
+  assert.deepEqual([size.width, size.height], [1920, 1080]);
   assert.ok(channels[0]!.min < 90 && channels[0]!.max > 240, 'it shows the dark ground and something white');
 });
 
@@ -131,6 +138,27 @@ test('a model is found by its name when its library has moved, and one that is g
   await says('✓ Model duplicated');
   await page.keyboard.press('Escape');
   assert.match(await answer(page, true), /Close scene without saving/);
+});
+
+test('models of one’s own come into the library, and go again', async (t) => {
+  const { app, click, folder, open, page, says, things } = await stageOf(t);
+  const pack = join(folder, 'pack');
+  await mkdir(pack);
+  await writeFile(join(pack, 'pack.json'), '{ "name": "City", "author": "Ann" }');
+  for (const [name, text] of Object.entries({ 'bus truck.gltf': JSON.stringify(MODEL), 'chair.gltf': '{}', 'fake.glb': 'no' })) {
+    await writeFile(join(pack, name), text);
+  }
+  await open();
+  await click('[data-a0="s:vehicles"]');
+  await until('there is none', () => page.$eval('#scn-tiles', (tiles) => tiles.textContent.startsWith('No vehicles in the library')));
+  app.dialogs.answers.push(pack);
+  await click('[data-click=importPack]');
+  await says('✓ "City" by Ann — 1 Models installed, 1 skipped (already exists) · ⚠ 1 failed: fake.glb (');
+  await click('[data-id="bus truck.gltf"]');
+  await until('it is placed', async () => (await things()).includes('bus truck.gltf'));
+  await page.locator('[data-id="bus truck.gltf"]').click({ button: 'right' });
+  assert.match(await answer(page, true), /Remove "bus truck.gltf" from library/);
+  await page.waitForFunction(() => !document.querySelector('[data-id="bus truck.gltf"]'));
 });
 
 test('a scene that can’t be read is not written over unasked', async (t) => {

@@ -22,8 +22,7 @@ const nameOf = ({ label, origin }: Thing): string => label || origin?.id || 'Obj
 
 /** Things of one name are told apart by their numbers. */
 function listThings(): void {
-  if (!stage) return;
-  const { things, selected } = stage;
+  const { things = [], selected } = stage ?? {};
   const counts = new Map<string, number>();
   const options = things.map((thing, index) => {
     const name = nameOf(thing);
@@ -51,8 +50,7 @@ function showLamp({ lamp }: Thing): void {
 }
 
 function showCamera(): void {
-  if (!stage) return;
-  for (const axis of AXES) field(`camera.${axis}`).value = stage.world.camera.position[axis].toFixed(2);
+  for (const axis of AXES) field(`camera.${axis}`).value = stage?.world.camera.position[axis].toFixed(2) ?? '';
 }
 
 function showSelected(): void {

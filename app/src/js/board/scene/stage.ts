@@ -138,6 +138,7 @@ export function add(thing: Thing): void {
   if (lamp) lamp.light.layers.enable(layers.inShot);
   else putInShot(node);
   stage.world.scene.add(node);
+  stage.world.castShadows();
   stage.things.push(thing);
   stage.view.draw();
   thingsChanged.tell();

@@ -17,7 +17,6 @@ export const AXIS_COLOURS = ['#ff6b63', '#5fd08a', '#6db3ff'] as const;
 function keyLight(): DirectionalLight {
   const light = new DirectionalLight('white', BRIGHT);
   light.position.set(10, 20, 10);
-  light.castShadow = true;
   light.shadow.mapSize.set(2048, 2048);
   // Thin things would throw stripes on themselves.
   light.shadow.normalBias = 0.03;
@@ -85,7 +84,8 @@ export function buildWorld(lens: Lens) {
   camera.layers.set(layers.inShot);
   const { outline, follow } = frameOf(camera);
   const marker = cameraMarker();
-  const fixed = [new AmbientLight('white', 0.4 * BRIGHT), keyLight(), ground()];
+  const key = keyLight();
+  const fixed = [new AmbientLight('white', 0.4 * BRIGHT), key, ground()];
   for (const part of fixed) part.layers.enable(layers.inShot);
   const guides = [grid(), new AxesHelper(2).setColors(...AXIS_COLOURS), outline];
   for (const node of [...fixed, ...guides]) keepLook(node);
@@ -94,6 +94,8 @@ export function buildWorld(lens: Lens) {
   const world = {
     scene, camera, marker,
     isSchematic: false,
+    /** Shadows take as long to prepare as all the rest, so they wait for something to throw them. */
+    castShadows: (): void => void (key.castShadow = true),
     setLens(worn: Lens): void {
       camera.fov = fieldOfView(worn);
       camera.updateProjectionMatrix();
