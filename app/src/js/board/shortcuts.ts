@@ -18,10 +18,11 @@ const isSpaceFree = (): boolean => !document.activeElement?.matches('input, butt
 function keysNow(): KeyMap {
   const surface = uppermost();
   if (surface) return surface.keys ?? KEYS.covered;
-  return document.body.classList.contains('timeline-view') && isSpaceFree() ? KEYS.timeline : KEYS.board;
+  return document.body.classList.contains('timeline-view') ? KEYS.timeline : KEYS.board;
 }
 
 document.addEventListener('keydown', (event) => {
+  if (event.key === ' ' && !isSpaceFree()) return;
   const call = shortcutFor(event, keysNow(), isTyping());
   if (!call) return;
   event.preventDefault();

@@ -6,7 +6,7 @@ import { endStep, pushHistory, type Step } from '../history.ts';
 import { save } from '../persistence/index.ts';
 import { openProject } from '../state.ts';
 import { follow, readEdit } from './model/building.ts';
-import { FPS, type Edit } from './model/clips.ts';
+import { FPS, type Edit, type Sound } from './model/clips.ts';
 import type { Lane } from './model/request.ts';
 import { shotsIn, sourcesOf } from './model/storyboard.ts';
 import { layVoices } from './model/voices.ts';
@@ -43,6 +43,20 @@ export const deskChanged = signal();
 /** The playhead stands somewhere else. */
 export const playheadMoved = signal();
 
+export const isLocked = (lane: Lane): boolean => desk.locked.has(lane) || (desk.isLaneAlone && lane !== desk.lane);
+
+/** What was made of an edit, but for the sounds and subtitles that are locked: they stay when pictures move. */
+export function keepLocked(before: Edit, after: Edit): Edit {
+  const [first, second, cues] = (['a0', 'a1', 'sub'] as const).map(isLocked);
+  if (!first && !second && !cues) return after;
+  const isFixed = ({ aTrack }: Sound): boolean => Boolean(aTrack ? second : first);
+  return {
+    ...after,
+    audioTracks: [...before.audioTracks.filter(isFixed), ...after.audioTracks.filter((sound) => !isFixed(sound))],
+    ...(cues && { subtitles: before.subtitles }),
+  };
+}
+
 let read: { from: Timeline; edit: Edit } | undefined;
 
 export function editNow(): Edit {
@@ -59,8 +73,11 @@ function put(edit: Edit): void {
 
 export const shotsNow = (): Map<string, Shot> => new Map(boardShots(openProject()).map((shot) => [shot.id, shot]));
 
-/** Changes the edit as one step that can be undone. What is done bit by bit hands in the step it has begun. */
-export function change(action: string, to: (edit: Edit) => Edit, begun?: Step): Step | undefined {
+/**
+ * Changes the edit as one step that can be undone. What is done bit by bit hands in the step it has begun. For work that
+ * was paid for: it takes no notice of locks, or its results would be lost.
+ */
+export function record(action: string, to: (edit: Edit) => Edit, begun?: Step): Step | undefined {
   const before = editNow();
   const after = to(before);
   if (after === before) return begun;
@@ -69,6 +86,13 @@ export function change(action: string, to: (edit: Edit) => Edit, begun?: Step): 
   deskChanged.tell();
   return step;
 }
+
+/** The same for whatever a hand does. */
+export const change = (action: string, to: (edit: Edit) => Edit, begun?: Step): Step | undefined =>
+  record(action, (edit) => {
+    const made = to(edit);
+    return made === edit ? edit : keepLocked(edit, made);
+  }, begun);
 
 /** The edit as the storyboard has it now, with a voice under every shot that speaks. */
 export function inLine(edit: Edit): Edit {

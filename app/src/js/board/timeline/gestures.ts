@@ -5,7 +5,7 @@ import { inStyle } from '../../common/zoom.ts';
 import { toast } from '../../common/toast.ts';
 import { editCard } from '../editCard.ts';
 import { findShot } from '../lookups.ts';
-import { change, desk, deskChanged, editNow, goTo, select } from './desk.ts';
+import { change, desk, deskChanged, editNow, goTo, isLocked, keepLocked, select } from './desk.ts';
 import { drag } from './dragging.ts';
 import { drawEdit, drawSelection, laneElement, laneOf } from './lanes.ts';
 import { cutAt, move, trim } from './model/changes.ts';
@@ -17,8 +17,6 @@ import { keepInSight, shareOf, spanOf, timeAt } from './view.ts';
 /** What the hand does on the tracks. */
 
 const REACH = 8;
-
-export const isLocked = (lane: Lane): boolean => desk.locked.has(lane) || (desk.isLaneAlone && lane !== desk.lane);
 
 type Item = Edit['clips'][number] | Edit['audioTracks'][number] | NonNullable<Edit['subtitles']>[number];
 
@@ -41,10 +39,11 @@ function showSnap(at?: number): void {
 
 /** Shows what a drag makes of the edit, and keeps it as one step when the pointer is let go. */
 function dragEdit(press: PointerEvent, action: string, to: (event: PointerEvent) => Edit, onClick?: () => void): void {
+  const before = editNow();
   let made: Edit | undefined;
   drag(press, {
     move(event) {
-      made = to(event);
+      made = keepLocked(before, to(event));
       drawEdit(made, true);
     },
     end(hasMoved) {

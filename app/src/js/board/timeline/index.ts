@@ -84,9 +84,17 @@ byId('tl-scroll').addEventListener('scroll', () => {
   drawPlayhead();
 }, { passive: true });
 byId('tl-scroll').addEventListener('wheel', (event) => {
-  if (!event.ctrlKey && !event.altKey) return;
+  const element = byId('tl-scroll');
+  const isZoom = event.ctrlKey || event.altKey;
+  // Where all tracks are in sight, the wheel goes through the film.
+  if (!isZoom && (event.shiftKey || event.deltaX || element.scrollHeight > element.clientHeight)) return;
   event.preventDefault();
-  zoomBy(-Math.sign(event.deltaY) / 2, timeAt(event.clientX));
+  if (isZoom) zoomBy(-Math.sign(event.deltaY) / 2, timeAt(event.clientX));
+  else element.scrollLeft += event.deltaY;
 }, { passive: false });
+// A button that was clicked must not take the next space bar, which plays the film.
+overlay.addEventListener('click', ({ detail, target }) => {
+  if (detail > 0 && (target as Element).closest('button')) overlay.focus({ preventScroll: true });
+});
 
 publish({ openTimeline, closeTimeline });

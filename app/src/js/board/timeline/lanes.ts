@@ -123,11 +123,13 @@ function ownSoundLook(clip: Clip, { muteClipAudio }: Shot): ReturnType<Block['lo
   };
 }
 
-function gapsIn(base: readonly Clip[]): Block[] {
-  let end = 0;
-  return base.flatMap(({ startTime, duration }, i): Block[] => {
-    const gap = { key: `gap ${i}`, lane: 'v0' as const, at: end, for: startTime - end, look: () => ({ name: 'tl-gap', inner: '', tip: 'A gap: the film is black here' }) };
-    end = startTime + duration;
+/** Where the film would be black, also behind the last picture when a sound goes on. */
+function gapsIn(base: readonly Clip[], end: number): Block[] {
+  let from = 0;
+  return [...base, { startTime: end, duration: 0 }].flatMap(({ startTime, duration }, i): Block[] => {
+    const look = (): ReturnType<Block['look']> => ({ name: 'tl-gap', inner: '', tip: 'A gap: the film is black here' });
+    const gap = { key: `gap ${i}`, lane: 'v0' as const, at: from, for: startTime - from, look };
+    from = startTime + duration;
     return gap.for > FRAME / 2 ? [gap] : [];
   });
 }
@@ -149,7 +151,7 @@ function blocksOf(edit: Edit): Block[] {
     key: cue.id, lane: 'sub', at: cue.start, for: cue.end - cue.start, source: cue,
     look: () => ({ name: 'tl-cue', inner: html`<span class="tl-label">${cue.text}</span>${handles}` }),
   }));
-  return [...gapsIn(base), ...clips, ...own, ...sounds, ...cues];
+  return [...gapsIn(base, filmLength(edit)), ...clips, ...own, ...sounds, ...cues];
 }
 
 function drawBlock(block: Block, room: number, isSameFilm: boolean): void {

@@ -22,7 +22,6 @@ const MENUS = html`
     [
       row('⚡ Auto Cut', 'tlAutoCut', { tip: 'Gives every shot of the main track the length its style wants' }),
       row('Close gaps — keep my cuts', 'tlCloseGaps'),
-      row('Fit all to VO', 'tlFitAll'),
     ],
     [row('Reset to storyboard', 'tlReset'), row('Bring back removed shots', 'tlBringBack'), row('Unlock all clip lengths', 'tlUnlockAll')],
     [row('Final cut without the timeline…', 'tlFinalCut', { tip: 'Renders the shots in the order of the storyboard' })],
@@ -35,6 +34,7 @@ const MENUS = html`
     [
       row('Narrate all', 'tlNarrateAll', { mark: ic('mic'), tip: 'Speaks every line of the cut that has no recording yet' }),
       row('Merge beat VO', 'tlMergeBeats', { mark: ic('link'), tip: 'Speaks the lines of a beat in one go, over all of its shots' }),
+      row('Fit all to VO', 'tlFitAll', { mark: ic('fit'), tip: 'Every shot lasts as long as what is said in it' }),
       row('Rebuild audio lane', 'tlRebuildAudio', { mark: ic('refresh') }),
     ],
     [row('Load audio file…', 'tlLoadSound', { mark: ic('folder'), tip: 'Music or atmosphere, at the playhead. Files can be dropped onto the timeline too.' })],

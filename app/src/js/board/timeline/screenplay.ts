@@ -10,12 +10,12 @@ import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
-import { change, desk, deskChanged, editNow, goTo, playheadMoved, shotsNow } from './desk.ts';
+import { desk, deskChanged, editNow, goTo, playheadMoved, record, shotsNow } from './desk.ts';
 import { clipAt } from './model/changes.ts';
 import { baseOf } from './model/clips.ts';
 import { timecode } from './model/time.ts';
 import { laySounds } from './model/voices.ts';
-import { endWork } from './underWay.ts';
+import { endWork, showVoices } from './underWay.ts';
 import { keepInSight } from './view.ts';
 
 /** The lines of the film beside the preview, and the screenplay they are taken from. */
@@ -88,11 +88,12 @@ async function narrate(): Promise<void> {
     yes: 'Generate',
   });
   if (!isSure) return;
+  showVoices();
   const answer = await answering(() => api.generateNarration({ scriptText: text }));
   endWork();
   const blocks = ('blocks' in answer && answer.blocks) || [];
   const spoken = blocks.flatMap((block) => ('relativePath' in block ? [{ src: block.relativePath, duration: block.seconds || 3, voText: block.text, voiceId: block.voiceId }] : []));
-  if (spoken.length) change('Narration from the screenplay', (edit) => laySounds(edit, desk.playhead, spoken, uid));
+  if (spoken.length) record('Narration from the screenplay', (edit) => laySounds(edit, desk.playhead, spoken, uid));
   const failed = blocks.find((block) => 'error' in block);
   if (!answer.ok) return toast(`NARRATION ERROR: ${answer.error}${spoken.length ? ` · ${spoken.length} block(s) are on the timeline` : ''}`);
   closeSheet();

@@ -5,7 +5,7 @@ import { api } from '../../common/api.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
 import { carriesFiles, droppedFiles, isSound } from '../importing/sources.ts';
-import { change, desk } from './desk.ts';
+import { change, desk, isLocked } from './desk.ts';
 import { lengthOf, measure } from './lengths.ts';
 import { laySounds } from './model/voices.ts';
 import { timeAt } from './view.ts';
@@ -31,8 +31,13 @@ async function lay(sound: SavedSound | null, at: number): Promise<number> {
   return at + duration;
 }
 
+const isClosed = (): boolean => {
+  if (isLocked('a0')) toast('The AUDIO lane is locked');
+  return isLocked('a0');
+};
+
 publish({
-  tlLoadSound: async () => void (await lay(await api.pickAudio(NAMED), desk.playhead)),
+  tlLoadSound: async () => void (isClosed() || (await lay(await api.pickAudio(NAMED), desk.playhead))),
   tlDragOver(event: DragEvent) {
     if (!carriesFiles(event)) return;
     event.preventDefault();
@@ -41,6 +46,7 @@ publish({
   async tlDrop(event: DragEvent) {
     if (!carriesFiles(event)) return;
     event.preventDefault();
+    if (isClosed()) return;
     let at = Math.max(0, timeAt(event.clientX));
     const sounds = droppedFiles(event).filter(({ file, isFolder }) => !isFolder && isSound(file));
     if (!sounds.length) return toast('Drop sound files here: music, atmosphere or voices');

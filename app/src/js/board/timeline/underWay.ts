@@ -1,5 +1,7 @@
+import { api } from '../../common/api.ts';
 import { byId } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
+import './overlay.ts';
 
 /** One line about work that takes a while, with the way to stop it. */
 
@@ -13,5 +15,17 @@ export function showWork(words: string, onStop?: () => void): void {
 }
 
 export const endWork = (): void => void (byId('tl-work').hidden = true);
+
+/** Shows voices that are made from here, which come one by one; whoever stops them pays for the one under way. */
+export const showVoices = (words = 'Generating voices…'): void =>
+  showWork(words, () => {
+    showWork('Stopping after this line…');
+    void api.cancelVoiceOvers();
+  });
+
+api.onVoProgress(({ current, total, shotCode }) => {
+  const isOurs = !byId('tl-work').hidden;
+  if (isOurs && total) showVoices(`Voice ${current} of ${total}${shotCode ? ` · ${shotCode}` : ''}…`);
+});
 
 publish({ tlStopWork: () => stop?.() });

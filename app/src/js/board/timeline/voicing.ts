@@ -18,13 +18,13 @@ import { findShot } from '../lookups.ts';
 import { flushPendingSave, save } from '../persistence/index.ts';
 import { duringBatch } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
-import { change, desk, deskChanged, editNow, shotsNow } from './desk.ts';
+import { desk, deskChanged, editNow, record, shotsNow } from './desk.ts';
 import { lengthOf, measure } from './lengths.ts';
 import { changeSounds } from './model/changes.ts';
 import { soundLength, type Sound } from './model/clips.ts';
 import { isSpoken } from './model/mainTrack.ts';
 import { isShotLine, lineOf, mergeBeat, spokenBeats } from './model/voices.ts';
-import { endWork, showWork } from './underWay.ts';
+import { endWork, showVoices, showWork } from './underWay.ts';
 
 /** Voices made from the desk. Whatever is paid for is asked about first, but for a single line whose button was pressed. */
 
@@ -50,15 +50,6 @@ export function voiceChoice(chosen: string): Markup {
     ${voices?.map(({ voice_id, name }) => option(voice_id, name, chosen))}</select></label>`;
 }
 
-api.onVoProgress(({ current, total, shotCode }) => {
-  if (desk.isOpen && total) showWork(`Voice ${current} of ${total}${shotCode ? ` · ${shotCode}` : ''}…`, stopVoices);
-});
-
-const stopVoices = (): void => {
-  showWork('Stopping after this line…');
-  void api.cancelVoiceOvers();
-};
-
 const shotsInCut = (): string[] => [...new Set(editNow().clips.map(({ shotId }) => shotId))];
 
 /** The lines are counted in the film on disk, which must be that of the board. */
@@ -68,7 +59,7 @@ async function missingLines(shotIds: string[]): Promise<VoEstimate> {
 }
 
 async function speakShots(shotIds: string[], onlyMissing: boolean): Promise<VoRun> {
-  showWork('Generating voices…', stopVoices);
+  showVoices();
   const run = await duringBatch(() => api.generateVoiceOvers({ shotIds, onlyMissing }));
   endWork();
   return run;
@@ -130,7 +121,7 @@ async function speakLine(sound: Sound): Promise<string> {
   if (!spoken.seconds) await measure([src]);
   const duration = soundLength(spoken.seconds || lengthOf(src) || sound.duration);
   const shot = findShot(sound.shotId);
-  change('Regenerate voice', (edit) => {
+  record('Regenerate voice', (edit) => {
     // The shot keeps the recording of its own line, for every other film that is made of it.
     if (shot && isShotLine(sound) && shot.vo === text) Object.assign(shot, { voAudio: src, voAudioFor: voKeyForShot(shot) });
     return changeSounds(edit, new Set([sound.id]), (one) => ({ ...one, src, duration, inOffset: 0, volumeKeyframes: [] }));
@@ -195,7 +186,7 @@ async function mergeBeats(): Promise<void> {
     yes: 'Generate',
   });
   if (!isWanted) return;
-  let step: ReturnType<typeof change>;
+  let step: ReturnType<typeof record>;
   let problem = '';
   for (const [index, beat] of beats.entries()) {
     showWork(`Beat ${index + 1} of ${beats.length}…`);
@@ -206,7 +197,7 @@ async function mergeBeats(): Promise<void> {
     }
     const { relativePath: src } = spoken;
     await measure([src]);
-    step = change('Merge beat VO', (edit) => mergeBeat(edit, beat, src, lengthOf(src) || 3, shotsNow(), uid), step);
+    step = record('Merge beat VO', (edit) => mergeBeat(edit, beat, src, lengthOf(src) || 3, shotsNow(), uid), step);
   }
   endWork();
   toast(problem ? `VOICE ERROR: ${problem}` : `✓ ${beats.length} beat(s) spoken in one go`);

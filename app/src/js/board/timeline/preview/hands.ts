@@ -1,9 +1,8 @@
 import { byId } from '../../../common/elements.ts';
 import { publish } from '../../../common/operations.ts';
 import { readPreference, writePreference } from '../../../common/preferences.ts';
-import { change, desk, editNow } from '../desk.ts';
+import { change, desk, editNow, isLocked } from '../desk.ts';
 import { drag } from '../dragging.ts';
-import { isLocked } from '../gestures.ts';
 import { laneOf } from '../lanes.ts';
 import { changeClips } from '../model/changes.ts';
 import { covers } from '../model/clips.ts';

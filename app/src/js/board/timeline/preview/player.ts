@@ -27,7 +27,7 @@ let begunFrom = 0;
 let isLeading = false;
 
 function showCaption(): void {
-  const cue = subtitlesWanted() && editNow().subtitles?.find(({ start, end }) => start <= desk.playhead && desk.playhead < end);
+  const cue = subtitlesWanted() && !desk.areCuesForeign && editNow().subtitles?.find(({ start, end }) => start <= desk.playhead && desk.playhead < end);
   byId('tl-caption').textContent = cue ? cue.text : '';
 }
 

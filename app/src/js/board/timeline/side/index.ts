@@ -7,8 +7,8 @@ import { option } from '../../../common/options.ts';
 import { publish } from '../../../common/operations.ts';
 import type { Step } from '../../history.ts';
 import { findShot } from '../../lookups.ts';
-import { change, desk, deskChanged, editNow, goTo, shotsNow } from '../desk.ts';
-import { isLocked, itemsOf, switchOwnSound } from '../gestures.ts';
+import { change, desk, deskChanged, editNow, goTo, isLocked, shotsNow } from '../desk.ts';
+import { itemsOf, switchOwnSound } from '../gestures.ts';
 import { laneName, laneOf } from '../lanes.ts';
 import { changeClips, changeCues, changeSounds, move, MOST_TRACKS, setLock, tracksUsed, trim } from '../model/changes.ts';
 import { endOf, filmLength, isRemapped, valueAt, withLength, withSpeed, type Clip, type Edit, type Sound } from '../model/clips.ts';
@@ -190,6 +190,7 @@ function tlSet(name: string, text: string): void {
   else if (sound) change('Edit sound', setSound(sound, name, text));
   else if (cue) {
     const ids = new Set([cue.id]);
+    desk.areCuesForeign = false;
     if (name === 'text' || name === 'speaker') change('Edit subtitle', (edit) => changeCues(edit, ids, (one) => ({ ...one, [name]: text.replace(/\s+/g, ' ').trim() })));
     else if (name === 'start') change('Move subtitle', (edit) => move(edit, { ids, by: (numberIn(text) || 0) - cue.start }));
     else change('Trim subtitle', (edit) => trim(edit, cue.id, 'end', (numberIn(text) || 0) - (cue.end - cue.start)));
