@@ -5,9 +5,8 @@ import { gradeActive } from './gradeActive.ts';
 const CORRECTIONS = ['exposure', 'contrast', 'saturation', 'temperature', 'tint'] as const;
 const EFFECTS = ['grain', 'vignette', 'blur', 'dirt'] as const;
 
-/** The grade that reaches the picture: the shot's on top of the film's. None when neither changes anything. */
-export function mergeGradeForBake(film: unknown, shot: unknown): Grade | null {
-  if (!gradeActive(film) && !gradeActive(shot)) return null;
+/** A shot's grade on top of the film's; one that changes nothing when there is neither. */
+export function combineGrades(film?: unknown, shot?: unknown): Grade {
   const [below, above] = [film, shot].map((grade) => (isDict(grade) ? grade : {})) as [Partial<Grade>, Partial<Grade>];
   const sum = (name: (typeof CORRECTIONS)[number]): number =>
     clampNumber((readNumber(below[name]) || 0) + (readNumber(above[name]) || 0), -100, 100, 0);
@@ -27,3 +26,10 @@ export function mergeGradeForBake(film: unknown, shot: unknown): Grade | null {
     ...(match && { match: { ...match } }),
   };
 }
+
+/** The grade that reaches the picture. None when nothing would change it. */
+export const mergeGradeForBake = (film: unknown, shot: unknown): Grade | null =>
+  gradeActive(film) || gradeActive(shot) ? combineGrades(film, shot) : null;
+
+/** What a film keeps of a grade: a copy of its own for each shot, and nothing of one that changes nothing. */
+export const keptGrade = (grade: Grade): Grade | undefined => (gradeActive(grade) ? structuredClone(grade) : undefined);

@@ -2,6 +2,7 @@ import { board } from './board.ts';
 import { film } from './film.ts';
 import { filmFile } from './filmFile.ts';
 import { scene } from './scene.ts';
+import { grading } from './grading.ts';
 import { startUp } from './startUp.ts';
 import { stills } from './stills.ts';
 import { timeline } from './timeline.ts';
@@ -17,6 +18,7 @@ const MEASURES: Readonly<Record<string, () => Promise<void>>> = Object.freeze({
   thumbnails,
   stills,
   scene,
+  grading,
   render: film,
   timeline,
 });

@@ -45,7 +45,8 @@ export function gradeFilters(grade: Partial<Grade> | null | undefined, tag = '')
       ...when(part('temperature'), `colortemperature=temperature=${temperature}`),
       ...when(tint, `colorbalance=gs=${tinted}:gm=${tinted}:gh=${tinted}`),
       ...when(blur, `gblur=sigma=${fixed(blur * 4, 2)}`),
-      ...when(vignette, `vignette=angle=${fixed(0.628 + vignette * 0.8, 3)}`),
+      // From nothing on, and as dark in the corners as pages show it.
+      ...when(vignette, `vignette=angle=${fixed(0.75 * vignette ** 0.75, 3)}`),
       ...(grade.vhs ? ['curves=preset=vintage'] : []),
     ],
     moving: [

@@ -13,6 +13,7 @@ import './board/composite/index.ts';
 import { showReason, watchErrors } from './board/errorBox.ts';
 import './board/exports/index.ts';
 import './board/finalCut/index.ts';
+import './board/grading/index.ts';
 import './board/findReplace.ts';
 import './board/hotkeys.ts';
 import './board/importing/index.ts';

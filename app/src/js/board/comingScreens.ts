@@ -1,7 +1,4 @@
 import { publishUnbuilt } from '../common/unbuilt.ts';
 
 /** What the board's controls already name. */
-publishUnbuilt(
-  'openGradingPanel',
-  'openGradingNested', 'openAgent',
-);
+publishUnbuilt('openAgent');

@@ -3,6 +3,8 @@ import type { IconName } from '../common/iconDrawings.ts';
 import { findOperation, publish } from '../common/operations.ts';
 import { openCtxMenu } from './ctxMenu.ts';
 import { cardOf } from './drawing/index.ts';
+import { hasGradeClipboard } from './grading/clipboard.ts';
+import { gradeFor } from './grading/preview.ts';
 import { findShot } from './lookups.ts';
 import { atPoint } from './menuPlaces.ts';
 import './saveCopies.ts';
@@ -52,11 +54,11 @@ const GROUPS: readonly (readonly Entry[])[] = [
     { label: 'Color grade…', icon: 'sliders', calls: 'openGradingPanel', when: hasImage },
     {
       label: 'Paste grade here', icon: 'copy', calls: 'pasteShotGrade',
-      when: (shot) => hasImage(shot) && findOperation('hasGradeClipboard')?.(),
+      when: (shot) => hasImage(shot) && hasGradeClipboard(),
     },
     {
       label: 'Export graded PNG…', icon: 'download', calls: 'exportGradedImage',
-      when: (shot) => hasImage(shot) && findOperation('gradeFor')?.(shot),
+      when: (shot) => hasImage(shot) && gradeFor(shot) !== null,
     },
     { label: 'Draw / paint over', icon: 'pencil', calls: 'openDrawingMode' },
     { label: '3D Scene Editor', icon: 'box', calls: 'openSceneEditor' },

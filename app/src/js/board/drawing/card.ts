@@ -4,6 +4,7 @@ import { USUAL_SECONDS } from '../../../../film/lengths.ts';
 import { shotTypeOf } from '../../../../film/shotChoices.ts';
 import type { IconName } from '../../common/iconDrawings.ts';
 import '../../common/icons.ts';
+import { drawnGrade } from '../grading/preview.ts';
 import { toCardSrc, toSrc } from '../media.ts';
 import { board, openProject, type BoardShot } from '../state.ts';
 import { badgeTextFor } from './numbering.ts';
@@ -31,6 +32,7 @@ function contentOf(shot: BoardShot, anchors: ReadonlyMap<string, string>) {
     anchor: anchors.get(shot.insertAfter ?? '') ?? '',
     hasNotes: asText(shot.notes).trim() !== '',
     hasAudio: Boolean(shot.audio),
+    grade: src ? drawnGrade(shot) : null,
   };
 }
 
@@ -43,7 +45,7 @@ const still = (id: string, name: string, address: string, master: string, picks?
     alt="" draggable="false" loading="lazy" decoding="async" fetchpriority="low">
   ${missing(id, 'FEHLT', picks, true)}`;
 
-function picture(shot: Content): Markup {
+function ungraded(shot: Content): Markup {
   const { id, playsClip, video, _cv } = shot;
   const thumb = toCardSrc(shot);
   if (playsClip) {
@@ -58,6 +60,12 @@ function picture(shot: Content): Markup {
   if (!lastFrame) return still(id, 'card-thumb', thumb, master);
   return html`
     <div class="card-thumb fl-split">${still(id, '', thumb, master)}${still(id, '', lastFrame, lastFrame, 'pickLastFrame')}</div>`;
+}
+
+function picture(shot: Content): Markup {
+  const { filter = 'none', effects = '' } = shot.grade ?? {};
+  const plain = ungraded(shot);
+  return filter === 'none' && !effects ? plain : html`<div class="graded" style="--filter:${filter}">${plain}${markup(effects)}</div>`;
 }
 
 const clipSwitch = ({ id, playsClip }: Content): Markup => html`

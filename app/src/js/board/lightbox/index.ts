@@ -1,5 +1,5 @@
 import { byId } from '../../common/elements.ts';
-import { findOperation, publish } from '../../common/operations.ts';
+import { publish } from '../../common/operations.ts';
 import { keepArrows } from '../../common/playing.ts';
 import { openSurface } from '../../common/surfaces.ts';
 import { toast } from '../../common/toast.ts';
@@ -56,8 +56,7 @@ function showSound(path: string): void {
 
 function show(shot: BoardShot): void {
   shownId = shot.id;
-  const image = picture.show(shot);
-  findOperation('applyGradeToEl')?.(image, part('.lb-grade'), shot);
+  picture.show(shot);
   const shots = shownShots();
   const place = shots.findIndex(({ id }) => id === shownId) + 1;
   byId('lb-count').textContent = place ? `${place} / ${shots.length}` : '';

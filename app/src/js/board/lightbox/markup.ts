@@ -18,7 +18,6 @@ export const LIGHTBOX = html`
   </header>
   <div class="lb-area">
     <div class="lb-picture"></div>
-    <div class="lb-grade"></div>
     <p class="lb-missing" role="status"></p>
     <b class="lb-tag" id="lb-has-audio">♪ AUDIO</b>
     <b class="lb-tag" id="lb-zoom" role="status"></b>

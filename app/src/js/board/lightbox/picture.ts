@@ -1,4 +1,5 @@
 import { inStyle } from '../../common/zoom.ts';
+import { applyGradeToEl, fitEffects } from '../grading/preview.ts';
 import { toSrc, toThumbSrc } from '../media.ts';
 import type { BoardShot } from '../state.ts';
 import { FITTED, held, zoomedAt, type View } from './zoom.ts';
@@ -24,13 +25,17 @@ type Options = {
 
 export function picturePlace({ area, frame, tellZoom, onMissing, onStep, onLeave }: Options) {
   let image = new Image();
+  /** What the grade lays over the picture. */
+  let effects = document.createElement('div');
+  /** Both of them: layers that were zoomed by themselves would no longer blend with the picture. */
+  let graded = document.createElement('div');
   let view = FITTED;
   let steppedAt = 0;
 
   function look(wanted: View): void {
     view = held(wanted, frame.getBoundingClientRect(), area.getBoundingClientRect());
-    image.style.translate = `${inStyle(view.x)} ${inStyle(view.y)}`;
-    image.style.scale = String(view.scale);
+    graded.style.translate = `${inStyle(view.x)} ${inStyle(view.y)}`;
+    graded.style.scale = String(view.scale);
     area.classList.toggle('zoomed', view.scale > 1);
     tellZoom(view.scale > 1 ? `${Math.round(view.scale * 100)}%` : '');
   }
@@ -81,10 +86,16 @@ export function picturePlace({ area, frame, tellZoom, onMissing, onStep, onLeave
 
   return {
     /** Each shot has an element of its own: what still loads for an earlier one reaches nobody. */
-    show(shot: BoardShot): HTMLImageElement {
+    show(shot: BoardShot): void {
       const address = toSrc(shot);
-      if (image.isConnected && image.getAttribute('src') === address) return image;
+      if (image.isConnected && image.getAttribute('src') === address) return applyGradeToEl(image, effects, shot);
       image = new Image();
+      effects = document.createElement('div');
+      graded = document.createElement('div');
+      graded.className = 'graded-still';
+      graded.append(image, effects);
+      applyGradeToEl(image, effects, shot);
+      fitEffects(image, effects);
       image.draggable = false;
       image.alt = '';
       // The small picture of the card is there at once.
@@ -95,9 +106,8 @@ export function picturePlace({ area, frame, tellZoom, onMissing, onStep, onLeave
       });
       image.src = address;
       onMissing(false);
-      frame.replaceChildren(image);
+      frame.replaceChildren(graded);
       look(FITTED);
-      return image;
     },
     clear: (): void => frame.replaceChildren(),
   };

@@ -1,0 +1,76 @@
+import assert from 'node:assert/strict';
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import sharp from 'sharp';
+import { picture } from '../support/media.ts';
+import { openBoard, readFilm, until } from '../support/openBoard.ts';
+
+const card = (index: number): string => `[data-sid=shot0000${index}]`;
+
+test('a shot is graded by eye, and its grade goes on to others and into its exported still', async (t) => {
+  const { app, folder, notices, shown } = await openBoard(t, async (shots, folder) => {
+    for (const [index, shot] of shots.slice(0, 3).entries()) {
+      shot.src = `${index}.jpg`;
+      await writeFile(join(folder, shot.src), await picture(index));
+    }
+  });
+  const { page, dialogs } = app;
+  const click = (selector: string): Promise<void> => page.locator(selector).click();
+  const told = (words: string): Promise<void> => until(words, async () => (await notices()).includes(words));
+  const chooseFor = async (index: number, entry: string): Promise<void> => {
+    await page.click(`${card(index)} .card-heading`, { button: 'right' });
+    await click(`#pq-ctx ::-p-text(${entry})`);
+  };
+  const still = (): Promise<{ filter: string; src: string }> =>
+    page.$eval('.graded-still > img', ({ style, src }: HTMLImageElement) => ({ filter: style.filter, src }));
+  const filterOf = (index: number): Promise<string> => page.$eval(`${card(index)} .card-thumb`, (image) => getComputedStyle(image).filter);
+
+  await page.click(`${card(0)} .card-heading`, { button: 'right' });
+  const offered = await page.$eval('#pq-ctx', ({ textContent }) => textContent);
+  assert.ok(!/Export graded|Paste grade/.test(offered), 'there is no grade yet');
+  await click('#pq-ctx ::-p-text(Color grade)');
+  await page.waitForSelector('.grading [name=exposure]:focus');
+  await page.keyboard.press('End');
+  assert.equal((await still()).filter, 'brightness(1.6)');
+  await page.select('.grading [name=lut]', 'noir.cube');
+  await until('the LUT is seen', async () => (await still()).src.startsWith('data:image/png'));
+  await page.select('.grading [name=lut]', '');
+  assert.match((await still()).src, /0\.jpg/);
+  await page.select('.grading [name=lut]', 'noir.cube');
+  await click('[data-click=gpCopy]');
+  await click('[data-click=gpSave]');
+  await told('GRADE SAVED');
+  assert.equal(await filterOf(0), 'brightness(1.6)');
+
+  const file = join(folder, 'graded.png');
+  dialogs.answers.push(file);
+  await chooseFor(0, 'Export graded PNG');
+  await told(`✓ Exported: ${file}`);
+  const { channels } = await sharp(file).stats();
+  assert.deepEqual(channels.map(({ mean }) => Math.round(mean / 3)), Array(3).fill(Math.round(channels[0]!.mean / 3)), 'black and white');
+
+  for (const index of [1, 2]) await page.click(`${card(index)} .card-pick`);
+  await chooseFor(1, 'Paste grade here');
+  await told('✓ Grade pasted to 2 shot(s)');
+  assert.equal((await shown(2)).grade?.lut, 'noir.cube');
+
+  // Under every shot, and nothing of it on the shot it was made for.
+  await chooseFor(0, 'Color grade');
+  await click('[data-click=gpReset]');
+  await page.$eval('.grading [name=contrast]', (slider) => {
+    (slider as HTMLInputElement).value = '-100';
+    slider.dispatchEvent(new Event('input', { bubbles: true }));
+  });
+  await click('[data-click=gpSetProjectLook]');
+  await told('PROJECT LOOK SET');
+  assert.equal(await filterOf(0), 'brightness(1.6) contrast(0.5)');
+  await chooseFor(0, 'Color grade');
+  await click('[data-click=gpReset]');
+  await click('[data-click=gpSave]');
+  await until('the film keeps no empty grade', async () => {
+    const { acts, grade } = await readFilm(folder);
+    return grade?.contrast === -100 && !('grade' in acts[0]!.layers[0]!.shots[0]!);
+  });
+  assert.equal(await filterOf(0), 'contrast(0.5)');
+});
