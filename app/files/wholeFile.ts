@@ -1,4 +1,4 @@
-import { chmod, copyFile, mkdir, open, rm } from 'node:fs/promises';
+import { chmod, copyFile, mkdir, open, rm, writeFile } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
 import { randomBase36 } from '../core/ids.ts';
 import { replaceForGood, replaceWith } from './atomicWrite.ts';
@@ -60,6 +60,10 @@ export const addFile = (path: string, fill: Fill): Promise<void> =>
 /** For what can be made or fetched again: a power cut may bring the old file back. */
 export const replaceFile = (path: string, fill: Fill): Promise<void> =>
   whole(dirname(path), extname(path), fill, (hidden) => replaceWith(hidden, path));
+
+/** Fails where no file can be written: better learnt before long work than after it. */
+export const tryPlace = (path: string): Promise<void> =>
+  whole(dirname(path), extname(path), (hidden) => writeFile(hidden, ''), (hidden) => rm(hidden));
 
 /** Waits until the disk has what another program wrote. */
 export async function flush(path: string): Promise<void> {

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { NO_PROJECT, openFolder } from '../accounts/session.ts';
 import { answering, CANCELLED, refuse, type Refusal } from '../core/answers.ts';
 import { readNumber } from '../core/values.ts';
+import { tryPlace } from '../files/wholeFile.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import type { Studio } from '../studio.ts';
 import { FINALCUT_RES } from './encoding.ts';
@@ -37,6 +38,7 @@ async function write<Answer>(
   const kinds = [{ name: 'MP4 Video', extensions: ['mp4'] }];
   const outPath = await studio.platform.dialogs.saveFile({ title, suggested: join(project, `${name}${ending}.mp4`), kinds });
   if (!outPath) return { ok: false, cancelled: true };
+  await tryPlace(outPath);
   signal.throwIfAborted();
   const onProgress = (progress: FinalCutProgress): void => studio.send('finalcut:progress', progress);
   return withFilmWork(studio, { program, project, stored, outPath, signal, onProgress }, render);

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { isSilentlyHd, parseLoudness, parseProgress } from './report.ts';
+import { isSilentlyHd, isUnfinished, parseLoudness, parseProgress } from './report.ts';
 
 test('the progress of a pass is read from its lines', () => {
   const cases: [string, ReturnType<typeof parseProgress>][] = [
@@ -12,6 +12,17 @@ test('the progress of a pass is read from its lines', () => {
     ['[Parsed_showinfo_1 @ 0x55] n:   0 pts:  25600 pts_time:2', null],
   ];
   for (const [line, expected] of cases) assert.deepEqual(parseProgress(line), expected, line);
+});
+
+test('a file without its end is no finished file, whatever FFmpeg thinks of it', () => {
+  const cases: [line: string, isUnfinished: boolean][] = [
+    ['Error writing trailer of /films/cut.mp4: No space left on device', true],
+    ['[out#0/mp4 @ 0x55d0c8] Error writing trailer: Input/output error', true],
+    ['Error closing file /films/cut.mp4: No space left on device', true],
+    ['[h264 @ 0x55] error while decoding MB 4 3, bytestream -7', false],
+    ["  title : Error writing trailer of a lorry", false],
+  ];
+  for (const [line, expected] of cases) assert.equal(isUnfinished(`frame=   39 fps=0.0\n${line}\nvideo:519kB`), expected, line);
 });
 
 test('a clip that names no colours has those of its size', () => {

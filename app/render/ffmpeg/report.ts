@@ -15,6 +15,11 @@ export function parseProgress(line: string): Progress | null {
   return { seconds: time ? seconds(time[1]!, time[2]!, time[3]!) : 0, frame: Number(frame ?? 0) };
 }
 
+/** Whether a pass lost the end of its file. Older copies of FFmpeg may end well all the same. */
+export const isUnfinished = (report: string): boolean => /^(?:\[[^\]]*\] )?Error (?:writing trailer|closing file)/m.test(report);
+
+export const isDiskFull = (report: string): boolean => /No space left on device|Disk quota exceeded/i.test(report);
+
 /**
  * Whether a clip of so many lines has the colours of high definition without saying so. Players presume them by the
  * size, FFmpeg does not.

@@ -29,6 +29,8 @@ const isAlive = (pid: number): boolean => {
 test('a pass that fails tells the last words of FFmpeg', async () => {
   const long = `process.stderr.write('x'.repeat(50000) + 'y'.repeat(400), () => process.exit(1))`;
   await assert.rejects(pass(long), { message: `ffmpeg exited 1 — ${'y'.repeat(400)}` });
+  const full = `process.stderr.write('Error writing trailer of cut.mp4: No space left on device\\n')`;
+  await assert.rejects(pass(full), { code: 'ENOSPC' });
   await assert.rejects(runFfmpeg(join(folder, 'none'), []), { code: 'ENOENT' });
   const { out, err } = await runFfmpegCapture(join(folder, 'none'), []);
   assert.equal(out, '');

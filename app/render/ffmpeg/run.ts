@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { CANCELLED } from '../../core/answers.ts';
-import { parseProgress } from './report.ts';
+import { valueAt } from '../../core/values.ts';
+import { isDiskFull, isUnfinished, parseProgress } from './report.ts';
 
 /**
  * The only place that starts FFmpeg. Every process begun here is known until it has ended, so that one call ends
@@ -60,6 +61,15 @@ function guard(child: ChildProcess): void {
   child.once('exit', () => shell.kill('SIGKILL'));
 }
 
+/** Named as the disk's own refusals are. */
+const diskFull = (): Error => Object.assign(new Error('The disk is full.'), { code: 'ENOSPC' });
+export const isOutOfSpace = (error: unknown): boolean => valueAt(error, 'code') === 'ENOSPC';
+
+function failureOf(code: number | null, report: string): Error | null {
+  if (code === 0 && !isUnfinished(report)) return null;
+  return isDiskFull(report) ? diskFull() : new Error(`ffmpeg exited ${code} — ${report.slice(-400)}`);
+}
+
 function start(program: string, args: readonly string[], options: FfmpegOptions, kept: number): Promise<Ended> {
   const { cwd, timeoutMs, stallMs = STALL_MS, signal, onLine, outlivesStop = false } = options;
   const printed: Printed = { out: '', err: '' };
@@ -112,9 +122,7 @@ function start(program: string, args: readonly string[], options: FfmpegOptions,
     child.stderr.setEncoding('utf8').on('data', collect('err'));
     signal?.addEventListener('abort', abort);
     child.once('error', settle);
-    child.once('close', (code) =>
-      settle(code === 0 ? null : new Error(`ffmpeg exited ${code} — ${printed.err.slice(-400)}`)),
-    );
+    child.once('close', (code) => settle(failureOf(code, printed.err)));
   });
 
   const pass: Running = { kill: () => void child.kill('SIGKILL'), ended, outlivesStop };

@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { parseProgress } from '../ffmpeg/report.ts';
-import { runFfmpeg } from '../ffmpeg/run.ts';
+import { isOutOfSpace, runFfmpeg } from '../ffmpeg/run.ts';
 import type { Picture, Piece, Source } from './layout.ts';
 import { type Overlay, overlayWidth, pieceArgs } from './pictures.ts';
 import { type Sound, type Stretch, stretchArgs } from './sound.ts';
@@ -53,6 +53,16 @@ async function pass(film: Film, { piece, overlays, output, threads, onFrame }: P
   }
 }
 
+/** Whether something can be read, as its trial tells: one that fails for want of room tells nothing. */
+const works = (trial: Promise<void>): Promise<boolean> =>
+  trial.then(
+    () => true,
+    (error: unknown) => {
+      if (isOutOfSpace(error)) throw error;
+      return false;
+    },
+  );
+
 /** What may stand in for a picture that can't be shown, the nearest to it first. */
 function standIns(source: Picture): Picture[] {
   if (source.kind === 'black') return [];
@@ -65,7 +75,7 @@ function standIns(source: Picture): Picture[] {
 async function mended(film: Film, part: Part, work: Work, tell: Tell): Promise<Part | null> {
   const canShow = (source: Picture, from: number): Promise<boolean> => {
     const test = { piece: { at: 0, frames: 1, shown: [{ source, from }] }, overlays: [], output: `test-${part.output}`, threads: 1 };
-    return pass(film, { ...test, onFrame: () => undefined }, work).then(() => true, () => false);
+    return works(pass(film, { ...test, onFrame: () => undefined }, work));
   };
 
   const shown: Piece['shown'] = [];
@@ -93,6 +103,7 @@ export async function renderPart(film: Film, part: Part, work: Work, tell: Tell)
     await pass(film, part, work);
   } catch (error) {
     work.signal.throwIfAborted();
+    if (isOutOfSpace(error)) throw error;
     const other = await mended(film, part, work, tell);
     work.signal.throwIfAborted();
     if (!other) throw error;
@@ -107,10 +118,11 @@ export async function mixStretch(stretch: Stretch, output: string, { program, fo
   try {
     await mix(stretch.sounds);
   } catch (error) {
+    if (isOutOfSpace(error)) throw error;
     const heard: Sound[] = [];
     for (const sound of stretch.sounds) {
       signal.throwIfAborted();
-      if (await mix([sound], `test-${output}`).then(() => true, () => false)) heard.push(sound);
+      if (await works(mix([sound], `test-${output}`))) heard.push(sound);
       else tell({ ...sound, what: 'sound' });
     }
     signal.throwIfAborted();
