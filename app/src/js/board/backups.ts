@@ -1,7 +1,6 @@
 import { html } from '../../../core/escape.ts';
 import { api } from '../common/api.ts';
 import { openDialog, topDialog } from '../common/dialog.ts';
-import { ic } from '../common/icons.ts';
 import { publish } from '../common/operations.ts';
 import { ask } from '../common/questions.ts';
 import { toast } from '../common/toast.ts';
@@ -18,7 +17,7 @@ async function openBackupsModal(): Promise<void> {
     return;
   }
   openDialog({
-    title: html`${ic('clock')} Backups`,
+    title: 'Backups',
     body: html`
       <div class="explained"><p>Stored in <code>.zemro-backups/</code> in your project folder.</p></div>
       <ul class="rows">

@@ -4,7 +4,6 @@ import type { MissingAsset } from '../../../project/types.ts';
 import { api } from '../common/api.ts';
 import { closeDialog, openDialog } from '../common/dialog.ts';
 import { byId } from '../common/elements.ts';
-import { ic } from '../common/icons.ts';
 import { publish } from '../common/operations.ts';
 import { clearToasts, toast } from '../common/toast.ts';
 import { collectSummary } from './collectSummary.ts';
@@ -17,7 +16,7 @@ const MISSING_AFTER_MS = 900;
 
 function openCollectModal(): void {
   openDialog({
-    title: html`${ic('box')} Collect project to folder`,
+    title: 'Collect project to folder',
     body: html`
       <div class="explained">
         <p>

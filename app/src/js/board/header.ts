@@ -112,10 +112,10 @@ byId('app-header').innerHTML = html`<div class="header-row">
       <button data-click="toCreate">CREATE</button><span aria-current="page">WORKSPACE</span>
     </nav>
     <div class="project-label" data-tip="Current project"><strong id="hdr-title">Project</strong><span id="hdr-sub"></span></div>
-    ${menu('hdr-proj-menu', 'gear', 'Settings', 'Project info, characters, mood board & undo/redo', 'proj-dropdown', PROJECT)}
+    ${menu('hdr-proj-menu', 'sliders', 'Settings', 'Project info, characters, mood board & undo/redo', 'proj-dropdown', PROJECT)}
     ${menu('', 'upload', 'Export', 'PDF, XML, animatic, editing & JSON exports', 'export-dropdown', EXPORT)}
     ${menu('', 'wrench', 'Tools', 'Backups, collect project & auto-place inserts', 'tools-dropdown', TOOLS)}
-    ${button('timeline', 'Editing', 'Editing — open the timeline (Auto Cut + manual editing)', 'openTimeline')}
+    ${button('scissors', 'Editing', 'Editing — open the timeline (Auto Cut + manual editing)', 'openTimeline')}
     ${button('book', 'Context', 'Context — the story bible, cast and style that feed every shot', 'openContextBrain')}
     ${button('robot', 'Agent', 'Agent — guided AI assistant', 'openAgent')}
   </div>

@@ -2,7 +2,6 @@ import { answering } from '../../../../core/answers.ts';
 import { html } from '../../../../core/escape.ts';
 import { api } from '../../common/api.ts';
 import { openDialog, type Dialog } from '../../common/dialog.ts';
-import { ic } from '../../common/icons.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
 import { findShot } from '../lookups.ts';
@@ -47,7 +46,7 @@ export function showProgress(items: readonly MediaItem[]): void {
   const stills = items.filter(({ src }) => src);
   const frames = stills.filter((_, i) => Math.floor((i * FRAMES) / stills.length) !== Math.floor(((i - 1) * FRAMES) / stills.length));
   overlay = openDialog<Making>({
-    title: html`${ic('scissors')} EDITING — RENDERING CUT`,
+    title: 'EDITING — RENDERING CUT',
     body: html`<div id="fc-progress">
       <div class="cut-frames" id="fc-frames">${frames.map((item) => html`<img src="${toThumbSrc(findShot(item.id) ?? item)}" alt="">`)}</div>
       <progress id="fc-bar" max="100" value="0"></progress>

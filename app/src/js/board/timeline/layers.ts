@@ -22,7 +22,7 @@ const form = (chosen: ReadonlySet<string>): Markup => html`
   <div class="tl-layers">${layerInventory(openProject().acts).map(({ title, layers }) => html`
     <fieldset><legend class="label">${title}</legend>
       ${layers.map(({ key, name, count }) => html`<label class="tick">
-        <input type="checkbox" value="${key}" ${chosen.has(key) && html`checked`}><span>${name} <small>${count}</small></span></label>`)}
+        <input type="checkbox" value="${key}" ${chosen.has(key) && html`checked`}><span>${name} <small>${count} ${count === 1 ? 'shot' : 'shots'}</small></span></label>`)}
     </fieldset>`)}</div>`;
 
 /** Answers nothing when the user thinks better of it; a single layer is no question. */

@@ -39,7 +39,7 @@ const openCoverageAngles = oneAtATime(async (shotId: string): Promise<void> => {
   const shot = findShot(shotId);
   if (!shot) return;
   openDialog({
-    title: html`${ic('sparkles')} ADD COVERAGE ANGLES — ${shot.code}`,
+    title: `ADD COVERAGE ANGLES — ${shot.code}`,
     body: html`
       <div class="about-picture">
         <div>
