@@ -52,7 +52,7 @@ export default ts.config(
     rules: { '@typescript-eslint/no-floating-promises': ['error', { allowForKnownSafeCalls: [{ from: 'package', name: ['test', 'it', 'describe', 'suite', 'before', 'after', 'beforeEach', 'afterEach'], package: 'node:test' }] }] },
   },
   mayNotImport(['app/core/**/*.ts'], [...MAIN_SIDE, 'project', 'film', 'bridge', 'src'], 'core knows nothing of the rest.'),
-  mayNotImport(['app/film/**/*.ts'], [...MAIN_SIDE.filter((folder) => folder !== 'files'), 'src'], 'The rules of film are pure.'),
+  mayNotImport(['app/film/**/*.ts'], [...MAIN_SIDE, 'src'], 'The rules of film are pure.'),
   mayNotImport(['app/src/**/*.ts'], PAGES_MAY_NOT, 'Pages reach the main process through the bridge only.'),
   {
     files: ['**/*.js', '**/*.mjs'],

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { openDatabase } from './accounts/database.ts';
-import { leaveProject, newSessionState } from './accounts/session.ts';
+import { leaveProject, newSessionState } from './session.ts';
 import { createRegistry } from './bridge/registry.ts';
 import { messageOf } from './core/answers.ts';
 import { createJobs } from './jobs/jobs.ts';

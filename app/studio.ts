@@ -1,4 +1,4 @@
-import type { SessionState } from './accounts/session.ts';
+import type { SessionState } from './session.ts';
 import type { Database } from './accounts/database.ts';
 import type { EventChannel, EventPayloads } from './bridge/events.ts';
 import type { BuildSettings } from './buildSettings.ts';

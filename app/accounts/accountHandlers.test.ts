@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { test } from 'node:test';
 import { testStudio } from '../../test/support/studio.ts';
 import { accountHandlers } from './accountHandlers.ts';
-import { openProjectIn, sessionMark } from './session.ts';
+import { openProjectIn, sessionMark } from '../session.ts';
 
 const refusal = (error: string): object => ({ ok: false, error });
 

@@ -4,7 +4,7 @@ import type { Handlers } from '../bridge/requests/index.ts';
 import { readSetting } from '../settings/settings.ts';
 import type { Studio } from '../studio.ts';
 import { forgetSignIn, readSavedSignIn, saveSignIn } from './savedSignIn.ts';
-import { beginSession, leaveProject } from './session.ts';
+import { beginSession, leaveProject } from '../session.ts';
 import type { SignedInUser } from './types.ts';
 
 type AccountMember =

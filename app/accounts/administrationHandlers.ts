@@ -9,7 +9,7 @@ import type { Studio } from '../studio.ts';
 import { signOut } from './accountHandlers.ts';
 import { DATABASE_FILE } from './database.ts';
 import { SAVED_SIGN_IN_FILE } from './savedSignIn.ts';
-import { ADMIN_REQUIRED, isAdmin } from './session.ts';
+import { ADMIN_REQUIRED, isAdmin } from '../session.ts';
 
 type AdministrationMember =
   | 'getUsers' | 'createUser' | 'deleteUser' | 'changePassword' | 'setEmail'

@@ -1,5 +1,5 @@
 import { resolve } from 'node:path';
-import { openFolder } from '../accounts/session.ts';
+import { openFolder } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, refuse } from '../core/answers.ts';
 import { nonEmptyTexts, textOrEmpty } from '../core/values.ts';

@@ -1,4 +1,4 @@
-import { openFolder } from '../accounts/session.ts';
+import { openFolder } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, messageOf, refuse } from '../core/answers.ts';
 import { uid } from '../core/ids.ts';

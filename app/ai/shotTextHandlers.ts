@@ -1,4 +1,4 @@
-import { openFolder } from '../accounts/session.ts';
+import { openFolder } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, refuse } from '../core/answers.ts';
 import { cutText, readNumber, textOrEmpty } from '../core/values.ts';

@@ -1,11 +1,11 @@
 import { join } from 'node:path';
-import { openFolder, sessionMark, NO_PROJECT } from '../accounts/session.ts';
+import { openFolder, sessionMark, NO_PROJECT } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, CANCELLED, messageOf, refuse } from '../core/answers.ts';
 import { uid } from '../core/ids.ts';
 import { readNumber, textOrEmpty, type Dict } from '../core/values.ts';
 import { isFile } from '../files/exists.ts';
-import { getPreset } from '../film/presetStore.ts';
+import { getPreset } from '../settings/presetStore.ts';
 import { saveGenPatch } from '../generation/shotGen/persist.ts';
 import { countActsOn } from '../intake/script/acts.ts';
 import { keepScreenplay, type Screenplay } from '../intake/script/screenplay.ts';

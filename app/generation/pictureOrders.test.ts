@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { test } from 'node:test';
 import { filmAtWork } from '../../test/support/filmAtWork.ts';
 import { picture } from '../../test/support/media.ts';
-import { openProjectIn } from '../accounts/session.ts';
+import { openProjectIn } from '../session.ts';
 import { isFile } from '../files/exists.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import { RAHMEN_VOR } from '../providers/imageEdit.ts';

@@ -1,6 +1,6 @@
 import { rm, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import { sessionMark } from '../accounts/session.ts';
+import { sessionMark } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, refuse } from '../core/answers.ts';
 import { randomBase36, timeStamp } from '../core/ids.ts';

@@ -5,7 +5,7 @@ import { test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import { filmAtWork } from '../../test/support/filmAtWork.ts';
 import { picture } from '../../test/support/media.ts';
-import { leaveProject } from '../accounts/session.ts';
+import { leaveProject } from '../session.ts';
 import { loadProject, saveProject } from '../project/projectFile/index.ts';
 import { stillBatchHandlers } from './stillBatch.ts';
 import type { BatchProgress } from './types.ts';

@@ -1,4 +1,4 @@
-import { openFolder, NO_PROJECT } from '../accounts/session.ts';
+import { openFolder, NO_PROJECT } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { messageOf, refuse, type Refusal } from '../core/answers.ts';
 import { textOrEmpty, type Dict } from '../core/values.ts';

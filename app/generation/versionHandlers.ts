@@ -1,6 +1,6 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import { dirname, relative, resolve } from 'node:path';
-import { NO_PROJECT, openFolder } from '../accounts/session.ts';
+import { NO_PROJECT, openFolder } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, messageOf, refuse } from '../core/answers.ts';
 import { forwardSlashes, lastPathPart } from '../core/fileNames.ts';

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { openFolder } from '../accounts/session.ts';
+import { openFolder } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, messageOf, refuse } from '../core/answers.ts';
 import { idCharacters } from '../core/ids.ts';

@@ -1,5 +1,5 @@
 import { basename, extname, join } from 'node:path';
-import { openFolder, sessionMark } from '../accounts/session.ts';
+import { openFolder, sessionMark } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, refuse } from '../core/answers.ts';
 import { extensionOf, mediaBaseName, withoutExtension } from '../core/fileNames.ts';

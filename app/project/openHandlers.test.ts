@@ -6,7 +6,7 @@ import { mock, test, type TestContext } from 'node:test';
 import { bigFilm } from '../../test/support/bigFilm.ts';
 import { testStudio } from '../../test/support/studio.ts';
 import { signOut } from '../accounts/accountHandlers.ts';
-import { beginSession } from '../accounts/session.ts';
+import { beginSession } from '../session.ts';
 import { openHandlers } from './openHandlers.ts';
 import { saveProject } from './projectFile/index.ts';
 import type { OpenProject } from './types.ts';

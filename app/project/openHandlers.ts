@@ -1,5 +1,5 @@
 import { setImmediate as otherRequests } from 'node:timers/promises';
-import { openFolder } from '../accounts/session.ts';
+import { openFolder } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, messageOf, refuse } from '../core/answers.ts';
 import { isDict, textOrEmpty } from '../core/values.ts';

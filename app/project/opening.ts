@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { leaveProject, openFolder, openProjectIn } from '../accounts/session.ts';
+import { leaveProject, openFolder, openProjectIn } from '../session.ts';
 import { answering, messageOf, refuse, type Refusal } from '../core/answers.ts';
 import { turns } from '../core/turns.ts';
 import { folderKey } from '../files/folderKey.ts';

@@ -5,7 +5,7 @@ import { test } from 'node:test';
 import sharp from 'sharp';
 import { bigFilm } from '../../test/support/bigFilm.ts';
 import { testStudio } from '../../test/support/studio.ts';
-import { beginSession, openProjectIn } from '../accounts/session.ts';
+import { beginSession, openProjectIn } from '../session.ts';
 import { saveProject } from './projectFile/index.ts';
 import { sharingHandlers } from './sharingHandlers.ts';
 

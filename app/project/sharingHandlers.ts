@@ -1,5 +1,5 @@
 import { resolve } from 'node:path';
-import { NO_PROJECT, openFolder } from '../accounts/session.ts';
+import { NO_PROJECT, openFolder } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, CANCELLED, refuse } from '../core/answers.ts';
 import { isWithin } from '../files/isWithin.ts';

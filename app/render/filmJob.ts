@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { NO_PROJECT, openFolder } from '../accounts/session.ts';
+import { NO_PROJECT, openFolder } from '../session.ts';
 import { answering, CANCELLED, refuse, type Refusal } from '../core/answers.ts';
 import { readNumber } from '../core/values.ts';
 import { tryPlace } from '../files/wholeFile.ts';

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, test, type TestContext } from 'node:test';
 import { testStudio, type TestStudio } from '../../test/support/studio.ts';
-import { beginSession, openProjectIn } from '../accounts/session.ts';
+import { beginSession, openProjectIn } from '../session.ts';
 import { findFfmpeg } from './ffmpeg/find.ts';
 import { runFfmpeg, runFfmpegCapture } from './ffmpeg/run.ts';
 import { renderHandlers } from './renderHandlers.ts';

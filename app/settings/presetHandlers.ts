@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, refuse } from '../core/answers.ts';
 import { textOrEmpty } from '../core/values.ts';
-import { deleteCustomPrompt, getAllPresets, getPreset, savePreset } from '../film/presetStore.ts';
+import { deleteCustomPrompt, getAllPresets, getPreset, savePreset } from './presetStore.ts';
 import type { Studio } from '../studio.ts';
 
 type PresetMember = 'listPrompts' | 'getPrompt' | 'savePrompt' | 'deletePrompt';

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { test } from 'node:test';
 import { standIn, type Told } from '../../test/support/standIn.ts';
 import { testStudio } from '../../test/support/studio.ts';
-import { beginSession } from '../accounts/session.ts';
+import { beginSession } from '../session.ts';
 import { SERVICES } from '../core/services.ts';
 import { loadProviderKey } from './keyVault.ts';
 import { imagePromptTails } from './settings.ts';

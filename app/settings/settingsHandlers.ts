@@ -1,4 +1,4 @@
-import { ADMIN_REQUIRED, isAdmin } from '../accounts/session.ts';
+import { ADMIN_REQUIRED, isAdmin } from '../session.ts';
 import { testApiKey } from '../ai/claude.ts';
 import { testApiKey as testOpenaiKey } from '../ai/openai.ts';
 import type { Handlers } from '../bridge/requests/index.ts';

@@ -1,6 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { beginSession, openProjectIn } from '../../app/accounts/session.ts';
+import { beginSession, openProjectIn } from '../../app/session.ts';
 import type { TestStudio } from './studio.ts';
 
 /** Signs somebody in and opens a new, empty project folder, which goes with the studio's own. */

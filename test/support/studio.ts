@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { TestContext } from 'node:test';
 import { openDatabase } from '../../app/accounts/database.ts';
-import { newSessionState } from '../../app/accounts/session.ts';
+import { newSessionState } from '../../app/session.ts';
 import { BUILD_SETTINGS } from '../../app/buildSettings.ts';
 import { SERVICES } from '../../app/core/services.ts';
 import { createJobs } from '../../app/jobs/jobs.ts';

@@ -1,4 +1,4 @@
-import { NO_PROJECT, openFolder } from '../../accounts/session.ts';
+import { NO_PROJECT, openFolder } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { refuse } from '../../core/answers.ts';
 import { textOrEmpty } from '../../core/values.ts';

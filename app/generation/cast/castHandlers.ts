@@ -1,4 +1,4 @@
-import { NO_PROJECT, openFolder, sessionMark } from '../../accounts/session.ts';
+import { NO_PROJECT, openFolder, sessionMark } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, messageOf, refuse, type Answer } from '../../core/answers.ts';
 import { asText } from '../../core/values.ts';

@@ -1,5 +1,5 @@
 import { extname, join, resolve } from 'node:path';
-import { openFolder } from '../../accounts/session.ts';
+import { openFolder } from '../../session.ts';
 import { answering, messageOf, refuse } from '../../core/answers.ts';
 import { forwardSlashes, withoutExtension } from '../../core/fileNames.ts';
 import { isFile } from '../../files/exists.ts';

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { basename, extname, join, resolve } from 'node:path';
-import { NO_PROJECT, openFolder, sessionMark } from '../../accounts/session.ts';
+import { NO_PROJECT, openFolder, sessionMark } from '../../session.ts';
 import { answering, refuse, type Refusal } from '../../core/answers.ts';
 import { allowedInNames, forwardSlashes, lastPathPart, withoutExtension } from '../../core/fileNames.ts';
 import { timeStamp, uid } from '../../core/ids.ts';

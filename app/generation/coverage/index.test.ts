@@ -5,7 +5,7 @@ import { test, type TestContext } from 'node:test';
 import { filmAtWork } from '../../../test/support/filmAtWork.ts';
 import { languageModels } from '../../../test/support/languageModels.ts';
 import { picture } from '../../../test/support/media.ts';
-import { leaveProject } from '../../accounts/session.ts';
+import { leaveProject } from '../../session.ts';
 import { boardShots, placeOfShot } from '../../project/boardOrder.ts';
 import { changeProject, loadProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';

@@ -1,5 +1,5 @@
 import { resolve } from 'node:path';
-import { sessionMark } from '../../accounts/session.ts';
+import { sessionMark } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, messageOf, refuse, type Refusal } from '../../core/answers.ts';
 import { uid } from '../../core/ids.ts';

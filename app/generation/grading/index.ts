@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
-import { NO_PROJECT, openFolder, sessionMark } from '../../accounts/session.ts';
+import { NO_PROJECT, openFolder, sessionMark } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse, type Answer, type Refusal } from '../../core/answers.ts';
 import { textOrEmpty } from '../../core/values.ts';

@@ -1,5 +1,5 @@
 import { join, resolve } from 'node:path';
-import { NO_PROJECT, openFolder } from '../../accounts/session.ts';
+import { NO_PROJECT, openFolder } from '../../session.ts';
 import { answering, CANCELLED, messageOf, refuse, type Answer, type Refusal } from '../../core/answers.ts';
 import { extensionOf } from '../../core/fileNames.ts';
 import { timeStamp } from '../../core/ids.ts';

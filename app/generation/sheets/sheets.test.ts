@@ -7,7 +7,7 @@ import sharp from 'sharp';
 import { filmAtWork } from '../../../test/support/filmAtWork.ts';
 import { languageModels } from '../../../test/support/languageModels.ts';
 import { picture } from '../../../test/support/media.ts';
-import { leaveProject } from '../../accounts/session.ts';
+import { leaveProject } from '../../session.ts';
 import { plateFor } from '../../film/shotReferences.ts';
 import { saveApiKey } from '../../settings/keyVault.ts';
 import { castHandlers } from '../cast/castHandlers.ts';

@@ -1,6 +1,6 @@
 import { copyFile, mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
 import { join, posix } from 'node:path';
-import { NO_PROJECT, openFolder, sessionMark } from '../../accounts/session.ts';
+import { NO_PROJECT, openFolder, sessionMark } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse } from '../../core/answers.ts';
 import { extensionOf, mediaBaseName } from '../../core/fileNames.ts';

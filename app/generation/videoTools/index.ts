@@ -1,6 +1,6 @@
 import { readFile, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { openFolder, sessionMark } from '../../accounts/session.ts';
+import { openFolder, sessionMark } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, messageOf, refuse } from '../../core/answers.ts';
 import { randomBase36, timeStamp } from '../../core/ids.ts';

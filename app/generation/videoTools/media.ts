@@ -1,5 +1,5 @@
 import { resolve } from 'node:path';
-import { openFolder } from '../../accounts/session.ts';
+import { openFolder } from '../../session.ts';
 import { textOrEmpty } from '../../core/values.ts';
 import { isFile } from '../../files/exists.ts';
 import { isOnStrangeShare } from '../../settings/shares.ts';

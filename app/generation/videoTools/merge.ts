@@ -1,5 +1,5 @@
 import { rename, rm, stat } from 'node:fs/promises';
-import { NO_PROJECT, openFolder } from '../../accounts/session.ts';
+import { NO_PROJECT, openFolder } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { CANCELLED, messageOf, refuse } from '../../core/answers.ts';
 import { mediaBaseName } from '../../core/fileNames.ts';

@@ -1,6 +1,6 @@
 import { mkdir, rm } from 'node:fs/promises';
 import { join, posix } from 'node:path';
-import { NO_PROJECT, openFolder } from '../../accounts/session.ts';
+import { NO_PROJECT, openFolder } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse } from '../../core/answers.ts';
 import { mediaBaseName, withoutExtension } from '../../core/fileNames.ts';

@@ -1,4 +1,4 @@
-import { NO_PROJECT, openFolder } from '../../accounts/session.ts';
+import { NO_PROJECT, openFolder } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, messageOf, refuse, type Refusal } from '../../core/answers.ts';
 import { idCharacters, uid } from '../../core/ids.ts';

@@ -1,4 +1,4 @@
-import { openFolder, sessionMark } from '../../accounts/session.ts';
+import { openFolder, sessionMark } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, messageOf, refuse } from '../../core/answers.ts';
 import { isDict, textOrEmpty } from '../../core/values.ts';

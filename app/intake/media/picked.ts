@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
-import { openFolder, sessionMark } from '../../accounts/session.ts';
+import { openFolder, sessionMark } from '../../session.ts';
 import { messageOf } from '../../core/answers.ts';
 import { forwardSlashes, mediaBaseName, withoutExtension } from '../../core/fileNames.ts';
 import { timeStamp } from '../../core/ids.ts';

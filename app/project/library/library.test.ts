@@ -5,7 +5,7 @@ import { syncBuiltinESMExports } from 'node:module';
 import { basename, join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { testStudio } from '../../../test/support/studio.ts';
-import { beginSession } from '../../accounts/session.ts';
+import { beginSession } from '../../session.ts';
 import { saveProviderKey } from '../../settings/keyVault.ts';
 import { loadProject } from '../projectFile/index.ts';
 import type { LoadedProject } from '../records.ts';

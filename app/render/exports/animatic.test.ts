@@ -5,7 +5,7 @@ import { test, type TestContext } from 'node:test';
 import { picture, sound } from '../../../test/support/media.ts';
 import { openFilm } from '../../../test/support/openFilm.ts';
 import { testStudio } from '../../../test/support/studio.ts';
-import { leaveProject } from '../../accounts/session.ts';
+import { leaveProject } from '../../session.ts';
 import { runFfmpegCapture } from '../ffmpeg/run.ts';
 import type { AnimaticFrame, AnimaticRequest } from '../types.ts';
 import { animaticHandlers } from './animatic.ts';

@@ -1,6 +1,6 @@
 import { appendFile, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import { openFolder } from '../../accounts/session.ts';
+import { openFolder } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, messageOf, refuse, type Answer } from '../../core/answers.ts';
 import { allowedInNames } from '../../core/fileNames.ts';

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { openFolder } from '../../accounts/session.ts';
+import { openFolder } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, refuse } from '../../core/answers.ts';
 import { allowedInNames, dayStamp } from '../../core/fileNames.ts';

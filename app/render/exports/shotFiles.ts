@@ -1,7 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import type { Sharp } from 'sharp';
-import { openFolder } from '../../accounts/session.ts';
+import { openFolder } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, messageOf, refuse, type Answer } from '../../core/answers.ts';
 import { allowedInNames, extensionOf, freeName } from '../../core/fileNames.ts';

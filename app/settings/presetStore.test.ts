@@ -3,7 +3,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
-import { BUILTIN_PRESETS, SCHEMA_INSTRUCTION } from './directorPrompts/index.ts';
+import { BUILTIN_PRESETS, SCHEMA_INSTRUCTION } from '../film/directorPrompts/index.ts';
 import { deleteCustomPrompt, getAllPresets, getPreset, listCustomPrompts, savePreset } from './presetStore.ts';
 
 function presetFolder(t: TestContext): string {

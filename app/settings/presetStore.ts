@@ -2,8 +2,8 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:f
 import { join } from 'node:path';
 import { isDict, textOrEmpty } from '../core/values.ts';
 import { atomicWriteSync } from '../files/atomicWrite.ts';
-import { BUILTIN_PRESETS, builtinPreset } from './directorPrompts/index.ts';
-import type { DirectorPreset, DirectorPresetDraft } from './presetTypes.ts';
+import { BUILTIN_PRESETS, builtinPreset } from '../film/directorPrompts/index.ts';
+import type { DirectorPreset, DirectorPresetDraft } from '../film/presetTypes.ts';
 
 /**
  * The user’s own director styles, one file each, shared by every film on the machine. The caller names the folder; the

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { refuse, type Refusal } from '../core/answers.ts';
-import type { Studio } from '../studio.ts';
-import type { Session, SignedInUser } from './types.ts';
+import { refuse, type Refusal } from './core/answers.ts';
+import type { Studio } from './studio.ts';
+import type { Session, SignedInUser } from './accounts/types.ts';
 
 /** Who is signed in, and how often a film was opened since the start. */
 export type SessionState = { current: Session | null; epoch: number };
