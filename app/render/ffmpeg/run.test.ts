@@ -39,12 +39,14 @@ test('a pass that fails tells the last words of FFmpeg', async () => {
 
 test('a pass that stands still is ended, one that goes on is not', async () => {
   const line = (frame: string): string => `frame= ' + ${frame} + ' fps=25 time=00:00:01.00 speed=1x`;
-  const moving = `let n = 0; setInterval(() => { process.stderr.write('${line('n')}\\r'); if (++n > 12) process.exit(); }, 100)`;
+  const moving = `let n = 0; setInterval(() => { process.stderr.write('${line('n')}\\r'); if (++n > 35) process.exit(); }, 100)`;
   const standing = `setInterval(() => process.stderr.write('${line('7')}\\r'), 50)`;
+  // Shorter than the moving pass lasts, and longer than a busy machine takes to start it.
+  const STALL = 3000;
   const heard: string[] = [];
-  await pass(moving, { stallMs: 900, onLine: (text) => heard.push(text) });
-  assert.match(heard.at(-1)!, /^frame= 1\d /);
-  await assert.rejects(pass(standing, { stallMs: 900 }), /^Error: ffmpeg timed out after 1s \(killed\)/);
+  await pass(moving, { stallMs: STALL, onLine: (text) => heard.push(text) });
+  assert.match(heard.at(-1)!, /^frame= 3\d /);
+  await assert.rejects(pass(standing, { stallMs: STALL }), /^Error: ffmpeg timed out after 3s \(killed\)/);
   await assert.rejects(pass(moving, { timeoutMs: 500 }), /timed out/);
 });
 
