@@ -119,6 +119,28 @@ test('a shot is blocked, saved, opened again and rendered', async (t) => {
   assert.ok(channels[0]!.min < 90 && channels[0]!.max > 240, 'it shows the dark ground and something white');
 });
 
+test('a lens shows on its sensor what it shows in front of a camera', async (t) => {
+  const straight = { rotation: [0, 0, 0], scale: [1, 1, 1] };
+  const { click, folder, open, page } = await stageOf(t, {
+    cam: { preset: 'alexa-mini', focal: 35, position: [0, 2, 5], ...straight },
+    objects: [{ libRef: { source: 'prim', id: 'box' }, position: [0, 2, -0.5], ...straight }],
+  });
+  // Five metres in front of 35 mm, a sensor of 13.8 mm takes in 1.97 m: a box of one metre is half as high as the picture.
+  const half = (1080 * 35) / 13.8 / 5 / 2;
+  for (const look of ['render', 'schematic']) {
+    await open();
+    await page.waitForSelector('#scn-loading[hidden]');
+    await click(`[data-a0="s:${look}"]`);
+    await click('[data-click=renderSceneToShot]');
+    await page.waitForFunction(() => !document.querySelector('.scene-overlay canvas'));
+    const { data, info } = await sharp(join(folder, (await readFilm(folder)).acts[0]!.layers[0]!.shots[0]!.src))
+      .raw().toBuffer({ resolveWithObject: true });
+    const brightness = (right: number, down: number): number => data[((540 + down) * info.width + 960 + Math.round(right)) * info.channels]!;
+    const row = [-half - 8, -half + 8, half - 8, half + 8].map((right) => brightness(right, 150) > 80);
+    assert.deepEqual([...row, brightness(0, Math.round(half) - 8) > 80, brightness(0, Math.round(half) + 8) > 80], [false, true, true, false, true, false], look);
+  }
+});
+
 test('a model is found by its name when its library has moved, and one that is gone stays in the file', async (t) => {
   const pose = { position: [1, 0, 2], rotation: [0, 0.1, 0], scale: [1, 1, 1] };
   const gone = { note: 'kept', id: 'a', libRef: { source: 'glb', id: 'gone.glb', path: 'C:/models/gone.glb' }, label: 'gone.glb', ...pose };

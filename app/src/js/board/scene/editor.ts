@@ -1,4 +1,3 @@
-import { messageOf } from '../../../../core/answers.ts';
 import { byId } from '../../common/elements.ts';
 import type { BoardShot } from '../state.ts';
 import { selectByClick, setGizmoMode, setRenderMode } from './editing.ts';
@@ -10,6 +9,7 @@ import './rendering.ts';
 import { restoreScene } from './saving.ts';
 import { sheet } from './sheet.ts';
 import { openStage } from './stage.ts';
+import { wordsOf } from './things.ts';
 
 /** Each scene has a canvas of its own: one whose drawing was given up can't be drawn into again. */
 function freshCanvas(): HTMLCanvasElement {
@@ -31,7 +31,7 @@ function begin(shotId: string): void {
   } catch (error) {
     console.warn('[scene3d] 3D unavailable:', error);
     canvas.remove();
-    viewport.insertAdjacentHTML('afterbegin', unavailable(messageOf(error)).toString());
+    viewport.insertAdjacentHTML('afterbegin', unavailable(wordsOf(error)).toString());
   }
 }
 

@@ -55,6 +55,7 @@ const VIEWPORT = html`
       <button data-click="setRenderMode" data-a0="s:schematic">SCHEMA</button>
     </div>
     <p class="scn-loading" id="scn-loading" hidden>Loading the scene…</p>
+    <p class="scn-lost">The graphics card has stopped drawing. Everything in the scene is still there and can be saved.</p>
     <div class="scn-preview">
       <div id="scn-inset"></div>
       <p><span id="scn-cap-body"></span><span id="scn-cap-lens"></span></p>

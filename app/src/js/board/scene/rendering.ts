@@ -38,19 +38,22 @@ function capture({ view }: Stage): string | undefined {
   }
 }
 
+const tellGone = (): void => toast('Nothing rendered: the shot was deleted meanwhile.');
+
 async function renderToShot(mine: Stage): Promise<void> {
   // A shot never shows a picture whose scene is not on disk.
   if (!(await saveScene(mine))) return;
-  const picture = capture(mine);
   const code = findShot(mine.shotId)?.code;
-  if (!picture || code === undefined) return;
+  if (code === undefined) return tellGone();
+  const picture = capture(mine);
+  if (!picture) return;
   const { isSchematic } = mine.world;
   const saved = await api
     .saveImageFromDataUrl(picture, `${code}${isSchematic ? '_schema' : '_render'}`, mine.shotId, 'scenes')
     .catch((error: unknown) => refuse(messageOf(error)));
   if (!saved.ok) return toast(`Render save fail: ${saved.error || 'the image could not be written'}`);
   const shot = findShot(mine.shotId);
-  if (!shot) return toast(`⚠ The shot is gone. Its picture is at ${saved.relativePath}`);
+  if (!shot) return toast(`⚠ The shot was deleted meanwhile. Its picture is at ${saved.relativePath}`);
   const model = isSchematic ? 'SCENE-SCHEMA' : 'SCENE-RENDER';
   await takeStill(`Render 3D scene into "${code}"`, shot, { path: saved.relativePath, kind: 'scene', model });
   toast(`✓ ${isSchematic ? 'SCHEMATIC' : 'RENDER'} → SHOT`);
@@ -58,7 +61,8 @@ async function renderToShot(mine: Stage): Promise<void> {
 }
 
 async function renderToRealistic(mine: Stage): Promise<void> {
-  if (!(await saveScene(mine)) || !findShot(mine.shotId)) return;
+  if (!(await saveScene(mine))) return;
+  if (!findShot(mine.shotId)) return tellGone();
   // Before the editor closes: a close that is declined loses nothing.
   const baseDataUrl = capture(mine);
   if (!baseDataUrl) return;

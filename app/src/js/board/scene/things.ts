@@ -1,5 +1,6 @@
 import { Mesh, type Object3D } from 'three';
 import { GLTFLoader } from 'three/addons/loaders/GLTFLoader.js';
+import { messageOf } from '../../../../core/answers.ts';
 import { isAbsolutePath, lastPathPart } from '../../../../core/fileNames.ts';
 import { uid } from '../../../../core/ids.ts';
 import { api } from '../../common/api.ts';
@@ -8,13 +9,27 @@ import type { LampRecord, Origin } from './sceneFile.ts';
 import { buildLamp, PRIMITIVES } from './shapes.ts';
 import type { Thing } from './stage.ts';
 
+/** What the 3D library has to say, without its own name. */
+export const wordsOf = (error: unknown): string => messageOf(error).replace(/^THREE\.\w+: /, '');
+
+/** The loader mostly speaks of its own troubles. */
+function reasonOf(error: unknown): string {
+  if (error instanceof Error && 'response' in error) return 'the file can’t be found';
+  if ([SyntaxError, RangeError, TypeError].some((kind) => error instanceof kind)) return 'the file is damaged';
+  return wordsOf(error);
+}
+
 async function loadModel(path: string): Promise<Object3D> {
   if (!isAbsolutePath(path)) throw new Error(`There is no model at “${path}”.`);
-  const { scene } = await new GLTFLoader().loadAsync(assetUrl(path));
-  scene.traverse((part) => {
-    if (part instanceof Mesh) part.castShadow = part.receiveShadow = true;
-  });
-  return scene;
+  try {
+    const { scene } = await new GLTFLoader().loadAsync(assetUrl(path));
+    scene.traverse((part) => {
+      if (part instanceof Mesh) part.castShadow = part.receiveShadow = true;
+    });
+    return scene;
+  } catch (error) {
+    throw new Error(reasonOf(error), { cause: error });
+  }
 }
 
 /** A model may have moved with its library, or come from another computer: then its name finds it. */

@@ -1,20 +1,12 @@
-import {
-  BackSide, MeshBasicMaterial, PerspectiveCamera, WebGLRenderer, type Material, type WebGLProgramParametersWithUniforms,
-} from 'three';
+import { BackSide, MeshBasicMaterial, PerspectiveCamera, WebGLRenderer, type Color, type Material } from 'three';
 import { layers } from './layers.ts';
 import type { World } from './world.ts';
 
 const PICTURE = Object.freeze({ width: 1920, height: 1080, quality: 0.9 });
 
-/** A thin line round every shape: white things would vanish in front of each other, and of the white sky. */
-function thicken(shader: WebGLProgramParametersWithUniforms): void {
-  shader.vertexShader = shader.vertexShader.replace(
-    '#include <project_vertex>',
-    `#include <project_vertex>
-    vec3 outwards = normalize(normalMatrix * normal) * mvPosition.z * -0.005 / projectionMatrix[1][1];
-    gl_Position = projectionMatrix * vec4(mvPosition.xyz + outwards, 1.0);`,
-  );
-}
+/** Of the height of a picture: half the width of the lines in the schematic look. */
+const LINE = 0.0013;
+const CORNERS = [[-1, -1], [1, -1], [-1, 1], [1, 1]] as const;
 
 /** Draws a world into a canvas: seen from outside, and in `inset`, an element over the canvas, through the shot's camera. */
 export function openView(canvas: HTMLCanvasElement, inset: HTMLElement, world: World) {
@@ -25,13 +17,12 @@ export function openView(canvas: HTMLCanvasElement, inset: HTMLElement, world: W
   const director = new PerspectiveCamera(50, 1, 0.1, 500);
   const white = new MeshBasicMaterial({ fog: false });
   const line = new MeshBasicMaterial({ color: '#55555c', side: BackSide, fog: false });
-  line.onBeforeCompile = thicken;
   // The card works on all of it at once while the page finds its sizes.
   renderer.compile(scene, director);
   let frame = 0;
   let insetBox = { x: 0, y: 0, width: 0, height: 0 };
 
-  function drawOver(eye: PerspectiveCamera, look: Material | null): void {
+  function drawOver(eye: PerspectiveCamera, look: Material): void {
     const { background } = scene;
     Object.assign(scene, { overrideMaterial: look, background: null });
     renderer.autoClear = false;
@@ -40,13 +31,23 @@ export function openView(canvas: HTMLCanvasElement, inset: HTMLElement, world: W
     Object.assign(scene, { overrideMaterial: null, background });
   }
 
+  /** Their far sides, a little shifted, look out round things: white ones would vanish in front of each other. */
+  function drawLines(eye: PerspectiveCamera): void {
+    const { aspect, layers: { mask } } = eye;
+    eye.layers.set(layers.drawnThings);
+    for (const [right, down] of CORNERS) {
+      eye.setViewOffset(aspect, 1, right * LINE, down * LINE, aspect, 1);
+      drawOver(eye, line);
+    }
+    eye.clearViewOffset();
+    eye.layers.mask = mask;
+  }
+
   function drawFrom(eye: PerspectiveCamera): void {
     if (!world.isSchematic) return renderer.render(scene, eye);
-    const { mask } = eye.layers;
-    eye.layers.set(layers.drawnThings);
-    scene.overrideMaterial = line;
-    renderer.render(scene, eye);
-    eye.layers.mask = mask;
+    renderer.setClearColor(scene.background as Color);
+    renderer.clear();
+    drawLines(eye);
     drawOver(eye, white);
   }
 
@@ -75,8 +76,7 @@ export function openView(canvas: HTMLCanvasElement, inset: HTMLElement, world: W
     insetBox = { x: box.left - area.left, y: area.bottom - box.bottom, width: box.width, height: box.height };
     director.aspect = area.width / area.height;
     director.updateProjectionMatrix();
-    renderer.setPixelRatio(devicePixelRatio);
-    renderer.setSize(area.width, area.height, false);
+    renderer.setDrawingBufferSize(area.width, area.height, devicePixelRatio);
     // At once: the canvas is empty now.
     drawNow();
   }
@@ -84,6 +84,11 @@ export function openView(canvas: HTMLCanvasElement, inset: HTMLElement, world: W
   const watch = new ResizeObserver(fit);
   watch.observe(canvas, { box: 'device-pixel-content-box' });
   watch.observe(inset);
+  canvas.addEventListener('webglcontextlost', () => canvas.classList.add('lost'));
+  canvas.addEventListener('webglcontextrestored', () => {
+    canvas.classList.remove('lost');
+    drawNow();
+  });
 
   const view = {
     director,
@@ -102,8 +107,7 @@ export function openView(canvas: HTMLCanvasElement, inset: HTMLElement, world: W
       if (renderer.getContext().isContextLost()) throw new Error('the graphics card does not answer');
       const { width, height, quality } = PICTURE;
       try {
-        renderer.setPixelRatio(1);
-        renderer.setSize(width, height, false);
+        renderer.setDrawingBufferSize(width, height, 1);
         renderer.shadowMap.needsUpdate = true;
         drawFrom(camera);
         return canvas.toDataURL('image/jpeg', quality);

@@ -21,9 +21,9 @@ test('pictures of any shape are whole on the sheet', () => {
   assert.deepEqual(fitted({ width: 300, height: 300 }), { x: 350, y: 0, width: 900, height: 900 });
 });
 
-test('only a pen that tells its pressure draws thinner and thicker', () => {
-  const widths = [['pen', 1], ['pen', 0.5], ['pen', 0.001], ['pen', 0], ['mouse', 0.5]] as const;
-  assert.deepEqual(widths.map(([pointerType, pressure]) => strokeWidth(10, { pointerType, pressure })), [13, 8, 3.01, 10, 10]);
+test('a pen draws thinner and thicker, and begins without a blot', () => {
+  const widths = [['pen', 1], ['pen', 0.5], ['pen', 0], ['mouse', 0.5]] as const;
+  assert.deepEqual(widths.map(([pointerType, pressure]) => strokeWidth(10, { pointerType, pressure })), [13, 8, 3, 10]);
   assert.equal(strokeWidth(1, { pointerType: 'pen', pressure: 0.01 }), 0.5);
 });
 

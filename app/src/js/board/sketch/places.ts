@@ -36,8 +36,10 @@ export function shapePath(shape: Shape, from: Point, to: Point): string {
   return `M${from.x} ${middle}A${radii} 0 1 0 ${to.x} ${middle}A${radii} 0 1 0 ${from.x} ${middle}Z`;
 }
 
+export const middleOf = (one: Point, other: Point): Point => ({ x: (one.x + other.x) / 2, y: (one.y + other.y) / 2 });
+
 type Press = Pick<PointerEvent, 'pointerType' | 'pressure'>;
 
 /** A pen draws from a third of the chosen width to a little more than all of it; whatever tells no pressure draws as chosen. */
 export const strokeWidth = (size: number, { pointerType, pressure }: Press): number =>
-  pointerType === 'pen' && pressure > 0 ? Math.max(0.5, size * (0.3 + pressure)) : size;
+  pointerType === 'pen' ? Math.max(0.5, size * (0.3 + pressure)) : size;

@@ -2,7 +2,7 @@ import { askText } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { choose, groundColour } from './choices.ts';
 import { floodFill } from './floodFill.ts';
-import { regionBetween, SHEET, shapePath, strokeWidth, type Point, type Shape } from './places.ts';
+import { middleOf, regionBetween, SHEET, shapePath, strokeWidth, type Point, type Shape } from './places.ts';
 import { commitFloat, letFloat, lift, moveFloat, newCanvas, pixelsOf, record, type Sketch, type Tool } from './sketch.ts';
 
 /** What the pointer does to a sketch, tool by tool. */
@@ -23,13 +23,19 @@ const guideOf = ({ desk }: Sketch): SVGPathElement => desk.querySelector('.sketc
 const freehand = (mode: GlobalCompositeOperation) => ({ sketch, event, place }: Press): Stroke => {
   const { picture, colour, size } = sketch;
   let last = place(event);
-  const drawTo = (sample: PointerEvent): void => {
+  let drawnTo = last;
+  const drawTo = (to: Point): void => {
+    picture.beginPath();
+    picture.moveTo(drawnTo.x, drawnTo.y);
+    picture.quadraticCurveTo(last.x, last.y, to.x, to.y);
+    picture.stroke();
+    drawnTo = to;
+  };
+  // Through the middles between the places the pointer tells of, a quick stroke has no corners.
+  const followTo = (sample: PointerEvent): void => {
     const next = place(sample);
     picture.lineWidth = strokeWidth(size, sample);
-    picture.beginPath();
-    picture.moveTo(last.x, last.y);
-    picture.lineTo(next.x, next.y);
-    picture.stroke();
+    drawTo(middleOf(last, next));
     last = next;
   };
   picture.globalCompositeOperation = mode;
@@ -39,8 +45,9 @@ const freehand = (mode: GlobalCompositeOperation) => ({ sketch, event, place }: 
   picture.arc(last.x, last.y, strokeWidth(size, event) / 2, 0, 2 * Math.PI);
   picture.fill();
   return {
-    follow: (moved) => (moved.getCoalescedEvents().length ? moved.getCoalescedEvents() : [moved]).forEach(drawTo),
+    follow: (moved) => (moved.getCoalescedEvents().length ? moved.getCoalescedEvents() : [moved]).forEach(followTo),
     end() {
+      drawTo(last);
       picture.globalCompositeOperation = 'source-over';
       record(sketch);
     },
