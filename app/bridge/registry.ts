@@ -104,7 +104,6 @@ type Unbuilt = Exclude<Member, keyof ReturnType<typeof builtHandlers>>;
 
 /** What the studio is still to learn. A request that nobody answers and that is missing here does not compile. */
 const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
-  // exports
   // assistant
   agentSend: notBuiltYet,
   agentStop: notBuiltYet,

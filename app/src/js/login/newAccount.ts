@@ -53,7 +53,7 @@ function drawSheet({ lead, operation, caption }: Sheet): void {
           />
         </label>
         <label class="field">
-          <span>PASSWORD <small>· AT LEAST 8 CHARACTERS</small></span>
+          <span>PASSWORD <small>· 8+ CHARACTERS</small></span>
           <input class="input" id="account-password" type="password" autocomplete="off" />
         </label>
         <label class="field">
@@ -66,7 +66,7 @@ function drawSheet({ lead, operation, caption }: Sheet): void {
       </div>
       ${isSetup &&
       html`<label class="tick">
-        <input id="account-accept" type="checkbox" />
+        <input id="account-accept" type="checkbox" data-keydown="${operation}" data-key="Enter" />
         <span>I accept the <button class="link" data-click="openEula">license agreement</button></span>
       </label>`}
       <footer>

@@ -57,7 +57,7 @@ const openBatchImageGen = oneAtATime(async (chosen: readonly BoardShot[] = []): 
   const { image = {} } = film.ai;
   const modelKey = suggestedModel(models, image, settings.defaultImageModel, refsOf(shots) > 0);
   const dialog = openDialog<Asking>({
-    title: `BATCH GENERATION — ${count} ${isChosen ? 'SELECTED' : 'MISSING'} SHOTS`,
+    title: `BATCH GENERATION — ${count} ${isChosen ? 'SELECTED' : 'MISSING'} ${count === 1 ? 'SHOT' : 'SHOTS'}`,
     body: batchForm({ count, isChosen, models, modelKey, size: settings.defaultImageSize || USUAL_SIZE, image }),
     footer: batchFooter(count),
     size: 'wide',

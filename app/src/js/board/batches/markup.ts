@@ -22,8 +22,8 @@ type Asked = {
 export const batchForm = ({ count, isChosen, models, modelKey, size, image }: Asked): Markup => html`
   <div class="batch-form with-picture">
     <div>
-      <p class="notice warning">⚠ <b>${count} images</b> will be generated sequentially${isChosen && ' (your selection — existing images get re-generated)'}.
-        Duration: ~${Math.ceil((count * SECONDS_A_STILL) / 60)} minutes (~${SECONDS_A_STILL}s per image).</p>
+      <p class="notice warning">⚠ <b>${count} ${count === 1 ? 'image' : 'images'}</b> will be generated sequentially${isChosen && ' (your selection — existing images get re-generated)'}.
+        Duration: ~${Math.ceil((count * SECONDS_A_STILL) / 60)} min (~${SECONDS_A_STILL}s per image).</p>
       <div class="fields">
         <label class="field whole"><span>Model</span>
           <select class="input" id="bg-model" data-change="showBatchOrders" autofocus>${modelOptions(models, modelKey)}</select></label>
@@ -41,7 +41,7 @@ export const batchForm = ({ count, isChosen, models, modelKey, size, image }: As
 
 export const batchFooter = (count: number): Markup => html`
   <button class="button" data-click="closeDialog">Cancel</button>
-  <button class="button danger" data-click="startBatchGen">⚠ GENERATE ${count} IMAGES</button>`;
+  <button class="button danger" data-click="startBatchGen">⚠ GENERATE ${count} ${count === 1 ? 'IMAGE' : 'IMAGES'}</button>`;
 
 const shotsWritten = (count: number): string => (count === 1 ? '1 shot' : `${count} shots`);
 const codes = (orders: readonly Order[]): string => orders.map(({ shot }) => shot.code || shot.id).join(', ');

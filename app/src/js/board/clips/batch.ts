@@ -45,7 +45,7 @@ const openBatchVideoGen = oneAtATime(async (chosen: readonly BoardShot[] = []): 
   if (!shots.length) return toast('NO SHOTS WITH A STILL & NO CLIP');
   const modes = modesOf(models);
   const dialog = openDialog<Asking>({
-    title: `BATCH VIDEO — ${shots.length} SHOTS`,
+    title: `BATCH VIDEO — ${shots.length} ${shots.length === 1 ? 'SHOT' : 'SHOTS'}`,
     body: clipBatchForm(models, modes.includes('i2v') ? 'i2v' : modes[0]!, shots.length),
     footer: clipBatchFooter(shots.length),
     size: 'wide',

@@ -10,7 +10,7 @@ import { settingFields } from './settings.ts';
 export const clipBatchForm = (models: readonly VideoModelEntry[], mode: Mode, count: number): Markup => html`
   <div class="batch-form with-picture">
     <div>
-      <p class="notice warning">⚠ ${count} clips generated sequentially. Video is slow — 1–4 min per clip.</p>
+      <p class="notice warning">⚠ ${count} ${count === 1 ? 'clip' : 'clips'} generated sequentially. Video is slow — 1–4 min per clip.</p>
       ${settingFields(models, mode)}
       <label class="field"><span>Clip length</span>
         <select class="input" id="vg-length" data-change="showClipSettings">
@@ -25,7 +25,7 @@ export const clipBatchForm = (models: readonly VideoModelEntry[], mode: Mode, co
 
 export const clipBatchFooter = (count: number): Markup => html`
   <button class="button" data-click="closeDialog">Cancel</button>
-  <button class="button danger" data-click="startVideoBatch">⚠ GENERATE ${count} CLIPS</button>`;
+  <button class="button danger" data-click="startVideoBatch">⚠ GENERATE ${count} ${count === 1 ? 'CLIP' : 'CLIPS'}</button>`;
 
 /** All shots, with the lengths of their clips where a model makes them to measure; those that get none step back. */
 export function clipBatchShots(shots: readonly BoardShot[], made: readonly BoardShot[], toMeasure?: VideoModelEntry): Markup {

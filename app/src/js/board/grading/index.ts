@@ -1,11 +1,9 @@
 import { messageOf, refuse, type Answer } from '../../../../core/answers.ts';
-import { html } from '../../../../core/escape.ts';
 import { combineGrades, keptGrade } from '../../../../film/gradeBake.ts';
 import type { LutLibrary } from '../../../../generation/grading/types.ts';
 import type { Grade } from '../../../../project/records.ts';
 import { api } from '../../common/api.ts';
 import { openDialog, type Dialog } from '../../common/dialog.ts';
-import { ic } from '../../common/icons.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
@@ -33,7 +31,7 @@ const openGradingPanel = oneAtATime(async (shotId: string): Promise<void> => {
   if (!shot.src) return toast("Generate this shot's image first.");
   const [base, grade] = [toSrc(shot), ownGrade(shot)];
   const panel = openDialog<Grading>({
-    title: html`${ic('sliders')} COLOR GRADE — ${shot.code}`,
+    title: `COLOR GRADE — ${shot.code}`,
     body: gradingBody(base),
     footer: gradingFooter,
     size: 'wide',
@@ -108,7 +106,7 @@ async function gpMatch(): Promise<void> {
   tell(panel, 'Pick a reference image…');
   const picked = await api.pickImage().catch(() => null);
   if (!picked) return tell(panel, 'Cancelled');
-  tell(panel, '🎯 Matching…');
+  tell(panel, 'Matching…');
   const hidden = panel.data.grade.lut ? ' — seen once no LUT is picked' : '';
   await takeOver(panel, api.gradeMatchReference({ shotId: panel.data.shotId, refFile: picked.path }), `✓ Matched to reference${hidden}`);
 }

@@ -22,8 +22,8 @@ export const about: Section = {
     ${card(
       { title: 'Features' },
       line(
-        'A storyboard of acts, layers and shots in four views, with pictures, clips, sounds and texts beside each other. ' +
-          'Scripts, folders and PDFs come in; every film is one folder on your disk.',
+        'From a script to a storyboard, from there to pictures, clips and voices, and on the timeline to the finished film. ' +
+          'Every film is one folder on your disk.',
       ),
     )}
     ${card({ title: 'License' }, line('What you make with ZEMRO is yours. The terms stand in the license agreement below.'))}
@@ -45,9 +45,7 @@ export const about: Section = {
     )}
     ${card(
       { title: 'Legal', words: 'impressum legal disclosure tmg pflicht imprint agb widerruf widerrufsbelehrung datenschutz' },
-      line(
-        'Legal disclosure (§5 DDG), GDPR-compliant privacy policy, terms & conditions, and right-of-withdrawal notice for B2C sales in Germany.',
-      ),
+      line('The texts of whoever distributes this build: legal disclosure, privacy policy, terms and right of withdrawal. And the license agreement.'),
       html`<div class="buttons start">
         ${Object.keys(LEGAL_TEXTS).map((name) => html`<button class="button" data-click="openLegal" data-a0="s:${name}">${name}</button>`)}
         <button class="button" data-click="openEula">EULA</button>

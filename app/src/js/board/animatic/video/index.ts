@@ -8,7 +8,6 @@ import { orderedShots } from '../../../../../project/film-order.ts';
 import type { AnimaticFormat, AnimaticRequest } from '../../../../../render/types.ts';
 import { api } from '../../../common/api.ts';
 import { openDialog, type Dialog } from '../../../common/dialog.ts';
-import { ic } from '../../../common/icons.ts';
 import { oneAtATime } from '../../../common/oneAtATime.ts';
 import { publish } from '../../../common/operations.ts';
 import { toast } from '../../../common/toast.ts';
@@ -20,7 +19,7 @@ import { sendAnimatic, type Progress } from './rendering.ts';
 
 /** From the shots of the board to the animatic as a file. */
 
-const TITLE = html`${ic('film')} EXPORT ANIMATIC VIDEO`;
+const TITLE = 'EXPORT ANIMATIC VIDEO';
 const READING_MS = 6000;
 const DONE_MS = 400;
 

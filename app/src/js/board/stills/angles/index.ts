@@ -75,7 +75,7 @@ async function generateAngles(shotId: string): Promise<void> {
   const valueOf = (name: string): string => dialog.element.querySelector<HTMLSelectElement>(`#cov-${name}`)!.value;
   const wish = { shotId, count: Number(valueOf('count')), editModelKey: valueOf('edit') };
   isRunning = true;
-  show('🧠 Starting…');
+  show('Starting…');
   const covered = await writeThroughMain(() => api.generateCoverageAngles(wish));
   isRunning = false;
   if (!covered.ok) {
@@ -89,8 +89,8 @@ async function generateAngles(shotId: string): Promise<void> {
 
 function told(progress: CoverageProgress): Markup | string {
   if ('error' in progress) return `⚠ ${progress.angle} failed — continuing…`;
-  if ('angle' in progress) return html`🎬 Generating <b>${progress.angle}</b> (${progress.current}/${progress.total})…`;
-  return progress.phase === 'thinking' ? '🧠 Planning alternate angles…' : '✓ Inserting shots…';
+  if ('angle' in progress) return html`Generating <b>${progress.angle}</b> (${progress.current}/${progress.total})…`;
+  return progress.phase === 'thinking' ? 'Planning alternate angles…' : '✓ Inserting shots…';
 }
 
 api.onCoverageProgress((progress) => show(told(progress)));

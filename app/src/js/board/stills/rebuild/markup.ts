@@ -32,7 +32,7 @@ const basePicture = ({ base, origin }: Opened): Markup => html`
         <input type="file" accept="image/*" hidden data-change="takeRebuildBase" data-a0="@t">
       </div>
     </div>
-    <p class="hint">💡 <b>Name the thing you want changed</b> and the model finds it — <i>“make his t-shirt plain bright white, no
+    <p class="hint"><b>Name the thing you want changed</b> and the model finds it — <i>“make his t-shirt plain bright white, no
       print”</i>. Be concrete about colour and surface: a bare “white” on a shaded shirt reads as already-satisfied and nothing
       happens, and a three-word prompt gets its gaps filled in for you.</p>
   </div>`;
@@ -79,7 +79,7 @@ const use = (shotId: string, path: string, model: string, mode: string, label: s
 export const variantBody = (path: string, model: string): Markup => html`
   <img class="picture variant" src="${toSrc(path)}" alt="The rebuilt image">
   <p class="hint">${model} — preview. Nothing is overwritten; your current image stays in the history either way. Pick where this goes:
-    🎬 <b>As FIRST frame</b> also moves your current image to the LAST frame (if none is set yet) — a first+last pair in one click.</p>`;
+    <b>As FIRST frame</b> also moves your current image to the LAST frame (if none is set yet) — a first+last pair in one click.</p>`;
 
 export const variantFooter = (shotId: string, path: string, model: string): Markup => html`
   <button class="button apart" data-click="rebuildAgain" data-a0="s:${shotId}">↩ Rebuild again</button>

@@ -11,10 +11,10 @@ import type { Framing } from './form.ts';
 const BANNERS: Readonly<Record<Framing, string>> = Object.freeze({
   image: '',
   first:
-    "🎬 Start frame for first+last-frame video — describe how the shot begins. This is the shot's main image; the video model " +
+    "Start frame for first+last-frame video — describe how the shot begins. This is the shot's main image; the video model " +
     'interpolates the motion from here to the last frame.',
   last:
-    '🎬 End frame for first+last-frame video — describe how the shot ends. It is saved separately from the first frame; the video ' +
+    'End frame for first+last-frame video — describe how the shot ends. It is saved separately from the first frame; the video ' +
     'model interpolates the motion between them.',
 });
 
@@ -24,19 +24,19 @@ const CINE_EXAMPLE =
 
 const SWITCHES = Object.freeze({
   'no-refs': [
-    '🚫 Keine Referenzbilder für diese Generierung',
+    'Keine Referenzbilder für diese Generierung',
     'Rendert rein aus dem Prompt und ignoriert die getaggten Figuren und die Shot-Referenzen. Für Umgebungs-/Objekt-Shots ' +
       '(Baumstumpf, Landschaft), wo Figuren getaggt sind, aber nicht ins Bild sollen. Ein Referenz-Modell wechselt dabei ' +
       'automatisch auf Text-zu-Bild.',
   ],
   'comp-lock': [
-    '🎬 Komposition folgt der Skizze',
+    'Komposition folgt der Skizze',
     'Die Shot-Skizze ist Referenz #1, und der Prompt weist das Modell an, ihren Bildaufbau (Rahmung, Kamerawinkel, ' +
       'Figuren-Positionen) exakt zu übernehmen. Alle Charakterfotos bleiben erhalten (Ähnlichkeit unangetastet) — die anderen ' +
       'Bilder sagen nur, wer die Figuren sind. Für importierte Storyboards empfohlen.',
   ],
   'use-sheet': [
-    '🎭 Komplett-Sheet als Referenz',
+    'Komplett-Sheet als Referenz',
     'Schickt je Figur ein Charaktersheet (alle Ansichten/Posen auf einem Bild) statt der vielen Einzelansichten. Weniger ' +
       'Referenzbilder, projektweit. Manche Modelle bauen ein Sheet aber als Raster nach — teste es an deinem Modell.',
   ],

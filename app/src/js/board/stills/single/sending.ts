@@ -78,8 +78,8 @@ export function statusOf(sending: Sending, { noRefs, followsSketch, ignoresRefs,
   const { attached, sent, covered } = sending;
   if (noRefs) {
     const words = attached
-      ? `🚫 Reference images OFF — the ${attached} attached image(s) are NOT sent for this generation (text only).`
-      : '🚫 Referenzbilder AUS — text-only.';
+      ? `Reference images OFF — the ${attached} attached image(s) are NOT sent for this generation (text only).`
+      : 'Referenzbilder AUS — text-only.';
     return { tone: 'warning', words: html`${words}${instead && ` ${instead.label} makes it.`}` };
   }
   if (!attached) return { tone: 'warning', words: TEXT_ONLY };
@@ -93,6 +93,6 @@ export function statusOf(sending: Sending, { noRefs, followsSketch, ignoresRefs,
   const count = own === attached ? html`✓ All ${attached} sent — the model can use them.` : html`✓ ${own} of ${attached} sent — ${whatOfTheRest(sending)}`;
   if (!followsSketch) return { tone: isMissing ? 'warning' : 'success', words: count };
   const people = covered.length ? ` (${covered.length} character${covered.length > 1 ? 's' : ''})` : '';
-  const lock = html`🎬 Composition lock: the sketch drives the layout (reference #1), all character photos are still sent${people}.`;
+  const lock = html`Composition lock: the sketch drives the layout (reference #1), all character photos are still sent${people}.`;
   return isMissing ? { tone: 'warning', words: html`${lock} ${count}` } : { tone: 'success', words: lock };
 }
