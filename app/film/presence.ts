@@ -72,7 +72,7 @@ const TURNED = new RegExp(
 );
 
 /** Part of every change of form; to look for all of them takes a hundred times as long. */
-const MAY_TURN = /into|becom|became|form|shape|body/i;
+const MAY_TURN = /into|becom|became|\b(?:form|shape|body)\b/i;
 
 /** The names of those in the picture who are an animal there: their photos would bring the human back. */
 export function shiftedFormNames(project: Film, shot: Shot): string[] {

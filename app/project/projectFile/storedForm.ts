@@ -43,9 +43,26 @@ const END_OF_SHOTS = AFTER.slice(0, AFTER.indexOf(']') + 1);
 
 let usualSize = 1 << 20;
 
+/** Results that come one after the other save the film again and again. */
+const KEPT_MS = 5000;
+let spare: { bytes: Buffer; timer: NodeJS.Timeout } | undefined;
+
+function memory(): Buffer {
+  const { bytes, timer } = spare ?? {};
+  clearTimeout(timer);
+  spare = undefined;
+  return bytes ?? Buffer.allocUnsafe(usualSize);
+}
+
+/** For the next save to write into: fresh memory costs a long film more time than its words do. */
+export function handBack({ buffer }: Buffer): void {
+  clearTimeout(spare?.timer);
+  spare = { bytes: Buffer.from(buffer), timer: setTimeout(() => (spare = undefined), KEPT_MS).unref() };
+}
+
 /** Made in steps; the project must stay as it is until the last. */
 export function* storedForm(project: Dict): Steps<Buffer> {
-  let bytes = Buffer.allocUnsafe(usualSize);
+  let bytes = memory();
   let size = 0;
   const add = (text: string): void => {
     // No character takes more than three bytes for each of its units.

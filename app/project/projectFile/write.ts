@@ -13,7 +13,7 @@ import {
   countsOf, findProject, isUnmounted, memoryOf, movesOn, projectPath, setAside, stateOf, temporaryPath, unreachable, type Counts,
   type Memory, type Seen,
 } from './memory.ts';
-import { storedForm } from './storedForm.ts';
+import { handBack, storedForm } from './storedForm.ts';
 
 const BACKUP_MIN_INTERVAL_MS = 60_000;
 const LEFTOVER_AFTER_MS = 3_600_000;
@@ -80,10 +80,16 @@ export async function writeProject(folder: string, project: Dict, rev?: string):
   if (!(typeof project.schemaVersion === 'number' && project.schemaVersion >= SCHEMA_VERSION)) {
     project.schemaVersion = SCHEMA_VERSION;
   }
-  const counts = countsOf(project);
   const content = await inSlices(storedForm(project));
-  const memory = memoryOf(folder);
+  try {
+    return await writeContent(folder, content, countsOf(project), rev);
+  } finally {
+    handBack(content);
+  }
+}
 
+async function writeContent(folder: string, content: Buffer, counts: Counts, rev?: string): Promise<Saved> {
+  const memory = memoryOf(folder);
   for (;;) {
     const { content: replaced, state } = await findProject(folder);
     if (replaced?.equals(content)) {
