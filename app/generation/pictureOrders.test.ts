@@ -40,10 +40,14 @@ test('a rebuild sends its base first, leaves the shot alone unless told, and lea
   assert.equal((input.images as string[]).length, 2);
   assert.deepEqual(await readdir(temp), []);
   assert.equal((await shotNow()).src, 'refs/a.jpg');
+  const paid = async (): Promise<number> => (await loadProject(folder)).budget.total;
+  const once = await paid();
+  assert.ok(once > 0);
 
   const replaced = await editImage({ ...wish, replaceShot: true });
   assert.ok(replaced.ok);
   assert.equal((await shotNow()).src, replaced.relativePath);
+  assert.equal(await paid(), 2 * once);
 });
 
 test('a picture for no shot is paid by the film it was made for, and by no other', async (t) => {

@@ -9,6 +9,7 @@ import { isFile } from '../files/exists.ts';
 import { imageOf } from '../intake/media/dataUrl.ts';
 import { placeOfShot } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
+import type { LoadedProject } from '../project/records.ts';
 import { istEditModell, MIN_ANWEISUNG, wrapInstruction } from '../providers/imageEdit.ts';
 import { modelDefForKey } from '../providers/index.ts';
 import type { Studio } from '../studio.ts';
@@ -75,13 +76,15 @@ export function pictureOrders(studio: Studio): Handlers<'editImage' | 'generateA
           return jobs.run(stillJob(shotId), 'Generation is already running for this shot.', async ({ signal }): Promise<EditedImage> => {
             const onProgress = (step: object): void => studio.send('image:progress', { ...(step as GenProgress), shotId });
             const { relativePath, absolutePath, modelLabel } = await generateAndSave(web, order, { signal, onProgress });
-            if (wish.replaceShot && shot) {
-              const saved = await patchShot(folder, shotId, (fresh, project) => {
-                showStill(fresh, 'src', { path: relativePath, kind: 'edit', model: modelLabel });
-                charge(project, modelLabel, model.cost);
-              });
-              if (!saved.ok) return refuse(notAttached('picture', relativePath, saved.error));
-            }
+            const pay = (project: LoadedProject): void => charge(project, modelLabel, model.cost);
+            const saved =
+              wish.replaceShot && shot
+                ? await patchShot(folder, shotId, (fresh, project) => {
+                    showStill(fresh, 'src', { path: relativePath, kind: 'edit', model: modelLabel });
+                    pay(project);
+                  })
+                : await saveGenPatch(folder, pay);
+            if (!saved.ok) return refuse(notAttached('picture', relativePath, saved.error));
             return { ok: true, relativePath, absolutePath, modelLabel, shotId: shot?.id ?? null };
           });
         });
