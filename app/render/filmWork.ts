@@ -70,6 +70,7 @@ const TROUBLES: Record<Trouble['what'], (source: string) => string> = {
   black: (source) => `The picture ${source} can’t be shown; the film stays black there.`,
   overlay: (source) => `The overlay ${source} can’t be read and was left out.`,
   sound: (source) => `A sound ${source} can’t be read and was left out.`,
+  level: () => 'The sound could not be brought to the level that players expect; it is as loud as it was.',
 };
 
 /** What went otherwise than planned, with each shot by the name its maker knows. */

@@ -4,7 +4,7 @@ import { flush, replaceFile } from '../../files/wholeFile.ts';
 import { A_ENC } from '../encoding.ts';
 import { measureLoudness } from '../ffmpeg/probes.ts';
 import { parseProgress, SILENT } from '../ffmpeg/report.ts';
-import { runFfmpeg } from '../ffmpeg/run.ts';
+import { isOutOfSpace, runFfmpeg } from '../ffmpeg/run.ts';
 import { LOUDNESS, loudnormFilter } from '../videoStages.ts';
 import type { Film, Work } from './types.ts';
 
@@ -19,7 +19,7 @@ async function openParts(folder: string, list: string, parts: readonly Finished[
 
 /**
  * Joins the parts of a film, with its sound at the right level and its subtitles, and puts it in place only when it is
- * whole. Answers how many subtitles it carries.
+ * whole. Answers how many subtitles it carries, and whether its sound is as loud as wished.
  */
 export async function joinFilm(
   film: Pick<Film, 'normalize' | 'tracks'>,
@@ -27,7 +27,7 @@ export async function joinFilm(
   outPath: string,
   { program, folder, signal }: Work,
   tell: { measuring(): void; joining(seconds: number): void },
-): Promise<number> {
+): Promise<{ tracks: number; isLevel: boolean }> {
   const pictures = await openParts(folder, 'pictures.txt', parts.pictures);
   const sound = await openParts(folder, 'sounds.txt', parts.sounds);
   const options = { cwd: folder, signal };
@@ -55,19 +55,21 @@ export async function joinFilm(
     return runFfmpeg(program, args, { ...options, onLine });
   };
 
-  let { tracks } = film;
+  // A film without its extras is better than none, but one that can't be had must not cost the other.
+  const orNone = <Extra>(extras: readonly Extra[]): (readonly Extra[])[] => (extras.length ? [extras, []] : [[]]);
+  const wishes = orNone(film.tracks).flatMap((tracks) => orNone(level).map((filter) => ({ tracks, filter })));
+  let carried = wishes[0]!;
   await replaceFile(outPath, async (path) => {
-    try {
-      await write(path, tracks, level);
-    } catch (error) {
+    let failure: unknown;
+    for (const wish of wishes) {
+      carried = wish;
+      failure = await write(path, wish.tracks, wish.filter).then(() => null, (error: unknown) => error);
       signal.throwIfAborted();
-      if (!tracks.length && !level.length) throw error;
-      // A film without its extras is better than none.
-      tracks = [];
-      await write(path, [], []);
+      if (!failure || isOutOfSpace(failure)) break;
     }
+    if (failure) throw failure;
     await flush(path);
     signal.throwIfAborted();
   });
-  return tracks.length;
+  return { tracks: carried.tracks.length, isLevel: carried.filter.length === level.length };
 }

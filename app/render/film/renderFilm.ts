@@ -59,12 +59,13 @@ export async function renderFilm(film: Film, outPath: string, work: Work): Promi
   );
 
   const phase = joining.type === 'cut' ? 'concat' : 'transition';
-  const tracks = await joinFilm(film, { pictures, sounds }, outPath, work, {
+  const { tracks, isLevel } = await joinFilm(film, { pictures, sounds }, outPath, work, {
     measuring: () => work.onProgress({ phase: 'loudnorm', pct: RENDERED }),
     joining: (seconds) => {
       const share = Math.min(1, (seconds * fps) / frames);
       work.onProgress({ phase, step: total, total, pct: MEASURED + Math.floor(share * (99 - MEASURED)) });
     },
   });
+  if (!isLevel) tell({ shotId: '', input: '', what: 'level' });
   return { seconds: frames / fps, tracks, troubles: [...troubles.values()] };
 }

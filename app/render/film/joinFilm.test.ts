@@ -1,0 +1,22 @@
+import assert from 'node:assert/strict';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { findFfmpeg } from '../ffmpeg/find.ts';
+import { runFfmpeg } from '../ffmpeg/run.ts';
+import { joinFilm } from './joinFilm.ts';
+
+const program = findFfmpeg(process.platform, process.env) ?? 'ffmpeg';
+
+test('subtitles that can’t be joined cost the film neither its other extras nor its end', async (t) => {
+  const folder = await mkdtemp(join(tmpdir(), 'join-'));
+  t.after(() => rm(folder, { recursive: true, force: true }));
+  const make = (file: string, source: string) => runFfmpeg(program, ['-f', 'lavfi', '-i', source, file], { cwd: folder });
+  await Promise.all([make('a.mp4', 'color=red:s=64x64:d=1'), make('a.wav', 'sine=d=1'), writeFile(join(folder, 'a.srt'), 'no subtitles')]);
+  const parts = { pictures: [{ file: 'a.mp4', seconds: 1 }], sounds: [{ file: 'a.wav', seconds: 1 }] };
+  const work = { program, folder, signal: new AbortController().signal, onProgress: () => undefined };
+  const tell = { measuring: () => undefined, joining: () => undefined };
+  const film = { normalize: true, tracks: [{ file: 'a.srt', iso3: 'ger' }] };
+  assert.deepEqual(await joinFilm(film, parts, join(folder, 'film.mp4'), work, tell), { tracks: 0, isLevel: true });
+});
