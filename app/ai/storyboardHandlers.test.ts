@@ -77,6 +77,11 @@ test('a storyboard joins the film on disk without meeting its scenes and moments
   assert.equal(film.ai.script?.file, 'script_2.txt');
   assert.equal(await readFile(join(folder, 'script.txt'), 'utf8'), 'my own notes');
 
+  // The scenes of a script keep their numbers also where they have no shots.
+  assert.deepEqual(await aiApplyToProject({ ...STORY, acts: [] }, 'append', SCRIPT), { ok: true });
+  assert.deepEqual(await aiApplyToProject(STORY, 'append', SCRIPT), { ok: true });
+  assert.deepEqual((await loadProject(folder)).ai.script?.scenes.map(({ n }) => n), [13, 14, 15, 16, 17, 18]);
+
   assert.deepEqual(await aiApplyToProject(STORY, 'replace', SCRIPT), { ok: true });
   const replaced = await loadProject(folder);
   assert.deepEqual([replaced.name, replaced.color, replaced.characters[0]?.name], ['The Lamp', '#112233', 'Mara']);

@@ -40,12 +40,15 @@ function replaceStory(project: LoadedProject & Dict, storyboard: GeneratedStoryb
 
 /** Adds acts behind those of a film. Both scripts count their acts and scenes from 1, so the new ones are counted on. */
 function appendStory(project: LoadedProject, acts: GeneratedAct[], script: Screenplay | undefined): void {
-  const last = Math.max(0, ...boardShots(project).map(({ sceneNum = 0 }) => sceneNum));
+  const earlier = project.ai.script?.scenes ?? [];
+  // Not every scene of the script before has a shot.
+  const taken = [...boardShots(project).map(({ sceneNum }) => sceneNum), ...earlier.flatMap(({ n, num }) => [n, num])];
+  const last = Math.max(0, ...taken.map((number) => readNumber(number) || 0));
   const added = keepBeatsApart(countActsOn(project.acts, acts), beatsOf(project.acts)) as unknown as Act[];
   if (script) {
     for (const shot of boardShots({ acts: added })) if (readNumber(shot.sceneNum) > 0) shot.sceneNum! += last;
     const scenes = script.scenes.map((scene) => ({ ...scene, n: scene.n + last, num: scene.num && scene.num + last }));
-    project.ai.script = { ...script, scenes: [...(project.ai.script?.scenes ?? []), ...scenes] };
+    project.ai.script = { ...script, scenes: [...earlier, ...scenes] };
   }
   project.acts.push(...added);
 }

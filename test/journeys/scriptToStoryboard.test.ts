@@ -132,3 +132,21 @@ test('a storyboard takes the place of the film’s own, with the bible as the us
   await until('the bible is saved', async () => (await readFilm(folder)).ai.image?.characterContext === 'Nela: yellow coat\nMood: cold');
   assert.deepEqual(outline(await readFilm(folder)), ['ACT 1 — The Weak Light: 10']);
 });
+
+test('a breakdown that was paid for outlives a power cut', async (t) => {
+  const { app, begin, click, press, reply, title } = await desk(t);
+  await app.api('saveApiKey', 'sk-ant-0123456789');
+  reply(/SKRIPT/, storyboardFrom);
+  await begin(screenplay(1));
+  await click('#ai-go');
+  await title('PREVIEW');
+  await app.kill();
+  await app.restart();
+  await app.api('login', 'Owner', 'long enough');
+  const [film] = await app.api('listProjects');
+  await app.api('openProject', film!.id, { stay: true });
+  await app.go('storyboard');
+  await app.page.waitForSelector('.card');
+  await press('openAiImport');
+  await app.page.waitForFunction(() => document.querySelector('#modal-ttl')?.textContent.includes('PREVIEW — 1 Acts · 5 Shots'));
+});

@@ -69,7 +69,7 @@ async function applyAi(mode: ApplyMode, button: HTMLButtonElement): Promise<void
   });
   if (error === CANCELLED) return;
   if (error) return toast(`ERROR: ${error}`);
-  keepRun(undefined);
+  void keepRun(undefined);
   dialog!.close();
   toast(isNew ? '✓ NEW PROJECT CREATED — opening…' : mode === 'append' ? '✓ APPENDED' : '✓ REPLACED');
   if (isNew) setTimeout(goProjects, READING_MS);

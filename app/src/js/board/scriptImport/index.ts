@@ -17,7 +17,7 @@ import { inputFooter, inputForm } from './markup.ts';
 import { outcomeView, progressView, shotsOf, tick, type View } from './outcome.ts';
 import { composeContext } from './rules.ts';
 import {
-  currentRun, keepRun, missingParts, partsOf, partUnderWay, readParts, scriptOf, stopReading, storyboardOf, type Run,
+  currentRun, findRun, keepRun, missingParts, partsOf, partUnderWay, readParts, scriptOf, stopReading, storyboardOf, type Run,
 } from './run.ts';
 import './storyboardPdf.ts';
 
@@ -55,8 +55,7 @@ window.addEventListener('pagehide', () => {
 });
 
 const openAiImport = oneAtATime(async (): Promise<void> => {
-  const settings = await api.getSettings();
-  const run = currentRun();
+  const [settings, run] = await Promise.all([api.getSettings(), findRun()]);
   if (!run && !settings.apiKeySet && !settings.openaiKeySet) {
     const isWanted = await ask({ title: 'No AI text key set (Claude or ChatGPT). Open Settings now?', yes: 'Open Settings' });
     return isWanted ? toSettings() : undefined;
@@ -88,7 +87,7 @@ async function read(run: Run, indexes: readonly number[]): Promise<void> {
   const isStopped = await readParts(run, indexes, renderAiRun);
   clearInterval(clock);
   run.isSettled = isStopped;
-  keepRun(run);
+  await keepRun(run);
   tellOutcome(run, isStopped);
 }
 
@@ -122,7 +121,7 @@ async function runAiGeneration(): Promise<void> {
     error: '',
     isSettled: false,
   };
-  keepRun(run);
+  void keepRun(run);
   await read(run, run.wanted);
 }
 
@@ -139,7 +138,7 @@ async function retryFailedChunks(): Promise<void> {
 function finishChunkGen(): void {
   const run = currentRun();
   if (!run) return;
-  keepRun({ ...run, isSettled: true });
+  void keepRun({ ...run, isSettled: true });
   renderAiRun();
 }
 

@@ -4,7 +4,7 @@ import {
   chunkTargetChars, mergeStoryboards, scriptParts, splitScriptIntoChunks, stampSceneNumbers, type ScriptPart,
 } from '../../../../intake/script/script-chunker.ts';
 import { api } from '../../common/api.ts';
-import { readPreference, writePreference } from '../../common/preferences.ts';
+import { keepRecord, readRecord } from '../../common/keptRecords.ts';
 import { board } from '../state.ts';
 import type { Input } from './input.ts';
 import { chosenScript, parseTargetSec } from './rules.ts';
@@ -39,22 +39,19 @@ let isStopping = false;
 
 export const partUnderWay = (): UnderWay | undefined => underWay;
 
-function keptRun(): Run | undefined {
-  const kept = readPreference(keptAs());
-  try {
-    return kept ? (JSON.parse(kept) as Run) : undefined;
-  } catch (error) {
-    // A damaged one must not keep the next from beginning.
-    console.error('[script] the last breakdown could not be read:', error);
-    return undefined;
-  }
+export const currentRun = (): Run | undefined => run;
+
+/** Brings back what an earlier visit has left. */
+export async function findRun(): Promise<Run | undefined> {
+  // One that can't be read must not keep the next from beginning.
+  const kept = run ?? (await readRecord(keptAs()).catch((error: unknown) => console.error('[script] the last breakdown could not be read:', error)));
+  return (run ??= kept as Run | undefined);
 }
 
-export const currentRun = (): Run | undefined => (run ??= keptRun());
-
-export function keepRun(next: Run | undefined): void {
+/** Ends once nothing can take the run away any more. */
+export async function keepRun(next: Run | undefined): Promise<void> {
   run = next;
-  writePreference(keptAs(), next ? JSON.stringify(next) : '');
+  await keepRecord(keptAs(), next).catch((error: unknown) => console.error('[script] the breakdown could not be kept:', error));
 }
 
 /** What is broken down: all of the script, or one film of it. */
@@ -105,7 +102,7 @@ export async function readParts(run: Run, indexes: readonly number[], onPart: ()
       usage.input_tokens += answer.usage.input_tokens ?? 0;
       usage.output_tokens += answer.usage.output_tokens ?? 0;
     } else run.error = answer.error || 'unknown error';
-    keepRun(run);
+    await keepRun(run);
   }
   underWay = undefined;
   board.scriptInFlight = false;
