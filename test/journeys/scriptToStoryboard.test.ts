@@ -69,7 +69,9 @@ test('a script of twelve pages becomes a film of sixty shots, and a part that fa
 test('reading goes on without its dialog, stops behind the part under way, and goes on again', async (t) => {
   const { app, page, asked, begin, click, describe, notice, press, reply, text, title } = await desk(t);
   await app.api('saveApiKey', 'sk-ant-0123456789');
-  reply(/SKRIPT/, (question) => ({ ...storyboardFrom(question), thinking: ['Hm.', 'So.'], pauseMs: 40 }));
+  let haveThought = (): void => undefined;
+  const thought = new Promise<void>((resolve) => (haveThought = resolve));
+  reply(/SKRIPT/, (question) => ({ ...storyboardFrom(question), thinking: ['Hm.', 'So.'], until: thought }));
   await begin(screenplay(24));
   await click('#ai-go');
   await title('GENERATING');
@@ -79,6 +81,7 @@ test('reading goes on without its dialog, stops behind the part under way, and g
   assert.equal(app.dialogs.asked.at(-1)!.question.title, 'Something is not finished yet');
   await press('openAiImport');
   await click('[data-click=cancelChunkGen]');
+  haveThought();
   await notice('Cancelled — kept 1 part(s)');
   await title('PREVIEW — 1 Acts · 40 Shots');
   assert.match(await text('#ai-run .notice'), /Part\(s\) 2, 3 of 3 are not in it/);

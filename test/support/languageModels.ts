@@ -20,6 +20,8 @@ export type Reply = {
   usage?: { input: number; output: number };
   /** Silence before each event. */
   pauseMs?: number;
+  /** Its last event waits for this. */
+  until?: Promise<unknown>;
   /** Says nothing more after its first event. */
   hangs?: boolean;
   /** The connection breaks in the middle of the text. */
@@ -159,6 +161,7 @@ async function stream(response: ServerResponse, asked: Asked, reply: Reply): Pro
   const end = reply.breaksOff ? Math.ceil(events.length / 2) : reply.hangs || reply.error ? 1 : events.length;
   for (const event of events.slice(0, end)) {
     if (reply.pauseMs) await wait(reply.pauseMs);
+    if (event === events.at(-1)) await reply.until;
     send(event);
   }
   if (reply.hangs) return;

@@ -60,10 +60,10 @@ export async function joinFilm(
   const wishes = orNone(film.tracks).flatMap((tracks) => orNone(level).map((filter) => ({ tracks, filter })));
   let carried = wishes[0]!;
   await replaceFile(outPath, async (path) => {
-    let failure: unknown;
+    let failure: Error | null = null;
     for (const wish of wishes) {
       carried = wish;
-      failure = await write(path, wish.tracks, wish.filter).then(() => null, (error: unknown) => error);
+      failure = await write(path, wish.tracks, wish.filter).then(() => null, (error: Error) => error);
       signal.throwIfAborted();
       if (!failure || isOutOfSpace(failure)) break;
     }
