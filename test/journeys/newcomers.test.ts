@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { existsSync } from 'node:fs';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -6,6 +7,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { test } from 'node:test';
 import { PROJECT_FILE } from '../../app/project/records.ts';
 import { bigFilm } from '../support/bigFilm.ts';
+import { readFilm, until } from '../support/openBoard.ts';
+import { startProviders } from '../support/providers.ts';
 import { standIn } from '../support/standIn.ts';
 import { startApp } from '../support/startApp.ts';
 
@@ -46,4 +49,57 @@ test('the board is shown once, and news until they were read', async (t) => {
   await app.page.waitForSelector('.card');
   await wait(1000);
   assert.equal(await app.page.$('.tour'), null);
+});
+
+test('from the first account to the first picture, with the one key it needs', async (t) => {
+  const providers = await startProviders(t);
+  const app = await startApp({ services: providers.services, pace: 0.01 });
+  t.after(() => app.dispose());
+  const { page } = app;
+  const click = (control: string) => page.locator(control).click();
+  const fill = (control: string, text: string) => page.locator(control).fill(text);
+  const says = (control: string, words: string) =>
+    page.waitForFunction((name, text) => document.querySelector(name)?.textContent?.includes(text), {}, control, words);
+  const askForPicture = async () => {
+    await page.locator('.card').hover();
+    await click('.card [data-click=openSingleImageGen]');
+  };
+
+  await fill('#account-name', 'Mira');
+  await fill('#account-password', 'long enough');
+  await fill('#account-repeat', 'long enough');
+  await click('#account-accept');
+  await page.keyboard.press('Enter');
+
+  await click('[data-click=openNewProjectModal]');
+  await fill('#project-name', 'Night Train');
+  await page.keyboard.press('Enter');
+  await click('[data-click=openProject]');
+
+  await click('.empty-state [data-click=addAct]');
+  await click('.acts [data-click=addLayer]');
+  await click('.add-card');
+  await fill('#sf-desc', 'A lamp swings in the wind.');
+  await click('.modal-foot .accent');
+
+  // Whoever asks for a picture without a key is brought to the place for it, and back.
+  await askForPicture();
+  await click('[data-click=answerQuestion]');
+  await says('#first-key', 'Your first picture needs one key');
+  await fill('#atlas-key', 'a-good-key');
+  await page.keyboard.press('Enter');
+  await says('#atlas-status', '✓ Saved');
+  await click('[data-click=testKey][data-a0="s:atlas"]');
+  await says('#atlas-status', '✓ Connected');
+  await click('[data-click=goBack]');
+
+  await askForPicture();
+  await click('[data-click=generateStill]');
+  await says('.toasts', '✓ IMAGE GENERATED');
+  const folder = join(app.documents, 'ZEMRO', 'Night Train');
+  await until('the picture is part of the film', async () => {
+    const { src } = (await readFilm(folder)).acts[0]!.layers[0]!.shots[0]!;
+    return Boolean(src) && existsSync(join(folder, src));
+  });
+  assert.match(String(providers.orders[0]!.input.prompt), /A lamp swings in the wind/);
 });
