@@ -6,6 +6,7 @@ import { grading } from './grading.ts';
 import { startUp } from './startUp.ts';
 import { stills } from './stills.ts';
 import { timeline } from './timeline.ts';
+import { storyboardPdf } from './storyboardPdf.ts';
 import { undo } from './undo.ts';
 import { thumbnails } from './thumbnails.ts';
 
@@ -21,6 +22,7 @@ const MEASURES: Readonly<Record<string, () => Promise<void>>> = Object.freeze({
   grading,
   render: film,
   timeline,
+  storyboard: storyboardPdf,
 });
 
 const wanted = process.argv.slice(2);

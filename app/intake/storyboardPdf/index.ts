@@ -66,11 +66,14 @@ export async function importStoryboardPdf(web: ModelWeb, order: ImportOrder): Pr
     for await (const [page, picture] of picturesOf(pdf)) {
       const listed = rowsForPage(lists, page);
       const isAside = lists.length > 0 && !listed.length;
-      outcomes.push({ ...(await shotsOfPage(web, order, { page, total, picture, listed, isAside })), page, isAside });
+      const outcome = await shotsOfPage(web, order, { page, total, picture, listed, isAside });
+      // One page at most is still being saved.
+      await outcomes.at(-1)?.shots;
+      outcomes.push({ ...outcome, page, isAside });
     }
   });
 
-  const shots = outcomes.flatMap((outcome) => outcome.shots);
+  const shots = (await Promise.all(outcomes.map((outcome) => outcome.shots))).flat();
   const { renamed, renumberedAll } = assignCodes(shots);
   const withStory = shots.filter(({ story }) => story).length;
   const pagesWhere = (holds: (outcome: (typeof outcomes)[number]) => unknown): number[] => outcomes.filter(holds).map(({ page }) => page);

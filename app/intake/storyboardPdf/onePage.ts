@@ -29,7 +29,8 @@ type Sheet = {
 };
 
 export type PageOutcome = {
-  shots: DrawnShot[];
+  /** There once their drawings are saved, which the next page need not wait for. */
+  shots: Promise<DrawnShot[]>;
   /** Shots where the page holds no drawing. */
   emptyCells: number;
   isWhole: boolean;
@@ -38,8 +39,8 @@ export type PageOutcome = {
   error: string;
 };
 
-async function measure(picture: PagePicture, storyboardCol?: number): Promise<{ raster: Raster; found: PanelCells }> {
-  const raster = await greyOf(picture);
+function measure(picture: PagePicture, storyboardCol?: number): { raster: Raster; found: PanelCells } {
+  const raster = greyOf(picture);
   return { raster, found: panelCells(raster, { storyboardCol }) };
 }
 
@@ -70,10 +71,10 @@ export async function shotsOfPage(web: ModelWeb, order: ImportOrder, sheet: Shee
   tell({ phase: 'read', page, total });
   const picture = await sheet.picture.catch(unread);
   const read = async (imageDataUrl: string) => readStoryboardPage(web, { apiKey, model, imageDataUrl, knownRows: listed });
-  const [answer, grid] = await Promise.all([
-    picture && copyForModel(picture).then(read).catch(unread),
-    picture && measure(picture, storyboardCol).catch((reason: unknown) => tell({ phase: 'grid-error', page, error: messageOf(reason) })),
-  ]);
+  // The lines are measured while the model looks.
+  const reading = picture && copyForModel(picture).then(read).catch(unread);
+  const grid = picture && measure(picture, storyboardCol);
+  const answer = await reading;
   const found = answer?.rows ?? [];
   const rows: Dict[] = listed.length ? mergeBoxes(listed, found) : isAside ? [] : found;
 
@@ -96,15 +97,13 @@ export async function shotsOfPage(web: ModelWeb, order: ImportOrder, sheet: Shee
     if (!saved.has(key)) saved.set(key, savePanel(projectFolder, name, picture, place));
     return saved.get(key);
   };
-  const shots = await Promise.all(rows.map(async (row, index) => buildShot(row, await panelOf(row, index))));
-
   // A page with a single drawing may look like none to the reader. It would be missing without a word.
-  const isWhole = !shots.length && !isAside;
-  if (isWhole) {
-    shots.push(buildShot({ description: UNDIVIDED }, picture && (await savePanel(projectFolder, `p${page}_ganze_seite`, picture))));
-    tell({ phase: 'whole-page', page });
-  }
+  const isWhole = !rows.length && !isAside;
+  const wholePage = async (): Promise<DrawnShot> =>
+    buildShot({ description: UNDIVIDED }, picture && (await savePanel(projectFolder, `p${page}_ganze_seite`, picture)));
+  const shots = isWhole ? [wholePage()] : rows.map(async (row, index) => buildShot(row, await panelOf(row, index)));
+  if (isWhole) tell({ phase: 'whole-page', page });
   tell({ phase: 'page-done', page, total, shots: shots.length });
   const emptyCells = places.filter((place, index) => cells[index] && !place).length;
-  return { shots, emptyCells, isWhole, usage: answer?.usage ?? {}, error };
+  return { shots: Promise.all(shots), emptyCells, isWhole, usage: answer?.usage ?? {}, error };
 }

@@ -36,9 +36,13 @@ async function opened({ pixels, width, height }: PagePicture): Promise<Sharp> {
   return sharp(pixels, { raw: { width, height, channels: 3 } });
 }
 
-export async function greyOf(picture: PagePicture): Promise<Raster> {
-  const page = await opened(picture);
-  return { data: await page.greyscale().raw().toBuffer(), width: picture.width, height: picture.height };
+/** The picture library takes three times as long for the same. */
+export function greyOf({ pixels, width, height }: PagePicture): Raster {
+  const data = new Uint8Array(width * height);
+  for (let index = 0, at = 0; index < data.length; index++, at += 3) {
+    data[index] = (77 * pixels[at]! + 150 * pixels[at + 1]! + 29 * pixels[at + 2]!) >> 8;
+  }
+  return { data, width, height };
 }
 
 /** Small enough for a model, as an address that holds the picture itself. */
@@ -51,5 +55,6 @@ export async function copyForModel(picture: PagePicture): Promise<string> {
 /** A piece of the page as a PNG file, or all of it. */
 export async function cutOut(picture: PagePicture, rect?: PixelRect): Promise<Buffer> {
   const page = await opened(picture);
-  return (rect ? page.extract(rect) : page).png().toBuffer();
+  // Pressing harder takes twice the time and saves nothing.
+  return (rect ? page.extract(rect) : page).png({ compressionLevel: 3 }).toBuffer();
 }

@@ -8,7 +8,6 @@ export type ImportProgress =
   | { phase: 'read'; page: number; total: number }
   | { phase: 'page-error'; page: number; total: number; error: string }
   | { phase: 'grid'; page: number; cells: number; reason: string }
-  | { phase: 'grid-error'; page: number; error: string }
   | { phase: 'grid-mismatch'; page: number; cells: number; rows: number }
   | { phase: 'whole-page'; page: number }
   | { phase: 'page-done'; page: number; total: number; shots: number };
