@@ -9,6 +9,18 @@ const supplies = (): { cMapUrl: string; standardFontDataUrl: string; wasmUrl: st
   return { cMapUrl: folder('cmaps'), standardFontDataUrl: folder('standard_fonts'), wasmUrl: folder('wasm') };
 };
 
+const { parse, stringify } = JSON;
+const { push } = Array.prototype;
+
+/**
+ * The reader brings replacements for old browsers into the language, with which every film would take several times as
+ * long to save.
+ */
+function restoreLanguage(): void {
+  Object.assign(JSON, { parse, stringify });
+  Object.assign(Array.prototype, { push });
+}
+
 type Reading = {
   /** Leaves the pictures out, which take most of the time. */
   withoutPictures?: boolean;
@@ -29,7 +41,7 @@ export async function withPdf<T>(
   const data = new Uint8Array(bytes.buffer as ArrayBuffer, bytes.byteOffset, bytes.byteLength);
   const task = getDocument({ ...supplies(), data, maxImageSize: withoutPictures ? 0 : -1, verbosity: VerbosityLevel.ERRORS });
   try {
-    return await work(await task.promise);
+    return await work(await task.promise.finally(restoreLanguage));
   } catch (error) {
     if (!(error instanceof Error) || error.name !== 'PasswordException') throw error;
     const reason = 'This PDF is password-protected. Save it without a password and try again.';

@@ -11,7 +11,7 @@ import { compared, figure, median, timed } from './figures.ts';
 
 const PAGES = 60;
 const ROWS = 3;
-const RUNS = 5;
+const RUNS = 2;
 
 /** A long storyboard on paper, with a model that answers at once, beside the drawing of its pages alone. */
 export async function storyboardPdf(): Promise<void> {
@@ -32,6 +32,10 @@ export async function storyboardPdf(): Promise<void> {
         const viewport = page.getViewport({ scale: 3 });
         const canvas = createCanvas(viewport.width, viewport.height);
         await page.render({ canvas: null, canvasContext: canvas.getContext('2d') as never, viewport }).promise;
+        // The canvas draws once somebody looks at it.
+        canvas.data();
+        page.cleanup();
+        canvas.width = canvas.height = 0;
       }
     });
   const memory: number[] = [];

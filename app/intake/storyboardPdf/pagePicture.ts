@@ -2,7 +2,7 @@ import type { PDFDocumentProxy } from 'pdfjs-dist';
 import type { Sharp } from 'sharp';
 import type { PixelRect, Raster } from './panelGrid.ts';
 
-/** A page as it would be printed: three bytes a pixel, row after row. */
+/** A page as it would be printed: red, green, blue and a fourth byte without meaning for each pixel, row after row. */
 export type PagePicture = { pixels: Buffer; width: number; height: number };
 
 /** Three pixels a point keep the strokes of a drawing. A poster gets fewer: it would fill the memory. */
@@ -21,9 +21,7 @@ export async function renderPage(pdf: PDFDocumentProxy, number: number): Promise
   const canvas = createCanvas(width, height);
   try {
     await page.render({ canvas: null, canvasContext: canvas.getContext('2d') as never, viewport }).promise;
-    const { default: sharp } = await import('sharp');
-    const pixels = await sharp(canvas.data(), { raw: { width, height, channels: 4 } }).removeAlpha().raw().toBuffer();
-    return { pixels, width, height };
+    return { pixels: Buffer.from(canvas.data()), width, height };
   } finally {
     page.cleanup();
     // Its memory goes at once, and not when somebody looks for garbage.
@@ -33,13 +31,13 @@ export async function renderPage(pdf: PDFDocumentProxy, number: number): Promise
 
 async function opened({ pixels, width, height }: PagePicture): Promise<Sharp> {
   const { default: sharp } = await import('sharp');
-  return sharp(pixels, { raw: { width, height, channels: 3 } });
+  return sharp(pixels, { raw: { width, height, channels: 4 } }).removeAlpha();
 }
 
 /** The picture library takes three times as long for the same. */
 export function greyOf({ pixels, width, height }: PagePicture): Raster {
   const data = new Uint8Array(width * height);
-  for (let index = 0, at = 0; index < data.length; index++, at += 3) {
+  for (let index = 0, at = 0; index < data.length; index++, at += 4) {
     data[index] = (77 * pixels[at]! + 150 * pixels[at + 1]! + 29 * pixels[at + 2]!) >> 8;
   }
   return { data, width, height };
