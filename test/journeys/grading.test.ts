@@ -22,8 +22,11 @@ test('a shot is graded by eye, and its grade goes on to others and into its expo
     await page.click(`${card(index)} .card-heading`, { button: 'right' });
     await click(`#pq-ctx ::-p-text(${entry})`);
   };
-  const still = (): Promise<{ filter: string; src: string }> =>
-    page.$eval('.graded-still > img', ({ style, src }: HTMLImageElement) => ({ filter: style.filter, src }));
+  const seen = (): Promise<string> => page.$eval('.graded-still > img', (still: HTMLImageElement) => still.src);
+  const colourOf = async (image: string | Uint8Array): Promise<number[]> => {
+    const { width, height } = await sharp(image).metadata();
+    return [...(await sharp(image).removeAlpha().extract({ left: width >> 1, top: height >> 1, width: 1, height: 1 }).raw().toBuffer())];
+  };
   const filterOf = (index: number): Promise<string> => page.$eval(`${card(index)} .card-thumb`, (image) => getComputedStyle(image).filter);
 
   await page.click(`${card(0)} .card-heading`, { button: 'right' });
@@ -31,24 +34,26 @@ test('a shot is graded by eye, and its grade goes on to others and into its expo
   assert.ok(!/Export graded|Paste grade/.test(offered), 'there is no grade yet');
   await click('#pq-ctx ::-p-text(Color grade)');
   await page.waitForSelector('.grading [name=exposure]:focus');
-  await page.keyboard.press('End');
-  assert.equal((await still()).filter, 'brightness(1.6)');
+  await page.keyboard.press('PageUp');
+  for (const key of ['Tab', 'Tab', 'Tab', 'End'] as const) await page.keyboard.press(key);
   await page.select('.grading [name=lut]', 'noir.cube');
-  await until('the LUT is seen', async () => (await still()).src.startsWith('data:image/png'));
+  await until('the LUT is seen', async () => (await seen()).startsWith('data:image/png'));
   await page.select('.grading [name=lut]', '');
-  assert.match((await still()).src, /0\.jpg/);
+  assert.match(await seen(), /0\.jpg/);
   await page.select('.grading [name=lut]', 'noir.cube');
+  await until('the LUT is seen again', async () => (await seen()).startsWith('data:image/png'));
+  const inPanel = await colourOf(await (await page.$('.graded-still'))!.screenshot());
   await click('[data-click=gpCopy]');
   await click('[data-click=gpSave]');
   await told('GRADE SAVED');
-  assert.equal(await filterOf(0), 'brightness(1.6)');
+  assert.equal(await filterOf(0), 'brightness(1.12)');
 
   const file = join(folder, 'graded.png');
   dialogs.answers.push(file);
   await chooseFor(0, 'Export graded PNG');
   await told(`✓ Exported: ${file}`);
-  const { channels } = await sharp(file).stats();
-  assert.deepEqual(channels.map(({ mean }) => Math.round(mean / 3)), Array(3).fill(Math.round(channels[0]!.mean / 3)), 'black and white');
+  const exported = await colourOf(file);
+  assert.ok(exported.every((part, i) => Math.abs(part - inPanel[i]!) < 6), `exported as ${exported.join()}, seen as ${inPanel.join()}`);
 
   for (const index of [1, 2]) await page.click(`${card(index)} .card-pick`);
   await chooseFor(1, 'Paste grade here');
@@ -64,7 +69,7 @@ test('a shot is graded by eye, and its grade goes on to others and into its expo
   });
   await click('[data-click=gpSetProjectLook]');
   await told('PROJECT LOOK SET');
-  assert.equal(await filterOf(0), 'brightness(1.6) contrast(0.5)');
+  assert.equal(await filterOf(0), 'brightness(1.12) contrast(0.5)');
   await chooseFor(0, 'Color grade');
   await click('[data-click=gpReset]');
   await click('[data-click=gpSave]');

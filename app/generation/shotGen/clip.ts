@@ -7,7 +7,7 @@ import type { Project, Shot } from '../../project/records.ts';
 import { videoModelDefForKey } from '../../providers/index.ts';
 import { generateAndSave } from '../videoGen.ts';
 import type { ClipSettings, ShotVideoResult } from '../types.ts';
-import { charge, showClip } from './history.ts';
+import { charge, showClip, showPoster } from './history.ts';
 import { castReferencesOf } from './inputs.ts';
 import { patchShot } from './persist.ts';
 import { notAttached } from './still.ts';
@@ -66,8 +66,7 @@ export async function generateVideoForShot(web: Web, options: ClipOptions, run: 
   const poster = hasPoster ? posix.join(posix.dirname(relativePath), picture) : undefined;
   const saved = await patchShot(folder, shot.id, (fresh, project) => {
     showClip(fresh, relativePath, modelLabel);
-    if (poster) fresh.videoPoster = poster;
-    if (poster && !fresh.src) fresh.src = poster;
+    showPoster(fresh, poster);
     fresh.lastVideoCost = cost;
     fresh.totalGenCost = (fresh.totalGenCost ?? 0) + cost;
     charge(project, modelLabel, cost);

@@ -64,6 +64,11 @@ export function showClip(shot: Shot, path: string, model?: string): void {
   isAtWork(shot);
 }
 
+/** A shot without a still is seen by a frame of its clip. */
+export function showPoster(shot: Shot, poster?: string | null): void {
+  if (poster && !shot.src) Object.assign(shot, { src: poster, videoPoster: poster });
+}
+
 /** What the film has cost so far, by the names of its models. */
 export function charge({ budget }: Project, label: string, cost: number): void {
   budget.total += cost;

@@ -11,7 +11,7 @@ import { extractVideoPoster, probeMedia, SEE_THROUGH_DECODERS } from '../../rend
 import { runFfmpeg } from '../../render/ffmpeg/run.ts';
 import { buildChromaCompositeArgs, type ChromaComposite } from '../../render/filters/chromaComposite.ts';
 import type { Studio } from '../../studio.ts';
-import { showClip } from '../shotGen/history.ts';
+import { showClip, showPoster } from '../shotGen/history.ts';
 import { patchShot } from '../shotGen/persist.ts';
 import type { ClipFrame, CompositeResult, KeyWish } from '../types.ts';
 import { findMedia } from './media.ts';
@@ -112,7 +112,7 @@ export function compositeHandlers(studio: Studio): Handlers<'compositePreview' |
           if (left) return { ...left, relativePath };
           const saved = await patchShot(folder, textOrEmpty(wish.shotId), (shot) => {
             showClip(shot, relativePath, 'Greenscreen composite');
-            if (poster && !shot.src) Object.assign(shot, { src: poster, videoPoster: poster });
+            showPoster(shot, poster);
             if (isSafeRelPath(wish.bgPath)) shot.compBg = wish.bgPath;
           });
           return saved.ok

@@ -1,8 +1,9 @@
 import { rename, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
 import { NO_PROJECT, openFolder } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { CANCELLED, messageOf, refuse } from '../../core/answers.ts';
-import { mediaBaseName } from '../../core/fileNames.ts';
+import { mediaBaseName, withoutExtension } from '../../core/fileNames.ts';
 import { timeStamp } from '../../core/ids.ts';
 import { clampNumber, textOrEmpty } from '../../core/values.ts';
 import { hasExtension, STILL_EXTS } from '../../intake/extensions.ts';
@@ -12,12 +13,12 @@ import { loadProject } from '../../project/projectFile/index.ts';
 import { VIDEO_EDIT_MODELS } from '../../providers/atlas/clipModels.ts';
 import { uploadMedia } from '../../providers/atlas/clips.ts';
 import { fixed, V_ENC } from '../../render/encoding.ts';
-import { probeMedia } from '../../render/ffmpeg/probes.ts';
+import { extractVideoPoster, probeMedia } from '../../render/ffmpeg/probes.ts';
 import { runFfmpeg } from '../../render/ffmpeg/run.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import type { Studio } from '../../studio.ts';
 import { clipJob } from '../clipHandlers.ts';
-import { charge, showClip } from '../shotGen/history.ts';
+import { charge, showClip, showPoster } from '../shotGen/history.ts';
 import { patchShot, saveGenPatch } from '../shotGen/persist.ts';
 import { notAttached } from '../shotGen/still.ts';
 import type { GenProgress, MergeResult, MergeWish } from '../types.ts';
@@ -59,7 +60,8 @@ export function mergeHandlers(studio: Studio): Handlers<'aiMerge'> {
     const shotCode = textOrEmpty(wish.shotCode) || 'shot';
     const clip = await findMedia(studio, wish.fgPath);
     if (!clip) return refuse('Foreground clip not found.');
-    if (!placeOfShot(await loadProject(folder), shotId)) return refuse(`Shot not found: ${shotId}`);
+    const before = placeOfShot(await loadProject(folder), shotId)?.shot;
+    if (!before) return refuse(`Shot not found: ${shotId}`);
 
     const modelKey = VIDEO_EDIT_MODELS.has(textOrEmpty(wish.model)) ? wish.model! : USUAL_MODEL;
     const ceiling = clampNumber(VIDEO_EDIT_MODELS.get(modelKey)!.maxDuration, 2, 30, 10);
@@ -67,8 +69,8 @@ export function mergeHandlers(studio: Studio): Handlers<'aiMerge'> {
     const sound = ['-c:a', 'aac', '-b:a', '128k'];
     const copy = await uploadCopy(studio, program, { clip, probed, sound, seconds: ceiling }, signal);
     if (copy.length > MOST_BYTES) return refuse('Clip too large for AI merge (>95 MB compressed). Use a shorter clip.');
-    const picture = await findMedia(studio, wish.refImagePath);
-    const referenceImages = picture && hasExtension(picture, STILL_EXTS) ? [await imageToBase64DataUrl(picture, { maxDim: 1280, quality: 88 })] : [];
+    const reference = await findMedia(studio, wish.refImagePath);
+    const referenceImages = reference && hasExtension(reference, STILL_EXTS) ? [await imageToBase64DataUrl(reference, { maxDim: 1280, quality: 88 })] : [];
     const file = new File([copy], `${mediaBaseName(shotCode, 24)}_merge.mp4`, { type: 'video/mp4' });
     const videoSource = await uploadMedia(web, apiKey, file, { signal });
 
@@ -79,8 +81,11 @@ export function mergeHandlers(studio: Studio): Handlers<'aiMerge'> {
     );
     const { relativePath, absolutePath, modelLabel, cost } = made;
     await trim(program, absolutePath, Math.min(ceiling, probed.dur || ceiling), signal);
+    const picture = `${withoutExtension(relativePath)}_poster.jpg`;
+    const hasPoster = !before.src && (await extractVideoPoster(program, absolutePath, join(folder, picture)));
     const saved = await patchShot(folder, shotId, (shot, project) => {
       showClip(shot, relativePath, modelLabel);
+      if (hasPoster) showPoster(shot, picture);
       shot.lastVideoCost = cost;
       shot.totalGenCost = (shot.totalGenCost ?? 0) + cost;
       charge(project, modelLabel, cost);

@@ -47,8 +47,9 @@ test('a model makes a clip anew for its shot, which is looked for before anythin
   assert.match(String(input.prompt), /^Put the sky behind her Keep the SAME subject/);
   // The stand-in answers two seconds for one.
   assert.ok((await probeMedia(studio.ffmpeg!, join(folder, made.relativePath))).dur < 1.1);
-  const { video, status, videoVersions, totalGenCost } = await shotNow();
+  const { src, video, status, videoVersions, totalGenCost } = await shotNow();
   assert.deepEqual([video, status, videoVersions.length, totalGenCost], [made.relativePath, 'wip', 2, 0.14]);
+  assert.ok(src && existsSync(join(folder, src)), 'a frame of it is seen on the card');
 });
 
 test('a clip that was merged for a shot that is gone is paid for all the same, and named', async (t) => {

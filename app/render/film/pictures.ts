@@ -34,11 +34,18 @@ type Shown = { input: string[]; filters: string[] };
 
 /**
  * One source from one of its frames on, for ever: what is too short holds its last frame. `fit` gives it its size,
- * `format` its colours; a still is worked on once and then repeated.
+ * `place` what lies around it, which no grade changes, and `format` its colours; a still is worked on once and then
+ * repeated.
  */
-function show(source: Source, from: number, { fps }: Screen, tag: string, fit: string[], format: string, fadeTo: string): Shown {
+function show(
+  source: Source,
+  from: number,
+  { fps }: Screen,
+  tag: string,
+  { fit, place = [], format, fadeTo }: { fit: string; place?: string[]; format: string; fadeTo: string },
+): Shown {
   const grade = gradeFilters(source.grade, tag);
-  const drawn = [...(source.isSilentlyHd ? [AS_HD] : []), ...fit, ...grade.still, `${TO_FILM},format=${format}`];
+  const drawn = [...(source.isSilentlyHd ? [AS_HD] : []), fit, 'setsar=1', ...grade.still, ...place, `${TO_FILM},format=${format}`];
   const { duration, before } = source.whole ?? { duration: source.duration, before: 0 };
   const fades = opacityFilter(source.opacityKeyframes, duration, fps, fadeTo);
   const ending = [...grade.moving, ...ahead(before + from / fps, fades)];
@@ -71,12 +78,12 @@ function showWhole(source: Source, from: number, screen: Screen, tag: string): S
     const input = ['-f', 'lavfi', '-i', `color=c=black:s=${width}x${height}:r=${fps}`];
     return { input, filters: [`${TO_FILM},format=yuv420p`] };
   }
-  const fit = [
-    `scale=${width}:${height}:force_original_aspect_ratio=decrease`,
-    `pad=${width}:${height}:(ow-iw)/2:(oh-ih)/2:color=black`,
-    'setsar=1',
-  ];
-  return show(source, from, screen, tag, fit, 'yuv420p', 'c=black');
+  return show(source, from, screen, tag, {
+    fit: `scale=${width}:${height}:force_original_aspect_ratio=decrease`,
+    place: [`pad=${width}:${height}:(ow-iw)/2:(oh-ih)/2:color=black`],
+    format: 'yuv420p',
+    fadeTo: 'c=black',
+  });
 }
 
 /** An even number: half the points of a film carry no colour of their own. */
@@ -84,8 +91,8 @@ export const overlayWidth = ({ scale }: Overlay, { width }: Screen): number => M
 
 function showOverlay(overlay: Overlay, from: number, screen: Screen, tag: string): Shown {
   const alpha = round3(overlayBaseAlpha(overlay.opacityKeyframes));
-  const fit = [`scale=${overlayWidth(overlay, screen)}:-1`, 'setsar=1'];
-  const shown = show(overlay, from, screen, tag, fit, 'yuva420p', 'alpha=1');
+  const fit = `scale=${overlayWidth(overlay, screen)}:-1`;
+  const shown = show(overlay, from, screen, tag, { fit, format: 'yuva420p', fadeTo: 'alpha=1' });
   return { ...shown, filters: [...shown.filters, ...(alpha < 1 ? [`colorchannelmixer=aa=${alpha}`] : [])] };
 }
 

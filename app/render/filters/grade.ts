@@ -1,5 +1,6 @@
-import type { Grade } from '../../project/records.ts';
 import { clampNumber } from '../../core/values.ts';
+import { gradeSteps } from '../../film/gradeSteps.ts';
+import type { Grade } from '../../project/records.ts';
 import { fixed, numberOrZero, TO_FILM } from '../encoding.ts';
 
 /** Only a bare name goes into a filter: the file lies in the folder that FFmpeg works in. */
@@ -29,24 +30,20 @@ function lutFilter(grade: Partial<Grade>, tag: string): string[] {
 export function gradeFilters(grade: Partial<Grade> | null | undefined, tag = ''): { still: string[]; moving: string[] } {
   if (!grade) return { still: [], moving: [] };
   const part = (name: keyof Grade): number => numberOrZero(grade[name]) / 100;
-  const when = (value: number, filter: string): string[] => (value ? [filter] : []);
-  const [exposure, contrast, saturation, tint, blur, vignette] = [
-    part('exposure'), part('contrast'), part('saturation'), part('tint'), part('blur'), part('vignette'),
-  ];
-  const temperature = Math.round(6500 - part('temperature') * 3000);
-  const tinted = fixed(-tint * 0.25, 3);
+  const when = (value: unknown, filter: string): string[] => (value ? [filter] : []);
+  const { brightness, contrast, saturation, kelvin, green, blur, vignette } = gradeSteps(grade);
+  const [isToned, isDyed, tinted] = [brightness !== 0 || contrast !== 1, saturation !== 1, fixed(green, 3)];
   return {
     still: [
       ...lutFilter(grade, tag),
-      ...when(exposure || contrast || saturation, IN_FILM_COLOURS),
-      ...when(exposure || contrast, `eq=brightness=${fixed(exposure * 0.4, 3)}:contrast=${fixed(1 + contrast * 0.5, 3)}`),
+      ...when(isToned || isDyed, IN_FILM_COLOURS),
+      ...when(isToned, `eq=brightness=${fixed(brightness, 3)}:contrast=${fixed(contrast, 3)}`),
       // The saturation of eq leaves a green cast on what is grey.
-      ...when(saturation, `hue=s=${fixed(1 + saturation, 3)}`),
-      ...when(part('temperature'), `colortemperature=temperature=${temperature}`),
-      ...when(tint, `colorbalance=gs=${tinted}:gm=${tinted}:gh=${tinted}`),
-      ...when(blur, `gblur=sigma=${fixed(blur * 4, 2)}`),
-      // From nothing on, and as dark in the corners as pages show it.
-      ...when(vignette, `vignette=angle=${fixed(0.75 * vignette ** 0.75, 3)}`),
+      ...when(isDyed, `hue=s=${fixed(saturation, 3)}`),
+      ...when(kelvin, `colortemperature=temperature=${kelvin}`),
+      ...when(green, `colorbalance=gs=${tinted}:gm=${tinted}:gh=${tinted}`),
+      ...when(blur, `gblur=sigma=${fixed(blur, 2)}`),
+      ...when(vignette, `vignette=angle=${fixed(vignette, 3)}`),
       ...(grade.vhs ? ['curves=preset=vintage'] : []),
     ],
     moving: [

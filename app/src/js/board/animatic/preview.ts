@@ -1,7 +1,7 @@
 import { html } from '../../../../core/escape.ts';
 import { heldSeconds } from '../../../../film/lengths.ts';
 import { frameRatio } from '../drawing/index.ts';
-import { applyGradeToEl, fitEffects } from '../grading/preview.ts';
+import { applyGradeToEl, fitEffects } from '../grading/asInFilm.ts';
 import { toThumbSrc } from '../media.ts';
 import type { BoardShot } from '../state.ts';
 
@@ -19,7 +19,7 @@ document.body.append(preview);
 
 const part = <T extends HTMLElement = HTMLElement>(name: string): T => preview.querySelector<T>(`.pv-${name}`)!;
 const [image, effects] = part('img').children as unknown as [HTMLImageElement, HTMLElement];
-fitEffects(image, effects);
+fitEffects(image);
 
 export const hidePreview = (): void => preview.classList.remove('show');
 

@@ -14,11 +14,11 @@ import { toSrc } from '../media.ts';
 import { selectedShots } from '../selection/index.ts';
 import { refreshShotEditGrade } from '../shotEditor/gradeState.ts';
 import { openProject } from '../state.ts';
+import { fitEffects } from './asInFilm.ts';
 import { copiedGrade, copyGrade, gradeShots, ownGrade } from './clipboard.ts';
 import './exporting.ts';
 import { fullscreenCaption, gradingBody, gradingFooter } from './markup.ts';
 import { openPanel, readControls, setControls, tell, type Grading } from './panel.ts';
-import { fitEffects } from './preview.ts';
 
 /** The grade of one shot, seen while it is made. It reaches the film only when it is kept. */
 
@@ -37,7 +37,7 @@ const openGradingPanel = oneAtATime(async (shotId: string): Promise<void> => {
     size: 'wide',
     data: { shotId, base, grade, luts, shownLut: '' },
   });
-  fitEffects(panel.element.querySelector('.graded-still > img')!, panel.element.querySelector('.graded-still > div')!);
+  fitEffects(panel.element.querySelector('.graded-still > img')!);
   setControls(panel, grade);
 });
 

@@ -3,8 +3,8 @@ import type { LutLibrary } from '../../../../generation/grading/types.ts';
 import type { Grade } from '../../../../project/records.ts';
 import { api } from '../../common/api.ts';
 import { topDialog, type Dialog } from '../../common/dialog.ts';
+import { showGrade } from './asInFilm.ts';
 import { CORRECTIONS, EFFECTS, lutOptions } from './markup.ts';
-import { showGrade } from './preview.ts';
 
 /** The open panel: its controls and its picture always show the same grade. */
 

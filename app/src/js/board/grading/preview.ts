@@ -2,13 +2,9 @@ import { html, type Markup } from '../../../../core/escape.ts';
 import { readNumber } from '../../../../core/values.ts';
 import { mergeGradeForBake } from '../../../../film/gradeBake.ts';
 import type { Grade, Shot } from '../../../../project/records.ts';
-import { showIn } from '../../common/elements.ts';
 import { openProject } from '../state.ts';
 
-/**
- * A grade as a browser draws it at once: filters on the picture, and layers over it. It comes near the film; only
- * FFmpeg applies LUTs.
- */
+/** A grade on the small pictures of cards, which are many: a few quick filters and layers that come near the film. */
 
 type Given = Partial<Grade> | null | undefined;
 
@@ -38,19 +34,22 @@ const noise = (size: number, blend: string, opacity: number): Markup => html`
 const SCAN_LINES = 'repeating-linear-gradient(rgb(0 0 0 / 0.16) 0 1px, transparent 1px 3px)';
 const FRINGE = 'linear-gradient(90deg, rgb(255 0 80 / 0.06), transparent 6% 94%, rgb(0 180 255 / 0.06))';
 
+/** What moves over the picture in a film, standing still. */
+export function noiseLayers(grade: Given, dirtBlend = 'multiply'): Markup[] {
+  const dirt = part(grade, 'dirt');
+  const grain = part(grade, 'grain') * 0.55 || (grade?.vhs ? 0.18 : 0);
+  return [...(dirt ? [noise(200, dirtBlend, dirt * 0.35)] : []), ...(grain ? [noise(140, 'overlay', grain)] : [])];
+}
+
 /** The layers over the picture, lowest first; an empty text when there are none. */
 export function gradeFxHTML(grade: Given): Markup | '' {
-  const [warmth, tint, vignette, dirt] = (['temperature', 'tint', 'vignette', 'dirt'] as const).map((name) => part(grade, name)) as
-    [number, number, number, number];
-  const isTape = Boolean(grade?.vhs);
-  const grain = part(grade, 'grain') * 0.55 || (isTape ? 0.18 : 0);
+  const [warmth, tint, vignette] = [part(grade, 'temperature'), part(grade, 'tint'), part(grade, 'vignette')];
   const layers = [
     warmth && layer(warmth > 0 ? 'rgb(255 170 70)' : 'rgb(70 150 255)', 'overlay', Math.abs(warmth) * 0.22),
     tint && layer(tint > 0 ? 'rgb(230 70 200)' : 'rgb(90 230 120)', 'overlay', Math.abs(tint) * 0.2),
     vignette && layer(`radial-gradient(transparent ${Math.round(62 - 40 * vignette)}%, rgb(0 0 0 / ${(vignette * 0.85).toFixed(3)}) 115%)`, 'normal'),
-    isTape && [layer(SCAN_LINES, 'multiply'), layer(FRINGE, 'screen')],
-    dirt && noise(200, 'multiply', dirt * 0.35),
-    grain && noise(140, 'overlay', grain),
+    grade?.vhs && [layer(SCAN_LINES, 'multiply'), layer(FRINGE, 'screen')],
+    ...noiseLayers(grade),
   ].filter(Boolean);
   return layers.length ? html`<div class="grade-fx">${layers}</div>` : '';
 }
@@ -76,17 +75,3 @@ export function drawnGrade(shot: Pick<Shot, 'grade'>): Drawn {
   }
   return text;
 }
-
-/** Gives what lies over a picture the shape of that picture, which its place may not have. */
-export function fitEffects(picture: HTMLImageElement, { style }: HTMLElement): void {
-  picture.addEventListener('load', () => style.setProperty('--ratio', `${picture.naturalWidth / picture.naturalHeight}`));
-}
-
-/** Shows a grade on a picture and in an element that lies over it. */
-export function showGrade(picture: HTMLElement, effects: Element, grade: Given): void {
-  picture.style.filter = gradeCSS(grade);
-  showIn(effects, gradeFxHTML(grade));
-}
-
-/** The same for a shot, wherever its still is shown. */
-export const applyGradeToEl = (picture: HTMLElement, effects: Element, shot: Shot): void => showGrade(picture, effects, gradeFor(shot));

@@ -1,5 +1,5 @@
 import { inStyle } from '../../common/zoom.ts';
-import { applyGradeToEl, fitEffects } from '../grading/preview.ts';
+import { applyGradeToEl, fitEffects } from '../grading/asInFilm.ts';
 import { toSrc, toThumbSrc } from '../media.ts';
 import type { BoardShot } from '../state.ts';
 import { FITTED, held, zoomedAt, type View } from './zoom.ts';
@@ -95,7 +95,7 @@ export function picturePlace({ area, frame, tellZoom, onMissing, onStep, onLeave
       graded.className = 'graded-still';
       graded.append(image, effects);
       applyGradeToEl(image, effects, shot);
-      fitEffects(image, effects);
+      fitEffects(image);
       image.draggable = false;
       image.alt = '';
       // The small picture of the card is there at once.
