@@ -81,6 +81,17 @@ test('a long screenplay is read in parts, and every shot is seen', async (t) => 
   assert.ok((await shotsNow()).every(({ vo }, index) => vo === `Word ${index}.`));
 });
 
+test('what is typed while a model writes stays', async (t) => {
+  const { reply, folder, shotsNow, generateSubtitles } = await setUp(t, [{ id: 'a', desc: 'A hatch' }, { id: 'b', desc: 'Rain' }]);
+  const film = await loadProject(folder);
+  reply(/You are a screenwriter/, () => {
+    boardShots(film)[0]!.vo = 'Leave it shut.';
+    return { text: '[{"i":1,"vo":"Open it."},{"i":2,"vo":"It rains."}]', until: saveProject(folder, film) };
+  });
+  assert.ok((await generateSubtitles({})).ok);
+  assert.deepEqual(said(await shotsNow()), [': Leave it shut.', ': It rains.']);
+});
+
 test('nothing reaches another film than it was written for', async (t) => {
   const { reply, studio, folder, syncNarration, generateSubtitles } = await setUp(t, [{ id: 'a', desc: 'A hatch' }]);
   const { _rev } = await loadProject(folder);

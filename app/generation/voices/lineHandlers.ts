@@ -5,6 +5,7 @@ import { uid } from '../../core/ids.ts';
 import { cutText } from '../../core/values.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
+import type { Shot } from '../../project/records.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
 import type { Studio } from '../../studio.ts';
 import { saveGenPatch, type PersistResult } from '../shotGen/persist.ts';
@@ -26,13 +27,16 @@ export function lineHandlers(studio: Studio): Handlers<'generateSubtitles' | 'sy
     return folder ? { ok: true, apiKey, folder, hasLeft: sessionMark(session) } : refuse(NO_PROJECT);
   }
 
-  const keep = (folder: string, words: ReadonlyMap<string, ShotWords>): Promise<PersistResult> =>
-    saveGenPatch(folder, (project) => {
+  /** A shot that was given other words while the model wrote keeps those. */
+  const keep = (folder: string, shots: readonly Shot[], words: ReadonlyMap<string, ShotWords>): Promise<PersistResult> => {
+    const before = new Map(shots.map(({ id, vo }) => [id, vo]));
+    return saveGenPatch(folder, (project) => {
       for (const shot of boardShots(project)) {
         const own = words.get(shot.id);
-        if (own) sayInstead(shot, own.vo, own.voSpeaker);
+        if (own && shot.vo === before.get(shot.id)) sayInstead(shot, own.vo, own.voSpeaker);
       }
     });
+  };
   const withWords = (words: ReadonlyMap<string, ShotWords>): number => [...words.values()].filter(({ vo }) => vo).length;
 
   return {
@@ -49,7 +53,7 @@ export function lineHandlers(studio: Studio): Handlers<'generateSubtitles' | 'sy
           const words = await writeLines(web, proj, shots, { apiKey, signal });
           const left = hasLeft();
           if (left) return left;
-          const saved = await keep(folder, words);
+          const saved = await keep(folder, shots, words);
           const generated = withWords(words);
           if (saved.ok) return { ok: true as const, generated, total: shots.length };
           return {
@@ -77,7 +81,7 @@ export function lineHandlers(studio: Studio): Handlers<'generateSubtitles' | 'sy
           const words = new Map(shots.map(({ id }, index) => [id, said[index]!]));
           const left = hasLeft();
           if (left) return left;
-          const saved = await keep(folder, words);
+          const saved = await keep(folder, shots, words);
           const assigned = withWords(words);
           if (saved.ok) return { ok: true as const, assigned, total: shots.length };
           return {
