@@ -47,7 +47,8 @@ async function write(editor: Dialog, { button, busy, status, ask }: Writing): Pr
     return ask().catch((error: unknown) => refuse(messageOf(error)));
   });
   const answer = await working(editor.element.querySelector(`#sf-${button}-btn`)!, busy, request);
-  if (!answer) return;
+  // By now another shot may be open, with words of its own to go back to.
+  if (!answer || !editor.isOpen()) return;
   if (!answer.ok) return tellStatus(editor, `✕ ${answer.error || 'failed'}`, true);
   const { text, done } = answer;
   if (desc.value !== before) return offer(editor, `${done}, but you have typed meanwhile.`, { text, isNew: true });
@@ -107,7 +108,7 @@ async function autoSuggestCameraType(): Promise<void> {
   const before = list.value;
   const request = withKey('claude', () => api.suggestCameraType(desc).catch((error: unknown) => refuse(messageOf(error))));
   const answer = await working(editor.element.querySelector('#sf-cam-suggest')!, '⏳ …', request);
-  if (!answer) return;
+  if (!answer || !editor.isOpen()) return;
   if (!answer.ok) return toast(`SUGGEST FAILED: ${answer.error}`);
   // What was chosen meanwhile stays.
   if (list.value === before) {
