@@ -72,6 +72,7 @@ export async function runStudio({ folders, build, services, pace, userData, lock
   };
   const closing = createClosing({
     saves: studio.saves,
+    isBusy: () => studio.jobs.isBusy(),
     requestFlush: () => studio.send('app:flushSave', undefined),
     ask: (question) => platform.dialogs.message(question),
     end,

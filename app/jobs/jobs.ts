@@ -15,6 +15,8 @@ export type Jobs = {
    */
   run<T>(name: string, busy: string, work: (job: Job) => Promise<T>): Promise<T | Refusal>;
   isRunning(name: string): boolean;
+  /** Whether anything is under way, also what was stopped and is busy with its last piece. */
+  isBusy(): boolean;
   /** Lets no further piece of the work begin; answers whether there was any. New work of this name may start at once. */
   stop(name: string): boolean;
   /** Ends the work now; answers whether there was any. */
@@ -63,6 +65,7 @@ export function createJobs(): Jobs {
     },
 
     isRunning: (name) => holders.has(name),
+    isBusy: () => all.size > 0,
 
     stop(name) {
       const job = holders.get(name);

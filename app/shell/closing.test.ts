@@ -3,12 +3,13 @@ import { test } from 'node:test';
 import { createClosing, newSaveWatch, watchSave } from './closing.ts';
 
 /** Time passes only when a test says so. */
-function desk(answers: number[] = []) {
+function desk(answers: number[] = [], isBusy = false) {
   const saves = newSaveWatch();
   const seen = { flushes: 0, questions: [] as string[], ended: 0 };
   let passTime: () => void = () => undefined;
   const closing = createClosing({
     saves,
+    isBusy: () => isBusy,
     requestFlush: () => void seen.flushes++,
     ask: async ({ buttons }) => {
       seen.questions.push(buttons[1]);
@@ -44,6 +45,14 @@ test('after a failed save the user may stay, and later leave all the same', asyn
     questions: ['Close anyway (lose changes)', 'Quit anyway (lose changes)'],
     ended: 1,
   });
+});
+
+test('a film that is just being rendered is worth a question', async () => {
+  const { closing, seen } = desk([0], true);
+  const leaving = closing.leave('close');
+  closing.flushed(true);
+  await leaving;
+  assert.deepEqual(seen, { flushes: 1, questions: ['Close anyway (lose changes)'], ended: 0 });
 });
 
 test('a silent page costs one wait, a save under way a second one', async () => {

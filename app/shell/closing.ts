@@ -41,13 +41,15 @@ export const saveFailureQuestion = (way: Way) => ({
 export const unfinishedQuestion = (way: Way): ReturnType<typeof saveFailureQuestion> => ({
   kind: 'warning',
   title: 'Something is not finished yet',
-  message: 'ZEMRO is still generating or reading a script, or an editor holds work that is not saved.',
+  message: 'ZEMRO is still generating, rendering or reading a script, or an editor holds work that is not saved.',
   detail: `Your film is saved. ${LOST[way].doing} now loses what is not finished, also when it is paid for.`,
   buttons: ['Stay', LOST[way].button],
 });
 
 type Parts = {
   saves: SaveWatch;
+  /** Whether work of minutes is under way, which ends with the studio. */
+  isBusy(): boolean;
   /** Asks the page to write what it holds. */
   requestFlush(): void;
   /** The position of the button pressed; fails when no dialog can be shown. */
@@ -58,7 +60,7 @@ type Parts = {
 };
 
 /** The way out of the studio: the page's last save settles first, or the user decides. */
-export function createClosing({ saves, requestFlush, ask, end, wait }: Parts) {
+export function createClosing({ saves, isBusy, requestFlush, ask, end, wait }: Parts) {
   let state: 'idle' | 'flushing' | 'done' = 'idle';
   let acknowledge: (answer: Flushed) => void = () => undefined;
 
@@ -70,7 +72,8 @@ export function createClosing({ saves, requestFlush, ask, end, wait }: Parts) {
     let settled = await withinLimit();
     // A save that is just being written gets one more turn.
     if (settled === null && saves.running) settled = await withinLimit();
-    return settled ?? (saves.running === 0 && saves.failures === failuresBefore);
+    settled ??= saves.running === 0 && saves.failures === failuresBefore;
+    return settled === true && isBusy() ? 'unfinished' : settled;
   }
 
   async function leave(way: Way): Promise<void> {
