@@ -6,6 +6,8 @@ export const HOTKEYS: readonly { title: string; rows: readonly (readonly [label:
       ['Save Project', 'Ctrl + S'],
       ['Undo', 'Ctrl + Z'],
       ['Redo', 'Ctrl + Y'],
+      ['Find & Replace', 'Ctrl + F'],
+      ['Mood Board', 'Ctrl + M'],
       ['Open Shortcuts', '?'],
       ['Close Modal / Esc', 'ESC'],
       ['Open Shot (Lightbox)', 'Double Click'],
@@ -68,6 +70,15 @@ export const HOTKEYS: readonly { title: string; rows: readonly (readonly [label:
       ['Zoom', '+ / − · Alt + Scroll'],
       ['Whole film', 'F'],
       ['Delete', 'Delete'],
+    ],
+  },
+  {
+    title: 'Drawing',
+    rows: [
+      ['Move / Brush / Eraser', 'V / B / E'],
+      ['Line / Rectangle / Circle', 'L / R / C'],
+      ['Fill / Text', 'F / T'],
+      ['Save the drawing', 'Ctrl + S'],
     ],
   },
   {
