@@ -108,7 +108,7 @@ export async function exportTimeline(
   const lanes = heard.filter(({ src }) => src);
 
   const chain = buildSpine(clips.map((item) => ({ startTime: item.startTime, item })), lastEnd(overlayItems), lastEnd(lanes));
-    const pictures = chain.items.flatMap((item): Picture[] =>
+  const pictures = chain.items.flatMap((item): Picture[] =>
     // Only the first part of a clip knows where on the editor's clock it lies; the others follow it.
     isClip(item)
       ? remapped<Picture>(item, item.remapKeyframes, fps).map((part, i) => (i ? { ...part, startTime: undefined } : part))
@@ -123,7 +123,7 @@ export async function exportTimeline(
   const overlays: Overlay[] = [];
   const sounds: Sound[] = lanes.map((item: TimelineAudioItem & { duration: number }) => ({
     shotId: '', input: item.src, startTime: onFilm(item.startTime ?? 0), inOffset: Math.max(0, item.inOffset ?? 0), duration: item.duration,
-    gain: Math.max(0, item.gain ?? 1), volumeKeyframes: item.volumeKeyframes ?? [], speed: 1, bed: false,
+    gain: Math.max(0, item.gain ?? 1), volumeKeyframes: item.volumeKeyframes ?? [], speed: 1, bed: false, isMusic: item.isMusic,
   }));
   const addOwnSound = async (shotId: string, entry: Chain['clipAudio'][number], volumeKeyframes: Keyframe[]): Promise<void> => {
     if (!(await work.probe(entry.input)).hasAudio) return;

@@ -155,6 +155,8 @@ export type TimelineAudioItem = {
   duration?: number;
   gain?: number;
   volumeKeyframes?: Keyframe[];
+  /** Nobody speaks: the clips' own sounds need not step back. */
+  isMusic?: boolean;
 };
 
 export type TimelineOverlayItem = Omit<TimelineVideoItem, 'id' | 'grade' | 'vo' | 'voSpeaker'> & {

@@ -15,6 +15,8 @@ export type Sound = {
   speed: number;
   /** Steps back while somebody speaks. */
   bed: boolean;
+  /** Neither speaks nor steps back. */
+  isMusic?: boolean;
 };
 
 export type Stretch = { from: number; to: number; sounds: Sound[] };
@@ -77,8 +79,10 @@ export function stretchArgs({ from, to, sounds }: Stretch, output: string): stri
     return `[${i}:a:0]${filters.filter(Boolean).join(',')}[a${i}]`;
   });
 
-  const labels = (isBed: boolean): string[] => sounds.flatMap(({ bed }, i) => (bed === isBed ? [`[a${i}]`] : []));
-  const [beds, voices] = [labels(true), labels(false)];
+  const labels = (isMeant: (sound: Sound) => boolean): string[] => sounds.flatMap((sound, i) => (isMeant(sound) ? [`[a${i}]`] : []));
+  const beds = labels(({ bed }) => bed);
+  const voices = labels(({ bed, isMusic }) => !bed && !isMusic);
+  const music = labels(({ bed, isMusic }) => !bed && Boolean(isMusic));
   if (beds.length && voices.length) {
     graph.push(
       // The copy that others listen to goes on in silence, or they would end with the last word.
@@ -86,10 +90,10 @@ export function stretchArgs({ from, to, sounds }: Stretch, output: string): stri
       '[key]apad[pressing]',
       `${summed(beds)}[beds]`,
       '[beds][pressing]sidechaincompress=threshold=0.05:ratio=6:attack=20:release=400[ducked]',
-      `${summed(['[ducked]', '[voices]'])}[mix]`,
+      `${summed(['[ducked]', '[voices]', ...music])}[mix]`,
     );
   } else {
-    graph.push(`${summed([...beds, ...voices])}[mix]`);
+    graph.push(`${summed([...beds, ...voices, ...music])}[mix]`);
   }
   graph.push(`[mix]alimiter=limit=0.95:level=0,${ending}[film]`);
   return ['-y', ...inputs, '-filter_complex', graph.join(';'), ...write];

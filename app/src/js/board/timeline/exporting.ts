@@ -13,7 +13,7 @@ import { desk } from './desk.ts';
 import { laneName } from './lanes.ts';
 import { isWanted, requestNow } from './options.ts';
 import { player } from './preview/player.ts';
-import { speakMissing } from './voicing.ts';
+import { askForVoices } from './voicing.ts';
 
 /** From the timeline to the finished film. The button tells how far it is, and stops it. */
 
@@ -63,7 +63,7 @@ const render = oneAtATime(async (): Promise<void> => {
   const solo = [...desk.soloed].map(laneName).join(', ');
   const isSure = !solo || (await ask({ title: `Only ${solo} will be in the film`, message: 'A track is soloed, which silences the others of its kind in the export too.', yes: 'Export anyway' }));
   if (!isSure) return;
-  if (isWanted('voices') && (await speakMissing()) === 'stopped') return;
+  if (isWanted('voices') && (await askForVoices()) === 'stopped') return;
   // The render reads the subtitles from the film on disk.
   const saved = await flushPendingSave();
   if (!saved.ok) return toast(`EXPORT ERROR: ${saved.error}`);

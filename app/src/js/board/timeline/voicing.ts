@@ -1,10 +1,10 @@
-import { answering, type Refusal } from '../../../../core/answers.ts';
+import { answering, type Answer, type Refusal } from '../../../../core/answers.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { uid } from '../../../../core/ids.ts';
 import { voDialogueOf } from '../../../../film/dialogue.ts';
 import { resolveVoiceId } from '../../../../film/speakers.ts';
 import { sayInstead, voKeyForShot } from '../../../../generation/voices/lines.ts';
-import type { VoEstimate, VoRun } from '../../../../generation/voices/types.ts';
+import type { VoRun } from '../../../../generation/voices/types.ts';
 import type { VoiceListEntry } from '../../../../providers/types.ts';
 import { api } from '../../common/api.ts';
 import { option } from '../../common/options.ts';
@@ -50,12 +50,26 @@ export function voiceChoice(chosen: string): Markup {
     ${voices?.map(({ voice_id, name }) => option(voice_id, name, chosen))}</select></label>`;
 }
 
-const shotsInCut = (): string[] => [...new Set(editNow().clips.map(({ shotId }) => shotId))];
+type Missing = { shotIds: string[]; typed: Sound[]; lines: number };
 
-/** The lines are counted in the film on disk, which must be that of the board. */
-async function missingLines(shotIds: string[]): Promise<VoEstimate> {
+/**
+ * What is said on the timeline without a recording: lines of shots, and lines typed onto clips. A line that was taken off,
+ * or that a whole beat speaks, is not missed. Shots are looked at on disk, which must hold what the board does.
+ */
+async function missingVoices(): Promise<Answer<Missing>> {
+  const { audioTracks } = editNow();
+  const shotIds = [...new Set(audioTracks.filter(isShotLine).map(({ shotId }) => shotId))];
+  const typed = audioTracks.filter((sound) => !sound.src && sound.voText);
   const saved = await flushPendingSave();
-  return saved.ok ? answering(() => api.estimateVO({ onlyMissing: true, shotIds })) : saved;
+  if (!saved.ok) return saved;
+  const missing = await answering(() => api.estimateVO({ onlyMissing: true, shotIds }));
+  return missing.ok ? { ok: true, shotIds, typed, lines: missing.lines + typed.length } : missing;
+}
+
+async function speakMissing({ shotIds, typed, lines }: Missing): Promise<VoRun> {
+  const run = lines > typed.length ? await speakShots(shotIds, true) : ({ ok: true, generated: 0 } as const);
+  if (run.ok && typed.length) await speakSounds(typed);
+  return run;
 }
 
 async function speakShots(shotIds: string[], onlyMissing: boolean): Promise<VoRun> {
@@ -77,8 +91,8 @@ function tellRun(run: VoRun): boolean {
 export type Voiced = 'ready' | 'stopped';
 
 /** Before an export: says how many lines are missing, and speaks them if the user agrees to pay for it. */
-export async function speakMissing(): Promise<Voiced> {
-  const missing = await missingLines(shotsInCut());
+export async function askForVoices(): Promise<Voiced> {
+  const missing = await missingVoices();
   if (!missing.ok) {
     toast(`⚠ Could not check which voice lines are missing (${missing.error}): the film has those that exist.`, READING_MS);
     return 'ready';
@@ -91,19 +105,19 @@ export async function speakMissing(): Promise<Voiced> {
     no: 'Export without',
   });
   if (!isWanted) return 'ready';
-  const run = await speakShots(shotsInCut(), true);
+  const run = await speakMissing(missing);
   tellRun(run);
   return run.ok && !run.persistWarning ? 'ready' : 'stopped';
 }
 
 async function narrateAll(): Promise<void> {
-  const missing = await missingLines(shotsInCut());
+  const missing = await missingVoices();
   if (!missing.ok) return toast(`VOICE ERROR: ${missing.error}`);
   if (!missing.lines) return toast('✓ Every line of the cut has its voice');
   const isWanted = await ask({ title: `Generate ${missing.lines} voice line(s)?`, message: 'This spends your ElevenLabs credits.', yes: 'Generate' });
   if (!isWanted) return;
-  const run = await speakShots(shotsInCut(), true);
-  if (tellRun(run) && run.ok) toast(`✓ ${run.generated} voice(s) generated`);
+  const run = await speakMissing(missing);
+  if (tellRun(run) && run.ok && run.generated) toast(`✓ ${run.generated} voice(s) generated`);
 }
 
 const speaking = new Set<string>();

@@ -1,6 +1,7 @@
 import type { Grade, Shot } from '../../../../../project/records.ts';
 import type { SubtitleChoice, TimelineExportRequest, TimelineOverlayItem } from '../../../../../render/types.ts';
 import { baseOf, endOf, FPS, inTime, isRemapped, overlaysOf, type Clip, type Edit } from './clips.ts';
+import { isSpoken } from './mainTrack.ts';
 import type { Shots } from './voices.ts';
 
 /** What the renderer is told. The preview plays the same, so that it shows what the film will be. */
@@ -80,7 +81,10 @@ export function exportRequest(edit: Edit, { shots, colorGrade, aspect, soloed, l
     }),
     audioItems: inTime(edit.audioTracks)
       .filter(({ src, aTrack }) => src && isOn(aTrack ? 'a1' : 'a0', soloed))
-      .map(({ src, startTime, inOffset, duration, gain, volumeKeyframes }) => ({ src, startTime, inOffset, duration, gain, volumeKeyframes })),
+      .map((sound) => {
+        const { src, startTime, inOffset, duration, gain, volumeKeyframes } = sound;
+        return { src, startTime, inOffset, duration, gain, volumeKeyframes, isMusic: !isSpoken(sound) };
+      }),
     ...sizeOf(aspect),
     fps: FPS,
     colorGrade,

@@ -1,5 +1,5 @@
 import { letGo } from '../../../common/playing.ts';
-import { connect } from './sound.ts';
+import { connect, type Bus } from './sound.ts';
 
 /** Players that follow a clock. */
 
@@ -22,7 +22,7 @@ export type Player<Media extends HTMLMediaElement = HTMLMediaElement> = {
   end(): void;
 };
 
-export function playerOf<Media extends HTMLMediaElement>(element: Media, address: string, bus: 'voices' | 'beds'): Player<Media> {
+export function playerOf<Media extends HTMLMediaElement>(element: Media, address: string, bus: Bus): Player<Media> {
   let begunAt = 0;
   let isBroken = false;
   let wanted: number | undefined;

@@ -7,10 +7,14 @@ const ATTACK = 0.02;
 const RELEASE = 0.14;
 const LOWEST_DB = -48;
 
+/** Voices press what the clips have of their own; music goes straight into the sum. */
+export type Bus = 'voices' | 'beds' | 'sum';
+
 type Desk = {
   context: AudioContext;
   voices: GainNode;
   beds: GainNode;
+  sum: GainNode;
   heard: AnalyserNode;
   sides: AnalyserNode[];
 };
@@ -32,11 +36,11 @@ function build(): Desk {
   sum.connect(split);
   const sides = [analyser(), analyser()];
   sides.forEach((side, channel) => split.connect(side, channel));
-  return { context, voices, beds, heard, sides };
+  return { context, voices, beds, sum, heard, sides };
 }
 
 /** Leads the sound of a player through the mixer; the answer sets its volume. */
-export function connect(media: HTMLMediaElement, bus: 'voices' | 'beds'): (volume: number) => void {
+export function connect(media: HTMLMediaElement, bus: Bus): (volume: number) => void {
   mixer ??= build();
   const { context } = mixer;
   const gain = new GainNode(context, { gain: 0 });

@@ -14,7 +14,7 @@ function playerFor(sound: Heard, sounds: ReadonlySet<Heard>): Player {
   const own = players.get(sound);
   if (own) return own;
   const address = toSrc(sound.src);
-  const [old, player] = [...players].find(([other, { address: open }]) => open === address && !sounds.has(other)) ?? [undefined, playerOf(new Audio(), address, 'voices')];
+  const [old, player] = [...players].find(([other, { address: open }]) => open === address && !sounds.has(other)) ?? [undefined, playerOf(new Audio(), address, sound.isMusic ? 'sum' : 'voices')];
   if (old) players.delete(old);
   players.set(sound, player);
   return player;
