@@ -70,6 +70,7 @@ export const HOTKEYS: readonly { title: string; rows: readonly (readonly [label:
       ['Zoom', '+ / − · Alt + Scroll'],
       ['Whole film', 'F'],
       ['Delete', 'Delete'],
+      ['Copy / Cut out / Paste at the playhead', 'Ctrl + C / X / V'],
     ],
   },
   {

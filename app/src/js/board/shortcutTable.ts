@@ -55,7 +55,7 @@ const editing: Keys = Object.fromEntries(
     ' ': 'play', k: 'pause', l: 'faster', j: 'slower', Home: 'start', End: 'end', ArrowLeft: 'previous', ArrowRight: 'next',
     'Shift+ArrowLeft': 'frameBack', 'Shift+ArrowRight': 'frameOn', ',': 'frameBack', '.': 'frameOn', v: 'select', c: 'blade', n: 'snap',
     i: 'in', o: 'out', s: 'cut', q: 'trimStart', w: 'trimEnd', '+': 'zoomIn', '=': 'zoomIn', '-': 'zoomOut', f: 'fit',
-    Delete: 'delete', Backspace: 'delete', 'Ctrl+a': 'selectAll',
+    Delete: 'delete', Backspace: 'delete', 'Ctrl+a': 'selectAll', 'Ctrl+c': 'copy', 'Ctrl+x': 'cutOut', 'Ctrl+v': 'paste',
   }).map(([key, command]): [string, Call] => [key, ['tlKey', command]]),
 );
 

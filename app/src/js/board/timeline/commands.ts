@@ -5,12 +5,13 @@ import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { openProject } from '../state.ts';
 import { change, desk, deskChanged, editNow, goTo, inLine, isLocked, select, shotsNow, type Tool } from './desk.ts';
-import { unlocked } from './gestures.ts';
+import { edgesOf, unlocked } from './gestures.ts';
 import { laneName, laneOf } from './lanes.ts';
 import { lengthOf } from './lengths.ts';
 import { forgetRemoved, resetToStoryboard } from './model/building.ts';
 import { clipAt, cutAt, MOST_TRACKS, remove, removeTrack, setLock, swapTracks, tracksUsed, trim } from './model/changes.ts';
 import { baseOf, endOf, filmLength, FRAME, type Edit } from './model/clips.ts';
+import { copyOf, itemsIn, paste, type Copied } from './model/copies.ts';
 import { closeGaps } from './model/mainTrack.ts';
 import type { Lane } from './model/request.ts';
 import { sourcesOf } from './model/storyboard.ts';
@@ -60,6 +61,26 @@ function removeSelected(): void {
   select([]);
 }
 
+let clipboard: Copied | undefined;
+
+function copySelected(): boolean {
+  const copied = copyOf(editNow(), desk.selection);
+  const isAny = itemsIn(copied).length > 0;
+  if (isAny) clipboard = copied;
+  else toast('Select a clip first');
+  return isAny;
+}
+
+/** At the playhead, which then stands behind it, ready for the next one. */
+function pasteCopied(): void {
+  if (!clipboard) return toast('Nothing was copied yet');
+  if (itemsIn(clipboard).some((item) => isLocked(laneOf(item)))) return toast('This track is locked');
+  const { edit, copies } = paste(editNow(), clipboard, desk.playhead, uid);
+  change('Paste', () => edit);
+  select(itemsIn(copies).map(({ id }) => id));
+  jump(Math.max(...itemsIn(copies).map((item) => edgesOf(item)[1])));
+}
+
 /** What the keys cut: the selection, else the picture under the playhead. */
 function underPlayhead(): Set<string> {
   const ids = unlocked();
@@ -102,6 +123,9 @@ export const COMMANDS: Readonly<Record<string, () => void>> = {
   cut: () => void change('Cut at the playhead', (edit) => cutAt(edit, underPlayhead(), desk.playhead, uid)),
   trimStart: () => trimToPlayhead('start'),
   trimEnd: () => trimToPlayhead('end'),
+  copy: () => void copySelected(),
+  cutOut: () => copySelected() && removeSelected(),
+  paste: pasteCopied,
   selectAll: () => select([...editNow().clips, ...editNow().audioTracks].map(({ id }) => id)),
 };
 

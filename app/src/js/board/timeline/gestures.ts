@@ -8,7 +8,7 @@ import { findShot } from '../lookups.ts';
 import { change, desk, deskChanged, editNow, goTo, isLocked, keepLocked, select } from './desk.ts';
 import { drag } from './dragging.ts';
 import { drawEdit, drawSelection, laneElement, laneOf } from './lanes.ts';
-import { cutAt, move, trim } from './model/changes.ts';
+import { cutAt, move, tracksUsed, trim } from './model/changes.ts';
 import { type Edit } from './model/clips.ts';
 import type { Lane } from './model/request.ts';
 import { snapBy, snapTimes } from './model/snapping.ts';
@@ -23,7 +23,7 @@ type Item = Edit['clips'][number] | Edit['audioTracks'][number] | NonNullable<Ed
 export const itemsOf = ({ clips, audioTracks, subtitles = [] }: Edit, ids: ReadonlySet<string>): Item[] =>
   [...clips, ...audioTracks, ...subtitles].filter(({ id }) => ids.has(id));
 
-const edgesOf = (item: Item): [number, number] =>
+export const edgesOf = (item: Item): [number, number] =>
   'start' in item ? [item.start, item.end] : [item.startTime, item.startTime + item.duration];
 
 /** What is selected and may be changed. */
@@ -80,18 +80,20 @@ function dragClips(press: PointerEvent, id: string): void {
   const from = timeAt(press.clientX);
   const isPicture = edit.clips.some((clip) => clip.id === id);
   const track = laneIndex(press.clientY);
+  // Above them all one more is shown, and the pointer is above that one too.
+  const highest = Math.max(desk.tracks, tracksUsed(edit));
   dragEdit(
     press,
     items.length > 1 ? `Move ${items.length} clips` : 'Move clip',
     (event) => {
-      const up = isPicture ? laneIndex(event.clientY, track) - track : 0;
+      const up = isPicture ? Math.min(highest, laneIndex(event.clientY, track)) - track : 0;
       return move(edit, { ids, by: pull(times, edges, timeAt(event.clientX) - from), up: isLocked(`v${Math.max(0, track + up)}`) ? 0 : up });
     },
     () => !isMore && select([id]),
   );
 }
 
-/** The video track under the pointer; one more than there are, when it is above them all. */
+/** The video track under the pointer; the one after the last, when it is above them all. */
 function laneIndex(clientY: number, otherwise = 0): number {
   for (let track = 0; ; track++) {
     const lane = laneElement(`v${track}`);

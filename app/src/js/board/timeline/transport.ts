@@ -31,7 +31,7 @@ function drawClock(): void {
 function drawStills(): void {
   const shots = shotsNow();
   const { clips } = editNow();
-  total = timecode(filmLength(editNow()), false);
+  total = timecode(filmLength(editNow()));
   const stills = clips.filter(({ shotId }) => !shots.get(shotId)?.video).length;
   const count = byId('tl-stills');
   count.textContent = stills ? `${stills} IMG` : '';

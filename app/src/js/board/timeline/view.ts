@@ -1,7 +1,7 @@
 import { html } from '../../../../core/escape.ts';
 import { byId } from '../../common/elements.ts';
 import { desk, editNow, playheadMoved } from './desk.ts';
-import { laneSeconds, tickStep, timecode } from './model/time.ts';
+import { laneSeconds, tickLabel, tickStep } from './model/time.ts';
 import './overlay.ts';
 import { filmLength } from './model/clips.ts';
 
@@ -62,7 +62,7 @@ export function drawRuler(isNew = false): void {
   if (key === shown && !isNew) return;
   shown = key;
   const ticks = Array.from({ length: count }, (_, i) => Math.round((first + i * step) * 1000) / 1000);
-  byId('tl-ticks').innerHTML = html`${ticks.map((time) => html`<span style="left:${shareOf(time)}">${timecode(time, step < 1)}</span>`)}`.toString();
+  byId('tl-ticks').innerHTML = html`${ticks.map((time) => html`<span style="left:${shareOf(time)}">${tickLabel(time)}</span>`)}`.toString();
 }
 
 export function drawMarks(): void {

@@ -80,11 +80,11 @@ export function cutAt(edit: Edit, ids: Ids, time: number, newId: () => string): 
   };
 }
 
-/** The lowest track above the main one on which there is room. */
-export function freeTrack(overlays: readonly Clip[], span: Pick<Clip, 'startTime' | 'duration'>): number {
+/** The lowest track above the main one, or from another on, on which there is room. */
+export function freeTrack(overlays: readonly Clip[], span: Pick<Clip, 'startTime' | 'duration'>, lowest = 1): number {
   const isFree = (track: number): boolean =>
     !overlays.some((clip) => clip.track === track && clip.startTime < endOf(span) - NEAR && endOf(clip) > span.startTime + NEAR);
-  for (let track = 1; track < MOST_TRACKS; track++) if (isFree(track)) return track;
+  for (let track = lowest; track < MOST_TRACKS; track++) if (isFree(track)) return track;
   return MOST_TRACKS - 1;
 }
 

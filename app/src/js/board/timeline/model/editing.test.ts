@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import { clip, editOf, numbering, writtenEdit } from '../../../../../../test/support/timelineNotation.ts';
 import { cutAt, move, remove, removeTrack, trim } from './changes.ts';
 import { curveAt, sourceAt, withLength, withSpeed, type Clip, type Edit } from './clips.ts';
+import { copyOf, paste } from './copies.ts';
 import { closeGaps } from './mainTrack.ts';
 import { movePoint, removePoint, showInPoint, speeds, startRemap } from './remap.ts';
 
@@ -38,6 +39,10 @@ const CASES: Readonly<Record<string, [change: (edit: Edit) => Edit, expected: st
   'dropped on another clip, it cuts that one short': [
     (edit) => move(edit, { ids: ids('C'), by: -1 }),
     'A 0-3 B 3-5 C 5-8 / X 4-5 | a 0-2 music 0-9 b 3.5-5 c 5-7 rain 7-9 | one 3.5-5 two 5-6',
+  ],
+  'it keeps its own length, and what follows makes room': [
+    (edit) => move(edit, { ids: ids('A'), by: 4 }),
+    'B 3-4 A 4-7 C 7-10 / X 4-5 | music 0-9 b 3.5-5 a 4-6 c 7-9 rain 7-9 | one 3.5-5 two 7-8',
   ],
   'lifted above, it leaves its place open': [
     (edit) => move(edit, { ids: ids('B'), by: 0, up: 2 }),
@@ -108,4 +113,11 @@ test('a time curve is pinned at its beginning, and its points keep their order',
   assert.equal(removePoint(held, 0), held);
   assert.deepEqual(speeds([{ t: 0, s: 0 }, { t: 1, s: 2 }, { t: 2, s: 2 }, { t: 3, s: 1 }]), [2, 0, 0, 0]);
   assert.equal(curveAt([{ t: 0, s: 0 }, { t: 1, s: 2 }, { t: 3, s: 1 }], 2), 2);
+});
+
+test('copies are put in where the playhead stands, and everything later makes room', () => {
+  const pasted = (names: string[], time: number): string => writtenEdit(paste(film(), copyOf(film(), ids(...names)), time, numbering()).edit);
+  assert.equal(pasted(['A'], 6), 'A 0-3 B 3-6 n1 6-9 C 9-12 / X 4-5 | a 0-2 music 0-9 b 3.5-5 c 9-11 rain 10-12 | one 3.5-5 two 9-10');
+  assert.equal(pasted(['A'], 4), 'A 0-3 B 3-4 n1 4-7 n2 7-9 C 9-12 / X 4-5 | a 0-2 music 0-9 b 3.5-5 c 9-11 rain 10-12 | one 3.5-5 two 9-10');
+  assert.equal(pasted(['X', 'music'], 4), 'A 0-3 B 3-6 C 6-9 / X 4-5 n2 8-9 | a 0-2 music 0-9 b 3.5-5 n1 4-13 c 6-8 rain 7-9 | one 3.5-5 two 6-7');
 });

@@ -137,7 +137,7 @@ export function apart(clips: readonly Clip[]): Clip[] {
 
 /**
  * The main track with clips moved to another time, or onto it. Dropped where another clip begins, or where the film
- * ends, they are put in there; anywhere else they take the place that they are given.
+ * ends, they are put in there; anywhere else they take the place that they are given, and cut short what runs into it.
  */
 export function placed(base: readonly Clip[], block: readonly Clip[], wanted: number): Clip[] {
   const [first] = block;
@@ -149,7 +149,13 @@ export function placed(base: readonly Clip[], block: readonly Clip[], wanted: nu
   const isNear = (time: number): boolean => Math.abs(time - at) < NEAR;
 
   const next = rest.find(({ startTime }) => isNear(startTime));
-  if (!next && !(rest.length && isNear(lastEnd(rest)))) return apart([...rest, ...laid(at)]);
+  if (!next && !(rest.length && isNear(lastEnd(rest)))) {
+    // What is in the hand keeps its length, and the rest makes room for it.
+    const moved = laid(at);
+    const behind = rest.find(({ startTime }) => startTime > at);
+    const lacking = Math.max(0, lastEnd(moved) - (behind?.startTime ?? Infinity));
+    return apart([...rest.map((clip) => (clip.startTime > at ? later(clip, lacking) : clip)), ...moved]);
+  }
   const closed = without(base, isMoved);
   const start = next ? closed.find(({ id }) => id === next.id)!.startTime : lastEnd(closed);
   const length = lastEnd(block) - first.startTime;

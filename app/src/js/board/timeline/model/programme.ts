@@ -91,12 +91,20 @@ export function pace(picture: Picture, time: number): number {
 
 const clamp = (value: number): number => Math.min(1, Math.max(0, value));
 
+const smoothstep = (from: number, to: number, value: number): number => {
+  const share = clamp((value - from) / (to - from));
+  return share * share * (3 - 2 * share);
+};
+/** A dip through black as the renderer draws it: the old picture is gone soon, and the new one takes its time. */
+const intoBlack = (left: number): number => left * smoothstep(0.8, 1, left);
+const outOfBlack = (passed: number): number => passed * (1 - smoothstep(0.2, 1, 1 - passed));
+
 /** How much of a picture is seen: what comes in blends over what goes. */
 export function opacityAt({ startTime, duration, fades, alpha, before, after }: Picture, time: number, isDipping: boolean): number {
   const passed = time - startTime;
   const left = duration - passed;
   const fading = Math.min(fades.in ? clamp(passed / fades.in) : 1, fades.out ? clamp(left / fades.out) : 1);
-  if (isDipping) return alpha * fading * (before ? clamp((2 * passed) / before - 1) : 1) * (after ? clamp((2 * left) / after - 1) : 1);
+  if (isDipping) return alpha * fading * (before ? outOfBlack(clamp(passed / before)) : 1) * (after ? intoBlack(clamp(left / after)) : 1);
   return alpha * fading * (before ? clamp(passed / before) : 1);
 }
 

@@ -3,9 +3,10 @@ import { connect, type Bus } from './sound.ts';
 
 /** Players that follow a clock. */
 
-/** Less than that is made up by running a little faster or slower. */
+/** Less than that is made up by running a little faster or slower, the more the further off. */
 const FAR = 0.35;
-const NEAR = 0.03;
+const NEAR = 0.02;
+const MOST_HASTE = 0.15;
 const SETTLING_MS = 350;
 /** Exactly where a frame begins, rounding would decide between it and the one before. */
 const INTO_FRAME = 0.01;
@@ -76,7 +77,7 @@ export function playerOf<Media extends HTMLMediaElement>(element: Media, address
         begunAt = performance.now();
         return seek(time + 0.05);
       }
-      const rate = Math.min(16, pace * (Math.abs(late) > NEAR ? 1 + Math.sign(late) * 0.06 : 1));
+      const rate = Math.min(16, pace * (Math.abs(late) > NEAR ? 1 + Math.min(MOST_HASTE, Math.max(-MOST_HASTE, 1.5 * late)) : 1));
       if (Math.abs(element.playbackRate - rate) > 0.001) element.playbackRate = rate;
     },
     end() {

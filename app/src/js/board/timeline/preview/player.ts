@@ -7,11 +7,13 @@ import { requestNow, subtitlesWanted } from '../options.ts';
 import { keepInSight } from '../view.ts';
 import { arePicturesReady, clearScreen, showPictures } from './screen.ts';
 import { mix, restMeter, wakeMixer } from './sound.ts';
-import { clearSounds, playSounds } from './voices.ts';
+import { areSoundsReady, clearSounds, playSounds } from './voices.ts';
 
 /** Plays the film as it will be rendered. One clock leads, and pictures and sounds follow it. */
 
 const PATIENCE_MS = 400;
+/** Whoever looks for a place passes many sounds by; those where the hand rests are made ready. */
+const REST_MS = 150;
 const FASTEST = 8;
 
 let film: Programme | undefined;
@@ -31,9 +33,14 @@ function showCaption(): void {
   byId('tl-caption').textContent = cue ? cue.text : '';
 }
 
+let rest: ReturnType<typeof setTimeout> | undefined;
+
 function show(time: number): void {
   showPictures(filmNow(), time, speed);
+  clearTimeout(rest);
   if (speed > 0) playSounds(filmNow(), time, speed);
+  else if (speed < 0) clearSounds();
+  else rest = setTimeout(() => playSounds(filmNow(), time), REST_MS);
   showCaption();
 }
 
@@ -42,8 +49,9 @@ function tick(): void {
   requestAnimationFrame(tick);
   const now = performance.now();
   if (isWaiting) {
-    // The first frame stands until everything that is seen can run.
-    if (!arePicturesReady(filmNow(), since.time) && now - since.at < PATIENCE_MS) return;
+    // The first frame stands until everything that is seen and heard can run.
+    const isReady = arePicturesReady(filmNow(), since.time) && areSoundsReady(filmNow(), since.time);
+    if (!isReady && now - since.at < PATIENCE_MS) return;
     isWaiting = false;
     since.at = now;
   }
@@ -71,7 +79,9 @@ function setSpeed(wanted: number): void {
   if (!wasStill) return;
   begunFrom = desk.playhead;
   wakeMixer();
+  clearTimeout(rest);
   showPictures(filmNow(), since.time, 0);
+  if (speed > 0) playSounds(filmNow(), since.time);
   requestAnimationFrame(tick);
 }
 
@@ -85,7 +95,7 @@ function pause(): void {
   if (!speed) return;
   speed = 0;
   showButton();
-  clearSounds();
+  playSounds(filmNow(), filmNow().onFilm(desk.playhead));
   restMeter();
   show(filmNow().onFilm(desk.playhead));
 }
@@ -107,6 +117,7 @@ export const player = {
   },
   close(): void {
     speed = 0;
+    clearTimeout(rest);
     showButton();
     clearSounds();
     clearScreen();

@@ -14,6 +14,8 @@ const MOST_IDLE = 4;
 type Slot = { address: string; element: HTMLElement; player?: Player<HTMLVideoElement>; picture?: Picture };
 
 let slots: Slot[] = [];
+/** Looks again whether the pictures are there. */
+let waiting = 0;
 
 const broken = new Set<string>();
 
@@ -46,6 +48,9 @@ function end(slot: Slot): void {
   else slot.element.remove();
 }
 
+const isVisible = ({ element }: Slot): boolean => element.style.visibility === 'visible';
+const hasPicture = ({ element, player }: Slot): boolean => player?.isReady() ?? (element as HTMLImageElement).complete;
+
 /** Gives every picture a player: the one it has, one that has the same file open, or a new one. */
 function assign(pictures: readonly Picture[]): Map<Picture, Slot> {
   const given = new Map<Picture, Slot>();
@@ -65,11 +70,8 @@ function assign(pictures: readonly Picture[]): Map<Picture, Slot> {
     take(picture, slot);
   }
   for (const [picture, slot] of given) slot.picture = picture;
-  const idle = [...free];
-  for (const slot of idle) {
-    slot.player?.show(slot.player.element.currentTime);
-    slot.element.style.visibility = 'hidden';
-  }
+  const idle = [...free].sort((a, b) => Number(isVisible(a)) - Number(isVisible(b)));
+  for (const { player } of idle) player?.show(player.element.currentTime);
   const old = new Set(idle.slice(0, Math.max(0, idle.length - MOST_IDLE)));
   for (const slot of old) end(slot);
   slots = slots.filter((slot) => !old.has(slot));
@@ -116,6 +118,17 @@ export function showPictures(film: Programme, time: number, speed: number): void
     slot.element.style.visibility = 'hidden';
     slot.player?.show(sourceTime(picture, picture.startTime));
   }
+
+  // What was seen before stays until the next picture is there, or the screen would flicker.
+  const shown = new Set(seen.map((picture) => given.get(picture)));
+  const isComplete = [...shown].every((slot) => !slot || hasPicture(slot));
+  for (const slot of slots) {
+    if (shown.has(slot)) continue;
+    if (isComplete) slot.element.style.visibility = 'hidden';
+    else slot.element.style.zIndex = '-1';
+  }
+  cancelAnimationFrame(waiting);
+  if (!isComplete && speed <= 0) waiting = requestAnimationFrame(() => showPictures(film, time, speed));
 }
 
 /** Whether every clip of this moment can begin to run. */
@@ -123,6 +136,7 @@ export const arePicturesReady = (film: Programme, time: number): boolean =>
   playingAt(film.pictures, time).every((picture) => slots.find((slot) => slot.picture === picture)?.player?.isReady() ?? true);
 
 export function clearScreen(): void {
+  cancelAnimationFrame(waiting);
   slots.forEach(end);
   slots = [];
   broken.clear();

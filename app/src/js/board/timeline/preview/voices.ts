@@ -1,6 +1,6 @@
 import { toSrc } from '../../media.ts';
 import { covers } from '../model/clips.ts';
-import { volumeAt, type Heard, type Programme } from '../model/programme.ts';
+import { playingAt, volumeAt, type Heard, type Programme } from '../model/programme.ts';
 import { playerOf, type Player } from './media.ts';
 
 /** The sounds of the lanes, each with a player that is ready before its time. */
@@ -20,7 +20,8 @@ function playerFor(sound: Heard, sounds: ReadonlySet<Heard>): Player {
   return player;
 }
 
-export function playSounds({ sounds }: Programme, time: number, speed: number): void {
+/** Has the sounds run through the film; without a speed they only make ready, so that they begin together with the pictures. */
+export function playSounds({ sounds }: Programme, time: number, speed = 0): void {
   const near = sounds.filter((sound) => sound.startTime < time + AHEAD && sound.startTime + sound.duration > time);
   const all = new Set(sounds);
   for (const sound of near) {
@@ -35,6 +36,9 @@ export function playSounds({ sounds }: Programme, time: number, speed: number): 
     players.delete(sound);
   }
 }
+
+export const areSoundsReady = ({ sounds }: Programme, time: number): boolean =>
+  playingAt(sounds, time).every((sound) => players.get(sound)?.isReady() ?? true);
 
 export function clearSounds(): void {
   for (const player of players.values()) player.end();
