@@ -27,6 +27,8 @@ const LONGEST = 180;
 const SHORTEST = 10;
 /** Before a stretch begins, so that what the sound does there stems from what came before. */
 const LEAD = 1;
+/** The limiter looks five milliseconds ahead, and is late by as much. */
+const LIMITER_SAMPLES = 0.005 * SAMPLE_RATE;
 
 const onGrid = (seconds: number): number => Math.round(seconds * SAMPLE_RATE) / SAMPLE_RATE;
 const endOf = ({ startTime, duration }: Sound): number => startTime + duration;
@@ -58,10 +60,10 @@ export function stretchArgs({ from, to, sounds }: Stretch, output: string): stri
   const lead = Math.min(LEAD, from);
   const start = from - lead;
   const [lost, whole] = [lead, to - start].map((seconds) => Math.round(seconds * SAMPLE_RATE));
-  const ending = `apad,atrim=start_sample=${lost}:end_sample=${whole},asetpts=PTS-STARTPTS`;
+  const ending = (late = 0): string => `apad,atrim=start_sample=${lost! + late}:end_sample=${whole! + late},asetpts=PTS-STARTPTS`;
   const write = ['-map', '[film]', '-c:a', 'pcm_s16le', output];
   if (!sounds.length) {
-    return ['-y', '-f', 'lavfi', '-i', `anullsrc=cl=stereo:r=${SAMPLE_RATE}`, '-filter_complex', `[0:a]${ending}[film]`, ...write];
+    return ['-y', '-f', 'lavfi', '-i', `anullsrc=cl=stereo:r=${SAMPLE_RATE}`, '-filter_complex', `[0:a]${ending()}[film]`, ...write];
   }
 
   const inputs: string[] = [];
@@ -95,6 +97,6 @@ export function stretchArgs({ from, to, sounds }: Stretch, output: string): stri
   } else {
     graph.push(`${summed([...beds, ...voices, ...music])}[mix]`);
   }
-  graph.push(`[mix]alimiter=limit=0.95:level=0,${ending}[film]`);
+  graph.push(`[mix]alimiter=limit=0.95:level=0:attack=5,${ending(LIMITER_SAMPLES)}[film]`);
   return ['-y', ...inputs, '-filter_complex', graph.join(';'), ...write];
 }
