@@ -170,12 +170,14 @@ test('sounds and overlays that can’t be read are left out and told', async (t)
   const answer = await api.assembleFromTimeline({
     ...FORMAT,
     videoItems: [{ id: 'a', video: 'red.mp4', startTime: 0, duration: 2, muteClipAudio: true }],
-    overlayItems: [{ video: 'noise.bin', startTime: 0, duration: 1 }, { src: 'green.png', startTime: 0, duration: 1, scale: 0.5 }],
-    audioItems: [{ src: 'noise.bin', startTime: 0, duration: 2 }, { src: 'tone.wav', startTime: 1, duration: 1 }],
+    overlayItems: [{ video: 'noise.bin', startTime: 0, duration: 1 }, { video: 'gone.mp4', src: 'green.png', startTime: 0, duration: 1, scale: 0.5 }],
+    audioItems: [{ src: 'noise.bin', startTime: 0, duration: 2 }, { src: 'gone.wav', startTime: 0, duration: 1 }, { src: 'tone.wav', startTime: 1, duration: 1 }],
   });
   assert.ok(answer.ok, JSON.stringify(answer));
   assert.deepEqual(answer.notices, [
+    'A sound from “gone.wav” can’t be read and was left out.',
     'A sound from “noise.bin” can’t be read and was left out.',
+    'The clip from “gone.mp4” can’t be read; the film shows its still instead.',
     'The overlay from “noise.bin” can’t be read and was left out.',
   ]);
   const { overlays, overlaysFailed, audio, audioFailed } = answer.stats;
@@ -190,12 +192,19 @@ test('everything else steps back while somebody speaks', async (t) => {
   await make('voice.wav', '-f', 'lavfi', '-i', 'sine=f=3000:d=1');
   const items = [{ id: 'a', video: 'deep.mp4', voAudio: 'voice.wav', vo: 'Go.', duration: 4, lockDur: true }];
   assert.ok((await api.assembleFinalCut({ ...FORMAT, items, voiceOver: { enabled: true } })).ok);
-  const level = async (start: number): Promise<number> => {
-    const args = ['-ss', String(start), '-t', '0.5', '-i', film, '-vn', '-af', 'lowpass=f=300,lowpass=f=300,volumedetect', '-f', 'null', '-'];
+  const level = async (start: number, of = film): Promise<number> => {
+    const args = ['-ss', String(start), '-t', '0.5', '-i', of, '-vn', '-af', 'lowpass=f=300,lowpass=f=300,volumedetect', '-f', 'null', '-'];
     return Number(/mean_volume: (\S+)/.exec((await runFfmpegCapture(ffmpeg, args)).err)?.[1]);
   };
   const [under, alone] = [await level(0.4), await level(3)];
   assert.ok(alone - under > 3, `${under} dB under the voice, ${alone} dB without it`);
+
+  const videoItems = [{ id: 'a', video: 'deep.mp4', startTime: 0, duration: 4 }];
+  const audioItems = [{ src: 'voice.wav', startTime: 0, duration: 1, isMusic: true }];
+  const { api: again, film: other } = await openStudio(t);
+  assert.ok((await again.assembleFromTimeline({ ...FORMAT, videoItems, audioItems })).ok);
+  const difference = (await level(3, other)) - (await level(0.4, other));
+  assert.ok(Math.abs(difference) < 1, `music presses the clip by ${difference} dB`);
 });
 
 test('a stopped render leaves the chosen file and the disk as they were', async (t) => {

@@ -4,6 +4,7 @@ import { layOut, type Picture, remapped } from './film/layout.ts';
 import type { Overlay, Screen } from './film/pictures.ts';
 import { renderFilm } from './film/renderFilm.ts';
 import type { Sound } from './film/sound.ts';
+import type { Trouble } from './film/types.ts';
 import { crossing, filmClock, joiningOf } from './joins.ts';
 import { buildCues, cueItems, type Cue } from './subtitles/cues.ts';
 import { prepareSubtitles } from './subtitleStage.ts';
@@ -70,6 +71,13 @@ async function readClip(item: TimelineVideoItem, look: unknown, work: FilmWork):
   );
 }
 
+/** What the timeline names and the disk no longer has. */
+function missingPicture(item: TimelineVideoItem | TimelineOverlayItem, found: Pick<Picture, 'kind'> | null, otherwise: 'black' | 'overlay'): Trouble[] {
+  const input = item.video || item.src;
+  const isWhole = found && (found.kind === 'clip' || !item.video);
+  return input && !isWhole ? [{ shotId: item.id ?? '', input, what: found ? 'still' : otherwise }] : [];
+}
+
 const isClip = (item: Chain['items'][number]): item is Clip => 'shotId' in item;
 
 /** Cues that were made or changed by hand lie on the editor's clock, as everything that is heard does. */
@@ -106,6 +114,10 @@ export async function exportTimeline(
     audioItems.map(async (item) => ({ ...item, duration: positive(item.duration, 3), src: await fileThere(work.project, item.src, SMALLEST_SOUND) })),
   );
   const lanes = heard.filter(({ src }) => src);
+  const missing = [
+    ...videoItems.flatMap((item, i) => missingPicture(item, read[i]!, 'black')),
+    ...audioItems.flatMap(({ src }, i): Trouble[] => (src && !heard[i]!.src ? [{ shotId: '', input: src, what: 'sound' }] : [])),
+  ];
 
   const chain = buildSpine(clips.map((item) => ({ startTime: item.startTime, item })), lastEnd(overlayItems), lastEnd(lanes));
   const pictures = chain.items.flatMap((item): Picture[] =>
@@ -138,6 +150,7 @@ export async function exportTimeline(
   let overlaysRequested = 0;
   for (const item of overlayItems) {
     const picture = await readPicture(item, work);
+    missing.push(...missingPicture(item, picture, 'overlay'));
     if (!picture) continue;
     overlaysRequested += 1;
     const curve = picture.kind === 'clip' ? curveOf(item) : [];
@@ -169,7 +182,7 @@ export async function exportTimeline(
     ok: true,
     outPath: work.outPath,
     subtitles: summary,
-    notices: [...troubleNotices(troubles, work.stored), ...work.grades.notices(), ...subtitles.notices],
+    notices: [...troubleNotices([...missing, ...troubles], work.stored), ...work.grades.notices(), ...subtitles.notices],
     stats: {
       clips: chain.items.length,
       audioClips: sounds.length,

@@ -37,19 +37,23 @@ function showSnap(at?: number): void {
   if (at !== undefined) line.style.left = shareOf(at);
 }
 
-/** Shows what a drag makes of the edit, and keeps it as one step when the pointer is let go. */
-function dragEdit(press: PointerEvent, action: string, to: (event: PointerEvent) => Edit, onClick?: () => void): void {
-  const before = editNow();
-  let made: Edit | undefined;
+/**
+ * Shows what a drag makes of the edit, and keeps it as one step when the pointer is let go. It is made of the edit as it is
+ * then, since others may change the film while something is in the hand.
+ */
+function dragEdit(press: PointerEvent, id: string, action: string, to: (event: PointerEvent) => (edit: Edit) => Edit, onClick?: () => void): void {
+  let make = (edit: Edit): Edit => edit;
+  const isThere = (): boolean => itemsOf(editNow(), new Set([id])).length > 0;
   drag(press, {
     move(event) {
-      made = keepLocked(before, to(event));
-      drawEdit(made, true);
+      make = to(event);
+      const edit = editNow();
+      if (isThere()) drawEdit(keepLocked(edit, make(edit)), true);
     },
     end(hasMoved) {
       showSnap();
       if (!hasMoved) return onClick?.();
-      change(action, (edit) => made ?? edit);
+      if (isThere()) change(action, make);
       deskChanged.tell();
     },
     cancel() {
@@ -84,10 +88,12 @@ function dragClips(press: PointerEvent, id: string): void {
   const highest = Math.max(desk.tracks, tracksUsed(edit));
   dragEdit(
     press,
+    id,
     items.length > 1 ? `Move ${items.length} clips` : 'Move clip',
     (event) => {
       const up = isPicture ? Math.min(highest, laneIndex(event.clientY, track)) - track : 0;
-      return move(edit, { ids, by: pull(times, edges, timeAt(event.clientX) - from), up: isLocked(`v${Math.max(0, track + up)}`) ? 0 : up });
+      const way = { ids, by: pull(times, edges, timeAt(event.clientX) - from), up: isLocked(`v${Math.max(0, track + up)}`) ? 0 : up };
+      return (now) => move(now, way);
     },
     () => !isMore && select([id]),
   );
@@ -112,7 +118,10 @@ function dragEdge(press: PointerEvent, id: string, end: 'start' | 'end'): void {
   // What follows moves along, and is nothing to hold on to.
   const later = new Set('track' in item! && item.track === 0 ? edit.clips.filter(({ track, startTime }) => !track && startTime >= edge - 0.001).map((clip) => clip.id) : []);
   const times = snapTimes(edit, new Set([id, ...later]), desk.playhead);
-  dragEdit(press, 'Trim clip', (event) => trim(edit, id, end, pull(times, [edge], timeAt(event.clientX) - from)));
+  dragEdit(press, id, 'Trim clip', (event) => {
+    const by = pull(times, [edge], timeAt(event.clientX) - from);
+    return (now) => trim(now, id, end, by);
+  });
 }
 
 /** Goes to a time and follows the pointer from there, and the view with it. */

@@ -6,7 +6,7 @@ import { ic } from '../../common/icons.ts';
 import { toCardSrc } from '../media.ts';
 import type { BoardShot } from '../state.ts';
 import { desk, editNow, shotsNow } from './desk.ts';
-import { baseOf, filmLength, FRAME, isRemapped, type Clip, type Edit, type Sound } from './model/clips.ts';
+import { baseOf, filmLength, FRAME, isRemapped, lastEnd, type Clip, type Edit, type Sound } from './model/clips.ts';
 import { tracksUsed } from './model/changes.ts';
 import { fadesIn } from './model/fades.ts';
 import { isSpoken } from './model/mainTrack.ts';
@@ -185,7 +185,7 @@ function drawBlock(block: Block, room: number, isSameFilm: boolean): void {
 export function drawEdit(edit = editNow(), isSameFilm = false): void {
   drawRows(edit);
   const seen = new Set<string>();
-  const room = makeRoom(filmLength(edit));
+  const room = makeRoom(Math.max(filmLength(edit), lastEnd(edit.audioTracks)));
   for (const block of blocksOf(edit)) {
     drawBlock(block, room, isSameFilm);
     seen.add(block.key);

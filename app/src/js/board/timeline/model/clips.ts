@@ -28,8 +28,8 @@ export const covers = (span: Span, time: number): boolean => span.startTime <= t
 export const baseOf = ({ clips }: Edit): Clip[] => inTime(clips.filter(({ track }) => track === 0));
 export const overlaysOf = ({ clips }: Edit): Clip[] => clips.filter(({ track }) => track > 0);
 
-/** How long the film is: its longest track. */
-export const filmLength = ({ clips, audioTracks }: Edit): number => Math.max(lastEnd(clips), lastEnd(audioTracks));
+/** How long the film is: its longest track. A line that nobody has spoken yet is no part of it. */
+export const filmLength = ({ clips, audioTracks }: Edit): number => Math.max(lastEnd(clips), lastEnd(audioTracks.filter(({ src }) => src)));
 
 /** The value of an envelope at a time of its clip; without points it is full. */
 export function valueAt(keys: readonly Keyframe[], time: number): number {

@@ -11,7 +11,7 @@ import { change, desk, deskChanged, editNow, goTo, isLocked, shotsNow } from '..
 import { itemsOf, switchOwnSound } from '../gestures.ts';
 import { laneName, laneOf } from '../lanes.ts';
 import { changeClips, changeCues, changeSounds, move, MOST_TRACKS, setLock, tracksUsed, trim } from '../model/changes.ts';
-import { endOf, filmLength, isRemapped, valueAt, withLength, withSpeed, type Clip, type Edit, type Sound } from '../model/clips.ts';
+import { filmLength, FRAME, isRemapped, valueAt, withLength, withSpeed, type Clip, type Edit, type Sound } from '../model/clips.ts';
 import { fadesIn, withFades } from '../model/fades.ts';
 import { isSpoken } from '../model/mainTrack.ts';
 import { addPoint, endRemap, movePoint, removePoint, showInPoint, speeds, startRemap } from '../model/remap.ts';
@@ -205,6 +205,13 @@ const onClip = (action: string, to: (clip: Clip) => Clip, begun?: Step): Step | 
   return clip && change(action, (edit) => changeClips(edit, new Set([clip.id]), to), begun);
 };
 
+/** Has the preview show the frame of a point. Where the clip ends, the next one is seen already. */
+function lookAt(index: number): void {
+  const { clip } = selected();
+  const point = clip?.remapKeyframes[index];
+  if (clip && point) goTo(clip.startTime + Math.min(point.t, clip.duration - FRAME));
+}
+
 /** The points of the envelope that is drawn, with one of them somewhere else. */
 function setKeys(keysTo: (keys: readonly Keyframe[], duration: number) => Keyframe[], begun?: Step): Step | undefined {
   const { sound } = selected();
@@ -222,11 +229,14 @@ function tlCurvePress(press: PointerEvent): void {
     const index = Number(found);
     choosePoint(clip.id, index);
     deskChanged.tell();
+    lookAt(index);
     const isFrame = press.button === 2;
     const span = sourceSpan(clip);
-    return dragPoint(press, name, ({ x, y }, step) =>
-      onClip('Time-remap', (one) => (isFrame ? showInPoint(one, index, y * span) : movePoint(one, index, x * one.duration)), step),
-    );
+    return dragPoint(press, name, ({ x, y }, begun) => {
+      const step = onClip('Time-remap', (one) => (isFrame ? showInPoint(one, index, y * span) : movePoint(one, index, x * one.duration)), begun);
+      lookAt(index);
+      return step;
+    });
   }
   const item = clip ?? sound;
   if (!item || press.button !== 0) return;
@@ -275,7 +285,7 @@ publish({
     const { clip } = selected();
     if (!clip) return;
     choosePoint(clip.id, index);
-    goTo(Math.min(clip.startTime + clip.remapKeyframes[index]!.t, endOf(clip)));
+    lookAt(index);
     deskChanged.tell();
   },
 });
