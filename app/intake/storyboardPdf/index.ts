@@ -9,7 +9,7 @@ import { PANELS, shotsOfPage, type PageOutcome } from './onePage.ts';
 import { renderPage, type PagePicture } from './pagePicture.ts';
 import { tablesOf } from './pdfTables.ts';
 import { rowsForPage, rowsFromTables, type PageRows, type TablePage } from './shotList.ts';
-import { assignCodes, buildStoryboard, relaxSharedPanels } from './shots.ts';
+import { assignCodes, buildStoryboard, relaxSharedPanels, takeDrawings, type DrawnShot } from './shots.ts';
 import type { ImportOrder, ImportResult } from './types.ts';
 
 /** The shots that the tables of a PDF list, page by page. No model is asked, and a scan gives none. */
@@ -65,15 +65,18 @@ export async function importStoryboardPdf(web: ModelWeb, order: ImportOrder): Pr
     tell({ phase: 'render', page: 0, total });
     for await (const [page, picture] of picturesOf(pdf)) {
       const listed = rowsForPage(lists, page);
-      const isAside = lists.length > 0 && !listed.length;
-      const outcome = await shotsOfPage(web, order, { page, total, picture, listed, isAside });
+      const elsewhere = listed.length ? [] : lists.flatMap(({ rows }) => rows);
+      const outcome = await shotsOfPage(web, order, { page, total, picture, listed, elsewhere });
       // One page at most is still being saved.
       await outcomes.at(-1)?.shots;
-      outcomes.push({ ...outcome, page, isAside });
+      outcomes.push({ ...outcome, page, isAside: elsewhere.length > 0 });
     }
   });
 
-  const shots = (await Promise.all(outcomes.map((outcome) => outcome.shots))).flat();
+  const saved = await Promise.all(outcomes.map(({ shots }) => shots));
+  const shotsWhere = (isAside: boolean): DrawnShot[] => saved.filter((_, index) => outcomes[index]!.isAside === isAside).flat();
+  const shots = shotsWhere(false);
+  takeDrawings(shots, shotsWhere(true));
   const { renamed, renumberedAll } = assignCodes(shots);
   const withStory = shots.filter(({ story }) => story).length;
   const pagesWhere = (holds: (outcome: (typeof outcomes)[number]) => unknown): number[] => outcomes.filter(holds).map(({ page }) => page);
@@ -88,7 +91,7 @@ export async function importStoryboardPdf(web: ModelWeb, order: ImportOrder): Pr
     missBox: shots.filter(({ src }) => !src).length,
     emptyCells: sum(outcomes.map(({ emptyCells }) => emptyCells)),
     wholePages: pagesWhere(({ isWhole }) => isWhole),
-    pagesAside: pagesWhere(({ isAside }) => isAside),
+    pagesAside: pagesWhere(({ isAside, isUsed }) => isAside && !isUsed),
     unreadPages: outcomes.filter(({ error }) => error).map(({ page, error }) => ({ page, error })),
     codesRenamed: renamed,
     codesRenumberedAll: renumberedAll,

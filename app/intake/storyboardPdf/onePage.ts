@@ -8,7 +8,7 @@ import { newFile } from '../../files/wholeFile.ts';
 import { copyForModel, cutOut, greyOf, type PagePicture } from './pagePicture.ts';
 import { cellsFor, inkBounds, panelCells, type PanelCells, type PixelRect, type Raster } from './panelGrid.ts';
 import type { ShotListRow } from './shotList.ts';
-import { buildShot, cropRect, mergeBoxes, type DrawnShot } from './shots.ts';
+import { buildShot, cropRect, isSameShot, mergeBoxes, type DrawnShot } from './shots.ts';
 import type { ImportOrder } from './types.ts';
 
 /** The folder of a film that holds its drawings. */
@@ -24,8 +24,11 @@ type Sheet = {
   picture: Promise<PagePicture>;
   /** The shots that the document's own tables list on this page. */
   listed: readonly ShotListRow[];
-  /** They list shots on other pages alone: this is a cover, or a text about the film. */
-  isAside: boolean;
+  /**
+   * The shots that they list on other pages alone. This one is a cover, a text about the film, or shows the drawings of
+   * those shots.
+   */
+  elsewhere: readonly ShotListRow[];
 };
 
 export type PageOutcome = {
@@ -34,6 +37,8 @@ export type PageOutcome = {
   /** Shots where the page holds no drawing. */
   emptyCells: number;
   isWhole: boolean;
+  /** Something on it became a shot, or the picture of one. */
+  isUsed: boolean;
   usage: TokenUsage;
   /** Why the page could not be read; empty when it was. */
   error: string;
@@ -61,7 +66,8 @@ async function savePanel(film: string, name: string, picture: PagePicture, rect?
  */
 export async function shotsOfPage(web: ModelWeb, order: ImportOrder, sheet: Sheet): Promise<PageOutcome> {
   const { projectFolder, apiKey, model, storyboardCol, onProgress: tell = () => undefined } = order;
-  const { page, total, listed, isAside } = sheet;
+  const { page, total, listed, elsewhere } = sheet;
+  const isAside = elsewhere.length > 0;
   let error = '';
   const unread = (reason: unknown): undefined => {
     error = messageOf(reason);
@@ -76,7 +82,8 @@ export async function shotsOfPage(web: ModelWeb, order: ImportOrder, sheet: Shee
   const grid = picture && measure(picture, storyboardCol);
   const answer = await reading;
   const found = answer?.rows ?? [];
-  const rows: Dict[] = listed.length ? mergeBoxes(listed, found) : isAside ? [] : found;
+  const isListed = ({ shotId }: Dict): boolean => elsewhere.some((row) => isSameShot(row.shotId, shotId));
+  const rows: Dict[] = listed.length ? mergeBoxes(listed, found) : isAside ? found.filter(isListed) : found;
 
   if (grid) {
     const { cells, reason } = grid.found;
@@ -84,7 +91,9 @@ export async function shotsOfPage(web: ModelWeb, order: ImportOrder, sheet: Shee
     if (cells.length && cells.length !== rows.length) tell({ phase: 'grid-mismatch', page, cells: cells.length, rows: rows.length });
   }
   const boxes = rows.map(({ box }) => picture && cropRect(box, picture.width, picture.height));
-  const cells = grid ? cellsFor(boxes, grid.found) : [];
+  // A list without drawings has cells as well, full of words.
+  const isWordsOnly = listed.length > 0 && found.length >= listed.length && !found.some(({ box }) => box);
+  const cells = grid && !isWordsOnly ? cellsFor(boxes, grid.found) : [];
   // What was measured counts before what was estimated, also when it is that nothing was drawn.
   const places = boxes.map((box, index) => (grid && cells[index] ? inkBounds(grid.raster, cells[index]) : box));
 
@@ -105,5 +114,5 @@ export async function shotsOfPage(web: ModelWeb, order: ImportOrder, sheet: Shee
   if (isWhole) tell({ phase: 'whole-page', page });
   tell({ phase: 'page-done', page, total, shots: shots.length });
   const emptyCells = places.filter((place, index) => cells[index] && !place).length;
-  return { shots: Promise.all(shots), emptyCells, isWhole, usage: answer?.usage ?? {}, error };
+  return { shots: Promise.all(shots), emptyCells, isWhole, isUsed: shots.length > 0, usage: answer?.usage ?? {}, error };
 }

@@ -86,4 +86,6 @@ test('with a cell for every drawing the boxes do not matter, unless two drawings
   assert.deepEqual(places([box(0, 0), box(190, 0), box(0, 200), box(190, 200)]), [[0, 0], [200, 0], [0, 200], [200, 200]]);
   assert.deepEqual(places([box(0, 300), undefined, undefined, undefined]), [[0, 0], [0, 100], [0, 200], [0, 300]]);
   assert.deepEqual(places([box(0, 200), undefined, box(0, 0)]), [[0, 200], undefined, [0, 0]]);
+  // Two drawings between lines that were found are not one.
+  assert.deepEqual(places([{ ...box(0, 0), height: 40 }, { ...box(0, 45), height: 40 }, box(0, 200)]), [undefined, undefined, [0, 200]]);
 });

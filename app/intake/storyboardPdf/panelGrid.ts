@@ -237,6 +237,8 @@ export function snapToCell(box: PixelRect | undefined, cells: readonly PixelRect
 const isBeside = (one: PixelRect, other: PixelRect): boolean =>
   overlapDown(one, other) > Math.min(one.height, other.height) / 2 && overlapAcross(one, other) < Math.min(one.width, other.width) / 2;
 
+const isApart = (one: PixelRect, other: PixelRect): boolean => overlapDown(one, other) < Math.min(one.height, other.height) / 4;
+
 /**
  * The cells of a page's drawings, in reading order, for the boxes that a model estimated. With as many cells as
  * drawings the boxes don't matter, unless most stand side by side: the cells are then those of one column among several.
@@ -245,5 +247,10 @@ export function cellsFor(boxes: readonly (PixelRect | undefined)[], found: Panel
   if (!found.ok) return [];
   const sideBySide = boxes.filter((box) => box && boxes.some((other) => other && isBeside(box, other)));
   if (sideBySide.length > boxes.length / 2) return boxes.map((box) => snapToCell(box, found.everyCell));
-  return boxes.length === found.cells.length ? found.cells : boxes.map((box) => snapToCell(box, found.cells));
+  if (boxes.length === found.cells.length) return found.cells;
+  const snapped = boxes.map((box) => snapToCell(box, found.cells));
+  // On a slightly turned scan some lines are missed, and what is left between the others holds several drawings.
+  const isShared = (cell: PixelRect, index: number): boolean =>
+    snapped.some((other, at) => other === cell && at !== index && isApart(boxes[at]!, boxes[index]!));
+  return snapped.map((cell, index) => (cell && isShared(cell, index) ? undefined : cell));
 }

@@ -22,6 +22,22 @@ test('the rows of a shot list are found under German, English and no headers', (
   for (const [table, rows] of cases) assert.deepEqual(listed(table), rows);
 });
 
+test('a production form tells scene, size, camera and speech in columns of their own', () => {
+  const table = [
+    ['Scene', 'Shot #', 'Frame', 'Size', 'Movement', 'Action / Description', 'Dialogue'],
+    ['4', '1', '', 'MCU', 'Dolly in', 'Nela waits.', 'Who is out there, at this hour of the night?'],
+    ['', '2', '', '', '', 'The lamp.', ''],
+    ['5', '1', '', '', '', '', ''],
+    ['5', '5B', '', '', '', 'Rain.', ''],
+  ];
+  assert.deepEqual(rowsFromTables([{ num: 1, tables: [table] }])[0]!.rows, [
+    { shotId: '4_1', story: 'Nela waits.', framing: 'MCU', cameraMove: 'Dolly in', vo: 'Who is out there, at this hour of the night?' },
+    { shotId: '4_2', story: 'The lamp.' },
+    { shotId: '5_1', story: '' },
+    { shotId: '5B', story: 'Rain.' },
+  ]);
+});
+
 test('shots of one number share its description, also over the page', () => {
   const header = ['Shot', 'Story'];
   const pages = rowsFromTables([

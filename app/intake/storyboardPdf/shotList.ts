@@ -6,14 +6,26 @@ export type ShotListRow = {
   story: string;
   /** The shot whose description counts for this one too. */
   sharedWith?: string;
+  /** What the list tells in columns of their own. */
+  framing?: string;
+  cameraMove?: string;
+  vo?: string;
 };
 export type TablePage = { num: number; tables: readonly Table[] };
 export type PageRows = { page: number; rows: ShotListRow[] };
 
 const LONGEST_NUMBER = 12;
 
-const isNumberHeader = (cell: string): boolean => /^(no|nr\.?|#|shot|panel|shot ?no)$/i.test(cell);
-const isStoryHeader = (cell: string): boolean => /^(story|description|beschreibung|action|text|inhalt)$/i.test(cell);
+const NUMBER = /^(no|nr\.?|#|shot|panel|(shot|panel|bild|einst\.?|einstellungs?)[ -]?(no|nr|#|number)\.?)$/i;
+const STORY = /^(story|description|beschreibung|action|text|inhalt|handlung|bildinhalt)$/i;
+const SCENE = /^(scene|szene|sc\.?|sz\.?)( ?(no|nr|#)\.?)?$/i;
+const FRAMING = /^((shot )?size|framing|einstellung|(einstellungs)?größe)$/i;
+const MOVE = /^((camera )?move(ment)?|(kamera)?bewegung)$/i;
+const SPOKEN = /^(dialog(ue)?|voice ?over|v\.?o\.?)$/i;
+
+const isNumberHeader = (cell: string): boolean => NUMBER.test(cell);
+/** "Action / Description" as well. */
+const isStoryHeader = (cell: string): boolean => cell.split(/[/&,+]/).some((words) => STORY.test(words.trim()));
 const isNumber = (cell: string): boolean => cell.length <= LONGEST_NUMBER && /\d/.test(cell);
 
 /** Shots that stand side by side share a table, whose header begins anew for each of them. */
@@ -24,10 +36,18 @@ function oneShotPerRow(table: Table): Table {
   return starts.length < 2 ? table : table.flatMap((row) => starts.map((start, index) => row.slice(start, starts[index + 1])));
 }
 
-function shotsOf(table: Table): ShotListRow[] {
+/** Where scenes have a column of their own, their shots begin anew at 1. */
+const inScene = (scene: string, shotId: string): string =>
+  !scene || new RegExp(`^${scene}\\D`, 'i').test(shotId) ? shotId : `${scene}_${shotId}`;
+
+function shotsOf(table: Table): (ShotListRow & { scene: string })[] {
   const rows = oneShotPerRow(table);
-  const numberColumn = rows[0]!.findIndex(isNumberHeader);
-  const storyColumn = rows[0]!.findIndex(isStoryHeader);
+  const header = rows[0]!;
+  const numberColumn = header.findIndex(isNumberHeader);
+  const storyColumn = header.findIndex(isStoryHeader);
+  const columnOf = (name: RegExp): number => (numberColumn < 0 ? -1 : header.findIndex((cell) => name.test(cell)));
+  const [sceneColumn, ...told] = [SCENE, FRAMING, MOVE, SPOKEN].map(columnOf) as [number, ...number[]];
+  let scene = '';
   return rows.flatMap((row) => {
     const shotId = row[Math.max(0, numberColumn)] ?? '';
     if (!shotId || isNumberHeader(shotId) || shotId.length > LONGEST_NUMBER) return [];
@@ -35,7 +55,12 @@ function shotsOf(table: Table): ShotListRow[] {
     // Without a header, "Director" would be a shot, and so would the numbers below a row of drawings.
     if (numberColumn < 0 && (!isNumber(shotId) || (others.length > 0 && others.every(isNumber)))) return [];
     const longest = others.reduce((found, cell) => (cell.length > found.length ? cell : found), '');
-    return { shotId, story: storyColumn < 0 ? longest : (row[storyColumn] ?? '') };
+    scene = /\d{1,4}[a-z]?\b/i.exec(row[sceneColumn] ?? '')?.[0] ?? scene;
+    const [framing, cameraMove, vo] = told.map((column) => row[column]);
+    return {
+      shotId, scene, story: storyColumn < 0 ? longest : (row[storyColumn] ?? ''),
+      ...(framing && { framing }), ...(cameraMove && { cameraMove }), ...(vo && { vo }),
+    };
   });
 }
 
@@ -57,7 +82,14 @@ function shareStories(rows: readonly ShotListRow[]): void {
 export function rowsFromTables(pages: readonly TablePage[]): PageRows[] {
   const found = pages.map(({ num, tables }) => ({ page: num, rows: tables.flatMap(shotsOf) })).filter(({ rows }) => rows.length > 0);
   shareStories(found.flatMap(({ rows }) => rows));
-  return found;
+  return found.map(({ page, rows }) => ({
+    page,
+    rows: rows.map(({ scene, ...row }) => ({
+      ...row,
+      shotId: inScene(scene, row.shotId),
+      ...(row.sharedWith && { sharedWith: inScene(scene, row.sharedWith) }),
+    })),
+  }));
 }
 
 export const rowsForPage = (pages: readonly PageRows[], page: number): ShotListRow[] =>

@@ -38,16 +38,18 @@ export const SHARED_SKETCH_NOTE =
 
 const plain = (shotId: unknown): string => asText(shotId).replace(/\s+/g, '').toUpperCase();
 
+export const isSameShot = (one: unknown, other: unknown): boolean => plain(one) === plain(other);
+
 /** The rows of a page's table with the places that a model found for their drawings. */
 export function mergeBoxes(listed: readonly ShotListRow[], found: readonly Dict[]): Dict[] {
   // A model that names numbers may leave one out, which would move every later drawing to the wrong shot.
   const isByPosition = !found.some(({ shotId }) => plain(shotId));
-  return listed.map(({ shotId, story, sharedWith }, index) => {
-    const earlier = listed.slice(0, index).filter((other) => plain(other.shotId) === plain(shotId)).length;
-    const named = found.filter((entry) => plain(entry.shotId) === plain(shotId));
+  return listed.map(({ shotId, story, sharedWith, framing = '', cameraMove, vo }, index) => {
+    const earlier = listed.slice(0, index).filter((other) => isSameShot(other.shotId, shotId)).length;
+    const named = found.filter((entry) => isSameShot(entry.shotId, shotId));
     const { box } = (isByPosition ? found[index] : (named[earlier] ?? named[0])) ?? {};
     return {
-      shotId, description: story, story, framing: normFraming(story), box,
+      shotId, description: story, story, framing: normFraming(framing) || normFraming(story), cameraMove, vo, box,
       ...(sharedWith && { notes: `Beschreibung geteilt mit Shot ${sharedWith}` }),
     };
   });
@@ -101,6 +103,14 @@ export function buildShot(row: Dict, panel = ''): DrawnShot {
     ...(move && { cameraMove: cutText(move, 200) }),
     ...(panel && { src: panel, references: [panel], refNotes: { [panel]: SKETCH_NOTE }, compositionLock: true }),
   };
+}
+
+/** Gives shots of a list without pictures the drawings that other pages show under their numbers. */
+export function takeDrawings(shots: readonly DrawnShot[], drawn: readonly DrawnShot[]): void {
+  for (const shot of shots) {
+    const { src, references, refNotes, compositionLock } = drawn.find(({ code, src }) => src && isSameShot(code, shot.code)) ?? {};
+    if (!shot.src && src) Object.assign(shot, { src, references, refNotes, compositionLock });
+  }
 }
 
 /**

@@ -109,3 +109,19 @@ test('a page without a table is read by the model, and one on which it finds not
   assert.deepEqual(shots.map(({ src }) => src), ['1', 'p1_2', 'p1_2', 'p2_ganze_seite'].map((name) => `storyboard/${name}.png`));
   assert.match(shots[3]!.desc, /GANZE Seite/);
 });
+
+test('drawings on one page find the shots that a list on another describes', async (t) => {
+  const { write, run, reply } = await desk(t);
+  const drawing = '100 500 m 200 700 400 300 500 600 c S 100 200 m 300 400 200 100 500 300 c S';
+  const boxes = [{ shotId: '2', box: [0.1, 0.6, 0.9, 0.9] }, { shotId: '1', box: [0.1, 0.1, 0.9, 0.5] }, { shotId: '', box: [0, 0, 1, 1] }];
+  reply(/are:\n1\. 1\n2\. 2/, { text: JSON.stringify(['1', '2'].map((shotId) => ({ shotId, box: null }))) });
+  reply(/Extract every shot/, { text: JSON.stringify(boxes) });
+  const list = storyboardPage(['1', '2'].map((id) => ({ id, story: `Story ${id}.` })), ['Shot', 'Size', 'Description']);
+  await write(drawing, list);
+  const { storyboard, missBox, pagesAside } = await run();
+  assert.deepEqual([missBox, pagesAside], [0, []]);
+  assert.deepEqual(storyboard.acts[0]!.layers[0]!.shots.map(({ code, src, story }) => [code, src, story]), [
+    ['1', 'storyboard/1.png', 'Story 1.'],
+    ['2', 'storyboard/2.png', 'Story 2.'],
+  ]);
+});
