@@ -21,6 +21,12 @@ function restoreLanguage(): void {
   Object.assign(Array.prototype, { push });
 }
 
+/** What the reader's own errors mean. */
+const REASONS: Readonly<Record<string, string>> = Object.freeze({
+  PasswordException: 'This PDF is password-protected. Save it without a password and try again.',
+  InvalidPDFException: 'This PDF is damaged. Save or download it again.',
+});
+
 type Reading = {
   /** Leaves the pictures out, which take most of the time. */
   withoutPictures?: boolean;
@@ -43,9 +49,8 @@ export async function withPdf<T>(
   try {
     return await work(await task.promise.finally(restoreLanguage));
   } catch (error) {
-    if (!(error instanceof Error) || error.name !== 'PasswordException') throw error;
-    const reason = 'This PDF is password-protected. Save it without a password and try again.';
-    throw new Error(reason, { cause: error });
+    const reason = error instanceof Error && REASONS[error.name];
+    throw reason ? new Error(reason, { cause: error }) : error;
   } finally {
     await task.destroy().catch(() => undefined);
   }

@@ -107,7 +107,7 @@ test('a file without a script is refused with a sentence that helps', async () =
     [written('text.pdf', 'INT. HAUS'), 'Could not parse PDF: This file is not a PDF.'],
     [written('locked.pdf', pdf([['(a)', 740]]).replace('/Root 1 0 R', `/Root 1 0 R/ID[<00><00>]/Encrypt ${LOCK}`)),
       'Could not parse PDF: This PDF is password-protected. Save it without a password and try again.'],
-    [written('cut.pdf', '%PDF-1.4\n'), 'Could not parse PDF: Invalid PDF structure.'],
+    [written('cut.pdf', '%PDF-1.4\n'), 'Could not parse PDF: This PDF is damaged. Save or download it again.'],
     ...[Buffer.from('INT. HAUS'), docx('<w:p/>', 1), docx('').subarray(0, 90), docx(' '.repeat(65 * 1024 * 1024))].map(
       (bytes, index): [string, string] => [
         written(`${index}.docx`, bytes),

@@ -12,11 +12,15 @@ import { importStoryboardPdf } from './index.ts';
 
 const TAKEN = 'This folder already contains a project — pick an empty folder.';
 
-/** A storyboard that was drawn on paper becomes a film of its own. It is read to its end whichever film is open meanwhile. */
+/**
+ * A storyboard that was drawn on paper becomes a film of its own. It is read to its end whichever film is open meanwhile.
+ * Once its user signs out no further page is paid for, and the film is made of what there is.
+ */
 export const storyboardPdfHandlers = (studio: Studio): Handlers<'importStoryboardPdf'> => ({
   importStoryboardPdf: () =>
     answering(async () => {
-      const { database, platform, web } = studio;
+      const { database, platform, session, web } = studio;
+      const user = session.current;
       const apiKey = loadApiKey(studio);
       if (!apiKey) return refuse('No Claude API key set — add one in Settings (the page reader uses Claude vision).');
       const kinds = [{ name: 'PDF', extensions: ['pdf'] }];
@@ -33,6 +37,7 @@ export const storyboardPdfHandlers = (studio: Studio): Handlers<'importStoryboar
         apiKey,
         model: readSetting(studio, 'storyboardReadModel'),
         name: basename(pdfPath).replace(/\.pdf$/i, '') || 'Storyboard',
+        mayAsk: () => session.current === user,
         onProgress: (progress) => studio.send('storyboardPdf:progress', progress),
       });
       if (!account.shotCount) return refuse('No shot panels were detected in that PDF.');

@@ -65,7 +65,7 @@ async function savePanel(film: string, name: string, picture: PagePicture, rect?
  * paid for.
  */
 export async function shotsOfPage(web: ModelWeb, order: ImportOrder, sheet: Sheet): Promise<PageOutcome> {
-  const { projectFolder, apiKey, model, storyboardCol, onProgress: tell = () => undefined } = order;
+  const { projectFolder, apiKey, model, storyboardCol, mayAsk = () => true, onProgress: tell = () => undefined } = order;
   const { page, total, listed, elsewhere } = sheet;
   const isAside = elsewhere.length > 0;
   let error = '';
@@ -76,7 +76,10 @@ export async function shotsOfPage(web: ModelWeb, order: ImportOrder, sheet: Shee
 
   tell({ phase: 'read', page, total });
   const picture = await sheet.picture.catch(unread);
-  const read = async (imageDataUrl: string) => readStoryboardPage(web, { apiKey, model, imageDataUrl, knownRows: listed });
+  const read = async (imageDataUrl: string) => {
+    if (!mayAsk()) throw new Error('You signed out before its turn.');
+    return readStoryboardPage(web, { apiKey, model, imageDataUrl, knownRows: listed });
+  };
   // The lines are measured while the model looks.
   const reading = picture && copyForModel(picture).then(read).catch(unread);
   const grid = picture && measure(picture, storyboardCol);

@@ -125,3 +125,19 @@ test('drawings on one page find the shots that a list on another describes', asy
     ['2', 'storyboard/2.png', 'Story 2.'],
   ]);
 });
+
+test('after signing out no further page is paid for, and nothing that was is lost', async (t) => {
+  const { studio, folder, pdfPath, write, reply, asked, importStoryboardPdf: ask } = await desk(t);
+  saveApiKey(studio, 'sk-secret');
+  studio.session.current = { id: 1, username: 'Nela', role: 'user', mustChangePw: false };
+  reply(/STORYBOARD/, () => {
+    studio.session.current = null;
+    return { text: '[]' };
+  });
+  await write(...['1', '2', '3'].map((id) => storyboardPage([{ id, story: `Story ${id}.` }])));
+  studio.dialogAnswers.push([pdfPath], folder);
+  const answer = await ask();
+  assert.ok(answer.ok);
+  assert.deepEqual([asked.length, answer.panelSaved, answer.unreadPages.map(({ page }) => page)], [1, 3, [2, 3]]);
+  assert.equal(boardShots(await loadProject(folder)).length, 3);
+});

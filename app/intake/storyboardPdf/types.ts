@@ -23,6 +23,8 @@ export type ImportOrder = {
   name?: string;
   /** The column of the drawings, counted from 0, when it is known. */
   storyboardCol?: number;
+  /** Whether further pages may be shown to the model, which costs money. */
+  mayAsk?: () => boolean;
   onProgress?: (progress: ImportProgress) => void;
 };
 
