@@ -95,7 +95,9 @@ export async function shotsOfPage(web: ModelWeb, order: ImportOrder, sheet: Shee
   }
   const boxes = rows.map(({ box }) => picture && cropRect(box, picture.width, picture.height));
   // A list without drawings has cells as well, full of words.
-  const isWordsOnly = listed.length > 0 && found.length >= listed.length && !found.some(({ box }) => box);
+  const isWordsOnly =
+    listed.length > 0 &&
+    (listed.every((row) => row.isWordsOnly) || (found.length >= listed.length && !found.some(({ box }) => box)));
   const cells = grid && !isWordsOnly ? cellsFor(boxes, grid.found) : [];
   // What was measured counts before what was estimated, also when it is that nothing was drawn.
   const places = boxes.map((box, index) => (grid && cells[index] ? inkBounds(grid.raster, cells[index]) : box));

@@ -38,8 +38,14 @@ test('a production form tells scene, size, camera and speech in columns of their
   ]);
 });
 
+test('a table is known to hold no drawings when words fill all of its columns', () => {
+  const isWordsOnly = (...header: string[]) => rowsFromTables([{ num: 1, tables: [[header, ['1', '', '']]] }])[0]?.rows[0]?.isWordsOnly ?? false;
+  assert.equal(isWordsOnly('Shot', 'Size', 'Description'), true);
+  for (const drawn of ['', 'Sketch', 'Panel']) assert.equal(isWordsOnly('Shot', drawn, 'Description'), false, drawn);
+});
+
 test('shots of one number share its description, also over the page', () => {
-  const header = ['Shot', 'Story'];
+  const header = ['Shot', 'Story', 'Sketch'];
   const pages = rowsFromTables([
     { num: 1, tables: [] },
     { num: 2, tables: [[header, ['9A', 'Rain.'], ['Sc 4', ''], ['9B', '']]] },

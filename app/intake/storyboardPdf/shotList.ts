@@ -10,6 +10,8 @@ export type ShotListRow = {
   framing?: string;
   cameraMove?: string;
   vo?: string;
+  /** No column of its table is left for drawings. */
+  isWordsOnly?: boolean;
 };
 export type TablePage = { num: number; tables: readonly Table[] };
 export type PageRows = { page: number; rows: ShotListRow[] };
@@ -36,6 +38,10 @@ function oneShotPerRow(table: Table): Table {
   return starts.length < 2 ? table : table.flatMap((row) => starts.map((start, index) => row.slice(start, starts[index + 1])));
 }
 
+const isWordsOnly = (header: readonly string[]): boolean =>
+  header.filter(isNumberHeader).length === 1 &&
+  header.every((cell) => isNumberHeader(cell) || isStoryHeader(cell) || [SCENE, FRAMING, MOVE, SPOKEN].some((name) => name.test(cell)));
+
 /** Where scenes have a column of their own, their shots begin anew at 1. */
 const inScene = (scene: string, shotId: string): string =>
   !scene || new RegExp(`^${scene}\\D`, 'i').test(shotId) ? shotId : `${scene}_${shotId}`;
@@ -60,6 +66,7 @@ function shotsOf(table: Table): (ShotListRow & { scene: string })[] {
     return {
       shotId, scene, story: storyColumn < 0 ? longest : (row[storyColumn] ?? ''),
       ...(framing && { framing }), ...(cameraMove && { cameraMove }), ...(vo && { vo }),
+      ...(isWordsOnly(header) && { isWordsOnly: true }),
     };
   });
 }
