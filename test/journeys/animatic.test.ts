@@ -44,8 +44,10 @@ test('the board plays as a film, with its sounds, and can be searched through', 
   await page.mouse.click(bar.x + bar.width * 0.75, bar.y + bar.height / 2);
   assert.equal(Math.round((await state()).seconds * 10), 15);
   await page.keyboard.press('Space');
-  await until('the sound plays along', async () => (await heard()).currentTime > 1.5);
-  assert.equal((await heard()).name, 'tone.mp3');
+  await until('the sound plays along', async () => {
+    const { name, currentTime } = await heard();
+    return name === 'tone.mp3' && currentTime > 1.5;
+  });
   await until('the next shots follow', async () => (await state()).info === '3 / 4 · THREE');
   const playing = await state();
   assert.deepEqual([playing.active, playing.preview], ['THREE', true]);

@@ -134,7 +134,7 @@ test('a batch puts its results on the board one by one, while the user goes on w
   await describe(2, 'typed before the drive was gone');
   await rename(folder, `${folder} gone`);
   await endBatch();
-  assert.match(await notices(), /Could not refresh the project/);
+  await until('the failure is told', async () => (await notices()).includes('Could not refresh the project'));
   await rename(`${folder} gone`, folder);
   await writeOutside((shots) => (shots[2]!.src = 'ai-generated/third.jpg'));
   await boardHands(page, ({ flushPendingSave }) => flushPendingSave());

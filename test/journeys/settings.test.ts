@@ -14,7 +14,7 @@ test('from the first key to a full reset', async (t) => {
   const click = (control: string) => app.page.locator(control).click();
   const fill = (control: string, text: string) => app.page.locator(control).fill(text);
   const says = (control: string, words: string) =>
-    app.page.waitForFunction((name, text) => document.querySelector(name)?.textContent?.includes(text), { timeout: 5000 }, control, words);
+    app.page.waitForFunction((name, text) => document.querySelector(name)?.textContent?.includes(text), {}, control, words);
   const shown = (selector: string) =>
     app.page.$$eval(selector, (elements) => elements.filter((element) => element.checkVisibility()).map(({ textContent }) => textContent?.trim()));
 

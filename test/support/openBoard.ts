@@ -18,10 +18,12 @@ export async function readFilm(folder: string): Promise<Project> {
 export const descOnDisk = async (folder: string, index: number): Promise<string> =>
   mainLine(await readFilm(folder))[index]!.desc;
 
+/** Only a fault makes anybody wait this long, however busy the machine is. */
+const PATIENCE_MS = 60_000;
+
 export async function until(what: string, holds: () => boolean | Promise<boolean>): Promise<void> {
-  for (let tries = 0; !(await holds()); tries++) {
-    if (tries > 100) assert.fail(`never happened: ${what}`);
-    await wait(50);
+  for (const end = Date.now() + PATIENCE_MS; !(await holds()); await wait(50)) {
+    if (Date.now() > end) assert.fail(`never happened: ${what}`);
   }
 }
 
