@@ -164,6 +164,7 @@ test('a model is found by its name when its library has moved, and one that is g
 
 test('models of one’s own come into the library, and go again', async (t) => {
   const { app, click, folder, open, page, says, things } = await stageOf(t);
+  await writeFile(join(app.userData, '3d-library', 'broken.gltf'), '{ "asset": { "version": "2.0" }, "scenes": [');
   const pack = join(folder, 'pack');
   await mkdir(pack);
   await writeFile(join(pack, 'pack.json'), '{ "name": "City", "author": "Ann" }');
@@ -173,6 +174,10 @@ test('models of one’s own come into the library, and go again', async (t) => {
   await open();
   await click('[data-a0="s:vehicles"]');
   await until('there is none', () => page.$eval('#scn-tiles', (tiles) => tiles.textContent.startsWith('No vehicles in the library')));
+  await click('[data-a0="s:props"]');
+  await click('[data-id="broken.gltf"]');
+  await says('GLB Error: the file is damaged');
+  await click('[data-a0="s:vehicles"]');
   app.dialogs.answers.push(pack);
   await click('[data-click=importPack]');
   await says('✓ "City" by Ann — 1 Models installed, 1 skipped (already exists) · ⚠ 1 failed: fake.glb (');
@@ -191,6 +196,21 @@ test('a scene that can’t be read is not written over unasked', async (t) => {
   assert.match(await answer(page, false), /destroys whatever is still in it/);
   await says('Not saved');
   assert.deepEqual(await readdir(join(folder, 'scenes')), [`${SHOT}.json`]);
+});
+
+test('a scene shows again once a lost graphics card is back', async (t) => {
+  const { open, page } = await stageOf(t);
+  await open();
+  const viewport = (await page.$('.scn-viewport'))!;
+  const seen = async (): Promise<string> => viewport.screenshot({ encoding: 'base64' });
+  const before = await seen();
+  const card = await page.evaluateHandle(() =>
+    document.querySelector<HTMLCanvasElement>('.scene-overlay canvas')!.getContext('webgl2')!.getExtension('WEBGL_lose_context')!,
+  );
+  await card.evaluate((card) => card.loseContext());
+  await page.locator('.scn-lost').wait();
+  await card.evaluate((card) => card.restoreContext());
+  await until('it looks as before', async () => (await seen()) === before);
 });
 
 test('a scene becomes the base of a picture', async (t) => {

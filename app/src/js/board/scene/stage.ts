@@ -112,7 +112,7 @@ export const isEdited = (): boolean => stage !== undefined && stage.edits !== st
 export function changed(): void {
   if (!stage) return;
   stage.edits += 1;
-  stage.view.draw();
+  stage.view.drawMoved();
 }
 
 export function wear(worn: Lens): void {
@@ -140,7 +140,7 @@ export function add(thing: Thing): void {
   stage.world.scene.add(node);
   stage.world.castShadows();
   stage.things.push(thing);
-  stage.view.draw();
+  stage.view.drawMoved();
   thingsChanged.tell();
 }
 

@@ -55,7 +55,6 @@ export function openView(canvas: HTMLCanvasElement, inset: HTMLElement, world: W
     // Until its size is known there is nothing to draw for.
     if (!insetBox.width) return;
     const { x, y, width, height } = insetBox;
-    renderer.shadowMap.needsUpdate = true;
     drawFrom(director);
     renderer.setScissorTest(true);
     renderer.setViewport(x, y, width, height);
@@ -87,6 +86,7 @@ export function openView(canvas: HTMLCanvasElement, inset: HTMLElement, world: W
   canvas.addEventListener('webglcontextlost', () => canvas.classList.add('lost'));
   canvas.addEventListener('webglcontextrestored', () => {
     canvas.classList.remove('lost');
+    renderer.shadowMap.needsUpdate = true;
     drawNow();
   });
 
@@ -94,7 +94,7 @@ export function openView(canvas: HTMLCanvasElement, inset: HTMLElement, world: W
     director,
     /** Called before each frame; what moves on by itself asks for the next one in it. */
     beforeFrame: (): void => undefined,
-    /** Has the next frame show what was changed. A scene at rest costs nothing. */
+    /** Has the next frame show what is now seen. A scene at rest costs nothing. */
     draw(): void {
       frame ||= requestAnimationFrame(() => {
         frame = 0;
@@ -102,13 +102,17 @@ export function openView(canvas: HTMLCanvasElement, inset: HTMLElement, world: W
         drawNow();
       });
     },
+    /** The same after something was moved: shadows are the larger part of the work, and stay as they are until then. */
+    drawMoved(): void {
+      renderer.shadowMap.needsUpdate = true;
+      view.draw();
+    },
     /** What the shot's camera sees, as a data address. */
     capture(): string {
       if (renderer.getContext().isContextLost()) throw new Error('the graphics card does not answer');
       const { width, height, quality } = PICTURE;
       try {
         renderer.setDrawingBufferSize(width, height, 1);
-        renderer.shadowMap.needsUpdate = true;
         drawFrom(camera);
         return canvas.toDataURL('image/jpeg', quality);
       } finally {

@@ -8,7 +8,7 @@ import { publish } from '../../common/operations.ts';
 const LONGEST_NOTE = 300;
 
 export const readingFields = (note = ''): Markup => html`
-  <div class="chips">${SKETCH_READINGS.map(({ label }, reading) => html`
+  <div class="chips readings">${SKETCH_READINGS.map(({ label }, reading) => html`
     <button class="chip" data-click="readSketchAs" data-a0="n:${reading}">${label}</button>`)}</div>
   <label class="field"><span>How to read it (your words — edit freely)</span>
     <textarea class="input" rows="3" maxlength="${LONGEST_NOTE}" autofocus
