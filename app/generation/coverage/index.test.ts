@@ -5,6 +5,7 @@ import { test, type TestContext } from 'node:test';
 import { filmAtWork } from '../../../test/support/filmAtWork.ts';
 import { languageModels } from '../../../test/support/languageModels.ts';
 import { picture } from '../../../test/support/media.ts';
+import { until } from '../../../test/support/openBoard.ts';
 import { leaveProject } from '../../session.ts';
 import { boardShots, placeOfShot } from '../../project/boardOrder.ts';
 import { changeProject, loadProject } from '../../project/projectFile/index.ts';
@@ -77,14 +78,18 @@ test('what a failed angle was to say goes to the shot before it', async (t) => {
   assert.deepEqual((await told()).map((shot) => shot.split('|')[1]), ['The lamp went out, nobody came,', 'and the sea took the bridge.', '']);
 });
 
-test('a film that is left gets no angles', async (t) => {
-  const { studio, providers, plan, cover, told } = await setUp(t);
-  plan([]);
-  providers.next('poll', undefined);
-  const covering = cover(3);
-  await providers.once('poll');
-  await leaveProject(studio);
-  assert.match(JSON.stringify(await covering), /the new angles were not added/);
-  assert.equal(providers.orders.length, 1);
-  assert.equal((await told()).length, 2);
+test('a film that is left gets the angles that were made by then, and no more are bought', async (t) => {
+  for (const made of [0, 1]) {
+    const { studio, providers, plan, cover, told } = await setUp(t, { vo: LINE });
+    plan(PARTS);
+    providers.polls = 0;
+    providers.next('poll', ...Array.from({ length: made }, () => ({ afterMs: 1 })), undefined);
+    const covering = cover(2);
+    await until('an angle is under way', () => providers.orders.length > made);
+    await leaveProject(studio);
+    const answer = JSON.stringify(await covering);
+    assert.match(answer, made ? /"added":1/ : /the new angles were not added/);
+    assert.equal(providers.orders.length, made + 1);
+    assert.deepEqual((await told()).map((shot) => shot.split('|')[1]), made ? ['The lamp went out,', 'nobody came, and the sea took the bridge.', ''] : [LINE, '']);
+  }
 });

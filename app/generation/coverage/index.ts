@@ -114,7 +114,7 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
     const beatId = covered.beatId || `b${crypto.randomUUID().slice(0, 8)}`;
     const made: Made[] = [];
     for (const [at, { angle, desc }] of angles.entries()) {
-      if (hasLeft()) return refuse(PROJECT_CHANGED);
+      if (hasLeft()) break;
       send('coverage:progress', { phase: 'generating', current: at + 1, total: angles.length, angle });
       try {
         const { relativePath: src } = await generateAndSave(
@@ -135,8 +135,8 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
         send('coverage:progress', { phase: 'angle-failed', angle, error: messageOf(error) });
       }
     }
-    if (hasLeft()) return refuse(PROJECT_CHANGED);
-    if (!made.length) return refuse('No angles could be generated.');
+    // What was made by then is paid for, and goes into its own film also when that has been left.
+    if (!made.length) return refuse(hasLeft() ? PROJECT_CHANGED : 'No angles could be generated.');
 
     // People who take turns are recorded as a whole.
     const parts = covered.voLines ? undefined : cutLine(covered.vo, planned.voParts, count + 1);

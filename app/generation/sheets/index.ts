@@ -37,7 +37,7 @@ const KINDS: Readonly<Record<SheetKind, { prefix: string; nameless: string; titl
   location: { prefix: 'locsheet', nameless: 'location', title: 'LOCATION', nothing: 'Describe the room/location or pick a reference image first.' },
 });
 
-const pathIn = (result: SheetView): string | undefined => ('path' in result ? result.path : undefined);
+const pathsIn = (results: readonly SheetView[]): string[] => results.flatMap((result) => ('path' in result ? result.path : []));
 
 const SEED = /\.(png|jpe?g|webp|gif|bmp)$/i;
 
@@ -117,13 +117,16 @@ async function lookOf(web: Web, { kind, claudeKey, concept, views, seed }: Order
 
 type Tell = (step: SheetProgress) => void;
 
+const keep = (film: string, { name, description }: Look, references: string[], isFinished: boolean): Promise<void> =>
+  keepSheet(film, { name, description, references }, isFinished).catch((error: unknown) => console.warn('[sheets]', messageOf(error)));
+
 /** Makes the first view, then all others from it; fails only without the first one. */
-async function paintViews(web: Web, order: Order, { promptOf }: Look, code: string, { signal, isStopping }: Job, tell: Tell): Promise<SheetView[]> {
+async function paintViews(web: Web, order: Order, look: Look, code: string, { signal, isStopping }: Job, tell: Tell): Promise<SheetView[]> {
   const { film, views: [first, ...others], seed, front, reference, size } = order;
   const results: SheetView[] = [];
   const paint = async (view: string, painter: Painter, references: Partial<StillOrder> = {}): Promise<SheetView> => {
     tell({ phase: 'generating', view, current: results.length + 1, total: order.views.length });
-    const still = { ...painter, ...references, prompt: promptOf(view), projectFolder: film, shotCode: code, shotId: view, size };
+    const still = { ...painter, ...references, prompt: look.promptOf(view), projectFolder: film, shotCode: code, shotId: view, size };
     return { view, path: (await generateAndSave(web, still, { signal, onProgress: () => undefined })).relativePath };
   };
 
@@ -133,8 +136,9 @@ async function paintViews(web: Web, order: Order, { promptOf }: Look, code: stri
     const name = await newFile(join(film, FOLDER), code, `_${first}${extensionOf(seed!)}`, copyOf(seed!));
     results.push({ view: first, path: `${FOLDER}/${name}`, fromSeed: true });
   }
-  const anchor = { referenceImagePaths: [join(film, pathIn(results[0]!)!)], refMaxDim: 1536, refQuality: 92 };
+  const anchor = { referenceImagePaths: [join(film, pathsIn(results)[0]!)], refMaxDim: 1536, refQuality: 92 };
   for (const view of others) {
+    await keep(film, look, pathsIn(results), false);
     const made = isStopping() ? { view, error: CANCELLED } : await paint(view, reference!, anchor).catch((error: unknown) => ({ view, error: messageOf(error) }));
     results.push(made);
   }
@@ -173,9 +177,9 @@ async function make(studio: Studio, wish: SheetWish, job: Job, tell: Tell): Prom
   );
   if (!painted.ok) return painted;
   const { results } = painted;
-  const references = [...(await cover(order, results, name, code)), ...results.flatMap((result) => pathIn(result) ?? [])];
+  const references = [...(await cover(order, results, name, code)), ...pathsIn(results)];
   const sheet: Sheet = { kind, name, description, references, results };
-  await keepSheet(film, sheet).catch((error: unknown) => console.warn('[sheets]', messageOf(error)));
+  await keep(film, look, references, true);
   tell({ phase: 'done' });
   return { ok: true, ...sheet };
 }

@@ -1,8 +1,8 @@
 import { readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { withoutExtension } from '../../core/fileNames.ts';
 import { isDict, nonEmptyTexts, textOrEmpty } from '../../core/values.ts';
-import { writeFlushed } from '../../files/atomicWrite.ts';
-import { addFile } from '../../files/wholeFile.ts';
+import { atomicWrite } from '../../files/atomicWrite.ts';
 import type { KeptSheet } from './types.ts';
 
 /**
@@ -19,10 +19,19 @@ const noteOf = (path: string): string | undefined => /^ai-generated\/(charsheet-
 
 const notesOf = (references: unknown): string[] => [...new Set(nonEmptyTexts(references).flatMap((path) => noteOf(path) ?? []))];
 
-export async function keepSheet(film: string, { name, description, references }: KeptSheet): Promise<void> {
+/** Sheets that still get further views. Nobody can have them yet, but a power cut must not lose what is done. */
+const unfinished = new Set<string>();
+
+export async function keepSheet(film: string, { name, description, references }: KeptSheet, isFinished: boolean): Promise<void> {
   const [note] = notesOf(references);
-  const words = JSON.stringify({ name, description, references } satisfies KeptSheet, null, 2);
-  if (note) await addFile(join(film, FOLDER, `${note}.json`), (path) => writeFlushed(path, words));
+  if (!note) return;
+  unfinished.add(note);
+  try {
+    const words = JSON.stringify({ name, description, references } satisfies KeptSheet, null, 2);
+    await atomicWrite(join(film, FOLDER, `${note}.json`), words);
+  } finally {
+    if (isFinished) unfinished.delete(note);
+  }
 }
 
 function read(note: string): KeptSheet[] {
@@ -37,7 +46,7 @@ function read(note: string): KeptSheet[] {
 
 export async function keptSheets(film: string): Promise<KeptSheet[]> {
   const files = await readdir(join(film, FOLDER)).catch(() => []);
-  const notes = await Promise.all(files.filter((name) => NOTE.test(name)).map((name) => readFile(join(film, FOLDER, name), 'utf8').catch(() => '')));
+  const notes = await Promise.all(files.filter((name) => NOTE.test(name) && !unfinished.has(withoutExtension(name))).map((name) => readFile(join(film, FOLDER, name), 'utf8').catch(() => '')));
   return notes.flatMap(read);
 }
 

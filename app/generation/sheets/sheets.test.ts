@@ -63,12 +63,16 @@ test('a person’s views are made from the first one, and a failed one costs the
 });
 
 test('stopped during the third view, a sheet has three, and a second one is refused meanwhile', async (t) => {
-  const { look, make, providers, studio } = await atDesk(t);
+  const { folder, look, make, pictures, providers, studio } = await atDesk(t);
   look({ name: 'Tom', description: 'a man of 61', views: {} });
-  providers.next('download', { afterMs: 1 }, { afterMs: 1 }, { afterMs: 200 });
+  providers.next('download', { afterMs: 1 }, { afterMs: 1 }, { afterMs: 400 });
   const making = make({ concept: 'a man' });
   while (providers.asked.filter(({ step }) => step === 'download').length < 3) await wait(5);
   assert.match(JSON.stringify(await make({ concept: 'another' })), /already being generated/);
+  // Nobody can take an unfinished sheet, but whoever loses the power finds it at the next start.
+  const note = (await pictures()).find((name) => name.endsWith('.json'));
+  assert.match(await readFile(join(folder, 'ai-generated', note!), 'utf8'), /_front\.jpg.*_three-quarter\.jpg/s);
+  assert.deepEqual(await sheetHandlers(studio).listKeptSheets(), []);
   await sheetHandlers(studio).cancelCharacterSheet();
   const sheet = await making;
   assert.ok(sheet.ok);
