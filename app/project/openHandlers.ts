@@ -16,7 +16,7 @@ import type { OpenProject, Saving } from './types.ts';
 
 type OpenMember =
   | 'openProject' | 'openProjectForce' | 'loadProject' | 'saveProject' | 'listBackups' | 'restoreBackup'
-  | 'updateProjectMeta' | 'unlinkProject';
+  | 'updateProjectMeta' | 'unlinkProject' | 'isAtWork';
 
 const asOpen = (project: LoadedProject, folder: string): OpenProject => Object.assign(project, { _folder: folder });
 
@@ -46,12 +46,13 @@ async function tellRecovery({ platform }: Studio, folder: string): Promise<void>
 }
 
 export function openHandlers(studio: Studio): Handlers<OpenMember> {
-  const { database, session } = studio;
+  const { database, jobs, session } = studio;
   const open = createOpening(studio);
 
   return {
     openProject: (id, options) => open(id, options),
     openProjectForce: (id, options) => open(id, options, true),
+    isAtWork: (next) => jobs.isBusy() && session.current?.projectLinkId !== next,
 
     async loadProject() {
       const folder = openFolder(session);

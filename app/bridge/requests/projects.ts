@@ -19,6 +19,8 @@ export const PROJECTS_REQUESTS = {
   installSampleProject: request<() => Answer<{ id: number; folderPath: string }>>('projects:installSample'),
   openProject: request<(link: number, options?: OpenOptions) => Opening>('projects:open'),
   openProjectForce: request<(link: number, options?: OpenOptions) => Opening>('projects:openForce'),
+  /** Whether work on the open film would end with the opening of another, or with the session. */
+  isAtWork: request<(next?: number) => boolean>('projects:isAtWork'),
   unlinkProject: request<(link: number) => Answer>('projects:unlink'),
   updateProjectMeta: request<(link: number, meta: ProjectMeta) => RenamedProject>('projects:updateMeta'),
   listDrives: request<() => string[]>('projects:listDrives'),

@@ -3,6 +3,7 @@ import { api } from '../common/api.ts';
 import { byId } from '../common/elements.ts';
 import { publish } from '../common/operations.ts';
 import { publishUnbuilt } from '../common/unbuilt.ts';
+import { mayLeaveFilm } from './leaving.ts';
 import { notice } from './notice.ts';
 
 export function greet({ username }: Session): void {
@@ -17,6 +18,8 @@ async function goTo(page: 'create' | 'settings'): Promise<void> {
 publish({
   openCreateMode: () => goTo('create'),
   openSettings: () => goTo('settings'),
-  doLogout: () => api.logout(),
+  async doLogout() {
+    if (await mayLeaveFilm()) await api.logout();
+  },
 });
 publishUnbuilt('openAgent');

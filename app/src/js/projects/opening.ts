@@ -2,6 +2,7 @@ import { api } from '../common/api.ts';
 import { publish } from '../common/operations.ts';
 import { oneAtATime } from '../common/oneAtATime.ts';
 import { ask } from '../common/questions.ts';
+import { mayLeaveFilm } from './leaving.ts';
 import { notice } from './notice.ts';
 import { resumeId } from './shelf.ts';
 
@@ -10,6 +11,7 @@ const isHeldElsewhere = ({ stale, error }: { stale?: true; error: string }): boo
 
 /** The main process shows the film once it is open. */
 const openProject = oneAtATime(async (id: number): Promise<void> => {
+  if (!(await mayLeaveFilm(id))) return;
   let answer = await api.openProject(id);
   if (!answer.ok && isHeldElsewhere(answer)) {
     const isSure = await ask({

@@ -1,0 +1,14 @@
+import { api } from '../common/api.ts';
+import { ask } from '../common/questions.ts';
+
+/** Before another film is opened, or nobody's: whatever is still being made for the open one ends with it. */
+export async function mayLeaveFilm(next?: number): Promise<boolean> {
+  if (!(await api.isAtWork(next))) return true;
+  return ask({
+    title: 'Something is not finished yet',
+    message: 'ZEMRO is still working on the film that is open. Leaving it now loses what is not finished, also when it is paid for.',
+    yes: 'Leave it anyway',
+    no: 'Stay',
+    danger: true,
+  });
+}
