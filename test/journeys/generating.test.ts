@@ -112,6 +112,21 @@ test('a sign-out ends the batch, and what was made by then is in the film', asyn
   assert.equal(made.length, 2);
 });
 
+test('a still under way does not end with the window or the session before its user agrees', async (t) => {
+  const { app, makeOne, providers } = await openStudio(t, 1);
+  const { page } = app;
+  providers.next('poll', undefined);
+  void makeOne('s0').catch(() => undefined);
+  await providers.once('poll');
+  assert.equal(await app.close(), false);
+  await app.go('projects');
+  await page.locator('[data-click=doLogout]').click();
+  assert.match(await answer(page, false), /loses what is not finished/);
+  await page.locator('[data-click=doLogout]').click();
+  await answer(page, true);
+  await until('the sign-in page is there', () => page.url().endsWith('/login.html'));
+});
+
 test('killed between a still and its film, the studio opens the film whole, and the still is in its folder', async (t) => {
   const { app, film, folder, makeOne, stills } = await openStudio(t, 1300);
   void makeOne('s0').catch(() => undefined);
