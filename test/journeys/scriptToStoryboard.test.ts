@@ -126,6 +126,9 @@ test('a storyboard takes the place of the film’s own, with the bible as the us
   await page.locator('#ai-bible-btn').click({ count: 2 });
   await notice('BIBLE WRITTEN');
   assert.equal(asked.length, 1);
+  await page.keyboard.press('Escape');
+  await press('openAiImport');
+  await page.waitForSelector('#ai-ctx');
   const notes = await page.$eval('#ai-ctx', (field) => (field as HTMLTextAreaElement).value);
   await page.locator('#ai-ctx').fill(notes.replace('red', 'yellow'));
   await click('#ai-go');

@@ -11,7 +11,7 @@ import { openProject } from '../state.ts';
 import { hasKey } from '../writing/keys.ts';
 import './apply.ts';
 import { isOpenai } from './choices.ts';
-import { keepDraft, newInput, rememberChoices, takeDraft, type Input, type Offer } from './input.ts';
+import { forgetDraft, keepDraft, newInput, rememberChoices, takeDraft, type Input, type Offer } from './input.ts';
 import { chosenParts, readInput, showFilms, updateAiStats } from './inputStep.ts';
 import { inputFooter, inputForm } from './markup.ts';
 import { outcomeView, progressView, shotsOf, tick, type View } from './outcome.ts';
@@ -107,6 +107,7 @@ async function runAiGeneration(): Promise<void> {
   if (partUnderWay()) return toast('A script is already being read. Wait for it, or cancel it first.');
   rememberChoices(input);
   keepChoices(input);
+  forgetDraft();
   const count = partsOf(input).length;
   const run: Run = {
     input,

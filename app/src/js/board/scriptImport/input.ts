@@ -65,8 +65,10 @@ const draftKey = (): string => `zemro-script ${board.projectFolder}`;
 
 export const keepDraft = (input: Input): void => writePreference(draftKey(), JSON.stringify(input));
 
+export const forgetDraft = (): void => forgetPreference(draftKey());
+
 export function takeDraft(): Input | undefined {
   const draft = readPreference(draftKey());
-  forgetPreference(draftKey());
+  forgetDraft();
   return draft ? (JSON.parse(draft) as Input) : undefined;
 }

@@ -9,7 +9,7 @@ import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
 import { withKey } from '../writing/keys.ts';
 import { isOpenai } from './choices.ts';
-import type { Input, Offer } from './input.ts';
+import { keepDraft, type Input, type Offer } from './input.ts';
 import { filmPicker, partTick, privacyNote, promptButton } from './markup.ts';
 import { ALL_FILMS, countTokens, countWords, formatSec, parseTargetSec, partsNamed, withBible } from './rules.ts';
 import { partsOf, scriptOf } from './run.ts';
@@ -136,17 +136,25 @@ async function pickScriptFile(): Promise<void> {
   toast(`✓ ${picked.name} (${picked.stats.words} words)`);
 }
 
+let isReadingBible = false;
+
 async function aiRunScriptBible(): Promise<void> {
   const input = readInput();
   if (input.script.trim().length < SHORTEST_FOR_BIBLE) return toast('LOAD OR PASTE A SCRIPT FIRST');
+  // The dialog may have been closed and opened again since.
+  if (isReadingBible) return toast('The bible is already being written.');
+  isReadingBible = true;
   const dialog = topDialog();
   const request = withKey('claude', () => api.scriptBible({ scriptText: scriptOf(input) }).catch((error: unknown) => refuse(messageOf(error))));
   const answer = await working(field('bible-btn') as unknown as HTMLButtonElement, '⏳ READING SCRIPT…', request);
+  isReadingBible = false;
   if (!answer) return;
   if (!answer.ok) return toast(`BIBLE FAILED: ${answer.error}`, READING_MS);
-  if (!dialog?.isOpen()) return;
-  field('ctx').value = withBible(valueOf('ctx'), answer.bible);
-  toast('✓ BIBLE WRITTEN — read it, fix anything wrong, then GENERATE', READING_MS);
+  const isHere = dialog!.isOpen();
+  if (isHere) field('ctx').value = withBible(valueOf('ctx'), answer.bible);
+  // It is paid for, and one click beside the dialog closes it.
+  keepDraft(isHere ? readInput() : { ...input, notes: withBible(input.notes, answer.bible) });
+  toast(`✓ BIBLE WRITTEN — ${isHere ? 'read it, fix anything wrong, then GENERATE' : 'it waits in AI → Script → Storyboard'}`, READING_MS);
 }
 
 // The choices
