@@ -1,3 +1,5 @@
+import { dirname } from 'node:path';
+import { isOutOfSpace } from '../ffmpeg/run.ts';
 import { joinFilm } from './joinFilm.ts';
 import { cutPieces, layOut, lengthOf, type Piece } from './layout.ts';
 import { mixStretch, renderPart } from './parts.ts';
@@ -56,7 +58,10 @@ export async function renderFilm(film: Film, outPath: string, work: Work): Promi
     ],
     places,
     work.signal,
-  );
+  ).catch((error: unknown) => {
+    // The film itself may lie on another disk.
+    throw isOutOfSpace(error) ? new Error(`There is no room to put the film together: the disk of ${dirname(work.folder)} is full.`) : error;
+  });
 
   const phase = joining.type === 'cut' ? 'concat' : 'transition';
   const { tracks, isLevel } = await joinFilm(film, { pictures, sounds }, outPath, work, {
