@@ -14,8 +14,8 @@ const button = ({ icon, tip, does, isOn, id }: Button): Markup => html`
 const row = (label: string, calls: string, more: Partial<MenuRow> = {}): MenuRow => ({ label, calls, ...more });
 
 const menu = (id: string, icon: IconName, label: string, groups: MenuRow[][], more?: Markup): Markup => html`
-  <div class="hdr-menu"><button class="button quiet" data-click="toggleMenu" data-a0="s:${id}" aria-expanded="false" aria-label="${label}">
-    ${ic(icon)}<span>${label}</span><i class="glyph i-chevron-down"></i></button>${dropdown(id, { groups, more })}</div>`;
+  <div class="hdr-menu"><button class="button quiet" data-click="toggleMenu" data-a0="s:${id}" aria-expanded="false" aria-label="${label || 'Options'}">
+    ${ic(icon)}${label && html`<span>${label}</span>`}<i class="glyph i-chevron-down"></i></button>${dropdown(id, { groups, more })}</div>`;
 
 const MENUS = html`
   ${menu('tl-menu-film', 'film', 'Timeline', [

@@ -98,6 +98,11 @@ export async function askForVoices(): Promise<Voiced> {
     return 'ready';
   }
   if (!missing.lines) return 'ready';
+  // Nothing is offered that only ends in a missing key.
+  if (!(await api.getSettings()).elevenlabsKeySet) {
+    toast('AI voices need an ElevenLabs key: the film has the voices that exist.', READING_MS);
+    return 'ready';
+  }
   const isWanted = await ask({
     title: `Generate ${missing.lines} AI voice line(s) before rendering?`,
     message: 'This spends your ElevenLabs credits. Without them the film has the voices that exist.',
