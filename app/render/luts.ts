@@ -33,11 +33,14 @@ export async function findLut(desk: Desk, project: string, name: string): Promis
   return null;
 }
 
+const NUMBER = String.raw`[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?`;
+const POINT = new RegExp(String.raw`^${NUMBER}\s+${NUMBER}\s+${NUMBER}$`, 'i');
+
 /** The table of a LUT without what other programs write beside it, which FFmpeg stumbles over; none without a table. */
 export function readCube(text: string): string | null {
   const lines = text.split(/\r?\n/).map((line) => line.trim());
   const size = Number(lines.find((line) => line.startsWith('LUT_3D_SIZE'))?.split(/\s+/)[1]);
-  const points = lines.filter((line) => /^[-+.\d]/.test(line));
+  const points = lines.filter((line) => POINT.test(line));
   if (!(size > 1 && size <= 256) || points.length !== size ** 3) return null;
   return [`LUT_3D_SIZE ${size}`, ...lines.filter((line) => line.startsWith('DOMAIN_')), ...points, ''].join('\n');
 }

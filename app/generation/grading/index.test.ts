@@ -124,8 +124,10 @@ test('LUTs of other programs join the library, and what is none stays out', asyn
     return grading.importLUT();
   };
   assert.deepEqual(await bring('My LUT (final).cube', CUBE), { ok: true, name: 'My LUT _final_.cube' });
-  const curve = await bring('curve.cube', 'LUT_1D_SIZE 2\n0 0 0\n1 1 1\n');
-  assert.deepEqual(curve, { ok: false, error: 'This file holds no 3D LUT.' });
+  // A damaged one would keep a whole film from being made.
+  for (const text of ['LUT_1D_SIZE 2\n0 0 0\n1 1 1\n', CUBE.replace('0 1 1', '0 1'), CUBE.replace('0 1 1', '0 1 -')]) {
+    assert.deepEqual(await bring('none.cube', text), { ok: false, error: 'This file holds no 3D LUT.' });
+  }
   assert.deepEqual(await library(), [bundled, 'My LUT  Final ']);
   assert.equal(await readFile(join(studio.userData, 'luts', 'My LUT _final_.cube'), 'utf8'), CUBE);
   assert.equal((await grading.previewLUT({ shotId: 'one', lut: 'My LUT _final_' })).ok, true);

@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import { NO_PROJECT, openFolder, sessionMark } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
@@ -20,6 +20,8 @@ import { balance, cubeOf, curveTowards, measureColours } from './analysis.ts';
 import type { GradedImage, ImportedLut, LutEntry } from './types.ts';
 
 const PASS_MS = 120_000;
+/** The finest LUTs in use take a tenth of it. */
+const MOST_BYTES = 100_000_000;
 const THUMBNAIL = { width: 512 };
 /** A grade keeps no more of a LUT's name. */
 const LONGEST_NAME = 120;
@@ -76,7 +78,8 @@ export function gradingHandlers(studio: Studio): Handlers<
         const kinds = [{ name: 'Cube LUT', extensions: ['cube'] }];
         const [file] = await dialogs.openFiles({ title: 'Import .cube LUT', kinds });
         if (!file) return { ok: false, cancelled: true };
-        if (!readCube(await readFile(file, 'utf8'))) return refuse('This file holds no 3D LUT.');
+        const isOne = (await stat(file)).size <= MOST_BYTES && readCube(await readFile(file, 'utf8'));
+        if (!isOne) return refuse('This file holds no 3D LUT.');
         const name = libraryName(file);
         await replaceFile(join(await ensureFolder(luts.user), name), copyOf(file));
         return { ok: true, name };

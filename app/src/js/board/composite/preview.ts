@@ -45,6 +45,7 @@ export async function showFrame(dialog: CompositeDialog): Promise<void> {
   asking.set(dialog, run);
   const stage = control(dialog, 'stage');
   stage.ariaBusy = 'true';
+  if (control(dialog, 'frame').hidden) tellInPicture(dialog, 'Loading frame…');
   while (run.isStale && dialog.isOpen()) {
     run.isStale = false;
     const asked = { ...data };

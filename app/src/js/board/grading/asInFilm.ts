@@ -70,17 +70,28 @@ const FILM_WIDTH = 1920;
 
 let drawings = 0;
 
+/** Where a picture's filter and the layers over it are drawn. Filters are found by name in the whole page. */
+function prepare(effects: Element): [filter: Element, layers: Element] {
+  if (!effects.firstChild) {
+    const name = `grade-${++drawings}`;
+    effects.innerHTML = html`
+      <svg width="0" height="0"><filter id="${name}" x="0" y="0" width="1" height="1" color-interpolation-filters="sRGB"></filter></svg><div class="grade-fx"></div>`.toString();
+  }
+  return [effects.querySelector('filter')!, effects.lastElementChild!];
+}
+
 /** Shows a grade on a picture and in an element that lies over it. */
 export function showGrade(picture: HTMLElement, effects: Element, grade: Partial<Grade> | null): void {
+  const [filter, layers] = prepare(effects);
   const { blur = 0, vignette = 0 } = grade ? gradeSteps(grade) : {};
   const colours = grade ? colourSteps(grade) : [];
-  const layers = [vignette && vignetteLayer(vignette), noiseLayers(grade, 'overlay')];
-  // Filters are found by name in the whole page, where several pictures may be graded.
-  const name = `grade-${++drawings}`;
-  const filter = colours.length > 0 && html`<svg width="0" height="0"><filter id="${name}" color-interpolation-filters="sRGB">${colours}</filter></svg>`;
-  showIn(effects, html`${filter}<div class="grade-fx">${layers}</div>`);
-  picture.style.filter =
-    [filter && `url(#${name})`, blur && `blur(calc(var(--shown-width) * ${(blur / FILM_WIDTH).toFixed(5)}))`].filter(Boolean).join(' ') || 'none';
+  showIn(filter, html`${colours}`);
+  showIn(layers, html`${[vignette && vignetteLayer(vignette), noiseLayers(grade, 'overlay')]}`);
+  const filters = [
+    ...(colours.length ? [`url(#${filter.id})`] : []),
+    ...(blur ? [`blur(calc(var(--shown-width) * ${(blur / FILM_WIDTH).toFixed(5)}))`] : []),
+  ];
+  picture.style.filter = filters.join(' ') || 'none';
 }
 
 /** The same for a shot, under the look of its film. */

@@ -3,6 +3,7 @@ import type { LutLibrary } from '../../../../generation/grading/types.ts';
 import type { Grade } from '../../../../project/records.ts';
 import { api } from '../../common/api.ts';
 import { topDialog, type Dialog } from '../../common/dialog.ts';
+import { showIn } from '../../common/elements.ts';
 import { showGrade } from './asInFilm.ts';
 import { CORRECTIONS, EFFECTS, lutOptions } from './markup.ts';
 
@@ -60,7 +61,7 @@ export function readControls(panel: Panel): void {
   for (const name of SLIDERS) {
     const slider = control(panel, name);
     grade[name] = Number(slider.value);
-    slider.nextElementSibling!.textContent = name === 'lutAmount' ? `${slider.value}%` : slider.value;
+    showIn(slider.nextElementSibling!, name === 'lutAmount' ? `${slider.value}%` : slider.value);
   }
   grade.lut = control(panel, 'lut').value;
   grade.vhs = control(panel, 'vhs').checked;
