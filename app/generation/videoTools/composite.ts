@@ -7,7 +7,7 @@ import { extensionOf, mediaBaseName } from '../../core/fileNames.ts';
 import { timeStamp, uid } from '../../core/ids.ts';
 import { isSafeRelPath, textOrEmpty } from '../../core/values.ts';
 import { isFile } from '../../files/exists.ts';
-import { extractVideoPoster, probeMedia, SEE_THROUGH_DECODERS } from '../../render/ffmpeg/probes.ts';
+import { extractVideoPoster, NO_PICTURE, probeMedia, SEE_THROUGH_DECODERS } from '../../render/ffmpeg/probes.ts';
 import { runFfmpeg } from '../../render/ffmpeg/run.ts';
 import { buildChromaCompositeArgs, type ChromaComposite } from '../../render/filters/chromaComposite.ts';
 import type { Studio } from '../../studio.ts';
@@ -55,6 +55,7 @@ export function compositeHandlers(studio: Studio): Handlers<'compositePreview' |
     const folder = await mkdtemp(join(platform.folders.temp, 'zemro_comp_'));
     try {
       const { w: W, h: H, vcodec, isSilentlyHd } = await probeMedia(program, fg, signal);
+      if (!vcodec) throw new Error(NO_PICTURE);
       const background = isImage
         ? { path: await stage(bg, folder), isImage }
         : { path: bg, isSilentlyHd: (await probeMedia(program, bg, signal)).isSilentlyHd };

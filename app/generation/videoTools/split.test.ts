@@ -1,10 +1,11 @@
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import sharp from 'sharp';
-import { scenes } from '../../../test/support/media.ts';
+import { scenes, sound } from '../../../test/support/media.ts';
 import { openFilm } from '../../../test/support/openFilm.ts';
 import { testStudio } from '../../../test/support/studio.ts';
 import { splitHandlers } from './split.ts';
@@ -41,4 +42,6 @@ test('a clip is split into its scenes to the frame, and odd sizes lose a line', 
   assert.match(made.dir!, /^imports\/split_my_50_d_edit_\w+$/);
 
   assert.deepEqual(await splitClipToShots({ src: 'gone.mp4' }), { ok: false, error: 'Clip not found' });
+  await writeFile(join(folder, 'tone.mp3'), await sound());
+  assert.deepEqual(await splitClipToShots({ src: 'tone.mp3' }), { ok: false, error: 'This clip has no picture.' });
 });

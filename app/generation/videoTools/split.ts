@@ -9,7 +9,7 @@ import { hundredths } from '../../core/rounding.ts';
 import { clampNumber } from '../../core/values.ts';
 import { createFresh } from '../../files/createFresh.ts';
 import { EVEN_SIZE, fixed, V_ENC } from '../../render/encoding.ts';
-import { extractVideoPoster, probeMedia } from '../../render/ffmpeg/probes.ts';
+import { extractVideoPoster, NO_PICTURE, probeMedia } from '../../render/ffmpeg/probes.ts';
 import { parseProgress } from '../../render/ffmpeg/report.ts';
 import { runFfmpeg } from '../../render/ffmpeg/run.ts';
 import { detectSceneCuts } from '../../render/learnCut.ts';
@@ -43,9 +43,10 @@ export function splitHandlers(studio: Studio): Handlers<'splitClipToShots'> {
     const tell = (stage: SplitProgress['stage'], done = 0, total = 1): void => send('clipsplit:progress', { stage, done, total });
 
     tell('probe');
-    const { dur } = await probeMedia(program, clip, signal);
+    const { dur, vcodec } = await probeMedia(program, clip, signal);
     signal.throwIfAborted();
     if (dur < SHORTEST_CLIP) return refuse('Could not read the clip duration');
+    if (!vcodec) return refuse(NO_PICTURE);
 
     tell('detect');
     const onLine = (line: string): void => {

@@ -33,11 +33,14 @@ export async function measureLoudness(
 /** Formats whose transparency the usual decoder leaves out, and what reads it. */
 export const SEE_THROUGH_DECODERS: ReadonlyMap<string, string> = new Map([['vp8', 'libvpx'], ['vp9', 'libvpx-vp9']]);
 
+export const NO_PICTURE = 'This clip has no picture.';
+
 type Frame = { at: number; /** Shows what is see-through in black, and the rest in white. */ alpha?: boolean };
 
 /** Writes one frame of a clip as a picture, and tells whether the clip is that long. */
 export async function writeFrame(program: string, clip: string, picture: string, { at, alpha }: Frame): Promise<boolean> {
   const { vcodec, isSilentlyHd } = await probeMedia(program, clip);
+  if (!vcodec) throw new Error(NO_PICTURE);
   const decoder = alpha && SEE_THROUGH_DECODERS.get(vcodec);
   const filter = alpha ? 'alphaextract' : [...(isSilentlyHd ? [AS_HD] : []), TO_JPEG].join();
   const input = ['-ss', String(at), ...(decoder ? ['-c:v', decoder] : []), '-i', clip];
