@@ -43,13 +43,19 @@ test('an editor finds what is known from elsewhere: trim, cut, move, lift, delet
   await drag(block(d!), { x: -(b!.duration + c!.duration) * (await second()) });
   assert.deepEqual((await track()).map(({ id }) => id), [a!.id, d!.id, b!.id, c!.id]);
 
-  await choose('tracks', 'tlAddTrack');
+  // Above all tracks there is always one more.
   const row = await page.$eval('.tl-row.video', ({ clientHeight }) => clientHeight);
   await drag(block(b!), { y: -row });
   assert.deepEqual([(await track()).length, (await track(1)).map(({ id }) => id)], [3, [b!.id]]);
   await page.waitForSelector('.tl-gap');
   await choose('film', 'tlCloseGaps');
   assert.equal(await page.$('.tl-gap'), null);
+
+  await click(block(a!));
+  await press('Ctrl+c');
+  await press('End');
+  await press('Ctrl+v');
+  assert.deepEqual((await track()).map(({ shotId }) => shotId), [a!, d!, c!, a!].map(({ shotId }) => shotId));
 });
 
 test('what others write meanwhile comes onto the timeline, and the edit stays', async (t) => {
