@@ -34,10 +34,11 @@ function rateOf(wanted: unknown): { fps: number; rate: Markup } {
   };
 }
 
-/** Not encoded as web addresses are: the programs take the path as it stands. */
+/** Editing programs decode it: a percent sign that stood there by itself would lead them to another file. */
 function fileUrl(folder: string, path: string): string {
   const whole = forwardSlashes(isAbsolutePath(path) ? path : `${folder}/${path}`);
-  return `file://localhost${/^[a-z]:/i.test(whole) ? '/' : ''}${whole}`;
+  const encoded = encodeURI(whole.replace(/\p{Surrogate}/gu, '_')).replace(/[?#]/g, encodeURIComponent);
+  return `file://localhost${/^[a-z]:/i.test(whole) ? '/' : ''}${encoded}`;
 }
 
 type Placed = { shot: Shot; number: number; start: number; frames: number };

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { fileURLToPath } from 'node:url';
 import sharp from 'sharp';
 import { bigFilm } from '../../../test/support/bigFilm.ts';
 import { openFilm } from '../../../test/support/openFilm.ts';
@@ -92,10 +93,13 @@ test('shots lie on the timeline of editing programs one behind the other, as lon
   assert.equal(editingXml(board([shot({ src: '' })]), '/films/one', {}), null);
 });
 
-test('editing programs find the files of any system', () => {
-  const film = board([shot({ src: 'C:\\Films\\R&D\\a.png' }), shot({ src: 'stills/b.png' })]);
-  for (const [folder, second] of [['/home/u/One', '/home/u/One'], ['D:\\One', '/D:/One']] as const) {
-    const { text } = editingXml(film, folder, {})!;
-    assert.deepEqual(all(text, 'pathurl'), ['file://localhost/C:/Films/R&amp;D/a.png', `file://localhost${second}/stills/b.png`]);
+test('editing programs find the files of any system, whatever they are called', () => {
+  const name = 'Größe 50%25 #1 & <neu>?.png';
+  const cases = [['/home/u/Ä Film', `/home/u/Ä Film/stills/${name}`], ['D:\\Ä Film', `D:\\Ä Film\\stills\\${name}`]] as const;
+  for (const [folder, path] of cases) {
+    const [first, second] = all(editingXml(board([shot({ src: 'C:\\R&D\\a.png' }), shot({ src: `stills/${name}` })]), folder, {})!.text, 'pathurl');
+    assert.equal(first, 'file://localhost/C:/R&amp;D/a.png');
+    assert.match(second!, /^[!-~]+$/);
+    assert.equal(fileURLToPath(second!.replace('&amp;', '&'), { windows: folder.startsWith('D') }), path);
   }
 });
