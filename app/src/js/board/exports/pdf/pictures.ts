@@ -2,11 +2,13 @@ import { limited } from '../../../../../core/limited.ts';
 import type { Shot } from '../../../../../project/records.ts';
 import { api } from '../../../common/api.ts';
 import { loadPicture } from '../../../common/loadPicture.ts';
+import { toast } from '../../../common/toast.ts';
 
 /** The stills of a film as they go into its PDF: as data, and no larger than they are printed. */
 
 const EDGE = 1280;
 const QUALITY = 80;
+const READING_MS = 6000;
 
 /** A picture in memory takes as much as fifty of those printed. */
 const inTurn = limited(4);
@@ -31,6 +33,7 @@ export async function printedPictures(shots: readonly Shot[], addressOf: (shot: 
   const stills = new Map(shots.filter(({ src }) => src).map((shot) => [shot.src, shot]));
   const asked = stills.size ? api.pdfPrepareImages([...stills.keys()], { maxDim: EDGE, quality: QUALITY }) : Promise.resolve({});
   const pictures = new Map<string, string>(Object.entries(await asked.catch(() => ({}))));
+  if (stills.size && !pictures.size) toast('⚠ Image compression unavailable — images are embedded downscaled.', READING_MS);
   await Promise.all(
     [...stills].map(async ([path, shot]) => {
       const picture = pictures.has(path) ? undefined : await inTurn(() => drawn(addressOf(shot)));
