@@ -7,7 +7,7 @@ import { readPreference, writePreference } from '../../common/preferences.ts';
 import { board, type BoardShot } from '../state.ts';
 import { actChoices, ALL, layerChoices, MAIN_LINE, type Choice, type Scope } from './scope.ts';
 
-/** The bar along the foot of the timeline view. */
+/** The bar along the foot of the timeline view, and of every view while the animatic plays. */
 
 const KEYS: Readonly<Record<keyof Scope, string>> = { act: 'zemro-animatic-act-scope', layer: 'zemro-animatic-scope' };
 
@@ -38,13 +38,15 @@ document.body.append(bar);
 const part = <T extends HTMLElement>(name: string): T => bar.querySelector<T>(`#anim-${name}`)!;
 const progress = part<HTMLInputElement>('progress');
 
-// The space bar is to play again, whatever the mouse has touched.
-bar.addEventListener('click', ({ detail, target }) => {
-  if (detail > 0 && !(target instanceof HTMLSelectElement)) (document.activeElement as HTMLElement).blur();
+// The space bar is to play, also right after the mouse has opened the view or worked the bar.
+document.addEventListener('click', ({ detail, target }) => {
+  const isOurs = (target as Element).closest('#anim-bar :not(select), #vw-timeline');
+  if (detail > 0 && isOurs) (document.activeElement as HTMLElement).blur();
 });
 
 export function showPlaying(isPlaying: boolean): void {
   showIn(part('play-btn'), ic(isPlaying ? 'pause' : 'play'));
+  document.body.classList.toggle('animatic-plays', isPlaying);
 }
 
 /** Where the animatic stands: at which shot, and how many seconds into it. */

@@ -67,15 +67,24 @@ function playShot(at: number, from: number): void {
   running = { since: now() - from, frame: requestAnimationFrame(follow) };
 }
 
+/** Where the film goes on, whatever came or went before the shot that has just played. */
+function next(): number {
+  const played = shots[index]!.id;
+  readShots();
+  const at = shots.findIndex(({ id }) => id === played);
+  return at < 0 ? index : at + 1;
+}
+
 function follow(): void {
   if (!running) return;
-  // Elsewhere there is no bar to stop it with.
-  if (board.view !== 'timeline' || isCovered()) return animaticPause();
+  // The bar can't be reached then.
+  if (isCovered()) return animaticPause();
+  // A card that was drawn anew has lost its highlight.
+  if (!marked?.card?.isConnected) mark(marked?.shotId);
   const seconds = now() - running.since;
   showSeconds(seconds);
   if (seconds < held()) running.frame = requestAnimationFrame(follow);
-  else if (index + 1 < shots.length) playShot(index + 1, 0);
-  else animaticReset();
+  else playShot(next(), 0);
 }
 
 function animaticPlay(): void {
@@ -148,10 +157,9 @@ function playScope(what: 'act' | 'layer', value: string): void {
 }
 
 afterRender(() => {
+  mark(marked?.shotId);
   if (board.view !== 'timeline') return;
   offerScopes();
-  // Drawn anew, the card has lost its highlight.
-  mark(marked?.shotId);
   if (!running) showStill();
 });
 filmReplaced.follow(animaticReset);
