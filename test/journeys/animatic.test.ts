@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { spawnSync } from 'node:child_process';
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
@@ -8,7 +9,7 @@ import { picture, sound } from '../support/media.ts';
 import { openBoard, until } from '../support/openBoard.ts';
 
 test('the board plays as a film, with its sounds, and can be searched through', async (t) => {
-  const { app, notices } = await openBoard(t, async (shots, folder) => {
+  const { app, notices, writeOutside } = await openBoard(t, async (shots, folder) => {
     await writeFile(join(folder, 'still.jpg'), await picture(1));
     await writeFile(join(folder, 'tone.mp3'), await sound());
     Object.assign(shots[0]!, { src: 'still.jpg', audio: 'tone.mp3', duration: 2, code: '<b>1</b>' });
@@ -60,9 +61,17 @@ test('the board plays as a film, with its sounds, and can be searched through', 
   assert.equal((await state()).info, '1 / 4 · <b>1</b>', 'a click on a card goes there');
 
   await page.keyboard.press('Space');
+  await until('the shot plays', async () => (await state()).preview);
   await page.click('#vw-grid');
-  await until('nothing plays where there is no bar', async () => !(await state()).preview);
-  assert.equal((await heard()).paused, true);
+  await until('the board itself shows what plays', async () => !(await state()).preview);
+  assert.equal((await heard()).paused, false);
+  // Two shots come before the first one, which plays on.
+  await writeOutside((shots) => shots.unshift(...['x', 'y'].map((id) => ({ ...shots[1]!, id, code: id }))));
+  await boardHands(page, ({ showResults }) => showResults());
+  await until('the film goes on where it was', async () => (await state()).info === '4 / 6 · TWO');
+  assert.equal((await state()).active, 'TWO');
+  await page.click('#anim-play-btn');
+  assert.equal(await page.$eval('#anim-bar', (bar) => bar.checkVisibility()), false);
   assert.equal(await notices(), '');
 });
 
@@ -70,7 +79,7 @@ test('the animatic becomes a film of the chosen layers, and is cancelled without
   const { app, folder, notices, press } = await openBoard(t, async (shots, folder) => {
     await writeFile(join(folder, 'still.jpg'), await picture(1));
     await writeFile(join(folder, 'tone.mp3'), await sound());
-    Object.assign(shots[0]!, { src: 'still.jpg', audio: 'tone.mp3', duration: 1 });
+    Object.assign(shots[0]!, { src: 'still.jpg', audio: 'tone.mp3', duration: 1, grade: { on: true, saturation: -100 } });
     Object.assign(shots[1]!, { duration: 0.5, audio: 'gone.mp3' });
     Object.assign(shots[2]!, { duration: 1 });
     Object.assign(shots[3]!, { duration: 1 });
@@ -104,6 +113,9 @@ test('the animatic becomes a film of the chosen layers, and is cancelled without
   assert.match(err, /Video: h264.* 1280x536/);
   assert.match(err, /Audio: aac/);
   assert.equal(err.match(/frame= *(\d+)/g)?.at(-1)?.replace(/\D/g, ''), '84');
+
+  const { stdout: colour } = spawnSync('ffmpeg', ['-v', 'error', '-i', film, '-frames:v', '1', '-vf', 'scale=1:1', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-']);
+  assert.ok(Math.max(...colour) - Math.min(...colour) < 20, `the first shot is graded: ${[...colour].join()}`);
 
   const before = await readFile(film);
   await boardHands(page, ({ openProject }) => void openProject().acts[0]!.layers[0]!.shots.forEach((shot) => (shot.duration = 600)));

@@ -75,7 +75,9 @@ export async function encodeAnimatic(animatic: Animatic, program: string, folder
   ];
   await runFfmpeg(program, [
     '-y', ...list('list.txt'), ...(sounds.length ? [...list('sounds.txt'), '-map', '0:v', '-map', '1:a'] : []),
-    '-vf', filters.join(), ...picture, ...COLOUR_FLAGS, ...(sounds.length ? sound : []), '-r', String(fps), output,
+    '-vf', filters.join(), ...picture, ...COLOUR_FLAGS, ...(sounds.length ? sound : []), '-r', String(fps),
+    // The name that was chosen may not say.
+    '-f', format, output,
   ], options);
   return sounds.length;
 }
