@@ -3,9 +3,15 @@
 import { spawn } from 'node:child_process';
 
 const projects = ['tsconfig.json', 'app/src/tsconfig.json', 'test/tsconfig.json'];
+/** What was found out is kept, so that the next run reads only what changed. */
 const check = (project) =>
   new Promise((resolve) => {
-    const child = spawn(process.execPath, ['node_modules/typescript/bin/tsc', '-p', project], { stdio: 'inherit' });
+    const kept = `dist/types/${project.replaceAll('/', '-')}`;
+    const child = spawn(
+      process.execPath,
+      ['node_modules/typescript/bin/tsc', '-p', project, '--incremental', '--tsBuildInfoFile', kept],
+      { stdio: 'inherit' },
+    );
     child.on('exit', (code) => resolve(code ?? 1));
   });
 
