@@ -12,7 +12,8 @@ const MOST_PIXELS = 25_000_000;
 const COPY_WIDTH = 1568;
 const COPY_HEIGHT = 8000;
 
-export async function renderPage(pdf: PDFDocumentProxy, number: number): Promise<PagePicture> {
+/** Draws a page into the memory of an earlier one, if that is as large: asking for new takes as long as the drawing. */
+export async function renderPage(pdf: PDFDocumentProxy, number: number, memory?: Buffer): Promise<PagePicture> {
   const { createCanvas } = await import('@napi-rs/canvas');
   const page = await pdf.getPage(number);
   const { width: wide, height: high } = page.getViewport({ scale: 1 });
@@ -21,7 +22,10 @@ export async function renderPage(pdf: PDFDocumentProxy, number: number): Promise
   const canvas = createCanvas(width, height);
   try {
     await page.render({ canvas: null, canvasContext: canvas.getContext('2d') as never, viewport }).promise;
-    return { pixels: Buffer.from(canvas.data()), width, height };
+    const drawn = canvas.data();
+    const pixels = memory?.length === drawn.length ? memory : Buffer.allocUnsafe(drawn.length);
+    drawn.copy(pixels);
+    return { pixels, width, height };
   } finally {
     page.cleanup();
     // Its memory goes at once, and not when somebody looks for garbage.
