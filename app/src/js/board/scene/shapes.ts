@@ -34,11 +34,11 @@ function figure(label: string, color: string): Built {
   const arm = new CapsuleGeometry(0.08, 0.55, 3, 8);
   const leg = new CapsuleGeometry(0.1, 0.7, 3, 8);
   // Without a nose nobody sees who looks at whom.
-  const nose = new ConeGeometry(0.05, 0.13, 8);
+  const nose = new ConeGeometry(0.04, 0.1, 8);
   const node = new Group().add(
     solid(new CapsuleGeometry(0.25, 0.7, 4, 12), skin, [0, 1.05, 0]),
     solid(new SphereGeometry(0.18, 16, 12), skin, [0, 1.6, 0]),
-    solid(nose, skin, [0, 1.6, 0.19]),
+    solid(nose, skin, [0, 1.68, 0.17]),
     ...[-1, 1].flatMap((side) => [solid(arm, skin, [side * 0.32, 1.05, 0]), solid(leg, skin, [side * 0.13, 0.35, 0])]),
   );
   return { node, label };
