@@ -1,12 +1,13 @@
 import { APP_THEMES } from '../../../../core/themes.ts';
 import { messageOf } from '../../../../core/answers.ts';
 import { api } from '../../common/api.ts';
+import { publish } from '../../common/operations.ts';
 import { applyTheme, currentTheme } from '../../common/theme.ts';
 import { toast } from '../../common/toast.ts';
 import { save } from '../persistence/index.ts';
 import { board } from '../state.ts';
-import { render } from './index.ts';
 import { holdShots } from './place.ts';
+import { render } from './render.ts';
 
 const VIEWS = ['grid', 'center', 'tree', 'timeline'];
 
@@ -85,3 +86,5 @@ export async function cycleTheme(): Promise<void> {
   if (failure === null) toast(`THEME: ${THEME_LABELS[theme]}`);
   else toast(`Theme preview only — could not save${failure}`, 10_000);
 }
+
+publish({ setAspect, setView, cycleTheme });
