@@ -194,7 +194,11 @@ function tlPress(event: PointerEvent): void {
   const lane = target.closest<HTMLElement>('.tl-lane')?.dataset.lane as Lane | undefined;
   const block = target.closest<HTMLElement>('.tl-lane > *');
   if (!lane || !block || block.matches('.tl-gap')) return marquee(event);
-  if (isLocked(lane)) return toast('This track is locked');
+  if (isLocked(lane)) {
+    // Whoever deletes next means this clip, and not what was selected before.
+    select([]);
+    return toast('This track is locked');
+  }
   const id = block.dataset.id!;
   if (lane === 'clip') return switchOwnSound(id.replace(/^own /, ''));
   desk.lane = lane;
