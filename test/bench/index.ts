@@ -1,6 +1,7 @@
 import { board } from './board.ts';
 import { film } from './film.ts';
 import { filmFile } from './filmFile.ts';
+import { paper } from './paper.ts';
 import { scene } from './scene.ts';
 import { grading } from './grading.ts';
 import { startUp } from './startUp.ts';
@@ -22,6 +23,7 @@ const MEASURES: Readonly<Record<string, () => Promise<void>>> = Object.freeze({
   grading,
   render: film,
   timeline,
+  paper,
   storyboard: storyboardPdf,
 });
 
