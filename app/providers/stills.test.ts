@@ -1,4 +1,6 @@
 import assert from 'node:assert/strict';
+import { once } from 'node:events';
+import { createServer, type AddressInfo } from 'node:net';
 import { test, type TestContext } from 'node:test';
 import { startProviders } from '../../test/support/providers.ts';
 import { SERVICES } from '../core/services.ts';
@@ -101,6 +103,23 @@ test('what is paid for is found again, and never bought twice', async (t) => {
   providers.next('order', { body: { code: 429, msg: 'slow down' } });
   await order('kie:z-image');
   assert.equal(providers.orders.length, 5);
+});
+
+test('an order whose line was cut may have been taken, and one that never left has not', async (t) => {
+  const { run } = await setUp(t);
+  const server = createServer((line) => line.once('data', () => line.destroy())).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const web = openWeb({ ...SERVICES, atlas: address, fal: address, freepik: address, kie: address }, 0);
+  const failures = () =>
+    Promise.all(
+      ['seedream-v5-lite', 'fal:flux-dev', 'freepik:mystic', 'kie:z-image'].map((key) =>
+        providerForModelKey(key)!.generate(web, KEY, { localKey: splitModelKey(key).localKey, prompt: 'a lighthouse' }, run).catch(String),
+      ),
+    );
+  for (const failure of await failures()) assert.match(String(failure), /^Error: Request error: .*may have arrived, and be billed/);
+  await new Promise((closed) => server.close(closed));
+  for (const failure of await failures()) assert.match(String(failure), /^Error: Request error: .*ECONNREFUSED [^—]* — host: 127\.0\.0\.1$/);
 });
 
 test('a refusal is told in the words of the service', async (t) => {

@@ -1,7 +1,7 @@
 import type { Services } from '../../core/services.ts';
 import { asText, isDict, listOrEmpty, textOrEmpty, valueAt, type Dict } from '../../core/values.ts';
 import { isPassing, pollJob } from '../../net/poll.ts';
-import { httpRequest, quoted, type JsonAnswer } from '../../net/request.ts';
+import { httpRequest, quoted, sendOrder, type JsonAnswer } from '../../net/request.ts';
 import type { Run, Web } from '../../net/web.ts';
 
 /** What every job at the service has in common, whether it makes a still or a clip. */
@@ -15,7 +15,7 @@ export const postJob = (
   kind: 'generateImage' | 'generateVideo',
   body: Dict,
 ): Promise<JsonAnswer> =>
-  httpRequest({ method: 'POST', url: `${atlas}/api/v1/model/${kind}`, headers: authorised(apiKey) }, body);
+  sendOrder({ method: 'POST', url: `${atlas}/api/v1/model/${kind}`, headers: authorised(apiKey) }, body);
 
 /** The record of a job may stand within `data` or alone. */
 const jobIn = ({ body }: JsonAnswer): unknown => (isDict(valueAt(body, 'data')) ? valueAt(body, 'data') : body);

@@ -2,7 +2,7 @@ import type { Services } from '../../core/services.ts';
 import { asText, textOrEmpty, valueAt, type Dict } from '../../core/values.ts';
 import { getWithTolerance, pollJob } from '../../net/poll.ts';
 import { isBelow } from '../../net/privateHosts.ts';
-import { httpRequest, quoted, type JsonAnswer } from '../../net/request.ts';
+import { httpRequest, quoted, sendOrder, type JsonAnswer } from '../../net/request.ts';
 import { wrongFields } from '../../net/serviceError.ts';
 import type { Run, Web } from '../../net/web.ts';
 
@@ -53,7 +53,7 @@ export async function runInQueue(web: Web, apiKey: string, job: QueueJob, run: R
   const { services } = web;
   const headers = authHeaders(apiKey);
   const url = `${services.fal}/${modelId}`;
-  const { statusCode, body } = await httpRequest({ method: 'POST', url, headers, timeoutMs: job.timeoutMs }, job.body);
+  const { statusCode, body } = await sendOrder({ method: 'POST', url, headers, timeoutMs: job.timeoutMs }, job.body);
   // An empty balance comes with the status of a forbidden key, and must not be taken for one.
   if (statusCode === 403) throw new Error(`${words.submit}: ${falErrText(body)}`);
   if (statusCode === 401 && words.wrongKey) throw new Error(`${words.wrongKey} (HTTP ${statusCode})`);

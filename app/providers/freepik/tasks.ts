@@ -1,5 +1,5 @@
 import { textOrEmpty, valueAt, type Dict } from '../../core/values.ts';
-import { httpRequest, type JsonAnswer } from '../../net/request.ts';
+import { sendOrder, type JsonAnswer } from '../../net/request.ts';
 import { isBelow } from '../../net/privateHosts.ts';
 import type { Services } from '../../core/services.ts';
 
@@ -16,7 +16,7 @@ const MOVED = [301, 307, 308];
 export async function createTask(services: Services, apiKey: string, endpoint: string, body: Dict): Promise<{ answer: JsonAnswer; url: string }> {
   let url = services.freepik + endpoint;
   for (let moves = 0; ; moves++) {
-    const answer = await httpRequest({ method: 'POST', url, headers: authHeaders(apiKey) }, body);
+    const answer = await sendOrder({ method: 'POST', url, headers: authHeaders(apiKey) }, body);
     const { location } = answer.headers;
     if (!MOVED.includes(answer.statusCode) || !location || !URL.canParse(location, url) || moves === 3) return { answer, url };
     const next = new URL(location, url);

@@ -2,7 +2,7 @@ import { CANCELLED } from '../../core/answers.ts';
 import { randomBase36 } from '../../core/ids.ts';
 import { asText, nonEmptyTexts, readNumber, textOrEmpty, valueAt, type Dict } from '../../core/values.ts';
 import { pollJob } from '../../net/poll.ts';
-import { httpRequest, quoted, type JsonAnswer } from '../../net/request.ts';
+import { httpRequest, quoted, sendOrder, type JsonAnswer } from '../../net/request.ts';
 import type { Run, Web } from '../../net/web.ts';
 import { isKeyRefused } from '../keyTest.ts';
 import { identity } from './identity.ts';
@@ -84,7 +84,7 @@ type Task = {
 
 async function createTask(web: Web, apiKey: string, { name, model, input }: Task, signal: AbortSignal): Promise<string> {
   const request = { method: 'POST', url: `${web.services.kie}/api/v1/jobs/createTask`, headers: authHeaders(apiKey) } as const;
-  const answer = await withRateLimitRetry(web, () => httpRequest(request, { model, input }), signal);
+  const answer = await withRateLimitRetry(web, () => sendOrder(request, { model, input }), signal);
   const status = answer.statusCode === 200 ? codeOf(answer) : answer.statusCode;
   if (isKeyRefused(status)) throw new Error(`${identity.label} auth failed (HTTP ${status}) — check the API key`);
   if (status === 402) {
