@@ -71,6 +71,20 @@ test('a still is made from the words and references of its dialog, and takes the
   await page.waitForFunction((src) => document.querySelector<HTMLImageElement>('.card img')!.dataset.master!.includes(src), {}, shot.src);
 });
 
+test('a still is ordered by keys alone, which then are back on its card', async (t) => {
+  const { page, providers, says } = await desk(t);
+  const { keyboard } = page;
+  await page.focus('.card-pick');
+  await page.focus('.card [data-click=openSingleImageGen]');
+  await keyboard.press('Enter');
+  await page.waitForSelector('#ig-prompt:focus');
+  while (!(await page.$('[data-click=generateStill]:focus'))) await keyboard.press('Tab');
+  await keyboard.press('Enter');
+  await says('✓ IMAGE GENERATED');
+  assert.equal(providers.orders.length, 1);
+  await page.waitForSelector('.card [data-click=openSingleImageGen]:focus');
+});
+
 test('a still can be stopped while it is made, also when its dialog was closed', async (t) => {
   const { click, firstShot, openFromMenu, page, providers, says } = await desk(t);
   providers.polls = 1000;

@@ -30,9 +30,16 @@ export const isCovered = (): boolean => open.length > 0;
 
 export const holdsUnsaved = (): boolean => open.some((surface) => surface.isUnsaved?.());
 
+/** A redraw may have put another button in the place of one that had the keys; it may look different while its work is under way. */
+function successorOf(control: Element): HTMLElement | undefined {
+  const buttons = [...document.querySelectorAll('button')];
+  const callOf = ({ dataset: { click, a0, a1, a2 } }: HTMLElement): string => (click ? JSON.stringify([click, a0, a1, a2]) : '');
+  const call = control instanceof HTMLElement && callOf(control);
+  return buttons.find((other) => other.isEqualNode(control)) ?? buttons.find((other) => call && callOf(other) === call);
+}
+
 function giveKeysTo(control: Element | null): void {
-  // A redraw may have put an equal control in its place.
-  const now = control?.isConnected ? control : control && [...document.querySelectorAll('button')].find((other) => other.isEqualNode(control));
+  const now = control?.isConnected ? control : control && successorOf(control);
   if (now instanceof HTMLElement) focusAgain(now);
   else uppermost()?.element.focus();
 }
