@@ -39,7 +39,7 @@ const STEPS: readonly Step[] = [
     place: 'bottom',
   },
   {
-    targets: ['.card .controls', '.add-card'],
+    targets: ['.card .controls', '.add-card', '.no-acts'],
     title: 'AI Image per Shot',
     text: 'Each shot has a ⟳ button — one click generates an AI image. Or paint it yourself, or build a 3D scene.',
     place: 'top',
