@@ -130,4 +130,11 @@ test('where one dialog program fails the other one asks', { skip: process.platfo
   assert.deepEqual(await Promise.all(twice), ['/film', null], 'a second click opens no second dialog');
   assert.equal(await dialogs.message(MESSAGE), 1);
   assert.equal(await dialogs.saveFile({ title: 'Save', suggested: 'a.png' }), null);
+
+  await writeFile(join(folder, 'film.mp4'), 'an earlier film');
+  for (const [typed, saved] of [['film', 'film_2.mp4'], ['film.mov', 'film.mov']] as const) {
+    await install('zenity', `echo "${join(folder, typed)}"`);
+    const path = await dialogs.saveFile({ title: 'Save', suggested: 'a.mp4', kinds: [{ name: 'Film', extensions: ['mp4'] }] });
+    assert.equal(path, join(folder, saved));
+  }
 });

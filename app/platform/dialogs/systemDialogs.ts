@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, isAbsolute, join } from 'node:path';
-import { lastPathPart } from '../../core/fileNames.ts';
+import { extensionOf, freeName, lastPathPart } from '../../core/fileNames.ts';
 import { run } from '../commands.ts';
-import type { Dialogs } from './dialogs.ts';
+import type { Dialogs, FileKind } from './dialogs.ts';
 import { linuxDialogs } from './linux.ts';
 import { osascript } from './macos.ts';
 import type { DialogProgram, Question } from './program.ts';
@@ -19,6 +19,12 @@ const existing = (folder: string | undefined): string | undefined => (folder && 
 
 const placed = (suggested: string): string =>
   isAbsolute(suggested) && existsSync(dirname(suggested)) ? suggested : join(homedir(), lastPathPart(suggested));
+
+/** Not every system's dialog adds what a name was typed without. Nobody was asked about replacing the file of the longer name. */
+function withEnding(path: string, kinds: readonly FileKind[] = []): string {
+  const ending = kinds[0]?.extensions[0];
+  return !ending || ending === '*' || extensionOf(path) ? path : freeName(existsSync, path, `.${ending}`);
+}
 
 export function systemDialogs(system: NodeJS.Platform, env: NodeJS.ProcessEnv): Dialogs {
   const ask = async (question: Question): Promise<string[]> => {
@@ -48,8 +54,10 @@ export function systemDialogs(system: NodeJS.Platform, env: NodeJS.ProcessEnv): 
     openFiles: (question) => choose({ ...question, ask: 'files', startIn: existing(question.startIn) }),
     openFolder: async ({ title, startIn }) => (await choose({ ask: 'folders', title, startIn: existing(startIn) }))[0] ?? null,
     openFolders: ({ title, startIn }) => choose({ ask: 'folders', title, startIn: existing(startIn), several: true }),
-    saveFile: async (question) =>
-      (await choose({ ...question, ask: 'save', suggested: placed(question.suggested) }))[0] ?? null,
+    saveFile: async (question) => {
+      const [path] = await choose({ ...question, ask: 'save', suggested: placed(question.suggested) });
+      return path ? withEnding(path, question.kinds) : null;
+    },
     message: async (question) => Math.max(0, question.buttons.indexOf((await ask({ ...question, ask: 'message' }))[0])),
   };
 }
