@@ -112,6 +112,12 @@ test('a rebuilt still is only a proposal, and whatever was shown before can be h
   await page.waitForSelector('.variant');
   assert.match(String(providers.orders[0]!.input.prompt), /ONLY the following change.*Make the lamp red/s);
   assert.equal((await firstShot()).src, 'still.webp');
+  await page.keyboard.press('Escape');
+  await says('It is still at ai-generated/');
+  await openFromMenu('openEditImageGen');
+  await page.locator('#ie-instruction').fill('Make the lamp green');
+  await click('[data-click=rebuildStill]');
+  await page.waitForSelector('.variant');
   await click('.modal-foot [data-a2="s:first"]');
   await says('✓ FIRST frame set');
   const rebuilt = await firstShot();

@@ -25,6 +25,7 @@ import { presetsIn, withPreset } from './presets.ts';
 
 const PRESETS = 'zemroEditPresets';
 const SHORTEST = 3;
+const READING_MS = 8000;
 
 type Rebuilding = {
   shotId: string;
@@ -126,12 +127,15 @@ async function rebuildStill(): Promise<void> {
   );
   if (!made.ok) return tellGenError(made.error, instruction);
   const { relativePath, modelLabel } = made;
+  const isUsed = (): boolean | undefined => findShot(shotId)?.versions.some(({ path }) => path === relativePath);
   dialog.close();
   openDialog({
     title: `REBUILT — ${shot.code}`,
     body: variantBody(relativePath, modelLabel),
     footer: variantFooter(shotId, relativePath, modelLabel),
     size: 'max',
+    // It is paid for, and Escape is pressed quickly.
+    onClose: () => isUsed() || toast(`The rebuilt picture was not used. It is still at ${relativePath}`, READING_MS),
   });
 }
 
