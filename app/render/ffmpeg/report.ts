@@ -18,6 +18,9 @@ export function parseProgress(line: string): Progress | null {
 /** Whether a pass lost the end of its file. Older copies of FFmpeg may end well all the same. */
 export const isUnfinished = (report: string): boolean => /^(?:\[[^\]]*\] )?Error (?:writing trailer|closing file)/m.test(report);
 
+/** Whether a pass has written its file and now moves its table of contents to the front. It says nothing until that is done. */
+export const isRearranging = (line: string): boolean => line.includes('Starting second pass: moving the moov atom');
+
 export const isDiskFull = (report: string): boolean => /No space left on device|Disk quota exceeded/i.test(report);
 
 /**

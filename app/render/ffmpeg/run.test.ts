@@ -46,7 +46,12 @@ test('a pass that stands still is ended, one that goes on is not', async () => {
   const heard: string[] = [];
   await pass(moving, { stallMs: STALL, onLine: (text) => heard.push(text) });
   assert.match(heard.at(-1)!, /^frame= 3\d /);
-  await assert.rejects(pass(standing, { stallMs: STALL }), /^Error: ffmpeg timed out after 3s \(killed\)/);
+  // What follows this line is as silent as the film is long.
+  const rearranging = `process.stderr.write('[mp4 @ 0x5] Starting second pass: moving the moov atom to the beginning of the file\\n')`;
+  await Promise.all([
+    assert.rejects(pass(standing, { stallMs: STALL }), /^Error: ffmpeg timed out after 3s \(killed\)/),
+    pass(`${rearranging}; setTimeout(() => {}, ${STALL + 1000})`, { stallMs: STALL }),
+  ]);
   await assert.rejects(pass(moving, { timeoutMs: 500 }), /timed out/);
 });
 

@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { CANCELLED } from '../../core/answers.ts';
 import { valueAt } from '../../core/values.ts';
-import { isDiskFull, isUnfinished, parseProgress } from './report.ts';
+import { isDiskFull, isRearranging, isUnfinished, parseProgress } from './report.ts';
 
 /**
  * The only place that starts FFmpeg. Every process begun here is known until it has ended, so that one call ends
@@ -101,7 +101,7 @@ function start(program: string, args: readonly string[], options: FfmpegOptions,
         ),
       );
     const limit = timeoutMs ? setTimeout(timedOut(timeoutMs), timeoutMs) : undefined;
-    const stall = setTimeout(timedOut(stallMs), stallMs);
+    let stall: NodeJS.Timeout | undefined = setTimeout(timedOut(stallMs), stallMs);
 
     const read = (text: string): void => {
       const lines = (line + text).split(/[\r\n]/);
@@ -109,8 +109,13 @@ function start(program: string, args: readonly string[], options: FfmpegOptions,
       for (const whole of lines) {
         const progress = parseProgress(whole);
         const now = progress ? `${progress.frame} ${progress.seconds}` : done;
-        if (now !== done) stall.refresh();
+        if (now !== done) stall?.refresh();
         done = now;
+        if (isRearranging(whole)) {
+          // On a slow drive a long film takes longer than any other silence.
+          clearTimeout(stall);
+          stall = undefined;
+        }
         onLine?.(whole);
       }
     };
@@ -121,7 +126,8 @@ function start(program: string, args: readonly string[], options: FfmpegOptions,
     child.stdout.setEncoding('utf8').on('data', collect('out'));
     child.stderr.setEncoding('utf8').on('data', collect('err'));
     signal?.addEventListener('abort', abort);
-    child.once('error', settle);
+    // More than one may come: on Windows a process that is just ending can't be killed.
+    child.on('error', settle);
     child.once('close', (code) => settle(failureOf(code, printed.err)));
   });
 
