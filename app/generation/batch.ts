@@ -1,6 +1,6 @@
 import { messageOf } from '../core/answers.ts';
 import { lastPathPart } from '../core/fileNames.ts';
-import type { Job } from '../jobs/jobs.ts';
+import type { Job, Jobs } from '../jobs/jobs.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import type { Project, Shot } from '../project/records.ts';
@@ -9,14 +9,17 @@ import type { BatchProgress, BatchResults, GenProgress } from './types.ts';
 /** Tells how far the piece under way is. */
 export type Tell = (step: GenProgress & { error?: string; from?: string; to?: string }) => void;
 
-type Piece = { relativePath: string; persistWarning?: string };
+type Piece = { ok: true; relativePath: string; persistWarning?: string };
 
 type Batch = {
+  jobs: Jobs;
+  /** The name of the job that makes a result of this kind for one shot. */
+  jobOf(shotId: string): string;
   folder: string;
   project: Project;
   shotIds: readonly string[];
   /** Makes the result of one shot and puts it there. */
-  make(shot: Shot, tell: Tell, place: string): Promise<Piece>;
+  make(shot: Shot, tell: Tell, signal: AbortSignal, place: string): Promise<Piece>;
   send(progress: BatchProgress): void;
   log?(line: string): void;
 };
@@ -38,12 +41,21 @@ async function nameLost(results: BatchResults, folder: string): Promise<void> {
   );
 }
 
-/** Makes results shot after shot. One that fails is listed with its reason, and the others go on. */
-export async function runBatch({ folder, project, shotIds, make, send, log = () => undefined }: Batch, job: Job): Promise<BatchResults> {
+const BUSY = 'Generation is already running for this shot.';
+
+/**
+ * Makes results shot after shot. One that fails is listed with its reason, and the others go on. A shot that somebody
+ * else has a result made for is passed over: nobody wants to pay for two.
+ */
+export async function runBatch(
+  { jobs, jobOf, folder, project, shotIds, make, send, log = () => undefined }: Batch,
+  job: Job,
+): Promise<BatchResults> {
   const results: BatchResults = { success: [], failed: [], cancelled: false };
   const shots = new Map(boardShots(project).map((shot) => [shot.id, shot]));
-  const total = shotIds.length;
-  for (const [index, shotId] of shotIds.entries()) {
+  const wanted = new Set(shotIds);
+  const total = wanted.size;
+  for (const [index, shotId] of [...wanted].entries()) {
     if (job.isStopping()) break;
     const place = `shot ${index + 1}/${total}`;
     const shot = shots.get(shotId);
@@ -62,7 +74,9 @@ export async function runBatch({ folder, project, shotIds, make, send, log = () 
     log(`${place} id=${shotId} code=${code} START`);
     tell({ phase: 'starting' });
     try {
-      const { relativePath, persistWarning } = await make(shot, tell, place);
+      const made = await jobs.run(jobOf(shotId), BUSY, ({ signal }) => make(shot, tell, AbortSignal.any([job.signal, signal]), place));
+      if (!made.ok) throw new Error(made.error);
+      const { relativePath, persistWarning } = made;
       if (persistWarning) fail(persistWarning);
       else {
         log(`${place} OK ${relativePath}`);

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { setTimeout as wait } from 'node:timers/promises';
 import { filmAtWork } from '../../test/support/filmAtWork.ts';
 import { picture } from '../../test/support/media.ts';
 import { isFile } from '../files/exists.ts';
@@ -50,6 +51,22 @@ test('many clips are as long as their shots and lines need', async (t) => {
   assert.deepEqual([made?.shotId, made?.file], ['one', (await shotNow()).video]);
   assert.deepEqual(others, { failed: [{ shotId: 'gone', error: 'not found' }], cancelled: false });
   assert.equal(providers.orders[0]!.input.duration, 7);
+});
+
+test('a shot whose clip is being made gets no second one from a batch, nor the other way round', async (t) => {
+  const { providers, studio } = await filmAtWork(t, [{ id: 'one', code: 'S01', desc: 'Rain' }, { id: 'two', code: 'S02', desc: 'Snow' }]);
+  const { generateVideo, generateVideoBatch } = clipHandlers(studio);
+  const modelKey = 'seedance-2-t2v';
+  providers.next('poll', { afterMs: 300 }, { afterMs: 300 });
+  const single = generateVideo({ shotId: 'one', modelKey });
+  await providers.once('order');
+  const batch = generateVideoBatch({ shotIds: ['one', 'two', 'two'], modelKey });
+  while (providers.orders.length < 2) await wait(5);
+  assert.match(JSON.stringify(await generateVideo({ shotId: 'two', modelKey })), /already running/);
+  const answer = await batch;
+  assert.ok((await single).ok && answer.ok);
+  const { success, failed } = answer.results;
+  assert.deepEqual([success.map(({ code }) => code), failed.map(({ code }) => code), providers.orders.length], [['S02'], ['S01'], 2]);
 });
 
 test('clips are offered by whoever has a key, and by the first provider when nobody has', async (t) => {

@@ -77,18 +77,20 @@ export function clipHandlers(studio: Studio): Handlers<ClipMember> {
           const proj = await loadProject(folder);
           const results = await runBatch(
             {
+              jobs,
+              jobOf: clipJob,
               folder,
               project: proj,
               shotIds,
               send: (progress) => studio.send('video:batchProgress', progress),
-              make: (shot, tell) =>
+              make: (shot, tell, signal) =>
                 generateVideoForShot(
                   web,
                   {
                     ...wish, folder, proj, shot, apiKey, extractPoster, withRefBacked: true,
                     duration: (perShotDuration && clipLengthFor(model, shot)) || wish.duration,
                   },
-                  { signal: job.signal, onProgress: (step) => tell(step) },
+                  { signal, onProgress: (step) => tell(step) },
                 ),
             },
             job,

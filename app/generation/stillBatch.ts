@@ -7,7 +7,7 @@ import type { Studio } from '../studio.ts';
 import { inBoardOrder, runBatch } from './batch.ts';
 import { genLog } from './genLog.ts';
 import { generateImageForShot } from './shotGen/still.ts';
-import { stillDesk } from './stillHandlers.ts';
+import { stillDesk, stillJob } from './stillHandlers.ts';
 import type { BatchAnswer } from './types.ts';
 
 const JOB = 'stills';
@@ -31,12 +31,14 @@ export function stillBatchHandlers(studio: Studio): Handlers<'generateBatch' | '
           log(`=== BATCH START === shotIds=${wanted.length} model=${modelKey} size=${size}`);
           const results = await runBatch(
             {
+              jobs,
+              jobOf: stillJob,
               folder,
               project: proj,
               shotIds: inBoardOrder(proj, wanted),
               log,
               send: (progress) => studio.send('batch:progress', progress),
-              async make(shot, tell, place) {
+              async make(shot, tell, signal, place) {
                 const onModelDowngrade = (from: string, to: string): void => {
                   log(`${place} ${from} → ${to}`);
                   tell({ phase: 'model-downgraded', from, to });
@@ -44,7 +46,7 @@ export function stillBatchHandlers(studio: Studio): Handlers<'generateBatch' | '
                 const made = await generateImageForShot(
                   web,
                   { folder, proj, shot, modelKey, apiKey, size, lookStyle, noRefs, tails, allowModelDowngrade: true, withRefBacked: true, onModelDowngrade },
-                  { signal: job.signal, onProgress: (step) => tell(step) },
+                  { signal, onProgress: (step) => tell(step) },
                 );
                 // The other angles of the moment are staged like this still.
                 shot.src = made.relativePath;
