@@ -9,13 +9,12 @@ import { isFile } from '../files/exists.ts';
 import { imageOf } from '../intake/media/dataUrl.ts';
 import { placeOfShot } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
-import type { LoadedProject } from '../project/records.ts';
 import { istEditModell, MIN_ANWEISUNG, wrapInstruction } from '../providers/imageEdit.ts';
 import { modelDefForKey } from '../providers/index.ts';
 import type { Studio } from '../studio.ts';
 import { generateAndSave } from './imageGen.ts';
 import { charge, showStill } from './shotGen/history.ts';
-import { patchShot, saveGenPatch } from './shotGen/persist.ts';
+import { attachBought, saveGenPatch } from './shotGen/persist.ts';
 import { notAttached } from './shotGen/still.ts';
 import { stillDesk, stillJob } from './stillHandlers.ts';
 import type { EditedImage, GenProgress, MadeAsset } from './types.ts';
@@ -76,14 +75,13 @@ export function pictureOrders(studio: Studio): Handlers<'editImage' | 'generateA
           return jobs.run(stillJob(shotId), 'Generation is already running for this shot.', async ({ signal }): Promise<EditedImage> => {
             const onProgress = (step: object): void => studio.send('image:progress', { ...(step as GenProgress), shotId });
             const { relativePath, absolutePath, modelLabel } = await generateAndSave(web, order, { signal, onProgress });
-            const pay = (project: LoadedProject): void => charge(project, modelLabel, model.cost);
+            const { cost } = model;
             const saved =
               wish.replaceShot && shot
-                ? await patchShot(folder, shotId, (fresh, project) => {
-                    showStill(fresh, 'src', { path: relativePath, kind: 'edit', model: modelLabel });
-                    pay(project);
-                  })
-                : await saveGenPatch(folder, pay);
+                ? await attachBought(folder, shotId, { modelLabel, cost }, (fresh) =>
+                    showStill(fresh, 'src', { path: relativePath, kind: 'edit', model: modelLabel }),
+                  )
+                : await saveGenPatch(folder, (project) => charge(project, modelLabel, cost));
             if (!saved.ok) return refuse(notAttached('picture', relativePath, saved.error));
             return { ok: true, relativePath, absolutePath, modelLabel, shotId: shot?.id ?? null };
           });

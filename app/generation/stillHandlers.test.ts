@@ -48,7 +48,7 @@ test('a still for a shot that is gone by then is on disk, and its file is named'
   assert.ok(made.ok);
   assert.match(made.persistWarning!, /Target shot was deleted\). It is at ai-generated\/s01_one_/);
   assert.ok(await isFile(made.absolutePath));
-  assert.equal((await loadProject(folder)).budget.total, 0);
+  assert.equal((await loadProject(folder)).budget.total, made.cost);
 });
 
 test('a cancelled still changes nothing, and the shot is free again', async (t) => {

@@ -5,12 +5,15 @@ import { clipPrompt, type PromptWish } from '../../film/shotPrompt.ts';
 import type { Run, Web } from '../../net/web.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import { videoModelDefForKey } from '../../providers/index.ts';
-import { generateAndSave } from '../videoGen.ts';
+import { generateAndSave, type ClipGenResult } from '../videoGen.ts';
 import type { ClipSettings, ShotVideoResult } from '../types.ts';
-import { charge, showClip, showPoster } from './history.ts';
+import { showClip, showPoster } from './history.ts';
 import { castReferencesOf } from './inputs.ts';
-import { patchShot } from './persist.ts';
+import { attachBought, type PersistResult } from './persist.ts';
 import { notAttached } from './still.ts';
+
+/** Writes a frame of a clip as a picture, and tells whether there was one. */
+type ExtractPoster = (clip: string, picture: string) => Promise<boolean>;
 
 export type ClipOptions = ClipSettings &
   PromptWish & {
@@ -26,9 +29,27 @@ export type ClipOptions = ClipSettings &
     /** Takes the place of the shot's own motion text. */
     motionOverride?: string | null;
     useLastFrame?: boolean;
-    /** Writes a frame of a clip as a picture, and tells whether there was one. */
-    extractPoster?: ((clip: string, picture: string) => Promise<boolean>) | null;
+    extractPoster?: ExtractPoster | null;
   };
+
+/** Puts a clip that was bought into its shot, which one without a still is then seen by. */
+export async function attachClip(
+  folder: string,
+  { id, src }: Shot,
+  { relativePath, absolutePath, modelLabel, cost }: ClipGenResult,
+  extractPoster?: ExtractPoster | null,
+): Promise<{ saved: PersistResult; poster?: string }> {
+  const picture = `${withoutExtension(relativePath)}_poster.jpg`;
+  const hasPoster = !src && (await extractPoster?.(absolutePath, join(dirname(absolutePath), picture)));
+  const poster = hasPoster ? posix.join(posix.dirname(relativePath), picture) : undefined;
+  const saved = await attachBought(folder, id, { modelLabel, cost }, (fresh) => {
+    showClip(fresh, relativePath, modelLabel);
+    showPoster(fresh, poster);
+    fresh.lastVideoCost = cost;
+    fresh.totalGenCost = (fresh.totalGenCost ?? 0) + cost;
+  });
+  return { saved, poster };
+}
 
 /** Makes a clip from a shot's still and words, and puts it there. */
 export async function generateVideoForShot(web: Web, options: ClipOptions, run: Run): Promise<ShotVideoResult> {
@@ -61,16 +82,7 @@ export async function generateVideoForShot(web: Web, options: ClipOptions, run: 
   );
 
   const { relativePath, absolutePath, modelLabel, cost } = made;
-  const picture = `${withoutExtension(relativePath)}_poster.jpg`;
-  const hasPoster = !shot.src && (await options.extractPoster?.(absolutePath, join(dirname(absolutePath), picture)));
-  const poster = hasPoster ? posix.join(posix.dirname(relativePath), picture) : undefined;
-  const saved = await patchShot(folder, shot.id, (fresh, project) => {
-    showClip(fresh, relativePath, modelLabel);
-    showPoster(fresh, poster);
-    fresh.lastVideoCost = cost;
-    fresh.totalGenCost = (fresh.totalGenCost ?? 0) + cost;
-    charge(project, modelLabel, cost);
-  });
+  const { saved, poster } = await attachClip(folder, shot, made, options.extractPoster);
   return {
     ok: true,
     relativePath,

@@ -6,6 +6,7 @@ import { isSafeRelPath } from '../../core/values.ts';
 import { placeOfShot } from '../../project/boardOrder.ts';
 import { changeProject } from '../../project/projectFile/index.ts';
 import type { LoadedProject, Shot } from '../../project/records.ts';
+import { charge } from './history.ts';
 
 /**
  * The only way a result that was paid for enters a film: onto the film as it is on disk by then, in turn with
@@ -57,5 +58,21 @@ export async function patchShot(
   };
   const saved = await save(folder, patch, { keepsOrder: true });
   if (saved.ok && film) await deleteUnused(folder, gone, film);
+  return saved;
+}
+
+/** Gives a shot what was bought for it. The film has paid also when the shot is gone by then. */
+export async function attachBought(
+  folder: string,
+  shotId: string,
+  { modelLabel, cost }: { modelLabel: string; cost: number },
+  change: (shot: Shot) => void,
+): Promise<PersistResult> {
+  const pay = (project: LoadedProject): void => charge(project, modelLabel, cost);
+  const saved = await patchShot(folder, shotId, (shot, project) => {
+    change(shot);
+    pay(project);
+  });
+  if (!saved.ok) await saveGenPatch(folder, pay);
   return saved;
 }

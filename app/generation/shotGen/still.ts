@@ -8,9 +8,9 @@ import { modelInstead } from '../../providers/modelSwitch.ts';
 import { modelTakesRefs } from '../../providers/models.ts';
 import { generateAndSave } from '../imageGen.ts';
 import type { ShotImageResult, Slot } from '../types.ts';
-import { charge, showStill } from './history.ts';
+import { showStill } from './history.ts';
 import { referencesOf } from './inputs.ts';
-import { patchShot } from './persist.ts';
+import { attachBought } from './persist.ts';
 
 export type StillOptions = Omit<StillPromptWish, 'modelFamily'> & {
   folder: string;
@@ -76,11 +76,10 @@ export async function generateImageForShot(web: Web, options: StillOptions, run:
 
   const { relativePath, absolutePath, modelLabel } = made;
   const { cost } = model;
-  const saved = await patchShot(folder, shot.id, (fresh, project) => {
+  const saved = await attachBought(folder, shot.id, { modelLabel, cost }, (fresh) => {
     showStill(fresh, slot, { path: relativePath, kind: slot === 'srcLast' ? 'last' : 'gen', model: modelLabel });
     fresh.lastGenCost = cost;
     fresh.totalGenCost = (fresh.totalGenCost ?? 0) + cost;
-    charge(project, modelLabel, cost);
   });
   return {
     ok: true,

@@ -1,9 +1,8 @@
 import { rename, rm, stat } from 'node:fs/promises';
-import { join } from 'node:path';
 import { NO_PROJECT, openFolder } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { CANCELLED, messageOf, refuse } from '../../core/answers.ts';
-import { mediaBaseName, withoutExtension } from '../../core/fileNames.ts';
+import { mediaBaseName } from '../../core/fileNames.ts';
 import { timeStamp } from '../../core/ids.ts';
 import { clampNumber, textOrEmpty } from '../../core/values.ts';
 import { hasExtension, STILL_EXTS } from '../../intake/extensions.ts';
@@ -18,8 +17,7 @@ import { runFfmpeg } from '../../render/ffmpeg/run.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import type { Studio } from '../../studio.ts';
 import { clipJob } from '../clipHandlers.ts';
-import { charge, showClip, showPoster } from '../shotGen/history.ts';
-import { patchShot, saveGenPatch } from '../shotGen/persist.ts';
+import { attachClip } from '../shotGen/clip.ts';
 import { notAttached } from '../shotGen/still.ts';
 import type { GenProgress, MergeResult, MergeWish } from '../types.ts';
 import { videoEditAndSave } from '../videoGen.ts';
@@ -43,7 +41,7 @@ async function trim(program: string, clip: string, seconds: number, signal: Abor
   try {
     if ((await probeMedia(program, clip, signal)).dur <= seconds + SLACK) return;
     const args = ['-y', '-i', clip, '-t', fixed(seconds, 3), ...V_ENC, '-c:a', 'aac', '-b:a', '160k', '-movflags', '+faststart', trimmed];
-    await runFfmpeg(program, args, { timeoutMs: COPY_MS, signal });
+    await runFfmpeg(program, args, { timeoutMs: COPY_MS, signal, outlivesStop: true });
     if ((await stat(trimmed)).size > 1024) await rename(trimmed, clip);
   } catch (error) {
     console.warn('[merge]', messageOf(error));
@@ -79,21 +77,10 @@ export function mergeHandlers(studio: Studio): Handlers<'aiMerge'> {
       { apiKey, modelKey, prompt: `${prompt} ${KEEPING}`, videoSource, referenceImages, projectFolder: folder, shotId, shotCode, fileSuffix: `_${timeStamp()}` },
       { signal, onProgress: (step) => studio.send('video:progress', { ...(step as GenProgress), shotId }) },
     );
-    const { relativePath, absolutePath, modelLabel, cost } = made;
-    await trim(program, absolutePath, Math.min(ceiling, probed.dur || ceiling), signal);
-    const picture = `${withoutExtension(relativePath)}_poster.jpg`;
-    const hasPoster = !before.src && (await extractVideoPoster(program, absolutePath, join(folder, picture)));
-    const saved = await patchShot(folder, shotId, (shot, project) => {
-      showClip(shot, relativePath, modelLabel);
-      if (hasPoster) showPoster(shot, picture);
-      shot.lastVideoCost = cost;
-      shot.totalGenCost = (shot.totalGenCost ?? 0) + cost;
-      charge(project, modelLabel, cost);
-    });
-    if (saved.ok) return { ok: true, relativePath, shotId };
-    // It was paid for, with or without its shot.
-    await saveGenPatch(folder, (project) => charge(project, modelLabel, cost));
-    return { ...refuse(notAttached('clip', relativePath, saved.error)), relativePath };
+    const { relativePath } = made;
+    await trim(program, made.absolutePath, Math.min(ceiling, probed.dur || ceiling), signal);
+    const { saved } = await attachClip(folder, before, made, (path, picture) => extractVideoPoster(program, path, picture));
+    return saved.ok ? { ok: true, relativePath, shotId } : { ...refuse(notAttached('clip', relativePath, saved.error)), relativePath };
   }
 
   return {
