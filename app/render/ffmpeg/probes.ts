@@ -10,8 +10,8 @@ export type Probed = ProbeResult & { isSilentlyHd: boolean };
 
 /** What a file holds; zeros and false for one that can't be read. */
 export async function probeMedia(program: string, path: string, signal?: AbortSignal): Promise<Probed> {
-  // No output is named: FFmpeg describes the input and ends.
-  const { err } = await runFfmpegCapture(program, ['-hide_banner', '-i', path], { timeoutMs: PROBE_MS, signal });
+  // No output is named: FFmpeg describes the input and ends. What others learn from it must not depend on a stopped render.
+  const { err } = await runFfmpegCapture(program, ['-hide_banner', '-i', path], { timeoutMs: PROBE_MS, signal, outlivesStop: true });
   const probed = parseProbe(err);
   return { ...probed, isSilentlyHd: isSilentlyHd(err, Math.min(probed.w, probed.h)) };
 }
@@ -46,7 +46,7 @@ export async function writeFrame(program: string, clip: string, picture: string,
   const input = ['-ss', String(at), ...(decoder ? ['-c:v', decoder] : []), '-i', clip];
   // A sign in the name could otherwise stand for a number.
   const output = ['-vf', filter, '-frames:v', '1', '-q:v', '3', '-update', '1', picture];
-  await runFfmpeg(program, ['-y', ...input, ...output], { timeoutMs: PROBE_MS });
+  await runFfmpeg(program, ['-y', ...input, ...output], { timeoutMs: PROBE_MS, outlivesStop: true });
   return isFile(picture);
 }
 
