@@ -161,7 +161,7 @@ test('voices are made from the timeline, each paid for once it was agreed to', a
       Object.assign(shot, { vo: i < 3 ? `Line ${i}.` : '', voSpeaker: '', voAudio: '', beatId: i < 2 ? 'opening' : '' });
     }
   });
-  const { app, choose, click, notice, timeline } = await openDesk(t, project, { services: { ...providers.services, ...services }, pace: 0 });
+  const { app, choose, click, notice, press, timeline } = await openDesk(t, project, { services: { ...providers.services, ...services }, pace: 0 });
   await app.api('elevenlabsSaveKey', 'xi-0123456789');
   await app.api('saveApiKey', 'sk-ant-0123456789');
   const sounds = async () => (await timeline()).audioTracks.toSorted((a, b) => a.startTime - b.startTime);
@@ -176,13 +176,20 @@ test('voices are made from the timeline, each paid for once it was agreed to', a
   await notice(/3 voice\(s\) generated/);
   assert.deepEqual((await sounds()).map(({ src }) => src.slice(0, 9)), ['ai-voice/', 'ai-voice/', 'ai-voice/']);
 
-  // A single line, with other words than its shot has.
+  // A single line once more, and back to the recording before: the shot has it again too.
   const third = (await sounds())[2]!;
   await click(`.tl-lane [data-id="${third.id}"]`);
+  await click('#tl-speak');
+  await until('the line has another recording', async () => (await sounds())[2]!.src !== third.src);
+  await app.page.waitForSelector('#tl-speak');
+  await press('Ctrl+z');
+  assert.equal((await sounds())[2]!.src, third.src);
+
+  // And with other words than its shot has.
   await app.page.locator('#tl-side textarea').fill('Said otherwise.');
   await click('#tl-speak');
   await until('the line is spoken', async () => (await sounds())[2]!.src !== third.src);
-  assert.deepEqual(spoken().slice(3), ['Said otherwise.']);
+  assert.deepEqual(spoken().slice(3), ['Line 2.', 'Said otherwise.']);
 
   await choose('audio', 'tlMergeBeats');
   await agree(/Speak 1 beat/);

@@ -1,5 +1,4 @@
 import { html, type Markup } from '../../../../core/escape.ts';
-import { asText } from '../../../../core/values.ts';
 import type { Character } from '../../../../project/records.ts';
 import type { VoiceListEntry } from '../../../../providers/types.ts';
 import { USUAL_COLOUR } from '../../../../project/records.ts';
@@ -11,6 +10,7 @@ import { option } from '../../common/options.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
 import { openProject } from '../state.ts';
+import { knownVoices, loadVoices, voiceLabel } from '../voices.ts';
 import { changeCast } from './changing.ts';
 import { revealPerson } from './library.ts';
 
@@ -20,25 +20,12 @@ type Edited = { id?: string; voiceId: string | null; hasVoices: boolean };
 
 const NOBODY: Omit<Character, 'id'> = { name: '', description: '', color: USUAL_COLOUR, references: [], lora: null };
 
-let asked: Promise<VoiceListEntry[]> | undefined;
-
-/** Asked for once: it does not change while the page is open, and keys are stored on another one. */
-const voices = (): Promise<VoiceListEntry[]> =>
-  (asked ??= api.elevenlabsListVoices().then((answer) => answer.voices, () => []));
-
-function voiceOption({ voice_id, name, labels }: VoiceListEntry, chosen: string): Markup {
-  const { language, accent, gender, description } = labels;
-  const isGerman = /deutsch|german|\bde\b/i.test([language, accent, description].map(asText).join(' '));
-  const told = [language, accent, gender].map(asText).filter(Boolean);
-  return option(voice_id, `${isGerman ? '🇩🇪 ' : ''}${name}${told.length ? ` · ${told.join(' · ')}` : ''}`, chosen);
-}
-
 function voiceOptions(offered: readonly VoiceListEntry[], chosen: string): Markup {
   const isUnknown = chosen && offered.length && !offered.some(({ voice_id }) => voice_id === chosen);
   return html`
     ${option('', '— Use narrator / auto —', chosen)}
     ${isUnknown && option(chosen, 'The voice chosen before, which this account does not have', chosen)}
-    ${offered.map((voice) => voiceOption(voice, chosen))}`;
+    ${offered.map((voice) => option(voice.voice_id, voiceLabel(voice), chosen))}`;
 }
 
 function voiceField(chosen: string, offered?: readonly VoiceListEntry[]): Markup {
@@ -81,7 +68,8 @@ async function editChar(id?: string): Promise<void> {
       <button class="button accent" data-click="saveCharFromEditor" data-a0="@t">SAVE</button>`,
     data: { id, voiceId, hasVoices: false },
   });
-  const offered = await voices();
+  await loadVoices();
+  const offered = knownVoices();
   dialog.element.querySelector('#ce-voices')!.innerHTML = String(voiceField(voiceId ?? '', offered));
   dialog.data.hasVoices = offered.length > 0;
 }

@@ -10,7 +10,7 @@ import './assembling.ts';
 import { control, keepDialog, openedDialog, pickedItems, selectedLayers, type FinalCut } from './controls.ts';
 import { cutOptions, finalCutFooter, finalCutForm, learnCaption } from './markup.ts';
 import { defaultSelection, gatherItems, layerInventory, runtimeLabel } from './shots.ts';
-import { countLinesSoon, fcRenderCoverage, loadVoices } from './voices.ts';
+import { countLinesSoon, fcRenderCoverage, offerVoices } from './voices.ts';
 import { cutHint, evensLoudness, learnedKey, measuredWords, templateFor } from './words.ts';
 
 /** One dialog from the storyboard to the finished film. */
@@ -101,7 +101,7 @@ const openFinalCutModal = oneAtATime(async (): Promise<void> => {
   fcOnCutChange();
   fcUpdatePickerSummary();
   showLearning();
-  void loadVoices();
+  void offerVoices();
 });
 
 publish({ openFinalCutModal, fcPickAll, fcUpdatePickerSummary, fcOnCutChange, fcLearnFromVideo });

@@ -1,11 +1,11 @@
 import { html, type Markup } from '../../../../core/escape.ts';
-import { asText } from '../../../../core/values.ts';
 import { listCutTemplates } from '../../../../film/cutTemplates.ts';
 import { LANGS } from '../../../../film/subtitleLanguages.ts';
 import type { VoiceListEntry } from '../../../../providers/types.ts';
 import type { LearnedCutStyle } from '../../../../render/types.ts';
 import { ic } from '../../common/icons.ts';
 import { option } from '../../common/options.ts';
+import { voiceLabel } from '../voices.ts';
 import type { ActEntry, LayerEntry } from './shots.ts';
 import { learnedKey } from './words.ts';
 
@@ -111,15 +111,9 @@ const subtitles = html`
     <output class="cut-status" id="fc-vo-msg"></output>
   </section>`;
 
-const isGerman = ({ language, accent, description }: VoiceListEntry['labels']): boolean =>
-  /deutsch|german|\bde\b/i.test([language, accent, description].map(asText).join(' '));
-
 export const narratorOptions = (voices: readonly VoiceListEntry[], chosen: string): Markup[] => [
   option('', '— pick a narrator voice —', chosen),
-  ...voices.map(({ voice_id, name, labels }) => {
-    const known = [name, labels.language, labels.accent, labels.gender].map(asText).filter(Boolean);
-    return option(voice_id, `${isGerman(labels) ? '🇩🇪 ' : ''}${known.join(' · ')}`, chosen);
-  }),
+  ...voices.map((voice) => option(voice.voice_id, voiceLabel(voice), chosen)),
 ];
 
 const voices = html`

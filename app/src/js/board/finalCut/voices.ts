@@ -1,7 +1,6 @@
-import { answering, messageOf, type Refusal } from '../../../../core/answers.ts';
+import { answering } from '../../../../core/answers.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import type { VoEstimate, VoRun } from '../../../../generation/voices/types.ts';
-import type { VoiceListEntry } from '../../../../providers/types.ts';
 import { api } from '../../common/api.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
@@ -11,6 +10,7 @@ import { working } from '../../common/working.ts';
 import { flushPendingSave } from '../persistence/index.ts';
 import { duringBatch, writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
+import { knownVoices, loadVoices } from '../voices.ts';
 import { chosenSpeech, control, idsOf, openedDialog, pickedItems, tellIn, type Speech } from './controls.ts';
 import { narratorOptions } from './markup.ts';
 import { hideProgress, isStopped, setProgress, showProgress } from './rendering.ts';
@@ -25,7 +25,6 @@ const READING_MS = 9000;
 const VOICES_END = 40;
 export const STOPPED = '■ EDITING CANCELLED';
 
-let voices: readonly VoiceListEntry[] = [];
 let counting: ReturnType<typeof setTimeout> | undefined;
 
 type Lines = { onlyMissing: boolean; model: string; shotIds: string[] };
@@ -62,7 +61,7 @@ async function fcUpdateVoCost(): Promise<void> {
 export function countLinesSoon(): void {
   clearTimeout(counting);
   counting = setTimeout(() => {
-    if (openedDialog() && voices.length) void fcUpdateVoCost();
+    if (openedDialog() && knownVoices().length) void fcUpdateVoCost();
   }, COUNT_AFTER_MS);
 }
 
@@ -77,20 +76,16 @@ export function fcRenderCoverage(): void {
     : html`<p data-tone="success">✓ Every speaking character is matched to a voice.</p>`;
   const narrator = !control('fc-narrator').value && warning(html`Pick a <b>narrator voice</b> — narration + unmatched speakers use it.`);
   const lines = voShots
-    ? voices.length > 0 && [speakers, narrator]
+    ? knownVoices().length > 0 && [speakers, narrator]
     : warning('No shots have a VO line yet — click “Auto-write VO” above (or fill VO per shot), otherwise the voices/subtitles stay empty.');
   control('fc-vo-coverage').innerHTML = html`${lines}`.toString();
 }
 
 /** Offers the voices of the user's account, which may take a while to answer. */
-export async function loadVoices(): Promise<void> {
-  let error = '';
-  if (!voices.length) {
-    const answer = await api.elevenlabsListVoices().catch((failure: unknown): Refusal & { voices: [] } => ({ ok: false, error: messageOf(failure), voices: [] }));
-    voices = answer.voices;
-    if (!answer.ok) error = answer.error || 'ElevenLabs did not answer';
-  }
+export async function offerVoices(): Promise<void> {
+  const error = await loadVoices();
   if (!openedDialog()) return;
+  const voices = knownVoices();
   const note = control('fc-voice-note');
   if (voices.length) {
     note.textContent =

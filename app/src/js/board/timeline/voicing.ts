@@ -1,12 +1,12 @@
-import { answering, type Answer, type Refusal } from '../../../../core/answers.ts';
+import { answering, type Answer } from '../../../../core/answers.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { uid } from '../../../../core/ids.ts';
 import { voDialogueOf } from '../../../../film/dialogue.ts';
 import { resolveVoiceId } from '../../../../film/speakers.ts';
 import { sayInstead, voKeyForShot } from '../../../../generation/voices/lines.ts';
 import type { VoRun } from '../../../../generation/voices/types.ts';
-import type { VoiceListEntry } from '../../../../providers/types.ts';
 import { api } from '../../common/api.ts';
+import { oneAtATime } from '../../common/oneAtATime.ts';
 import { option } from '../../common/options.ts';
 import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
@@ -18,6 +18,7 @@ import { findShot } from '../lookups.ts';
 import { flushPendingSave, save } from '../persistence/index.ts';
 import { duringBatch } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
+import { knownVoices, loadVoices } from '../voices.ts';
 import { desk, deskChanged, editNow, record, shotsNow } from './desk.ts';
 import { lengthOf, measure } from './lengths.ts';
 import { changeSounds } from './model/changes.ts';
@@ -30,24 +31,22 @@ import { endWork, showVoices, showWork } from './underWay.ts';
 
 const READING_MS = 9000;
 
-let voices: readonly VoiceListEntry[] | undefined;
+let lookedAt = '';
 
-/** Loaded once somebody looks at a voice. */
-function loadVoices(): void {
-  if (voices) return;
-  voices = [];
-  void api.elevenlabsListVoices().catch((): Refusal & { voices: [] } => ({ ok: false, error: '', voices: [] })).then((answer) => {
-    voices = answer.voices;
-    if (answer.voices.length) deskChanged.tell();
-  });
+/** Loads the voices when somebody looks at a sound; while there are none, the next one asks again. */
+function lookAt(id: string): void {
+  if (knownVoices().length || id === lookedAt) return;
+  lookedAt = id;
+  void loadVoices().then((refusal) => refusal || deskChanged.tell());
 }
 
-export function voiceChoice(chosen: string): Markup {
-  loadVoices();
-  const known = voices?.some(({ voice_id }) => voice_id === chosen) ?? false;
+export function voiceChoice({ id, voiceId: chosen }: Sound): Markup {
+  lookAt(id);
+  const voices = knownVoices();
+  const known = voices.some(({ voice_id }) => voice_id === chosen);
   return html`<label class="field"><span>Voice</span><select class="input" data-change="tlSet" data-a0="s:voice" data-a1="@tv">
     ${option('', 'The speaker’s own', chosen)}${chosen && !known && option(chosen, chosen, chosen)}
-    ${voices?.map(({ voice_id, name }) => option(voice_id, name, chosen))}</select></label>`;
+    ${voices.map(({ voice_id, name }) => option(voice_id, name, chosen))}</select></label>`;
 }
 
 type Missing = { shotIds: string[]; typed: Sound[]; lines: number };
@@ -139,12 +138,12 @@ async function speakLine(sound: Sound): Promise<string> {
   const { relativePath: src } = spoken;
   if (!spoken.seconds) await measure([src]);
   const duration = soundLength(spoken.seconds || lengthOf(src) || sound.duration);
+  record('Regenerate voice', (edit) =>
+    changeSounds(edit, new Set([sound.id]), (one) => ({ ...one, src, duration, inOffset: 0, volumeKeyframes: [] })),
+  );
   const shot = findShot(sound.shotId);
-  record('Regenerate voice', (edit) => {
-    // The shot keeps the recording of its own line, for every other film that is made of it.
-    if (shot && isShotLine(sound) && shot.vo === text) Object.assign(shot, { voAudio: src, voAudioFor: voKeyForShot(shot) });
-    return changeSounds(edit, new Set([sound.id]), (one) => ({ ...one, src, duration, inOffset: 0, volumeKeyframes: [] }));
-  });
+  // The shot keeps the recording of its own line, for every other film that is made of it. That belongs to the same step.
+  if (shot && isShotLine(sound) && shot.vo === text) Object.assign(shot, { voAudio: src, voAudioFor: voKeyForShot(shot) });
   return '';
 }
 
@@ -196,7 +195,7 @@ function setSpeaker(name: string): void {
   toast(`${single.length} line(s) are ${speaker || 'the narrator'}’s now. Regenerate them to hear it.${skipped ? ` ${skipped} dialogue(s) stay as they are.` : ''}`, 5000);
 }
 
-async function mergeBeats(): Promise<void> {
+const mergeBeats = oneAtATime(async (): Promise<void> => {
   const beats = spokenBeats(editNow(), shotsNow());
   if (!beats.length) return toast('No beat has lines in more than one shot');
   const isWanted = await ask({
@@ -220,7 +219,7 @@ async function mergeBeats(): Promise<void> {
   }
   endWork();
   toast(problem ? `VOICE ERROR: ${problem}` : `✓ ${beats.length} beat(s) spoken in one go`);
-}
+});
 
 publish({
   tlNarrateAll: narrateAll,

@@ -130,7 +130,10 @@ export function spokenBeats(edit: Edit, shots: Shots): Beat[] {
 }
 
 /** One recording takes the place of the lines of a beat. */
-export function mergeBeat(edit: Edit, { beatId, shotId, text, startTime }: Beat, src: string, duration: number, shots: Shots, newId: () => string): Edit {
+export function mergeBeat(edit: Edit, beat: Beat, src: string, duration: number, shots: Shots, newId: () => string): Edit {
+  const { beatId, shotId, text } = beat;
+  // Its shot may have been moved while it was spoken.
+  const { startTime } = baseOf(edit).find((clip) => clip.shotId === shotId) ?? beat;
   const isOfBeat = (sound: Sound): boolean => sound.beatId === beatId || (isShotLine(sound) && shots.get(sound.shotId)?.beatId === beatId);
   const kept = edit.audioTracks.filter((sound) => !isOfBeat(sound));
   const merged = newSound(newId(), { shotId, beatId, src, startTime, duration: soundLength(duration), voText: text });

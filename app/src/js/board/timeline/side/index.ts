@@ -95,7 +95,7 @@ function soundFields(sound: Sound): Markup {
     <h3>${isVoice ? speaker || 'NARRATOR' : sound.src.split('/').at(-1)} <small>${laneName(laneOf(sound))}</small></h3>
     ${isVoice && html`
       <label class="field"><span>Line</span><textarea class="input" rows="3" data-change="tlSet" data-a0="s:line" data-a1="@tv">${text}</textarea></label>
-      ${voiceChoice(sound.voiceId)}
+      ${voiceChoice(sound)}
       ${isSpeaking(sound.id)
         ? html`<button class="button" disabled>⏳ Generating…</button>`
         : html`<button class="button" id="tl-speak" data-click="tlSpeak">${ic('mic')} ${sound.src ? 'Regenerate voice' : 'Generate voice'}</button>`}`}
