@@ -1,3 +1,4 @@
+import { loadPicture } from '../../common/loadPicture.ts';
 import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { openSurface } from '../../common/surfaces.ts';
@@ -22,16 +23,12 @@ const areKeysForFloat = ({ desk, float }: Sketch): boolean => Boolean(float) && 
 async function layStill({ desk, picture }: Sketch, shot: BoardShot): Promise<void> {
   const status = desk.querySelector('[role=status]')!;
   if (!shot.src) return void (status.textContent = 'empty');
-  const image = new Image();
-  image.src = toSrc(shot);
-  try {
-    await image.decode();
+  const image = await loadPicture(toSrc(shot));
+  if (image) {
     const { x, y, width, height } = fitted({ width: image.naturalWidth, height: image.naturalHeight });
     picture.drawImage(image, x, y, width, height);
-    status.textContent = 'Image loaded as background';
-  } catch {
-    status.textContent = '⚠ The shot’s image could not be loaded';
   }
+  status.textContent = image ? 'Image loaded as background' : '⚠ The shot’s image could not be loaded';
 }
 
 async function openDrawingMode(shotId: string): Promise<void> {
