@@ -3,6 +3,7 @@ import type { ShotPlace } from '../../../project/boardOrder.ts';
 import { topDialog } from '../common/dialog.ts';
 import { byId, isTyping, NO_SUBMIT } from '../common/elements.ts';
 import '../common/icons.ts';
+import { isCommand } from '../common/keys.ts';
 import { publish } from '../common/operations.ts';
 import { ask } from '../common/questions.ts';
 import { isCovered, uppermost } from '../common/surfaces.ts';
@@ -154,7 +155,7 @@ const hasEscape = (): boolean => isOpen() && (bar!.contains(document.activeEleme
 document.addEventListener(
   'keydown',
   (event) => {
-    const isFind = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'f';
+    const isFind = isCommand(event, 'f');
     if (!isFind && !(event.key === 'Escape' && hasEscape())) return;
     event.preventDefault();
     event.stopPropagation();

@@ -22,7 +22,7 @@ function keysNow(): KeyMap {
 }
 
 document.addEventListener('keydown', (event) => {
-  if (event.key === ' ' && !isSpaceFree()) return;
+  if (event.isComposing || (event.key === ' ' && !isSpaceFree())) return;
   const call = shortcutFor(event, keysNow(), isTyping());
   if (!call) return;
   event.preventDefault();

@@ -13,8 +13,8 @@ const element = ({ attributes, parent, ...rest }: Fake): Element =>
     ...rest,
   }) as unknown as Element;
 
-const event = (type: string, target: Element, key?: string): Event =>
-  Object.defineProperties(new Event(type, { cancelable: true }), { target: { value: target }, key: { value: key } });
+const event = (type: string, target: Element, key?: string, isComposing = false): Event =>
+  Object.defineProperties(new Event(type, { cancelable: true }), { target: { value: target }, key: { value: key }, isComposing: { value: isComposing } });
 
 let calls: unknown[][] = [];
 const notices: string[] = [];
@@ -73,6 +73,10 @@ test('a control can keep to itself, to one key, and from the event’s usual eff
   assert.deepEqual([letter.calls, letter.fired.defaultPrevented, letter.fired.cancelBubble], [[], false, false]);
   const enter = fire('keydown', field, {}, 'Enter');
   assert.deepEqual([enter.calls, enter.fired.defaultPrevented, enter.fired.cancelBubble], [[[]], true, true]);
+  calls = [];
+  const typing = element({ attributes: field });
+  walk(typing, event('keydown', typing, 'Enter', true));
+  assert.deepEqual(calls, []);
 
   assert.equal(fire('click', { 'data-click': 'refuse' }).fired.defaultPrevented, true);
 });

@@ -45,6 +45,8 @@ export function dispatcher(notify: (message: string, durationMs: number) => void
       element.hasAttribute(`data-${modifier}`) || element.hasAttribute(`data-${type}-${modifier}`);
     if (isSet('self') && event.target !== element) return;
     if (type === 'keydown') {
+      // The Enter that ends the writing of a Japanese word, say, is no answer to a dialog.
+      if ((event as KeyboardEvent).isComposing) return;
       const key = element.getAttribute('data-keydown-key') ?? element.getAttribute('data-key');
       if (key !== null && (event as KeyboardEvent).key !== key) return;
     }

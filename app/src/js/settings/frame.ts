@@ -4,6 +4,7 @@ import { api } from '../common/api.ts';
 import { byId } from '../common/elements.ts';
 import { ic } from '../common/icons.ts';
 import { publish } from '../common/operations.ts';
+import { isCovered } from '../common/surfaces.ts';
 import { goBack } from '../common/wayBack.ts';
 import { about } from './about/index.ts';
 import { defaults } from './defaults.ts';
@@ -40,7 +41,7 @@ setSection('api-keys');
 
 document.addEventListener('keydown', (event) => {
   if (event.key === 'Escape') endSearch();
-  if (!isCommand(event, 'k') || event.shiftKey) return;
+  if (!isCommand(event, 'k') || event.shiftKey || isCovered()) return;
   event.preventDefault();
   focusSearch();
 });
