@@ -1,3 +1,4 @@
+import { refuse } from '../../../../core/answers.ts';
 import { uid } from '../../../../core/ids.ts';
 import { forwardSlashes } from '../../../../core/fileNames.ts';
 import type { SavedSound } from '../../../../intake/types.ts';
@@ -14,8 +15,7 @@ import { timeAt } from './view.ts';
 
 const NAMED = 'timeline';
 
-async function lay(sound: SavedSound | null, at: number): Promise<number> {
-  if (!sound) return at;
+async function lay(sound: SavedSound, at: number): Promise<number> {
   if (!sound.ok) {
     toast(`AUDIO ERROR: ${sound.error}`);
     return at;
@@ -37,7 +37,10 @@ const isClosed = (): boolean => {
 };
 
 publish({
-  tlLoadSound: async () => void (isClosed() || (await lay(await api.pickAudio(NAMED), desk.playhead))),
+  async tlLoadSound() {
+    const sound = isClosed() ? null : await api.pickAudio(NAMED);
+    if (sound) await lay(sound, desk.playhead);
+  },
   tlDragOver(event: DragEvent) {
     if (!carriesFiles(event)) return;
     event.preventDefault();
@@ -51,6 +54,9 @@ publish({
     const sounds = droppedFiles(event).filter(({ file, isFolder }) => !isFolder && isSound(file));
     if (!sounds.length) return toast('Drop sound files here: music, atmosphere or voices');
     const paths = await Promise.all(sounds.map(({ file }) => api.getFilePath(file)));
-    for (const path of paths) at = await lay(path ? await api.importAudio(NAMED, forwardSlashes(path)) : null, at);
+    for (const path of paths) {
+      const sound = path ? await api.importAudio(NAMED, forwardSlashes(path)) : refuse('could not resolve the file path');
+      if (sound) at = await lay(sound, at);
+    }
   },
 });

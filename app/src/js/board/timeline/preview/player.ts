@@ -6,7 +6,7 @@ import { programmeOf, type Programme } from '../model/programme.ts';
 import { requestNow, subtitlesWanted } from '../options.ts';
 import { keepInSight } from '../view.ts';
 import { arePicturesReady, clearScreen, showPictures } from './screen.ts';
-import { mix, restMeter, wakeMixer } from './sound.ts';
+import { closeMixer, mix, restMeter, wakeMixer } from './sound.ts';
 import { areSoundsReady, clearSounds, playSounds } from './voices.ts';
 
 /** Plays the film as it will be rendered. One clock leads, and pictures and sounds follow it. */
@@ -121,6 +121,7 @@ export const player = {
     showButton();
     clearSounds();
     clearScreen();
+    closeMixer();
     restMeter();
     film = undefined;
   },

@@ -39,6 +39,12 @@ function build(): Desk {
   return { context, voices, beds, sum, heard, sides };
 }
 
+/** Lets go of the sound card, once no player is left. */
+export function closeMixer(): void {
+  void mixer?.context.close();
+  mixer = undefined;
+}
+
 /** Leads the sound of a player through the mixer; the answer sets its volume. */
 export function connect(media: HTMLMediaElement, bus: Bus): (volume: number) => void {
   mixer ??= build();
