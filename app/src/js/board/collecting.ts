@@ -1,15 +1,14 @@
-import { CANCELLED, messageOf, refuse } from '../../../core/answers.ts';
+import { answering, CANCELLED } from '../../../core/answers.ts';
 import { html } from '../../../core/escape.ts';
 import type { MissingAsset } from '../../../project/types.ts';
 import { api } from '../common/api.ts';
 import { closeDialog, openDialog } from '../common/dialog.ts';
 import { byId } from '../common/elements.ts';
 import { publish } from '../common/operations.ts';
-import { clearToasts, toast } from '../common/toast.ts';
+import { progressToast, toast } from '../common/toast.ts';
 import { collectSummary } from './collectSummary.ts';
 import { flushPendingSave } from './persistence/index.ts';
 
-const COPYING_MS = 120_000;
 const SUMMARY_MS = 9000;
 const WARNING_AFTER_MS = 700;
 const MISSING_AFTER_MS = 900;
@@ -78,13 +77,12 @@ function showMissing(missing: readonly MissingAsset[]): void {
 async function startProjectCollect(): Promise<void> {
   const [includeBackups, leanImages] = ['collect-backups', 'collect-lean'].map((id) => byId<HTMLInputElement>(id).checked);
   closeDialog();
+  const notice = progressToast();
+  notice.tell('Collecting project…');
   // The copy is made of what is on disk.
   const saved = await flushPendingSave();
-  if (saved.ok) toast('Collecting project…', COPYING_MS);
-  const collected = saved.ok
-    ? await api.collectProject({ includeBackups, leanImages }).catch((error: unknown) => refuse(messageOf(error)))
-    : saved;
-  clearToasts();
+  const collected = saved.ok ? await answering(() => api.collectProject({ includeBackups, leanImages })) : saved;
+  notice.end();
   if (!collected.ok) {
     if (collected.error === CANCELLED) toast('Collection cancelled', 2500);
     else toast(`COLLECT ERROR: ${collected.error}`);

@@ -71,7 +71,7 @@ function change(now: BoardProject, from: BoardProject, to: BoardProject): boolea
   return state !== now || from === to;
 }
 
-/** Whatever is changed from here on until the next step was not the user's doing, and no undo takes it back. */
+/** Whatever is changed from here on until the next step is none by itself, such as what a dialog remembers: no undo takes it back. */
 export const endStep = (): void => closeStep(boardNow());
 
 /** Takes what others have just done for the user for a step of the user's own; `before` is the film without it. */

@@ -45,7 +45,7 @@ const confirmEditProject = oneAtATime(async (id: number): Promise<void> => {
   const answer = await api.updateProjectMeta(id, {
     name: changed(name, before.display_name),
     subtitle: changed(fieldText('project-subtitle'), before.display_subtitle),
-    color: changed(chosenColour(), before.display_color),
+    color: changed(chosenColour(), before.display_color || USUAL_COLOUR),
   });
   if (!answer.ok) return notice(`ERROR: ${answer.error}`);
   form?.close();

@@ -16,7 +16,6 @@ const SORT_KEY = 'zemro-proj-sort';
 
 const ASK_AGAIN_MS = 5000;
 
-/** What a film without a colour of its own is shown in. */
 let cards: readonly ProjectCard[] = [];
 let search = readPreference(FILTER_KEY);
 let order = readPreference(SORT_KEY) || 'opened';

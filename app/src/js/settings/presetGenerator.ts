@@ -1,5 +1,5 @@
 import { MODELS, type ClaudeKey } from '../../../ai/claudeModels.ts';
-import { messageOf, refuse } from '../../../core/answers.ts';
+import { answering } from '../../../core/answers.ts';
 import { html } from '../../../core/escape.ts';
 import { textOrEmpty } from '../../../core/values.ts';
 import { api } from '../common/api.ts';
@@ -48,9 +48,7 @@ publish({
     };
     dialog.update({ footer: AT_WORK });
     tell('Claude is thinking...');
-    const answer = await api
-      .generatePrompt(style, find<HTMLSelectElement>('style-model').value)
-      .catch((error: unknown) => refuse(messageOf(error)));
+    const answer = await answering(() => api.generatePrompt(style, find<HTMLSelectElement>('style-model').value));
     if (!answer.ok) {
       dialog.update({ footer: FOOTER });
       return tell(`✕ ${answer.error}`, 'danger');

@@ -4,7 +4,7 @@ import type { Project } from '../../../../project/records.ts';
 import type { VideoModelEntry } from '../../../../providers/types.ts';
 import { api } from '../../common/api.ts';
 import { openDialog, topDialog, type Dialog } from '../../common/dialog.ts';
-import { showIn, typeInto } from '../../common/elements.ts';
+import { showIn } from '../../common/elements.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
@@ -16,6 +16,7 @@ import { openProject, type BoardShot } from '../state.ts';
 import { tellGenError } from '../stills/failures.ts';
 import { castOf } from '../stills/references.ts';
 import { offerToStop, whileMaking } from '../stills/running.ts';
+import { writeInto } from '../writing/intoField.ts';
 import { withKey } from '../writing/keys.ts';
 import './batch.ts';
 import { suggestedMode } from './choice.ts';
@@ -114,9 +115,8 @@ async function writeMotion(button: HTMLButtonElement): Promise<void> {
   }));
   const written = await working(button, '⏳ writing…', request);
   if (!written) return;
-  if (!written.ok) return toast(`⚠ Auto-prompt failed: ${written.error || 'unknown error'}`);
-  // Whoever has gone on typing keeps that.
-  typeInto(field, field.value === before ? written.prompt : `${field.value}\n\n${written.prompt}`);
+  if (written.ok) writeInto(field, before, written.prompt);
+  else toast(`⚠ Auto-prompt failed: ${written.error || 'unknown error'}`);
 }
 
 publish({ openSingleVideoGen, generateClip, writeMotion });

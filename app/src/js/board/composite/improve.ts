@@ -1,11 +1,11 @@
 import { answering } from '../../../../core/answers.ts';
 import { oneLine } from '../../../../core/values.ts';
 import { api } from '../../common/api.ts';
-import { typeInto } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
-import { hasKey } from '../writing/keys.ts';
+import { writeInto } from '../writing/intoField.ts';
+import { withKey } from '../writing/keys.ts';
 import { compositeDialog, control } from './state.ts';
 
 /** Rough notes become what models of pictures and clips understand. */
@@ -34,11 +34,11 @@ async function vcImprove(button: HTMLButtonElement, name: keyof typeof KINDS): P
   const before = field.value;
   const desc = before.trim();
   if (desc.length < SHORTEST_NOTES) return toast(`Write a rough idea first — ✨ turns it into ${result}.`);
-  if (!(await hasKey('claude'))) return;
-  const answer = await working(button, '⏳ improving…', answering(() => api.refineShotDesc({ desc, direction })));
-  if (!answer.ok) return toast(`Improve failed: ${answer.error || 'unknown'}`);
-  // Whoever has gone on typing keeps that.
-  typeInto(field, field.value === before ? answer.refined : `${field.value}\n\n${answer.refined}`);
+  const request = withKey('claude', () => answering(() => api.refineShotDesc({ desc, direction })));
+  const answer = await working(button, '⏳ improving…', request);
+  if (!answer) return;
+  if (answer.ok) writeInto(field, before, answer.refined);
+  else toast(`Improve failed: ${answer.error || 'unknown'}`);
 }
 
 publish({ vcImprove });

@@ -6,6 +6,7 @@ import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { tell } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
+import { endStep } from '../history.ts';
 import { flushPendingSave } from '../persistence/index.ts';
 import { openProject } from '../state.ts';
 import { openedDialog, pickedItems, readWish } from './controls.ts';
@@ -37,6 +38,7 @@ const startFinalCut = oneAtATime(async (): Promise<void> => {
   const { layers, speech, cutGenre, ...wish } = readWish();
   const items = pickedItems(layers);
   if (!items.length) return toast('Nothing to assemble — tick at least one layer with shots');
+  endStep();
   const film = openProject();
   film.cutGenre = cutGenre;
   if (speech) film.narrationVoiceId = speech.narratorVoiceId;

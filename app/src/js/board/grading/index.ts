@@ -1,4 +1,4 @@
-import { messageOf, refuse, type Answer } from '../../../../core/answers.ts';
+import { answering, type Answer } from '../../../../core/answers.ts';
 import { combineGrades, keptGrade } from '../../../../film/gradeBake.ts';
 import type { LutLibrary } from '../../../../generation/grading/types.ts';
 import type { Grade } from '../../../../project/records.ts';
@@ -87,8 +87,8 @@ async function gpImportLUT(): Promise<void> {
 }
 
 /** Takes over what the main process reads from the still, beside whatever was set meanwhile. */
-async function takeOver(panel: Dialog<Grading>, asked: Promise<Answer<{ grade: Partial<Grade> }>>, done: string): Promise<void> {
-  const read = await asked.catch((error: unknown) => refuse(messageOf(error)));
+async function takeOver(panel: Dialog<Grading>, ask: () => Promise<Answer<{ grade: Partial<Grade> }>>, done: string): Promise<void> {
+  const read = await answering(ask);
   if (!panel.isOpen()) return;
   if (!read.ok) return tell(panel, `✕ ${read.error || 'failed'}`);
   setControls(panel, { ...panel.data.grade, ...read.grade });
@@ -98,7 +98,7 @@ async function takeOver(panel: Dialog<Grading>, asked: Promise<Answer<{ grade: P
 function gpAuto(): Promise<void> {
   const panel = openPanel();
   tell(panel, '✨ Analysing…');
-  return takeOver(panel, api.gradeAuto({ shotId: panel.data.shotId }), '✓ Auto applied');
+  return takeOver(panel, () => api.gradeAuto({ shotId: panel.data.shotId }), '✓ Auto applied');
 }
 
 async function gpMatch(): Promise<void> {
@@ -108,7 +108,7 @@ async function gpMatch(): Promise<void> {
   if (!picked) return tell(panel, 'Cancelled');
   tell(panel, 'Matching…');
   const hidden = panel.data.grade.lut ? ' — seen once no LUT is picked' : '';
-  await takeOver(panel, api.gradeMatchReference({ shotId: panel.data.shotId, refFile: picked.path }), `✓ Matched to reference${hidden}`);
+  await takeOver(panel, () => api.gradeMatchReference({ shotId: panel.data.shotId, refFile: picked.path }), `✓ Matched to reference${hidden}`);
 }
 
 function gpToggleFullscreen(button: HTMLElement): void {

@@ -1,4 +1,4 @@
-import { messageOf, refuse, type Refusal } from '../../../../core/answers.ts';
+import { answering, refuse, type Refusal } from '../../../../core/answers.ts';
 import { board } from '../state.ts';
 import { flushPendingSave, isOthersTurn, reloadProjectFromDisk, reloadSoon, save, tellNotRefreshed } from './saving.ts';
 
@@ -9,14 +9,6 @@ import { flushPendingSave, isOthersTurn, reloadProjectFromDisk, reloadSoon, save
 
 const BUSY = 'A batch is already running — wait for it to finish.';
 
-const asked = async <T>(ask: () => Promise<T>): Promise<T | Refusal> => {
-  try {
-    return await ask();
-  } catch (error) {
-    return refuse(messageOf(error));
-  }
-};
-
 /** What was written may be paid for, so it is looked for also when the request failed. */
 async function takeOver(): Promise<boolean> {
   const merged = await reloadProjectFromDisk();
@@ -26,10 +18,10 @@ async function takeOver(): Promise<boolean> {
 }
 
 /** For a single piece of work: the film is on disk before, and the work on the board after it. */
-export async function writeThroughMain<T>(ask: () => Promise<T>): Promise<T | Refusal> {
+export async function writeThroughMain<T extends object>(ask: () => Promise<T>): Promise<T | Refusal> {
   const saved = await flushPendingSave();
   if (!saved.ok) return saved;
-  const answer = await asked(ask);
+  const answer = await answering(ask);
   await takeOver();
   return answer;
 }
@@ -38,13 +30,13 @@ export async function writeThroughMain<T>(ask: () => Promise<T>): Promise<T | Re
  * For work that writes shot after shot while the user goes on. What is changed on the board waits
  * for its end, and comes to disk together with all results.
  */
-export async function duringBatch<T>(ask: () => Promise<T>): Promise<T | Refusal> {
+export async function duringBatch<T extends object>(ask: () => Promise<T>): Promise<T | Refusal> {
   const saved = await flushPendingSave();
   if (!saved.ok) return saved;
   // Two may have waited for the same save.
   if (isOthersTurn()) return refuse(BUSY);
   board.batchInFlight = true;
-  const answer = await asked(ask);
+  const answer = await answering(ask);
   const isMerged = await takeOver();
   board.batchInFlight = false;
   if (isMerged) await save(true);

@@ -1,4 +1,4 @@
-import { messageOf, refuse } from '../../../../core/answers.ts';
+import { answering, messageOf } from '../../../../core/answers.ts';
 import { api } from '../../common/api.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
@@ -48,9 +48,9 @@ async function renderToShot(mine: Stage): Promise<void> {
   const picture = capture(mine);
   if (!picture) return;
   const { isSchematic } = mine.world;
-  const saved = await api
-    .saveImageFromDataUrl(picture, `${code}${isSchematic ? '_schema' : '_render'}`, mine.shotId, 'scenes')
-    .catch((error: unknown) => refuse(messageOf(error)));
+  const saved = await answering(() =>
+    api.saveImageFromDataUrl(picture, `${code}${isSchematic ? '_schema' : '_render'}`, mine.shotId, 'scenes'),
+  );
   if (!saved.ok) return toast(`Render save fail: ${saved.error || 'the image could not be written'}`);
   const shot = findShot(mine.shotId);
   if (!shot) return toast(`⚠ The shot was deleted meanwhile. Its picture is at ${saved.relativePath}`);

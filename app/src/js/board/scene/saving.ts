@@ -1,5 +1,5 @@
 import { Group } from 'three';
-import { messageOf, refuse } from '../../../../core/answers.ts';
+import { answering, messageOf } from '../../../../core/answers.ts';
 import type { Dict } from '../../../../core/values.ts';
 import { api } from '../../common/api.ts';
 import { byId } from '../../common/elements.ts';
@@ -124,7 +124,7 @@ export async function saveScene(mine: Stage): Promise<boolean> {
   }
   if (stage !== mine) return false;
   const { edits } = mine;
-  const saved = await api.saveScene(mine.shotId, sceneOf(mine)).catch((error: unknown) => refuse(messageOf(error)));
+  const saved = await answering(() => api.saveScene(mine.shotId, sceneOf(mine)));
   if (!saved.ok) {
     toast(`SAVE ERROR: ${saved.error || 'the scene could not be written'}`);
     return false;

@@ -1,4 +1,4 @@
-import { CANCELLED, messageOf, refuse } from '../../../../core/answers.ts';
+import { answering, CANCELLED } from '../../../../core/answers.ts';
 import type { ApplyMode } from '../../../../ai/types.ts';
 import { api } from '../../common/api.ts';
 import { topDialog } from '../../common/dialog.ts';
@@ -22,9 +22,9 @@ const READING_MS = 800;
 async function intoNewProject(run: Run, bible: string): Promise<string> {
   const storyboard = storyboardOf(run);
   const ai = { ...storyboard.ai, image: { ...storyboard.ai?.image, characterContext: bible } };
-  const answer = await api
-    .aiCreateNewFromStoryboard(bible ? { ...storyboard, ai } : storyboard, scriptOf(run.input))
-    .catch((error: unknown) => refuse(messageOf(error)));
+  const answer = await answering(() =>
+    api.aiCreateNewFromStoryboard(bible ? { ...storyboard, ai } : storyboard, scriptOf(run.input)),
+  );
   return answer.ok ? '' : answer.error;
 }
 

@@ -6,6 +6,7 @@ import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
+import { endStep } from '../history.ts';
 import { save, toSettings } from '../persistence/index.ts';
 import { openProject } from '../state.ts';
 import { hasKey } from '../writing/keys.ts';
@@ -84,8 +85,7 @@ function tellOutcome(run: Run, isStopped: boolean): void {
 async function read(run: Run, indexes: readonly number[]): Promise<void> {
   run.isSettled = false;
   const clock = setInterval(tick, TICK_MS);
-  const isStopped = await readParts(run, indexes, renderAiRun);
-  clearInterval(clock);
+  const isStopped = await readParts(run, indexes, renderAiRun).finally(() => clearInterval(clock));
   run.isSettled = isStopped;
   await keepRun(run);
   tellOutcome(run, isStopped);
@@ -93,6 +93,7 @@ async function read(run: Run, indexes: readonly number[]): Promise<void> {
 
 /** The film remembers how it was broken down. */
 function keepChoices({ detail, angles, length, genre }: Input): void {
+  endStep();
   const film = openProject();
   Object.assign(film.ai, { detail, angleCoverage: angles, targetLen: length.trim() });
   film.cutGenre = genre;

@@ -1,4 +1,4 @@
-import { messageOf, refuse } from '../../../../core/answers.ts';
+import { answering } from '../../../../core/answers.ts';
 import { detectFilms } from '../../../../intake/script/script-chunker.ts';
 import { api } from '../../common/api.ts';
 import { topDialog } from '../../common/dialog.ts';
@@ -145,7 +145,7 @@ async function aiRunScriptBible(): Promise<void> {
   if (isReadingBible) return toast('The bible is already being written.');
   isReadingBible = true;
   const dialog = topDialog();
-  const request = withKey('claude', () => api.scriptBible({ scriptText: scriptOf(input) }).catch((error: unknown) => refuse(messageOf(error))));
+  const request = withKey('claude', () => answering(() => api.scriptBible({ scriptText: scriptOf(input) })));
   const answer = await working(field('bible-btn') as unknown as HTMLButtonElement, '⏳ READING SCRIPT…', request);
   isReadingBible = false;
   if (!answer) return;

@@ -1,4 +1,4 @@
-import { messageOf, refuse } from '../../../../core/answers.ts';
+import { answering } from '../../../../core/answers.ts';
 import type { GeneratedStoryboard, PlaceInScript } from '../../../../ai/types.ts';
 import {
   chunkTargetChars, mergeStoryboards, scriptParts, splitScriptIntoChunks, stampSceneNumbers, type ScriptPart,
@@ -75,36 +75,45 @@ export const stopReading = (): void => void (isStopping = true);
 
 const actTitles = (storyboards: Run['storyboards']): string[] => mergeStoryboards(storyboards).acts.map(({ title }) => title);
 
+async function readPart(run: Run, parts: readonly ScriptPart[], index: number): Promise<void> {
+  const { input, storyboards, usage } = run;
+  const { text, targetSec, scenes, numbers, beginsWithin } = parts[index]!;
+  const place: PlaceInScript = {
+    part: index + 1, parts: parts.length, scenes: numbers, beginsWithin,
+    actsBefore: actTitles(storyboards.slice(0, index)), actsAfter: actTitles(storyboards.slice(index + 1)),
+  };
+  const answer = await answering(() =>
+    api.aiGenerateStoryboard({
+      presetId: input.preset, customPrompt: input.customPrompt, model: input.model, lang: input.lang, detail: input.detail,
+      angleCoverage: input.angles, targetSec, scriptText: text, additionalContext: run.context, ...(parts.length > 1 && { place }),
+    }),
+  );
+  if (!answer.ok) {
+    run.error = answer.error || 'unknown error';
+    return;
+  }
+  stampSceneNumbers(answer.storyboard, scenes);
+  storyboards[index] = answer.storyboard;
+  usage.input_tokens += answer.usage.input_tokens ?? 0;
+  usage.output_tokens += answer.usage.output_tokens ?? 0;
+}
+
 /** Reads the parts with these indexes, one after the other; answers whether the user stopped it. */
 export async function readParts(run: Run, indexes: readonly number[], onPart: () => void): Promise<boolean> {
-  const { input, storyboards, usage } = run;
-  const parts = partsOf(input);
+  const parts = partsOf(run.input);
   isStopping = false;
   board.scriptInFlight = true;
-  for (const [done, index] of indexes.entries()) {
-    if (isStopping) break;
-    underWay = { index, done, total: indexes.length, since: Date.now() };
-    onPart();
-    const { text, targetSec, scenes, numbers, beginsWithin } = parts[index]!;
-    const place: PlaceInScript = {
-      part: index + 1, parts: parts.length, scenes: numbers, beginsWithin,
-      actsBefore: actTitles(storyboards.slice(0, index)), actsAfter: actTitles(storyboards.slice(index + 1)),
-    };
-    const answer = await api
-      .aiGenerateStoryboard({
-        presetId: input.preset, customPrompt: input.customPrompt, model: input.model, lang: input.lang, detail: input.detail,
-        angleCoverage: input.angles, targetSec, scriptText: text, additionalContext: run.context, ...(parts.length > 1 && { place }),
-      })
-      .catch((error: unknown) => refuse(messageOf(error)));
-    if (answer.ok) {
-      stampSceneNumbers(answer.storyboard, scenes);
-      storyboards[index] = answer.storyboard;
-      usage.input_tokens += answer.usage.input_tokens ?? 0;
-      usage.output_tokens += answer.usage.output_tokens ?? 0;
-    } else run.error = answer.error || 'unknown error';
-    await keepRun(run);
+  try {
+    for (const [done, index] of indexes.entries()) {
+      if (isStopping) break;
+      underWay = { index, done, total: indexes.length, since: Date.now() };
+      onPart();
+      await readPart(run, parts, index);
+      await keepRun(run);
+    }
+  } finally {
+    underWay = undefined;
+    board.scriptInFlight = false;
   }
-  underWay = undefined;
-  board.scriptInFlight = false;
   return isStopping;
 }

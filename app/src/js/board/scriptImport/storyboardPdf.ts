@@ -1,4 +1,4 @@
-import { CANCELLED, messageOf, refuse } from '../../../../core/answers.ts';
+import { answering, CANCELLED } from '../../../../core/answers.ts';
 import { api } from '../../common/api.ts';
 import { topDialog } from '../../common/dialog.ts';
 import { publish } from '../../common/operations.ts';
@@ -19,7 +19,7 @@ async function importStoryboardPdf(): Promise<void> {
   isRunning = true;
   unread = 0;
   notice.tell('STORYBOARD-PDF: pick the PDF, then an EMPTY target folder…');
-  const answer = await api.importStoryboardPdf().catch((error: unknown) => refuse(messageOf(error)));
+  const answer = await answering(() => api.importStoryboardPdf());
   isRunning = false;
   notice.end();
   if (!answer.ok) {

@@ -9,7 +9,7 @@ import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { cutOptions } from '../finalCut/markup.ts';
 import { learnedKey, templateFor } from '../finalCut/words.ts';
-import { pushHistory } from '../history.ts';
+import { endStep, pushHistory } from '../history.ts';
 import { save } from '../persistence/index.ts';
 import { openProject } from '../state.ts';
 import { change, desk, editNow, isLocked, select, shotsNow } from './desk.ts';
@@ -60,6 +60,7 @@ publish({
     if (!style || !(await ask({ title: `Delete the cut style “${style.name}”?`, message: 'Other films that use it keep the lengths of their shots.', yes: 'Delete', danger: true }))) return;
     const answer = await answering(() => api.deleteCutStyle(style.id));
     if (!answer.ok) return toast(`CUT STYLE: ${answer.error}`);
+    endStep();
     openProject().cutGenre = 'uniform';
     void save();
     await loadStyles();

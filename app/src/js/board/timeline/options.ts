@@ -4,8 +4,8 @@ import { byId } from '../../common/elements.ts';
 import { option } from '../../common/options.ts';
 import { publish } from '../../common/operations.ts';
 import { readPreference, writePreference } from '../../common/preferences.ts';
-import { ASPECT_RATIOS, type AspectKey } from '../drawing/index.ts';
-import { board, openProject } from '../state.ts';
+import { frameLabel } from '../drawing/index.ts';
+import { openProject } from '../state.ts';
 import { desk, deskChanged, editNow, shotsNow } from './desk.ts';
 import { exportRequest } from './model/request.ts';
 import type { TimelineExportRequest } from '../../../../render/types.ts';
@@ -34,7 +34,7 @@ export const requestNow = (): TimelineExportRequest =>
   exportRequest(editNow(), {
     shots: shotsNow(),
     colorGrade: openProject().grade ?? null,
-    aspect: ASPECT_RATIOS[board.aspect as AspectKey].label,
+    aspect: frameLabel(),
     soloed: desk.soloed,
     loudnorm: isWanted('loudness'),
     subtitles: subtitlesWanted(),

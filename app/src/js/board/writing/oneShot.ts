@@ -1,4 +1,4 @@
-import { messageOf, refuse, type Answer } from '../../../../core/answers.ts';
+import { answering, type Answer } from '../../../../core/answers.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { api } from '../../common/api.ts';
 import { topDialog, type Dialog } from '../../common/dialog.ts';
@@ -44,7 +44,7 @@ async function write(editor: Dialog, { button, busy, status, ask }: Writing): Pr
   const before = desc.value;
   const request = withKey('claude', () => {
     tellStatus(editor, status);
-    return ask().catch((error: unknown) => refuse(messageOf(error)));
+    return answering(ask);
   });
   const answer = await working(editor.element.querySelector(`#sf-${button}-btn`)!, busy, request);
   // By now another shot may be open, with words of its own to go back to.
@@ -106,7 +106,7 @@ async function autoSuggestCameraType(): Promise<void> {
   if (desc.length < SHORTEST_DESC) return toast(TOO_SHORT);
   const list = field(editor, 'cameratype');
   const before = list.value;
-  const request = withKey('claude', () => api.suggestCameraType(desc).catch((error: unknown) => refuse(messageOf(error))));
+  const request = withKey('claude', () => answering(() => api.suggestCameraType(desc)));
   const answer = await working(editor.element.querySelector('#sf-cam-suggest')!, '⏳ …', request);
   if (!answer || !editor.isOpen()) return;
   if (!answer.ok) return toast(`SUGGEST FAILED: ${answer.error}`);

@@ -1,4 +1,4 @@
-import { messageOf, refuse } from '../../../../core/answers.ts';
+import { answering } from '../../../../core/answers.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { safeColour } from '../../../../core/values.ts';
 import type { Character } from '../../../../project/records.ts';
@@ -85,7 +85,7 @@ async function write(text: string) {
 async function saveContextBrain(button: HTMLButtonElement): Promise<void> {
   const dialog = topDialog()!;
   const { value } = dialog.element.querySelector('textarea')!;
-  const answer = await working(button, '⏳ SAVING…', write(value).catch((error: unknown) => refuse(messageOf(error))));
+  const answer = await working(button, '⏳ SAVING…', answering(() => write(value)));
   if (!answer.ok) return toast(`ERROR: ${answer.error || 'save failed'}`);
   await reloadProjectFromDisk();
   dialog.close();

@@ -1,4 +1,4 @@
-import { messageOf, refuse } from '../../../../core/answers.ts';
+import { answering, messageOf, refuse } from '../../../../core/answers.ts';
 import { valueAt } from '../../../../core/values.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import { api } from '../../common/api.ts';
@@ -30,7 +30,7 @@ const autoPlaceInserts = oneAtATime(async (): Promise<void> => {
   });
   if (!isWanted) return;
   notice.tell('Auto-placing inserts…');
-  const answer = await api.placeInserts(wishes).catch((error: unknown) => refuse(messageOf(error)));
+  const answer = await answering(() => api.placeInserts(wishes));
   notice.end();
   const map = answer.ok ? answer.map : {};
   const placed = edit('Auto-place inserts', () => placeInserts(openProject().acts, keys, map));

@@ -1,4 +1,4 @@
-import { messageOf, refuse } from '../../../../core/answers.ts';
+import { answering, type Answer } from '../../../../core/answers.ts';
 import { html } from '../../../../core/escape.ts';
 import { api } from '../../common/api.ts';
 import { openDialog, topDialog } from '../../common/dialog.ts';
@@ -71,7 +71,7 @@ publish({
     if (button.disabled) return;
     button.disabled = true;
     button.textContent = 'WORKING…';
-    const answer = await api[reset]().catch((error: unknown) => refuse(messageOf(error)));
+    const answer = await answering<Answer>(() => api[reset]());
     if (reset === 'fullReset') MEMORIES.forEach(forgetPreference);
     dialog.close();
     if (!answer.ok) toast(`FAILED: ${answer.error}`);

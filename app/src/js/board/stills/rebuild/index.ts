@@ -1,4 +1,4 @@
-import { messageOf, refuse } from '../../../../../core/answers.ts';
+import { answering, messageOf } from '../../../../../core/answers.ts';
 import { refCapFor } from '../../../../../film/refSlots.ts';
 import type { ImageModelEntry } from '../../../../../providers/types.ts';
 import { api } from '../../../common/api.ts';
@@ -123,7 +123,7 @@ async function rebuildStill(): Promise<void> {
     extraRefs: controlOf(dialog, 'cast')?.checked ? castPhotosOf(shot) : [],
   };
   const made = await whileMaking(dialog, { making: 'still', shotId, caption: 'REBUILDING…', footer: rebuildFooter }, () =>
-    api.editImage(wish).catch((error: unknown) => refuse(messageOf(error))),
+    answering(() => api.editImage(wish)),
   );
   if (!made.ok) return tellGenError(made.error, instruction);
   const { relativePath, modelLabel } = made;

@@ -1,7 +1,6 @@
 import { CANCELLED, refuse } from '../../../../../core/answers.ts';
 import { api } from '../../../common/api.ts';
 import { closeDialog, openDialog, topDialog } from '../../../common/dialog.ts';
-import { typeInto } from '../../../common/elements.ts';
 import { oneAtATime } from '../../../common/oneAtATime.ts';
 import { publish } from '../../../common/operations.ts';
 import { toast } from '../../../common/toast.ts';
@@ -11,6 +10,7 @@ import { findShot } from '../../lookups.ts';
 import { save } from '../../persistence/index.ts';
 import { writeThroughMain } from '../../persistence/throughMain.ts';
 import { openProject } from '../../state.ts';
+import { writeInto } from '../../writing/intoField.ts';
 import { withKey } from '../../writing/keys.ts';
 import { tellGenError } from '../failures.ts';
 import { keepWords } from '../filmLook.ts';
@@ -123,8 +123,7 @@ async function craftPrompt(shotId: string, button: HTMLButtonElement): Promise<v
   const crafted = await working(button, 'liest Skizze…', request);
   if (!crafted) return;
   if (!crafted.ok) return toast(`Prompt-Schmiede: ${crafted.error || 'fehlgeschlagen'}`);
-  // Whoever has gone on typing keeps that.
-  typeInto(field, field.value === before ? crafted.prompt : `${field.value}\n\n${crafted.prompt}`);
+  if (!writeInto(field, before, crafted.prompt)) return;
   field.focus();
   toast(`✨ Prompt aus ${crafted.from === 'sketch' ? 'der Skizze' : 'dem Bild'} geschrieben`);
 }
