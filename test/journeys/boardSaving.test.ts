@@ -106,7 +106,7 @@ test('a batch puts its results on the board one by one, while the user goes on w
   const startBatch = (): Promise<void> =>
     boardHands(page, ({ duringBatch }) => {
       const button = document.body.appendChild(document.createElement('button'));
-      const work = new Promise<string>((resolve) => button.addEventListener('click', () => resolve('done')));
+      const work = new Promise<object>((resolve) => button.addEventListener('click', () => resolve({ ok: true })));
       button.id = 'end-batch';
       void duringBatch(() => work).then((answer) => button.replaceWith(JSON.stringify(answer)));
     });
@@ -122,7 +122,7 @@ test('a batch puts its results on the board one by one, while the user goes on w
   await writeOutside((shots) => (shots[0]!.src = 'ai-generated/first.jpg'));
   await boardHands(page, ({ showResults }) => showResults());
   assert.deepEqual([(await shown(0)).desc, (await shown(0)).src], ['typed meanwhile', 'ai-generated/first.jpg']);
-  assert.deepEqual(await boardHands(page, ({ writeThroughMain }) => writeThroughMain(() => Promise.resolve('asked'))), {
+  assert.deepEqual(await boardHands(page, ({ writeThroughMain }) => writeThroughMain(() => Promise.resolve({ ok: true }))), {
     ok: false, error: 'Generation is still running. Wait for it to finish or stop it before leaving.',
   });
   await writeOutside((shots) => (shots[1]!.src = 'ai-generated/second.jpg'));
