@@ -27,11 +27,11 @@ export type Subtitles = {
 
 const NONE: Subtitles = { burn: null, tracks: [], notices: [], deliver: async () => null };
 
-/** What is seen of the cues between two times, with the first as the new beginning. */
-const within = (cues: readonly Cue[], [start, end]: readonly [number, number]): Cue[] =>
-  cues
-    .filter((cue) => cue.end > start && cue.start < end)
-    .map((cue) => ({ ...cue, start: Math.max(0, cue.start - start), end: Math.min(cue.end, end) - start }));
+type Range = readonly [start: number, end: number];
+
+/** Cues of a range as they come in the film that begins with it. */
+const fromStartOf = ([start, end]: Range, cues: readonly Cue[]): Cue[] =>
+  cues.map((cue) => ({ ...cue, start: Math.max(0, cue.start - start), end: Math.min(cue.end, end) - start }));
 
 /** Drawing letters needs fonts and a part of FFmpeg that not every copy has: better learnt before than after a long render. */
 async function canBurn({ program, folder, signal }: Work, burn: Burn): Promise<boolean> {
@@ -46,15 +46,16 @@ async function canBurn({ program, folder, signal }: Work, burn: Burn): Promise<b
  */
 export async function prepareSubtitles(
   choice: SubtitleChoice | null | undefined,
-  cues: readonly Cue[],
+  allCues: readonly Cue[],
   work: Work & { translate: Translate },
-  { range, softOriginal }: { range: readonly [number, number] | null; softOriginal: boolean },
+  { range, softOriginal }: { range: Range | null; softOriginal: boolean },
 ): Promise<Subtitles> {
   const soft = pickSubtitleLangs(choice?.languages, LANGS).filter((language) => softOriginal || language !== ORIGINAL_LANG);
   const burned = pickSubtitleLangs([choice?.burn], LANGS)[0] ?? null;
   const needed = [...new Set([...soft, ...(burned ? [burned] : [])])];
-  const seen = range ? within(cues, range) : cues;
-  if (!needed.length || !seen.length) return NONE;
+  // Each line that is translated costs money.
+  const cues = range ? allCues.filter(({ start, end }) => end > range[0] && start < range[1]) : allCues;
+  if (!needed.length || !cues.length) return NONE;
 
   work.onProgress({ phase: 'subtitles', pct: 0 });
   const notices: string[] = [];
@@ -69,7 +70,7 @@ export async function prepareSubtitles(
   const written = await Promise.all(
     needed.map(async (language): Promise<Written & { cues: readonly Cue[] }> => {
       const translated = await inLanguage(language);
-      const srt = cuesToSrt(range ? within(translated, range) : translated);
+      const srt = cuesToSrt(range ? fromStartOf(range, translated) : translated);
       const file = `subtitles.${language}.srt`;
       await writeFile(join(work.folder, file), srt);
       return { language, iso3: langMetaFor(language, LANGS)!.iso3, srt, file, cues: translated };
