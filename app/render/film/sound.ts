@@ -21,8 +21,11 @@ export type Sound = {
 
 export type Stretch = { from: number; to: number; sounds: Sound[] };
 
-/** One graph for hundreds of sounds takes minutes, for dozens it takes a moment. */
-const MOST_SOUNDS = 60;
+/**
+ * One graph for hundreds of sounds takes minutes, for dozens it takes a moment. And Windows starts no program with more
+ * than 32,767 characters, of which a sound with a long path and a volume that changes takes 500 and more.
+ */
+const MOST_SOUNDS = 40;
 const LONGEST = 180;
 const SHORTEST = 10;
 /** Before a stretch begins, so that what the sound does there stems from what came before. */
