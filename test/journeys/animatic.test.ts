@@ -1,5 +1,4 @@
 import assert from 'node:assert/strict';
-import { spawnSync } from 'node:child_process';
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
@@ -79,7 +78,7 @@ test('the animatic becomes a film of the chosen layers, and is cancelled without
   const { app, folder, notices, press } = await openBoard(t, async (shots, folder) => {
     await writeFile(join(folder, 'still.jpg'), await picture(1));
     await writeFile(join(folder, 'tone.mp3'), await sound());
-    Object.assign(shots[0]!, { src: 'still.jpg', audio: 'tone.mp3', duration: 1, grade: { on: true, saturation: -100 } });
+    Object.assign(shots[0]!, { src: 'still.jpg', audio: 'tone.mp3', duration: 1 });
     Object.assign(shots[1]!, { duration: 0.5, audio: 'gone.mp3' });
     Object.assign(shots[2]!, { duration: 1 });
     Object.assign(shots[3]!, { duration: 1 });
@@ -113,9 +112,6 @@ test('the animatic becomes a film of the chosen layers, and is cancelled without
   assert.match(err, /Video: h264.* 1280x536/);
   assert.match(err, /Audio: aac/);
   assert.equal(err.match(/frame= *(\d+)/g)?.at(-1)?.replace(/\D/g, ''), '84');
-
-  const { stdout: colour } = spawnSync('ffmpeg', ['-v', 'error', '-i', film, '-frames:v', '1', '-vf', 'scale=1:1', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-']);
-  assert.ok(Math.max(...colour) - Math.min(...colour) < 20, `the first shot is graded: ${[...colour].join()}`);
 
   const before = await readFile(film);
   await boardHands(page, ({ openProject }) => void openProject().acts[0]!.layers[0]!.shots.forEach((shot) => (shot.duration = 600)));

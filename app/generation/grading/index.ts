@@ -46,7 +46,7 @@ export const tableName = (code: string): string =>
   `match_${code.toLowerCase().replace(/[^a-z0-9]+/g, '-').replace(/^-|-$/g, '').slice(0, 24) || 'shot'}`;
 
 /** Renders a picture as a frame of a film with this grade. */
-async function renderGraded(program: string, folder: string, still: string, grade: Grade | null, size?: { width: number; height?: number }): Promise<string> {
+async function renderGraded(program: string, folder: string, still: string, grade: Grade, size?: { width: number }): Promise<string> {
   await stageStill(still, join(folder, 'still.pam'), size);
   const args = ['-y', '-i', 'still.pam', '-vf', gradeVideoFilter(grade) || 'null', 'graded.png'];
   await runFfmpeg(program, args, { cwd: folder, timeoutMs: PASS_MS, outlivesStop: true });
@@ -54,7 +54,7 @@ async function renderGraded(program: string, folder: string, still: string, grad
 }
 
 export function gradingHandlers(studio: Studio): Handlers<
-  'listLUTs' | 'importLUT' | 'previewLUT' | 'gradedStill' | 'gradeAuto' | 'gradeMatchReference' | 'exportGradedImage'
+  'listLUTs' | 'importLUT' | 'previewLUT' | 'gradeAuto' | 'gradeMatchReference' | 'exportGradedImage'
 > {
   const { ffmpeg, platform, session } = studio;
   const { dialogs, folders } = platform;
@@ -97,20 +97,6 @@ export function gradingHandlers(studio: Studio): Handlers<
           if (!grade || desk.notices().length) return refuse('LUT not found');
           const graded = await renderGraded(ffmpeg, folder, picture.still, grade, THUMBNAIL);
           return { ok: true as const, dataUrl: `data:image/png;base64,${await readFile(graded, 'base64')}` };
-        });
-      }),
-
-    gradedStill: ({ src, grade, width, height }) =>
-      answering<Answer<{ dataUrl: string; notices: string[] }>>(async () => {
-        const film = openFolder(session);
-        if (!film) return refuse(NO_PROJECT);
-        if (!ffmpeg) return refuse('FFmpeg is missing, so the pictures have no grade.');
-        const still = await findMedia(studio, resolve(film, src));
-        if (!still) return refuse('Image missing on disk');
-        return inTemporaryFolder(folders.temp, 'zemro-graded-', async (folder) => {
-          const desk = gradeDesk(studio, film, folder);
-          const graded = await renderGraded(ffmpeg, folder, still, await desk.bakeGrade(null, grade), { width, height });
-          return { ok: true as const, dataUrl: `data:image/png;base64,${await readFile(graded, 'base64')}`, notices: desk.notices() };
         });
       }),
 

@@ -34,11 +34,10 @@ function rateOf(wanted: unknown): { fps: number; rate: Markup } {
   };
 }
 
-/** Editing programs decode it: a percent sign that stood there by itself would lead them to another file. */
+/** Signs that mean something else in an address would lead editing programs to another file; all others stay readable. */
 function fileUrl(folder: string, path: string): string {
   const whole = forwardSlashes(isAbsolutePath(path) ? path : `${folder}/${path}`);
-  const encoded = encodeURI(whole.replace(/\p{Surrogate}/gu, '_')).replace(/[?#]/g, encodeURIComponent);
-  return `file://localhost${/^[a-z]:/i.test(whole) ? '/' : ''}${encoded}`;
+  return `file://localhost${/^[a-z]:/i.test(whole) ? '/' : ''}${whole.replace(/[%?#]/g, encodeURIComponent)}`;
 }
 
 type Placed = { shot: Shot; number: number; start: number; frames: number };

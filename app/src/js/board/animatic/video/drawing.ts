@@ -1,7 +1,4 @@
-import { answering } from '../../../../../core/answers.ts';
-import { api } from '../../../common/api.ts';
 import { loadPicture } from '../../../common/loadPicture.ts';
-import { gradeFor } from '../../grading/preview.ts';
 import { toSrc } from '../../media.ts';
 import type { BoardShot } from '../../state.ts';
 
@@ -54,32 +51,16 @@ function drawBand(context: Context, code: string, counter: string, { width, heig
   context.fillText(counter, width - margin, middle);
 }
 
-/** Tells of what a picture lacks of its grade. */
-type Tell = (notice: string) => void;
-
-/** The still of a shot as the film will show it; none when there is none. */
-export async function loadStill(shot: BoardShot, size: Size, tell: Tell): Promise<HTMLImageElement | undefined> {
-  const grade = shot.src ? gradeFor(shot) : null;
-  if (!grade) return loadPicture(shot.src && toSrc(shot));
-  const graded = await answering(() => api.gradedStill({ src: shot.src, grade, ...size }));
-  if (!graded.ok) {
-    const plain = await loadPicture(toSrc(shot));
-    if (plain) tell(graded.error);
-    return plain;
-  }
-  graded.notices.forEach(tell);
-  return loadPicture(graded.dataUrl);
-}
-
 /** Draws one shot after the other on the same canvas; each comes as a JPEG in Base64. */
-export function stillDrawer(size: Size, count: number): (shot: BoardShot, position: number, image: HTMLImageElement | undefined) => string {
+export function stillDrawer(size: Size, count: number): (shot: BoardShot, position: number) => Promise<string> {
   const canvas = document.createElement('canvas');
   Object.assign(canvas, size);
   // In main memory: what some graphics cards give back is black.
   const context = canvas.getContext('2d', { willReadFrequently: true })!;
   context.textBaseline = 'middle';
   context.imageSmoothingQuality = 'high';
-  return (shot, position, image) => {
+  return async (shot, position) => {
+    const image = shot.src ? await loadPicture(toSrc(shot)) : undefined;
     context.fillStyle = 'black';
     context.fillRect(0, 0, size.width, size.height);
     if (image) drawPicture(context, image, size);

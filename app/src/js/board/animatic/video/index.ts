@@ -114,8 +114,7 @@ const renderAnimatic = oneAtATime(async (): Promise<void> => {
   }
   dialog?.close();
   if (!answer.ok) return toast('Export aborted');
-  const { path, audioSkipped, notices } = answer;
-  if (notices.length) toast(`⚠ ${notices.join(' ')}`, READING_MS);
+  const { path, audioSkipped } = answer;
   if (audioSkipped) toast(`⚠ ${count(audioSkipped, 'audio file')} ${audioSkipped === 1 ? 'was' : 'were'} missing and skipped`, READING_MS);
   toast(`✓ ANIMATIC SAVED — ${path}`, READING_MS);
 });

@@ -3,13 +3,11 @@ import { heldSeconds } from '../../../../../film/lengths.ts';
 import type { AnimaticRequest } from '../../../../../render/types.ts';
 import { api } from '../../../common/api.ts';
 import type { BoardShot } from '../../state.ts';
-import { loadStill, stillDrawer } from './drawing.ts';
+import { stillDrawer } from './drawing.ts';
 
 /** Sends the stills one by one, and has them encoded. */
 
 const STILLS_DONE = 88;
-/** Grading a still takes longer than drawing it; more of them in memory would be too many. */
-const AHEAD = 4;
 const ENCODING = { mp4: 'Encoding H.264 (MP4)…', webm: 'Encoding WebM…', mov: 'Encoding ProRes (MOV)…' };
 
 export type Progress = {
@@ -24,16 +22,10 @@ export async function sendAnimatic(
   shots: readonly BoardShot[],
   { w: width, h: height, format }: AnimaticRequest,
   { signal, onProgress }: Watch,
-): Promise<Answer<{ path: string; audioSkipped: number; notices: string[] }>> {
-  const notices = new Set<string>();
-  const load = (shot: BoardShot) => loadStill(shot, { width, height }, (notice) => notices.add(notice));
-  const coming = shots.slice(0, AHEAD).map(load);
+): Promise<Answer<{ path: string; audioSkipped: number }>> {
   const draw = stillDrawer({ width, height }, shots.length);
   for (const [index, shot] of shots.entries()) {
-    const image = await coming.shift();
-    const later = shots[index + AHEAD];
-    if (later) coming.push(load(later));
-    const jpeg = draw(shot, index + 1, image);
+    const jpeg = await draw(shot, index + 1);
     // Whoever has cancelled the export has also told the main process.
     if (signal.aborted) return { ok: false, error: CANCELLED };
     const taken = await api.animaticFrame({ jpeg, dur: heldSeconds(shot.duration), audio: shot.audio || undefined });
@@ -41,6 +33,5 @@ export async function sendAnimatic(
     onProgress({ label: `Rendering shot ${index + 1} / ${shots.length}`, pct: Math.round(((index + 1) / shots.length) * STILLS_DONE) });
   }
   onProgress({ label: ENCODING[format], pct: null });
-  const film = await api.animaticFinish();
-  return film.ok ? { ...film, notices: [...notices] } : film;
+  return api.animaticFinish();
 }
