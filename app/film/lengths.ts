@@ -6,8 +6,11 @@ const MOST_SECONDS = 600;
 export const heldSeconds = (duration: unknown): number =>
   typeof duration === 'number' && duration > 0 ? Math.min(duration, MOST_SECONDS) : USUAL_SECONDS;
 
-/** The length of a film in words. */
-export function lengthLabel(seconds: number): string {
+/** Minutes and seconds: "1:05". */
+export function clock(seconds: number): string {
   const whole = Math.round(seconds);
-  return seconds < 60 ? `${whole}s` : `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')} min`;
+  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;
 }
+
+/** The length of a film in words. */
+export const lengthLabel = (seconds: number): string => (seconds < 60 ? `${Math.round(seconds)}s` : `${clock(seconds)} min`);

@@ -15,7 +15,7 @@ const QUALITY = 0.85;
 export const isVideoPath = (path: string): boolean => hasExtension(path, VIDEO_EXTS);
 
 /** The length a clip gives its shot, in tenths of a second; 0 when the clip doesn't tell. */
-export const clampShotDuration = (seconds: number): number =>
+const clampShotDuration = (seconds: number): number =>
   Number.isFinite(seconds) && seconds > 0 ? clampNumber(Math.round(seconds * 10) / 10, 0.5, 600, 0) : 0;
 
 function drawn(video: HTMLVideoElement): string {
@@ -41,7 +41,7 @@ const showEarlyFrame = (video: HTMLVideoElement): Promise<void> =>
     video.addEventListener('seeked', () => resolve());
   });
 
-export type ClipStill = { path: string; name: string; isRelative: true; duration: number };
+type ClipStill = { path: string; name: string; isRelative: true; duration: number };
 
 /** Stores a frame of a clip in the film's folder, and tells the clip's length. */
 export async function videoToShotImage(source: string | File, baseName: string): Promise<ClipStill> {

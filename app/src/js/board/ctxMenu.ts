@@ -20,7 +20,7 @@ let menu: HTMLElement | undefined;
 /** Where the keys were before, for somebody who works without a mouse. */
 let opener: HTMLElement | null = null;
 
-export function closeCtxMenu(): void {
+function closeCtxMenu(): void {
   const hadFocus = menu?.contains(document.activeElement);
   menu?.remove();
   menu = undefined;

@@ -5,7 +5,7 @@ const SHOWN_MS = 12_000;
 type Failure = { message: string; source: string; line?: number; stack?: string };
 
 /** Errors nobody has caught are shown, so that a user can tell what happened. The console reports them as well. */
-export function showError({ message, source, line = 0, stack = '' }: Failure): void {
+function showError({ message, source, line = 0, stack = '' }: Failure): void {
   const box = document.createElement('div');
   box.className = 'js-error';
   box.setAttribute('role', 'alert');

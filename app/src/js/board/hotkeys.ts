@@ -41,13 +41,13 @@ function build(): HTMLElement {
 
 let leave: (() => void) | undefined;
 
-export function openHotkeys(): void {
+function openHotkeys(): void {
   overlay ??= build();
   overlay.classList.add('show');
   leave ??= openSurface({ element: overlay, onEscape: closeHotkeys });
 }
 
-export function closeHotkeys(): void {
+function closeHotkeys(): void {
   overlay?.classList.remove('show');
   leave?.();
   leave = undefined;

@@ -16,7 +16,7 @@ const MOST_ROWS = 50;
 const DESC_LENGTH = 40;
 const ACT_LENGTH = 16;
 
-export const CMD_ACTIONS: readonly PaletteItem[] = Object.freeze([
+const CMD_ACTIONS: readonly PaletteItem[] = Object.freeze([
   { icon: 'plus', label: 'New Act', hint: 'Insert', calls: ['addAct'] },
   { icon: 'users', label: 'Characters Library', hint: 'Manage', calls: ['openCharactersLibrary'] },
   { icon: 'robot', label: 'Script → Storyboard (AI)', hint: 'AI', calls: ['openAiImport'] },

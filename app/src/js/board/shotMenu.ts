@@ -70,7 +70,7 @@ const GROUPS: readonly (readonly Entry[])[] = [
   [{ label: 'Delete shot', icon: 'x', keys: 'Del', look: 'danger', calls: 'deleteShot' }],
 ];
 
-export function openShotMenu(shotId: string, x: number, y: number): void {
+function openShotMenu(shotId: string, x: number, y: number): void {
   const shot = findShot(shotId);
   if (!shot) return;
   openCtxMenu({

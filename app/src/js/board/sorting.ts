@@ -129,7 +129,7 @@ const CARDS: Options = {
 const sorters = new Map<Element, Sortable>();
 
 /** Lets whatever the board shows now be dragged; in the outline of the tree view layers and cards stay where they are. */
-export function initSortables(): void {
+function initSortables(): void {
   const app = byId('app');
   const isTree = board.view === 'tree';
   const wanted: [Iterable<HTMLElement>, Options][] = [

@@ -22,7 +22,7 @@ export function findInShots(film: Pick<Project, 'acts'>, query: string): ShotPla
   return query ? shotPlaces(film).filter(({ shot }) => SEARCHED.some((field) => asText(shot[field]).search(pattern) >= 0)) : [];
 }
 
-export type Excerpt = { before: string; match: string; after: string };
+type Excerpt = { before: string; match: string; after: string };
 
 /** The words around the first match in a shot that was found. */
 export function excerptOf(shot: Shot, query: string): Excerpt {
@@ -42,7 +42,7 @@ export function excerptOf(shot: Shot, query: string): Excerpt {
   return { before: '', match: '', after: '' };
 }
 
-export type Replacing = {
+type Replacing = {
   /** How often the text occurs. */
   count: number;
   changed: { shot: Shot; changes: Partial<Pick<Shot, TextField>> }[];

@@ -1,6 +1,6 @@
 import { valueAt } from '../../../core/values.ts';
 
-export type Operation = (...args: never[]) => unknown;
+type Operation = (...args: never[]) => unknown;
 
 const published: Record<string, unknown> = {};
 

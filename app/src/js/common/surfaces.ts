@@ -7,7 +7,7 @@ export type Call = readonly [name: string, ...args: (string | number | boolean)[
 export type KeyMap = { always?: Readonly<Record<string, Call>>; free?: Readonly<Record<string, Call>> };
 
 /** Whatever lies over the whole page: a dialog, the palette, the lightbox, an editor that fills the window. */
-export type Surface = {
+type Surface = {
   /** Its outermost element, which is positioned; it is put in front of all that is open. */
   element: HTMLElement;
   /** Mostly closes it. Escape reaches only the uppermost surface. */

@@ -6,8 +6,9 @@ import { DEFAULT_QUALITY_BOOST } from '../../../film/imagePrompt/tails.ts';
 import { api } from '../common/api.ts';
 import { byId } from '../common/elements.ts';
 import { publish } from '../common/operations.ts';
+import { options, picker, type Choice } from '../common/options.ts';
 import { toast } from '../common/toast.ts';
-import { card, line, optionList, picker, type Options, type Section } from './section.ts';
+import { card, line, type Section } from './section.ts';
 import { readSettings, storedSettings } from './snapshot.ts';
 
 const READING_MS = 10_000;
@@ -39,13 +40,13 @@ export const defaults: Section = {
       { title: 'App Theme', icon: 'palette', words: 'theme appearance design dark light color scheme look neumorphic soft 3d real zemro' },
       line('The look of the whole studio. It applies at once and is remembered; the contrast button above the storyboard switches it too.'),
       html`<label class="field"><span>Theme</span>
-        <select class="input" id="theme" data-change="saveTheme" data-a0="@tv">${optionList(THEMES)}</select></label>`,
+        <select class="input" id="theme" data-change="saveTheme" data-a0="@tv">${options(THEMES)}</select></label>`,
     )}
     ${card(
       { title: 'Script Analysis', icon: 'doc', words: 'script analysis claude model opus sonnet haiku' },
       line('Which Claude model is used when analyzing scripts.'),
       html`<div class="fields">
-        ${picker('def-model', 'Model', CLAUDE)} ${picker('def-preset', 'Director Preset')}
+        ${picker('def-model', 'Model', options(CLAUDE))} ${picker('def-preset', 'Director Preset')}
       </div>`,
     )}
     ${card(
@@ -53,7 +54,7 @@ export const defaults: Section = {
       line('Default model and resolution for AI image generation.'),
       html`<div class="fields">
         ${picker('def-img-model', 'Image Model')}
-        ${picker('def-img-size', 'Resolution', SIZES)}
+        ${picker('def-img-size', 'Resolution', options(SIZES))}
       </div>`,
       line('The resolution is that of Seedream-class models. Every other model gets the nearest size it knows.'),
     )}
@@ -97,14 +98,14 @@ const controlOf = (setting: Setting): Control => byId<Control>(CONTROLS[setting]
 const filled = new Set<Setting>();
 
 /** Chooses the stored value; one that is offered no longer gives way to the first. */
-async function choose(setting: Setting, options?: Options): Promise<void> {
+async function choose(setting: Setting, choices?: readonly Choice[]): Promise<void> {
   const value = (await storedSettings())[setting];
   const control = controlOf(setting);
-  if (options) control.innerHTML = optionList(options).toString();
+  if (choices) control.innerHTML = options(choices).toString();
   if (typeof value === 'boolean') (control as HTMLInputElement).checked = value;
   else control.value = value;
   if (control instanceof HTMLSelectElement && control.selectedIndex < 0) control.selectedIndex = 0;
-  if (options?.length !== 0) filled.add(setting);
+  if (choices?.length !== 0) filled.add(setting);
 }
 
 export async function fillDefaults(): Promise<void> {
@@ -116,7 +117,7 @@ export async function loadImageModels(): Promise<void> {
   await choose('defaultImageModel', (await api.listImageModels()).map(({ key, label }) => [key, label]));
 }
 
-export const offerPresets = (presets: Options): Promise<void> => choose('defaultPreset', presets);
+export const offerPresets = (presets: readonly Choice[]): Promise<void> => choose('defaultPreset', presets);
 
 function valueOf(setting: Setting): string {
   const control = controlOf(setting);

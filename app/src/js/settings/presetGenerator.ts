@@ -5,9 +5,10 @@ import { textOrEmpty } from '../../../core/values.ts';
 import { api } from '../common/api.ts';
 import { openDialog, topDialog } from '../common/dialog.ts';
 import { publish } from '../common/operations.ts';
+import { options, picker } from '../common/options.ts';
 import { toast } from '../common/toast.ts';
 import { openPresetEditor } from './presets.ts';
-import { line, picker } from './section.ts';
+import { line } from './section.ts';
 
 const SHORTEST_STYLE = 10;
 const OFFERED: readonly ClaudeKey[] = ['claude-sonnet-5-5', 'claude-opus-5-5', 'claude-sonnet-4-6', 'claude-opus-5', 'claude-opus-4-7'];
@@ -29,7 +30,7 @@ publish({
         ${line('For example: “Quiet kitchen-sink drama, long takes, window light” or “Heist comedy, snap zooms, bold colours”.')}
         <label class="field"><span>Style Description</span>
           <textarea class="input" id="style" rows="6" placeholder="e.g. Cyberpunk noir with neon, rain-soaked streets, detective story, eye-level..."></textarea></label>
-        ${picker('style-model', 'Model (Sonnet is fine in most cases)', OFFERED.map((key) => [key, MODELS[key].label]))}
+        ${picker('style-model', 'Model (Sonnet is fine in most cases)', options(OFFERED.map((key) => [key, MODELS[key].label])))}
         <p class="notice" id="style-status" role="status" hidden></p>`,
       footer: FOOTER,
     }),

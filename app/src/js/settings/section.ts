@@ -26,14 +26,6 @@ export const card = ({ title, icon, words, end }: CardHead, ...content: Markup[]
 
 export const line = (text: string | Markup): Markup => html`<p class="hint">${text}</p>`;
 
-export type Options = readonly (readonly [value: string, label: string])[];
-
-export const picker = (id: string, label: string, options: Options = []): Markup => html`
-  <label class="field"><span>${label}</span><select class="input" id="${id}">${optionList(options)}</select></label>`;
-
-export const optionList = (options: Options): Markup =>
-  html`${options.map(([value, label]) => html`<option value="${value}">${label}</option>`)}`;
-
 /** A link that opens in the user's own browser. */
 export const outsideLink = (address: string, text: string): Markup =>
   html`<button class="link" data-click="openUrl" data-a0="s:${address}">${text}</button>`;

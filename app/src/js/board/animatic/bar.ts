@@ -2,10 +2,10 @@ import { html } from '../../../../core/escape.ts';
 import { heldSeconds } from '../../../../film/lengths.ts';
 import { showIn } from '../../common/elements.ts';
 import { ic } from '../../common/icons.ts';
-import { option } from '../../common/options.ts';
+import { options, type Choice } from '../../common/options.ts';
 import { readPreference, writePreference } from '../../common/preferences.ts';
 import { board, type BoardShot } from '../state.ts';
-import { actChoices, ALL, layerChoices, MAIN_LINE, type Choice, type Scope } from './scope.ts';
+import { actChoices, ALL, layerChoices, MAIN_LINE, type Scope } from './scope.ts';
 
 /** The bar along the foot of the timeline view, and of every view while the animatic plays. */
 
@@ -68,7 +68,7 @@ export function showSeconds(seconds: number): void {
 function offer(menu: HTMLSelectElement, what: keyof Scope, choices: readonly Choice[]): void {
   if (menu === document.activeElement) return;
   if (!choices.some(([value]) => value === scope[what])) chooseScope(what, choices[0]![0]);
-  showIn(menu, html`${choices.map(([value, label]) => option(value, label, ''))}`);
+  showIn(menu, options(choices));
   menu.value = scope[what];
 }
 

@@ -1,10 +1,9 @@
 import { orderedShots } from '../../../../project/film-order.ts';
+import type { Choice } from '../../common/options.ts';
 import type { BoardAct, BoardShot } from '../state.ts';
 
 /** Which part of the film the animatic plays: one act or all, and of each the main line, a layer's letter or everything. */
 export type Scope = { act: string; layer: string };
-
-export type Choice = readonly [value: string, label: string];
 
 export const ALL = 'all';
 export const MAIN_LINE = 'first';

@@ -1,3 +1,4 @@
+import { count } from '../../../../core/count.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import { api } from '../../common/api.ts';
 import { openDialog, topDialog, type Dialog } from '../../common/dialog.ts';
@@ -51,15 +52,14 @@ const openBatchImageGen = oneAtATime(async (chosen: readonly BoardShot[] = []): 
   const film = openProject();
   const isChosen = chosen.length > 0;
   const shots = isChosen ? chosen : boardShots(film).filter(isMissing);
-  const count = shots.length;
-  if (!count) return toast('NO MISSING SHOTS');
+  if (!shots.length) return toast('NO MISSING SHOTS');
   const { models, settings } = offer;
   const { image = {} } = film.ai;
   const modelKey = suggestedModel(models, image, settings.defaultImageModel, refsOf(shots) > 0);
   const dialog = openDialog<Asking>({
-    title: `BATCH GENERATION — ${count} ${isChosen ? 'SELECTED' : 'MISSING'} ${count === 1 ? 'SHOT' : 'SHOTS'}`,
-    body: batchForm({ count, isChosen, models, modelKey, size: settings.defaultImageSize || USUAL_SIZE, image }),
-    footer: batchFooter(count),
+    title: `BATCH GENERATION — ${count(shots.length, `${isChosen ? 'selected' : 'missing'} shot`).toUpperCase()}`,
+    body: batchForm({ stills: shots.length, isChosen, models, modelKey, size: settings.defaultImageSize || USUAL_SIZE, image }),
+    footer: batchFooter(shots.length),
     size: 'wide',
     data: { models, shotIds: shots.map(({ id }) => id) },
   });

@@ -1,3 +1,4 @@
+import { count } from '../../../../core/count.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import type { ImageSettings } from '../../../../project/records.ts';
 import type { ImageModelEntry } from '../../../../providers/types.ts';
@@ -10,7 +11,7 @@ import type { Order } from './orders.ts';
 const SECONDS_A_STILL = 30;
 
 type Asked = {
-  count: number;
+  stills: number;
   /** The user chose the shots; otherwise they are those without a still. */
   isChosen: boolean;
   models: readonly ImageModelEntry[];
@@ -19,11 +20,11 @@ type Asked = {
   image: ImageSettings;
 };
 
-export const batchForm = ({ count, isChosen, models, modelKey, size, image }: Asked): Markup => html`
+export const batchForm = ({ stills, isChosen, models, modelKey, size, image }: Asked): Markup => html`
   <div class="batch-form with-picture">
     <div>
-      <p class="notice warning">⚠ <b>${count} ${count === 1 ? 'image' : 'images'}</b> will be generated sequentially${isChosen && ' (your selection — existing images get re-generated)'}.
-        Duration: ~${Math.ceil((count * SECONDS_A_STILL) / 60)} min (~${SECONDS_A_STILL}s per image).</p>
+      <p class="notice warning">⚠ <b>${count(stills, 'image')}</b> will be generated sequentially${isChosen && ' (your selection — existing images get re-generated)'}.
+        Duration: ~${Math.ceil((stills * SECONDS_A_STILL) / 60)} min (~${SECONDS_A_STILL}s per image).</p>
       <div class="fields">
         <label class="field whole"><span>Model</span>
           <select class="input" id="bg-model" data-change="showBatchOrders" autofocus>${modelOptions(models, modelKey)}</select></label>
@@ -39,11 +40,10 @@ export const batchForm = ({ count, isChosen, models, modelKey, size, image }: As
     <div id="bg-orders"></div>
   </div>`;
 
-export const batchFooter = (count: number): Markup => html`
+export const batchFooter = (stills: number): Markup => html`
   <button class="button" data-click="closeDialog">Cancel</button>
-  <button class="button danger" data-click="startBatchGen">⚠ GENERATE ${count} ${count === 1 ? 'IMAGE' : 'IMAGES'}</button>`;
+  <button class="button danger" data-click="startBatchGen">⚠ GENERATE ${count(stills, 'image').toUpperCase()}</button>`;
 
-const shotsWritten = (count: number): string => (count === 1 ? '1 shot' : `${count} shots`);
 const codes = (orders: readonly Order[]): string => orders.map(({ shot }) => shot.code || shot.id).join(', ');
 
 /** Which model gets how many shots, with references and without. */
@@ -54,7 +54,7 @@ function modelLines(orders: readonly Order[]): Markup[] {
     kinds.set(kind, [...(kinds.get(kind) ?? []), order]);
   }
   return [...kinds.values()].map((own) => html`
-    <li><b>${own[0]!.model.label}</b> makes ${shotsWritten(own.length)}
+    <li><b>${own[0]!.model.label}</b> makes ${count(own.length, 'shot')}
       ${own[0]!.references ? 'with their references' : 'by their words alone'}</li>`);
 }
 

@@ -15,7 +15,7 @@ import './sheets/index.ts';
 
 const EXPORTED_MS = 6000;
 
-export const getCharById = (id: string): Character | undefined => openProject().characters.find((one) => one.id === id);
+const getCharById = (id: string): Character | undefined => openProject().characters.find((one) => one.id === id);
 
 async function deleteChar(id: string): Promise<void> {
   const character = getCharById(id);

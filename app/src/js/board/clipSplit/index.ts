@@ -1,7 +1,9 @@
 import { answering } from '../../../../core/answers.ts';
+import { count } from '../../../../core/count.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { withoutExtension } from '../../../../core/fileNames.ts';
 import { clampNumber } from '../../../../core/values.ts';
+import { clock } from '../../../../film/lengths.ts';
 import type { SplitClip, SplitProgress, SplitSegment, SplitWish } from '../../../../generation/types.ts';
 import { api } from '../../common/api.ts';
 import { openDialog, topDialog, type Dialog } from '../../common/dialog.ts';
@@ -15,7 +17,7 @@ import { edit } from '../edit.ts';
 import { createShotFromImagePath } from '../importing/index.ts';
 import { findLayer } from '../lookups.ts';
 import type { BoardLayer } from '../state.ts';
-import { clockTime, sceneStrip, splitFooter, splitForm } from './markup.ts';
+import { sceneStrip, splitFooter, splitForm } from './markup.ts';
 
 /** A finished edit becomes shots, one for each of its scenes. */
 
@@ -133,8 +135,8 @@ async function csDetect(button: HTMLButtonElement): Promise<void> {
   const dialog = topDialog<Splitting>()!;
   const found = await ask(dialog, button, '⏳ Detecting…', { detectOnly: true });
   if (!found?.ok) return;
-  const { count, totalDuration, segments } = found;
-  tellResult(dialog, html`✓ <b>${count} ${count === 1 ? 'shot' : 'shots'}</b> detected in ${clockTime(totalDuration)} min — adjust
+  const { count: shots, totalDuration, segments } = found;
+  tellResult(dialog, html`✓ <b>${count(shots, 'shot')}</b> detected in ${clock(totalDuration)} min — adjust
     sensitivity/length and re-detect, or split now.`);
   control(dialog, 'scenes').innerHTML = sceneStrip(segments).toString();
 }

@@ -1,17 +1,17 @@
 import { html, type Markup } from '../../../../core/escape.ts';
 import { hundredths } from '../../../../core/rounding.ts';
+import { clock } from '../../../../film/lengths.ts';
 import type { SplitSegment } from '../../../../generation/types.ts';
 import { ic } from '../../common/icons.ts';
-import { option } from '../../common/options.ts';
+import { options, picker, type Choice } from '../../common/options.ts';
 
 const SENSITIVITIES = [
   ['0.2', 'Fine — catches soft cuts (more shots)'], ['0.3', 'Normal — clean hard cuts'], ['0.45', 'Coarse — only strong scene changes'],
 ] as const;
 const LENGTHS = [['0.5', '0.5 s'], ['1', '1 s'], ['2', '2 s'], ['3', '3 s']] as const;
 
-const select = (id: string, label: string, choices: readonly (readonly [string, string])[], chosen: string): Markup => html`
-  <label class="field"><span>${label}</span>
-    <select class="input" id="${id}" data-change="csForget">${choices.map(([value, words]) => option(value, words, chosen))}</select></label>`;
+const choice = (id: string, label: string, choices: readonly Choice[], chosen: string): Markup =>
+  picker(id, label, options(choices, chosen), { calls: 'csForget' });
 
 export const splitForm = html`
   <div class="split-form with-picture">
@@ -26,8 +26,8 @@ export const splitForm = html`
         </div>
       </div>
       <div class="fields">
-        ${select('cs-threshold', 'Cut sensitivity', SENSITIVITIES, '0.3')}
-        ${select('cs-shortest', 'Minimum shot length', LENGTHS, '1')}
+        ${choice('cs-threshold', 'Cut sensitivity', SENSITIVITIES, '0.3')}
+        ${choice('cs-shortest', 'Minimum shot length', LENGTHS, '1')}
       </div>
       <div class="split-told">
         <div class="progress" id="cs-progress" hidden><output></output><progress></progress></div>
@@ -45,12 +45,7 @@ export const splitFooter = html`
   <button class="button" data-click="csDetect" data-a0="@t">${ic('search')} Detect cuts</button>
   <button class="button accent" data-click="csSplit" data-a0="@t">${ic('scissors')} Split &amp; create shots</button>`;
 
-export function clockTime(seconds: number): string {
-  const whole = Math.round(seconds);
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;
-}
-
 /** The clip as a strip, parted at its cuts. */
 export const sceneStrip = (scenes: readonly SplitSegment[]): Markup => html`${scenes.map(({ start, duration }, index) => html`
   <button tabindex="-1" style="flex-grow:${duration}" data-start="${start}" data-click="csPlayScene" data-a0="n:${start}"
-    title="Shot ${index + 1} · ${clockTime(start)} · ${hundredths(duration)} s"></button>`)}`;
+    title="Shot ${index + 1} · ${clock(start)} · ${hundredths(duration)} s"></button>`)}`;

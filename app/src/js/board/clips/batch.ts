@@ -1,3 +1,4 @@
+import { count } from '../../../../core/count.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import type { VideoModelEntry } from '../../../../providers/types.ts';
 import { api } from '../../common/api.ts';
@@ -45,7 +46,7 @@ const openBatchVideoGen = oneAtATime(async (chosen: readonly BoardShot[] = []): 
   if (!shots.length) return toast('NO SHOTS WITH A STILL & NO CLIP');
   const modes = modesOf(models);
   const dialog = openDialog<Asking>({
-    title: `BATCH VIDEO — ${shots.length} ${shots.length === 1 ? 'SHOT' : 'SHOTS'}`,
+    title: `BATCH VIDEO — ${count(shots.length, 'shot').toUpperCase()}`,
     body: clipBatchForm(models, modes.includes('i2v') ? 'i2v' : modes[0]!, shots.length),
     footer: clipBatchFooter(shots.length),
     size: 'wide',

@@ -1,3 +1,4 @@
+import { count } from '../../../../core/count.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { clipLengthFor } from '../../../../film/clipLength.ts';
 import type { VideoModelEntry } from '../../../../providers/types.ts';
@@ -7,10 +8,10 @@ import type { BoardShot } from '../state.ts';
 import type { Mode } from './choice.ts';
 import { settingFields } from './settings.ts';
 
-export const clipBatchForm = (models: readonly VideoModelEntry[], mode: Mode, count: number): Markup => html`
+export const clipBatchForm = (models: readonly VideoModelEntry[], mode: Mode, clips: number): Markup => html`
   <div class="batch-form with-picture">
     <div>
-      <p class="notice warning">⚠ ${count} ${count === 1 ? 'clip' : 'clips'} generated sequentially. Video is slow — 1–4 min per clip.</p>
+      <p class="notice warning">⚠ ${count(clips, 'clip')} generated sequentially. Video is slow — 1–4 min per clip.</p>
       ${settingFields(models, mode)}
       <label class="field"><span>Clip length</span>
         <select class="input" id="vg-length" data-change="showClipSettings">
@@ -23,9 +24,9 @@ export const clipBatchForm = (models: readonly VideoModelEntry[], mode: Mode, co
     <div class="batch-shots" id="vg-shots"></div>
   </div>`;
 
-export const clipBatchFooter = (count: number): Markup => html`
+export const clipBatchFooter = (clips: number): Markup => html`
   <button class="button" data-click="closeDialog">Cancel</button>
-  <button class="button danger" data-click="startVideoBatch">⚠ GENERATE ${count} ${count === 1 ? 'CLIP' : 'CLIPS'}</button>`;
+  <button class="button danger" data-click="startVideoBatch">⚠ GENERATE ${count(clips, 'clip').toUpperCase()}</button>`;
 
 /** All shots, with the lengths of their clips where a model makes them to measure; those that get none step back. */
 export function clipBatchShots(shots: readonly BoardShot[], made: readonly BoardShot[], toMeasure?: VideoModelEntry): Markup {

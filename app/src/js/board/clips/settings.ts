@@ -4,7 +4,7 @@ import type { VideoModelEntry } from '../../../../providers/types.ts';
 import { topDialog, type Dialog } from '../../common/dialog.ts';
 import { showIn } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
-import { option } from '../../common/options.ts';
+import { options, picker, type Choice } from '../../common/options.ts';
 import { lengthNear, modelsFor, modesOf, suggestedFor, type Mode } from './choice.ts';
 
 /** How clips are made: the mode, the model, and whatever that model lets one choose. */
@@ -27,33 +27,30 @@ const MODES: Readonly<Record<Mode, string>> = Object.freeze({
 
 export const controlOf = ({ element }: Dialog, name: string): HTMLInputElement => element.querySelector(`#vg-${name}`)!;
 
-const modelOptions = (models: readonly VideoModelEntry[], mode: string): Markup[] =>
-  modelsFor(models, mode).map(({ key, label }) => option(key, label, suggestedFor(models, mode)!.key));
+const modelOptions = (models: readonly VideoModelEntry[], mode: string): Markup =>
+  options(modelsFor(models, mode).map(({ key, label }) => [key, label]), suggestedFor(models, mode)!.key);
 
 export const settingFields = (models: readonly VideoModelEntry[], mode: Mode): Markup => html`
   <div class="fields">
-    <label class="field"><span>Mode</span>
-      <select class="input" id="vg-mode" data-change="showClipModels">${modesOf(models).map((one) => option(one, MODES[one], mode))}</select></label>
-    <label class="field"><span>Model</span>
-      <select class="input" id="vg-model" data-change="showClipSettings">${modelOptions(models, mode)}</select></label>
+    ${picker('vg-mode', 'Mode', options(modesOf(models).map((one) => [one, MODES[one]]), mode), { calls: 'showClipModels' })}
+    ${picker('vg-model', 'Model', modelOptions(models, mode), { calls: 'showClipSettings' })}
   </div>
   <div id="vg-settings"></div>`;
 
-const picker = (name: string, label: string, choices: readonly [value: string, words: string][], chosen: string): Markup => html`
-  <label class="field"><span>${label}</span>
-    <select class="input" id="vg-${name}">${choices.map(([value, words]) => option(value, words, chosen))}</select></label>`;
+const setting = (name: string, label: string, choices: readonly Choice[], chosen: string): Markup =>
+  picker(`vg-${name}`, label, options(choices, chosen));
 
-const plain = (values: readonly string[]): [string, string][] => values.map((value) => [value, value]);
+const plain = (values: readonly string[]): Choice[] => values.map((value) => [value, value]);
 
 function settingsOf(model: VideoModelEntry, { seconds, tellsMinimum }: Choosing): Markup {
   const { durations, resolutions, ratios, hasAudio, audioDefault, needsFirstFrame } = model;
   const pickers = [
     ...(durations?.length
-      ? [picker('duration', 'Duration', durations.map((length) => [String(length), `${length}s`]), String(lengthNear(durations, seconds, model.defaultDuration)))]
+      ? [setting('duration', 'Duration', durations.map((length) => [String(length), `${length}s`]), String(lengthNear(durations, seconds, model.defaultDuration)))]
       : []),
-    ...(resolutions?.length ? [picker('resolution', 'Resolution', plain(resolutions), model.defaultResolution ?? '')] : []),
-    ...(ratios?.length ? [picker('ratio', 'Aspect ratio', plain(ratios), model.defaultRatio ?? '')] : []),
-    ...(hasAudio ? [picker('audio', 'Native audio', [['on', 'On'], ['off', 'Off']], audioDefault ? 'on' : 'off')] : []),
+    ...(resolutions?.length ? [setting('resolution', 'Resolution', plain(resolutions), model.defaultResolution ?? '')] : []),
+    ...(ratios?.length ? [setting('ratio', 'Aspect ratio', plain(ratios), model.defaultRatio ?? '')] : []),
+    ...(hasAudio ? [setting('audio', 'Native audio', [['on', 'On'], ['off', 'Off']], audioDefault ? 'on' : 'off')] : []),
   ];
   if (!pickers.length) return html`<p class="hint">This model takes no extra options — prompt${needsFirstFrame && ' + start frame'} only.</p>`;
   const shortest = Math.min(...(durations ?? []));
@@ -73,7 +70,7 @@ export function showClipSettings(dialog = topDialog<Choosing>()!): void {
 
 function showClipModels(): void {
   const dialog = topDialog<Choosing>()!;
-  showIn(controlOf(dialog, 'model'), html`${modelOptions(dialog.data.models, controlOf(dialog, 'mode').value)}`);
+  showIn(controlOf(dialog, 'model'), modelOptions(dialog.data.models, controlOf(dialog, 'mode').value));
   showClipSettings(dialog);
 }
 

@@ -1,6 +1,6 @@
 import { html, type Markup } from '../../../../core/escape.ts';
 import { ic } from '../../common/icons.ts';
-import { option } from '../../common/options.ts';
+import { option, options } from '../../common/options.ts';
 import { SCREENS } from './key.ts';
 
 const MERGE_MODELS = [
@@ -94,7 +94,7 @@ const merge = (shotId: string): Markup => html`
       placeholder="Describe the merge — e.g. Replace what is visible outside the car windows with the nighttime city street from the reference image. Keep the people, their faces and the car interior exactly, and keep the EXACT same camera angle, framing and perspective — do not rotate or reframe the shot. Match the moving reflections and lighting."></textarea>
     <select class="input" id="vc-merge-model" aria-label="Model"
       data-tip="Gemini Omni Flash follows the reference best; Kling O3 is cheaper but caps at 10s clips">
-      ${MERGE_MODELS.map(([value, label]) => option(value, label, ''))}</select>
+      ${options(MERGE_MODELS)}</select>
     <div class="comp-buttons">
       <button class="button" data-click="vcImprove" data-a0="@t" data-a1="s:merge-prompt"
         data-tip="Claude turns your rough notes into a precise edit instruction">${ic('sparkles')} Improve</button>

@@ -36,7 +36,7 @@ const isSame = (one: Composite, other: Composite): boolean => one.fg === other.f
 const asking = new Map<CompositeDialog, { isStale: boolean }>();
 
 /** Shows the frame anew. While a slider moves, one frame after the other is asked for, and not one for each step. */
-export async function showFrame(dialog: CompositeDialog): Promise<void> {
+async function showFrame(dialog: CompositeDialog): Promise<void> {
   const { data } = dialog;
   if (!data.fg && !data.bg) return;
   const running = asking.get(dialog);

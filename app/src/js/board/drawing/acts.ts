@@ -6,7 +6,7 @@ import { anchorLabels } from './numbering.ts';
 import type { Piece } from './pieces.ts';
 
 /** The accent of an act follows its place in the film. */
-export const ACT_PALETTE: readonly string[] = Object.freeze([
+const ACT_PALETTE: readonly string[] = Object.freeze([
   '#4F8FFF', '#00C2A8', '#7C6BFF', '#E0729A', '#E0A33E', '#6FB84A', '#C77DFF', '#3FB6D8',
 ]);
 

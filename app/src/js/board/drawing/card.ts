@@ -1,4 +1,5 @@
 import { compactHtml as html, escapeMarkup, markup, type Markup } from '../../../../core/escape.ts';
+import { hundredths } from '../../../../core/rounding.ts';
 import { asText, cutText, safeColour } from '../../../../core/values.ts';
 import { USUAL_SECONDS } from '../../../../film/lengths.ts';
 import { shotTypeOf } from '../../../../film/shotChoices.ts';
@@ -24,7 +25,7 @@ function contentOf(shot: BoardShot, anchors: ReadonlyMap<string, string>) {
     camera: shotTypeOf(shot),
     badge: badgeTextFor(shot),
     desc: cutText(shot.desc, LONGEST_TEXT),
-    seconds: duration > 0 ? Math.max(0.01, Number(duration.toFixed(2))) : USUAL_SECONDS,
+    seconds: duration > 0 ? Math.max(0.01, hundredths(duration)) : USUAL_SECONDS,
     playsClip: hasBoth && board.videoShown.has(id),
     lastFrame: src && srcLast !== src ? srcLast : '',
     cast: shot.characters.flatMap((member) => characters.find((character) => character.id === member) ?? [])

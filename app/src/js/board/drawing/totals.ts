@@ -2,7 +2,7 @@ import { lengthLabel, USUAL_SECONDS } from '../../../../film/lengths.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import { board, type BoardProject } from '../state.ts';
 
-export type Totals = { total: number; totalSec: number; label: string };
+type Totals = { total: number; totalSec: number; label: string };
 
 export function computeTotals(project: Pick<BoardProject, 'acts'>): Totals {
   const shots = boardShots(project);

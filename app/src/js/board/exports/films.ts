@@ -4,7 +4,7 @@ import { api } from '../../common/api.ts';
 import { openDialog, topDialog } from '../../common/dialog.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
-import { option } from '../../common/options.ts';
+import { options } from '../../common/options.ts';
 import { toast } from '../../common/toast.ts';
 import { frameLabel } from '../drawing/index.ts';
 import { board } from '../state.ts';
@@ -39,7 +39,7 @@ function exportToXML(): void {
       </div>
       <div class="fields">
         <label class="field"><span>Frame Rate (fps)</span>
-          <select class="input" id="xml-fps" autofocus>${RATES.map(([rate, label]) => option(rate, label, '24'))}</select></label>
+          <select class="input" id="xml-fps" autofocus>${options(RATES)}</select></label>
         <label class="field"><span>Aspect (current view)</span>
           <input class="input" id="xml-aspect-display" value="${frameLabel()}" readonly></label>
       </div>

@@ -8,7 +8,7 @@ import { templateFor } from './words.ts';
 /** The open dialog, read control by control. */
 
 export type FinalCut = { styles: readonly LearnedCutStyle[] };
-export type FinalCutDialog = Dialog<FinalCut>;
+type FinalCutDialog = Dialog<FinalCut>;
 
 /** The one that is open, or was last. */
 let current: FinalCutDialog | undefined;

@@ -1,15 +1,14 @@
+import { count } from '../../../../core/count.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { listCutTemplates } from '../../../../film/cutTemplates.ts';
 import { LANGS } from '../../../../film/subtitleLanguages.ts';
 import type { VoiceListEntry } from '../../../../providers/types.ts';
 import type { LearnedCutStyle } from '../../../../render/types.ts';
 import { ic } from '../../common/icons.ts';
-import { option } from '../../common/options.ts';
+import { option, options, picker, type Choice } from '../../common/options.ts';
 import { voiceLabel } from '../voices.ts';
 import type { ActEntry, LayerEntry } from './shots.ts';
 import { learnedKey } from './words.ts';
-
-type Choice = readonly [value: string, label: string];
 
 const SIZES: readonly (readonly [group: string, sizes: readonly Choice[]])[] = [
   ['Landscape 16:9 · YouTube / TV', [
@@ -28,20 +27,11 @@ const SPEECH_MODELS: readonly Choice[] = [
   ['eleven_flash_v2_5', 'Flash v2.5 (cheap/fast · 0.5/char)'],
 ];
 
-const options = (choices: readonly Choice[], chosen = ''): Markup[] => choices.map(([value, label]) => option(value, label, chosen));
 const languages = Object.entries(LANGS).map(([code, { name }]): Choice => [code, name]);
 
-/** What a control is for, what it calls when it changes, and what there is to know about it. */
-type Field = { label: string | Markup; calls?: string; hint?: string };
-
-const select = (id: string, choices: Markup | Markup[], { label, calls, hint }: Field): Markup => html`
-  <label class="field"><span>${label}</span>
-    <select class="input" id="${id}" ${calls && html`data-change="${calls}"`}>${choices}</select>
-    ${hint && html`<small class="hint">${hint}</small>`}</label>`;
-
-const layerTick = ({ key, name, count, clips }: LayerEntry, isTicked: boolean): Markup => html`
+const layerTick = ({ key, name, count: shots, clips }: LayerEntry, isTicked: boolean): Markup => html`
   <label class="tick"><input type="checkbox" class="fc-layer-cb" value="${key}" ${isTicked && html`checked`}>
-    <span><b>${name}</b> ${count} ${count === 1 ? 'shot' : 'shots'}${clips > 0 && html` · ${ic('film')} ${clips}`}</span></label>`;
+    <span><b>${name}</b> ${count(shots, 'shot')}${clips > 0 && html` · ${ic('film')} ${clips}`}</span></label>`;
 
 const layers = (inventory: readonly ActEntry[], chosen: ReadonlySet<string>): Markup => html`
   <section>
@@ -61,8 +51,8 @@ const format = html`
   <section>
     <h3>② Video size &amp; shape</h3>
     <div class="fields">
-      ${select('fc-res', SIZES.map(([group, sizes]) => html`<optgroup label="${group}">${options(sizes)}</optgroup>`), { label: 'Size' })}
-      ${select('fc-fps', options(RATES), { label: 'Frame rate' })}
+      ${picker('fc-res', 'Size', html`${SIZES.map(([group, sizes]) => html`<optgroup label="${group}">${options(sizes, '')}</optgroup>`)}`)}
+      ${picker('fc-fps', 'Frame rate', options(RATES))}
     </div>
     <small class="hint">16:9 = YouTube/TV · 9:16 = Reels/TikTok/Shorts/Story · 4:5 = Instagram feed · 1:1 = square. 24 is the film
       standard — leave it unless you need otherwise.</small>
@@ -79,7 +69,7 @@ export const learnCaption = html`${ic('sliders')} Learn cut style from a referen
 const look = (wanted: string, styles: readonly LearnedCutStyle[]): Markup => html`
   <section>
     <h3>Look &amp; pacing <small>(optional — sets shot rhythm + transitions; leave on “Uniform” if unsure)</small></h3>
-    ${select('fc-cut', cutOptions(wanted, styles), { label: 'Cut style', calls: 'fcOnCutChange' })}
+    ${picker('fc-cut', 'Cut style', cutOptions(wanted, styles), { calls: 'fcOnCutChange' })}
     <output class="hint" id="fc-cut-hint"></output>
     <label class="tick"><input type="checkbox" id="fc-loudness">
       <span>Even out the loudness <small class="hint">to the level that YouTube, TV and players expect</small></span></label>
@@ -93,8 +83,7 @@ const subtitles = html`
     <h3>③ ${ic('chat')} Subtitles <small>(optional) — built from each shot's spoken line</small></h3>
     <small class="hint">Leave everything off to skip. No spoken text yet? Use “Auto-write spoken lines” below first. Extra languages
       are auto-translated (needs an Anthropic key in Settings).</small>
-    ${select('fc-burn', [option('', 'Off — no burned-in subtitles', ''), ...options(languages, '–')], {
-      label: html`${ic('flame')} Burn into the picture (always visible)`,
+    ${picker('fc-burn', html`${ic('flame')} Burn into the picture (always visible)`, options([['', 'Off — no burned-in subtitles'], ...languages]), {
       hint: 'Rendered into the video — shows in every player. Re-encodes the picture (slower).',
     })}
     <fieldset>
@@ -123,14 +112,14 @@ const voices = html`
     <div class="hint" id="fc-voice-note">Looking for your voices…</div>
     <div class="cut-status" id="fc-vo-coverage"></div>
     <fieldset id="fc-voice-desk" disabled>
-      ${select('fc-narrator', [], {
-        label: 'Narrator voice — pick one (required)', calls: 'fcRenderCoverage',
+      ${picker('fc-narrator', 'Narrator voice — pick one (required)', undefined, {
+        calls: 'fcRenderCoverage',
         hint:
           'Speaks all narration (and any speaker without their own character voice). Without this, narration stays silent. ' +
           '🇩🇪 = German-accent voice — pick one for German narration (others speak German with a foreign accent). No 🇩🇪 voice? ' +
           'Add one from the ElevenLabs Voice Library, then it shows here.',
       })}
-      ${select('fc-vo-model', options(SPEECH_MODELS), { label: 'Model', calls: 'fcUpdateVoCost' })}
+      ${picker('fc-vo-model', 'Model', options(SPEECH_MODELS), { calls: 'fcUpdateVoCost' })}
       <small class="hint">Make the voices now with the button — or just hit ASSEMBLE and any missing voices are generated first
         automatically. Use Re-make all to re-voice everything (e.g. after changing a voice).</small>
       <div class="cut-buttons">

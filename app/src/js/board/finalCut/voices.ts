@@ -145,7 +145,7 @@ function problemOf(run: VoRun): string {
   return run.persistWarning ? `VOICE SAVE FAILED: ${run.persistWarning}` : '';
 }
 
-export type VoiceStep = 'voices' | 'silent' | 'stopped';
+type VoiceStep = 'voices' | 'silent' | 'stopped';
 
 /** Before a film with voices is rendered, once it is saved: speaks what is missing, if the user agrees to pay for it. */
 export async function makeMissingVoices({ narratorVoiceId, model }: Speech, items: readonly MediaItem[]): Promise<VoiceStep> {

@@ -41,7 +41,7 @@ const mix = (share: (to: number, from: number) => number, more: (to: number) => 
 const own = (to: number, from: number): number => Number(to === from);
 
 /** The colours of a grade as steps of an SVG filter, each of which cuts off what is too dark or too light. */
-export function colourSteps(grade: Partial<Grade>): Markup[] {
+function colourSteps(grade: Partial<Grade>): Markup[] {
   const { brightness, contrast, saturation, kelvin, green } = gradeSteps(grade);
   const steps: Markup[] = [];
   if (brightness || contrast !== 1 || saturation !== 1) {

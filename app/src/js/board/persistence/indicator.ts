@@ -5,7 +5,7 @@ let savedAt = 0;
 
 const timeOfDay = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' });
 
-export function fmtSaveTime(time: number): string {
+function fmtSaveTime(time: number): string {
   const seconds = (Date.now() - time) / 1000;
   if (seconds < 5) return 'just now';
   if (seconds < 60) return `${Math.floor(seconds)}s ago`;

@@ -25,7 +25,7 @@ const BAR = html`
     <button class="button quiet icon" data-click="closeSceneEditor" title="Close [ESC]">✕</button>
   </header>`;
 
-export const TABS = Object.freeze({
+const TABS = Object.freeze({
   primitives: ['★ STARTER', '8 built-in primitives — included free with ZEMRO'],
   characters: ['CHAR', 'Your models of people'],
   props: ['PROPS', 'Your models of things'],

@@ -10,7 +10,7 @@ export type Pose = { position: Triple; rotation: Triple; scale: Triple };
 export type Origin = { source: 'prim' | 'light' | 'glb'; id: string; path?: string };
 
 export type LampRecord = { type: string; color: string; intensity: number };
-export type ThingRecord = Pose & { id: string; libRef: Origin; label?: string; light?: Partial<LampRecord> };
+type ThingRecord = Pose & { id: string; libRef: Origin; label?: string; light?: Partial<LampRecord> };
 
 /** Stands first among the objects; the camera's own place is kept in `cam`. */
 export const CAMERA_ID = '__camera__';
@@ -22,7 +22,7 @@ export type SceneFile = {
   objects: (Dict | (Pose & { id: string }))[];
 };
 
-export type StoredScene = {
+type StoredScene = {
   cam?: { lens: Lens; position: Triple; rotation: Triple };
   director?: SceneFile['director'];
   objects: Dict[];

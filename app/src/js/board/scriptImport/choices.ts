@@ -1,6 +1,6 @@
-/** What can be chosen for the breakdown of a script: the value that is kept, and what the user reads. */
+import type { Choice } from '../../common/options.ts';
 
-export type Choice = readonly [value: string, label: string];
+/** What can be chosen for the breakdown of a script. */
 
 export const CLAUDE_MODELS: readonly Choice[] = [
   ['claude-opus-5-5', 'Opus 5.5 (newest, best quality)'],

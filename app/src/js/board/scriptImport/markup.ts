@@ -1,23 +1,10 @@
 import { html, type Markup } from '../../../../core/escape.ts';
 import type { DetectedFilm } from '../../../../intake/script/script-chunker.ts';
 import { ic } from '../../common/icons.ts';
-import { ANGLES, CLAUDE_MODELS, COVERAGE, isOpenai, LANGUAGES, OPENAI_MODELS, type Choice } from './choices.ts';
+import { options, picker, type Choice } from '../../common/options.ts';
+import { ANGLES, CLAUDE_MODELS, COVERAGE, isOpenai, LANGUAGES, OPENAI_MODELS } from './choices.ts';
 import type { Input, Offer } from './input.ts';
 import { ALL_FILMS, countWords, formatSec } from './rules.ts';
-
-const option = (chosen: string) => ([value, label]: Choice): Markup =>
-  html`<option value="${value}" ${value === chosen && html`selected`}>${label}</option>`;
-
-type List = { label: string | Markup; calls: string; tip?: string; hint?: string | Markup };
-
-const list = (id: string, choices: readonly Choice[] | Markup, chosen: string, { label, calls, tip = '', hint }: List): Markup => html`
-  <label class="field">
-    <span ${tip && html`data-tip="${tip}"`}>${label}</span>
-    <select class="input" id="ai-${id}" ${calls && html`data-change="${calls}"`}>
-      ${'map' in choices ? choices.map(option(chosen)) : choices}
-    </select>
-    ${hint && html`<small class="hint">${hint}</small>`}
-  </label>`;
 
 export const privacyNote = (model: string): Markup => html`
   ${ic('info')} Your script text is sent to <b>${isOpenai(model) ? 'OpenAI' : 'Anthropic (Claude)'}</b> using
@@ -69,21 +56,22 @@ const scriptSide = ({ script, isSplit }: Input): Markup => html`
     </div>
   </div>`;
 
+const genresIn = (genres: Offer['genres']): Choice[] =>
+  genres.length ? genres.map(({ key, label }) => [key, label]) : [['uniform', 'Uniform (no genre)']];
+
 const choiceSide = (input: Input, { presets, genres }: Offer): Markup => html`
   <div class="choice-side">
-    ${list('preset', presets.map(({ id, name, custom }) => [id, name + (custom ? ' (custom)' : '')] as const), input.preset, {
-      label: 'Director Preset', calls: 'onPresetChange',
+    ${picker('ai-preset', 'Director Preset', options(presets.map(({ id, name, custom }) => [id, name + (custom ? ' (custom)' : '')] as const), input.preset), {
+      calls: 'onPresetChange',
       hint: html`<span id="ai-preset-hint">${presets.find(({ id }) => id === input.preset)?.description}</span>`,
     })}
-    ${list('model', html`
-      <optgroup label="Claude · Anthropic">${CLAUDE_MODELS.map(option(input.model))}</optgroup>
-      <optgroup label="ChatGPT · OpenAI (needs OpenAI key)">${OPENAI_MODELS.map(option(input.model))}</optgroup>`, input.model, {
-      label: 'Model', calls: 'onAiModelChange',
-    })}
+    ${picker('ai-model', 'Model', html`
+      <optgroup label="Claude · Anthropic">${options(CLAUDE_MODELS, input.model)}</optgroup>
+      <optgroup label="ChatGPT · OpenAI (needs OpenAI key)">${options(OPENAI_MODELS, input.model)}</optgroup>`, { calls: 'onAiModelChange' })}
     <p class="hint" id="ai-privacy">${privacyNote(input.model)}</p>
-    ${list('lang', LANGUAGES, input.lang, { label: 'Output Language — shot prompts', calls: '' })}
-    ${list('detail', COVERAGE, input.detail, { label: 'Shot Coverage — how closely to follow the script', calls: 'updateAiStats' })}
-    ${list('angles', ANGLES, input.angles, { label: 'Angle coverage — camera angles per beat (cut variety)', calls: '' })}
+    ${picker('ai-lang', 'Output Language — shot prompts', options(LANGUAGES, input.lang))}
+    ${picker('ai-detail', 'Shot Coverage — how closely to follow the script', options(COVERAGE, input.detail), { calls: 'updateAiStats' })}
+    ${picker('ai-angles', 'Angle coverage — camera angles per beat (cut variety)', options(ANGLES, input.angles))}
     <label class="field">
       <span>Target film length — the AI plans shot count &amp; durations to hit it</span>
       <span class="film-length">
@@ -93,8 +81,7 @@ const choiceSide = (input: Input, { presets, genres }: Offer): Markup => html`
       <small class="hint">Takes priority over Shot Coverage when they clash: the AI merges beats and trims angle variants so the sum
         of all shot durations lands on your target (±10%) — instead of a 1-minute brief becoming 71 shots at 3:43.</small>
     </label>
-    ${list('cutgenre', genres.length ? genres.map(({ key, label }) => [key, label] as const) : [['uniform', 'Uniform (no genre)']], input.genre, {
-      label: html`${ic('film')} Cut genre — steers shot pacing &amp; cut feel (adds to the Director Preset)`, calls: '',
+    ${picker('ai-cutgenre', html`${ic('film')} Cut genre — steers shot pacing &amp; cut feel (adds to the Director Preset)`, options(genresIn(genres), input.genre), {
       hint: "Influences the AI's shot durations & cutting; the same genre is the default in Editing (transitions + audio).",
     })}
     <div class="field">
@@ -132,8 +119,8 @@ export function filmPicker(films: readonly DetectedFilm[], preamble: string, cho
   ]);
   const all: Choice = [ALL_FILMS, `All ${films.length} films together — one storyboard (not recommended)`];
   return html`
-    ${list('film', [all, ...choices], chosen, {
-      label: `This document contains ${films.length} separate films — which one do you want?`, calls: 'onAiFilmChange',
+    ${picker('ai-film', `This document contains ${films.length} separate films — which one do you want?`, options([all, ...choices], chosen), {
+      calls: 'onAiFilmChange',
       hint:
         'Each film is its own spot with its own runtime. Generated together they end up in one storyboard, and a target length ' +
         'gets divided between them instead of applying to each. Pick one film per run.',

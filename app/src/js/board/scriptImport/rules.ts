@@ -1,3 +1,4 @@
+import { clock } from '../../../../film/lengths.ts';
 import { detectFilms } from '../../../../intake/script/script-chunker.ts';
 
 /** How the texts typed into the import of a script are read, and what a model gets to read of them. */
@@ -13,8 +14,7 @@ export function parseTargetSec(text: string): number {
   return seconds > 0 && seconds < Infinity ? Math.min(LONGEST_SEC, Math.max(SHORTEST_SEC, Math.round(seconds))) : 0;
 }
 
-export const formatSec = (seconds: number): string =>
-  seconds < 60 ? `${seconds}s` : `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
+export const formatSec = (seconds: number): string => (seconds < 60 ? `${seconds}s` : clock(seconds));
 
 const upTo = (count: number): number[] => Array.from({ length: count }, (_, index) => index);
 

@@ -1,9 +1,8 @@
+import { count } from '../../../../core/count.ts';
 import type { ImportAccount } from '../../../../intake/storyboardPdf/types.ts';
 
-const count = (number: number, one: string, many = `${one}s`): string => `${number} ${number === 1 ? one : many}`;
-
 /** "page 4" or "pages 1–3, 7". */
-export function pagesNamed(pages: readonly number[]): string {
+function pagesNamed(pages: readonly number[]): string {
   const ranges: [first: number, last: number][] = [];
   for (const page of pages) {
     const range = ranges.at(-1);

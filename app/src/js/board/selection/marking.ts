@@ -38,7 +38,7 @@ export function toggleSelectShot(shotId: string): void {
 }
 
 /** Marks whatever the board lists between the last shot marked and this one. */
-export function selectRange(shotId: string): void {
+function selectRange(shotId: string): void {
   const order = boardShots(openProject()).map(({ id }) => id);
   const ends = [order.indexOf(rangeStart), order.indexOf(shotId)].sort((a, b) => a - b);
   if (ends[0]! < 0) return toggleSelectShot(shotId);

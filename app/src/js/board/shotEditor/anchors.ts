@@ -2,7 +2,7 @@ import { shotPlaces } from '../../../../project/boardOrder.ts';
 import { resolveAnchorId } from '../../../../project/film-order.ts';
 import type { Act } from '../../../../project/records.ts';
 
-export type AnchorChoices = { chosen: string; mainShots: { id: string; label: string }[] };
+type AnchorChoices = { chosen: string; mainShots: { id: string; label: string }[] };
 
 /** The main-line shots an insert can play after; nothing for a shot that is no insert, or has none to follow. */
 export function anchorChoices(acts: Act[], shotId: string, insertAfter: string): AnchorChoices | undefined {

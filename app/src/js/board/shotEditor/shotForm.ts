@@ -1,3 +1,4 @@
+import { hundredths } from '../../../../core/rounding.ts';
 import { cutText } from '../../../../core/values.ts';
 import { CAMERA_VIEWS } from '../../../../film/cameraVocab.ts';
 import { dialogueText, spokenIn, voDialogueOf } from '../../../../film/dialogue.ts';
@@ -40,7 +41,7 @@ export function formOf(shot: Shot = newShot()): ShotForm {
     code, type, status, desc, audio, notes, src, model, characters,
     title: title ?? '',
     cameraType: shotTypeOf(shot),
-    duration: String(Number(duration.toFixed(2))),
+    duration: String(hundredths(duration)),
     lockDur: Boolean(lockDur),
     spoken: rows ? { dialogue: dialogueText(rows) } : { vo: shot.vo, voSpeaker: shot.voSpeaker },
     insertAfter: insertAfter ?? '',

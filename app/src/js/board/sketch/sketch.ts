@@ -6,7 +6,7 @@ import { SHEET, type Box, type Point, type Shape } from './places.ts';
 export type Tool = 'move' | 'brush' | 'eraser' | Shape | 'fill' | 'text';
 
 /** Something lifted off the sheet, or typed. */
-export type Float = Point & { canvas: HTMLCanvasElement };
+type Float = Point & { canvas: HTMLCanvasElement };
 
 export type Sketch = {
   readonly shotId: string;

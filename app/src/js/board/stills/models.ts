@@ -27,7 +27,7 @@ export function refTwinOf(models: Catalogue, key: string): ImageModelEntry | und
 }
 
 /** The film's own model, else the user's usual one. */
-export function preferredModel(
+function preferredModel(
   models: Catalogue,
   { modelAnchor }: Pick<ImageSettings, 'modelAnchor'>,
   usual: string,
@@ -63,7 +63,7 @@ const FAMILY_LABELS: Readonly<Record<string, string>> = Object.freeze({
   other: 'Other',
 });
 
-export type ModelGroup = { label: string; models: ImageModelEntry[] };
+type ModelGroup = { label: string; models: ImageModelEntry[] };
 
 /** Models by family, the cheapest first. */
 export function modelGroups(models: Catalogue): ModelGroup[] {

@@ -96,7 +96,7 @@ function trimToPlayhead(end: 'start' | 'end'): void {
   if (end === 'start' && clip.track === 0) jump(clip.startTime);
 }
 
-export const COMMANDS: Readonly<Record<string, () => void>> = {
+const COMMANDS: Readonly<Record<string, () => void>> = {
   play: () => player.toggle(),
   pause: () => player.pause(),
   stop: () => player.stop(),

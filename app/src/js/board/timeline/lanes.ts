@@ -1,4 +1,5 @@
 import { html, type Markup } from '../../../../core/escape.ts';
+import { hundredths } from '../../../../core/rounding.ts';
 import type { Shot, SubtitleCue } from '../../../../project/records.ts';
 import { voNeedsGen } from '../../../../generation/voices/lines.ts';
 import { byId } from '../../common/elements.ts';
@@ -26,7 +27,6 @@ const rows = new Map<Lane, { row: HTMLElement; lane: HTMLElement }>();
 
 export const laneOf = (item: Source): Lane => ('start' in item ? 'sub' : 'aTrack' in item ? (item.aTrack ? 'a1' : 'a0') : `v${item.track}`);
 export const laneElement = (lane: Lane): HTMLElement | undefined => rows.get(lane)?.lane;
-export const blockOf = (id: string): HTMLElement | undefined => drawn.get(id)?.element;
 
 const NAMES: Readonly<Record<string, string>> = { clip: 'CLIP', a0: 'AUDIO', a1: 'AUDIO 2', sub: 'SUB' };
 export const laneName = (lane: Lane): string => NAMES[lane] ?? `V${Number(lane.slice(1)) + 1}`;
@@ -83,15 +83,13 @@ function fades(keys: Sound['volumeKeyframes'], duration: number): (Markup | fals
   return [fade('in', lengths.in / duration), fade('out', lengths.out / duration)];
 }
 
-const rounded = (speed: number): string => String(Math.round(speed * 100) / 100);
-
 function clipLook(clip: Clip, shot: BoardShot | undefined): ReturnType<Block['look']> {
   const isStill = !shot?.video;
   const picture = shot && toCardSrc(shot);
   const badges = [
     ...(shot && isStill ? [html`<b class="tl-badge still" data-tip="No clip yet: the film shows the still">IMG</b>`] : []),
     ...(shot ? [] : [html`<b class="tl-badge still">GONE</b>`]),
-    ...(isRemapped(clip) ? [html`<b class="tl-badge">${ic('clock')}</b>`] : clip.speed === 1 ? [] : [html`<b class="tl-badge">${rounded(clip.speed)}×</b>`]),
+    ...(isRemapped(clip) ? [html`<b class="tl-badge">${ic('clock')}</b>`] : clip.speed === 1 ? [] : [html`<b class="tl-badge">${hundredths(clip.speed)}×</b>`]),
     ...(clip.lockDur ? [html`<b class="tl-badge">${ic('lock')}</b>`] : []),
   ];
   return {

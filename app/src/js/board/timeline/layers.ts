@@ -1,3 +1,4 @@
+import { count } from '../../../../core/count.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { openDialog, topDialog } from '../../common/dialog.ts';
 import { publish } from '../../common/operations.ts';
@@ -21,8 +22,8 @@ const form = (chosen: ReadonlySet<string>): Markup => html`
   </div>
   <div class="tl-layers">${layerInventory(openProject().acts).map(({ title, layers }) => html`
     <fieldset><legend class="label">${title}</legend>
-      ${layers.map(({ key, name, count }) => html`<label class="tick">
-        <input type="checkbox" value="${key}" ${chosen.has(key) && html`checked`}><span>${name} <small>${count} ${count === 1 ? 'shot' : 'shots'}</small></span></label>`)}
+      ${layers.map(({ key, name, count: shots }) => html`<label class="tick">
+        <input type="checkbox" value="${key}" ${chosen.has(key) && html`checked`}><span>${name} <small>${count(shots, 'shot')}</small></span></label>`)}
     </fieldset>`)}</div>`;
 
 /** Answers nothing when the user thinks better of it; a single layer is no question. */

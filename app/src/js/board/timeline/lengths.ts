@@ -11,7 +11,6 @@ const inTurn = limited(AT_ONCE);
 const lengths = new Map<string, number>();
 
 export const lengthOf = (path: string): number | undefined => lengths.get(path);
-export const knowLength = (path: string, seconds: number): void => void lengths.set(path, seconds);
 
 const read = (path: string): Promise<number> =>
   new Promise((resolve) => {

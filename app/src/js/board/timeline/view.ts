@@ -1,4 +1,5 @@
 import { html } from '../../../../core/escape.ts';
+import { thousandths } from '../../../../core/rounding.ts';
 import { byId } from '../../common/elements.ts';
 import { desk, editNow, playheadMoved } from './desk.ts';
 import { laneSeconds, tickLabel, tickStep } from './model/time.ts';
@@ -8,7 +9,7 @@ import { filmLength } from './model/clips.ts';
 /** What part of the film is in sight, and how large. */
 
 /** The width of the names beside the tracks, as in the style sheet. */
-export const GUTTER = 132;
+const GUTTER = 132;
 const CLOSEST = 240;
 const STEP = 1.5;
 
@@ -61,7 +62,7 @@ export function drawRuler(isNew = false): void {
   const key = `${first} ${step} ${count}`;
   if (key === shown && !isNew) return;
   shown = key;
-  const ticks = Array.from({ length: count }, (_, i) => Math.round((first + i * step) * 1000) / 1000);
+  const ticks = Array.from({ length: count }, (_, i) => thousandths(first + i * step));
   byId('tl-ticks').innerHTML = html`${ticks.map((time) => html`<span style="left:${shareOf(time)}">${tickLabel(time)}</span>`)}`.toString();
 }
 
@@ -86,7 +87,7 @@ export function drawPlayhead(): void {
 let goal: number | undefined;
 
 /** Zooms about a time that stays where it is. */
-export function setZoom(wanted: number, about = desk.playhead): void {
+function setZoom(wanted: number, about = desk.playhead): void {
   const before = zoom;
   zoom = Math.min(CLOSEST, Math.max(inSight() / room, wanted));
   if (zoom === before) return;

@@ -87,7 +87,7 @@ function tellRun(run: VoRun): boolean {
   return false;
 }
 
-export type Voiced = 'ready' | 'stopped';
+type Voiced = 'ready' | 'stopped';
 
 /** Before an export: says how many lines are missing, and speaks them if the user agrees to pay for it. */
 export async function askForVoices(): Promise<Voiced> {

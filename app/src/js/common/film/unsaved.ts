@@ -11,7 +11,7 @@ type Film = Pick<Project, 'acts'>;
 type Pair = readonly [before: unknown, after: unknown];
 
 /** What two snapshots differ in, as two films that merge with a third just as the whole ones do. */
-export function differences(before: unknown, after: unknown): Pair {
+function differences(before: unknown, after: unknown): Pair {
   const [old, now] = [namedRecords(before), namedRecords(after)];
   if (old && now) {
     const common = [...old].filter(([name]) => now.has(name));

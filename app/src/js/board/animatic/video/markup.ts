@@ -1,9 +1,7 @@
 import { count } from '../../../../../core/count.ts';
 import { html, type Markup } from '../../../../../core/escape.ts';
-import { option } from '../../../common/options.ts';
+import { options, picker, type Choice } from '../../../common/options.ts';
 import type { BoardAct, BoardLayer } from '../../state.ts';
-
-type Choice = readonly [value: string, label: string];
 
 const FORMATS: readonly Choice[] = [
   ['mp4', 'H.264 / MP4 (universal · YouTube, players, NLEs)'],
@@ -15,10 +13,6 @@ const FORMATS: readonly Choice[] = [
 const SIZES: readonly Choice[] = [['1280', '720p (HD)'], ['1920', '1080p (Full HD)'], ['2560', '1440p (QHD)']];
 const RATES: readonly Choice[] = [['24', '24 fps (cinematic)'], ['25', '25 fps (PAL)'], ['30', '30 fps']];
 const QUALITIES: readonly Choice[] = [['8', 'Best (larger file)'], ['4', 'Standard'], ['2', 'Compact (smaller file)']];
-
-const select = (id: string, label: string, choices: readonly Choice[], chosen: string): Markup => html`
-  <label class="field"><span>${label}</span>
-    <select class="input" id="${id}">${choices.map(([value, name]) => option(value, name, chosen))}</select></label>`;
 
 const layerTick = ({ id, title, lt, name, shots }: BoardLayer, isTicked: boolean): Markup => html`
   <label class="tick"><input type="checkbox" value="${id}" ${isTicked && html`checked`}>
@@ -32,11 +26,11 @@ const layers = (acts: readonly BoardAct[]): Markup[] => acts.map((act) => html`<
 export const choices = (acts: readonly BoardAct[]): Markup => html`
   <p class="explained">Renders the animatic to a video using your shot durations and attached audio, then lets you choose where to save it.
     Pick exactly which layers to include below.</p>
-  ${select('av-format', 'Format', FORMATS, 'mp4')}
+  ${picker('av-format', 'Format', options(FORMATS))}
   <div class="fields">
-    ${select('av-res', 'Resolution', SIZES, '1920')}
-    ${select('av-fps', 'Frame Rate', RATES, '24')}
-    ${select('av-quality', 'Quality', QUALITIES, '4')}
+    ${picker('av-res', 'Resolution', options(SIZES, '1920'))}
+    ${picker('av-fps', 'Frame Rate', options(RATES))}
+    ${picker('av-quality', 'Quality', options(QUALITIES, '4'))}
     <small class="hint whole">Quality applies to MP4 &amp; WebM — ProRes is always full quality.</small>
   </div>
   <section class="av-layers">

@@ -1,4 +1,5 @@
 import { html, markup, type Markup } from '../../../../../core/escape.ts';
+import { hundredths } from '../../../../../core/rounding.ts';
 import { asText } from '../../../../../core/values.ts';
 import { lengthLabel, USUAL_SECONDS } from '../../../../../film/lengths.ts';
 import { shotPlaces, type ShotPlace } from '../../../../../project/boardOrder.ts';
@@ -62,7 +63,7 @@ function cover({ project, date }: Printed, shots: readonly Shot[], models: reado
 const NOTE = html`<svg viewBox="0 0 16 16"><path d="M3 1.5h7l3 3v10H3zM5.5 7h5M5.5 9.5h5M5.5 12h3"/></svg>`;
 
 /** Of seconds that come from frames, two places say enough. */
-const secondsOf = (duration: number): string => (duration ? `${Number(duration.toFixed(2))}s` : '');
+const secondsOf = (duration: number): string => (duration ? `${hundredths(duration)}s` : '');
 
 function card({ shot, act, layer }: ShotPlace, position: number, pictureOf: Printed['pictureOf']): Markup {
   const { code, num, title, status, type, duration, desc, notes } = shot;

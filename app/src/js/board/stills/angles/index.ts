@@ -93,6 +93,9 @@ function told(progress: CoverageProgress): Markup | string {
   return progress.phase === 'thinking' ? 'Planning alternate angles…' : '✓ Inserting shots…';
 }
 
-api.onCoverageProgress((progress) => show(told(progress)));
+api.onCoverageProgress((progress) => {
+  // Outside agents make angles too.
+  if (isRunning) show(told(progress));
+});
 
 publish({ openCoverageAngles, generateAngles });

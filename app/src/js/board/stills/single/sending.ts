@@ -45,7 +45,7 @@ export function sendingOf(film: Project, shot: Shot, model?: TakesRefs, missing:
   };
 }
 
-export type SendingStatus = { tone: 'success' | 'warning' | 'danger'; words: Markup | string };
+type SendingStatus = { tone: 'success' | 'warning' | 'danger'; words: Markup | string };
 
 type Choice = {
   noRefs: boolean;

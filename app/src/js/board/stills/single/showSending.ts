@@ -39,7 +39,7 @@ function showLength(element: HTMLElement, text: string): void {
 }
 
 /** The shot as it is going to be when its still is ordered: its words decide who is in the picture. */
-export const orderedShot = (shot: BoardShot, framing: Framing, action: string): BoardShot =>
+const orderedShot = (shot: BoardShot, framing: Framing, action: string): BoardShot =>
   action && framing !== 'last' ? { ...shot, desc: action } : shot;
 
 export function showSending(dialog = topDialog<Asking>()!): void {

@@ -8,7 +8,7 @@ import type { Shots } from './voices.ts';
 
 /** A lane of the desk: a video track by its number, or one for sounds. */
 export type Lane = `v${number}` | 'clip' | 'a0' | 'a1' | 'sub';
-export type Soloed = ReadonlySet<Lane>;
+type Soloed = ReadonlySet<Lane>;
 
 const isPicture = (lane: Lane): boolean => lane.startsWith('v');
 

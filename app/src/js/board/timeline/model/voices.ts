@@ -7,10 +7,10 @@ import { isSpoken, ripple } from './mainTrack.ts';
 
 export type Shots = ReadonlyMap<string, Shot>;
 /** How long a recording is; undefined while nobody knows, 0 when it can't be played. */
-export type LengthOf = (path: string) => number | undefined;
+type LengthOf = (path: string) => number | undefined;
 
 const MOST_SOUNDS = 2000;
-export const LONGEST_SOUND = 600;
+const LONGEST_SOUND = 600;
 
 export const newSound = (id: string, given: Partial<Sound>): Sound => ({
   id, shotId: '', src: '', startTime: 0, inOffset: 0, duration: 3, gain: 1, aTrack: 0, volumeKeyframes: [], beatId: '', voText: '', voiceId: '',

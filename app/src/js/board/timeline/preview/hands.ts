@@ -1,3 +1,4 @@
+import { thousandths } from '../../../../../core/rounding.ts';
 import { byId } from '../../../common/elements.ts';
 import { publish } from '../../../common/operations.ts';
 import { readPreference, writePreference } from '../../../common/preferences.ts';
@@ -25,7 +26,7 @@ publish({
     const clip = editNow().clips.find((one) => one.track > 0 && desk.selection.has(one.id) && covers(one, desk.playhead));
     if (!clip || press.button !== 0 || isLocked(laneOf(clip))) return;
     const { width, height } = byId('tl-screen').getBoundingClientRect();
-    const within = (value: number): number => Math.min(1, Math.max(0, Math.round(value * 1000) / 1000));
+    const within = (value: number): number => Math.min(1, Math.max(0, thousandths(value)));
     let step: ReturnType<typeof change>;
     drag(press, {
       move({ clientX, clientY }) {
