@@ -70,7 +70,7 @@ export function showPoster(shot: Shot, poster?: string | null): void {
 }
 
 /** What the film has cost so far, by the names of its models. */
-export function charge({ budget }: Project, label: string, cost: number): void {
+export function charge({ budget }: Pick<Project, 'budget'>, label: string, cost: number): void {
   budget.total += cost;
   budget.byModel[label] = (budget.byModel[label] ?? 0) + cost;
 }

@@ -1,10 +1,12 @@
 import assert from 'node:assert/strict';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { bigFilm } from '../../../test/support/bigFilm.ts';
 import { boardShots } from '../../project/boardOrder.ts';
-import { loadProject, saveProject } from '../../project/projectFile/index.ts';
+import { loadProject, PROJECT_FILE, saveProject } from '../../project/projectFile/index.ts';
+import { showStill } from './history.ts';
 import { patchShot, saveGenPatch } from './persist.ts';
 
 test('results land on their shots however many come at once, and not at all where they cannot be attached', async (t) => {
@@ -26,4 +28,26 @@ test('results land on their shots however many come at once, and not at all wher
   });
   assert.deepEqual(half, { ok: false, error: 'No place for it' });
   assert.equal((await loadProject(folder))._rev, _rev);
+});
+
+test('results that follow each other leave the film as one save would, with what others write in between', async (t) => {
+  const folder = await mkdtemp(join(tmpdir(), 'zemro-results-'));
+  t.after(() => rm(folder, { recursive: true, force: true }));
+  const film = bigFilm({ shots: 30 });
+  await saveProject(folder, film);
+  const file = join(folder, PROJECT_FILE);
+  const shots = boardShots(film);
+  for (const [index, shot] of shots.slice(0, 12).entries()) {
+    const still = { path: `ai-generated/new${index}.jpg`, kind: 'gen' };
+    const result = (fresh: typeof shot): void => showStill(fresh, 'src', still);
+    assert.deepEqual(await patchShot(folder, shot.id, result), { ok: true });
+    result(shot);
+    if (index % 4 !== 3) continue;
+    // Written in its place by another program, and as long as before.
+    const title = `Platform, BEAT ${index + 1}`;
+    await writeFile(file, (await readFile(file, 'utf8')).replace(shot.title!, title));
+    shot.title = title;
+  }
+  const withoutTimes = (text: string): string => text.replace(/"ts": \d+/g, '');
+  assert.equal(withoutTimes(await readFile(file, 'utf8')), withoutTimes(JSON.stringify(film, null, 2)));
 });

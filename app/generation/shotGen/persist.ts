@@ -38,20 +38,26 @@ async function deleteUnused(folder: string, paths: readonly string[], project: L
   }
 }
 
+/** What a result may change besides its shot; everything else stays as it is, and is not put into words anew. */
+type Accounts = Pick<LoadedProject, 'budget' | 'narrationVoiceId'>;
+
 /** Changes one shot, wherever it is by now; what was made for a shot that is gone stays on disk, for its caller to name. */
 export async function patchShot(
   folder: string,
   shotId: string,
-  change: (shot: Shot, project: LoadedProject) => Refusal | void,
+  change: (shot: Shot, project: Accounts) => Refusal | void,
 ): Promise<PersistResult> {
   let film: LoadedProject | undefined;
   let gone: string[] = [];
   const patch = (project: LoadedProject): Refusal | void => {
     const place = placeOfShot(project, shotId);
     if (!place) return refuse('Target shot was deleted.');
-    const before = versionsOf(place.shot);
-    const refusal = change(place.shot, project);
-    const kept = new Set(versionsOf(place.shot));
+    const { layer: { shots }, shot } = place;
+    const before = versionsOf(shot);
+    const fresh = structuredClone(shot);
+    shots.splice(shots.indexOf(shot), 1, fresh);
+    const refusal = change(fresh, project);
+    const kept = new Set(versionsOf(fresh));
     film = project;
     gone = before.filter((path) => !kept.has(path));
     return refusal;
@@ -68,7 +74,7 @@ export async function attachBought(
   { modelLabel, cost }: { modelLabel: string; cost: number },
   change: (shot: Shot) => void,
 ): Promise<PersistResult> {
-  const pay = (project: LoadedProject): void => charge(project, modelLabel, cost);
+  const pay = (project: Accounts): void => charge(project, modelLabel, cost);
   const saved = await patchShot(folder, shotId, (shot, project) => {
     change(shot);
     pay(project);

@@ -60,16 +60,18 @@ export const restoreBackup = (folder: string, filename: string): Promise<LoadedP
  * other writer in between. A change that throws or answers a refusal, be it only an `error`, leaves
  * the file as it was. It does not wait for anything, and may be asked again on a fresher project
  * when another running copy has saved meanwhile. One that `keepsOrder` leaves every record as a load
- * would: the next such change then need not read a long film anew.
+ * would, and puts another shot in the place of one it changes: the next such change then need neither read
+ * a long film anew nor put all of it into words.
  */
 export const changeProject = <T>(folder: string, change: (project: LoadedProject) => T, { keepsOrder = false } = {}): Promise<T> =>
   inTurn(folderKey(folder), async () => {
     for (;;) {
-      const project = (keepsOrder && (await keptFilm.take(folder))) || (await readProject(folder));
+      const kept = keepsOrder ? await keptFilm.take(folder) : undefined;
+      const project = kept ?? (await readProject(folder));
       const answer = change(project);
       if (answer instanceof Promise) throw new TypeError('A change of a project must not wait.');
       if (isRefusal(answer)) return answer;
-      const saved = await writeProject(folder, project, project._rev);
+      const saved = await writeProject(folder, project, project._rev, { settles: kept !== undefined });
       if (!saved.ok) continue;
       if (keepsOrder) keptFilm.keep(folder, Object.assign(project, { _rev: saved._rev }));
       return answer;

@@ -1,6 +1,6 @@
 import { folderKey } from '../../files/folderKey.ts';
 import type { LoadedProject } from '../records.ts';
-import { memoryOf, projectPath, stateOf } from './memory.ts';
+import { isAsSeen, memoryOf, projectPath, stateOf } from './memory.ts';
 
 /** Results that come one after the other find the film in memory; what comes later reads it again. */
 const KEPT_MS = 5000;
@@ -23,7 +23,7 @@ export const keptFilm = {
     if (kept?.key !== folderKey(folder)) return undefined;
     const { project } = kept;
     letGo();
-    const { seen } = memoryOf(folder);
-    return seen?.rev === project._rev && seen.state === (await stateOf(projectPath(folder))) ? project : undefined;
+    const isSame = memoryOf(folder).seen?.rev === project._rev && isAsSeen(folder, await stateOf(projectPath(folder)));
+    return isSame ? project : undefined;
   },
 };

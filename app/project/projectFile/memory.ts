@@ -52,6 +52,13 @@ export async function stateOf(path: string): Promise<string> {
   return file ? `${file.dev} ${file.ino} ${file.size} ${file.mtimeNs}` : '';
 }
 
+/** Where times are kept to the second or two, one film written right after another in its place may pass for it. */
+const isExact = (state: string): boolean => !state.endsWith('000000');
+
+/** Whether the file still holds what was last read or written here. */
+export const isAsSeen = (folder: string, state: string): boolean =>
+  state !== '' && isExact(state) && memoryOf(folder).seen?.state === state;
+
 const LOOK_AGAIN_MS = 50;
 const PATIENCE_MS = 300;
 
@@ -89,6 +96,14 @@ export async function findProject(folder: string): Promise<Found> {
   // Asked first, so that a file replaced while it is read counts as changed.
   const state = await stateOf(path);
   return { state, content: await ifThere(readFile(path)) };
+}
+
+/** Which film lies on the disk now. One that is as it was last seen here need not be read for that. */
+export async function revisionNow(folder: string): Promise<Found & { rev?: string }> {
+  const state = await stateOf(projectPath(folder));
+  if (isAsSeen(folder, state)) return { state, rev: memoryOf(folder).seen!.rev };
+  const found = await findProject(folder);
+  return { ...found, rev: found.content && digestOf(found.content) };
 }
 
 export const seenIn = ({ content, state }: Found): Seen => ({ rev: content ? digestOf(content) : '', state });

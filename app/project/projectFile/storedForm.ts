@@ -41,6 +41,29 @@ const [BEFORE = '', AFTER = ''] = indented([0]).split('0');
 const NEXT_SHOT = BEFORE.slice(BEFORE.lastIndexOf('\n'));
 const END_OF_SHOTS = AFTER.slice(0, AFTER.indexOf(']') + 1);
 
+const wordsOfShots = (shots: unknown[]): string => NEXT_SHOT + indented(stored(shots)).slice(BEFORE.length, -AFTER.length);
+
+/** One entry of the project, without the braces around it. */
+const wordsOfEntry = (key: string, value: unknown): string => JSON.stringify({ [key]: value }, null, 2).slice(1, -2);
+
+/** The words of records that nobody changes any more: a film with one new shot is written in those of everything else. */
+const settled = new WeakMap<object, Buffer>();
+
+function freeze(value: unknown): void {
+  if (typeof value !== 'object' || value === null) return;
+  Object.values(value).forEach(freeze);
+  Object.freeze(value);
+}
+
+function settledWords(record: object, wordsOf: () => string): Buffer {
+  const known = settled.get(record);
+  if (known) return known;
+  freeze(record);
+  const words = Buffer.from(wordsOf());
+  settled.set(record, words);
+  return words;
+}
+
 let usualSize = 1 << 20;
 
 /** Results that come one after the other save the film again and again. */
@@ -60,27 +83,55 @@ export function handBack({ buffer }: Buffer): void {
   spare = { bytes: Buffer.from(buffer), timer: setTimeout(() => (spare = undefined), KEPT_MS).unref() };
 }
 
-/** Made in steps; the project must stay as it is until the last. */
-export function* storedForm(project: Dict): Steps<Buffer> {
+/**
+ * Made in steps; the project must stay as it is until the last. One that is written again and again `settles` its shots
+ * and its timeline: whoever changes one later puts another record in its place.
+ */
+export function* storedForm(project: Dict, { settles = false } = {}): Steps<Buffer> {
   let bytes = memory();
   let size = 0;
+  const makeRoom = (needed: number): void => {
+    if (size + needed > bytes.length) bytes = Buffer.concat([bytes.subarray(0, size)], (size + needed) * 2);
+  };
   const add = (text: string): void => {
     // No character takes more than three bytes for each of its units.
-    const needed = size + text.length * 3;
-    if (needed > bytes.length) bytes = Buffer.concat([bytes.subarray(0, size)], needed * 2);
+    makeRoom(text.length * 3);
     size += bytes.write(text, size);
   };
+  const addSettled = (record: object, wordsOf: () => string): void => {
+    const words = settledWords(record, wordsOf);
+    makeRoom(words.length);
+    bytes.set(words, size);
+    size += words.length;
+  };
 
-  const { outline, shotLists } = withoutShots(project, PLACE);
-  for (const [index, part] of JSON.stringify(stored(outline), null, 2).split(`"${PLACE}"`).entries()) {
-    const shots = shotLists[index - 1] ?? [];
-    for (let first = 0; first < shots.length; first += SHOTS_AT_ONCE) {
-      add((first ? ',' : '[') + NEXT_SHOT);
-      add(indented(stored(shots.slice(first, first + SHOTS_AT_ONCE))).slice(BEFORE.length, -AFTER.length));
-      yield;
+  function* addActs(acts: unknown): Steps<void> {
+    const { outline, shotLists } = withoutShots({ acts }, PLACE);
+    for (const [index, part] of wordsOfEntry('acts', stored(outline.acts)).split(`"${PLACE}"`).entries()) {
+      const shots = shotLists[index - 1] ?? [];
+      for (let first = 0; first < shots.length; first += SHOTS_AT_ONCE) {
+        const some = shots.slice(first, first + SHOTS_AT_ONCE);
+        for (const [place, shot] of settles ? some.entries() : []) {
+          add(first + place ? ',' : '[');
+          addSettled(shot as object, () => wordsOfShots([shot]));
+        }
+        if (!settles) add((first ? ',' : '[') + wordsOfShots(some));
+        yield;
+      }
+      add(index ? END_OF_SHOTS + part : part);
     }
-    add(index ? END_OF_SHOTS + part : part);
   }
+
+  let before = '{';
+  for (const [key, value] of Object.entries(project)) {
+    if (key.startsWith('_') || value === undefined) continue;
+    add(before);
+    before = ',';
+    if (key === 'acts') yield* addActs(value);
+    else if (settles && key === 'timeline') addSettled(value as object, () => wordsOfEntry(key, stored(value)));
+    else add(wordsOfEntry(key, stored(value)));
+  }
+  add('\n}');
   usualSize = bytes.length;
   return bytes.subarray(0, size);
 }

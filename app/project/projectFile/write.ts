@@ -1,4 +1,4 @@
-import { readdir, rm, stat } from 'node:fs/promises';
+import { readdir, readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { messageOf, refuse, type Refusal } from '../../core/answers.ts';
 import { isDict, type Dict } from '../../core/values.ts';
@@ -10,7 +10,7 @@ import { digestOf, isNewerFormat, projectIn } from './content.ts';
 import { inSlices } from './inSlices.ts';
 import { refuseForeignLock } from './lock.ts';
 import {
-  countsOf, findProject, isUnmounted, memoryOf, movesOn, projectPath, setAside, stateOf, temporaryPath, unreachable, type Counts,
+  countsOf, isUnmounted, memoryOf, movesOn, projectPath, revisionNow, setAside, stateOf, temporaryPath, unreachable, type Counts,
   type Memory, type Seen,
 } from './memory.ts';
 import { handBack, storedForm } from './storedForm.ts';
@@ -28,7 +28,7 @@ export type Saved = { ok: true; _rev: string } | (Refusal & { stale: true });
 const isBigDrop = (before: Counts, now: Counts): boolean =>
   (['shots', 'media', 'clips'] as const).some((what) => before[what] >= 4 && now[what] < before[what] / 2);
 
-async function backUp(folder: string, replaced: Buffer, found: string, now: Counts): Promise<void> {
+async function backUp(folder: string, replaced: Buffer | undefined, found: string, now: Counts): Promise<void> {
   const memory = memoryOf(folder);
   const before = memory.counts;
   const reason = before && isBigDrop(before, now) ? `drop-${before.shots}to${now.shots}` : '';
@@ -38,7 +38,7 @@ async function backUp(folder: string, replaced: Buffer, found: string, now: Coun
   // A save that fails is tried again and again; one copy of what it would replace is enough.
   if (!(reason || isForeign || isDue) || memory.backedUp === what) return;
   try {
-    const name = await writeBackup(folder, replaced, reason);
+    const name = await writeBackup(folder, replaced ?? (await readFile(projectPath(folder))), reason);
     Object.assign(memory, { backedUpAt: Date.now(), backedUp: what });
     if (reason) console.warn(`[projectFile] from ${before?.shots} to ${now.shots} shots; kept before: ${name}`);
   } catch (error) {
@@ -74,13 +74,13 @@ const opens = (content: Buffer): Promise<boolean> =>
  * Writes a project unless the file holds it already. With the revision the project was read at, a
  * file that has moved on since is left alone; without one, what it holds is backed up first.
  */
-export async function writeProject(folder: string, project: Dict, rev?: string): Promise<Saved> {
+export async function writeProject(folder: string, project: Dict, rev?: string, options?: { settles: boolean }): Promise<Saved> {
   if (!isDict(project)) throw new Error('There is no project to save.');
   await refuseForeignLock(folder, 'saving');
   if (!(typeof project.schemaVersion === 'number' && project.schemaVersion >= SCHEMA_VERSION)) {
     project.schemaVersion = SCHEMA_VERSION;
   }
-  const content = await inSlices(storedForm(project));
+  const content = await inSlices(storedForm(project, options));
   try {
     return await writeContent(folder, content, countsOf(project), rev);
   } finally {
@@ -90,29 +90,25 @@ export async function writeProject(folder: string, project: Dict, rev?: string):
 
 async function writeContent(folder: string, content: Buffer, counts: Counts, rev?: string): Promise<Saved> {
   const memory = memoryOf(folder);
+  const digest = digestOf(content);
   for (;;) {
-    const { content: replaced, state } = await findProject(folder);
-    if (replaced?.equals(content)) {
-      const known = memory.seen?.state === state ? memory.seen.rev : digestOf(content);
-      return saved(memory, { rev: known, state }, counts);
-    }
-    if (!replaced && (await isUnmounted(folder))) throw unreachable(folder);
-    const digest = digestOf(content);
-    const found = replaced && digestOf(replaced);
+    const { content: replaced, state, rev: found } = await revisionNow(folder);
+    if (found === digest) return saved(memory, { rev: digest, state }, counts);
+    if (found === undefined && (await isUnmounted(folder))) throw unreachable(folder);
     let isDamaged = false;
-    if (replaced && rev !== undefined && rev !== found) {
+    if (found !== undefined && rev !== undefined && rev !== found) {
       // Damaged since it was last seen here, the film is whole in one place only: with whoever saves it now.
-      isDamaged = rev === memory.seen?.rev && !(await opens(replaced));
+      isDamaged = rev === memory.seen?.rev && replaced !== undefined && !(await opens(replaced));
       if (isDamaged && (await movesOn(folder, state))) continue;
       if (!isDamaged) return { ...refuse(CHANGED_OUTSIDE), stale: true };
     }
-    if (found && rev === undefined && memory.written === digest) throw new Error(CHANGED_OUTSIDE);
+    if (found !== undefined && rev === undefined && memory.written === digest) throw new Error(CHANGED_OUTSIDE);
 
     const temporary = temporaryPath(folder);
     try {
       // Before the backup, which must not take the last space on the disk from it.
       await writeFlushed(temporary, content);
-      if (found && !isDamaged) await backUp(folder, replaced, found, counts);
+      if (found !== undefined && !isDamaged) await backUp(folder, replaced, found, counts);
       const written = { rev: digest, state: await stateOf(temporary) };
       // Another running copy may have saved in the meantime; then its film is the one to look at.
       if (state !== (await stateOf(projectPath(folder)))) continue;
