@@ -7,7 +7,7 @@ export { findShot } from '../../app/src/js/board/lookups.ts';
 export * from '../../app/src/js/board/drawing/index.ts';
 export * from '../../app/src/js/board/persistence/index.ts';
 export { duringBatch, showResults, writeThroughMain } from '../../app/src/js/board/persistence/throughMain.ts';
-export { openShotTemplatesModal } from '../../app/src/js/board/shotTemplates.ts';
+export { openShotTemplatesModal } from '../../app/src/js/board/structure/shotTemplates.ts';
 export { board, openProject } from '../../app/src/js/board/state.ts';
 export { bumpCacheVer } from '../../app/src/js/board/thumbnails.ts';
 export { findOperation } from '../../app/src/js/common/operations.ts';

@@ -2,9 +2,9 @@ import { html, type Markup } from '../../../core/escape.ts';
 import { byId } from '../common/elements.ts';
 import type { IconName } from '../common/iconDrawings.ts';
 import { ic } from '../common/icons.ts';
-import type { MenuRow } from './ctxMenu.ts';
+import type { MenuRow } from './menus/ctxMenu.ts';
 import { ASPECT_RATIOS, type AspectKey } from './drawing/index.ts';
-import { dropdown } from './menus.ts';
+import { dropdown } from './menus/dropdowns.ts';
 
 const button = (icon: IconName | '', label: string | Markup, tip: string, calls: string, more?: Markup): Markup => html`
   <button class="button quiet ${icon && `glyph i-${icon}`}" ${tip && html`data-tip="${tip}"`} data-click="${calls}" ${more}>

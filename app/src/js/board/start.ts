@@ -7,7 +7,7 @@ import { bringBackUnsaved, takeFromDisk } from './persistence/disk.ts';
 import { save } from './persistence/index.ts';
 import { reopenEditor } from './shotEditor/index.ts';
 import { board, openProject } from './state.ts';
-import { offerTour } from './tour.ts';
+import { offerTour } from './tour/index.ts';
 
 const LONG_NOTICE_MS = 8000;
 

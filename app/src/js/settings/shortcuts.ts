@@ -1,5 +1,5 @@
 import { html } from '../../../core/escape.ts';
-import { HOTKEYS } from '../board/hotkeyList.ts';
+import { HOTKEYS } from '../board/keys/hotkeyList.ts';
 import { card, type Section } from './section.ts';
 
 export const shortcuts: Section = {

@@ -4,7 +4,7 @@ import { publish } from '../../common/operations.ts';
 import { openSurface } from '../../common/surfaces.ts';
 import { afterRender } from '../drawing/index.ts';
 import { toSrc } from '../media.ts';
-import { KEYS } from '../shortcutTable.ts';
+import { KEYS } from '../keys/shortcutTable.ts';
 import { openProject } from '../state.ts';
 
 /** The pictures of somebody of the cast one by one, as large as the window. A click anywhere closes them. */

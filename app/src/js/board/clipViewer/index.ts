@@ -6,7 +6,7 @@ import { openSurface } from '../../common/surfaces.ts';
 import { toast } from '../../common/toast.ts';
 import { findShot } from '../lookups.ts';
 import { toSrc, toThumbSrc } from '../media.ts';
-import { KEYS } from '../shortcutTable.ts';
+import { KEYS } from '../keys/shortcutTable.ts';
 import { shownShots } from '../shownShots.ts';
 import type { BoardShot } from '../state.ts';
 import { playAlong } from './soundtrack.ts';

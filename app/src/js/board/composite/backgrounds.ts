@@ -15,7 +15,7 @@ import { openProject, type BoardLayer, type BoardShot } from '../state.ts';
 import { tellGenError } from '../stills/failures.ts';
 import { loadOffer } from '../stills/opening.ts';
 import { modelOptions, sizeOptions, USUAL_SIZE } from '../stills/pickers.ts';
-import { newLayer } from '../structure.ts';
+import { newLayer } from '../structure/structure.ts';
 import { showChoice } from './preview.ts';
 import { compositeDialog, control, type Background, type CompositeDialog } from './state.ts';
 

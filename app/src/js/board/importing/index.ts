@@ -5,7 +5,7 @@ import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { findLayer } from '../lookups.ts';
-import { layerForFiles } from '../structure.ts';
+import { layerForFiles } from '../structure/structure.ts';
 import { highlight, isLeaving } from './highlight.ts';
 import { importMedia } from './importer.ts';
 import { telling } from './progress.ts';

@@ -15,7 +15,7 @@ import { telling } from '../importing/progress.ts';
 import { carriesFiles, droppedFiles } from '../importing/sources.ts';
 import { toSrc } from '../media.ts';
 import { save } from '../persistence/index.ts';
-import { KEYS } from '../shortcutTable.ts';
+import { KEYS } from '../keys/shortcutTable.ts';
 import { showPictures } from '../smallPictures.ts';
 import { openProject } from '../state.ts';
 import { mood, MOOD_BOARD, nothing } from './markup.ts';

@@ -1,7 +1,7 @@
 import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { openSurface } from '../../common/surfaces.ts';
-import { KEYS } from '../shortcutTable.ts';
+import { KEYS } from '../keys/shortcutTable.ts';
 import { sheet } from './sheet.ts';
 import { closeStage, isEdited } from './stage.ts';
 

@@ -1,7 +1,7 @@
 import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
-import { copyShots, moveShots, removeShots } from '../arranging.ts';
+import { copyShots, moveShots, removeShots } from '../structure/arranging.ts';
 import { edit } from '../edit.ts';
 import { findLayer, findShot } from '../lookups.ts';
 import { openProject } from '../state.ts';

@@ -2,7 +2,7 @@ import { topDialog } from '../../common/dialog.ts';
 import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
-import { removeShots } from '../arranging.ts';
+import { removeShots } from '../structure/arranging.ts';
 import { edit } from '../edit.ts';
 import { findShot } from '../lookups.ts';
 import { openProject } from '../state.ts';

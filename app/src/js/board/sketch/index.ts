@@ -4,7 +4,7 @@ import { ask } from '../../common/questions.ts';
 import { openSurface } from '../../common/surfaces.ts';
 import { findShot } from '../lookups.ts';
 import { toSrc } from '../media.ts';
-import { KEYS } from '../shortcutTable.ts';
+import { KEYS } from '../keys/shortcutTable.ts';
 import type { BoardShot } from '../state.ts';
 import { choose, chooseGround, groundColour, showChoices } from './choices.ts';
 import { sketchDesk } from './markup.ts';

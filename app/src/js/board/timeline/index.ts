@@ -5,7 +5,7 @@ import { openSurface } from '../../common/surfaces.ts';
 import { toast } from '../../common/toast.ts';
 import { afterRender, frameRatio } from '../drawing/index.ts';
 import { layerInventory } from '../finalCut/shots.ts';
-import { KEYS } from '../shortcutTable.ts';
+import { KEYS } from '../keys/shortcutTable.ts';
 import { openProject } from '../state.ts';
 import { change, desk, deskChanged, editNow, select, takeOver } from './desk.ts';
 import { cancelDrag } from './dragging.ts';

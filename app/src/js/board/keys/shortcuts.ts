@@ -1,11 +1,11 @@
-import { boardShots } from '../../../project/boardOrder.ts';
-import { isTyping } from '../common/elements.ts';
-import { callOperation, publish } from '../common/operations.ts';
-import { uppermost, type KeyMap } from '../common/surfaces.ts';
-import { save } from './persistence/index.ts';
-import { updateSelectionUI } from './selection/index.ts';
+import { boardShots } from '../../../../project/boardOrder.ts';
+import { isTyping } from '../../common/elements.ts';
+import { callOperation, publish } from '../../common/operations.ts';
+import { uppermost, type KeyMap } from '../../common/surfaces.ts';
+import { save } from '../persistence/index.ts';
+import { updateSelectionUI } from '../selection/index.ts';
 import { KEYS, shortcutFor } from './shortcutTable.ts';
-import { board } from './state.ts';
+import { board } from '../state.ts';
 
 function selectAllShots(): void {
   for (const { id } of board.project ? boardShots(board.project) : []) board.selection.add(id);

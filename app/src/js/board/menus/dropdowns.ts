@@ -1,9 +1,9 @@
-import { html, type Markup } from '../../../core/escape.ts';
-import { byId } from '../common/elements.ts';
-import { publish } from '../common/operations.ts';
-import { inStyle } from '../common/zoom.ts';
+import { html, type Markup } from '../../../../core/escape.ts';
+import { byId } from '../../common/elements.ts';
+import { publish } from '../../common/operations.ts';
+import { inStyle } from '../../common/zoom.ts';
 import { menuMarkup, type MenuRow } from './ctxMenu.ts';
-import { below } from './menuPlaces.ts';
+import { below } from './places.ts';
 
 const MARGIN = 6;
 

@@ -1,6 +1,6 @@
-import { asText } from '../../../core/values.ts';
-import { shotPlaces, type ShotPlace } from '../../../project/boardOrder.ts';
-import type { Project, Shot } from '../../../project/records.ts';
+import { asText } from '../../../../core/values.ts';
+import { shotPlaces, type ShotPlace } from '../../../../project/boardOrder.ts';
+import type { Project, Shot } from '../../../../project/records.ts';
 
 type TextField = 'code' | 'title' | 'desc' | 'notes';
 

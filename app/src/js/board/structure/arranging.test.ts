@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { film, written } from '../../../../test/support/filmNotation.ts';
+import { film, written } from '../../../../../test/support/filmNotation.ts';
 import { copyShots, moveShots, moveWithin, removeShots } from './arranging.ts';
-import type { BoardLayer, BoardProject } from './state.ts';
+import type { BoardLayer, BoardProject } from '../state.ts';
 
 const layerOf = ({ acts }: BoardProject, id: string): BoardLayer =>
   acts.flatMap(({ layers }) => layers).find((layer) => layer.id === id)!;

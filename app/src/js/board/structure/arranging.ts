@@ -1,6 +1,6 @@
-import { uid } from '../../../core/ids.ts';
-import { repairAnchors, snapshotMainLines } from '../../../project/film-order.ts';
-import type { BoardAct, BoardLayer, BoardShot } from './state.ts';
+import { uid } from '../../../../core/ids.ts';
+import { repairAnchors, snapshotMainLines } from '../../../../project/film-order.ts';
+import type { BoardAct, BoardLayer, BoardShot } from '../state.ts';
 
 /** How shots, layers and acts change places. Inserts follow the main-line shots they play after. */
 

@@ -1,9 +1,9 @@
-import { html } from '../../../core/escape.ts';
-import { publish } from '../common/operations.ts';
-import { readPreference, writePreference } from '../common/preferences.ts';
-import { isCovered, openSurface } from '../common/surfaces.ts';
-import { inStyle } from '../common/zoom.ts';
-import { placeCard, type Place } from './tourPlaces.ts';
+import { html } from '../../../../core/escape.ts';
+import { publish } from '../../common/operations.ts';
+import { readPreference, writePreference } from '../../common/preferences.ts';
+import { isCovered, openSurface } from '../../common/surfaces.ts';
+import { inStyle } from '../../common/zoom.ts';
+import { placeCard, type Place } from './places.ts';
 
 const SEEN = 'zemro-tour-seen';
 /** The film is on the board by then, and its reader has looked at it. */

@@ -1,7 +1,7 @@
-import { html, type Markup } from '../../../core/escape.ts';
-import { focusAgain } from '../common/elements.ts';
-import { inStyle } from '../common/zoom.ts';
-import type { Placing } from './menuPlaces.ts';
+import { html, type Markup } from '../../../../core/escape.ts';
+import { focusAgain } from '../../common/elements.ts';
+import { inStyle } from '../../common/zoom.ts';
+import type { Placing } from './places.ts';
 
 /** The board's pop-up menus, one at a time. */
 

@@ -1,17 +1,17 @@
-import { html } from '../../../core/escape.ts';
-import type { ShotPlace } from '../../../project/boardOrder.ts';
-import { topDialog } from '../common/dialog.ts';
-import { byId, isTyping, NO_SUBMIT } from '../common/elements.ts';
-import '../common/icons.ts';
-import { isCommand } from '../common/keys.ts';
-import { publish } from '../common/operations.ts';
-import { ask } from '../common/questions.ts';
-import { isCovered, uppermost } from '../common/surfaces.ts';
-import { toast } from '../common/toast.ts';
-import { inStyle } from '../common/zoom.ts';
-import { cardOf } from './drawing/index.ts';
-import { edit } from './edit.ts';
-import { board } from './state.ts';
+import { html } from '../../../../core/escape.ts';
+import type { ShotPlace } from '../../../../project/boardOrder.ts';
+import { topDialog } from '../../common/dialog.ts';
+import { byId, isTyping, NO_SUBMIT } from '../../common/elements.ts';
+import '../../common/icons.ts';
+import { isCommand } from '../../common/keys.ts';
+import { publish } from '../../common/operations.ts';
+import { ask } from '../../common/questions.ts';
+import { isCovered, uppermost } from '../../common/surfaces.ts';
+import { toast } from '../../common/toast.ts';
+import { inStyle } from '../../common/zoom.ts';
+import { cardOf } from '../drawing/index.ts';
+import { edit } from '../edit.ts';
+import { board } from '../state.ts';
 import { excerptOf, findInShots, replaceInShots } from './textSearch.ts';
 
 /** The bar that searches the words of all shots, and replaces them. */

@@ -1,13 +1,13 @@
-import { answering, CANCELLED } from '../../../core/answers.ts';
-import { html } from '../../../core/escape.ts';
-import type { MissingAsset } from '../../../project/types.ts';
-import { api } from '../common/api.ts';
-import { closeDialog, openDialog } from '../common/dialog.ts';
-import { byId } from '../common/elements.ts';
-import { publish } from '../common/operations.ts';
-import { progressToast, toast } from '../common/toast.ts';
+import { answering, CANCELLED } from '../../../../core/answers.ts';
+import { html } from '../../../../core/escape.ts';
+import type { MissingAsset } from '../../../../project/types.ts';
+import { api } from '../../common/api.ts';
+import { closeDialog, openDialog } from '../../common/dialog.ts';
+import { byId } from '../../common/elements.ts';
+import { publish } from '../../common/operations.ts';
+import { progressToast, toast } from '../../common/toast.ts';
 import { collectSummary } from './collectSummary.ts';
-import { flushPendingSave } from './persistence/index.ts';
+import { flushPendingSave } from '../persistence/index.ts';
 
 const SUMMARY_MS = 9000;
 const WARNING_AFTER_MS = 700;

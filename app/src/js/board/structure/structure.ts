@@ -1,16 +1,16 @@
-import { uid } from '../../../core/ids.ts';
-import { html, type Markup } from '../../../core/escape.ts';
-import { USUAL_COLOUR } from '../../../project/records.ts';
-import { closeDialog, openDialog } from '../common/dialog.ts';
-import { byId } from '../common/elements.ts';
-import { publish } from '../common/operations.ts';
-import { ask } from '../common/questions.ts';
-import { toast } from '../common/toast.ts';
-import { holdStill, render, reveal } from './drawing/index.ts';
-import { edit } from './edit.ts';
-import { findAct, findLayer } from './lookups.ts';
-import { save } from './persistence/index.ts';
-import { openProject, type BoardAct, type BoardLayer } from './state.ts';
+import { uid } from '../../../../core/ids.ts';
+import { html, type Markup } from '../../../../core/escape.ts';
+import { USUAL_COLOUR } from '../../../../project/records.ts';
+import { closeDialog, openDialog } from '../../common/dialog.ts';
+import { byId } from '../../common/elements.ts';
+import { publish } from '../../common/operations.ts';
+import { ask } from '../../common/questions.ts';
+import { toast } from '../../common/toast.ts';
+import { holdStill, render, reveal } from '../drawing/index.ts';
+import { edit } from '../edit.ts';
+import { findAct, findLayer } from '../lookups.ts';
+import { save } from '../persistence/index.ts';
+import { openProject, type BoardAct, type BoardLayer } from '../state.ts';
 
 /** The film's own data, its acts and their layers. */
 

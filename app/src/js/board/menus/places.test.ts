@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { above, atPoint, below, beside, type Placing } from './menuPlaces.ts';
+import { above, atPoint, below, beside, type Placing } from './places.ts';
 
 const box = (left: number, top: number) => ({ left, top, right: left + 30, bottom: top + 20 });
 

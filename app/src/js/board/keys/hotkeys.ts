@@ -1,7 +1,7 @@
-import { html, type Markup } from '../../../core/escape.ts';
-import { isTyping } from '../common/elements.ts';
-import { publish } from '../common/operations.ts';
-import { openSurface } from '../common/surfaces.ts';
+import { html, type Markup } from '../../../../core/escape.ts';
+import { isTyping } from '../../common/elements.ts';
+import { publish } from '../../common/operations.ts';
+import { openSurface } from '../../common/surfaces.ts';
 import { HOTKEYS } from './hotkeyList.ts';
 
 let overlay: HTMLElement | undefined;

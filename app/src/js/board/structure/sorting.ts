@@ -1,16 +1,16 @@
 import Sortable, { type Options, type SortableEvent } from 'sortablejs';
-import { byId } from '../common/elements.ts';
-import { toast } from '../common/toast.ts';
-import { inStyle } from '../common/zoom.ts';
+import { byId } from '../../common/elements.ts';
+import { toast } from '../../common/toast.ts';
+import { inStyle } from '../../common/zoom.ts';
 import { moveShots, moveWithin } from './arranging.ts';
 import {
   afterRender, holdDrawing, patchBadges, reletterLayers, render, renumberActs, renumberLayer, resumeDrawing,
-} from './drawing/index.ts';
-import { edit } from './edit.ts';
-import { pushHistory } from './history.ts';
-import { findLayer } from './lookups.ts';
-import { save } from './persistence/index.ts';
-import { board, openProject, type BoardLayer } from './state.ts';
+} from '../drawing/index.ts';
+import { edit } from '../edit.ts';
+import { pushHistory } from '../history.ts';
+import { findLayer } from '../lookups.ts';
+import { save } from '../persistence/index.ts';
+import { board, openProject, type BoardLayer } from '../state.ts';
 
 /** Acts, layers and cards are put in order with the mouse. */
 

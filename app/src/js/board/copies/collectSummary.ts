@@ -1,5 +1,5 @@
-import { count } from '../../../core/count.ts';
-import type { CollectStats } from '../../../project/types.ts';
+import { count } from '../../../../core/count.ts';
+import type { CollectStats } from '../../../../project/types.ts';
 
 export function collectSummary(stats: CollectStats): string {
   const { filesCopied, imagesCopied, videosCopied, audioCopied, storyVideos, absoluteFixed, skippedOld = 0, missing } = stats;

@@ -1,12 +1,12 @@
-import { html } from '../../../core/escape.ts';
-import { api } from '../common/api.ts';
-import { openDialog, topDialog } from '../common/dialog.ts';
-import { publish } from '../common/operations.ts';
-import { ask } from '../common/questions.ts';
-import { toast } from '../common/toast.ts';
-import { render } from './drawing/index.ts';
-import { restoreFromBackup } from './persistence/index.ts';
-import { bumpCacheVer } from './thumbnails.ts';
+import { html } from '../../../../core/escape.ts';
+import { api } from '../../common/api.ts';
+import { openDialog, topDialog } from '../../common/dialog.ts';
+import { publish } from '../../common/operations.ts';
+import { ask } from '../../common/questions.ts';
+import { toast } from '../../common/toast.ts';
+import { render } from '../drawing/index.ts';
+import { restoreFromBackup } from '../persistence/index.ts';
+import { bumpCacheVer } from '../thumbnails.ts';
 
 const CLOSE = html`<button class="button" data-click="closeDialog">Close</button>`;
 

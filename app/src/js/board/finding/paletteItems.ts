@@ -1,6 +1,6 @@
-import { asText } from '../../../core/values.ts';
-import type { Project } from '../../../project/records.ts';
-import type { IconName } from '../common/iconDrawings.ts';
+import { asText } from '../../../../core/values.ts';
+import type { Project } from '../../../../project/records.ts';
+import type { IconName } from '../../common/iconDrawings.ts';
 
 export type PaletteItem = {
   icon: IconName;

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { newShot } from '../../../project/newShot.ts';
-import type { Project, Shot } from '../../../project/records.ts';
+import { newShot } from '../../../../project/newShot.ts';
+import type { Project, Shot } from '../../../../project/records.ts';
 import { excerptOf, findInShots, replaceInShots } from './textSearch.ts';
 
 const filmOf = (...shots: Partial<Shot>[]) =>

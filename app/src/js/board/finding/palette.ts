@@ -1,12 +1,12 @@
-import { html } from '../../../core/escape.ts';
-import { byId } from '../common/elements.ts';
-import '../common/icons.ts';
-import { callOperation, publish } from '../common/operations.ts';
-import { openSurface } from '../common/surfaces.ts';
-import { cardOf } from './drawing/index.ts';
+import { html } from '../../../../core/escape.ts';
+import { byId } from '../../common/elements.ts';
+import '../../common/icons.ts';
+import { callOperation, publish } from '../../common/operations.ts';
+import { openSurface } from '../../common/surfaces.ts';
+import { cardOf } from '../drawing/index.ts';
 import { paletteItems, type PaletteItem } from './paletteItems.ts';
-import { KEYS } from './shortcutTable.ts';
-import { board, openProject } from './state.ts';
+import { KEYS } from '../keys/shortcutTable.ts';
+import { board, openProject } from '../state.ts';
 
 /** A field that finds commands, acts, shots and characters by their names, and runs or shows them. */
 

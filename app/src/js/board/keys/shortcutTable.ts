@@ -1,5 +1,5 @@
-import { letterOf, type Press } from '../common/keys.ts';
-import type { Call, KeyMap } from '../common/surfaces.ts';
+import { letterOf, type Press } from '../../common/keys.ts';
+import type { Call, KeyMap } from '../../common/surfaces.ts';
 
 type Keys = Readonly<Record<string, Call>>;
 

@@ -1,17 +1,17 @@
-import type { Layer, Shot } from '../../../project/records.ts';
-import { shotPlaces } from '../../../project/boardOrder.ts';
-import { isTyping } from '../common/elements.ts';
-import { letterOf } from '../common/keys.ts';
-import { isCovered } from '../common/surfaces.ts';
-import { toast } from '../common/toast.ts';
-import { moveShots } from './arranging.ts';
-import { cardOf, patchBadges, render, renumberLayer } from './drawing/index.ts';
-import { edit } from './edit.ts';
-import { pushHistory } from './history.ts';
-import { save } from './persistence/index.ts';
-import { bulkDelete, selectedShots } from './selection/index.ts';
-import { deleteShot, openAddShot } from './shotEditor/index.ts';
-import { board, openProject } from './state.ts';
+import type { Layer, Shot } from '../../../../project/records.ts';
+import { shotPlaces } from '../../../../project/boardOrder.ts';
+import { isTyping } from '../../common/elements.ts';
+import { letterOf } from '../../common/keys.ts';
+import { isCovered } from '../../common/surfaces.ts';
+import { toast } from '../../common/toast.ts';
+import { moveShots } from '../structure/arranging.ts';
+import { cardOf, patchBadges, render, renumberLayer } from '../drawing/index.ts';
+import { edit } from '../edit.ts';
+import { pushHistory } from '../history.ts';
+import { save } from '../persistence/index.ts';
+import { bulkDelete, selectedShots } from '../selection/index.ts';
+import { deleteShot, openAddShot } from '../shotEditor/index.ts';
+import { board, openProject } from '../state.ts';
 
 /** Quick keys for the selected cards. They know nothing of Ctrl, whose keys belong to the page. */
 

@@ -1,8 +1,8 @@
-import { CANCELLED, type Answer } from '../../../core/answers.ts';
-import { api } from '../common/api.ts';
-import { publish } from '../common/operations.ts';
-import { toast } from '../common/toast.ts';
-import { findShot } from './lookups.ts';
+import { CANCELLED, type Answer } from '../../../../core/answers.ts';
+import { api } from '../../common/api.ts';
+import { publish } from '../../common/operations.ts';
+import { toast } from '../../common/toast.ts';
+import { findShot } from '../lookups.ts';
 
 /** A shot's still or clip, copied to wherever the user wants it. */
 

@@ -1,13 +1,13 @@
-import { html } from '../../../core/escape.ts';
-import { SHOT_TEMPLATES, type ShotTemplate } from '../../../film/shotTemplates.ts';
-import { shotPlaces } from '../../../project/boardOrder.ts';
-import { newShot } from '../../../project/newShot.ts';
-import { openDialog, topDialog } from '../common/dialog.ts';
-import { publish } from '../common/operations.ts';
-import { toast } from '../common/toast.ts';
-import { edit } from './edit.ts';
-import { findLayer } from './lookups.ts';
-import { board, openProject } from './state.ts';
+import { html } from '../../../../core/escape.ts';
+import { SHOT_TEMPLATES, type ShotTemplate } from '../../../../film/shotTemplates.ts';
+import { shotPlaces } from '../../../../project/boardOrder.ts';
+import { newShot } from '../../../../project/newShot.ts';
+import { openDialog, topDialog } from '../../common/dialog.ts';
+import { publish } from '../../common/operations.ts';
+import { toast } from '../../common/toast.ts';
+import { edit } from '../edit.ts';
+import { findLayer } from '../lookups.ts';
+import { board, openProject } from '../state.ts';
 
 type Target = { layerId: string };
 
