@@ -9,8 +9,12 @@ import { liesInFile } from './media.ts';
 import { board, type BoardShot } from './state.ts';
 
 const REST_MS = 250;
+/** Any picture may have a newer file behind it, but looking through a long film takes a while. */
+const LOOK_THROUGH_EVERY_MS = 10_000;
 
 let pending: ReturnType<typeof setTimeout> | undefined;
+let lookingThrough: ReturnType<typeof setTimeout> | undefined;
+let lookedThroughAt = -Infinity;
 let lastPass = 0;
 
 const allShots = (): BoardShot[] => (board.project ? boardShots(board.project) : []);
@@ -41,8 +45,14 @@ function inTurn(shots: BoardShot[]): BoardShot[] {
 async function ensureThumbnails(): Promise<void> {
   const pass = ++lastPass;
   const isLatest = (): boolean => pass === lastPass;
-  await inSlices(inTurn(allShots().filter(liesInFile)), ensureSlice, isLatest);
-  if (isLatest()) await prepareAhead();
+  const untilAll = lookedThroughAt + LOOK_THROUGH_EVERY_MS - performance.now();
+  const wanted = allShots().filter((shot) => liesInFile(shot) && (untilAll <= 0 || shot._thumb === undefined));
+  await inSlices(inTurn(wanted), ensureSlice, isLatest);
+  if (!isLatest()) return;
+  clearTimeout(lookingThrough);
+  if (untilAll > 0) lookingThrough = setTimeout(() => void ensureThumbnails(), untilAll);
+  else lookedThroughAt = performance.now();
+  await prepareAhead();
 }
 
 /** Has the cards show small pictures, shortly after the last call; at once where a film has none yet. */
