@@ -9,13 +9,13 @@ import { watchSave } from '../shell/closing.ts';
 import type { Studio } from '../studio.ts';
 import { createOpening, touchLink } from './opening.ts';
 import {
-  changeProject, checkLock, listBackups, loadProject, restoreBackup, saveProject, takeRecovery,
+  changeProject, checkLock, listBackups, loadProject, restoreBackup, resultsSince, saveProject, takeRecovery,
 } from './projectFile/index.ts';
 import type { LoadedProject } from './records.ts';
 import type { OpenProject, Saving } from './types.ts';
 
 type OpenMember =
-  | 'openProject' | 'openProjectForce' | 'loadProject' | 'saveProject' | 'listBackups' | 'restoreBackup'
+  | 'openProject' | 'openProjectForce' | 'loadProject' | 'loadResults' | 'saveProject' | 'listBackups' | 'restoreBackup'
   | 'updateProjectMeta' | 'unlinkProject' | 'isAtWork';
 
 const asOpen = (project: LoadedProject, folder: string): OpenProject => Object.assign(project, { _folder: folder });
@@ -65,6 +65,8 @@ export function openHandlers(studio: Studio): Handlers<OpenMember> {
         return { error: messageOf(error) };
       }
     },
+
+    loadResults: (folder, rev) => (folder === openFolder(session) ? resultsSince(folder, textOrEmpty(rev)) : null),
 
     saveProject: (given, rev) =>
       watchSave(studio.saves, () =>

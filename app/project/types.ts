@@ -1,5 +1,5 @@
 import type { Answer, Refusal } from '../core/answers.ts';
-import type { LoadedProject } from './records.ts';
+import type { LoadedProject, Shot } from './records.ts';
 
 /** What pages learn of projects beyond the records of the project file itself. */
 
@@ -8,6 +8,9 @@ export type OpenProject = LoadedProject & {
   /** Where it was loaded from; a save handed this never lands in another film. */
   _folder: string;
 };
+
+/** What results have changed in a film. */
+export type Results = Pick<LoadedProject, '_rev' | 'budget' | 'narrationVoiceId'> & { shots: Shot[] };
 
 export type OpenOptions = {
   /** Leaves the window on its page. */

@@ -2,7 +2,7 @@ import type { Answer } from '../../core/answers.ts';
 import type { Project } from '../../project/records.ts';
 import type {
   BackupEntry, LinkedProject, NewProject, Opening, OpenOptions, OpenProject, ProjectCard, ProjectMeta, RenamedProject,
-  Saving, ScanResult, StorageChoice, StoragePaths, TemplateSummary,
+  Results, Saving, ScanResult, StorageChoice, StoragePaths, TemplateSummary,
 } from '../../project/types.ts';
 import { request } from './channel.ts';
 
@@ -27,6 +27,8 @@ export const PROJECTS_REQUESTS = {
   scanDrives: request<(roots: string[], options?: { maxDepth?: number }) => Answer<ScanResult>>('projects:scanDrives'),
   linkExistingFolder: request<(folder: string) => Answer<LinkedProject>>('projects:linkExisting'),
   loadProject: request<() => OpenProject | { error: string }>('project:load'),
+  /** Null when there is more to load than results, or when another film is open. */
+  loadResults: request<(folder: string, rev: string) => Results | null>('project:loadResults'),
   /** A long film comes faster as the bytes of its JSON text. */
   saveProject: request<(project: (Project & { _folder?: string }) | Uint8Array | Blob, rev?: string) => Saving>('project:save'),
   listBackups: request<() => BackupEntry[]>('project:listBackups'),

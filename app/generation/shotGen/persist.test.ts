@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict';
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { appendFile, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { bigFilm } from '../../../test/support/bigFilm.ts';
 import { boardShots } from '../../project/boardOrder.ts';
-import { loadProject, PROJECT_FILE, saveProject } from '../../project/projectFile/index.ts';
+import { loadProject, PROJECT_FILE, resultsSince, saveProject } from '../../project/projectFile/index.ts';
 import { showStill } from './history.ts';
 import { patchShot, saveGenPatch } from './persist.ts';
 
@@ -28,6 +28,29 @@ test('results land on their shots however many come at once, and not at all wher
   });
   assert.deepEqual(half, { ok: false, error: 'No place for it' });
   assert.equal((await loadProject(folder))._rev, _rev);
+});
+
+test('only the shots that results have changed are asked for, unless others have written the film', async (t) => {
+  const folder = await mkdtemp(join(tmpdir(), 'zemro-results-'));
+  t.after(() => rm(folder, { recursive: true, force: true }));
+  await saveProject(folder, bigFilm({ shots: 9 }));
+  const { _rev, acts } = await loadProject(folder);
+  const [one, two] = acts[0]!.layers[0]!.shots;
+  const changedSince = async (rev: string) => (await resultsSince(folder, rev))?.shots.map(({ id, title }) => [id, title]);
+  assert.equal(await changedSince(_rev), undefined);
+  const revisions = [_rev];
+  for (const [id, title] of [[one!.id, 'draft'], [two!.id, 'new'], [one!.id, 'final']] as const) {
+    await patchShot(folder, id, (shot) => void (shot.title = title));
+    revisions.push((await loadProject(folder))._rev);
+  }
+  assert.deepEqual(await Promise.all(revisions.map(changedSince)), [
+    [[one!.id, 'final'], [two!.id, 'new']],
+    [[one!.id, 'final'], [two!.id, 'new']],
+    [[one!.id, 'final']],
+    [],
+  ]);
+  await appendFile(join(folder, PROJECT_FILE), '\n');
+  assert.equal(await changedSince(_rev), undefined);
 });
 
 test('results that follow each other leave the film as one save would, with what others write in between', async (t) => {

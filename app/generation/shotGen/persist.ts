@@ -17,7 +17,7 @@ export type PersistResult = { ok: true } | Refusal;
 
 type Change = (project: LoadedProject) => Refusal | void;
 
-const save = (folder: string, change: Change, options?: { keepsOrder: boolean }): Promise<PersistResult> =>
+const save = (folder: string, change: Change, options?: { only: string }): Promise<PersistResult> =>
   answering<PersistResult>(async () => (await changeProject(folder, change, options)) ?? { ok: true });
 
 /** Changes the film; a change that throws or answers a refusal is not saved. */
@@ -62,7 +62,7 @@ export async function patchShot(
     gone = before.filter((path) => !kept.has(path));
     return refusal;
   };
-  const saved = await save(folder, patch, { keepsOrder: true });
+  const saved = await save(folder, patch, { only: shotId });
   if (saved.ok && film) await deleteUnused(folder, gone, film);
   return saved;
 }

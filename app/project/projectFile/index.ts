@@ -3,6 +3,7 @@ import { turns } from '../../core/turns.ts';
 import type { Dict } from '../../core/values.ts';
 import { folderKey } from '../../files/folderKey.ts';
 import type { LoadedProject } from '../records.ts';
+import type { Results } from '../types.ts';
 import { keptFilm } from './keptFilm.ts';
 import * as lock from './lock.ts';
 import { readProject, restoreProject } from './read.ts';
@@ -52,6 +53,10 @@ export const saveProject = (folder: string, project: object, rev?: string): Prom
 export const takeRecovery = (folder: string): Promise<string | undefined> =>
   inTurn(folderKey(folder), () => recovery.takeRecovery(folder));
 
+/** What results have changed in a film since a revision; null where that is not known, or not all that has changed. */
+export const resultsSince = (folder: string, rev: string): Promise<Results | null> =>
+  inTurn(folderKey(folder), () => keptFilm.resultsSince(folder, rev));
+
 export const restoreBackup = (folder: string, filename: string): Promise<LoadedProject> =>
   inTurn(folderKey(folder), () => restoreProject(folder, filename));
 
@@ -59,21 +64,25 @@ export const restoreBackup = (folder: string, filename: string): Promise<LoadedP
  * Changes the project of a folder: loads it fresh, lets `change` work on it and saves it, with no
  * other writer in between. A change that throws or answers a refusal, be it only an `error`, leaves
  * the file as it was. It does not wait for anything, and may be asked again on a fresher project
- * when another running copy has saved meanwhile. One that `keepsOrder` leaves every record as a load
- * would, and puts another shot in the place of one it changes: the next such change then need neither read
- * a long film anew nor put all of it into words.
+ * when another running copy has saved meanwhile. One that is for `only` one shot puts another in its
+ * place, as a load would leave it, and touches nothing else but what the film has cost and who tells it:
+ * the next such change then need neither read a long film anew nor put all of it into words.
  */
-export const changeProject = <T>(folder: string, change: (project: LoadedProject) => T, { keepsOrder = false } = {}): Promise<T> =>
+export const changeProject = <T>(folder: string, change: (project: LoadedProject) => T, { only }: { only?: string } = {}): Promise<T> =>
   inTurn(folderKey(folder), async () => {
     for (;;) {
-      const kept = keepsOrder ? await keptFilm.take(folder) : undefined;
-      const project = kept ?? (await readProject(folder));
+      const kept = only === undefined ? undefined : await keptFilm.take(folder);
+      const project = kept?.project ?? (await readProject(folder));
+      const { _rev: rev } = project;
       const answer = change(project);
       if (answer instanceof Promise) throw new TypeError('A change of a project must not wait.');
       if (isRefusal(answer)) return answer;
-      const saved = await writeProject(folder, project, project._rev, { settles: kept !== undefined });
+      const saved = await writeProject(folder, project, rev, { settles: kept !== undefined });
       if (!saved.ok) continue;
-      if (keepsOrder) keptFilm.keep(folder, Object.assign(project, { _rev: saved._rev }));
+      if (only !== undefined) {
+        const steps = [...(kept?.steps ?? []), { rev, shotId: only }];
+        keptFilm.keep(folder, { project: Object.assign(project, { _rev: saved._rev }), steps });
+      }
       return answer;
     }
   });

@@ -4,13 +4,13 @@ import { signal } from '../../../../core/signal.ts';
 import { turns } from '../../../../core/turns.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import { repairAnchors, snapshotMainLines } from '../../../../project/film-order.ts';
-import type { OpenProject, Saving } from '../../../../project/types.ts';
+import type { OpenProject, Results, Saving } from '../../../../project/types.ts';
 import { api } from '../../common/api.ts';
 import { mergeConcurrentProject, same } from '../../common/film/merge.ts';
 import { snapshot } from '../../common/film/snapshot.ts';
 import { packUnsaved, unpackUnsaved } from '../../common/film/unsaved.ts';
 import { readPreference, writePreference } from '../../common/preferences.ts';
-import { board, openProject, type BoardProject } from '../state.ts';
+import { board, openProject, type BoardProject, type BoardShot } from '../state.ts';
 import { boardNow, putOnBoard } from './boardNow.ts';
 import { giveWay, inWords } from './inWords.ts';
 
@@ -76,10 +76,29 @@ export function bringBackUnsaved(): boolean {
   return isMore;
 }
 
-async function readAndMerge(): Promise<Answer> {
+/** The film as it was last known, with the shots that results have changed since. */
+function withResults({ shots, ...rest }: Results): BoardProject {
+  const fresh = new Map(shots.map((shot) => [shot.id, shot]));
+  const newest = (shot: BoardShot): BoardShot => fresh.get(shot.id) ?? shot;
+  const acts = known.acts.map((act) => ({
+    ...act,
+    layers: act.layers.map((layer) => ({ ...layer, shots: layer.shots.map(newest) })),
+  }));
+  return { ...known, ...rest, acts };
+}
+
+/** The film on disk. While results come in, only those are sent: a long film takes both sides a while. */
+async function readFilm(): Promise<BoardProject | Refusal> {
+  const results = await api.loadResults(board.projectFolder, openProject()._rev ?? '');
+  if (results) return withResults(results);
   const loaded = await api.loadProject();
   if ('error' in loaded) return refuse(loaded.error || 'Project could not be loaded');
-  if (loaded._folder !== board.projectFolder) return refuse('Another project is open now.');
+  return loaded._folder === board.projectFolder ? loaded : refuse('Another project is open now.');
+}
+
+async function readAndMerge(): Promise<Answer> {
+  const loaded = await readFilm();
+  if ('error' in loaded) return loaded;
   const [base, local, remote] = [known, boardNow(), snapshot(loaded, known)];
   const merged = snapshot(mergeConcurrentProject(base, local, remote), local);
   known = snapshot(remote, merged);

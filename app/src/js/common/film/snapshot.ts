@@ -57,6 +57,7 @@ function recordSnapshot(record: Dict, before: Dict): Dict {
 
 export function snapshot<T>(value: T, before?: unknown): T;
 export function snapshot(value: unknown, before?: unknown): unknown {
+  if (value === before) return before;
   if (Array.isArray(value)) return listSnapshot(value, Array.isArray(before) ? before : []);
   return isDict(value) ? recordSnapshot(value, isDict(before) ? before : {}) : value;
 }
