@@ -2,6 +2,7 @@ import { html, type Markup } from '../../../core/escape.ts';
 import { api } from './api.ts';
 import { NO_SUBMIT, TEXT_FIELDS } from './elements.ts';
 import { publish } from './operations.ts';
+import { letGo } from './playing.ts';
 import { openSurface } from './surfaces.ts';
 
 /**
@@ -125,6 +126,8 @@ export function openDialog<Data extends object = object>(options: Options<Data>)
       open.splice(open.indexOf(dialog), 1);
       const upper = open.at(-1)?.element.parentElement;
       if (upper) upper.inert = false;
+      // A history of clips holds as many decoders, of which a page has few.
+      layer.querySelectorAll<HTMLMediaElement>('audio, video').forEach(letGo);
       layer.remove();
       leave();
       refocus();

@@ -34,13 +34,12 @@ const control = ({ element }: Dialog, name: string): HTMLInputElement => element
 
 function openClipSplit(layerId: string): void {
   if (!findLayer(layerId)) return toast(LAYER_GONE);
-  const dialog = openDialog<Splitting>({
+  openDialog<Splitting>({
     title: 'SPLIT LONG CLIP INTO SHOTS',
     body: splitForm,
     footer: splitFooter,
     size: 'wide',
     data: { layerId },
-    onClose: () => dialog.data.player && letGo(dialog.data.player),
   });
 }
 

@@ -168,8 +168,10 @@ async function speakSounds(chosen: readonly Sound[]): Promise<void> {
 async function speakAll(sounds: readonly Sound[]): Promise<void> {
   const dialogues = sounds.filter(hasSeveralSpeakers);
   const problems: string[] = [];
-  for (const sound of sounds) {
-    const problem = dialogues.includes(sound) ? '' : await speakLine(sound);
+  for (const { id } of sounds.filter((sound) => !dialogues.includes(sound))) {
+    // While others were spoken it may have got new words, or been taken off.
+    const sound = editNow().audioTracks.find((one) => one.id === id);
+    const problem = sound && (await speakLine(sound));
     if (problem) problems.push(problem);
   }
   // Each speaker of a dialogue has a voice of their own.
