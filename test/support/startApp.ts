@@ -136,6 +136,8 @@ export async function startApp(options: StartOptions = {}) {
     const seen = options.isFirstVisit ? '' : "localStorage.setItem('zemro-tour-seen', '1');";
     await Promise.all([page.evaluateOnNewDocument(seen + named), page.evaluate(named).catch(() => undefined)]);
     await page.waitForFunction(() => 'api' in window && document.readyState === 'complete');
+    // The first page goes on by itself after a while: on a busy machine, in the middle of what the test does there.
+    await page.evaluate(stopTimers).catch(() => undefined);
   }
 
   const isRunning = (): boolean => child.exitCode === null && child.signalCode === null;
@@ -249,6 +251,11 @@ export async function startApp(options: StartOptions = {}) {
 }
 
 export type App = Awaited<ReturnType<typeof startApp>>;
+
+/** Runs in the page. Timers are numbered in the order they were started in. */
+function stopTimers(): void {
+  for (let last = Number(setTimeout(() => undefined)); last > 0; last -= 1) clearTimeout(last);
+}
 
 /** The machine's key store: the same folder finds its key again, also in another process. */
 const keyOf = (userData: string): string => createHash('sha256').update(userData).digest('hex');
