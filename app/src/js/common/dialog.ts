@@ -3,7 +3,7 @@ import { api } from './api.ts';
 import { NO_SUBMIT, TEXT_FIELDS } from './elements.ts';
 import { publish } from './operations.ts';
 import { letGo } from './playing.ts';
-import { openSurface } from './surfaces.ts';
+import { openSurface, uppermost } from './surfaces.ts';
 
 /**
  * The page's dialogs. One opened while another is open lies over it; the lower one keeps everything
@@ -113,13 +113,15 @@ export function openDialog<Data extends object = object>(options: Options<Data>)
   const below = open.at(-1)?.element.parentElement;
   for (const media of below?.querySelectorAll<HTMLMediaElement>('audio, video') ?? []) media.pause();
 
+  const hasKeys = (): boolean => uppermost()?.element === layer;
   const dialog: Dialog<Data> = {
     element: box,
     data,
     isOpen: () => open.includes(dialog),
     update(content) {
       fill(box, content);
-      if (topDialog() === dialog && !box.contains(document.activeElement)) focusFirst(box);
+      // Of a control that is gone the keys are left to nobody; whoever has them elsewhere goes on there.
+      if (hasKeys() && document.activeElement === document.body) focusFirst(box);
     },
     close() {
       if (!dialog.isOpen()) return;
@@ -146,7 +148,7 @@ export function openDialog<Data extends object = object>(options: Options<Data>)
     if (target === layer && pressed === layer && closesBy.includes('click')) dialog.close();
   });
   // Not at once: the key that opened the dialog would be typed into it.
-  setTimeout(() => topDialog() === dialog && focusFirst(box), 20);
+  setTimeout(() => hasKeys() && focusFirst(box), 20);
   refocus();
   return dialog;
 }

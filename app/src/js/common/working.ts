@@ -9,7 +9,7 @@ export async function working<T>(button: HTMLButtonElement, words: string, work:
   } finally {
     button.innerHTML = label;
     button.disabled = false;
-    // A button that can't be pressed loses the keys.
-    if (hadKeys && !document.activeElement?.matches('input, textarea, select')) button.focus();
+    // A button that can't be pressed loses the keys. They go back to it unless somebody has them elsewhere by now.
+    if (hadKeys && document.activeElement === document.body) button.focus();
   }
 }
