@@ -81,6 +81,7 @@ test('a storyboard joins the film on disk without meeting its scenes and moments
   assert.deepEqual(await aiApplyToProject({ ...STORY, acts: [] }, 'append', SCRIPT), { ok: true });
   assert.deepEqual(await aiApplyToProject(STORY, 'append', SCRIPT), { ok: true });
   assert.deepEqual((await loadProject(folder)).ai.script?.scenes.map(({ n }) => n), [13, 14, 15, 16, 17, 18]);
+  assert.equal(await readFile(join(folder, 'script_2.txt'), 'utf8'), [LONG_SCRIPT, SCRIPT, SCRIPT].join('\n\n'));
 
   assert.deepEqual(await aiApplyToProject(STORY, 'replace', SCRIPT), { ok: true });
   const replaced = await loadProject(folder);

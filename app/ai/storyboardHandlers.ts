@@ -103,7 +103,7 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
           const derived = hasLook ? undefined : await deriveScriptLook(web, { apiKey: loadApiKey(studio), scriptText, signal });
           const left = hasLeft();
           if (left) return left;
-          const kept = await keepScreenplay(folder, scriptText, ai.script?.file);
+          const kept = await keepScreenplay(folder, scriptText, { file: ai.script?.file, goesOn: mode !== 'replace' });
           return saveGenPatch(folder, (project) => {
             const refusal = hasLeft();
             if (refusal) return refusal;

@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { writeFlushed } from '../../files/atomicWrite.ts';
 import { isFile } from '../../files/exists.ts';
@@ -10,17 +11,24 @@ export type Screenplay = NonNullable<AiSettings['script']>;
 /** Only what was written here may be replaced, whatever a film's file says of it. */
 const OWN_COPY = /^script(_\d+)?\.txt$/;
 
+/** The copy that a film has so far, and whether the new text tells more of the same film or takes its place. */
+type Earlier = { file?: string; goesOn: boolean };
+
 /**
- * Keeps a screenplay in its film's folder and answers the record of it; nothing for a blank text. `earlier` names the
- * copy that this one replaces: a file of the user's own, whatever its name, stays. Without a file the scenes still
- * carry the text.
+ * Keeps a screenplay in its film's folder and answers the record of it; nothing for a blank text. A file of the user's
+ * own, whatever its name, stays as it is. Without a file the scenes still carry the text.
  */
-export async function keepScreenplay(folder: string, text: string, earlier = ''): Promise<Screenplay | undefined> {
+export async function keepScreenplay(
+  folder: string,
+  text: string,
+  { file: earlier = '', goesOn }: Earlier = { goesOn: false },
+): Promise<Screenplay | undefined> {
   if (!text.trim()) return undefined;
-  const write = (path: string): Promise<void> => writeFlushed(path, text);
   const copy = async (): Promise<string> => {
-    if (!OWN_COPY.test(earlier) || !(await isFile(join(folder, earlier)))) return newFile(folder, 'script', '.txt', write);
-    await replaceFile(join(folder, earlier), write);
+    const path = join(folder, earlier);
+    if (!OWN_COPY.test(earlier) || !(await isFile(path))) return newFile(folder, 'script', '.txt', (fresh) => writeFlushed(fresh, text));
+    const whole = goesOn ? `${await readFile(path, 'utf8')}\n\n${text}` : text;
+    await replaceFile(path, (fresh) => writeFlushed(fresh, whole));
     return earlier;
   };
   const file = await copy().catch((error: unknown) => {
