@@ -26,7 +26,8 @@ export function refEncodingForModel({ id, mode, requiresReference, cost }: Image
 export type StillOrder = Place & {
   apiKey: string;
   modelKey: string;
-  prompt: string;
+  /** One that speaks of the references is told how many of them there is room for. */
+  prompt: string | ((references: number) => string);
   size?: string;
   /** Further fields of the request, as the provider names them. */
   extra?: Dict;
@@ -84,19 +85,20 @@ async function imagesOf(order: StillOrder, model: ImageModel, run: Run): Promise
 
 /** Buys one still. Whatever fails after the order was taken, it is never sent again. */
 export async function generateAndSave(web: Web, order: StillOrder, run: Run): Promise<ImageGenResult> {
-  const { apiKey, modelKey, prompt, size, extra } = order;
+  const { apiKey, modelKey, size, extra } = order;
   const { signal, onProgress } = run;
   const adapter = providerForModelKey(modelKey);
   const model = modelDefForKey(modelKey);
   if (!adapter || !model) throw new Error(`Unknown model: ${modelKey}`);
   if (!apiKey) throw new Error(`No ${adapter.label} API key set`);
-  if (prompt.trim().length < 5) throw new Error('Prompt too short');
   await refuseNowhere(order);
   if (model.requiresReference && !order.referenceImagePaths?.length && !order.rawImages?.length) {
     throw new Error(`Model "${model.label}" needs at least 1 reference image`);
   }
   if (signal.aborted) throw new Error(CANCELLED);
   const images = await imagesOf(order, model, run);
+  const prompt = typeof order.prompt === 'string' ? order.prompt : order.prompt(images.length);
+  if (prompt.trim().length < 5) throw new Error('Prompt too short');
   // From here on the provider may bill the picture, also when nobody waits for it any more.
   if (signal.aborted) throw new Error(CANCELLED);
 

@@ -51,6 +51,18 @@ test('a still for a shot that is gone by then is on disk, and its file is named'
   assert.equal((await loadProject(folder)).budget.total, made.cost);
 });
 
+test('a prompt speaks of no reference that there was no room for', async (t) => {
+  const references = ['a.heic', 'b.heic', 'c.heic'];
+  const refNotes = Object.fromEntries(references.map((path) => [path, `See ${path}`]));
+  const { folder, providers, requests } = await setUp(t, [{ id: 'one', code: 'S01', desc: 'A lighthouse', references, refNotes }]);
+  // Unreadable here, they go as they are.
+  for (const path of references) await writeFile(join(folder, path), Buffer.alloc(2_000_000, path));
+  assert.ok((await requests.generateImage({ shotId: 'one', modelKey: 'nano-banana-pro-edit-ultra' })).ok);
+  const { images, prompt } = providers.orders[0]!.input;
+  assert.equal((images as string[]).length, 2);
+  assert.deepEqual(String(prompt).match(/See \w/g), ['See a', 'See b']);
+});
+
 test('a cancelled still changes nothing, and the shot is free again', async (t) => {
   const { providers, folder, requests } = await setUp(t);
   const { _rev } = await loadProject(folder);

@@ -5,7 +5,6 @@ import type { Project, Shot } from '../../project/records.ts';
 import { allModels, modelDefForKey, providerForModelKey } from '../../providers/index.ts';
 import { anchorFor } from '../../providers/modelAnchor.ts';
 import { modelInstead } from '../../providers/modelSwitch.ts';
-import { modelTakesRefs } from '../../providers/models.ts';
 import { generateAndSave } from '../imageGen.ts';
 import type { ShotImageResult, Slot } from '../types.ts';
 import { showStill } from './history.ts';
@@ -55,9 +54,11 @@ export async function generateImageForShot(web: Web, options: StillOptions, run:
     references = await gather(instead);
   }
 
-  const seen = modelTakesRefs(model) ? references : [];
-  const prompt = stillPrompt(proj, shot, seen, { ...options, modelFamily: model.family });
-  log?.(`prompt: ${prompt}`);
+  const prompt = (seen: number): string => {
+    const words = stillPrompt(proj, shot, references.slice(0, seen), { ...options, modelFamily: model.family });
+    log?.(`prompt: ${words}`);
+    return words;
+  };
   const made = await generateAndSave(
     web,
     {
