@@ -5,11 +5,12 @@ import { openDatabase } from './accounts/database.ts';
 import { leaveProject, newSessionState } from './session.ts';
 import { createRegistry } from './bridge/registry.ts';
 import { messageOf } from './core/answers.ts';
+import { askOnlyFor } from './files/exists.ts';
 import { createJobs } from './jobs/jobs.ts';
 import { openWeb } from './net/web.ts';
 import { findFfmpeg } from './render/ffmpeg/find.ts';
 import { mcpSelfcheck } from './settings/mcpControl.ts';
-import { rememberShares } from './settings/shares.ts';
+import { isOnStrangeShare, rememberShares } from './settings/shares.ts';
 import { noticingChoices } from './shell/choices.ts';
 import { createClosing, newSaveWatch } from './shell/closing.ts';
 import { catchCrashes, purgeOldCrashLogs } from './shell/crashLogs.ts';
@@ -53,6 +54,7 @@ export async function runStudio({ folders, build, services, pace, userData, lock
     jobs: createJobs(),
     onLeaveProject: new Set(),
   };
+  askOnlyFor((path) => !isOnStrangeShare(studio, path));
   purgeOldCrashLogs(userData);
   if (!opening) {
     const result = mcpSelfcheck(studio);

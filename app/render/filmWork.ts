@@ -1,7 +1,7 @@
-import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { lastPathPart } from '../core/fileNames.ts';
 import { limited } from '../core/limited.ts';
+import { fileSize } from '../files/exists.ts';
 import { inTemporaryFolder } from '../files/temporaryFolder.ts';
 import { shotPlaces } from '../project/boardOrder.ts';
 import type { LoadedProject } from '../project/records.ts';
@@ -42,8 +42,8 @@ export const SMALLEST_SOUND = 257;
 /** The whole path of a file that a page names, or nothing when it isn't there. */
 export async function fileThere(project: string, path?: string, smallest = 1): Promise<string> {
   const whole = path ? resolve(project, path) : '';
-  const file = whole && (await stat(whole).catch(() => null));
-  return file && file.isFile() && file.size >= smallest ? whole : '';
+  const size = whole ? await fileSize(whole) : null;
+  return size !== null && size >= smallest ? whole : '';
 }
 
 /** Renders a film in a folder that is gone afterwards, wherever the film itself is to lie. */

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { testStudio } from '../../test/support/studio.ts';
+import { askOnlyFor, isFile } from '../files/exists.ts';
 import { isOnStrangeShare, rememberShares } from './shares.ts';
 
 test('a film makes the studio ask no server that the user has not turned to', async (t) => {
@@ -16,6 +17,11 @@ test('a film makes the studio ask no server that the user has not turned to', as
   rememberShares(desk, ['C:\\a.png', '\\\\rushes\\day1\\a.mp4', '\\\\rushes\\day1\\b.mp4']);
   rememberShares(desk, ['\\\\sound\\takes\\a.wav']);
   assert.deepEqual(['\\\\rushes\\day1\\c.mp4', '\\\\sound\\takes\\b.wav', '\\\\evil\\films\\a.png'].map(strange), [false, false, true]);
+
+  const onShare = `/${import.meta.filename}`;
+  assert.equal(await isFile(onShare), true);
+  askOnlyFor((path) => !strange(path));
+  assert.deepEqual([await isFile(onShare), await isFile(import.meta.filename)], [false, true]);
   desk.platform.system = 'linux';
   assert.equal(strange('//evil/films/a.png'), false);
 });

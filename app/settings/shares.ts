@@ -19,7 +19,8 @@ export function isOnStrangeShare(desk: Desk, path: string): boolean {
   const share = desk.platform.system === 'win32' ? shareOf(path) : null;
   if (!share) return false;
   const films = desk.database.listProjectLinks().map(({ folder_path }) => folder_path);
-  const folders = [...films, readSetting(desk, 'defaultProjectDir'), readSetting(desk, 'lib3DDir')];
+  // An office may keep everybody's documents on a server.
+  const folders = [...films, ...Object.values(desk.platform.folders), readSetting(desk, 'defaultProjectDir'), readSetting(desk, 'lib3DDir')];
   return !folders.map(shareOf).concat(rememberedShares(desk)).includes(share);
 }
 

@@ -37,7 +37,7 @@ test('media is served in part, everything else is refused', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'zemro-assets-'));
   writeFileSync(join(folder, 'clip.MP4'), 'abcdefghij');
   writeFileSync(join(folder, 'secrets.json'), '{}');
-  const ask = (path: string, range?: string) => serveAsset({ path, range }, { program: process.cwd(), system: process.platform, mayAsk: () => true });
+  const ask = (path: string, range?: string) => serveAsset({ path, range }, { program: process.cwd(), system: process.platform });
 
   const part = await ask(`/asset/${folder}/clip.MP4?v=2`, 'bytes=2-4');
   assert.equal(part.status, 206);

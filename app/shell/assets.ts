@@ -1,8 +1,8 @@
 import { createReadStream } from 'node:fs';
-import { stat } from 'node:fs/promises';
 import { posix, win32 } from 'node:path';
 import { messageOf } from '../core/answers.ts';
 import { extensionOf } from '../core/fileNames.ts';
+import { fileSize } from '../files/exists.ts';
 import type { AssetAnswer, AssetRequest } from '../platform/window.ts';
 
 /**
@@ -69,28 +69,17 @@ export function readRange(header: string | undefined, size: number): Range | 'no
   return start < size && start <= end ? { start, end } : 'none';
 }
 
-type Place = {
-  program: string;
-  system: NodeJS.Platform;
-  /** Whether the disk may be asked for a path at all. */
-  mayAsk(path: string): boolean;
-};
+type Place = { program: string; system: NodeJS.Platform };
 
-export async function serveAsset({ path, range }: AssetRequest, { program, system, mayAsk }: Place): Promise<AssetAnswer> {
+export async function serveAsset({ path, range }: AssetRequest, { program, system }: Place): Promise<AssetAnswer> {
   try {
     const address = path.replace(/[?#].*$/, '');
     if (address.startsWith('/app/')) return await serveLibrary(decodeURIComponent(address.slice('/app'.length)), program);
-    const file = assetPath(address.slice('/asset'.length), system);
-    return mayAsk(file) ? await serveMedia(file, range, system, VERSIONED_THUMB.test(path)) : FORBIDDEN;
+    return await serveMedia(assetPath(address.slice('/asset'.length), system), range, system, VERSIONED_THUMB.test(path));
   } catch (error) {
     return { status: 500, headers: { 'Content-Type': 'text/plain' }, body: `Asset error: ${messageOf(error)}` };
   }
 }
-
-const fileSize = async (path: string): Promise<number | null> => {
-  const found = await stat(path).catch(() => null);
-  return found?.isFile() ? found.size : null;
-};
 
 async function serveMedia(path: string, range: string | undefined, system: NodeJS.Platform, staysSame: boolean): Promise<AssetAnswer> {
   const type = ZEMRO_MIME[extensionOf(path).slice(1)];

@@ -1,7 +1,7 @@
 import { themeNamed } from '../core/themes.ts';
 import type { WindowHost } from '../platform/window.ts';
 import { readSetting } from '../settings/settings.ts';
-import { isOnStrangeShare, rememberShares } from '../settings/shares.ts';
+import { rememberShares } from '../settings/shares.ts';
 import type { Studio } from '../studio.ts';
 import { serveAsset } from './assets.ts';
 import type { createClosing } from './closing.ts';
@@ -30,12 +30,7 @@ export function createWindowHost({ studio, closing, answer, reload, closed }: Pa
 
   return {
     request: answer,
-    serve: (request) =>
-      serveAsset(request, {
-        program: platform.folders.program,
-        system: platform.system,
-        mayAsk: (path) => !isOnStrangeShare(studio, path),
-      }),
+    serve: (request) => serveAsset(request, { program: platform.folders.program, system: platform.system }),
     dropped: (path) => rememberShares(studio, [path]),
     theme: () => themeNamed(readSetting(studio, 'theme')),
     flushed: closing.flushed,

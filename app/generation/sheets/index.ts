@@ -12,7 +12,6 @@ import type { Job } from '../../jobs/jobs.ts';
 import type { Web } from '../../net/web.ts';
 import { modelDefForKey, providerForModelKey } from '../../providers/index.ts';
 import { loadApiKey, loadProviderKey } from '../../settings/keyVault.ts';
-import { isOnStrangeShare } from '../../settings/shares.ts';
 import type { Studio } from '../../studio.ts';
 import { generateAndSave, type StillOrder } from '../imageGen.ts';
 import { composeSheet } from './compose.ts';
@@ -92,7 +91,7 @@ async function readOrder(studio: Studio, wish: SheetWish): Promise<Order | Refus
   if (!film) return refuse(NO_PROJECT);
   const given = textOrEmpty(wish.seedImage).trim();
   const seed = given ? resolve(film, given) : undefined;
-  if (seed && (!SEED.test(seed) || isOnStrangeShare(studio, seed) || !(await isFile(seed)))) {
+  if (seed && (!SEED.test(seed) || !(await isFile(seed)))) {
     return refuse(`Reference image not found or not an image: ${given}`);
   }
   const concept = textOrEmpty(wish.concept).trim();
