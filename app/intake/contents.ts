@@ -1,6 +1,7 @@
 import { open } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { messageOf } from '../core/answers.ts';
+import { HEAD, isModelHead } from './models/head.ts';
 
 export { PICTURE } from './pictures.ts';
 
@@ -16,11 +17,9 @@ export const SOUND: Kind = {
   missing: 'holds no sound',
 };
 export const MODEL: Kind = {
-  isIn: (head) => /^(glTF|(\xef\xbb\xbf)?\s*\{)/.test(head.toString('latin1')),
+  isIn: (head) => isModelHead(head.toString('latin1')),
   missing: 'is not a 3D model',
 };
-
-const HEAD = 512;
 
 /** Why a file can't be taken in, or null when it can. */
 export async function contentProblem(path: string, { isIn, missing }: Kind): Promise<string | null> {

@@ -3,6 +3,7 @@ import { GLTFLoader } from 'three/addons/loaders/GLTFLoader.js';
 import { messageOf } from '../../../../core/answers.ts';
 import { isAbsolutePath, lastPathPart } from '../../../../core/fileNames.ts';
 import { uid } from '../../../../core/ids.ts';
+import { HEAD, isModelHead } from '../../../../intake/models/head.ts';
 import { api } from '../../common/api.ts';
 import { assetUrl } from '../../common/mediaAddresses.ts';
 import type { LampRecord, Origin } from './sceneFile.ts';
@@ -19,10 +20,19 @@ function reasonOf(error: unknown): string {
   return wordsOf(error);
 }
 
+/** The loader would read all of a file before it finds out, which may be a film of many gigabytes. */
+async function checkHead(address: string): Promise<void> {
+  const answer = await fetch(address, { headers: { Range: `bytes=0-${HEAD - 1}` } });
+  const head = new Uint8Array(await answer.arrayBuffer());
+  if (answer.ok && !isModelHead(String.fromCharCode(...head))) throw new Error('the file is no 3D model');
+}
+
 async function loadModel(path: string): Promise<Object3D> {
   if (!isAbsolutePath(path)) throw new Error(`There is no model at “${path}”.`);
   try {
-    const { scene } = await new GLTFLoader().loadAsync(assetUrl(path));
+    const address = assetUrl(path);
+    await checkHead(address);
+    const { scene } = await new GLTFLoader().loadAsync(address);
     scene.traverse((part) => {
       if (part instanceof Mesh) part.castShadow = part.receiveShadow = true;
     });
