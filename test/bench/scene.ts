@@ -25,6 +25,7 @@ const openings = (app: App, times: number): Promise<number[]> =>
     for (let opening = 0; opening < times; opening++) {
       const begun = performance.now();
       findOperation('openSceneEditor')!('shot00000');
+      while (!document.querySelector('.scene-overlay canvas')) await new Promise((resolve) => setTimeout(resolve));
       await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
       const card = document.querySelector<HTMLCanvasElement>('.scene-overlay canvas')!.getContext('webgl2')!;
       card.readPixels(0, 0, 1, 1, card.RGBA, card.UNSIGNED_BYTE, new Uint8Array(4));

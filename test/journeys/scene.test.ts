@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, truncate, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import sharp from 'sharp';
@@ -165,6 +165,8 @@ test('a model is found by its name when its library has moved, and one that is g
 test('models of one’s own come into the library, and go again', async (t) => {
   const { app, click, folder, open, page, says, things } = await stageOf(t);
   await writeFile(join(app.userData, '3d-library', 'broken.gltf'), '{ "asset": { "version": "2.0" }, "scenes": [');
+  await writeFile(join(app.userData, '3d-library', 'film.glb'), '');
+  await truncate(join(app.userData, '3d-library', 'film.glb'), 2 ** 32);
   const pack = join(folder, 'pack');
   await mkdir(pack);
   await writeFile(join(pack, 'pack.json'), '{ "name": "City", "author": "Ann" }');
@@ -177,6 +179,8 @@ test('models of one’s own come into the library, and go again', async (t) => {
   await click('[data-a0="s:props"]');
   await click('[data-id="broken.gltf"]');
   await says('GLB Error: the file is damaged');
+  await click('[data-id="film.glb"]');
+  await says('GLB Error: the file is no 3D model');
   await click('[data-a0="s:vehicles"]');
   app.dialogs.answers.push(pack);
   await click('[data-click=importPack]');
@@ -198,19 +202,24 @@ test('a scene that can’t be read is not written over unasked', async (t) => {
   assert.deepEqual(await readdir(join(folder, 'scenes')), [`${SHOT}.json`]);
 });
 
-test('a scene shows again once a lost graphics card is back', async (t) => {
-  const { open, page } = await stageOf(t);
+test('a scene shows again after its graphics card was lost, also when the browser gave its canvas up', async (t) => {
+  const { click, open, page, things } = await stageOf(t);
   await open();
+  await click('[data-id=car-basic]');
+  await until('it stands there', async () => (await things()).includes('Car'));
   const viewport = (await page.$('.scn-viewport'))!;
   const seen = async (): Promise<string> => viewport.screenshot({ encoding: 'base64' });
+  await page.mouse.move(0, 0);
   const before = await seen();
-  const card = await page.evaluateHandle(() =>
-    document.querySelector<HTMLCanvasElement>('.scene-overlay canvas')!.getContext('webgl2')!.getExtension('WEBGL_lose_context')!,
-  );
-  await card.evaluate((card) => card.loseContext());
-  await page.locator('.scn-lost').wait();
-  await card.evaluate((card) => card.restoreContext());
-  await until('it looks as before', async () => (await seen()) === before);
+  for (const comesBack of [true, false]) {
+    const card = await page.evaluateHandle(() =>
+      document.querySelector<HTMLCanvasElement>('.scene-overlay canvas')!.getContext('webgl2')!.getExtension('WEBGL_lose_context')!,
+    );
+    await card.evaluate((card) => card.loseContext());
+    await page.locator('.scn-lost').wait();
+    if (comesBack) await card.evaluate((card) => card.restoreContext());
+    await until('it looks as before', async () => (await seen()) === before);
+  }
 });
 
 test('a scene becomes the base of a picture', async (t) => {

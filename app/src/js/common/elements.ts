@@ -28,6 +28,11 @@ export function focusAgain(control: HTMLElement): void {
   for (const element of [control.closest('.card')?.querySelector('input'), control]) element?.focus({ preventScroll: true });
 }
 
+/** Resolves once what was just changed can be seen. A hidden window has no frames to wait for. */
+export async function shownOnScreen(): Promise<void> {
+  if (!document.hidden) await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+}
+
 const shown = new WeakMap<Element, string>();
 
 /** Fills an element unless it shows the same already, so that its pictures and its focus stay while nothing changes. */

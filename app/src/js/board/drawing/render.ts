@@ -1,4 +1,4 @@
-import { byId, focusAgain } from '../../common/elements.ts';
+import { byId, focusAgain, shownOnScreen } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
 import { findShot } from '../lookups.ts';
 import { othersWorkArrived } from '../persistence/disk.ts';
@@ -50,8 +50,7 @@ export async function renderOpened(): Promise<void> {
   const first = firstActs(acts);
   drawActs(first);
   if (first.length === acts.length) return;
-  // A hidden window has no frames to wait for.
-  if (!document.hidden) await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+  await shownOnScreen();
   render();
 }
 

@@ -70,12 +70,12 @@ export function setRenderMode(mode: 'render' | 'schematic'): void {
 }
 
 /** A click selects; whoever drags looks round, or moves what is selected. */
-export function selectByClick(canvas: HTMLCanvasElement): void {
+export function selectByClick(screen: HTMLElement): void {
   let pressed: PointerEvent | undefined;
-  canvas.addEventListener('pointerdown', (event) => {
+  screen.addEventListener('pointerdown', (event) => {
     pressed = event.button === 0 && !stage?.gizmo.dragging ? event : undefined;
   });
-  canvas.addEventListener('pointerup', (event) => {
+  screen.addEventListener('pointerup', (event) => {
     if (!pressed || Math.hypot(event.clientX - pressed.clientX, event.clientY - pressed.clientY) > MOVED_FROM) return;
     select(thingAt(event));
   });

@@ -1,4 +1,4 @@
-import { byId } from '../../common/elements.ts';
+import { byId, shownOnScreen } from '../../common/elements.ts';
 import type { BoardShot } from '../state.ts';
 import { selectByClick, setGizmoMode, setRenderMode } from './editing.ts';
 import { setLibCategory } from './library.ts';
@@ -11,36 +11,44 @@ import { sheet } from './sheet.ts';
 import { openStage } from './stage.ts';
 import { wordsOf } from './things.ts';
 
-/** Each scene has a canvas of its own: one whose drawing was given up can't be drawn into again. */
-function freshCanvas(): HTMLCanvasElement {
-  const canvas = document.createElement('canvas');
-  canvas.tabIndex = 0;
-  canvas.setAttribute('aria-label', 'The scene: arrows move the view, with Ctrl they turn it');
-  return canvas;
+/** What a scene is seen on; each has its own, which goes with it. */
+function newScreen(): HTMLElement {
+  const screen = document.createElement('div');
+  screen.className = 'scn-screen';
+  screen.tabIndex = 0;
+  screen.setAttribute('role', 'application');
+  screen.setAttribute('aria-label', 'The scene: arrows move the view, with Ctrl they turn it');
+  return screen;
 }
 
 function begin(shotId: string): void {
   const viewport = sheet.querySelector('.scn-viewport')!;
-  viewport.querySelector('.empty-state')?.remove();
-  const canvas = freshCanvas();
-  viewport.prepend(canvas);
+  const screen = newScreen();
+  viewport.prepend(screen);
   try {
-    const mine = openStage(shotId, canvas, byId('scn-inset'));
-    selectByClick(canvas);
+    const mine = openStage(shotId, screen, byId('scn-inset'));
+    selectByClick(screen);
     mine.restored = restoreScene(mine);
   } catch (error) {
     console.warn('[scene3d] 3D unavailable:', error);
-    canvas.remove();
+    screen.remove();
     viewport.insertAdjacentHTML('afterbegin', unavailable(wordsOf(error)).toString());
   }
 }
 
-export function open({ id, code }: BoardShot): void {
-  if (!openSheet()) return;
+export async function open({ id, code }: BoardShot): Promise<void> {
+  const isOpen = openSheet();
+  if (!isOpen) return;
   byId('scn-code').textContent = code;
+  byId('scn-loading').hidden = false;
+  sheet.querySelector('.scn-viewport > .empty-state')?.remove();
   void setLibCategory('primitives');
-  begin(id);
   setRenderMode('render');
   setGizmoMode('translate');
+  showAll();
+  // Without a graphics card the first picture takes a moment, in which there is something to read already.
+  await shownOnScreen();
+  if (!isOpen()) return;
+  begin(id);
   showAll();
 }

@@ -1,6 +1,6 @@
 import { messageOf } from '../../../../core/answers.ts';
 import { publish } from '../../common/operations.ts';
-import { toast } from '../../common/toast.ts';
+import { progressToast, toast } from '../../common/toast.ts';
 import { findShot } from '../lookups.ts';
 import type * as Editor from './editor.ts';
 
@@ -12,26 +12,29 @@ let editor: typeof Editor | undefined;
 let failure = '';
 /** The shot to open as soon as the editor is there. */
 let wanted = '';
+const waiting = progressToast();
 
 const tellFailure = (): void => toast(`3D SCENE unavailable — the 3D library failed to load: ${failure}`, NOTICE_MS);
 
-function openSceneEditor(shotId: string): void {
+function openSceneEditor(shotId: string): Promise<void> | void {
   const shot = findShot(shotId);
   if (!shot) return;
   if (editor) return editor.open(shot);
   if (failure) return tellFailure();
   wanted = shotId;
-  toast('The 3D library is still loading. The scene opens in a moment.', 4000);
+  waiting.tell('The 3D library is still loading. The scene opens in a moment.');
 }
 
 export async function loadSceneEditor(): Promise<void> {
   try {
     editor = await import('./editor.ts');
-    if (wanted) openSceneEditor(wanted);
+    if (wanted) void openSceneEditor(wanted);
   } catch (error) {
     failure = messageOf(error);
     console.error('[scene3d]', error);
     tellFailure();
+  } finally {
+    waiting.end();
   }
 }
 

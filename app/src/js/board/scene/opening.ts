@@ -7,12 +7,13 @@ import { closeStage, isEdited } from './stage.ts';
 
 let leave: (() => void) | undefined;
 
-/** Answers false when the editor is open already. */
-export function openSheet(): boolean {
-  if (leave) return false;
+/** Answers what tells whether it is still open since then; nothing when the editor was open already. */
+export function openSheet(): (() => boolean) | undefined {
+  if (leave) return undefined;
   sheet.hidden = false;
-  leave = openSurface({ element: sheet, onEscape: () => void closeSceneEditor(), keys: KEYS.scene, isUnsaved: isEdited });
-  return true;
+  const mine = openSurface({ element: sheet, onEscape: () => void closeSceneEditor(), keys: KEYS.scene, isUnsaved: isEdited });
+  leave = mine;
+  return () => leave === mine;
 }
 
 export async function closeSceneEditor(): Promise<void> {
@@ -20,7 +21,6 @@ export async function closeSceneEditor(): Promise<void> {
   if (!isSure || !leave) return;
   closeStage();
   sheet.hidden = true;
-  sheet.querySelector('canvas')?.remove();
   leave();
   leave = undefined;
 }

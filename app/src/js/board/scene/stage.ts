@@ -64,15 +64,15 @@ export function resetView({ view, orbit }: Pick<Stage, 'view' | 'orbit'>): void 
   orbit.update();
 }
 
-export function openStage(shotId: string, canvas: HTMLCanvasElement, inset: HTMLElement): Stage {
+export function openStage(shotId: string, screen: HTMLElement, inset: HTMLElement): Stage {
   const world = buildWorld(lens);
-  const view = openView(canvas, inset, world);
-  const orbit = new OrbitControls(view.director, canvas);
+  const view = openView(screen, inset, world);
+  const orbit = new OrbitControls(view.director, screen);
   orbit.enableDamping = true;
-  orbit.listenToKeyEvents(canvas);
+  orbit.listenToKeyEvents(screen);
   orbit.addEventListener('change', view.draw);
   view.beforeFrame = () => void orbit.update();
-  const gizmo = new TransformControls(view.director, canvas);
+  const gizmo = new TransformControls(view.director, screen);
   gizmo.setColors(...AXIS_COLOURS, '#ffffff');
   gizmo.getHelper().traverse((part) => {
     const { material } = part as { material?: { allowOverride: boolean } };

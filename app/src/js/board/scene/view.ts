@@ -8,12 +8,20 @@ const PICTURE = Object.freeze({ width: 1920, height: 1080, quality: 0.9 });
 const LINE = 0.0013;
 const CORNERS = [[-1, -1], [1, -1], [-1, 1], [1, 1]] as const;
 
-/** Draws a world into a canvas: seen from outside, and in `inset`, an element over the canvas, through the shot's camera. */
-export function openView(canvas: HTMLCanvasElement, inset: HTMLElement, world: World) {
-  const { scene, camera } = world;
-  const renderer = new WebGLRenderer({ canvas, antialias: true });
+/** A card that was only busy, or updated, draws again by then. */
+const PATIENCE_MS = 3000;
+
+function newRenderer(): WebGLRenderer {
+  const renderer = new WebGLRenderer({ antialias: true });
   renderer.shadowMap.enabled = true;
   renderer.shadowMap.autoUpdate = false;
+  return renderer;
+}
+
+/** Draws a world into a screen: seen from outside, and in `inset`, an element over the screen, through the shot's camera. */
+export function openView(screen: HTMLElement, inset: HTMLElement, world: World) {
+  const { scene, camera } = world;
+  let renderer = newRenderer();
   const director = new PerspectiveCamera(50, 1, 0.1, 500);
   const white = new MeshBasicMaterial({ fog: false });
   const line = new MeshBasicMaterial({ color: '#55555c', side: BackSide, fog: false });
@@ -65,11 +73,12 @@ export function openView(canvas: HTMLCanvasElement, inset: HTMLElement, world: W
 
   function fillCanvas(): void {
     renderer.setScissorTest(false);
-    renderer.setViewport(0, 0, canvas.width / renderer.getPixelRatio(), canvas.height / renderer.getPixelRatio());
+    const { width, height } = renderer.domElement;
+    renderer.setViewport(0, 0, width / renderer.getPixelRatio(), height / renderer.getPixelRatio());
   }
 
   function fit(): void {
-    const area = canvas.getBoundingClientRect();
+    const area = screen.getBoundingClientRect();
     const box = inset.getBoundingClientRect();
     if (!area.width || !area.height) return;
     insetBox = { x: box.left - area.left, y: area.bottom - box.bottom, width: box.width, height: box.height };
@@ -81,14 +90,42 @@ export function openView(canvas: HTMLCanvasElement, inset: HTMLElement, world: W
   }
 
   const watch = new ResizeObserver(fit);
-  watch.observe(canvas, { box: 'device-pixel-content-box' });
+  watch.observe(screen, { box: 'device-pixel-content-box' });
   watch.observe(inset);
-  canvas.addEventListener('webglcontextlost', () => canvas.classList.add('lost'));
-  canvas.addEventListener('webglcontextrestored', () => {
-    canvas.classList.remove('lost');
+  let renewal = 0;
+
+  function goOn(): void {
+    clearTimeout(renewal);
+    screen.classList.remove('lost');
     renderer.shadowMap.needsUpdate = true;
-    drawNow();
-  });
+    fit();
+  }
+
+  function show({ domElement: canvas }: WebGLRenderer): void {
+    screen.replaceChildren(canvas);
+    canvas.addEventListener('webglcontextlost', () => {
+      if (!canvas.isConnected) return;
+      screen.classList.add('lost');
+      renewal = window.setTimeout(renew, PATIENCE_MS);
+    });
+    canvas.addEventListener('webglcontextrestored', () => canvas.isConnected && goOn());
+  }
+
+  /** The browser gives some canvases up for good, while a new one can be drawn into. */
+  function renew(): void {
+    try {
+      const next = newRenderer();
+      renderer.dispose();
+      renderer = next;
+      show(renderer);
+      goOn();
+    } catch (error) {
+      console.warn('[scene3d] still no graphics card:', error);
+      renewal = window.setTimeout(renew, PATIENCE_MS);
+    }
+  }
+
+  show(renderer);
 
   const view = {
     director,
@@ -114,13 +151,15 @@ export function openView(canvas: HTMLCanvasElement, inset: HTMLElement, world: W
       try {
         renderer.setDrawingBufferSize(width, height, 1);
         drawFrom(camera);
-        return canvas.toDataURL('image/jpeg', quality);
+        return renderer.domElement.toDataURL('image/jpeg', quality);
       } finally {
         fit();
       }
     },
     close(): void {
       cancelAnimationFrame(frame);
+      clearTimeout(renewal);
+      screen.remove();
       watch.disconnect();
       white.dispose();
       line.dispose();

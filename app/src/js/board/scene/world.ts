@@ -36,6 +36,8 @@ function grid(): GridHelper {
   Object.assign(lines.material, { transparent: true, opacity: 0.25 });
   // On the ground itself the two would show in turns.
   lines.position.y = 0.005;
+  // It would hide the axes, which lie below it.
+  lines.renderOrder = 1;
   return lines;
 }
 
@@ -87,7 +89,10 @@ export function buildWorld(lens: Lens) {
   const key = keyLight();
   const fixed = [new AmbientLight('white', 0.4 * BRIGHT), key, ground()];
   for (const part of fixed) part.layers.enable(layers.inShot);
-  const guides = [grid(), new AxesHelper(2).setColors(...AXIS_COLOURS), outline];
+  const axes = new AxesHelper(2).setColors(...AXIS_COLOURS);
+  // Lines of one kind are prepared once, which takes as long as the ground with its light.
+  for (const { material } of [axes, outline]) Object.assign(material, { transparent: true });
+  const guides = [axes, grid(), outline];
   for (const node of [...fixed, ...guides]) keepLook(node);
   scene.add(...fixed, ...guides, marker);
 
