@@ -1,7 +1,7 @@
 import { open } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { messageOf } from '../core/answers.ts';
-import { HEAD, isModelHead } from './models/head.ts';
+import { HEAD, isModelHead } from '../core/modelHead.ts';
 
 export { PICTURE } from './pictures.ts';
 

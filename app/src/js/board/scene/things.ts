@@ -3,7 +3,7 @@ import { GLTFLoader } from 'three/addons/loaders/GLTFLoader.js';
 import { messageOf } from '../../../../core/answers.ts';
 import { isAbsolutePath, lastPathPart } from '../../../../core/fileNames.ts';
 import { uid } from '../../../../core/ids.ts';
-import { HEAD, isModelHead } from '../../../../intake/models/head.ts';
+import { HEAD, isModelHead } from '../../../../core/modelHead.ts';
 import { api } from '../../common/api.ts';
 import { assetUrl } from '../../common/mediaAddresses.ts';
 import type { LampRecord, Origin } from './sceneFile.ts';
