@@ -10,6 +10,7 @@ import { findShot } from '../lookups.ts';
 import { selectedShots } from '../selection/index.ts';
 import { openProject, type BoardShot } from '../state.ts';
 import { keepWords } from '../stills/filmLook.ts';
+import { forgetMissing, lookForFiles, missingFiles } from '../stills/missingFiles.ts';
 import { ignoresRefs, modelOf, suggestedModel } from '../stills/models.ts';
 import { offerWithKey, type Offer } from '../stills/opening.ts';
 import { sizeOptions, USUAL_SIZE } from '../stills/pickers.ts';
@@ -41,7 +42,7 @@ function showBatchOrders(dialog = topDialog<Asking>()!): void {
   const chosen = modelOf(models, modelKey);
   const shots = shotsOf(dialog.data);
   const lostRefs = ignoresRefs(models, modelKey) ? refsOf(shots) : 0;
-  const orders = chosen ? ordersFor(openProject(), shots, models, chosen, lostRefs > 0) : [];
+  const orders = chosen ? ordersFor(openProject(), shots, models, chosen, lostRefs > 0, missingFiles) : [];
   showIn(controlOf(dialog, 'orders'), batchOrders(orders, lostRefs));
 }
 
@@ -56,6 +57,7 @@ const openBatchImageGen = oneAtATime(async (chosen: readonly BoardShot[] = []): 
   const { models, settings } = offer;
   const { image = {} } = film.ai;
   const modelKey = suggestedModel(models, image, settings.defaultImageModel, refsOf(shots) > 0);
+  forgetMissing();
   const dialog = openDialog<Asking>({
     title: `BATCH GENERATION — ${count(shots.length, `${isChosen ? 'selected' : 'missing'} shot`).toUpperCase()}`,
     body: batchForm({ stills: shots.length, isChosen, models, modelKey, size: settings.defaultImageSize || USUAL_SIZE, image }),
@@ -64,6 +66,7 @@ const openBatchImageGen = oneAtATime(async (chosen: readonly BoardShot[] = []): 
     data: { models, shotIds: shots.map(({ id }) => id) },
   });
   showBatchOrders(dialog);
+  void lookForFiles(film, shots).then((isAnyMissing) => isAnyMissing && dialog.isOpen() && showBatchOrders(dialog));
 });
 
 function generateSelectedShots(): void {

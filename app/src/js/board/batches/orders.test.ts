@@ -16,6 +16,8 @@ test('a batch tells which model makes each shot, and who is not sent', () => {
     [[{ references: ['a.jpg'] }, {}], 'seedream-v5-edit', false, ['seedream-v5-edit 1', 'seedream-v5-lite 0']],
     // The second angle of a moment gets to see the first.
     [[{ beatId: 'm' }, { beatId: 'm' }], 'seedream-v5-lite', false, ['seedream-v5-lite 0', 'seedream-v5-edit 1']],
+    // Its file is gone.
+    [[{ references: ['gone.jpg'] }], 'seedream-v5-edit', false, ['seedream-v5-lite 0']],
     [[{ references: ['a.jpg'] }, {}], 'seedream-v5-lite', true, ['seedream-v5-lite 0', 'seedream-v5-lite 0']],
     [[{ characters: everybody }], 'qwen-image-edit-plus', false, ['qwen-image-edit-plus 3 without Dora']],
     [[{}], 'qwen-image-edit-plus', false, ['qwen-image-edit-plus 0 hopeless']],
@@ -23,7 +25,7 @@ test('a batch tells which model makes each shot, and who is not sent', () => {
   for (const [shots, key, noRefs, told] of cases) {
     const given = shots.map((shot, index) => ({ id: `s${index}`, desc: 'They wait', ...shot }));
     const film = normalizeProject({ characters: people, acts: [{ id: 'a', layers: [{ id: 'l', shots: given }] }] });
-    const orders = ordersFor(film, boardShots(film), MODELS, modelOf(key), noRefs);
+    const orders = ordersFor(film, boardShots(film), MODELS, modelOf(key), noRefs, new Set(['gone.jpg']));
     const words = orders.map(({ model, references, noRoom, isHopeless }) =>
       [model.key, references, ...(noRoom.length ? ['without', ...noRoom] : []), ...(isHopeless ? ['hopeless'] : [])].join(' '),
     );

@@ -37,11 +37,12 @@ export function ordersFor(
   models: readonly ImageModelEntry[],
   chosen: ImageModelEntry,
   noRefs: boolean,
+  missing?: ReadonlySet<string>,
 ): Order[] {
   const later = withStills(film, shots);
   const anchored = film.ai.image?.modelAnchor?.refKey;
   return shots.map((shot) => {
-    const sendingTo = (model: ImageModelEntry) => sendingOf(later, shot, noRefs ? undefined : model);
+    const sendingTo = (model: ImageModelEntry) => sendingOf(later, shot, noRefs ? undefined : model, missing);
     const model = modelInstead(models, chosen, sendingTo(chosen).sent.length > 0, anchored) ?? chosen;
     const { sent, noRoom } = sendingTo(model);
     const references = modelTakesRefs(model) ? sent.length : 0;

@@ -14,6 +14,7 @@ import { findShot } from '../lookups.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject, type BoardShot } from '../state.ts';
 import { tellGenError } from '../stills/failures.ts';
+import { forgetMissing, lookForFiles, missingFiles } from '../stills/missingFiles.ts';
 import { castOf } from '../stills/references.ts';
 import { offerToStop, whileMaking } from '../stills/running.ts';
 import { writeInto } from '../writing/intoField.ts';
@@ -23,7 +24,7 @@ import { suggestedMode } from './choice.ts';
 import { clipFooter, clipForm, clipPictures } from './markup.ts';
 import { clipModels } from './opening.ts';
 import { sentToClip } from './sending.ts';
-import { controlOf, readSettings, showClipSettings, type Choosing } from './settings.ts';
+import { chosenModel, controlOf, readSettings, showClipSettings, type Choosing } from './settings.ts';
 
 /** One clip for one shot. */
 
@@ -39,12 +40,13 @@ const NEEDS_STILL = 'This mode needs the storyboard still — generate the image
 function composedPrompt(film: Project, shot: BoardShot): string {
   const { stylePrefix, characterContext } = film.ai.image ?? {};
   const cast = castOf(film, shot).map(({ name, description }) => `${name}: ${description}`).join(' | ');
-  return [stylePrefix, cast, characterContext, shot.desc].filter((text) => text?.trim()).join('. ');
+  const parts = [stylePrefix, cast, characterContext].map((text) => text?.trim().replace(/[.,]+$/, ''));
+  return [...parts, shot.desc.trim()].filter(Boolean).join('. ');
 }
 
 function showPictures(dialog: Dialog, model: VideoModelEntry): void {
   const shot = findShot((dialog.data as Asking).shotId);
-  if (shot) showIn(controlOf(dialog, 'pictures'), clipPictures(shot, model, sentToClip(openProject(), shot, model)));
+  if (shot) showIn(controlOf(dialog, 'pictures'), clipPictures(shot, model, sentToClip(openProject(), shot, model, missingFiles)));
 }
 
 const openSingleVideoGen = oneAtATime(async (shotId: string): Promise<void> => {
@@ -55,6 +57,7 @@ const openSingleVideoGen = oneAtATime(async (shotId: string): Promise<void> => {
   if (!models.length || !shot) return;
   const film = openProject();
   const composed = composedPrompt(film, shot);
+  forgetMissing();
   const dialog = openDialog<Asking>({
     title: `VIDEO GENERATE — ${shot.code}`,
     body: clipForm(models, suggestedMode(models, Boolean(shot.src), castOf(film, shot).length > 0), composed),
@@ -63,6 +66,7 @@ const openSingleVideoGen = oneAtATime(async (shotId: string): Promise<void> => {
     data: { models, seconds: shot.duration || USUAL_SECONDS, tellsMinimum: true, onModel: showPictures, shotId, composed },
   });
   showClipSettings(dialog);
+  void lookForFiles(film, [shot]).then((isAnyMissing) => isAnyMissing && dialog.isOpen() && showPictures(dialog, chosenModel(dialog)));
 });
 
 /** The dialogs whose clips are being made, by their shots. */

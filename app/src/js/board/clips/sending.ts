@@ -14,11 +14,11 @@ export type ClipSending = {
   noRoom: string[];
 };
 
-export function sentToClip(film: Project, shot: Shot, { mode, firstLast, maxRefs }: VideoModelEntry): ClipSending {
+export function sentToClip(film: Project, shot: Shot, { mode, firstLast, maxRefs }: VideoModelEntry, missing: ReadonlySet<string>): ClipSending {
   const still = mode !== 't2v' && shot.src !== '';
   const last = mode === 'i2v' && firstLast && shot.srcLast !== '';
   if (mode !== 'ref2v') return { still, last, cast: [], noRoom: [] };
-  const photos = castPhotos(film, shot, REF_HARD_CAP);
+  const photos = castPhotos(film, shot, REF_HARD_CAP, (path) => !missing.has(path));
   const cast = photos.slice(0, Math.min(MOST_CLIP_PICTURES, maxRefs || MOST_CLIP_PICTURES) - Number(still));
   const names = new Set(photos.flatMap(({ name }) => name ?? []));
   return { still, last, cast, noRoom: [...names].filter((name) => !cast.some((photo) => photo.name === name)) };

@@ -61,9 +61,12 @@ function settingsOf(model: VideoModelEntry, { seconds, tellsMinimum }: Choosing)
       so ${shortest}s is generated; the final cut trims it back to your ${card}s.</p>`}`;
 }
 
+export const chosenModel = (dialog: Dialog<Choosing>): VideoModelEntry =>
+  dialog.data.models.find(({ key }) => key === controlOf(dialog, 'model').value)!;
+
 export function showClipSettings(dialog = topDialog<Choosing>()!): void {
-  const { models, onModel } = dialog.data;
-  const model = models.find(({ key }) => key === controlOf(dialog, 'model').value)!;
+  const { onModel } = dialog.data;
+  const model = chosenModel(dialog);
   showIn(controlOf(dialog, 'settings'), settingsOf(model, dialog.data));
   onModel(dialog, model);
 }

@@ -30,6 +30,8 @@ test('a shot with references is offered a model that looks at them', () => {
     // Without a sibling that takes them, the first model that does.
     [undefined, 'flux-fast', true, 'paint-other-edit'],
     [undefined, '', false, 'seedream-v5-lite'],
+    // One that is not in the list.
+    [undefined, 'gone', true, 'paint-other-edit'],
   ];
   for (const [modelAnchor, usual, needsRefs, suggested] of cases) {
     const given = { modelAnchor: modelAnchor as typeof anchor | undefined };

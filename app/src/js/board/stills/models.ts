@@ -46,7 +46,8 @@ export function suggestedModel(
   needsRefs: boolean,
 ): string {
   const preferred = preferredModel(models, image, usual, needsRefs);
-  if (!needsRefs || !ignoresRefs(models, preferred)) return preferred;
+  // The usual one may be sold only by a service that the user has no key for.
+  if (!needsRefs || (modelOf(models, preferred) && !ignoresRefs(models, preferred))) return preferred;
   return (refTwinOf(models, preferred) ?? refModels(models)[0])?.key ?? preferred;
 }
 

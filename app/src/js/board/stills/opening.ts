@@ -9,7 +9,8 @@ export type Offer = { models: readonly ImageModelEntry[]; settings: SettingsSnap
 
 /** Asked for at every opening, since keys and defaults may have changed in the settings. */
 export async function loadOffer(): Promise<Offer> {
-  const [settings, models] = await Promise.all([api.getSettings(), api.listImageModels()]);
+  const [settings, all] = await Promise.all([api.getSettings(), api.listImageModels()]);
+  const models = all.filter(({ provider }) => settings.providers[provider]);
   return { settings, models };
 }
 

@@ -15,6 +15,7 @@ import { withKey } from '../../writing/keys.ts';
 import { tellGenError } from '../failures.ts';
 import { keepWords } from '../filmLook.ts';
 import { acceptsLostRefs } from '../lostRefs.ts';
+import { forgetMissing } from '../missingFiles.ts';
 import { suggestedModel } from '../models.ts';
 import { offerWithKey } from '../opening.ts';
 import { USUAL_SIZE } from '../pickers.ts';
@@ -24,7 +25,7 @@ import { offerToStop, whileMaking } from '../running.ts';
 import { showAnew } from '../versions/commit.ts';
 import { controlOf, readForm, type Asking, type Framing } from './form.ts';
 import { stillFooter, stillForm } from './markup.ts';
-import { forgetMissing, offeredModels, showSending } from './showSending.ts';
+import { offeredModels, showSending } from './showSending.ts';
 import './tray.ts';
 
 /** One new still for one shot, or a frame that its clip begins or ends with. */

@@ -16,6 +16,8 @@ export type Sending = {
   noRoom: Reference[];
   /** Those who have photos, but are not to be seen by the words of the shot. */
   unseen: string[];
+  /** Some of them have photos that nobody will look at. */
+  isCut: boolean;
   /** Those whom the model knows by their description alone. */
   unpictured: string[];
   /** Files that are not where the film says. */
@@ -31,15 +33,17 @@ export function sendingOf(film: Project, shot: Shot, model?: TakesRefs, missing:
   const covered = namesOf(sent);
   const everybody = castPhotos(film, shot, Infinity, isThere);
   const noRoom = everybody.filter(({ name }, index) => !covered.includes(name!) && everybody.findIndex((one) => one.name === name) === index);
-  const seen = namesOf(everybody);
+  const seen = namesOf(castPhotos(film, shot, Infinity));
   const cast = castOf(film, shot);
+  const photos = cast.filter(({ name }) => covered.includes(name)).flatMap(({ references }) => references).filter(isThere);
   return {
     sent,
     attached: attachedRefs(film, shot),
     cap: model ? refCapFor(model) : 0,
     covered,
+    isCut: photos.some((path) => !sent.some((one) => one.path === path)),
     noRoom,
-    unpictured: cast.filter(({ references }) => references.length === 0).map(({ name }) => name),
+    unpictured: cast.filter(({ references }) => !references.some(isThere)).map(({ name }) => name),
     lost: [...shot.references, ...cast.flatMap(({ references }) => references)].filter((path) => missing.has(path)),
     unseen: cast.filter(({ name, references }) => references.length && !seen.includes(name)).map(({ name }) => name),
   };
@@ -57,14 +61,14 @@ type Choice = {
   instead?: { label: string };
 };
 
-function whatOfTheRest({ cap, covered, noRoom, unseen, sent, lost }: Sending): Markup {
+function whatOfTheRest({ cap, covered, isCut, noRoom, unseen, sent, lost }: Sending): Markup {
   const names = (list: readonly string[]): Markup => html`<b>${list.join(', ')}</b>`;
   const missing = namesOf(noRoom);
   const fit = sent.length < cap ? '' : `this model takes ${cap}. One photo per character first, so `;
   const rest = missing.length
     ? html`${names(missing)} ${missing.length > 1 ? 'do' : 'does'} NOT fit.`
     : covered.length
-      ? html`${names(covered)} ${covered.length > 1 ? 'are all' : 'is'} included; the extra photos are dropped.`
+      ? html`${names(covered)} ${covered.length > 1 ? 'are all' : 'is'} included${isCut && '; the extra photos are dropped'}.`
       : unseen.length === 0 && lost.length === 0 && 'everyone is covered; the extra photos are dropped.';
   return html`${fit}${rest}${unseen.length > 0 && html` The action doesn't show ${names(unseen)}.`}
     ${lost.length > 0 && `${lost.length} file(s) not found.`}`;

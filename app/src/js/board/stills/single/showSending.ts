@@ -5,6 +5,7 @@ import { showIn } from '../../../common/elements.ts';
 import { publish } from '../../../common/operations.ts';
 import { findShot } from '../../lookups.ts';
 import { openProject, type BoardShot } from '../../state.ts';
+import { missingFiles, noteMissing } from '../missingFiles.ts';
 import { ignoresRefs, modelOf, refTwinOf } from '../models.ts';
 import { modelOptions, sizeOptions } from '../pickers.ts';
 import { attachedRefs } from '../references.ts';
@@ -16,11 +17,6 @@ import { refTiles } from './tiles.ts';
 
 const LONG_TEXT = 800;
 const TOO_LONG_TEXT = 1500;
-
-/** References whose files could not be shown, and so can't be sent. */
-const missing = new Set<string>();
-
-export const forgetMissing = (): void => missing.clear();
 
 /** Without references there is nothing for a model to change that needs some. */
 export const offeredModels = (models: readonly ImageModelEntry[], hasRefs: boolean): ImageModelEntry[] =>
@@ -54,7 +50,7 @@ export function showSending(dialog = topDialog<Asking>()!): void {
 
   const model = modelOf(models, modelKey);
   const isBlind = ignoresRefs(models, modelKey);
-  const sending = sendingOf(film, orderedShot(shot, framing, action), noRefs || isBlind ? undefined : model, missing);
+  const sending = sendingOf(film, orderedShot(shot, framing, action), noRefs || isBlind ? undefined : model, missingFiles);
   const { tone, words } = statusOf(sending, {
     noRefs,
     followsSketch: followsSketch && shot.references.length > 0,
@@ -76,7 +72,7 @@ function useRefTwin(key: string): void {
 }
 
 function missReference(path: string): void {
-  missing.add(path);
+  noteMissing(path);
   const dialog = topDialog<Asking>();
   // Another one may lie over it by now.
   if (dialog?.element.querySelector('.still-form')) showSending(dialog);
