@@ -1,6 +1,7 @@
 import {
-  AmbientLight, AxesHelper, BoxGeometry, CameraHelper, Color, ConeGeometry, DirectionalLight, Fog, GridHelper, Group, Mesh,
-  MeshBasicMaterial, MeshLambertMaterial, PerspectiveCamera, PlaneGeometry, Scene, type Material, type Object3D,
+  AmbientLight, AxesHelper, BoxGeometry, BufferGeometry, CameraHelper, Color, ConeGeometry, DirectionalLight, Float32BufferAttribute,
+  Fog, Group, LineBasicMaterial, LineSegments, Mesh, MeshBasicMaterial, MeshLambertMaterial, PerspectiveCamera, PlaneGeometry, Scene,
+  type Material, type Object3D,
 } from 'three';
 import { fieldOfView, type Lens } from './lens.ts';
 import { layers } from './layers.ts';
@@ -11,6 +12,7 @@ import { BRIGHT } from './shapes.ts';
 const DUSK = '#202028';
 const PAPER = '#fafafa';
 const GROUND = 100;
+const CELL = 2;
 /** Of x, y and z: on the cross in the middle of the world, and on the handles of what is selected. */
 export const AXIS_COLOURS = ['#ff6b63', '#5fd08a', '#6db3ff'] as const;
 
@@ -31,13 +33,24 @@ function ground(): Mesh {
   return floor;
 }
 
-function grid(): GridHelper {
-  const lines = new GridHelper(GROUND, 50, '#00f8ff', '#a0a0aa');
-  Object.assign(lines.material, { transparent: true, opacity: 0.25 });
+/** Of short pieces: without a graphics card a line that passes the eye is left out whole. */
+function grid(): LineSegments {
+  const ends: number[] = [];
+  const colours: number[] = [];
+  for (let line = -GROUND / 2; line <= GROUND / 2; line += CELL) {
+    const colour = new Color(line ? '#a0a0aa' : '#00f8ff').toArray();
+    for (let from = -GROUND / 2; from < GROUND / 2; from += CELL) {
+      ends.push(line, 0, from, line, 0, from + CELL, from, 0, line, from + CELL, 0, line);
+      colours.push(...colour, ...colour, ...colour, ...colour);
+    }
+  }
+  const shape = new BufferGeometry();
+  shape.setAttribute('position', new Float32BufferAttribute(ends, 3));
+  shape.setAttribute('color', new Float32BufferAttribute(colours, 3));
+  const look = { vertexColors: true, toneMapped: false, transparent: true, opacity: 0.25 };
+  const lines = new LineSegments(shape, new LineBasicMaterial(look));
   // On the ground itself the two would show in turns.
   lines.position.y = 0.005;
-  // It would hide the axes, which lie below it.
-  lines.renderOrder = 1;
   return lines;
 }
 
@@ -90,6 +103,7 @@ export function buildWorld(lens: Lens) {
   const fixed = [new AmbientLight('white', 0.4 * BRIGHT), key, ground()];
   for (const part of fixed) part.layers.enable(layers.inShot);
   const axes = new AxesHelper(2).setColors(...AXIS_COLOURS);
+  axes.position.y = 0.01;
   // Lines of one kind are prepared once, which takes as long as the ground with its light.
   for (const { material } of [axes, outline]) Object.assign(material, { transparent: true });
   const guides = [axes, grid(), outline];
