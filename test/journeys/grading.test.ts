@@ -42,6 +42,7 @@ test('a shot is graded by eye, and its grade goes on to others and into its expo
   assert.match(await seen(), /0\.jpg/);
   await page.select('.grading [name=lut]', 'noir.cube');
   await until('the LUT is seen again', async () => (await seen()).startsWith('data:image/png'));
+  assert.equal(await page.$eval('.graded-still', ({ textContent }) => textContent.trim()), '', 'nothing is written on the picture');
   const inPanel = await colourOf(await (await page.$('.graded-still'))!.screenshot());
   await click('[data-click=gpCopy]');
   await click('[data-click=gpSave]');

@@ -59,17 +59,18 @@ test('a shot has the same colours in its exported still and in the film', async 
 
   const exported = await grading.exportGradedImage({ shotId: 'one' });
   assert.deepEqual(exported, { ok: true, path: still, graded: true, notices: [] });
-  const items = [{ id: 'one', src: shot.src, duration: 0.2, lockDur: true, grade }] as never;
-  const rendered = await renderHandlers(studio).assembleFinalCut({ items, width: 320, height: 240, colorGrade: look });
+  const item = { id: 'one', src: shot.src, duration: 0.2, lockDur: true, grade };
+  const items = [item, { ...item, grade: { ...grade, grain: 100, dirt: 100 } }];
+  const rendered = await renderHandlers(studio).assembleFinalCut({ items: items as never, width: 320, height: 240, colorGrade: look });
   assert.ok(rendered.ok, JSON.stringify(rendered));
   const filters = 'scale=flags=accurate_rnd+full_chroma_int,format=rgb24,split[a][b];[a]crop=320:180[frame];[b]crop=320:20:0:0[bar]';
   const bar = join(studio.userData, 'bar.png');
-  await runFfmpeg(studio.ffmpeg!, ['-i', film, '-filter_complex', filters, '-map', '[frame]', '-frames:v', '1', frame, '-map', '[bar]', '-frames:v', '1', bar]);
+  await runFfmpeg(studio.ffmpeg!, ['-i', film, '-filter_complex', filters, '-map', '[frame]', '-frames:v', '1', frame, '-map', '[bar]', '-update', '1', bar]);
 
   const graded = await readChart(still);
   assert.ok(apart(graded, await readChart(join(folder, shot.src))) > 60, 'the grade is seen');
   assert.ok(apart(graded, await readChart(frame)) <= 6, 'and is the same in both');
-  assert.ok((await sharp(bar).stats()).channels.every(({ max }) => max < 3), 'what lies around the picture stays black');
+  assert.ok((await sharp(bar).stats()).channels.every(({ max }) => max < 3), 'what lies around the picture stays black, under grain too');
 });
 
 test('an export tells what it lacks of its grade', async (t) => {

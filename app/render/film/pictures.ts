@@ -45,10 +45,12 @@ function show(
   { fit, place = [], format, fadeTo }: { fit: string; place?: string[]; format: string; fadeTo: string },
 ): Shown {
   const grade = gradeFilters(source.grade, tag);
-  const drawn = [...(source.isSilentlyHd ? [AS_HD] : []), fit, 'setsar=1', ...grade.still, ...place, `${TO_FILM},format=${format}`];
+  // Grain is new in every frame, so that what lies around the picture has to wait for it.
+  const [placedOnce, placedAnew] = grade.moving.length ? [[], place] : [place, []];
+  const drawn = [...(source.isSilentlyHd ? [AS_HD] : []), fit, 'setsar=1', ...grade.still, ...placedOnce, `${TO_FILM},format=${format}`];
   const { duration, before } = source.whole ?? { duration: source.duration, before: 0 };
   const fades = opacityFilter(source.opacityKeyframes, duration, fps, fadeTo);
-  const ending = [...grade.moving, ...ahead(before + from / fps, fades)];
+  const ending = [...grade.moving, ...placedAnew, ...ahead(before + from / fps, fades)];
   const holding = 'tpad=stop=-1:stop_mode=clone';
   const start = source.trimStart + (from / fps) * source.speed;
   const hold = (input: readonly string[], past: number): Shown => ({
@@ -79,7 +81,7 @@ function showWhole(source: Source, from: number, screen: Screen, tag: string): S
     return { input, filters: [`${TO_FILM},format=yuv420p`] };
   }
   return show(source, from, screen, tag, {
-    fit: `scale=${width}:${height}:force_original_aspect_ratio=decrease`,
+    fit: `scale=${width}:${height}:force_original_aspect_ratio=decrease:force_divisible_by=2`,
     place: [`pad=${width}:${height}:(ow-iw)/2:(oh-ih)/2:color=black`],
     format: 'yuv420p',
     fadeTo: 'c=black',

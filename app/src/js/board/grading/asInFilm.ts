@@ -86,7 +86,7 @@ export function showGrade(picture: HTMLElement, effects: Element, grade: Partial
   const { blur = 0, vignette = 0 } = grade ? gradeSteps(grade) : {};
   const colours = grade ? colourSteps(grade) : [];
   showIn(filter, html`${colours}`);
-  showIn(layers, html`${[vignette && vignetteLayer(vignette), noiseLayers(grade, 'overlay')]}`);
+  showIn(layers, html`${[vignette > 0 && vignetteLayer(vignette), noiseLayers(grade, 'overlay')]}`);
   const filters = [
     ...(colours.length ? [`url(#${filter.id})`] : []),
     ...(blur ? [`blur(calc(var(--shown-width) * ${(blur / FILM_WIDTH).toFixed(5)}))`] : []),
