@@ -140,6 +140,7 @@ test('LUTs of other programs join the library, and what is none stays out', asyn
     [await grading.previewLUT({ shotId: 'one', lut: '../x' }), 'LUT not found'],
     [await grading.gradeAuto({ shotId: 'empty' }), 'No image'],
     [await grading.gradeMatchReference({ shotId: 'one', refFile: 'gone.png' }), 'Image missing'],
+    [await grading.gradeMatchReference({ shotId: 'one', refFile: 'none.cube' }), '“none.cube” can’t be read as a picture.'],
   ];
   for (const [answer, error] of refusals) assert.deepEqual(answer, { ok: false, error });
 });

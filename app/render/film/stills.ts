@@ -1,4 +1,5 @@
 import { readFile, writeFile } from 'node:fs/promises';
+import { basename } from 'node:path';
 
 type Size = { width?: number; height?: number; transparent?: boolean };
 type Points = { data: Buffer; info: { width: number; height: number; channels: number } };
@@ -8,7 +9,9 @@ export async function readStill(path: string, { width, height, transparent = fal
   const { default: sharp } = await import('sharp');
   const upright = sharp(await readFile(path)).autoOrient().resize({ width, height, fit: 'inside' }).toColourspace('srgb');
   const picture = transparent ? upright.ensureAlpha() : upright.flatten({ background: '#000000' });
-  return picture.raw({ depth: 'uchar' }).toBuffer({ resolveWithObject: true });
+  return picture.raw({ depth: 'uchar' }).toBuffer({ resolveWithObject: true }).catch((cause: unknown) => {
+    throw new Error(`“${basename(path)}” can’t be read as a picture.`, { cause });
+  });
 }
 
 /**
