@@ -52,6 +52,7 @@ export async function runStudio({ folders, build, services, pace, userData, lock
     },
     restart: () => void end(() => platform.relaunch()),
     jobs: createJobs(),
+    ownJobs: createJobs(),
     onLeaveProject: new Set(),
   };
   askOnlyFor((path) => !isOnStrangeShare(studio, path));
@@ -74,7 +75,7 @@ export async function runStudio({ folders, build, services, pace, userData, lock
   };
   const closing = createClosing({
     saves: studio.saves,
-    isBusy: () => studio.jobs.isBusy(),
+    isBusy: () => studio.jobs.isBusy() || studio.ownJobs.isBusy(),
     requestFlush: () => studio.send('app:flushSave', undefined),
     ask: (question) => platform.dialogs.message(question),
     end,

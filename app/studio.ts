@@ -36,6 +36,8 @@ export type Studio = {
   restart(): void;
   /** All work that takes minutes, so that nothing of it outlives the film it is for. */
   jobs: Jobs;
+  /** Such work that no open film needs, and that goes on when one is left. It ends with the studio alone. */
+  ownJobs: Jobs;
   /**
    * Called with the folder of the film that is left, once its jobs have ended: at sign-out, when another film is
    * opened, and when the studio ends.

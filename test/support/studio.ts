@@ -86,6 +86,7 @@ export async function testStudio(t: TestContext, given: Partial<Studio> = {}): P
     clipboard: { write: async () => undefined, read: async () => '' },
     restart: () => void (studio.restarts += 1),
     jobs: createJobs(),
+    ownJobs: createJobs(),
     onLeaveProject: new Set(),
     shown: [],
     sent: [],

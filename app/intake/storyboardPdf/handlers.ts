@@ -1,7 +1,12 @@
+import { mkdir, rename } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, refuse } from '../../core/answers.ts';
+import { allowedInNames } from '../../core/fileNames.ts';
+import { uid } from '../../core/ids.ts';
+import { createFresh } from '../../files/createFresh.ts';
 import { isFile } from '../../files/exists.ts';
+import { boardShots } from '../../project/boardOrder.ts';
 import { withAnchor } from '../../project/library/newProject.ts';
 import { normalizeProject, PROJECT_FILE, saveProject } from '../../project/projectFile/index.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
@@ -9,8 +14,18 @@ import { readSetting } from '../../settings/settings.ts';
 import type { Studio } from '../../studio.ts';
 import { storyCoverageWarning } from './attach.ts';
 import { importStoryboardPdf } from './index.ts';
+import { PANELS } from './onePage.ts';
+import type { ImportedStoryboard } from './types.ts';
 
 const TAKEN = 'This folder already contains a project — pick an empty folder.';
+
+/** A new folder inside another, with the drawings that were saved there. */
+async function folderWithin(folder: string, name: string, drawings: readonly string[]): Promise<string> {
+  const own = join(folder, await createFresh((one) => mkdir(join(folder, one)), name));
+  await mkdir(join(own, PANELS));
+  for (const drawing of drawings) await rename(join(folder, drawing), join(own, drawing));
+  return own;
+}
 
 /**
  * A storyboard that was drawn on paper becomes a film of its own. It is read to its end whichever film is open meanwhile.
@@ -18,33 +33,39 @@ const TAKEN = 'This folder already contains a project — pick an empty folder.'
  */
 export const storyboardPdfHandlers = (studio: Studio): Handlers<'importStoryboardPdf'> => ({
   importStoryboardPdf: () =>
-    answering(async () => {
-      const { database, platform, session, web } = studio;
+    answering<ImportedStoryboard>(async () => {
+      const { database, ownJobs, platform, session, web } = studio;
       const user = session.current;
       const apiKey = loadApiKey(studio);
       if (!apiKey) return refuse('No Claude API key set — add one in Settings (the page reader uses Claude vision).');
       const kinds = [{ name: 'PDF', extensions: ['pdf'] }];
       const [pdfPath] = await platform.dialogs.openFiles({ title: 'Select a hand-drawn storyboard PDF', kinds });
       if (!pdfPath) return refuse(CANCELLED);
-      const folderPath = await platform.dialogs.openFolder({ title: 'Select an EMPTY folder for the new project' });
-      if (!folderPath) return refuse(CANCELLED);
-      const isTaken = (): Promise<boolean> => isFile(join(folderPath, PROJECT_FILE));
+      const chosen = await platform.dialogs.openFolder({ title: 'Select an EMPTY folder for the new project' });
+      if (!chosen) return refuse(CANCELLED);
+      const isTaken = (): Promise<boolean> => isFile(join(chosen, PROJECT_FILE));
       if (await isTaken()) return refuse(TAKEN);
 
-      const { storyboard, ...account } = await importStoryboardPdf(web, {
-        pdfPath,
-        projectFolder: folderPath,
-        apiKey,
-        model: readSetting(studio, 'storyboardReadModel'),
-        name: basename(pdfPath).replace(/\.pdf$/i, '') || 'Storyboard',
-        mayAsk: () => session.current === user,
-        onProgress: (progress) => studio.send('storyboardPdf:progress', progress),
+      const name = basename(pdfPath).replace(/\.pdf$/i, '') || 'Storyboard';
+      return ownJobs.run(`storyboard:${uid()}`, '', async (): Promise<ImportedStoryboard> => {
+        const { storyboard, ...account } = await importStoryboardPdf(web, {
+          pdfPath,
+          projectFolder: chosen,
+          apiKey,
+          model: readSetting(studio, 'storyboardReadModel'),
+          name,
+          mayAsk: () => session.current === user,
+          onProgress: (progress) => studio.send('storyboardPdf:progress', progress),
+        });
+        if (!account.shotCount) return refuse('No shot panels were detected in that PDF.');
+        const film = normalizeProject(withAnchor(studio, storyboard));
+        // Reading takes minutes and money, and somebody may have begun a film there meanwhile.
+        const isApart = await isTaken();
+        const drawings = new Set(boardShots(film).flatMap(({ src }) => src || []));
+        const folderPath = isApart ? await folderWithin(chosen, allowedInNames(name), [...drawings]) : chosen;
+        await saveProject(folderPath, film);
+        const id = database.linkProject(folderPath, storyboard.name, storyboard.color);
+        return { ok: true, id, folderPath, isApart, warning: storyCoverageWarning(account), ...account };
       });
-      if (!account.shotCount) return refuse('No shot panels were detected in that PDF.');
-      // Reading takes minutes, in which somebody may have begun a film there.
-      if (await isTaken()) return refuse(TAKEN);
-      await saveProject(folderPath, normalizeProject(withAnchor(studio, storyboard)));
-      const id = database.linkProject(folderPath, storyboard.name, storyboard.color);
-      return { ok: true as const, id, folderPath, warning: storyCoverageWarning(account), ...account };
     }),
 });

@@ -47,6 +47,9 @@ async function* picturesOf(pdf: PDFDocumentProxy): AsyncGenerator<[page: number,
   }
 }
 
+/** A silence lasts two minutes, which would make hours of a long storyboard. */
+const MOST_SILENCES = 2;
+
 const sum = (numbers: readonly (number | undefined)[]): number => numbers.reduce<number>((all, number = 0) => all + number, 0);
 
 /**
@@ -65,10 +68,13 @@ export async function importStoryboardPdf(web: ModelWeb, order: ImportOrder): Pr
     if (!total) throw new Error('The PDF produced no pages to read.');
     await ensureFolder(join(projectFolder, PANELS));
     tell({ phase: 'render', page: 0, total });
+    let silences = 0;
     for await (const [page, picture] of picturesOf(pdf)) {
       const listed = rowsForPage(lists, page);
       const elsewhere = listed.length ? [] : lists.flatMap(({ rows }) => rows);
-      const outcome = await shotsOfPage(web, order, { page, total, picture, listed, elsewhere });
+      const isReaderGone = silences === MOST_SILENCES;
+      const outcome = await shotsOfPage(web, order, { page, total, picture, listed, elsewhere, isReaderGone });
+      if (!isReaderGone) silences = outcome.wasSilent ? silences + 1 : 0;
       // One page at most is still being saved.
       await outcomes.at(-1)?.shots;
       outcomes.push({ ...outcome, page, isAside: elsewhere.length > 0 });

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { isMarked } from '../../ai/failures.ts';
 import { readStoryboardPage } from '../../ai/storyboardPages.ts';
 import type { ModelWeb, TokenUsage } from '../../ai/types.ts';
 import { messageOf } from '../../core/answers.ts';
@@ -29,6 +30,8 @@ type Sheet = {
    * those shots.
    */
   elsewhere: readonly ShotListRow[];
+  /** The reader has not answered for some pages now, and isn't waited for any more. */
+  isReaderGone: boolean;
 };
 
 export type PageOutcome = {
@@ -42,6 +45,8 @@ export type PageOutcome = {
   usage: TokenUsage;
   /** Why the page could not be read; empty when it was. */
   error: string;
+  /** The reader was waited for in vain. */
+  wasSilent: boolean;
 };
 
 function measure(picture: PagePicture, storyboardCol?: number): { raster: Raster; found: PanelCells } {
@@ -66,11 +71,13 @@ async function savePanel(film: string, name: string, picture: PagePicture, rect?
  */
 export async function shotsOfPage(web: ModelWeb, order: ImportOrder, sheet: Sheet): Promise<PageOutcome> {
   const { projectFolder, apiKey, model, storyboardCol, mayAsk = () => true, onProgress: tell = () => undefined } = order;
-  const { page, total, listed, elsewhere } = sheet;
+  const { page, total, listed, elsewhere, isReaderGone } = sheet;
   const isAside = elsewhere.length > 0;
   let error = '';
+  let wasSilent = false;
   const unread = (reason: unknown): undefined => {
     error = messageOf(reason);
+    wasSilent = isMarked(reason, 'idleTimeout');
     tell({ phase: 'page-error', page, total, error });
   };
 
@@ -78,6 +85,7 @@ export async function shotsOfPage(web: ModelWeb, order: ImportOrder, sheet: Shee
   const picture = await sheet.picture.catch(unread);
   const read = async (imageDataUrl: string) => {
     if (!mayAsk()) throw new Error('You signed out before its turn.');
+    if (isReaderGone) throw new Error('It had stopped answering.');
     return readStoryboardPage(web, { apiKey, model, imageDataUrl, knownRows: listed });
   };
   // The lines are measured while the model looks.
@@ -119,5 +127,5 @@ export async function shotsOfPage(web: ModelWeb, order: ImportOrder, sheet: Shee
   if (isWhole) tell({ phase: 'whole-page', page });
   tell({ phase: 'page-done', page, total, shots: shots.length });
   const emptyCells = places.filter((place, index) => cells[index] && !place).length;
-  return { shots: Promise.all(shots), emptyCells, isWhole, isUsed: shots.length > 0, usage: answer?.usage ?? {}, error };
+  return { shots: Promise.all(shots), emptyCells, isWhole, isUsed: shots.length > 0, usage: answer?.usage ?? {}, error, wasSilent };
 }

@@ -56,4 +56,12 @@ export type ImportResult = ImportAccount & {
   sharedPanels: number;
 };
 
-export type ImportedStoryboard = Answer<ImportAccount & { id: number; folderPath: string; warning: string }>;
+export type ImportedStoryboard = Answer<
+  ImportAccount & {
+    id: number;
+    folderPath: string;
+    /** Another film was begun in the chosen folder meanwhile, so that this one has a folder of its own in there. */
+    isApart: boolean;
+    warning: string;
+  }
+>;

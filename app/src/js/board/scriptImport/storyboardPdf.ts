@@ -28,7 +28,8 @@ async function importStoryboardPdf(): Promise<void> {
   }
   dialog?.close();
   // Whoever has gone on working meanwhile is not called away.
-  const message = accountOf(answer).join('\n\n');
+  const place = answer.isApart ? [`Another film was begun in the folder you chose, so this one is in ${answer.folderPath}.`] : [];
+  const message = [...accountOf(answer), ...place].join('\n\n');
   if (await ask({ title: '✓ STORYBOARD IMPORTED', message, yes: 'Open projects', no: 'Stay here' })) await goProjects();
 }
 
