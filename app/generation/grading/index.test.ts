@@ -61,7 +61,7 @@ test('a shot has the same colours in its exported still and in the film', async 
   assert.deepEqual(exported, { ok: true, path: still, graded: true, notices: [] });
   const item = { id: 'one', src: shot.src, duration: 0.2, lockDur: true, grade };
   const items = [item, { ...item, grade: { ...grade, grain: 100, dirt: 100 } }];
-  const rendered = await renderHandlers(studio).assembleFinalCut({ items: items as never, width: 320, height: 240, colorGrade: look });
+  const rendered = await renderHandlers(studio).assembleFinalCut({ items, width: 320, height: 240, colorGrade: look });
   assert.ok(rendered.ok, JSON.stringify(rendered));
   const filters = 'scale=flags=accurate_rnd+full_chroma_int,format=rgb24,split[a][b];[a]crop=320:180[frame];[b]crop=320:20:0:0[bar]';
   const bar = join(studio.userData, 'bar.png');

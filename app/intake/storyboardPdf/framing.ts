@@ -12,7 +12,7 @@ export type CameraType = (typeof CAMERA_TYPES)[number];
 const FRAMINGS: readonly [RegExp, CameraType][] = [
   [/ (SUPERTOTALE|WEITE TOTALE) /, 'EWS'],
   [/ HALBTOTALE /, 'MWS'],
-  [/ HALBNAHE[RS]? /, 'MCU'],
+  [/ HALBNAH(E[RS]?)? /, 'MCU'],
   [/ (GROSSAUFNAHME|GANZ NAH) /, 'CU'],
   [/ TOTALE /, 'WS'],
   [/ DETAILAUFNAHME /, 'INSERT'],
@@ -36,7 +36,7 @@ const FRAMINGS: readonly [RegExp, CameraType][] = [
 /** Words of the camera that sentences use as well: "They close the door." */
 const EVERYDAY = new Set(['CLOSE', 'WIDE', 'NAH', 'NAHE']);
 const OF_THE_CAMERA = new Set(['SHOT', 'UP', 'ANGLE', 'EXTREME', 'MEDIUM', 'EINSTELLUNG', 'AUFNAHME']);
-const FEW_WORDS = 4;
+const FEW_WORDS = 3;
 
 /** The framing that a word, a code or a whole description names; nothing when that is not certain. */
 export function normFraming(text: unknown): CameraType | '' {

@@ -62,14 +62,14 @@ test('a framing is read out of words only when it is meant', () => {
     MWS: ['HALBTOTALE', 'MLS of the pier'],
     WS: ['TOTALE / TOPSHOT', 'WS', 'Wide. The sea.', 'Nela on the pier, wide shot, at dawn'],
     EWS: ['Weite Totale', 'extreme long shot'],
-    MCU: ['mcu', 'Halbnaher Blick', 'HALBNAHE Nela', 'medium close-up'],
+    MCU: ['mcu', 'Halbnaher Blick', 'HALBNAHE Nela', 'Halbnah', 'medium close-up'],
     CU: ['TOPSHOT NAHE', 'Großaufnahme', 'Close-Up', 'C.U.', 'C.U. of the key in her hand', 'Close on the key in her hand', 'NAHE Nela, sie schaut aufs Meer'],
     MS: ['Mid shot', 'MS Nela on the pier'],
     OTS: ['over-the-shoulder'],
     AERIAL: ['Drone', "bird's eye", 'Aufsicht'],
     INSERT: ['Detail'],
     '': [
-      '', 'a long corridor', 'Customer enters', 'Elsa opens the door', 'Ms. Miller enters', 'They close the door behind her',
+      '', 'a long corridor', 'Customer enters', 'Elsa opens the door', 'Ms. Miller enters', 'They close the door',
       'She opens the window wide and shouts', 'Er steht nah am Wasser', 'Postman rings',
     ],
   };
