@@ -3,7 +3,7 @@ import type { BatchProgress, CoverageProgress, GenProgress, SplitProgress } from
 import type { SheetProgress } from '../generation/sheets/types.ts';
 import type { VoProgress } from '../generation/voices/types.ts';
 import type { ImportProgress } from '../intake/storyboardPdf/types.ts';
-import type { FinalCutProgress } from '../render/types.ts';
+import type { FilmEnd, FinalCutProgress } from '../render/types.ts';
 import type { AvailableUpdate } from '../shell/types.ts';
 
 /** What the main process tells the pages, by channel. */
@@ -23,6 +23,8 @@ export type EventPayloads = {
   'coverage:progress': CoverageProgress;
   'clipsplit:progress': SplitProgress;
   'finalcut:progress': FinalCutProgress;
+  /** The page that asked for the film may be gone by then. */
+  'finalcut:end': FilmEnd;
   'cutlearn:progress': { phase: string; pct: number; note: string };
   'audio:voProgress': VoProgress;
   'agent:event': Dict & { type: string };
@@ -48,6 +50,7 @@ export const EVENTS = Object.freeze({
   onCoverageProgress: 'coverage:progress',
   onClipSplitProgress: 'clipsplit:progress',
   onFinalCutProgress: 'finalcut:progress',
+  onFinalCutEnd: 'finalcut:end',
   onCutLearnProgress: 'cutlearn:progress',
   onVoProgress: 'audio:voProgress',
   onAgentEvent: 'agent:event',

@@ -7,7 +7,7 @@ import { loadProject } from '../project/projectFile/index.ts';
 import type { Studio } from '../studio.ts';
 import { FINALCUT_RES } from './encoding.ts';
 import { type FilmWork, withFilmWork } from './filmWork.ts';
-import type { Cancelled, FilmFormat, FinalCutProgress, Rendering } from './types.ts';
+import type { Cancelled, Delivered, FilmEnd, FilmFormat, FinalCutProgress, Rendering } from './types.ts';
 
 /** The one job that writes a film, whoever asked for it. */
 export const FILM_JOB = 'film';
@@ -44,8 +44,11 @@ async function write<Answer>(
   return withFilmWork(studio, { program, project, stored, outPath, signal, onProgress }, render);
 }
 
+const endOf = (answer: Delivered | Rendering | Cancelled): FilmEnd =>
+  answer.ok ? { ok: true, outPath: answer.outPath, notices: answer.notices } : answer;
+
 /** One film is written at a time; every answer but that of the finished film comes from here. */
-export async function filmJob<Answer extends { ok: true }>(
+export async function filmJob<Answer extends Delivered>(
   studio: Studio,
   naming: Naming,
   problem: string | null,
@@ -58,6 +61,8 @@ export async function filmJob<Answer extends { ok: true }>(
   if (problem) return refuse(problem);
   return studio.jobs.run(FILM_JOB, BUSY, async ({ signal }): Promise<Answer | Rendering | Cancelled> => {
     const answer = await answering<Answer | Rendering | Cancelled>(() => write(studio, ffmpeg, project, naming, signal, render));
-    return signal.aborted && !answer.ok ? { ...refuse(CANCELLED), cancelled: true } : answer;
+    const ended = signal.aborted && !answer.ok ? { ...refuse(CANCELLED), cancelled: true } : answer;
+    studio.send('finalcut:end', endOf(ended));
+    return ended;
   });
 }

@@ -107,13 +107,16 @@ export type SubtitleSummary = {
 export type Rendering = Refusal & { cancelled?: boolean };
 export type Cancelled = { ok: false; cancelled: true; error?: undefined };
 
-type Delivered = {
+export type Delivered = {
   ok: true;
   outPath: string;
   subtitles: SubtitleSummary | null;
   /** Whole sentences on what is not in the film as planned, each naming its shot or language. */
   notices: string[];
 };
+
+/** How a film came out, for whoever did not wait for the answer. */
+export type FilmEnd = Pick<Delivered, 'ok' | 'outPath' | 'notices'> | Rendering | Cancelled;
 
 export type FinalCutAnswer =
   | (Delivered & {

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { toast } from './toast.ts';
+import { isErrorNotice, toast } from './toast.ts';
 
 type Notice = { textContent: string; className: string; remove(): void };
 
@@ -25,4 +25,10 @@ test('at most three notices show at once, and errors stay longer', (context) => 
   assert.deepEqual(page.map(({ className }) => className), ['toast error']);
   context.mock.timers.tick(3000);
   assert.deepEqual(texts(), []);
+});
+
+test('what went well is no error because of what it is called', () => {
+  assert.ok(!isErrorNotice('✓ FILM FINISHED\n/films/The Failure.mp4'));
+  assert.ok(isErrorNotice('✓ BATCH DONE — 2 ok, 1 failed'));
+  assert.ok(isErrorNotice('EXPORT STOPPED\nError: disk full'));
 });

@@ -5,7 +5,8 @@ const NOTICE_MS = 2200;
 /** Notices on screen, oldest first, each with what takes it away. */
 const shown: (() => void)[] = [];
 
-export const isErrorNotice = (message: string): boolean => /fehler|error|fail|[✕⚠]/i.test(message);
+/** Below what went well stands where it lies, and a film may be called "The Failure". */
+export const isErrorNotice = (message: string): boolean => /fehler|error|fail|[✕⚠]/i.test(message.startsWith('✓') ? message.split('\n')[0]! : message);
 
 function container(): Element {
   const found = document.querySelector('.toasts');

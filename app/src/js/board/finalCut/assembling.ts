@@ -1,7 +1,7 @@
-import { answering } from '../../../../core/answers.ts';
 import { html } from '../../../../core/escape.ts';
 import type { FinalCutAnswer } from '../../../../render/types.ts';
 import { api } from '../../common/api.ts';
+import { awaitFilm } from '../../common/filmNews.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { tell } from '../../common/questions.ts';
@@ -51,7 +51,7 @@ const startFinalCut = oneAtATime(async (): Promise<void> => {
   const voices = speech ? await makeMissingVoices(speech, items) : 'silent';
   if (voices === 'stopped') return;
   showProgress(items);
-  const answer = await answering(() =>
+  const answer = await awaitFilm(() =>
     api.assembleFinalCut({
       ...wish,
       // Once more, with the recordings that were just made.

@@ -3,6 +3,7 @@ import { html } from '../../../../core/escape.ts';
 import type { TimelineExportAnswer } from '../../../../render/types.ts';
 import { api } from '../../common/api.ts';
 import { byId } from '../../common/elements.ts';
+import { awaitFilm } from '../../common/filmNews.ts';
 import { ic } from '../../common/icons.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
@@ -19,6 +20,7 @@ import { askForVoices } from './voicing.ts';
 
 const DONE_MS = 12_000;
 
+/** Also for a film that was begun before the board was left, which can be stopped from here as well. */
 let isRendering = false;
 
 function showShare(share?: number): void {
@@ -31,7 +33,13 @@ function showShare(share?: number): void {
 }
 
 api.onFinalCutProgress(({ pct }) => {
-  if (isRendering && pct !== undefined) showShare(pct);
+  if (pct === undefined) return;
+  isRendering = true;
+  showShare(pct);
+});
+api.onFinalCutEnd(() => {
+  isRendering = false;
+  showShare();
 });
 
 /** Everything that is not in the film as it is on the timeline. */
@@ -69,7 +77,7 @@ const render = oneAtATime(async (): Promise<void> => {
   if (!saved.ok) return toast(`EXPORT ERROR: ${saved.error}`);
   isRendering = true;
   showShare(0);
-  const answer = await answering(() => api.assembleFromTimeline(requestNow()));
+  const answer = await awaitFilm(() => api.assembleFromTimeline(requestNow()));
   isRendering = false;
   showShare();
   await report(answer);
