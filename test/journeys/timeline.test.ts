@@ -60,13 +60,13 @@ test('an editor finds what is known from elsewhere: trim, cut, move, lift, delet
 
 test('what others write meanwhile comes onto the timeline, and the edit stays', async (t) => {
   const project = await filmWithMedia(5, ({ acts }) => acts[0]!.layers.pop());
-  const { app, drag, second, track } = await openDesk(t, project);
+  const { app, drag, press, second, track } = await openDesk(t, project);
   const [first] = await track();
   await drag(block(first!), { x: 2 * (await second()) }, 'end');
   await until('the edit is on disk', async () => (await readFilm(project)).timeline.clips?.[0]?.duration !== first!.duration);
   const film = await readFilm(project);
   const { shots } = film.acts[0]!.layers[0]!;
-  shots.splice(1, 1, { ...shots[0]!, id: 'new', code: 'NEW', duration: 1 });
+  shots.splice(1, 1, { ...shots[0]!, id: 'new', code: 'NEW', duration: 1, video: '', src: 'media/gone.jpg' });
   await writeFile(join(project, PROJECT_FILE), JSON.stringify(film));
   // The next save finds out, and brings both together.
   await drag(block(first!), { x: await second() }, 'end');
@@ -74,6 +74,8 @@ test('what others write meanwhile comes onto the timeline, and the edit stays', 
   const clips = await track();
   assert.equal(clips.length, 4);
   assert.deepEqual(frames(clips)[0], frames([first!])[0]! + 72);
+  await press('ArrowRight');
+  await app.page.waitForFunction(() => document.getElementById('tl-lost')?.textContent === 'NEW: the picture is missing or damaged');
   assert.ok(!app.output.includes('Error'));
 });
 
@@ -112,7 +114,10 @@ test('a film of sixty shots is cut down to 40 seconds, with music and two langua
   app.dialogs.answers.push(film);
   await click('#tl-export');
   await app.page.waitForSelector('#tl-export.running');
-  await app.page.waitForSelector('#tl-export:not(.running)', { timeout: 240_000 });
+  // It goes on without the board, and whichever page is there tells how it came out.
+  await until('the render has begun', () => app.dialogs.asked.some(({ dialog }) => dialog === 'saveFile'));
+  await app.go('projects');
+  await app.page.waitForFunction(() => /FILM FINISHED/.test(document.querySelector('.toasts')?.textContent ?? ''), { timeout: 240_000 });
   const { err } = await runFfmpegCapture('ffmpeg', ['-i', film, '-map', '0:v', '-c', 'copy', '-f', 'null', '-']);
   assert.equal(Number(err.match(/frame=\s*\d+/g)?.at(-1)?.slice(6)), 40 * 24);
   const streams = [...err.split('Output')[0]!.matchAll(/Stream #0:\d+\S*?(?:\((\w+)\))?: (\w+)/g)].map(([, language, kind]) => (kind === 'Subtitle' ? language : kind));
@@ -174,7 +179,8 @@ test('voices are made from the timeline, each paid for once it was agreed to', a
   await choose('audio', 'tlNarrateAll');
   await agree(/Generate 3 voice line/);
   await notice(/3 voice\(s\) generated/);
-  assert.deepEqual((await sounds()).map(({ src }) => src.slice(0, 9)), ['ai-voice/', 'ai-voice/', 'ai-voice/']);
+  await until('the voices are laid', async () => (await sounds()).every(({ src }) => src.startsWith('ai-voice/')));
+  assert.equal((await sounds()).length, 3);
 
   // A single line once more, and back to the recording before: the shot has it again too.
   const third = (await sounds())[2]!;

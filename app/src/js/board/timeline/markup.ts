@@ -38,7 +38,7 @@ const MENUS = html`
       row('Rebuild audio lane', 'tlRebuildAudio', { mark: ic('refresh') }),
     ],
     [row('Load audio file…', 'tlLoadSound', { mark: ic('folder'), tip: 'Music or atmosphere, at the playhead. Files can be dropped onto the timeline too.' })],
-  ])}
+  ], html`<hr><div class="tl-style" id="tl-narrator"></div>`)}
   ${menu('tl-menu-subs', 'chat', 'Subs', [
     [row('Make subtitles from the voices', 'tlMakeCues'), row('Add a subtitle at the playhead', 'tlAddCue')],
   ], html`<hr><div class="tl-options" id="tl-subs"></div>`)}
@@ -84,7 +84,7 @@ export const DESK = html`
   </header>
   <div class="tl-top">
     <aside class="tl-script" id="tl-script" aria-label="Screenplay"></aside>
-    <section class="tl-preview" aria-label="Preview"><div class="tl-screen" id="tl-screen" data-pointerdown="tlGrabPicture" data-a0="@e"><p class="tl-caption" id="tl-caption"></p></div><div class="tl-meter" id="tl-meter" aria-hidden="true"><i></i><i></i></div></section>
+    <section class="tl-preview" aria-label="Preview"><div class="tl-screen" id="tl-screen" data-pointerdown="tlGrabPicture" data-a0="@e"><p class="tl-lost" id="tl-lost"></p><p class="tl-caption" id="tl-caption"></p></div><div class="tl-meter" id="tl-meter" aria-hidden="true"><i></i><i></i></div></section>
     <aside class="tl-side" id="tl-side" aria-label="Properties"></aside>
   </div>
   <section class="tl-sheet" id="tl-sheet" aria-label="Sync from script" hidden>

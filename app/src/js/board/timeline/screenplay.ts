@@ -9,12 +9,14 @@ import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
+import { flushPendingSave } from '../persistence/index.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { desk, deskChanged, editNow, goTo, playheadMoved, record, shotsNow } from './desk.ts';
 import { clipAt } from './model/changes.ts';
 import { baseOf } from './model/clips.ts';
 import { timecode } from './model/time.ts';
 import { laySounds } from './model/voices.ts';
+import { withAdvice } from './narrator.ts';
 import { endWork, showVoices } from './underWay.ts';
 import { keepInSight } from './view.ts';
 
@@ -88,6 +90,9 @@ async function narrate(): Promise<void> {
     yes: 'Generate',
   });
   if (!isSure) return;
+  // Who speaks is read from the film on disk.
+  const saved = await flushPendingSave();
+  if (!saved.ok) return toast(`NARRATION ERROR: ${saved.error}`);
   showVoices();
   const answer = await answering(() => api.generateNarration({ scriptText: text }));
   endWork();
@@ -97,7 +102,7 @@ async function narrate(): Promise<void> {
   const failed = blocks.find((block) => 'error' in block);
   if (!answer.ok) return toast(`NARRATION ERROR: ${answer.error}${spoken.length ? ` · ${spoken.length} block(s) are on the timeline` : ''}`);
   closeSheet();
-  toast(failed ? `⚠ ${spoken.length} of ${blocks.length} blocks spoken: ${failed.error}` : `✓ ${spoken.length} block(s) of narration on the AUDIO lane`, 6000);
+  toast(failed ? `⚠ ${spoken.length} of ${blocks.length} blocks spoken: ${withAdvice(failed.error)}` : `✓ ${spoken.length} block(s) of narration on the AUDIO lane`, 6000);
 }
 
 publish({

@@ -25,6 +25,7 @@ import { changeSounds } from './model/changes.ts';
 import { soundLength, type Sound } from './model/clips.ts';
 import { isSpoken } from './model/mainTrack.ts';
 import { isShotLine, lineOf, mergeBeat, spokenBeats } from './model/voices.ts';
+import { withAdvice } from './narrator.ts';
 import { endWork, showVoices, showWork } from './underWay.ts';
 
 /** Voices made from the desk. Whatever is paid for is asked about first, but for a single line whose button was pressed. */
@@ -82,7 +83,7 @@ async function speakShots(shotIds: string[], onlyMissing: boolean): Promise<VoRu
 function tellRun(run: VoRun): boolean {
   if (!run.ok) toast(run.cancelled ? '■ Voices stopped; those that were made are on the timeline' : `VOICE ERROR: ${run.error}`);
   else if (run.persistWarning) toast(`⚠ ${run.persistWarning}`, READING_MS);
-  else if (run.failed) toast(`⚠ ${run.failed} line(s) got no voice: ${run.firstError ?? 'unknown reason'}`, READING_MS);
+  else if (run.failed) toast(`⚠ ${run.failed} line(s) got no voice: ${withAdvice(run.firstError ?? 'unknown reason')}`, READING_MS);
   else return true;
   return false;
 }
@@ -176,7 +177,7 @@ async function speakAll(sounds: readonly Sound[]): Promise<void> {
   }
   // Each speaker of a dialogue has a voice of their own.
   if (dialogues.length && !tellRun(await speakShots(dialogues.map(({ shotId }) => shotId), false))) return;
-  if (problems.length) toast(`VOICE ERROR: ${problems[0]}`);
+  if (problems.length) toast(`VOICE ERROR: ${withAdvice(problems[0]!)}`);
   else toast(`✓ ${sounds.length} voice(s) generated`);
 }
 
@@ -206,6 +207,9 @@ const mergeBeats = oneAtATime(async (): Promise<void> => {
     yes: 'Generate',
   });
   if (!isWanted) return;
+  // Who speaks is read from the film on disk.
+  const saved = await flushPendingSave();
+  if (!saved.ok) return toast(`VOICE ERROR: ${saved.error}`);
   let step: ReturnType<typeof record>;
   let problem = '';
   for (const [index, beat] of beats.entries()) {
@@ -220,7 +224,7 @@ const mergeBeats = oneAtATime(async (): Promise<void> => {
     step = record('Merge beat VO', (edit) => mergeBeat(edit, beat, src, lengthOf(src) || 3, shotsNow(), uid), step);
   }
   endWork();
-  toast(problem ? `VOICE ERROR: ${problem}` : `✓ ${beats.length} beat(s) spoken in one go`);
+  toast(problem ? `VOICE ERROR: ${withAdvice(problem)}` : `✓ ${beats.length} beat(s) spoken in one go`);
 });
 
 publish({

@@ -8,6 +8,7 @@ import { covers, curveAt, FPS, valueAt, type Span } from './clips.ts';
 /** The film as it will be rendered, on its own clock: what is seen and heard at every moment. */
 
 export type Picture = Span & {
+  shotId: string;
   video: string;
   src: string;
   trimStart: number;
@@ -39,10 +40,10 @@ export type Programme = {
 };
 
 function pictureOf(item: TimelineVideoItem | TimelineOverlayItem, startTime: number): Picture {
-  const { video = '', src = '', duration = 3, trimStart = 0, speed = 1, remapKeyframes = [], opacityKeyframes = [], muteClipAudio = false } = item;
+  const { id: shotId = '', video = '', src = '', duration = 3, trimStart = 0, speed = 1, remapKeyframes = [], opacityKeyframes = [], muteClipAudio = false } = item;
   const { track = 0, scale = 1, x = 0.5, y = 0.5 } = item as TimelineOverlayItem;
   return {
-    video, src, duration, trimStart, speed, startTime, track, scale, x, y,
+    shotId, video, src, duration, trimStart, speed, startTime, track, scale, x, y,
     curve: remapKeyframes, isMuted: muteClipAudio, before: 0, after: 0,
     fades: fadesOf(opacityKeyframes, duration, FPS),
     alpha: track ? overlayBaseAlpha(opacityKeyframes) : 1,

@@ -1,4 +1,5 @@
 import { byId } from '../../../common/elements.ts';
+import { findShot } from '../../lookups.ts';
 import { toSrc } from '../../media.ts';
 import { opacityAt, ownVolumeAt, pace, playingAt, sourceTime, type Picture, type Programme } from '../model/programme.ts';
 import { playerOf, type Player } from './media.ts';
@@ -19,11 +20,19 @@ let waiting = 0;
 
 const broken = new Set<string>();
 
-/** What can't be played is rendered as its still, too. */
+/** What can't be played is rendered as its still, too; without that there is nothing to show. */
 const addressOf = ({ video, src }: Picture): { address: string; isVideo: boolean } => {
-  const clip = toSrc(video);
-  return clip && !broken.has(clip) ? { address: clip, isVideo: true } : { address: toSrc(src), isVideo: false };
+  const [clip, still] = [toSrc(video), toSrc(src)];
+  if (clip && !broken.has(clip)) return { address: clip, isVideo: true };
+  return { address: broken.has(still) ? '' : still, isVideo: false };
 };
+
+/** Black is also what a gap looks like. */
+function tellLost(pictures: readonly Picture[]): void {
+  const lost = pictures.filter((picture) => !addressOf(picture).address);
+  const names = [...new Set(lost.map(({ shotId }) => findShot(shotId)?.code ?? '—'))].join(', ');
+  byId('tl-lost').textContent = names && `${names}: the picture is missing or damaged`;
+}
 
 function make(address: string, isVideo: boolean): Slot {
   const element = document.createElement(isVideo ? 'video' : 'img');
@@ -36,6 +45,7 @@ function make(address: string, isVideo: boolean): Slot {
   } else {
     element.decoding = 'sync';
     element.src = address;
+    element.addEventListener('error', () => broken.add(address));
     // Before it is due: a large still takes longer than a frame.
     element.decode().catch(() => undefined);
   }
@@ -49,7 +59,9 @@ function end(slot: Slot): void {
 }
 
 const isVisible = ({ element }: Slot): boolean => element.style.visibility === 'visible';
-const hasPicture = ({ element, player }: Slot): boolean => player?.isReady() ?? (element as HTMLImageElement).complete;
+/** A picture that failed counts as complete before the page is told of it. */
+const hasPicture = ({ address, element, player }: Slot): boolean =>
+  player?.isReady() ?? (broken.has(address) || (element as HTMLImageElement).naturalWidth > 0);
 
 /** Gives every picture a player: the one it has, one that has the same file open, or a new one. */
 function assign(pictures: readonly Picture[]): Map<Picture, Slot> {
@@ -122,6 +134,7 @@ export function showPictures(film: Programme, time: number, speed: number): void
   // What was seen before stays until the next picture is there, or the screen would flicker.
   const shown = new Set(seen.map((picture) => given.get(picture)));
   const isComplete = [...shown].every((slot) => !slot || hasPicture(slot));
+  tellLost(seen);
   for (const slot of slots) {
     if (shown.has(slot)) continue;
     if (isComplete) slot.element.style.visibility = 'hidden';

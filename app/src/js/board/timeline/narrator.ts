@@ -1,0 +1,47 @@
+import { html } from '../../../../core/escape.ts';
+import { byId } from '../../common/elements.ts';
+import { option } from '../../common/options.ts';
+import { publish } from '../../common/operations.ts';
+import { narratorOptions } from '../finalCut/markup.ts';
+import { pushHistory } from '../history.ts';
+import { save } from '../persistence/index.ts';
+import { openProject } from '../state.ts';
+import { knownVoices, loadVoices } from '../voices.ts';
+import { desk, deskChanged } from './desk.ts';
+import './overlay.ts';
+
+/** Who speaks the narration, and every line of somebody without a voice. */
+
+let refusal = '';
+let drawn = '';
+
+function draw(): void {
+  const { narrationVoiceId: chosen } = openProject();
+  const voices = knownVoices();
+  const isKnown = voices.some(({ voice_id }) => voice_id === chosen);
+  const markup = html`<label class="field"><span>Narrator’s voice</span>
+    <select class="input" data-change="tlSetNarrator" data-a0="@tv" data-tip="Also speaks for everybody who has no voice of their own">
+      ${narratorOptions(voices, chosen)}${chosen && !isKnown && option(chosen, chosen, chosen)}</select></label>
+    ${refusal && html`<small class="hint">${refusal}</small>`}`.toString();
+  if (markup !== drawn) byId('tl-narrator').innerHTML = drawn = markup;
+}
+
+/** Says where a voice is chosen, when that is what a line lacks. */
+export const withAdvice = (error: string): string =>
+  /^no voice /i.test(error) ? `${error}. Choose the narrator’s voice in the Audio menu.` : error;
+
+deskChanged.follow(() => desk.isOpen && draw());
+byId('tl-menu-audio').parentElement!.addEventListener('click', () => {
+  void loadVoices().then((answer) => {
+    refusal = answer;
+    draw();
+  });
+});
+
+publish({
+  tlSetNarrator(voiceId: string) {
+    pushHistory('Choose the narrator’s voice');
+    openProject().narrationVoiceId = voiceId;
+    void save();
+  },
+});
