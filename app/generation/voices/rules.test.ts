@@ -29,6 +29,7 @@ test('numbers and clock times are spoken in the language of their line', () => {
   const cases: Record<string, string> = {
     'Um 17:17 Uhr': 'Um siebzehn Uhr siebzehn',
     'Es ist 1:00': 'Es ist ein Uhr',
+    'Um 1 Uhr': 'Um ein Uhr',
     'at 7:05': 'at seven oh five',
     'at 20:00:30 sharp': "at twenty o'clock sharp",
     'at 25:00': 'at 25:00',
@@ -39,6 +40,8 @@ test('numbers and clock times are spoken in the language of their line', () => {
     'Men die in 30 days': 'Men die in thirty days',
     'The war took 30 years': 'The war took thirty years',
     'Die Frau war 30': 'Die Frau war dreißig',
+    '12 men die in war': 'twelve men die in war',
+    'Nur 1 Tag und 1 Nacht, dann sind wir 2': 'Nur 1 Tag und 1 Nacht, dann sind wir zwei',
     '3D, 50%, 1.5, 12,5, 20 °C, 1990, room 7.': '3D, 50%, 1.5, 12,5, 20 °C, 1990, room 7.',
   };
   for (const [text, spoken] of Object.entries(cases)) assert.equal(expandForSpeech(text), spoken);

@@ -3,12 +3,14 @@
 export type SpeechLang = 'de' | 'en';
 
 const GERMAN = /[äöüß]|\b(der|das|und|ist|eine?|nicht|auf|uhr|wir|sie|ich|mit|dem|sich|wie|von|aber|noch|nur|wird)\b/i;
-/** English words too: one of them alone says nothing. */
+/** English words too: men die in war. */
 const PERHAPS_GERMAN = /\b(die|war|den)\b/gi;
+/** Only as an article does one of them stand before a noun, which German writes with a capital. */
+const ARTICLE = /\b(?:[Dd]ie|[Dd]en)\s+(?:\d+\s+)?\p{Lu}/u;
 
 export function detectSpeechLang(text: string): SpeechLang {
   const perhaps = new Set(text.toLowerCase().match(PERHAPS_GERMAN));
-  return GERMAN.test(text) || perhaps.size > 1 ? 'de' : 'en';
+  return GERMAN.test(text) || (perhaps.size > 1 && ARTICLE.test(text)) ? 'de' : 'en';
 }
 
 type Words = { ones: readonly string[]; tens: readonly string[]; join(tens: string, one: string): string };
@@ -42,6 +44,8 @@ function clockTime(hour: number, minutes: number, lang: SpeechLang): string {
 const CLOCK = /\b([012]?\d):([0-5]\d)(?::[0-5]\d)?(\s*Uhr)?\b/gi;
 /** Parts of words, amounts and longer numbers are left to the voice. */
 const SHORT_NUMBER = /(?<![\p{L}\d_.,:%])\d{1,2}(?![\p{L}\d_.,:%]|\s*°)/gu;
+/** "1 Tag" or "1 Stunde": which word it is depends on the noun, and the voice knows. */
+const ONE_OF = /^1\s+\p{Lu}/u;
 
 /** A text with its clock times and short numbers in words. */
 export const expandForSpeech = (text: string, lang = detectSpeechLang(text)): string =>
@@ -49,4 +53,7 @@ export const expandForSpeech = (text: string, lang = detectSpeechLang(text)): st
     .replace(CLOCK, (time, hour: string, minutes: string, uhr?: string) =>
       Number(hour) > 23 ? time : clockTime(Number(hour), Number(minutes), uhr ? 'de' : lang),
     )
-    .replace(SHORT_NUMBER, (number) => inWords(Number(number), lang));
+    .replace(/\b(?<![\d.,:])1(?=\s+Uhr\b)/g, 'ein')
+    .replace(SHORT_NUMBER, (number, at: number, whole: string) =>
+      lang === 'de' && ONE_OF.test(whole.slice(at, at + 9)) ? number : inWords(Number(number), lang),
+    );

@@ -12,6 +12,7 @@ import { working } from '../../../common/working.ts';
 import { chooseMedia } from '../../chooseMedia.ts';
 import { findShot } from '../../lookups.ts';
 import { openProject } from '../../state.ts';
+import { loadOffer } from '../../stills/opening.ts';
 import { changeCast } from '../changing.ts';
 import { keptSheets, refreshLibrary, revealPerson } from '../library.ts';
 import { canMakeSheets, seedArea, sheetForm, stillTiles, type Seed } from './markup.ts';
@@ -28,7 +29,7 @@ type Form = { seed?: Seed };
 const part = <T extends HTMLElement = HTMLElement>({ element }: Dialog, id: string): T | null => element.querySelector<T>(`#csg-${id}`);
 
 const openCharSheetGen = oneAtATime(async (): Promise<void> => {
-  const models = await api.listImageModels().catch(() => []);
+  const { models } = await loadOffer().catch(() => ({ models: [] }));
   if (!canMakeSheets(models)) return toast('No image model — set an image-provider key in Settings first.');
   const dialog = openDialog<Form>({
     title: 'GENERATE CHARACTER SHEET',
