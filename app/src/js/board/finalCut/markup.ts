@@ -129,6 +129,7 @@ const voices = html`
       </div>
     </fieldset>
     <output class="cut-status" id="fc-vo-cost"></output>
+    <button class="button" id="fc-vo-stop" data-click="fcStopVoices" data-a0="@t" data-tip="The line under way is still spoken and paid for" hidden>■ Stop</button>
   </section>`;
 
 type Offer = { inventory: readonly ActEntry[]; chosen: ReadonlySet<string>; style: string; styles: readonly LearnedCutStyle[] };

@@ -101,7 +101,15 @@ export async function offerVoices(): Promise<void> {
   control<HTMLFieldSetElement>('fc-voice-desk').disabled = control('fc-voices').disabled = !voices.length;
   fcRenderCoverage();
   countLinesSoon();
+  offerStop(onSpoken !== undefined);
 }
+
+/** The dialog may have been closed meanwhile. */
+const offerStop = (isRunning: boolean): void => {
+  if (openedDialog()) control('fc-vo-stop').hidden = !isRunning;
+};
+
+const fcStopVoices = (button: HTMLButtonElement): Promise<unknown> => working(button, 'Stopping after this line…', api.cancelVoiceOvers());
 
 const fcGenerateVoices = oneAtATime(async (button: HTMLButtonElement, isAgain = false): Promise<void> => {
   const { narratorVoiceId, model } = chosenSpeech();
@@ -119,12 +127,15 @@ const fcGenerateVoices = oneAtATime(async (button: HTMLButtonElement, isAgain = 
   if (!isWanted) return;
   const words = isAgain ? '⏳ Re-making all voices…' : '⏳ Generating voices…';
   tellIn('fc-vo-cost', words);
+  offerStop(true);
   const run = await working(button, words, speak(lines, narratorVoiceId, (_, step) => tellIn('fc-vo-cost', step)));
+  offerStop(false);
   fcRenderCoverage();
+  if (!run.ok && run.cancelled) return tellIn('fc-vo-cost', '■ Stopped. What was spoken by then is on its shots.', 'warning');
   if (!run.ok) return tellIn('fc-vo-cost', `✕ ${run.error || 'failed'}`, 'danger');
   if (run.persistWarning) return tellIn('fc-vo-cost', `⚠ ${run.persistWarning}`, 'warning');
   const failed = run.failed ? ` · ${run.failed} failed ${failedLines(run)}` : '';
-  tellIn('fc-vo-cost', `✓ ${run.generated} voice(s) generated${failed}`, failed ? 'warning' : 'success');
+  tellIn('fc-vo-cost', `${failed ? '⚠' : '✓'} ${run.generated} voice(s) generated${failed}`, failed ? 'warning' : 'success');
 });
 
 async function fcAutoVO(button: HTMLButtonElement): Promise<void> {
@@ -182,4 +193,4 @@ export async function makeMissingVoices({ narratorVoiceId, model }: Speech, item
   return 'voices';
 }
 
-publish({ fcAutoVO, fcUpdateVoCost, fcGenerateVoices, fcRenderCoverage });
+publish({ fcAutoVO, fcUpdateVoCost, fcGenerateVoices, fcStopVoices, fcRenderCoverage });
