@@ -141,13 +141,15 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
     // People who take turns are recorded as a whole.
     const parts = covered.voLines ? undefined : cutLine(covered.vo, planned.voParts, count + 1);
     let splitVo = false;
+    const pay = (project: LoadedProject): void => charge(project, model.label, model.cost * made.length);
     const saved = await saveGenPatch(folder, (project) => {
       const inserted = insert(project, { covered, layerId: place.layer.id, beatId, count, made, parts });
       if (typeof inserted !== 'boolean') return inserted;
       splitVo = inserted;
-      charge(project, model.label, model.cost * made.length);
+      pay(project);
     });
     if (!saved.ok) {
+      await saveGenPatch(folder, pay);
       return refuse(
         `The angles were generated and paid for, but could not be saved to the project (${saved.error}). ` +
           'The images are in the ai-generated folder — retrying would pay for them again.',
