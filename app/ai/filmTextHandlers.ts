@@ -1,7 +1,6 @@
 import { openFolder } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, messageOf, refuse } from '../core/answers.ts';
-import { uid } from '../core/ids.ts';
 import { cutText, isDict, listOrEmpty, oneLine } from '../core/values.ts';
 import { loadApiKey } from '../settings/keyVault.ts';
 import type { Studio } from '../studio.ts';
@@ -31,7 +30,7 @@ export function filmTextHandlers(studio: Studio): Handlers<'scriptBible' | 'titl
 
   return {
     scriptBible: ({ scriptText }) =>
-      jobs.run(uid(), '', ({ signal }) =>
+      jobs.runBeside(({ signal }) =>
         answering(async () => {
           const apiKey = loadApiKey(studio);
           if (!apiKey) return refuse(NO_ANTHROPIC_KEY);

@@ -2,7 +2,6 @@ import { join } from 'node:path';
 import { openFolder, sessionMark, NO_PROJECT } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, CANCELLED, messageOf, refuse } from '../core/answers.ts';
-import { uid } from '../core/ids.ts';
 import { readNumber, textOrEmpty, type Dict } from '../core/values.ts';
 import { isFile } from '../files/exists.ts';
 import { getPreset } from '../settings/presetStore.ts';
@@ -58,9 +57,8 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
   const { database, jobs, platform, session, web } = studio;
 
   return {
-    // Several may run side by side, and each ends with the film it is for.
     aiGenerateStoryboard: (wish) =>
-      jobs.run(uid(), '', async ({ signal }): Promise<GeneratedAnswer> => {
+      jobs.runBeside(async ({ signal }): Promise<GeneratedAnswer> => {
         const model = textOrEmpty(wish.model) || 'claude-opus-4-7';
         const apiKey = isForOpenai(model) ? loadOpenaiKey(studio) : loadApiKey(studio);
         if (!apiKey) {

@@ -97,8 +97,7 @@ export function pictureOrders(studio: Studio): Handlers<'editImage' | 'generateA
         const prompt = textOrEmpty(wish.prompt).trim();
         if (prompt.length < 3) return refuse('Write a prompt first.');
         const hasLeft = sessionMark(session);
-        // Several may be made side by side, and each ends with the film it is for.
-        return jobs.run(`asset:${randomBase36(7)}`, '', async ({ signal }): Promise<MadeAsset> => {
+        return jobs.runBeside(async ({ signal }): Promise<MadeAsset> => {
           const order = {
             apiKey, modelKey, size, prompt, projectFolder: folder, shotId: 'asset',
             shotCode: textOrEmpty(wish.kind) || 'bg', fileSuffix: `_${timeStamp()}`,

@@ -30,7 +30,7 @@ test('there is one job of each name, and its end frees the name however it comes
   assert.equal(jobs.isRunning('batch'), false);
 });
 
-test('a stopped batch finishes its last piece while the next one runs, and leaving the film still ends both', async () => {
+test('a stopped batch finishes its last piece while the next one runs, and leaving the film ends them all', async () => {
   const jobs = createJobs();
   const [first, second] = [piece(), piece()];
   let seen: Job;
@@ -41,8 +41,10 @@ test('a stopped batch finishes its last piece while the next one runs, and leavi
   assert.deepEqual([seen!.isStopping(), seen!.signal.aborted], [true, false]);
 
   const next = jobs.run('batch', BUSY, second.work);
+  const beside = [piece(), piece()].map(({ work }) => jobs.runBeside(work));
   await jobs.leave();
-  assert.deepEqual(await Promise.all([stopped, next]), ['ended', 'ended']);
+  assert.deepEqual(await Promise.all([stopped, next, ...beside]), Array(4).fill('ended'));
+  assert.equal(jobs.isBusy(), false);
 });
 
 test('who starts again right after ending a job waits until that has ended', async () => {

@@ -14,6 +14,8 @@ export type Jobs = {
    * one that comes while the first is being ended waits for that.
    */
   run<T>(name: string, busy: string, work: (job: Job) => Promise<T>): Promise<T | Refusal>;
+  /** Runs work of which there may be any number side by side. It ends with the film like all other. */
+  runBeside<T>(work: (job: Job) => Promise<T>): Promise<T>;
   isRunning(name: string): boolean;
   /** Whether anything is under way, also what was stopped and is busy with its last piece. */
   isBusy(): boolean;
@@ -33,18 +35,25 @@ export function createJobs(): Jobs {
   /** Stopped work has let go of its name, and is still busy with its last piece. */
   const all = new Set<Running>();
 
-  function begin<T>(work: (job: Job) => Promise<T>): { job: Running; result: Promise<T> } {
+  async function begin<T>(work: (job: Job) => Promise<T>, name?: string): Promise<T> {
     const ending = new AbortController();
     let isStopping = false;
     const handed: Job = { signal: ending.signal, isStopping: () => isStopping || ending.signal.aborted };
     const result = (async () => work(handed))();
-    const job = {
+    const job: Running = {
       ...handed,
       end: () => ending.abort(),
       stop: () => void (isStopping = true),
       ended: result.catch(() => undefined),
     };
-    return { job, result };
+    all.add(job);
+    if (name !== undefined) holders.set(name, job);
+    try {
+      return await result;
+    } finally {
+      all.delete(job);
+      if (name !== undefined && holders.get(name) === job) holders.delete(name);
+    }
   }
 
   return {
@@ -53,17 +62,10 @@ export function createJobs(): Jobs {
         if (!other.signal.aborted) return refuse(busy);
         await other.ended;
       }
-      const { job, result } = begin(work);
-      holders.set(name, job);
-      all.add(job);
-      try {
-        return await result;
-      } finally {
-        all.delete(job);
-        if (holders.get(name) === job) holders.delete(name);
-      }
+      return begin(work, name);
     },
 
+    runBeside: (work) => begin(work),
     isRunning: (name) => holders.has(name),
     isBusy: () => all.size > 0,
 

@@ -2,7 +2,6 @@ import { resolve } from 'node:path';
 import { sessionMark } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, messageOf, refuse, type Refusal } from '../../core/answers.ts';
-import { uid } from '../../core/ids.ts';
 import { clampNumber, textOrEmpty } from '../../core/values.ts';
 import { isFile } from '../../files/exists.ts';
 import type { Job } from '../../jobs/jobs.ts';
@@ -160,7 +159,6 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
   }
 
   return {
-    // Several may run side by side, and each ends with the film it is for.
-    generateCoverageAngles: (wish) => answering<Coverage>(() => jobs.run(`coverage:${uid()}`, '', (job) => cover(wish, job))),
+    generateCoverageAngles: (wish) => answering<Coverage>(() => jobs.runBeside((job) => cover(wish, job))),
   };
 }

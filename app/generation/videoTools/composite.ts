@@ -4,7 +4,7 @@ import { NO_PROJECT, openFolder, sessionMark } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse } from '../../core/answers.ts';
 import { extensionOf, mediaBaseName } from '../../core/fileNames.ts';
-import { timeStamp, uid } from '../../core/ids.ts';
+import { timeStamp } from '../../core/ids.ts';
 import { isSafeRelPath, textOrEmpty } from '../../core/values.ts';
 import { isFile } from '../../files/exists.ts';
 import { extractVideoPoster, NO_PICTURE, probeMedia, SEE_THROUGH_DECODERS } from '../../render/ffmpeg/probes.ts';
@@ -94,8 +94,7 @@ export function compositeHandlers(studio: Studio): Handlers<'compositePreview' |
         const bg = await findMedia(studio, wish.bgPath);
         if (!bg) return refuse('Background not found.');
 
-        // Several may be rendered side by side, and each ends with the film it is for.
-        return jobs.run(`composite:${uid()}`, '', async ({ signal }): Promise<CompositeResult> => {
+        return jobs.runBeside(async ({ signal }): Promise<CompositeResult> => {
           const base = posix.join('comp', `${mediaBaseName(textOrEmpty(wish.shotCode) || 'shot', 24)}_comp_${timeStamp()}`);
           const [relativePath, picture] = [`${base}.mp4`, `${base}_poster.jpg`];
           const outPath = join(folder, relativePath);

@@ -4,7 +4,7 @@ import { NO_PROJECT, openFolder } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse, type Answer } from '../../core/answers.ts';
 import { mediaBaseName } from '../../core/fileNames.ts';
-import { timeStamp, uid } from '../../core/ids.ts';
+import { timeStamp } from '../../core/ids.ts';
 import { textOrEmpty } from '../../core/values.ts';
 import { downloadFile } from '../../net/download.ts';
 import { matteVideo } from '../../providers/fal/clips.ts';
@@ -31,8 +31,7 @@ export function matteHandlers(studio: Studio): Handlers<'aiMatte'> {
         const clip = await findMedia(studio, wish.fgPath);
         if (!clip) return refuse('Foreground clip not found.');
 
-        // Several may be made side by side, and each ends with the film it is for.
-        return jobs.run(`matte:${uid()}`, '', async ({ signal }) => {
+        return jobs.runBeside(async ({ signal }) => {
           const copy = await uploadCopy(studio, ffmpeg, { clip, probed: await probeMedia(ffmpeg, clip, signal), sound: ['-an'] }, signal);
           if (copy.length > MOST_BYTES) return refuse('Clip too large for matting (>90 MB compressed). Use a shorter clip.');
           const videoDataUrl = `data:video/mp4;base64,${copy.toString('base64')}`;

@@ -1,7 +1,6 @@
 import { NO_PROJECT, openFolder, sessionMark } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse, type Refusal } from '../../core/answers.ts';
-import { uid } from '../../core/ids.ts';
 import { cutText } from '../../core/values.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
@@ -44,7 +43,7 @@ export function lineHandlers(studio: Studio): Handlers<'generateSubtitles' | 'sy
       const at = desk();
       if (!at.ok) return at;
       const { apiKey, folder, hasLeft } = at;
-      return jobs.run(uid(), '', ({ signal }) =>
+      return jobs.runBeside(({ signal }) =>
         answering(async () => {
           const proj = await loadProject(folder);
           const silent = boardShots(proj).filter(({ vo }) => onlyMissing === false || !vo.trim());
@@ -70,7 +69,7 @@ export function lineHandlers(studio: Studio): Handlers<'generateSubtitles' | 'sy
       const { apiKey, folder, hasLeft } = at;
       const script = cutText(scriptText);
       if (!script) return refuse('Paste your screenplay first');
-      return jobs.run(uid(), '', ({ signal }) =>
+      return jobs.runBeside(({ signal }) =>
         answering(async () => {
           const all = boardShots(await loadProject(folder));
           if (!all.length) return refuse('No shots in this project');

@@ -1,7 +1,7 @@
 import { NO_PROJECT, openFolder } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, messageOf, refuse, type Refusal } from '../../core/answers.ts';
-import { idCharacters, uid } from '../../core/ids.ts';
+import { idCharacters } from '../../core/ids.ts';
 import { cutText, textOrEmpty } from '../../core/values.ts';
 import { resolveVoiceId } from '../../film/speakers.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
@@ -120,7 +120,7 @@ export function voiceHandlers(studio: Studio): Handlers<VoiceMember> {
       if (!speech.ok) return speech;
       const line = cutText(text);
       if (!line) return refuse(NO_TEXT);
-      return jobs.run(uid(), '', () =>
+      return jobs.runBeside(() =>
         answering(async () => {
           const proj = await loadProject(speech.folder);
           const voice = voiceId || narratorVoiceId || proj.narrationVoiceId || castVoice(proj, {})(textOrEmpty(speaker));
