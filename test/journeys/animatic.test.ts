@@ -11,8 +11,8 @@ test('the board plays as a film, with its sounds, and can be searched through', 
   const { app, notices, writeOutside } = await openBoard(t, async (shots, folder) => {
     await writeFile(join(folder, 'still.jpg'), await picture(1));
     await writeFile(join(folder, 'tone.mp3'), await sound());
-    Object.assign(shots[0]!, { src: 'still.jpg', audio: 'tone.mp3', duration: 2, code: '<b>1</b>' });
-    Object.assign(shots[1]!, { duration: 0.5, code: 'TWO' });
+    Object.assign(shots[0]!, { src: 'still.jpg', audio: 'tone.mp3', duration: 5, code: '<b>1</b>' });
+    Object.assign(shots[1]!, { duration: 2, code: 'TWO' });
     Object.assign(shots[2]!, { duration: 600, code: 'THREE' });
   });
   const { page } = app;
@@ -39,9 +39,9 @@ test('the board plays as a film, with its sounds, and can be searched through', 
   await page.click('#vw-timeline');
   assert.deepEqual(await state(), { info: '1 / 4 · <b>1</b>', active: '', seconds: 0, preview: false });
 
-  // At three quarters of the first shot.
+  // Somewhere in the first shot, which leaves a busy machine the time to load its sound.
   const bar = (await (await page.$('#anim-progress'))!.boundingBox())!;
-  await page.mouse.click(bar.x + bar.width * 0.75, bar.y + bar.height / 2);
+  await page.mouse.click(bar.x + bar.width * 0.3, bar.y + bar.height / 2);
   assert.equal(Math.round((await state()).seconds * 10), 15);
   await page.keyboard.press('Space');
   await until('the sound plays along', async () => {

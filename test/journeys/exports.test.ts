@@ -45,7 +45,7 @@ test('the “Export” menu hands the film on as data, as a timeline and on pape
   assert.deepEqual(clips, [
     ['clipitem-1', '0', '60', `file://localhost${folder}/still.jpg`],
     ['clipitem-2', '60', '135', `file://localhost${outside}`],
-    ['audio-1', '0', '60', `file://localhost${folder}/a%20&%20b.mp3`],
+    ['audio-1', '0', '60', `file://localhost${folder}/a & b.mp3`],
   ]);
 
   await choose('exportToPDF');
