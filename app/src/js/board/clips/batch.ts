@@ -20,7 +20,7 @@ import { controlOf, readSettings, showClipSettings, type Choosing } from './sett
 
 type Asking = Choosing & { shotIds: string[] };
 
-const USUAL_SECONDS = 5;
+const CLIP_SECONDS = 5;
 
 const isPerShot = (dialog: Dialog): boolean => controlOf(dialog, 'length').value === 'shot';
 
@@ -50,7 +50,7 @@ const openBatchVideoGen = oneAtATime(async (chosen: readonly BoardShot[] = []): 
     body: clipBatchForm(models, modes.includes('i2v') ? 'i2v' : modes[0]!, shots.length),
     footer: clipBatchFooter(shots.length),
     size: 'wide',
-    data: { models, seconds: USUAL_SECONDS, tellsMinimum: false, onModel: showShots, shotIds: shots.map(({ id }) => id) },
+    data: { models, seconds: CLIP_SECONDS, tellsMinimum: false, onModel: showShots, shotIds: shots.map(({ id }) => id) },
   });
   showClipSettings(dialog);
 });

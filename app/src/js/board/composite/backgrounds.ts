@@ -13,6 +13,7 @@ import { toThumbSrc } from '../media.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject, type BoardLayer, type BoardShot } from '../state.ts';
 import { tellGenError } from '../stills/failures.ts';
+import { USUAL_MODEL } from '../stills/models.ts';
 import { loadOffer } from '../stills/opening.ts';
 import { modelOptions, sizeOptions, USUAL_SIZE } from '../stills/pickers.ts';
 import { newLayer } from '../structure/structure.ts';
@@ -21,7 +22,6 @@ import { compositeDialog, control, type Background, type CompositeDialog } from 
 
 /** The film's own backgrounds: a layer of shots like any other, to which new ones are added. */
 
-const USUAL_MODEL = 'seedream-v5-lite';
 const SHORTEST_PROMPT = 3;
 const LONGEST_DESC = 200;
 const LONG_NOTICE_MS = 12_000;

@@ -6,7 +6,7 @@ import type { ImageModelEntry } from '../../../../providers/types.ts';
 
 type Catalogue = readonly ImageModelEntry[];
 
-const USUAL_MODEL = 'seedream-v5-lite';
+export const USUAL_MODEL = 'seedream-v5-lite';
 
 export const modelOf = (models: Catalogue, key: string): ImageModelEntry | undefined => models.find((model) => model.key === key);
 

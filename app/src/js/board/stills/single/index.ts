@@ -1,6 +1,7 @@
 import { CANCELLED, refuse } from '../../../../../core/answers.ts';
 import { api } from '../../../common/api.ts';
 import { closeDialog, openDialog, topDialog } from '../../../common/dialog.ts';
+import { isTyping } from '../../../common/elements.ts';
 import { oneAtATime } from '../../../common/oneAtATime.ts';
 import { publish } from '../../../common/operations.ts';
 import { toast } from '../../../common/toast.ts';
@@ -125,7 +126,8 @@ async function craftPrompt(shotId: string, button: HTMLButtonElement): Promise<v
   if (!crafted) return;
   if (!crafted.ok) return toast(`Prompt-Schmiede: ${crafted.error || 'fehlgeschlagen'}`);
   if (!writeInto(field, before, crafted.prompt)) return;
-  field.focus();
+  // Whoever types elsewhere meanwhile goes on there.
+  if (!isTyping()) field.focus();
   toast(`✨ Prompt aus ${crafted.from === 'sketch' ? 'der Skizze' : 'dem Bild'} geschrieben`);
 }
 
