@@ -7,7 +7,7 @@ import { asText, type Dict } from '../../core/values.ts';
 import { writeFlushed } from '../../files/atomicWrite.ts';
 import { newFile } from '../../files/wholeFile.ts';
 import { copyForModel, cutOut, greyOf, type PagePicture } from './pagePicture.ts';
-import { cellsFor, inkBounds, panelCells, type PanelCells, type PixelRect, type Raster } from './panelGrid.ts';
+import { cellsFor, inkBounds, panelCells, withoutHeader, type PanelCells, type PixelRect, type Raster } from './panelGrid.ts';
 import type { ShotListRow } from './shotList.ts';
 import { buildShot, cropRect, isSameShot, mergeBoxes, type DrawnShot } from './shots.ts';
 import type { ImportOrder } from './types.ts';
@@ -96,8 +96,9 @@ export async function shotsOfPage(web: ModelWeb, order: ImportOrder, sheet: Shee
   const isListed = ({ shotId }: Dict): boolean => elsewhere.some((row) => isSameShot(row.shotId, shotId));
   const rows: Dict[] = listed.length ? mergeBoxes(listed, found) : isAside ? found.filter(isListed) : found;
 
-  if (grid) {
-    const { cells, reason } = grid.found;
+  const table = grid && withoutHeader(grid.found, rows.length);
+  if (table) {
+    const { cells, reason } = table;
     tell({ phase: 'grid', page, cells: cells.length, reason });
     if (cells.length && cells.length !== rows.length) tell({ phase: 'grid-mismatch', page, cells: cells.length, rows: rows.length });
   }
@@ -106,7 +107,7 @@ export async function shotsOfPage(web: ModelWeb, order: ImportOrder, sheet: Shee
   const isWordsOnly =
     listed.length > 0 &&
     (listed.every((row) => row.isWordsOnly) || (found.length >= listed.length && !found.some(({ box }) => box)));
-  const cells = grid && !isWordsOnly ? cellsFor(boxes, grid.found) : [];
+  const cells = table && !isWordsOnly ? cellsFor(boxes, table) : [];
   // What was measured counts before what was estimated, also when it is that nothing was drawn.
   const places = boxes.map((box, index) => (grid && cells[index] ? inkBounds(grid.raster, cells[index]) : box));
 

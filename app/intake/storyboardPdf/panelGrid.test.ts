@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { cellsFor, detectGrid, inkBounds, panelCells, snapToCell, type PixelRect, type Raster } from './panelGrid.ts';
+import { cellsFor, detectGrid, inkBounds, panelCells, snapToCell, withoutHeader, type PixelRect, type Raster } from './panelGrid.ts';
 
 type Mark = [x: number, y: number, width: number, height: number, grey?: number];
 
@@ -37,6 +37,16 @@ test('the cells of the drawings are found between the lines of a table', () => {
     assert.deepEqual(found.cells.map(({ top, height }) => [top, top + height]), [[39, 140], [140, 240], [240, 340]]);
     assert.deepEqual([found.cells[0]?.left, found.cells[0]?.width], [60, 180]);
   }
+});
+
+test('a header between lines of its own is no place for a drawing', () => {
+  const ruled = (...lines: number[]): Mark[] => [...frame(20, 20, 361, lines.at(-1)! - 19), ...lines.map((y): Mark => [20, y, 361, 1]), ...sketch(30, 70, 340, 160)];
+  const placesFor = (drawings: number, ...lines: number[]): number[] =>
+    withoutHeader(panelCells(paper(400, 400, ruled(...lines))), drawings).cells.map(({ top }) => top);
+  assert.deepEqual(placesFor(2, 50, 150, 250), [50, 150]);
+  assert.deepEqual(placesFor(3, 50, 150, 250), [20, 50, 150]);
+  // The first of three drawings, one of which a list forgot.
+  assert.deepEqual(placesFor(2, 100, 180, 260), [20, 100, 180]);
 });
 
 test('close lines are one, and a page without a table says why', () => {

@@ -188,6 +188,13 @@ export function panelCells(raster: Raster, options: GridOptions = {}): PanelCell
   return { ok: true, cells: cellsOf(column), everyCell: columns.flatMap(cellsOf), columns: columns.length, rows: rows.length, storyboardCol: chosen, headerBottom: below, table, reason: '' };
 }
 
+/** Leaves out a header that has a line of its own below it: it is the one cell too many, and much lower than any other. */
+export function withoutHeader(found: PanelCells, drawings: number): PanelCells {
+  const [first, ...others] = found.cells;
+  const isHeader = first && others.length > 0 && others.length === drawings && others.every(({ height }) => height > 2 * first.height);
+  return found.ok && isHeader ? { ...found, cells: others } : found;
+}
+
 /** The bounds of the drawing in a cell, also where it runs beyond a frame of its own; none for a cell without one. */
 export function inkBounds({ data, width, height }: Raster, rect: PixelRect, options: GridOptions = {}): PixelRect | undefined {
   const { ink, inset, minInk, padFrac } = { ...K, ...options };
