@@ -97,6 +97,8 @@ export async function startApp(options: StartOptions = {}) {
   let page: Page | undefined;
   let output = '';
   let startedAt = 0;
+  /** The start that the application asked for itself. */
+  let restarting: Promise<void> | undefined;
 
   function hear(message: FromApp): void {
     if ('opened' in message) opened.push(message.opened);
@@ -104,7 +106,7 @@ export async function startApp(options: StartOptions = {}) {
       dialogs.asked.push(message.call);
       const answer = dialogs.answers.length ? dialogs.answers.shift() : DISMISSED[message.call.dialog];
       child.send({ ask: message.ask, answer } satisfies ToApp);
-    } else void once(child, 'exit').then(start);
+    } else restarting = once(child, 'exit').then(start);
   }
 
   async function start(): Promise<void> {
@@ -209,6 +211,7 @@ export async function startApp(options: StartOptions = {}) {
     },
     /** Ends the application whatever its state, and removes the folders made for it. */
     async dispose(): Promise<void> {
+      await restarting;
       if (isRunning()) await app.kill();
       // The browser still writes its profile while it ends.
       for (let left = 50; existsSync(root); left -= 1) {
