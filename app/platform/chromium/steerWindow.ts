@@ -43,6 +43,7 @@ export async function steerWindow(line: Line, server: PageServer, isVisible: boo
   await Promise.all([
     // Where the desktop arranges windows itself, it stays as it is.
     isVisible && maximise(tab).catch(() => undefined),
+    isVisible && firstPaint(tab).catch(() => undefined),
     ...(['Page.enable', 'Runtime.enable', 'Log.enable'] as const).map((domain) => tab.send(domain)),
     guardNavigation(tab, (url) => host?.openOutside(url)),
     browser.send('Browser.grantPermissions', { origin: ORIGIN, permissions: ['audioCapture', 'clipboardReadWrite', 'clipboardSanitizedWrite'] }),
@@ -81,6 +82,17 @@ async function maximise(tab: DevTools): Promise<void> {
   const { windowId } = await tab.send('Browser.getWindowForTarget');
   await tab.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'maximized' } });
 }
+
+/** Left within its first frames, the dark page before the first one would give way to white. A hidden window paints none. */
+const firstPaint = (tab: DevTools): Promise<unknown> =>
+  tab.send('Runtime.evaluate', {
+    expression: `new Promise((done) => {
+      const next = (frames) => frames ? requestAnimationFrame(() => next(frames - 1)) : done();
+      next(4);
+      setTimeout(done, 300);
+    })`,
+    awaitPromise: true,
+  });
 
 function lookAfterTab(tab: DevTools, server: PageServer, host: WindowHost): Omit<StudioWindow, 'destroy'> {
   /** Changes of page under way. */
