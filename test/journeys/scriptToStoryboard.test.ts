@@ -137,6 +137,14 @@ test('a storyboard takes the place of the film’s own, with the bible as the us
   await notice('REPLACED');
   await until('the bible is saved', async () => (await readFilm(folder)).ai.image?.characterContext === 'Nela: yellow coat\nMood: cold');
   assert.deepEqual(outline(await readFilm(folder)), ['ACT 1 — The Weak Light: 10']);
+
+  // Corrected in the film since, it is the corrected one that the next script goes by.
+  await press('openContextBrain');
+  await page.locator('#cb-bible').fill('Nela: green coat');
+  await click('[data-click=saveContextBrain]');
+  await notice('CONTEXT SAVED');
+  await press('openAiImport');
+  await page.waitForFunction(() => /in every shot:\nNela: green coat$/.test(document.querySelector<HTMLTextAreaElement>('#ai-ctx')?.value ?? ''));
 });
 
 test('a breakdown that was paid for outlives a power cut', async (t) => {

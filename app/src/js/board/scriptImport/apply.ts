@@ -1,5 +1,6 @@
 import { answering, CANCELLED } from '../../../../core/answers.ts';
 import type { ApplyMode } from '../../../../ai/types.ts';
+import { oneLine } from '../../../../core/values.ts';
 import { api } from '../../common/api.ts';
 import { topDialog } from '../../common/dialog.ts';
 import { callOperation, publish } from '../../common/operations.ts';
@@ -37,8 +38,8 @@ async function intoThisFilm(run: Run, bible: string, mode: ApplyMode): Promise<s
   });
   if (!answer.ok) return answer.error;
   rememberDone(mode === 'append' ? 'Append AI script' : 'Replace board with AI script', before!);
-  if (bible) {
-    const { ai } = openProject();
+  const { ai } = openProject();
+  if (bible && oneLine(bible) !== oneLine(ai.image?.characterContext)) {
     ai.image = { ...ai.image, characterContext: bible };
     void save();
   }

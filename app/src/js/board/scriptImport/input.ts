@@ -4,7 +4,7 @@ import type { SettingsSnapshot } from '../../../../settings/types.ts';
 import { forgetPreference, readPreference, writePreference } from '../../common/preferences.ts';
 import { board, openProject } from '../state.ts';
 import { isOpenai } from './choices.ts';
-import { ALL_FILMS } from './rules.ts';
+import { ALL_FILMS, bibleIn, withBible } from './rules.ts';
 
 /** Everything that the first step asks for, as its fields hold it. */
 export type Input = {
@@ -36,6 +36,11 @@ export function rememberChoices({ isSplit, model, lang, detail, angles, length, 
   chosen = { isSplit, model, lang, detail, angles, length, genre, notes };
 }
 
+/** The bible of the last script has gone into the film, and may have been corrected there since. */
+function notesAgain({ notes = '' }: Partial<Input>): Partial<Input> {
+  return bibleIn(notes) ? { notes: withBible(notes, openProject().ai.image?.characterContext ?? '') } : {};
+}
+
 /** An untouched film names a model of Claude, for which there may be no key. */
 const usableModel = (model: string, { apiKeySet }: SettingsSnapshot): string => (apiKeySet || isOpenai(model) ? model : 'gpt-6.1-sol');
 
@@ -56,6 +61,7 @@ export function newInput({ settings }: Offer): Input {
     genre: cutGenre || 'uniform',
     notes: ai.additionalContext || '',
     ...chosen,
+    ...notesAgain(chosen),
   };
 }
 

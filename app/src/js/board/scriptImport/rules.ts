@@ -43,10 +43,11 @@ const BIBLE_HEADING = 'CONTINUITY BIBLE — these must look identical in every s
 /** Ends with the first blank line. */
 const BIBLE = /CONTINUITY BIBLE[^\n]*\n?([^]*?)(?:\n[ \t]*\n|$)/;
 
-/** Puts a bible in front of the user's own notes, in place of an earlier one. */
+/** Puts a bible in front of the user's own notes, in place of an earlier one; an empty one only takes that away. */
 export function withBible(context: string, bible: string): string {
   const notes = context.replace(BIBLE, '').trim();
-  return [`${BIBLE_HEADING}\n${bible.trim().replace(/\n\s*\n/g, '\n')}`, notes].filter(Boolean).join('\n\n');
+  const lines = bible.trim().replace(/\n\s*\n/g, '\n');
+  return [lines && `${BIBLE_HEADING}\n${lines}`, notes].filter(Boolean).join('\n\n');
 }
 
 /** The bible as the user has left it among the notes; empty without one. */
