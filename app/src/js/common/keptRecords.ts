@@ -19,8 +19,16 @@ function database(): Promise<IDBDatabase> {
   return answerOf(request);
 }
 
-const records = async (mode: IDBTransactionMode): Promise<IDBObjectStore> =>
-  (await (opened ??= database())).transaction(STORE, mode, { durability: 'strict' }).objectStore(STORE);
+async function records(mode: IDBTransactionMode): Promise<IDBObjectStore> {
+  opened ??= database();
+  try {
+    return (await opened).transaction(STORE, mode, { durability: 'strict' }).objectStore(STORE);
+  } catch (error) {
+    // A disk that was full may have room the next time.
+    opened = undefined;
+    throw error;
+  }
+}
 
 export const readRecord = async (key: string): Promise<unknown> => answerOf((await records('readonly')).get(key) as IDBRequest<unknown>);
 

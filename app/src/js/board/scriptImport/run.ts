@@ -5,6 +5,7 @@ import {
 } from '../../../../intake/script/script-chunker.ts';
 import { api } from '../../common/api.ts';
 import { keepRecord, readRecord } from '../../common/keptRecords.ts';
+import { toast } from '../../common/toast.ts';
 import { board } from '../state.ts';
 import type { Input } from './input.ts';
 import { chosenScript, parseTargetSec } from './rules.ts';
@@ -31,11 +32,15 @@ export type Run = {
 /** The part that is being read, as one of those asked for this time. */
 export type UnderWay = { index: number; done: number; total: number; since: number };
 
+const READING_MS = 8000;
+
 const keptAs = (): string => `zemro-breakdown ${board.projectFolder}`;
 
 let run: Run | undefined;
 let underWay: UnderWay | undefined;
 let isStopping = false;
+/** The user knows that nothing can be kept; once is enough. */
+let isTold = false;
 
 export const partUnderWay = (): UnderWay | undefined => underWay;
 
@@ -51,7 +56,16 @@ export async function findRun(): Promise<Run | undefined> {
 /** Ends once nothing can take the run away any more. */
 export async function keepRun(next: Run | undefined): Promise<void> {
   run = next;
-  await keepRecord(keptAs(), next).catch((error: unknown) => console.error('[script] the breakdown could not be kept:', error));
+  try {
+    await keepRecord(keptAs(), next);
+    isTold = false;
+  } catch (error) {
+    console.error('[script] the breakdown could not be kept:', error);
+    if (next?.storyboards.some(Boolean) && !isTold) {
+      isTold = true;
+      toast('⚠ What was read so far could not be kept aside. Put it into a film before you leave the board.', READING_MS);
+    }
+  }
 }
 
 /** What is broken down: all of the script, or one film of it. */
