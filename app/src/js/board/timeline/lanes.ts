@@ -152,6 +152,12 @@ function blocksOf(edit: Edit): Block[] {
   return [...gapsIn(base, filmLength(edit)), ...clips, ...own, ...sounds, ...cues];
 }
 
+/** What lies behind a clip that is trimmed moves with every frame, and looks as it did. */
+function isOnlyMoved(before: Source, after: Source): boolean {
+  for (const key in after) if (key !== 'startTime' && before[key as keyof Source] !== after[key as keyof Source]) return false;
+  return true;
+}
+
 function drawBlock(block: Block, room: number, isSameFilm: boolean): void {
   const { key, lane, source } = block;
   let old = drawn.get(key);
@@ -167,7 +173,7 @@ function drawBlock(block: Block, room: number, isSameFilm: boolean): void {
   if (old.left !== left) element.style.left = old.left = left;
   if (old.right !== right) element.style.right = old.right = right;
   // While something is dragged, only what it changes is looked at.
-  if (isSameFilm && source && old.source === source) return;
+  if (isSameFilm && source && old.source && isOnlyMoved(old.source, source)) return;
   old.source = source;
   const { name, inner, tip = '' } = block.look();
   const look = `${name}|${tip}|${inner.toString()}`;
