@@ -68,6 +68,7 @@ export async function withFilmWork<Answer>(
 const TROUBLES: Record<Trouble['what'], (source: string) => string> = {
   still: (source) => `The clip ${source} can’t be read; the film shows its still instead.`,
   black: (source) => `The picture ${source} can’t be shown; the film stays black there.`,
+  gone: (source) => `Neither a clip nor a still ${source} was found; the film goes on without it.`,
   overlay: (source) => `The overlay ${source} can’t be read and was left out.`,
   sound: (source) => `A sound ${source} can’t be read and was left out.`,
   level: () => 'The sound could not be brought to the level that players expect; it is as loud as it was.',

@@ -82,6 +82,7 @@ test('a film of odd media is as long as planned, and its last sound is in step',
   assert.ok(answer.ok, JSON.stringify(answer));
   assert.deepEqual([answer.stats.clips, answer.stats.stills, answer.stats.skipped], [3, 2, 1]);
   assert.deepEqual(answer.notices, [
+    'Neither a clip nor a still from “none.mp4” was found; the film goes on without it.',
     'The clip of shot S04 can’t be read; the film shows its still instead.',
     'The subtitles in Deutsch stayed untranslated.',
     'The subtitles in English stayed untranslated.',

@@ -6,6 +6,7 @@ import { type Joining, layOut, type Picture, type Placed } from './film/layout.t
 import type { Screen } from './film/pictures.ts';
 import { renderFilm } from './film/renderFilm.ts';
 import type { Sound } from './film/sound.ts';
+import type { Trouble } from './film/types.ts';
 import { fileThere, type FilmWork, SMALLEST_SOUND, troubleNotices } from './filmWork.ts';
 import { crossing, MOST_TRANSITIONED } from './joins.ts';
 import { buildCues, cueItems } from './subtitles/cues.ts';
@@ -66,6 +67,18 @@ export function readShots(
     }),
   );
 }
+
+/** What the board names and the disk no longer has. */
+export const missingOf = (items: readonly CutRequestItem[], read: readonly (CutShot | null)[], useVoices: boolean): Trouble[] =>
+  items.flatMap(({ id: shotId, video, src, audio, voAudio }, i): Trouble[] => {
+    const shot = read[i];
+    if (!shot) return [{ shotId, input: video || src || '', what: 'gone' }];
+    return [
+      ...(video && shot.kind === 'still' ? [{ shotId, input: video, what: 'still' as const }] : []),
+      ...(audio && !shot.audioPath ? [{ shotId, input: audio, what: 'sound' as const }] : []),
+      ...(useVoices && voAudio && !shot.voAudioPath ? [{ shotId, input: voAudio, what: 'sound' as const }] : []),
+    ];
+  });
 
 /** A voice is heard above everything else, and a sound that was added above the clip's own. */
 function soundsOf(shot: CutShot, { at, frames }: Placed, fps: number, volumeKeyframes: Keyframe[]): Sound[] {

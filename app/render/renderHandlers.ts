@@ -7,7 +7,8 @@ import { VIDEO_EXTS } from '../intake/extensions.ts';
 import type { Studio } from '../studio.ts';
 import { endFfmpeg, stopFfmpeg } from './ffmpeg/run.ts';
 import { FILM_JOB, filmJob, readFormat } from './filmJob.ts';
-import { readShots, renderCut } from './finalCut.ts';
+import { troubleNotices } from './filmWork.ts';
+import { missingOf, readShots, renderCut } from './finalCut.ts';
 import { learnCut } from './learnCut.ts';
 import { changeLearnedStyles, loadLearnedStyles } from './learnedStyles.ts';
 import { exportTimeline } from './timelineExport.ts';
@@ -38,7 +39,7 @@ export function renderHandlers(studio: Studio): Handlers<RenderMember> {
           ok: true as const,
           outPath: work.outPath,
           subtitles: cut.subtitles,
-          notices: cut.notices,
+          notices: [...troubleNotices(missingOf(items, read, useVoices), work.stored), ...cut.notices],
           stats: {
             clips,
             stills: shots.length - clips,
