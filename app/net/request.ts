@@ -37,7 +37,8 @@ export const openRequest = (
     sent.on('response', (opened) => resolve((response = opened)));
     sent.on('timeout', () => (response ?? sent).destroy(new Error(timeoutText)));
     sent.on('error', reject);
-    sent.end(body);
+    // A long text is measured first, which takes longer than to make bytes of it.
+    sent.end(typeof body === 'string' ? Buffer.from(body) : body);
   });
 
 /** Gathers an answer in `parts`, which hold what arrived also when the rest never does. */

@@ -31,11 +31,11 @@ export const readShotList = async (pdfPath: string): Promise<PageRows[]> =>
 /** Every page with its picture, the next one drawn while the present one is worked on. */
 async function* picturesOf(pdf: PDFDocumentProxy): AsyncGenerator<[page: number, picture: Promise<PagePicture>]> {
   // One page is drawn, one is read and one is being saved. The next takes the memory of the one before them.
-  const memory: Buffer[] = [];
+  const memory: PagePicture[] = [];
   const draw = (page: number): Promise<PagePicture> => {
     const picture = renderPage(pdf, page, memory[page % 3]);
     // Whoever wants it is told of a failure as well.
-    picture.then(({ pixels }) => (memory[page % 3] = pixels)).catch(() => undefined);
+    picture.then((drawn) => (memory[page % 3] = drawn)).catch(() => undefined);
     return picture;
   };
   let next = draw(1);

@@ -3,7 +3,13 @@ import type { Sharp } from 'sharp';
 import type { PixelRect, Raster } from './panelGrid.ts';
 
 /** A page as it would be printed: red, green, blue and a fourth byte without meaning for each pixel, row after row. */
-export type PagePicture = { pixels: Buffer; width: number; height: number };
+export type PagePicture = {
+  pixels: Buffer;
+  width: number;
+  height: number;
+  /** Room for the same page in shades of grey. */
+  shades: Uint8Array;
+};
 
 /** Three pixels a point keep the strokes of a drawing. A poster gets fewer: it would fill the memory. */
 const SCALE = 3;
@@ -11,9 +17,10 @@ const MOST_PIXELS = 25_000_000;
 /** What a model looks at, and the tallest picture that it takes. */
 const COPY_WIDTH = 1568;
 const COPY_HEIGHT = 8000;
+const WHITE = 0xffffffff;
 
 /** Draws a page into the memory of an earlier one, if that is as large: asking for new takes as long as the drawing. */
-export async function renderPage(pdf: PDFDocumentProxy, number: number, memory?: Buffer): Promise<PagePicture> {
+export async function renderPage(pdf: PDFDocumentProxy, number: number, memory?: PagePicture): Promise<PagePicture> {
   const { createCanvas } = await import('@napi-rs/canvas');
   const page = await pdf.getPage(number);
   const { width: wide, height: high } = page.getViewport({ scale: 1 });
@@ -23,9 +30,10 @@ export async function renderPage(pdf: PDFDocumentProxy, number: number, memory?:
   try {
     await page.render({ canvas: null, canvasContext: canvas.getContext('2d') as never, viewport }).promise;
     const drawn = canvas.data();
-    const pixels = memory?.length === drawn.length ? memory : Buffer.allocUnsafe(drawn.length);
+    const { pixels, shades } =
+      memory?.pixels.length === drawn.length ? memory : { pixels: Buffer.allocUnsafe(drawn.length), shades: new Uint8Array(width * height) };
     drawn.copy(pixels);
-    return { pixels, width, height };
+    return { pixels, width, height, shades };
   } finally {
     page.cleanup();
     // Its memory goes at once, and not when somebody looks for garbage.
@@ -39,10 +47,14 @@ async function opened({ pixels, width, height }: PagePicture): Promise<Sharp> {
 }
 
 /** The picture library takes three times as long for the same. */
-export function greyOf({ pixels, width, height }: PagePicture): Raster {
-  const data = new Uint8Array(width * height);
-  for (let index = 0, at = 0; index < data.length; index++, at += 4) {
-    data[index] = (77 * pixels[at]! + 150 * pixels[at + 1]! + 29 * pixels[at + 2]!) >> 8;
+export function greyOf({ pixels, width, height, shades: data }: PagePicture): Raster {
+  data.fill(255);
+  const colours = new Uint32Array(pixels.buffer, pixels.byteOffset, data.length);
+  for (let index = 0; index < data.length; index++) {
+    const colour = colours[index]!;
+    // Most of a page is paper.
+    if (colour === WHITE) continue;
+    data[index] = (77 * (colour & 255) + 150 * ((colour >> 8) & 255) + 29 * ((colour >> 16) & 255)) >> 8;
   }
   return { data, width, height };
 }
@@ -51,7 +63,8 @@ export function greyOf({ pixels, width, height }: PagePicture): Raster {
 export async function copyForModel(picture: PagePicture): Promise<string> {
   const page = await opened(picture);
   const copy = page.resize({ width: COPY_WIDTH, height: COPY_HEIGHT, fit: 'inside', withoutEnlargement: true });
-  return `data:image/jpeg;base64,${(await copy.jpeg({ quality: 82 }).toBuffer()).toString('base64')}`;
+  // Looking for the shortest codes takes longer than sending a few bytes more.
+  return `data:image/jpeg;base64,${(await copy.jpeg({ quality: 82, optimiseCoding: false }).toBuffer()).toString('base64')}`;
 }
 
 /** A piece of the page as a PNG file, or all of it. */
