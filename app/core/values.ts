@@ -5,15 +5,12 @@
 
 export type Dict = Record<string, unknown>;
 
-/** Absent, null, false, 0, NaN or the empty text: what a default may replace. */
-export const isEmptyLike = (value: unknown): boolean => !value;
-
 export const isDict = (value: unknown): value is Dict =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
 export const textOrEmpty = (value: unknown): string => (typeof value === 'string' ? value : '');
 
-/** The text of any value; empty-like values and records give the empty text. */
+/** The text of any value; absent ones, no, 0 and records give the empty text. */
 export function asText(value: unknown): string {
   if (typeof value === 'string') return value;
   if ((typeof value === 'number' && !Number.isNaN(value) && value !== 0) || value === true) return String(value);

@@ -123,7 +123,7 @@ test('from the dialog a style is learned, and lines are written and spoken', asy
   providers.next('order', { status: 400, body: { detail: { status: 'no', message: 'The voice rests.' } } });
   await click('[data-click=fcGenerateVoices]');
   await click('[data-click=answerQuestion]');
-  await status('fc-vo-cost', '✓ 4 voice(s) generated · 1 failed (S01) — why: The voice rests.');
+  await status('fc-vo-cost', '⚠ 4 voice(s) generated · 1 failed (S01) — why: The voice rests.');
   const spoken = boardShots(await readFilm(folder)).filter(({ voAudio }) => voAudio);
   assert.deepEqual(spoken.map(({ code }) => code), ['S02', 'S04', 'S05', 'S08']);
 
