@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { test } from 'node:test';
 import { answer } from '../support/answer.ts';
 import { languageModels } from '../support/languageModels.ts';
-import { openBoard } from '../support/openBoard.ts';
+import { openBoard, until } from '../support/openBoard.ts';
 import { pdfFile, storyboardPage } from '../support/pdf.ts';
 
 test('a drawn storyboard goes from the dialog to a board of its own, with its pictures', async (t) => {
@@ -31,4 +31,25 @@ test('a drawn storyboard goes from the dialog to a board of its own, with its pi
 
   await Promise.all([page.waitForNavigation(), page.locator('::-p-xpath(//h3[text()="Harbour"])').click({ count: 2 })]);
   await page.waitForFunction(() => [...document.querySelectorAll<HTMLImageElement>('.card img')].filter(({ naturalWidth }) => naturalWidth).length === 5);
+});
+
+test('whoever leaves the board meanwhile still hears what became of a storyboard', async (t) => {
+  const models = await languageModels(t);
+  const { app, press } = await openBoard(t, undefined, { services: models.services, pace: 0.01 });
+  await app.api('saveApiKey', 'sk-ant-0123456789');
+  let haveLeft = (): void => undefined;
+  models.reply(/STORYBOARD/, { text: '[]', until: new Promise<void>((resolve) => (haveLeft = resolve)) });
+  const pdf = join(app.documents, 'Harbour.pdf');
+  await writeFile(pdf, pdfFile([storyboardPage([{ id: '1', story: 'The harbour.' }])]), 'latin1');
+  const target = join(app.documents, 'harbour');
+  await mkdir(target);
+  app.dialogs.answers.push([pdf], target);
+
+  await press('openAiImport');
+  await app.page.locator('[data-click=importStoryboardPdf]').click();
+  await until('the page is read', () => models.asked.length === 1);
+  assert.equal(await app.close(), false, 'nobody closes the studio over it unasked');
+  await app.go('projects');
+  haveLeft();
+  await until('the end is told', () => /1 shot from 1 page/.test(JSON.stringify(app.dialogs.asked.at(-1))));
 });

@@ -12,6 +12,7 @@ import { normalizeProject, PROJECT_FILE, saveProject } from '../../project/proje
 import { loadApiKey } from '../../settings/keyVault.ts';
 import { readSetting } from '../../settings/settings.ts';
 import type { Studio } from '../../studio.ts';
+import { accountOf } from './account.ts';
 import { storyCoverageWarning } from './attach.ts';
 import { importStoryboardPdf } from './index.ts';
 import { PANELS } from './onePage.ts';
@@ -31,41 +32,58 @@ async function folderWithin(folder: string, name: string, drawings: readonly str
  * A storyboard that was drawn on paper becomes a film of its own. It is read to its end whichever film is open meanwhile.
  * Once its user signs out no further page is paid for, and the film is made of what there is.
  */
-export const storyboardPdfHandlers = (studio: Studio): Handlers<'importStoryboardPdf'> => ({
-  importStoryboardPdf: () =>
-    answering<ImportedStoryboard>(async () => {
-      const { database, ownJobs, platform, session, web } = studio;
-      const user = session.current;
-      const apiKey = loadApiKey(studio);
-      if (!apiKey) return refuse('No Claude API key set — add one in Settings (the page reader uses Claude vision).');
-      const kinds = [{ name: 'PDF', extensions: ['pdf'] }];
-      const [pdfPath] = await platform.dialogs.openFiles({ title: 'Select a hand-drawn storyboard PDF', kinds });
-      if (!pdfPath) return refuse(CANCELLED);
-      const chosen = await platform.dialogs.openFolder({ title: 'Select an EMPTY folder for the new project' });
-      if (!chosen) return refuse(CANCELLED);
-      const isTaken = (): Promise<boolean> => isFile(join(chosen, PROJECT_FILE));
-      if (await isTaken()) return refuse(TAKEN);
+const importFilm = (studio: Studio): Promise<ImportedStoryboard> =>
+  answering<ImportedStoryboard>(async () => {
+    const { database, ownJobs, platform, session, web } = studio;
+    const user = session.current;
+    const apiKey = loadApiKey(studio);
+    if (!apiKey) return refuse('No Claude API key set — add one in Settings (the page reader uses Claude vision).');
+    const kinds = [{ name: 'PDF', extensions: ['pdf'] }];
+    const [pdfPath] = await platform.dialogs.openFiles({ title: 'Select a hand-drawn storyboard PDF', kinds });
+    if (!pdfPath) return refuse(CANCELLED);
+    const chosen = await platform.dialogs.openFolder({ title: 'Select an EMPTY folder for the new project' });
+    if (!chosen) return refuse(CANCELLED);
+    const isTaken = (): Promise<boolean> => isFile(join(chosen, PROJECT_FILE));
+    if (await isTaken()) return refuse(TAKEN);
 
-      const name = basename(pdfPath).replace(/\.pdf$/i, '') || 'Storyboard';
-      return ownJobs.run(`storyboard:${uid()}`, '', async (): Promise<ImportedStoryboard> => {
-        const { storyboard, ...account } = await importStoryboardPdf(web, {
-          pdfPath,
-          projectFolder: chosen,
-          apiKey,
-          model: readSetting(studio, 'storyboardReadModel'),
-          name,
-          mayAsk: () => session.current === user,
-          onProgress: (progress) => studio.send('storyboardPdf:progress', progress),
-        });
-        if (!account.shotCount) return refuse('No shot panels were detected in that PDF.');
-        const film = normalizeProject(withAnchor(studio, storyboard));
-        // Reading takes minutes and money, and somebody may have begun a film there meanwhile.
-        const isApart = await isTaken();
-        const drawings = new Set(boardShots(film).flatMap(({ src }) => src || []));
-        const folderPath = isApart ? await folderWithin(chosen, allowedInNames(name), [...drawings]) : chosen;
-        await saveProject(folderPath, film);
-        const id = database.linkProject(folderPath, storyboard.name, storyboard.color);
-        return { ok: true, id, folderPath, isApart, warning: storyCoverageWarning(account), ...account };
+    const name = basename(pdfPath).replace(/\.pdf$/i, '') || 'Storyboard';
+    return ownJobs.run(`storyboard:${uid()}`, '', async (): Promise<ImportedStoryboard> => {
+      const { storyboard, ...account } = await importStoryboardPdf(web, {
+        pdfPath,
+        projectFolder: chosen,
+        apiKey,
+        model: readSetting(studio, 'storyboardReadModel'),
+        name,
+        mayAsk: () => session.current === user,
+        onProgress: (progress) => studio.send('storyboardPdf:progress', progress),
       });
-    }),
+      if (!account.shotCount) return refuse('No shot panels were detected in that PDF.');
+      const film = normalizeProject(withAnchor(studio, storyboard));
+      // Reading takes minutes and money, and somebody may have begun a film there meanwhile.
+      const isApart = await isTaken();
+      const drawings = new Set(boardShots(film).flatMap(({ src }) => src || []));
+      const folderPath = isApart ? await folderWithin(chosen, allowedInNames(name), [...drawings]) : chosen;
+      await saveProject(folderPath, film);
+      const id = database.linkProject(folderPath, storyboard.name, storyboard.color);
+      const place = isApart ? [`Another film was begun in the folder you chose, so this one is in ${folderPath}.`] : [];
+      return { ok: true, id, folderPath, told: [...accountOf(account), ...place], warning: storyCoverageWarning(account), ...account };
+    });
+  });
+
+/** The page that began an import may have been left minutes before its end, which nobody would hear of. */
+function tellEnd({ platform }: Studio, answer: ImportedStoryboard): void {
+  if (!answer.ok && answer.error === CANCELLED) return;
+  const question = answer.ok
+    ? { title: 'Storyboard imported', message: 'Your storyboard is a film now, and stands among your projects.', detail: answer.told.join('\n\n') }
+    : { title: 'Could not import the storyboard PDF', message: answer.error };
+  platform.dialogs.message({ kind: 'warning', ...question, buttons: ['OK'] }).catch((error: unknown) => console.error('[storyboard]', question.message, error));
+}
+
+export const storyboardPdfHandlers = (studio: Studio): Handlers<'importStoryboardPdf'> => ({
+  async importStoryboardPdf() {
+    const asking = studio.page();
+    const answer = await importFilm(studio);
+    if (studio.page() !== asking) tellEnd(studio, answer);
+    return answer;
+  },
 });

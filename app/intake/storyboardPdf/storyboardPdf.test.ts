@@ -149,6 +149,7 @@ test('a film that was begun in the chosen folder meanwhile stays, and so does wh
   const answer = await ask();
   assert.ok(answer.ok, JSON.stringify(answer));
   assert.equal(answer.folderPath, join(folder, 'Board'));
+  assert.match(answer.told.join(), /Another film was begun/);
   assert.equal(await readFile(join(folder, PROJECT_FILE), 'utf8'), other);
   const drawings = boardShots(await loadProject(answer.folderPath)).flatMap(({ src }) => src || []);
   assert.deepEqual(drawings.map((path) => existsSync(join(answer.folderPath, path))), [true, true]);

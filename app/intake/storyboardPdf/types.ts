@@ -60,8 +60,8 @@ export type ImportedStoryboard = Answer<
   ImportAccount & {
     id: number;
     folderPath: string;
-    /** Another film was begun in the chosen folder meanwhile, so that this one has a folder of its own in there. */
-    isApart: boolean;
+    /** Whole sentences on what became of the pages. */
+    told: string[];
     warning: string;
   }
 >;

@@ -72,7 +72,7 @@ function showClip(dialog: Dialog<Splitting>, path: string): void {
   player.addEventListener('error', () => {
     if (data.player !== player || !dialog.isOpen()) return;
     player.replaceWith(Object.assign(document.createElement('p'), {
-      className: 'picture', textContent: 'This clip can’t be played here, but it can be split.',
+      className: 'picture', textContent: 'This clip can’t be played here. It may still be possible to split it.',
     }));
   });
   keepArrows(player);

@@ -5,7 +5,6 @@ import { publish } from '../../common/operations.ts';
 import { ask, tell } from '../../common/questions.ts';
 import { progressToast, toast } from '../../common/toast.ts';
 import { goProjects } from '../persistence/index.ts';
-import { accountOf } from './storyboardAccount.ts';
 
 /** A storyboard that was drawn by hand becomes a film of its own. */
 
@@ -28,8 +27,7 @@ async function importStoryboardPdf(): Promise<void> {
   }
   dialog?.close();
   // Whoever has gone on working meanwhile is not called away.
-  const place = answer.isApart ? [`Another film was begun in the folder you chose, so this one is in ${answer.folderPath}.`] : [];
-  const message = [...accountOf(answer), ...place].join('\n\n');
+  const message = answer.told.join('\n\n');
   if (await ask({ title: '✓ STORYBOARD IMPORTED', message, yes: 'Open projects', no: 'Stay here' })) await goProjects();
 }
 

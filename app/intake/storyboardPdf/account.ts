@@ -1,5 +1,5 @@
-import { count } from '../../../../core/count.ts';
-import type { ImportAccount } from '../../../../intake/storyboardPdf/types.ts';
+import { count } from '../../core/count.ts';
+import type { ImportAccount } from './types.ts';
 
 /** "page 4" or "pages 1–3, 7". */
 function pagesNamed(pages: readonly number[]): string {

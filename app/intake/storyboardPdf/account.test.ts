@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { accountOf } from './storyboardAccount.ts';
+import { accountOf } from './account.ts';
 
 test('an account names what is missing, and nothing else', () => {
   const whole = {
