@@ -1,3 +1,4 @@
+import { lastPathPart } from '../../../../core/fileNames.ts';
 import type { Character } from '../../../../project/records.ts';
 import { api } from '../../common/api.ts';
 import { publish } from '../../common/operations.ts';
@@ -38,8 +39,11 @@ async function removeCharRef(id: string, path: string): Promise<void> {
 
 async function exportCharSheet(charId: string): Promise<void> {
   const answer = await api.exportCharacterSheet({ charId });
-  if (answer.ok) toast(`✓ ${answer.files} image(s) from ${answer.characters} character(s) → ${answer.targetDir}`, EXPORTED_MS);
-  else if (!answer.cancelled) toast(`ERROR: ${answer.error || 'Export failed'}`);
+  if (answer.ok) {
+    toast(`✓ ${answer.files} image(s) from ${answer.characters} character(s) → ${answer.targetDir}`, EXPORTED_MS);
+    const left = answer.failures?.map(({ file, why }) => `${lastPathPart(file)} (${why})`);
+    if (left) toast(`⚠ Not copied: ${left.join(', ')}`);
+  } else if (!answer.cancelled) toast(`ERROR: ${answer.error || 'Export failed'}`);
 }
 
 publish({ openCharactersLibrary, deleteChar, addCharRef, removeCharRef, exportCharSheet });
