@@ -23,6 +23,7 @@ test('a still takes the place of the one before, which stays in reach, as does t
   const { src, versions, video, videoVersions, videoPoster, status, model } = await shotNow();
   assert.match(src, /^ai-generated\/s01_one_\w+\.jpg$/);
   assert.ok(await isFile(join(folder, src)));
+  assert.deepEqual(await requests.missingFiles([src, 'refs/gone.jpg', '']), ['refs/gone.jpg']);
   assert.deepEqual(versions.map(({ path, kind }) => [path, kind]), [['refs/older.jpg', undefined], ['refs/old.jpg', 'previous'], [src, 'gen']]);
   assert.deepEqual([video, videoPoster, status, model], ['', undefined, 'wip', made.modelLabel]);
   assert.deepEqual(videoVersions.map(({ path }) => path), ['clips/a.mp4']);

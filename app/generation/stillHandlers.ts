@@ -1,7 +1,9 @@
+import { resolve } from 'node:path';
 import { openFolder, NO_PROJECT } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { messageOf, refuse, type Refusal } from '../core/answers.ts';
-import { textOrEmpty, type Dict } from '../core/values.ts';
+import { nonEmptyTexts, textOrEmpty, type Dict } from '../core/values.ts';
+import { isFile } from '../files/exists.ts';
 import { placeOfShot } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import { providerForModelKey } from '../providers/index.ts';
@@ -29,10 +31,18 @@ export function stillDesk(studio: Studio, modelKey: unknown): { ok: true; apiKey
 export const stillJob = (shotId: string): string => `still:${shotId}`;
 
 /** Single stills. */
-export function stillHandlers(studio: Studio): Handlers<'generateImage' | 'cancelImage'> {
+export function stillHandlers(studio: Studio): Handlers<'missingFiles' | 'generateImage' | 'cancelImage'> {
   const { jobs, web } = studio;
 
   return {
+    async missingFiles(paths) {
+      const folder = openFolder(studio.session);
+      if (!folder) return [];
+      const asked = nonEmptyTexts(paths);
+      const found = await Promise.all(asked.map((path) => isFile(resolve(folder, path))));
+      return asked.filter((_, index) => !found[index]);
+    },
+
     async generateImage(wish): Promise<ForShot<ShotImageResult>> {
       const shotId = textOrEmpty(wish.shotId);
       const log = genLog(studio, shotId || '?');

@@ -9,6 +9,8 @@ import { request } from './channel.ts';
 /** Stills. */
 export const IMAGES_REQUESTS = {
   listImageModels: request<() => ImageModelEntry[]>('image:listModels'),
+  /** Which of these paths, as the film names them, lead to no file. */
+  missingFiles: request<(paths: string[]) => string[]>('image:missingFiles'),
   generateImage: request<(wish: StillWish) => ForShot<ShotImageResult>>('image:generateForShot'),
   editImage: request<(wish: EditWish) => EditedImage>('image:editImage'),
   flipImage: request<(wish: FlipWish) => FlippedImage>('image:flip'),

@@ -10,7 +10,7 @@ import { findShot } from '../lookups.ts';
 import { selectedShots } from '../selection/index.ts';
 import { openProject, type BoardShot } from '../state.ts';
 import { keepWords } from '../stills/filmLook.ts';
-import { forgetMissing, lookForFiles, missingFiles } from '../stills/missingFiles.ts';
+import { lookForFiles, missingFiles } from '../stills/missingFiles.ts';
 import { ignoresRefs, modelOf, suggestedModel } from '../stills/models.ts';
 import { offerWithKey, type Offer } from '../stills/opening.ts';
 import { sizeOptions, USUAL_SIZE } from '../stills/pickers.ts';
@@ -57,7 +57,7 @@ const openBatchImageGen = oneAtATime(async (chosen: readonly BoardShot[] = []): 
   const { models, settings } = offer;
   const { image = {} } = film.ai;
   const modelKey = suggestedModel(models, image, settings.defaultImageModel, refsOf(shots) > 0);
-  forgetMissing();
+  await lookForFiles(film, shots);
   const dialog = openDialog<Asking>({
     title: `BATCH GENERATION — ${count(shots.length, `${isChosen ? 'selected' : 'missing'} shot`).toUpperCase()}`,
     body: batchForm({ stills: shots.length, isChosen, models, modelKey, size: settings.defaultImageSize || USUAL_SIZE, image }),
@@ -66,7 +66,6 @@ const openBatchImageGen = oneAtATime(async (chosen: readonly BoardShot[] = []): 
     data: { models, shotIds: shots.map(({ id }) => id) },
   });
   showBatchOrders(dialog);
-  void lookForFiles(film, shots).then((isAnyMissing) => isAnyMissing && dialog.isOpen() && showBatchOrders(dialog));
 });
 
 function generateSelectedShots(): void {

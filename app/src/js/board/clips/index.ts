@@ -14,7 +14,7 @@ import { findShot } from '../lookups.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject, type BoardShot } from '../state.ts';
 import { tellGenError } from '../stills/failures.ts';
-import { forgetMissing, lookForFiles, missingFiles } from '../stills/missingFiles.ts';
+import { lookForFiles, missingFiles } from '../stills/missingFiles.ts';
 import { castOf } from '../stills/references.ts';
 import { offerToStop, whileMaking } from '../stills/running.ts';
 import { writeInto } from '../writing/intoField.ts';
@@ -24,7 +24,7 @@ import { suggestedMode } from './choice.ts';
 import { clipFooter, clipForm, clipPictures } from './markup.ts';
 import { clipModels } from './opening.ts';
 import { sentToClip } from './sending.ts';
-import { chosenModel, controlOf, readSettings, showClipSettings, type Choosing } from './settings.ts';
+import { controlOf, readSettings, showClipSettings, type Choosing } from './settings.ts';
 
 /** One clip for one shot. */
 
@@ -57,7 +57,7 @@ const openSingleVideoGen = oneAtATime(async (shotId: string): Promise<void> => {
   if (!models.length || !shot) return;
   const film = openProject();
   const composed = composedPrompt(film, shot);
-  forgetMissing();
+  await lookForFiles(film, [shot]);
   const dialog = openDialog<Asking>({
     title: `VIDEO GENERATE — ${shot.code}`,
     body: clipForm(models, suggestedMode(models, Boolean(shot.src), castOf(film, shot).length > 0), composed),
@@ -66,7 +66,6 @@ const openSingleVideoGen = oneAtATime(async (shotId: string): Promise<void> => {
     data: { models, seconds: shot.duration || USUAL_SECONDS, tellsMinimum: true, onModel: showPictures, shotId, composed },
   });
   showClipSettings(dialog);
-  void lookForFiles(film, [shot]).then((isAnyMissing) => isAnyMissing && dialog.isOpen() && showPictures(dialog, chosenModel(dialog)));
 });
 
 /** The dialogs whose clips are being made, by their shots. */

@@ -61,12 +61,9 @@ function settingsOf(model: VideoModelEntry, { seconds, tellsMinimum }: Choosing)
       so ${shortest}s is generated; the final cut trims it back to your ${card}s.</p>`}`;
 }
 
-export const chosenModel = (dialog: Dialog<Choosing>): VideoModelEntry =>
-  dialog.data.models.find(({ key }) => key === controlOf(dialog, 'model').value)!;
-
 export function showClipSettings(dialog = topDialog<Choosing>()!): void {
-  const { onModel } = dialog.data;
-  const model = chosenModel(dialog);
+  const { models, onModel } = dialog.data;
+  const model = models.find(({ key }) => key === controlOf(dialog, 'model').value)!;
   showIn(controlOf(dialog, 'settings'), settingsOf(model, dialog.data));
   onModel(dialog, model);
 }

@@ -1,6 +1,6 @@
 import { momentStill } from '../../../../film/shotReferences.ts';
 import type { Project, Shot } from '../../../../project/records.ts';
-import { toSrc } from '../media.ts';
+import { api } from '../../common/api.ts';
 import { castOf } from './references.ts';
 
 /** References whose files are not where the film says. They are not sent, whatever else a dialog would promise. */
@@ -11,12 +11,8 @@ export const missingFiles: ReadonlySet<string> = missing;
 export const forgetMissing = (): void => missing.clear();
 export const noteMissing = (path: string): void => void missing.add(path);
 
-const isGone = (path: string): Promise<boolean> =>
-  fetch(toSrc(path), { method: 'HEAD' }).then(({ ok }) => !ok, () => true);
-
-/** Looks for everything that these shots may send along, and answers whether some of it is gone. */
-export async function lookForFiles(film: Project, shots: readonly Shot[]): Promise<boolean> {
-  missing.clear();
+/** Looks for everything that these shots may send along. */
+export async function lookForFiles(film: Project, shots: readonly Shot[]): Promise<void> {
   const places = new Map(film.locations.map(({ id, references }) => [id, references]));
   const paths = shots.flatMap((shot) => [
     momentStill(film, shot),
@@ -24,8 +20,7 @@ export async function lookForFiles(film: Project, shots: readonly Shot[]): Promi
     ...(places.get(shot.locationId ?? '') ?? []),
     ...castOf(film, shot).flatMap(({ references }) => references),
   ]);
-  await Promise.all([...new Set(paths)].map(async (path) => {
-    if (path && (await isGone(path))) noteMissing(path);
-  }));
-  return missing.size > 0;
+  const gone = await api.missingFiles([...new Set(paths)]).catch(() => []);
+  missing.clear();
+  gone.forEach(noteMissing);
 }

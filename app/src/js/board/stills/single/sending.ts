@@ -33,7 +33,7 @@ export function sendingOf(film: Project, shot: Shot, model?: TakesRefs, missing:
   const covered = namesOf(sent);
   const everybody = castPhotos(film, shot, Infinity, isThere);
   const noRoom = everybody.filter(({ name }, index) => !covered.includes(name!) && everybody.findIndex((one) => one.name === name) === index);
-  const seen = namesOf(castPhotos(film, shot, Infinity));
+  const seen = namesOf(missing.size ? castPhotos(film, shot, Infinity) : everybody);
   const cast = castOf(film, shot);
   const photos = cast.filter(({ name }) => covered.includes(name)).flatMap(({ references }) => references).filter(isThere);
   return {
