@@ -107,7 +107,7 @@ export async function shotsOfPage(web: ModelWeb, order: ImportOrder, sheet: Shee
   const isWordsOnly =
     listed.length > 0 &&
     (listed.every((row) => row.isWordsOnly) || (found.length >= listed.length && !found.some(({ box }) => box)));
-  const cells = table && !isWordsOnly ? cellsFor(boxes, table) : [];
+  const cells = table && !isWordsOnly ? cellsFor(boxes, table, listed[0]?.perRow) : [];
   // What was measured counts before what was estimated, also when it is that nothing was drawn.
   const places = boxes.map((box, index) => (grid && cells[index] ? inkBounds(grid.raster, cells[index]) : box));
 

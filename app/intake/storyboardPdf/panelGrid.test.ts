@@ -98,4 +98,13 @@ test('with a cell for every drawing the boxes do not matter, unless two drawings
   assert.deepEqual(places([box(0, 200), undefined, box(0, 0)]), [[0, 200], undefined, [0, 0]]);
   // Two drawings between lines that were found are not one.
   assert.deepEqual(places([{ ...box(0, 0), height: 40 }, { ...box(0, 45), height: 40 }, box(0, 200)]), [undefined, undefined, [0, 200]]);
+
+  // Without any box, as many a row as the document's text has.
+  const words = [0, 100].map((y): Mark => [210, y + 20, 80, 20]);
+  const pairs = [0, 100].flatMap((y) => [...sketch(20, y + 10, 160, 80), ...sketch(320, y + 10, 160, 80)]);
+  const ruledInThree: Mark[] = [...frame(0, 0, 501, 201), [200, 0, 1, 200], [300, 0, 1, 200], [0, 100, 500, 1]];
+  const inPairs = panelCells(paper(501, 201, [...ruledInThree, ...words, ...pairs]));
+  const none = Array.from({ length: 4 }, () => undefined);
+  assert.deepEqual(cellsFor(none, inPairs, 2).map((cell) => cell && [cell.left, cell.top]), [[0, 0], [300, 0], [0, 100], [300, 100]]);
+  assert.deepEqual(cellsFor(none, inPairs), none);
 });

@@ -43,7 +43,20 @@ type Frame = { left: number; top: number; right: number; bottom: number };
 type Refused = { ok: false; reason: string };
 export type Grid = { ok: true; hLines: number[]; vLines: number[]; table: Frame };
 export type PanelCells =
-  | { ok: true; cells: PixelRect[]; everyCell: PixelRect[]; columns: number; rows: number; storyboardCol: number; headerBottom: number; table: Frame; reason: '' }
+  | {
+      ok: true;
+      cells: PixelRect[];
+      /** Column by column. */
+      everyCell: PixelRect[];
+      /** The columns that may hold drawings, the most likely one first. */
+      drawn: number[];
+      columns: number;
+      rows: number;
+      storyboardCol: number;
+      headerBottom: number;
+      table: Frame;
+      reason: '';
+    }
   | (Refused & { cells: [] });
 
 const SEARCHED_FOR_HEADER = 0.4;
@@ -153,13 +166,13 @@ function spreadOf({ data, width }: Raster, column: Band, row: Band, ink: number)
   return touched / (y1 - y0);
 }
 
-function widestDrawingColumn(raster: Raster, columns: readonly Band[], rows: readonly Band[], ink: number): number {
+/** The columns that may hold drawings, the most likely one first. */
+function drawnColumns(raster: Raster, columns: readonly Band[], rows: readonly Band[], ink: number): number[] {
   const spreads = columns.map((column) => {
     const measured = rows.flatMap((row) => spreadOf(raster, column, row, ink) ?? []);
     return measured.reduce((sum, spread) => sum + spread, 0) / Math.max(1, measured.length);
   });
-  const widest = Math.max(...spreads);
-  return widest >= LEAST_SPREAD ? spreads.indexOf(widest) : -1;
+  return [...spreads.keys()].filter((index) => spreads[index]! >= LEAST_SPREAD).sort((one, other) => spreads[other]! - spreads[one]!);
 }
 
 /** The cells of the drawings, one for each row of the table, from top to bottom. */
@@ -174,7 +187,8 @@ export function panelCells(raster: Raster, options: GridOptions = {}): PanelCell
   if (columnCount && columnCount !== columns.length) {
     return none(`gemessen ${columns.length} Spalten, die Kopfzeile nennt ${columnCount}`);
   }
-  const chosen = columns[storyboardCol] ? storyboardCol : widestDrawingColumn(raster, columns, rows, ink);
+  const drawn = drawnColumns(raster, columns, rows, ink);
+  const chosen = columns[storyboardCol] ? storyboardCol : (drawn[0] ?? -1);
   const column = columns[chosen];
   if (!column) return none('keine Zeichenspalte erkennbar');
 
@@ -185,14 +199,14 @@ export function panelCells(raster: Raster, options: GridOptions = {}): PanelCell
   const cellsOf = ({ from: left, to: right }: Band): PixelRect[] =>
     [cut, ...others].map(({ from: top, to: bottom }) => ({ left, top, width: right - left, height: bottom - top }));
   const { table } = grid;
-  return { ok: true, cells: cellsOf(column), everyCell: columns.flatMap(cellsOf), columns: columns.length, rows: rows.length, storyboardCol: chosen, headerBottom: below, table, reason: '' };
+  return { ok: true, cells: cellsOf(column), everyCell: columns.flatMap(cellsOf), drawn, columns: columns.length, rows: rows.length, storyboardCol: chosen, headerBottom: below, table, reason: '' };
 }
 
-/** Leaves out a header that has a line of its own below it: it is the one cell too many, and much lower than any other. */
+/** Leaves out a header that has a line of its own below it: it is the one row too many, and much lower than any other. */
 export function withoutHeader(found: PanelCells, drawings: number): PanelCells {
   const [first, ...others] = found.cells;
-  const isHeader = first && others.length > 0 && others.length === drawings && others.every(({ height }) => height > 2 * first.height);
-  return found.ok && isHeader ? { ...found, cells: others } : found;
+  const isHeader = first && others.length > 0 && drawings % others.length === 0 && others.every(({ height }) => height > 2 * first.height);
+  return found.ok && isHeader ? { ...found, cells: others, everyCell: found.everyCell.filter(({ top }) => top !== first.top) } : found;
 }
 
 /** The bounds of the drawing in a cell, also where it runs beyond a frame of its own; none for a cell without one. */
@@ -246,15 +260,23 @@ const isBeside = (one: PixelRect, other: PixelRect): boolean =>
 
 const isApart = (one: PixelRect, other: PixelRect): boolean => overlapDown(one, other) < Math.min(one.height, other.height) / 4;
 
+/** The cells of drawings that stand side by side in the rows of a table, in reading order. */
+function cellsInRows({ cells, everyCell, drawn }: Extract<PanelCells, { ok: true }>, perRow: number): PixelRect[] {
+  const columns = drawn.slice(0, perRow).sort((one, other) => one - other);
+  return columns.length < perRow ? [] : cells.flatMap((_, row) => columns.map((column) => everyCell[column * cells.length + row]!));
+}
+
 /**
  * The cells of a page's drawings, in reading order, for the boxes that a model estimated. With as many cells as
  * drawings the boxes don't matter, unless most stand side by side: the cells are then those of one column among several.
+ * `perRow` is how many the document's own text has side by side, which counts where no box is known.
  */
-export function cellsFor(boxes: readonly (PixelRect | undefined)[], found: PanelCells): (PixelRect | undefined)[] {
+export function cellsFor(boxes: readonly (PixelRect | undefined)[], found: PanelCells, perRow = 1): (PixelRect | undefined)[] {
   if (!found.ok) return [];
   const sideBySide = boxes.filter((box) => box && boxes.some((other) => other && isBeside(box, other)));
   if (sideBySide.length > boxes.length / 2) return boxes.map((box) => snapToCell(box, found.everyCell));
   if (boxes.length === found.cells.length) return found.cells;
+  if (perRow > 1 && boxes.length === perRow * found.cells.length && !boxes.some(Boolean)) return cellsInRows(found, perRow);
   const snapped = boxes.map((box) => snapToCell(box, found.cells));
   // On a slightly turned scan some lines are missed, and what is left between the others holds several drawings.
   const isShared = (cell: PixelRect, index: number): boolean =>

@@ -10,6 +10,8 @@ export type ShotListRow = {
   framing?: string;
   cameraMove?: string;
   vo?: string;
+  /** How many shots stand side by side in its table, when there are several. */
+  perRow?: number;
   /** No column of its table is left for drawings. */
   isWordsOnly?: boolean;
 };
@@ -31,11 +33,12 @@ const isStoryHeader = (cell: string): boolean => cell.split(/[/&,+]/).some((word
 const isNumber = (cell: string): boolean => cell.length <= LONGEST_NUMBER && /\d/.test(cell);
 
 /** Shots that stand side by side share a table, whose header begins anew for each of them. */
-function oneShotPerRow(table: Table): Table {
+function oneShotPerRow(table: Table): { rows: Table; perRow: number } {
   const header = table[0]!;
   const number = header.find(isNumberHeader)?.toLowerCase();
   const starts = header.flatMap((cell, index) => (cell.toLowerCase() === number ? index : []));
-  return starts.length < 2 ? table : table.flatMap((row) => starts.map((start, index) => row.slice(start, starts[index + 1])));
+  if (starts.length < 2) return { rows: table, perRow: 1 };
+  return { rows: table.flatMap((row) => starts.map((start, index) => row.slice(start, starts[index + 1]))), perRow: starts.length };
 }
 
 const isWordsOnly = (header: readonly string[]): boolean =>
@@ -47,7 +50,7 @@ const inScene = (scene: string, shotId: string): string =>
   !scene || new RegExp(`^${scene}\\D`, 'i').test(shotId) ? shotId : `${scene}_${shotId}`;
 
 function shotsOf(table: Table): (ShotListRow & { scene: string })[] {
-  const rows = oneShotPerRow(table);
+  const { rows, perRow } = oneShotPerRow(table);
   const header = rows[0]!;
   const numberColumn = header.findIndex(isNumberHeader);
   const storyColumn = header.findIndex(isStoryHeader);
@@ -66,6 +69,7 @@ function shotsOf(table: Table): (ShotListRow & { scene: string })[] {
     return {
       shotId, scene, story: storyColumn < 0 ? longest : (row[storyColumn] ?? ''),
       ...(framing && { framing }), ...(cameraMove && { cameraMove }), ...(vo && { vo }),
+      ...(perRow > 1 && { perRow }),
       ...(isWordsOnly(header) && { isWordsOnly: true }),
     };
   });
