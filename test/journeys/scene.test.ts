@@ -146,13 +146,15 @@ test('a model is found by its name when its library has moved, and one that is g
   const gone = { note: 'kept', id: 'a', libRef: { source: 'glb', id: 'gone.glb', path: 'C:/models/gone.glb' }, label: 'gone.glb', ...pose };
   const newer = { id: 'b', libRef: { source: 'hologram', id: 'x' }, size: 3 };
   const chair = { id: 'c', libRef: { source: 'glb', id: 'chair.gltf', path: '/moved/chair.gltf' }, label: 'My chair', ...pose };
-  const { app, click, open, page, saved, says, things } = await stageOf(t, { version: 1, objects: [gone, newer, chair] });
+  const cam = { preset: 'alexa-65', focal: 20, position: [0, 1, 4], rotation: [0, 0, 0] };
+  const { app, click, open, page, saved, says, things, value } = await stageOf(t, { version: 1, cam, objects: [gone, newer, chair] });
   await open();
   // At once: the save waits for the models.
   await click('[data-click=saveSceneOnly]');
   await says('✓ SCENE SAVED');
   assert.deepEqual(await things(), ['📷 Camera', '⚠ gone.glb', '⚠ Unknown', 'My chair']);
   const path = join(app.userData, '3d-library', 'chair.gltf');
+  assert.deepEqual([await value('#scn-body'), await value('#scn-focal')], ['alexa-65', '20']);
   assert.deepEqual((await saved()).objects.slice(1), [gone, newer, { ...chair, libRef: { ...chair.libRef, path } }]);
 
   await page.select('#scn-thing', '3');

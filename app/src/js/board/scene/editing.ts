@@ -1,7 +1,7 @@
 import { messageOf } from '../../../../core/answers.ts';
 import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
-import { toast } from '../../common/toast.ts';
+import { progressToast, toast } from '../../common/toast.ts';
 import { free } from './freeing.ts';
 import type { Origin } from './sceneFile.ts';
 import { shine } from './shapes.ts';
@@ -9,7 +9,6 @@ import { press } from './sheet.ts';
 import { add, changed, remove, select, stage, thingAt, type Thing } from './stage.ts';
 import { make } from './things.ts';
 
-const LOADING_MS = 3000;
 /** A hand is never quite still while it clicks. */
 const MOVED_FROM = 4;
 
@@ -17,7 +16,8 @@ const MOVED_FROM = 4;
 export async function place(origin: Origin, adjust: (thing: Thing) => void, done = '✓ Model loaded'): Promise<void> {
   const mine = stage;
   const isModel = origin.source === 'glb';
-  if (isModel) toast('Loading GLB...', LOADING_MS);
+  const loading = progressToast();
+  if (isModel) loading.tell('Loading GLB...');
   try {
     const thing = await make(origin);
     if (!thing) return;
@@ -29,6 +29,8 @@ export async function place(origin: Origin, adjust: (thing: Thing) => void, done
     if (isModel) toast(done);
   } catch (error) {
     if (stage === mine) toast(`GLB Error: ${messageOf(error)}`);
+  } finally {
+    loading.end();
   }
 }
 

@@ -66,16 +66,16 @@ function showSelected(): void {
 
 function showLens(): void {
   const view = fieldOfView(lens);
+  const focal = byId<HTMLInputElement>('scn-focal');
+  // It keeps what is typed: on the way to 18 stands a 1.
+  if (document.activeElement !== focal) focal.value = String(lens.focal);
   byId<HTMLSelectElement>('scn-body').value = lens.body;
   byId('scn-fov').textContent = `${view.toFixed(1)}°`;
   byId('scn-cap-body').textContent = BODIES[lens.body].label;
   byId('scn-cap-lens').textContent = `${lens.focal}mm · ${Math.round(view)}°`;
 }
 
-const showFocal = (): void => void (byId<HTMLInputElement>('scn-focal').value = String(lens.focal));
-
 export function showAll(): void {
-  showFocal();
   showLens();
   showCamera();
   showSelected();
@@ -130,11 +130,9 @@ function onCamPosChange(input: HTMLInputElement): void {
 function onCamPresetChange(key: string): void {
   const body = bodyOf(key);
   wear({ body, focal: BODIES[body].focal });
-  showFocal();
   changed();
 }
 
-/** The field keeps what is typed: on the way to 18 stands a 1. */
 function onFocalChange(typed: string): void {
   wear({ ...lens, focal: clampFocal(typed) });
   changed();
