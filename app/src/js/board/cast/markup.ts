@@ -43,7 +43,7 @@ function person(one: Character): Markup {
 const keptSheet = ({ name, references }: KeptSheet, index: number): Markup => html`
   <li class="notice kept-sheet">
     ${picture(references[0])}
-    <p><b>${name}</b> <span class="hint">A finished sheet of ${references.length} picture(s) that is not in the cast yet.</span></p>
+    <p><b>${name}</b> <span class="hint">A paid sheet of ${references.length} picture(s) that is not in the cast yet.</span></p>
     <button class="button" data-click="dropSheet" data-a0="n:${index}">Discard</button>
     <button class="button accent" data-click="takeSheet" data-a0="n:${index}" data-a1="@t">Add to the cast</button>
   </li>`;

@@ -16,7 +16,7 @@ export const readingFields = (note = ''): Markup => html`
 
 const noteField = (): HTMLTextAreaElement => topDialog()!.element.querySelector('textarea')!;
 
-export const noteNow = (): string => noteField().value.trim();
+export const noteNow = (): string => noteField().value.trim().slice(0, LONGEST_NOTE);
 
 function readSketchAs(reading: number): void {
   noteField().value = SKETCH_READINGS[reading]!.note;
