@@ -24,9 +24,13 @@ type Batch = {
   log?(line: string): void;
 };
 
-/** The order of the board: the first shot of a moment is made before those that are staged like it. */
+/** The order of the board, but the master shot of a moment is made before those that are staged like it. */
 export function inBoardOrder(project: Project, shotIds: readonly string[]): string[] {
-  const places = new Map(boardShots(project).map(({ id }, index) => [id, index]));
+  const shots = boardShots(project);
+  const begins = new Map(shots.map(({ beatId }, index) => [beatId, index] as const).reverse());
+  const places = new Map(
+    shots.map(({ id, beatId, angle }, index) => [id, beatId && angle?.toUpperCase() === 'MASTER' ? begins.get(beatId)! - 0.5 : index]),
+  );
   const placeOf = (id: string): number => places.get(id) ?? places.size;
   return shotIds.toSorted((a, b) => placeOf(a) - placeOf(b));
 }

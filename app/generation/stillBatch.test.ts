@@ -35,6 +35,14 @@ test('a batch makes what it can in the order of the board, and names what failed
   assert.ok(told.some((step) => step.phase === 'model-downgraded' && step.shotId === 'd' && step.to === 'seedream-v5-edit'));
 });
 
+test('the master shot of a moment is made first, wherever it stands', async (t) => {
+  const [a, c, d] = shots('a', 'c', 'd');
+  const { studio } = await filmAtWork(t, [a!, c!, { ...d, angle: 'Master' }]);
+  const answer = await stillBatchHandlers(studio).generateBatch({ shotIds: ['a', 'c', 'd'], modelKey: MODEL });
+  assert.ok(answer.ok);
+  assert.deepEqual(answer.results.success.map(({ code }) => code), ['A', 'D', 'C']);
+});
+
 test('a still that another program has taken out of the film is named', async (t) => {
   const { providers, studio, folder } = await filmAtWork(t, shots('a', 'b'));
   const before = await loadProject(folder);
