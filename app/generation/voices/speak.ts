@@ -37,6 +37,9 @@ async function spokenLine(web: Web, order: SpeechOrder): Promise<Buffer> {
   return synthesize(web.services, order);
 }
 
+/** Lines that are paid for and in no recording yet: the rest of their dialogue failed, or the disk did. */
+const unsaved = new Map<string, Buffer>();
+
 /** Speaks one text into the film's folder, under a name that nothing has yet: what plays an older one goes on doing so. */
 export async function recordParts(
   web: Web,
@@ -44,12 +47,18 @@ export async function recordParts(
   parts: readonly { line: string; voiceId: string }[],
   base: string,
 ): Promise<string> {
-  const spoken: Buffer[] = [];
-  for (const { line, voiceId } of parts) {
-    spoken.push(await spokenLine(web, { apiKey, voiceId, modelId, text: expandForSpeech(line) }));
+  const spoken = new Map<string, Buffer>();
+  const keyOf = ({ line, voiceId }: (typeof parts)[number]): string => JSON.stringify([voiceId, modelId, line]);
+  for (const part of parts) {
+    const key = keyOf(part);
+    const bytes = unsaved.get(key) ?? (await spokenLine(web, { apiKey, voiceId: part.voiceId, modelId, text: expandForSpeech(part.line) }));
+    unsaved.set(key, bytes);
+    spoken.set(key, bytes);
   }
-  const bytes = await joinAudio(spoken, ffmpeg);
-  return `${FOLDER}/${await newFileWithRetry({ folder: join(folder, FOLDER), base, extension: '.mp3' }, bytes)}`;
+  const recording = await joinAudio(parts.map((part) => spoken.get(keyOf(part))!), ffmpeg);
+  const name = await newFileWithRetry({ folder: join(folder, FOLDER), base, extension: '.mp3' }, recording);
+  for (const key of spoken.keys()) unsaved.delete(key);
+  return `${FOLDER}/${name}`;
 }
 
 /** The voice for a shot's line, or for one line of its dialogue, which comes as the shot's own. */

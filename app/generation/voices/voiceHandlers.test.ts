@@ -58,6 +58,14 @@ test('one line that fails keeps no other back, and what a busy service turns awa
   assert.equal((await shotNow('two')).voAudio, '');
 });
 
+test('a dialogue that broke off is not paid for twice', async (t) => {
+  const { providers, generateVoiceOvers, spoken } = await setUp(t, [DIALOGUE]);
+  providers.next('order', {}, { status: 500, body: '' });
+  assert.match(JSON.stringify(await generateVoiceOvers({})), /"generated":0,"failed":1/);
+  assert.match(JSON.stringify(await generateVoiceOvers({})), /"generated":1,"failed":0/);
+  assert.deepEqual(spoken(), ['mara: Who is it?', 'jonas: Me.']);
+});
+
 test('a cancel keeps every line that is paid for', async (t) => {
   const shots = ['one', 'two', 'three'].map((id) => ({ id, code: id, vo: id }));
   const { providers, generateVoiceOvers, cancelVoiceOvers, generateBeatVO, inFlight, shotNow } = await setUp(t, shots);
