@@ -31,8 +31,14 @@ function giveTitleBack(): void {
   active!.removeAttribute('data-orig-title');
 }
 
+/** What a tip says may be over while the pointer rests, such as work that can be stopped. */
+const changes = new MutationObserver(([change]) => {
+  if (change!.oldValue !== (change!.target as Element).getAttribute('data-tip')) hide();
+});
+
 function hide(): void {
   tip.classList.remove('show');
+  changes.disconnect();
   giveTitleBack();
   active = null;
 }
@@ -57,6 +63,8 @@ function show(target: Element): void {
   tip.style.top = inStyle(top);
   tip.style.setProperty('--arrow', inStyle(arrow));
   tip.classList.add('show');
+  changes.disconnect();
+  changes.observe(target, { attributeFilter: ['data-tip'], attributeOldValue: true });
 }
 
 function hideNow(): void {

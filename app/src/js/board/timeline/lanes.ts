@@ -83,11 +83,15 @@ function fades(keys: Sound['volumeKeyframes'], duration: number): (Markup | fals
   return [fade('in', lengths.in / duration), fade('out', lengths.out / duration)];
 }
 
+/** What the film shows of a shot without a clip. */
+export const insteadOfClip = ({ src }: Pick<Shot, 'src'>): string =>
+  src ? 'No clip yet: the film shows the still.' : 'Neither a clip nor a still yet: the film is black here.';
+
 function clipLook(clip: Clip, shot: BoardShot | undefined): ReturnType<Block['look']> {
   const isStill = !shot?.video;
   const picture = shot && toCardSrc(shot);
   const badges = [
-    ...(shot && isStill ? [html`<b class="tl-badge still" data-tip="No clip yet: the film shows the still">IMG</b>`] : []),
+    ...(shot && isStill ? [html`<b class="tl-badge still" data-tip="${insteadOfClip(shot)}">${shot.src ? 'IMG' : 'EMPTY'}</b>`] : []),
     ...(shot ? [] : [html`<b class="tl-badge still">GONE</b>`]),
     ...(isRemapped(clip) ? [html`<b class="tl-badge">${ic('clock')}</b>`] : clip.speed === 1 ? [] : [html`<b class="tl-badge">${hundredths(clip.speed)}×</b>`]),
     ...(clip.lockDur ? [html`<b class="tl-badge">${ic('lock')}</b>`] : []),

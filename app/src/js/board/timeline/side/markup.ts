@@ -1,10 +1,11 @@
+import { count } from '../../../../../core/count.ts';
 import { html, type Markup } from '../../../../../core/escape.ts';
 import type { Keyframe, SubtitleCue } from '../../../../../project/records.ts';
 import { ic } from '../../../common/icons.ts';
 import { option } from '../../../common/options.ts';
 import { findShot } from '../../lookups.ts';
 import { desk, editNow, shotsNow } from '../desk.ts';
-import { laneName, laneOf } from '../lanes.ts';
+import { insteadOfClip, laneName, laneOf } from '../lanes.ts';
 import { MOST_TRACKS, tracksUsed } from '../model/changes.ts';
 import { filmLength, isRemapped, type Clip, type Edit, type Sound } from '../model/clips.ts';
 import { fadesIn } from '../model/fades.ts';
@@ -64,7 +65,7 @@ export function clipFields(clip: Clip): Markup {
   const tracks = Math.min(MOST_TRACKS, Math.max(desk.tracks, tracksUsed(editNow())) + 1);
   return html`
     <h3>${shot?.code ?? 'Missing shot'} <small>${laneName(`v${clip.track}`)}</small></h3>
-    ${shot && !shot.video && html`<p class="notice warning">No clip yet: the film shows the still.</p>`}
+    ${shot && !shot.video && html`<p class="notice warning">${insteadOfClip(shot)}</p>`}
     ${!shot && html`<p class="notice danger">Its shot is no longer in the storyboard.</p>`}
     <div class="fields">${field('length', 'Length (s)', plain(clip.duration))}${field('speed', 'Speed', plain(clip.speed))}</div>
     <div class="switch" role="group" aria-label="Speed">${SPEEDS.map(([value, label]) => html`
@@ -108,7 +109,7 @@ export const nothing = (edit: Edit): Markup => {
   const [words, hint] = size
     ? [`${size} selected`, 'The bar below changes all of them at once.']
     : [
-        `${timecode(filmLength(edit), false)} · ${edit.clips.length} clips`,
+        `${timecode(filmLength(edit), false)} · ${count(edit.clips.length, 'clip')}`,
         'Select a clip to change its length, speed, fades and sound. Drag its right edge to trim, and everything after it follows.',
       ];
   return html`<div class="empty-state">${ic('scissors')}<strong>${words}</strong><p>${hint}</p></div>`;
