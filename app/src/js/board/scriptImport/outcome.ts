@@ -81,7 +81,7 @@ const actBlock = ({ title, subtitle, layers }: GeneratedAct, colour: string): Ma
     <h3>${title}</h3>
     ${subtitle && html`<p class="hint">${subtitle}</p>`}
     ${layers.map(({ title, name, shots }) => html`
-      <h4>${title} · ${name} · ${shots.length} Shots</h4>
+      <h4>${[title, name, `${shots.length} Shots`].filter(Boolean).join(' · ')}</h4>
       <ul>${shots.slice(0, FIRST_SHOTS).map(shotLine)}</ul>
       ${shots.length > FIRST_SHOTS && html`
         <details>
