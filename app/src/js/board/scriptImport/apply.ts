@@ -72,6 +72,8 @@ async function applyAi(mode: ApplyMode, button: HTMLButtonElement): Promise<void
   if (error) return toast(`ERROR: ${error}`);
   void keepRun(undefined);
   dialog!.close();
+  // Closed in the middle and opened again, it still offers what is in the film by now.
+  if (document.querySelector('#ai-run:not([hidden])')) callOperation('renderAiImportStep1');
   toast(isNew ? '✓ NEW PROJECT CREATED — opening…' : mode === 'append' ? '✓ APPENDED' : '✓ REPLACED');
   if (isNew) setTimeout(goProjects, READING_MS);
 }
