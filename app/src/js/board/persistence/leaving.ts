@@ -39,6 +39,14 @@ const isScriptGivenUp = (): Promise<boolean> =>
     no: 'Stay',
   });
 
+const areRecordingsGivenUp = (): Promise<boolean> =>
+  ask({
+    title: 'Voices are still being recorded. Leave the board?',
+    message: 'What is under way is paid for, and would be missing on the timeline. The voices that are there stay.',
+    yes: 'LEAVE',
+    no: 'Stay',
+  });
+
 const isWorkGivenUp = (): Promise<boolean> =>
   ask({
     title: 'Leave the board without saving?',
@@ -51,6 +59,7 @@ const isWorkGivenUp = (): Promise<boolean> =>
 /** The only way off the board: it stays until everything is on disk, or kept aside with the user's consent. */
 export const leaveBoard = oneAtATime(async (page: string): Promise<void> => {
   if (board.scriptInFlight && !(await isScriptGivenUp())) return;
+  if (board.recordingsInFlight && !(await areRecordingsGivenUp())) return;
   if (holdsUnsaved() && !(await isWorkGivenUp())) return;
   const silence = new Promise<Refusal>((resolve) => setTimeout(resolve, PATIENCE_MS, SILENT));
   const saved = await Promise.race([flushPendingSave(), silence]);

@@ -1,4 +1,3 @@
-import { answering } from '../../../../core/answers.ts';
 import { html } from '../../../../core/escape.ts';
 import { uid } from '../../../../core/ids.ts';
 import { oneLine } from '../../../../core/values.ts';
@@ -17,7 +16,7 @@ import { baseOf } from './model/clips.ts';
 import { timecode } from './model/time.ts';
 import { laySounds } from './model/voices.ts';
 import { withAdvice } from './narrator.ts';
-import { endWork, showVoices } from './underWay.ts';
+import { endWork, recording, showVoices } from './underWay.ts';
 import { keepInSight } from './view.ts';
 
 /** The lines of the film beside the preview, and the screenplay they are taken from. */
@@ -94,7 +93,7 @@ async function narrate(): Promise<void> {
   const saved = await flushPendingSave();
   if (!saved.ok) return toast(`NARRATION ERROR: ${saved.error}`);
   showVoices();
-  const answer = await answering(() => api.generateNarration({ scriptText: text }));
+  const answer = await recording(() => api.generateNarration({ scriptText: text }));
   endWork();
   const blocks = ('blocks' in answer && answer.blocks) || [];
   const spoken = blocks.flatMap((block) => ('relativePath' in block ? [{ src: block.relativePath, duration: block.seconds || 3, voText: block.text, voiceId: block.voiceId }] : []));

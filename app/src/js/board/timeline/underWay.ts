@@ -1,6 +1,8 @@
+import { answering, type Refusal } from '../../../../core/answers.ts';
 import { api } from '../../common/api.ts';
 import { byId } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
+import { board } from '../state.ts';
 import './overlay.ts';
 
 /** One line about work that takes a while, with the way to stop it. */
@@ -22,6 +24,14 @@ export const showVoices = (words = 'Generating voices…'): void =>
     showWork('Stopping after this line…');
     void api.cancelVoiceOvers();
   });
+
+/** Asks for a recording that is put on the timeline once it is there: until then the board is not left unasked. */
+export async function recording<Answer extends object>(ask: () => Promise<Answer>): Promise<Answer | Refusal> {
+  board.recordingsInFlight += 1;
+  const answer = await answering<Answer | Refusal>(ask);
+  board.recordingsInFlight -= 1;
+  return answer;
+}
 
 api.onVoProgress(({ current, total, shotCode }) => {
   const isOurs = !byId('tl-work').hidden;

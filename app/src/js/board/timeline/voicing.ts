@@ -26,7 +26,7 @@ import { soundLength, type Sound } from './model/clips.ts';
 import { isSpoken } from './model/mainTrack.ts';
 import { isShotLine, lineOf, mergeBeat, spokenBeats } from './model/voices.ts';
 import { withAdvice } from './narrator.ts';
-import { endWork, showVoices, showWork } from './underWay.ts';
+import { endWork, recording, showVoices, showWork } from './underWay.ts';
 
 /** Voices made from the desk. Whatever is paid for is asked about first, but for a single line whose button was pressed. */
 
@@ -134,7 +134,7 @@ async function speakLine(sound: Sound): Promise<string> {
   if (!text.trim()) return 'Type the line first';
   const { characters, narrationVoiceId } = openProject();
   const voiceId = sound.voiceId || resolveVoiceId(speaker, { characters, narratorVoiceId: narrationVoiceId }) || undefined;
-  const spoken = await answering(() => api.generateLine({ text, id: sound.id, speaker, voiceId }));
+  const spoken = await recording(() => api.generateLine({ text, id: sound.id, speaker, voiceId }));
   if (!spoken.ok) return spoken.error;
   const { relativePath: src } = spoken;
   if (!spoken.seconds) await measure([src]);
@@ -214,7 +214,7 @@ const mergeBeats = oneAtATime(async (): Promise<void> => {
   let problem = '';
   for (const [index, beat] of beats.entries()) {
     showWork(`Beat ${index + 1} of ${beats.length}…`);
-    const spoken = await answering(() => api.generateBeatVO({ text: beat.text, beatId: beat.beatId, voSpeaker: beat.speaker }));
+    const spoken = await recording(() => api.generateBeatVO({ text: beat.text, beatId: beat.beatId, voSpeaker: beat.speaker }));
     if (!spoken.ok) {
       problem = spoken.error;
       break;
