@@ -136,6 +136,22 @@ test('a rebuilt still is only a proposal, and whatever was shown before can be h
   assert.deepEqual(new Set(now.versions.map(({ path }) => path)), new Set(['still.webp', rebuilt.src, mirrored.src]));
 });
 
+test('a rebuilt still waits until its user has done what they began meanwhile', async (t) => {
+  const { click, openFromMenu, page, providers, says } = await desk(t);
+  providers.next('order', { afterMs: 1000 });
+  await openFromMenu('openEditImageGen');
+  await page.locator('#ie-instruction').fill('Make the coat white');
+  await click('[data-click=rebuildStill]');
+  await page.keyboard.press('Escape');
+  await openFromMenu('editShot');
+  await page.locator('#sf-title').fill('Half a ti');
+  await says('is shown once you are done');
+  await page.type('#sf-title', 'tle');
+  assert.equal(await page.$('.variant'), null);
+  await click('[data-click=confirmEditShot]');
+  await page.waitForSelector('.variant');
+});
+
 test('further angles of a moment are planned, made and set behind its shot', async (t) => {
   const { app, click, folder, openFromMenu, page, reply, says } = await desk(t);
   await openFromMenu('openCoverageAngles');

@@ -1,8 +1,7 @@
 import { CANCELLED, refuse } from '../../../../core/answers.ts';
 import type { BatchAnswer } from '../../../../generation/types.ts';
+import { isBusy } from '../../common/busy.ts';
 import type { Dialog } from '../../common/dialog.ts';
-import { isTyping } from '../../common/elements.ts';
-import { isCovered } from '../../common/surfaces.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
 import type { Making } from '../drawing/index.ts';
@@ -22,9 +21,6 @@ function headline(making: Making, { success, failed, cancelled }: Report): strin
     ? `■ ${NAMES[making]} CANCELLED — ${success.length} done${failures}`
     : `✓ ${NAMES[making]} DONE — ${success.length} ok${failures}`;
 }
-
-/** In the middle of something: typing, dragging, or in another dialog. */
-const isBusy = (): boolean => isCovered() || isTyping() || document.querySelector(':active') !== null;
 
 /** Has a batch made that was asked for in a dialog, which closes once the film is saved and the work begins. */
 export async function runBatch(making: Making, dialog: Dialog, shotIds: string[], ask: () => Promise<BatchAnswer>): Promise<void> {

@@ -2,6 +2,7 @@ import { answering, messageOf } from '../../../../../core/answers.ts';
 import { refCapFor } from '../../../../../film/refSlots.ts';
 import type { ImageModelEntry } from '../../../../../providers/types.ts';
 import { api } from '../../../common/api.ts';
+import { isBusy, whenFree } from '../../../common/busy.ts';
 import { closeDialog, openDialog, topDialog, type Dialog } from '../../../common/dialog.ts';
 import { showIn, typeInto } from '../../../common/elements.ts';
 import { oneAtATime } from '../../../common/oneAtATime.ts';
@@ -128,7 +129,12 @@ async function rebuildStill(): Promise<void> {
   if (!made.ok) return tellGenError(made.error, instruction);
   const { relativePath, modelLabel } = made;
   const isUsed = (): boolean | undefined => findShot(shotId)?.versions.some(({ path }) => path === relativePath);
+  const isAwaited = topDialog() === dialog;
   dialog.close();
+  if (!isAwaited && isBusy()) {
+    toast(`✓ The rebuilt picture of ${shot.code} is shown once you are done here. It is at ${relativePath}`, READING_MS);
+    await whenFree();
+  }
   openDialog({
     title: `REBUILT — ${shot.code}`,
     body: variantBody(relativePath, modelLabel),
