@@ -10,12 +10,11 @@ import { findShot } from '../lookups.ts';
 import { selectedShots } from '../selection/index.ts';
 import { openProject, type BoardShot } from '../state.ts';
 import { keepWords } from '../stills/filmLook.ts';
-import { lookForFiles, missingFiles } from '../stills/missingFiles.ts';
+import { lookForFiles, missingFiles, usableRefs } from '../stills/missingFiles.ts';
 import { ignoresRefs, modelOf, suggestedModel } from '../stills/models.ts';
 import { offerWithKey, type Offer } from '../stills/opening.ts';
 import { sizeOptions, USUAL_SIZE } from '../stills/pickers.ts';
 import { acceptsLostRefs } from '../stills/lostRefs.ts';
-import { attachedRefs } from '../stills/references.ts';
 import { batchFooter, batchForm, batchOrders } from './markup.ts';
 import { ordersFor } from './orders.ts';
 import { runBatch } from './running.ts';
@@ -30,7 +29,7 @@ const controlOf = ({ element }: Dialog, name: string): HTMLInputElement & HTMLSe
 
 /** How many pictures the shots have to show. */
 const refsOf = (shots: readonly BoardShot[]): number =>
-  shots.reduce((count, shot) => count + attachedRefs(openProject(), shot), 0);
+  shots.reduce((count, shot) => count + usableRefs(openProject(), shot), 0);
 
 const shotsOf = ({ shotIds }: Asking): BoardShot[] => shotIds.flatMap((id) => findShot(id) ?? []);
 
@@ -56,8 +55,8 @@ const openBatchImageGen = oneAtATime(async (chosen: readonly BoardShot[] = []): 
   if (!shots.length) return toast('NO MISSING SHOTS');
   const { models, settings } = offer;
   const { image = {} } = film.ai;
-  const modelKey = suggestedModel(models, image, settings.defaultImageModel, refsOf(shots) > 0);
   await lookForFiles(film, shots);
+  const modelKey = suggestedModel(models, image, settings.defaultImageModel, refsOf(shots) > 0);
   const dialog = openDialog<Asking>({
     title: `BATCH GENERATION — ${count(shots.length, `${isChosen ? 'selected' : 'missing'} shot`).toUpperCase()}`,
     body: batchForm({ stills: shots.length, isChosen, models, modelKey, size: settings.defaultImageSize || USUAL_SIZE, image }),

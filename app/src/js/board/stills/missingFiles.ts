@@ -8,8 +8,11 @@ const missing = new Set<string>();
 
 export const missingFiles: ReadonlySet<string> = missing;
 
-export const forgetMissing = (): void => missing.clear();
 export const noteMissing = (path: string): void => void missing.add(path);
+
+/** How many pictures there really are to show a model. */
+export const usableRefs = (film: Pick<Project, 'characters'>, shot: Shot): number =>
+  [...shot.references, ...castOf(film, shot).flatMap(({ references }) => references)].filter((path) => !missing.has(path)).length;
 
 /** Looks for everything that these shots may send along. */
 export async function lookForFiles(film: Project, shots: readonly Shot[]): Promise<void> {

@@ -16,11 +16,11 @@ import { withKey } from '../../writing/keys.ts';
 import { tellGenError } from '../failures.ts';
 import { keepWords } from '../filmLook.ts';
 import { acceptsLostRefs } from '../lostRefs.ts';
-import { forgetMissing } from '../missingFiles.ts';
+import { lookForFiles, usableRefs } from '../missingFiles.ts';
 import { suggestedModel } from '../models.ts';
 import { offerWithKey } from '../opening.ts';
 import { USUAL_SIZE } from '../pickers.ts';
-import { attachedRefs, castOf } from '../references.ts';
+import { castOf } from '../references.ts';
 import { openEditImageGen } from '../rebuild/index.ts';
 import { offerToStop, whileMaking } from '../running.ts';
 import { showAnew } from '../versions/commit.ts';
@@ -46,9 +46,9 @@ const openSingleImageGen = oneAtATime(async (shotId: string, slot?: string): Pro
   if (!shot) return;
   const film = openProject();
   const { image = {} } = film.ai;
-  forgetMissing();
+  await lookForFiles(film, [shot]);
   const framing = FRAMINGS.get(slot) ?? 'image';
-  const hasRefs = attachedRefs(film, shot) > 0;
+  const hasRefs = usableRefs(film, shot) > 0;
   const { models, settings } = offer;
   const dialog = openDialog<Asking>({
     title: `GENERATE ${TITLES[framing]} — ${shot.code}`,
@@ -73,7 +73,7 @@ async function generateStill(): Promise<void> {
   const { modelKey, size, look, action, cine, noRefs, followsSketch, film } = form;
   const before = findShot(shotId);
   if (!before) return;
-  if (!noRefs && !(await acceptsLostRefs(models, modelKey, attachedRefs(openProject(), before)))) return;
+  if (!noRefs && !(await acceptsLostRefs(models, modelKey, usableRefs(openProject(), before)))) return;
   const shot = findShot(shotId);
   if (!shot || !dialog.isOpen()) return;
 

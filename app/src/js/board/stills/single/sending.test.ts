@@ -32,6 +32,7 @@ test('it is said before anything is paid which references a model gets, and who 
   ];
   for (const [shot, maxRefs, choice, expected] of cases) assert.match(said(shot, maxRefs, choice), expected);
   assert.match(said({ references: ['refs/a.jpg', 'refs/b.jpg'] }, 5, {}, ['refs/a.jpg']), /^warning: ✓ 1 of 2 sent — 1 file\(s\) not found\.$/);
+  assert.match(said({ references: ['refs/a.jpg'] }, undefined, {}, ['refs/a.jpg']), /^warning: .*text-only generation.* 1 file\(s\) not found\.$/);
 });
 
 test('a shot is offered every other picture of the film once, references first', () => {

@@ -86,7 +86,8 @@ export function statusOf(sending: Sending, { noRefs, followsSketch, ignoresRefs,
       : 'Referenzbilder AUS — text-only.';
     return { tone: 'warning', words: html`${words}${instead && ` ${instead.label} makes it.`}` };
   }
-  if (!attached) return { tone: 'warning', words: TEXT_ONLY };
+  const { length: lost } = sending.lost;
+  if (attached === lost) return { tone: 'warning', words: html`${TEXT_ONLY}${lost > 0 && ` ${lost} file(s) not found.`}` };
   if (ignoresRefs) {
     const words = html`⚠ This model is TEXT-TO-IMAGE — your ${attached} reference image(s) will be DISCARDED.
       ${twin && html`<button class="link" data-click="useRefTwin" data-a0="s:${twin.key}">→ Use “${twin.label}” instead</button>`}`;

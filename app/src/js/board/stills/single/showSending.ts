@@ -5,10 +5,9 @@ import { showIn } from '../../../common/elements.ts';
 import { publish } from '../../../common/operations.ts';
 import { findShot } from '../../lookups.ts';
 import { openProject, type BoardShot } from '../../state.ts';
-import { missingFiles, noteMissing } from '../missingFiles.ts';
+import { missingFiles, noteMissing, usableRefs } from '../missingFiles.ts';
 import { ignoresRefs, modelOf, refTwinOf } from '../models.ts';
 import { modelOptions, sizeOptions } from '../pickers.ts';
-import { attachedRefs } from '../references.ts';
 import { controlOf, readForm, type Asking, type Framing } from './form.ts';
 import { sendingOf, statusOf } from './sending.ts';
 import { refTiles } from './tiles.ts';
@@ -44,7 +43,7 @@ export function showSending(dialog = topDialog<Asking>()!): void {
   if (!shot) return;
   const film = openProject();
   const picker = controlOf<HTMLSelectElement>(dialog, 'model');
-  showIn(picker, modelOptions(offeredModels(models, attachedRefs(film, shot) > 0), picker.value));
+  showIn(picker, modelOptions(offeredModels(models, usableRefs(film, shot) > 0), picker.value));
   const { modelKey, size, action, noRefs, followsSketch } = readForm(dialog);
   showIn(controlOf(dialog, 'size'), sizeOptions(models, modelKey, size));
 
