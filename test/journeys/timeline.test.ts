@@ -62,14 +62,16 @@ test('what others write meanwhile comes onto the timeline, and the edit stays', 
   const project = await filmWithMedia(5, ({ acts }) => acts[0]!.layers.pop());
   const { app, drag, press, second, track } = await openDesk(t, project);
   const [first] = await track();
-  await drag(block(first!), { x: 2 * (await second()) }, 'end');
+  // What arrives later is on the film before it is drawn.
+  const width = await second();
+  await drag(block(first!), { x: 2 * width }, 'end');
   await until('the edit is on disk', async () => (await readFilm(project)).timeline.clips?.[0]?.duration !== first!.duration);
   const film = await readFilm(project);
   const { shots } = film.acts[0]!.layers[0]!;
   shots.splice(1, 1, { ...shots[0]!, id: 'new', code: 'NEW', duration: 1, video: '', src: 'media/gone.jpg' });
   await writeFile(join(project, PROJECT_FILE), JSON.stringify(film));
   // The next save finds out, and brings both together.
-  await drag(block(first!), { x: await second() }, 'end');
+  await drag(block(first!), { x: width }, 'end');
   await until('the new shot is there', async () => (await track())[1]?.shotId === 'new');
   const clips = await track();
   assert.equal(clips.length, 4);
