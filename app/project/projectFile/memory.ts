@@ -1,4 +1,4 @@
-import { readFile, rename, stat } from 'node:fs/promises';
+import { open, readFile, rename, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { randomBase36 } from '../../core/ids.ts';
@@ -45,11 +45,20 @@ const TEMPORARY = `${PROJECT_FILE}.${randomBase36(8)}.tmp`;
 
 export const temporaryPath = (folder: string): string => join(folder, TEMPORARY);
 
-/** Tells without reading whether a file is still the one it was; it stays the same when the file is renamed. */
+/**
+ * Tells without reading whether a file is still the one it was; it stays the same when the file is renamed. The file is
+ * opened for that: drives on the network answer from memory for one that is not.
+ */
 export async function stateOf(path: string): Promise<string> {
-  const file = await ifThere(stat(path, { bigint: true }));
-  // Some drives keep times to the second or two; the file's number tells its replacement from it all the same.
-  return file ? `${file.dev} ${file.ino} ${file.size} ${file.mtimeNs}` : '';
+  const file = await ifThere(open(path));
+  if (!file) return '';
+  try {
+    // Some drives keep times to the second or two; the file's number tells its replacement from it all the same.
+    const { dev, ino, size, mtimeNs } = await file.stat({ bigint: true });
+    return `${dev} ${ino} ${size} ${mtimeNs}`;
+  } finally {
+    await file.close();
+  }
 }
 
 /** Where times are kept to the second or two, one film written right after another in its place may pass for it. */
