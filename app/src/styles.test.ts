@@ -20,6 +20,13 @@ test('no size follows the window directly: the page zoom would not reach it', ()
   }
 });
 
+test('no rule watches the whole page for nameless elements: every change would style a long film anew', () => {
+  for (const name of sheets) {
+    const rules = readFileSync(join(folder, name), 'utf8').match(/:has\([^{}]*\)\s*[ >+~]\s*(\*|:not\([^{}]*\))\s*[,{]/g);
+    assert.deepEqual(rules, null, name);
+  }
+});
+
 test('both designs define the same colours', () => {
   const themes = readFileSync(join(folder, 'themes.css'), 'utf8');
   const tokens = (selector: string) => {
