@@ -1,4 +1,5 @@
 import { byId } from '../../common/elements.ts';
+import { board } from '../state.ts';
 
 /** With less of a frame left, a layer waits for the next: laying it out can take as long as a whole one. */
 const ENOUGH_MS = 8;
@@ -40,6 +41,7 @@ export async function prepareAhead(): Promise<void> {
     }
     await idle();
     if (run !== lastRun) return;
+    layer.classList.toggle('prepared', board.view === 'timeline');
     // Asking for a size has the browser lay out even what it does not show yet.
     void (layer.lastElementChild as HTMLElement | null)?.offsetWidth;
   }
