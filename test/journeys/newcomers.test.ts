@@ -65,6 +65,7 @@ test('from the first account to the first picture, with the one key it needs', a
     await click('.card [data-click=openSingleImageGen]');
   };
 
+  await page.keyboard.press('Space');
   await fill('#account-name', 'Mira');
   await fill('#account-password', 'long enough');
   await fill('#account-repeat', 'long enough');
