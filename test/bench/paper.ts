@@ -48,7 +48,7 @@ export async function paper(): Promise<void> {
   figure(`the stills of ${SHOTS} shots made small`, await once(async () => {
     pictures = await compressImagesForPdf(paths, { resolveAbs: (path) => join(project, path) });
   }));
-  const pages = storyboardDocument({ project: film, aspect: '16:9', watermark: '', pictureOf: ({ src }) => pictures[src], date: '' });
+  const pages = storyboardDocument({ project: film, aspect: '2.39:1', watermark: '', pictureOf: ({ src }) => pictures[src], date: '' });
   const ready = join(project, 'ready.html');
   writeFileSync(ready, `<!doctype html><meta charset="utf-8">${pages.toString()}`);
   const browser = findBrowser(process.platform, process.env);
