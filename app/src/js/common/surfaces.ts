@@ -1,3 +1,4 @@
+import type { Markup } from '../../../core/escape.ts';
 import { focusAgain } from './elements.ts';
 
 /** A published operation with its arguments. */
@@ -5,6 +6,18 @@ export type Call = readonly [name: string, ...args: (string | number | boolean)[
 
 /** What keys do, named like `Ctrl+Shift+Z`; those in `free` act only while nobody types. */
 export type KeyMap = { always?: Readonly<Record<string, Call>>; free?: Readonly<Record<string, Call>> };
+
+/** Lays a viewer or an editor over the whole window; its label is what a screen reader calls it. */
+export function addSheet(className: string, label: string, content: Markup): HTMLElement {
+  const sheet = document.createElement('div');
+  sheet.className = className;
+  sheet.setAttribute('role', 'dialog');
+  sheet.setAttribute('aria-modal', 'true');
+  sheet.setAttribute('aria-label', label);
+  sheet.innerHTML = content.toString();
+  document.body.append(sheet);
+  return sheet;
+}
 
 /** Whatever lies over the whole page: a dialog, the palette, the lightbox, an editor that fills the window. */
 type Surface = {

@@ -1,7 +1,7 @@
 import { html } from '../../../../core/escape.ts';
 import { ic } from '../../common/icons.ts';
 import { publish } from '../../common/operations.ts';
-import { openSurface } from '../../common/surfaces.ts';
+import { addSheet, openSurface } from '../../common/surfaces.ts';
 import { afterRender } from '../drawing/index.ts';
 import { toSrc } from '../media.ts';
 import { KEYS } from '../keys/shortcutTable.ts';
@@ -9,19 +9,13 @@ import { openProject } from '../state.ts';
 
 /** The pictures of somebody of the cast one by one, as large as the window. A click anywhere closes them. */
 
-const viewer = document.createElement('div');
-viewer.className = 'viewer cast-viewer';
-viewer.hidden = true;
-viewer.dataset.click = 'closeCharRefPreview';
-viewer.setAttribute('role', 'dialog');
-viewer.setAttribute('aria-modal', 'true');
-viewer.setAttribute('aria-label', 'Reference images');
-viewer.innerHTML = html`
+const viewer = addSheet('viewer cast-viewer', 'Reference images', html`
   <img alt="">
   <p role="status"></p>
   <button class="viewer-step" title="Previous (←)" data-tip="Previous (←)" aria-label="Previous reference" data-click="charRefNav" data-stop data-a0="n:-1">${ic('chevron-left')}</button>
-  <button class="viewer-step" title="Next (→)" data-tip="Next (→)" aria-label="Next reference" data-click="charRefNav" data-stop data-a0="n:1">${ic('chevron-right')}</button>`.toString();
-document.body.append(viewer);
+  <button class="viewer-step" title="Next (→)" data-tip="Next (→)" aria-label="Next reference" data-click="charRefNav" data-stop data-a0="n:1">${ic('chevron-right')}</button>`);
+viewer.hidden = true;
+viewer.dataset.click = 'closeCharRefPreview';
 
 const image = viewer.querySelector('img')!;
 const count = viewer.querySelector('p')!;

@@ -2,7 +2,7 @@ import { html } from '../../../../core/escape.ts';
 import { ic } from '../../common/icons.ts';
 import { publish } from '../../common/operations.ts';
 import { keepArrows, letGo } from '../../common/playing.ts';
-import { openSurface } from '../../common/surfaces.ts';
+import { addSheet, openSurface } from '../../common/surfaces.ts';
 import { toast } from '../../common/toast.ts';
 import { findShot } from '../lookups.ts';
 import { toSrc, toThumbSrc } from '../media.ts';
@@ -17,16 +17,7 @@ import './soundOfCard.ts';
 const UNPLAYABLE =
   "⚠ This video can't be played here (codec not supported by the built-in player). The file is referenced at: ";
 
-const viewer = document.createElement('div');
-viewer.id = 'pq-video-overlay';
-viewer.className = 'viewer clip-viewer';
-viewer.hidden = true;
-viewer.dataset.click = 'closeShotVideo';
-viewer.dataset.self = '';
-viewer.setAttribute('role', 'dialog');
-viewer.setAttribute('aria-modal', 'true');
-viewer.setAttribute('aria-label', 'Video player');
-viewer.innerHTML = html`
+const viewer = addSheet('viewer clip-viewer', 'Video player', html`
   <div class="clip-box">
     <div class="clip-place"></div>
     <footer>
@@ -35,8 +26,11 @@ viewer.innerHTML = html`
     </footer>
   </div>
   <button class="viewer-step" title="Previous video (←)" data-click="voNav" data-a0="n:-1">${ic('chevron-left')}</button>
-  <button class="viewer-step" title="Next video (→)" data-click="voNav" data-a0="n:1">${ic('chevron-right')}</button>`.toString();
-document.body.append(viewer);
+  <button class="viewer-step" title="Next video (→)" data-click="voNav" data-a0="n:1">${ic('chevron-right')}</button>`);
+viewer.id = 'pq-video-overlay';
+viewer.hidden = true;
+viewer.dataset.click = 'closeShotVideo';
+viewer.dataset.self = '';
 
 const place = viewer.querySelector('.clip-place')!;
 const [name, count, path] = viewer.querySelectorAll('footer > *');

@@ -1,7 +1,7 @@
 import { byId } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
 import { keepArrows } from '../../common/playing.ts';
-import { openSurface } from '../../common/surfaces.ts';
+import { addSheet, openSurface } from '../../common/surfaces.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
 import { afterRender } from '../drawing/index.ts';
@@ -16,15 +16,10 @@ import { picturePlace } from './picture.ts';
 
 /** Stills one by one, as large as the window. */
 
-const lightbox = document.createElement('div');
+const lightbox = addSheet('viewer', 'Image', LIGHTBOX);
 lightbox.id = 'lightbox';
-lightbox.className = 'viewer';
 lightbox.hidden = true;
-lightbox.setAttribute('role', 'dialog');
-lightbox.setAttribute('aria-modal', 'true');
 lightbox.setAttribute('aria-labelledby', 'lb-name');
-lightbox.innerHTML = LIGHTBOX.toString();
-document.body.append(lightbox);
 
 const part = (selector: string): HTMLElement => lightbox.querySelector(selector)!;
 const player = byId<HTMLAudioElement>('lb-audio');

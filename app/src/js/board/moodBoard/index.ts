@@ -6,7 +6,7 @@ import { api } from '../../common/api.ts';
 import { isTyping, showIn } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
-import { openSurface } from '../../common/surfaces.ts';
+import { addSheet, openSurface } from '../../common/surfaces.ts';
 import { toast } from '../../common/toast.ts';
 import { afterRender } from '../drawing/index.ts';
 import { endStep } from '../history.ts';
@@ -84,13 +84,7 @@ function change(work: (items: MoodBoardItem[]) => void): void {
 
 function openMoodBoard(): void {
   if (open) return;
-  const screen = document.createElement('div');
-  screen.className = 'viewer mood-board';
-  screen.setAttribute('role', 'dialog');
-  screen.setAttribute('aria-modal', 'true');
-  screen.setAttribute('aria-label', 'Mood board');
-  screen.innerHTML = MOOD_BOARD.toString();
-  document.body.append(screen);
+  const screen = addSheet('viewer mood-board', 'Mood board', MOOD_BOARD);
   open = { screen, leave: openSurface({ element: screen, onEscape: () => (isTyping() ? screen.focus() : closeMoodBoard()), keys: KEYS.moodBoard }) };
   draw();
 }
@@ -145,18 +139,12 @@ async function deleteMood(id: string): Promise<void> {
 }
 
 function viewMood(src: string): void {
-  const viewer = document.createElement('div');
-  viewer.className = 'viewer mood-viewer';
-  viewer.setAttribute('role', 'dialog');
-  viewer.setAttribute('aria-modal', 'true');
-  viewer.setAttribute('aria-label', 'Image');
-  viewer.innerHTML = html`<img src="${toSrc(src)}" alt="">`.toString();
+  const viewer = addSheet('viewer mood-viewer', 'Image', html`<img src="${toSrc(src)}" alt="">`);
   const close = (): void => {
     viewer.remove();
     leave();
   };
   viewer.addEventListener('click', close);
-  document.body.append(viewer);
   const leave = openSurface({ element: viewer, onEscape: close });
 }
 

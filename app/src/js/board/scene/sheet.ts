@@ -1,14 +1,9 @@
+import { addSheet } from '../../common/surfaces.ts';
 import { EDITOR } from './markup.ts';
 
 /** The editor fills the window; the board waits behind it. */
-export const sheet = document.createElement('div');
-sheet.className = 'scene-overlay';
+export const sheet = addSheet('scene-overlay', '3D scene editor', EDITOR);
 sheet.hidden = true;
-sheet.setAttribute('role', 'dialog');
-sheet.setAttribute('aria-modal', 'true');
-sheet.setAttribute('aria-label', '3D scene editor');
-sheet.innerHTML = EDITOR.toString();
-document.body.append(sheet);
 
 export const field = (name: string): HTMLInputElement => sheet.querySelector(`[name="${name}"]`)!;
 

@@ -1,7 +1,7 @@
 import { loadPicture } from '../../common/loadPicture.ts';
 import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
-import { openSurface } from '../../common/surfaces.ts';
+import { addSheet, openSurface } from '../../common/surfaces.ts';
 import { findShot } from '../lookups.ts';
 import { toSrc } from '../media.ts';
 import { KEYS } from '../keys/shortcutTable.ts';
@@ -34,13 +34,7 @@ async function layStill({ desk, picture }: Sketch, shot: BoardShot): Promise<voi
 async function openDrawingMode(shotId: string): Promise<void> {
   const shot = findShot(shotId);
   if (!shot || open) return;
-  const desk = document.createElement('div');
-  desk.className = 'viewer sketch';
-  desk.setAttribute('role', 'dialog');
-  desk.setAttribute('aria-modal', 'true');
-  desk.setAttribute('aria-label', 'Drawing mode');
-  desk.innerHTML = sketchDesk(shot.code).toString();
-  document.body.append(desk);
+  const desk = addSheet('viewer sketch', 'Drawing mode', sketchDesk(shot.code));
   const sketch = newSketch(shotId, desk);
   showChoices(sketch);
   cover(sketch, groundColour());
