@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { isSilentlyHd, isUnfinished, parseLoudness, parseProgress } from './report.ts';
+import { isSilentlyHd, isUnfinished, lastWords, parseLoudness, parseProgress } from './report.ts';
 
 test('the progress of a pass is read from its lines', () => {
   const cases: [string, ReturnType<typeof parseProgress>][] = [
@@ -23,6 +23,26 @@ test('a file without its end is no finished file, whatever FFmpeg thinks of it',
     ["  title : Error writing trailer of a lorry", false],
   ];
   for (const [line, expected] of cases) assert.equal(isUnfinished(`frame=   39 fps=0.0\n${line}\nvideo:519kB`), expected, line);
+});
+
+test('the reason of a failure is not buried under what newer copies of FFmpeg say at their end', () => {
+  const report = `  Stream #0:0: Video: wrapped_avframe, yuv420p, 64x48
+[AVFilterGraph @ 0x55d1] No such filter: 'subtitle'
+[vf#0:0 @ 0x55d0] Error sending frames to consumers: Filter not found
+[vf#0:0 @ 0x55d0] Task finished with error code: -1279870712 (Filter not found)
+[vf#0:0 @ 0x55d0] Terminating thread with return code -1279870712 (Filter not found)
+[vost#0:0/libx264 @ 0x55d2] Could not open encoder before EOF
+[vost#0:0/libx264 @ 0x55d2] Task finished with error code: -22 (Invalid argument)
+[vost#0:0/libx264 @ 0x55d2] Terminating thread with return code -22 (Invalid argument)
+[out#0/mp4 @ 0x55d3] Nothing was written into output file, because at least one of its streams received no packets.
+frame=    0 fps=0.0 q=0.0 size=       0KiB time=N/A bitrate=N/A speed=N/A    \rframe=    0 fps=0.0 q=0.0 Lsize=       0KiB time=N/A bitrate=N/A speed=N/A    \nConversion failed!
+`;
+  assert.equal(
+    lastWords(report, 183),
+    `[AVFilterGraph @ 0x55d1] No such filter: 'subtitle'
+[vf#0:0 @ 0x55d0] Error sending frames to consumers: Filter not found
+[vost#0:0/libx264 @ 0x55d2] Could not open encoder before EOF`,
+  );
 });
 
 test('a clip that names no colours has those of its size', () => {

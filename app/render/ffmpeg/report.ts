@@ -21,6 +21,19 @@ export const isUnfinished = (report: string): boolean => /^(?:\[[^\]]*\] )?Error
 /** Whether a pass has written its file and now moves its table of contents to the front. It says nothing until that is done. */
 export const isRearranging = (line: string): boolean => line.includes('Starting second pass: moving the moov atom');
 
+/** What FFmpeg says once it has given up, long after the reason. Newer copies say it for each of their threads. */
+const CLOSING =
+  /Task finished with error code|Terminating thread with return code|Nothing was written into output file|^\s*frame=|^\s*size=.*\btime=|^Conversion failed!/;
+
+/** The last words of a pass that tell why it failed. */
+export const lastWords = (report: string, most: number): string =>
+  report
+    .split(/[\r\n]+/)
+    .filter((line) => !CLOSING.test(line))
+    .join('\n')
+    .trim()
+    .slice(-most);
+
 export const isDiskFull = (report: string): boolean => /No space left on device|Disk quota exceeded/i.test(report);
 
 /**

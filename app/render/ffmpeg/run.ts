@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { CANCELLED } from '../../core/answers.ts';
 import { valueAt } from '../../core/values.ts';
-import { isDiskFull, isRearranging, isUnfinished, parseProgress } from './report.ts';
+import { isDiskFull, isRearranging, isUnfinished, lastWords, parseProgress } from './report.ts';
 
 /**
  * The only place that starts FFmpeg. Every process begun here is known until it has ended, so that one call ends
@@ -67,7 +67,7 @@ export const isOutOfSpace = (error: unknown): boolean => valueAt(error, 'code') 
 
 function failureOf(code: number | null, report: string): Error | null {
   if (code === 0 && !isUnfinished(report)) return null;
-  return isDiskFull(report) ? diskFull() : new Error(`ffmpeg exited ${code} — ${report.slice(-400)}`);
+  return isDiskFull(report) ? diskFull() : new Error(`ffmpeg exited ${code} — ${lastWords(report, 400)}`);
 }
 
 function start(program: string, args: readonly string[], options: FfmpegOptions, kept: number): Promise<Ended> {
@@ -97,7 +97,7 @@ function start(program: string, args: readonly string[], options: FfmpegOptions,
       end(
         new Error(
           `ffmpeg timed out after ${Math.round(ms / 1000)}s (killed). The render was stopped to avoid a permanent ` +
-            `freeze — try fewer/shorter clips or a simpler transition. ${printed.err.slice(-300)}`,
+            `freeze — try fewer/shorter clips or a simpler transition. ${lastWords(printed.err, 300)}`,
         ),
       );
     const limit = timeoutMs ? setTimeout(timedOut(timeoutMs), timeoutMs) : undefined;
