@@ -1,0 +1,58 @@
+import type { Dict } from '../core/values.ts';
+import type { LoadedProject, Project } from '../project/records.ts';
+
+/** An image model as a language model chooses it. `cost` only orders a list, and is never shown. */
+export type ImageModelRow = {
+  key: string;
+  label: string;
+  provider: string;
+  refCapable: boolean;
+  refRequired: boolean;
+  textToImage: boolean;
+  maxRefs: number;
+  cost: number;
+};
+
+export type VideoModelRow = {
+  key: string;
+  label: string;
+  family: string;
+  mode: string;
+  /** It sets a shot's still in motion. */
+  needsFirstFrame: boolean;
+  cost: number;
+  resolution: string;
+  audio: boolean;
+};
+
+export type VoiceRow = { voice_id: string; name: string; category: string; labels: Dict };
+
+/** What a door knows and a film does not hold. A door hands in what its operations need. */
+export type Given = {
+  /** The shots that the user has marked on the page. */
+  selectedShotIds: readonly string[];
+  /** Every director style of this machine. */
+  presets: readonly { id: string; name: string }[];
+  models: readonly ImageModelRow[];
+  videoModels: readonly VideoModelRow[];
+  voices: readonly VoiceRow[];
+  /** What was done to the film before, oldest first. */
+  journal: readonly Dict[];
+  /** The pictures in the film's folder, relative to it. */
+  projectImages: readonly string[];
+  now(): Date;
+  /** Random characters of the digits and lower-case letters. */
+  newId(length: number): string;
+};
+
+/** One sentence for whoever asked; what else it names (`unknown`, `unknownShots` …) stands beside it. */
+export type Refused = { error: string } & Dict;
+
+/**
+ * A change of a film, the same for every door: it repairs what people and models send, works on the film in place
+ * and says what it did. A refusal is never saved, whatever was changed by then.
+ */
+export type Edit<Done extends object = Dict> = (project: LoadedProject, input: Dict, given: Given) => Done | Refused;
+
+/** What can be asked about a film. It changes nothing and fits into a conversation. */
+export type View<Seen extends object = Dict> = (project: Project, input: Dict, given: Given) => Seen | Refused;
