@@ -1,7 +1,7 @@
-import { open } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { messageOf } from '../core/answers.ts';
 import { HEAD, isModelHead } from '../core/modelHead.ts';
+import { readHead } from '../files/regularFile.ts';
 
 export { PICTURE } from './pictures.ts';
 
@@ -24,13 +24,7 @@ export const MODEL: Kind = {
 /** Why a file can't be taken in, or null when it can. */
 export async function contentProblem(path: string, { isIn, missing }: Kind): Promise<string | null> {
   try {
-    const file = await open(path);
-    try {
-      const { buffer, bytesRead } = await file.read(Buffer.alloc(HEAD), 0, HEAD, 0);
-      return isIn(buffer.subarray(0, bytesRead)) ? null : `“${basename(path)}” ${missing}.`;
-    } finally {
-      await file.close();
-    }
+    return isIn(await readHead(path, HEAD)) ? null : `“${basename(path)}” ${missing}.`;
   } catch (error) {
     return messageOf(error);
   }
