@@ -9,13 +9,13 @@ export function shotKey(shot: Shot, isWanted: (key: string) => boolean): string 
 }
 
 /** The first value among alternative names that is not blank. */
-export function firstGiven(record: Dict, names: readonly string[]): unknown {
+export function coalesceField(record: Dict, names: readonly string[]): unknown {
   const name = names.find((key) => Object.hasOwn(record, key) && asText(record[key]).trim() !== '');
   return name === undefined ? '' : record[name];
 }
 
 /** Whether one of the names is there at all, be it empty: that clears, where a missing one is an error. */
-export const isNamed = (record: Dict, names: readonly string[]): boolean => names.some((key) => Object.hasOwn(record, key));
+export const anyKeyPresent = (record: Dict, names: readonly string[]): boolean => names.some((key) => Object.hasOwn(record, key));
 
 /** The edits of a call; an empty list beside a single edit counts as absent. */
 export function editsOf(input: Dict): Dict[] {
