@@ -1,7 +1,10 @@
 import assert from 'node:assert/strict';
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { test } from 'node:test';
 import { browserPlaces } from './findBrowser.ts';
-import { profileFolder, scratchFolder } from './profile.ts';
+import { keepNoLogins, profileFolder, scratchFolder } from './profile.ts';
 
 test('a snap comes last, and keeps everything where it may write', () => {
   const places = browserPlaces('linux', { PATH: '/usr/bin:/snap/bin' });
@@ -14,4 +17,23 @@ test('a snap comes last, and keeps everything where it may write', () => {
   const foldersOf = (browser: string) => [profileFolder(browser, '/home/mira/.config/ZEMRO', folders.home), scratchFolder(browser, folders)];
   assert.deepEqual(foldersOf('/snap/bin/chromium'), ['/home/mira/snap/chromium/common/ZEMRO', '/home/mira/snap/chromium/common']);
   assert.deepEqual(foldersOf('/usr/bin/google-chrome'), ['/home/mira/.config/ZEMRO/window', '/tmp']);
+});
+
+test('the browser keeps no keys, nor those it was given earlier', async (t) => {
+  const profile = await mkdtemp(join(tmpdir(), 'zemro-profile-'));
+  t.after(() => rm(profile, { recursive: true }));
+  const folder = join(profile, 'Default');
+  const preferences = async (): Promise<unknown> => JSON.parse(await readFile(join(folder, 'Preferences'), 'utf8'));
+  await keepNoLogins(profile);
+  assert.deepEqual(await preferences(), { credentials_enable_service: false, profile: { password_manager_enabled: false } });
+
+  for (const name of ['Login Data', 'Login Data-journal', 'Cookies']) await writeFile(join(folder, name), 'a key');
+  await writeFile(join(folder, 'Preferences'), '{"zoom":1,"profile":{"name":"Mira","password_manager_enabled":true}}');
+  await keepNoLogins(profile);
+  assert.deepEqual((await readdir(folder)).sort(), ['Cookies', 'Preferences']);
+  assert.deepEqual(await preferences(), {
+    zoom: 1,
+    credentials_enable_service: false,
+    profile: { name: 'Mira', password_manager_enabled: false },
+  });
 });

@@ -1,6 +1,8 @@
-import { readlink, rm } from 'node:fs/promises';
+import { mkdir, readFile, readlink, rm } from 'node:fs/promises';
 import { hostname } from 'node:os';
-import { join, posix } from 'node:path';
+import { dirname, join, posix } from 'node:path';
+import { isDict, type Dict } from '../../core/values.ts';
+import { atomicWrite } from '../../files/atomicWrite.ts';
 import type { Folders } from '../folders.ts';
 
 /** What Chromium marks a profile in use with. */
@@ -15,6 +17,31 @@ export async function removeStaleMarks(profile: string): Promise<void> {
   const owner = await readlink(join(profile, 'SingletonLock')).catch(() => null);
   if (owner === null || owner.replace(/-\d+$/, '') === hostname()) return;
   await Promise.all(MARKS.map((name) => rm(join(profile, name), { force: true })));
+}
+
+/** Passwords and provider keys that the browser has kept, in the clear on some systems. */
+const KEPT_LOGINS = ['Login Data', 'Login Data For Account'].flatMap((name) => [name, `${name}-journal`]);
+
+async function readPreferences(file: string): Promise<Dict> {
+  try {
+    const stored: unknown = JSON.parse(await readFile(file, 'utf8'));
+    return isDict(stored) ? stored : {};
+  } catch {
+    // At the first start there are none. The browser begins anew with broken ones too.
+    return {};
+  }
+}
+
+/** Keys have their own place in the system's key store. The browser would offer to keep them as well, and fill them in as passwords. */
+export async function keepNoLogins(profile: string): Promise<void> {
+  const file = join(profile, 'Default', 'Preferences');
+  await Promise.all(KEPT_LOGINS.map((name) => rm(join(dirname(file), name), { force: true })));
+  const preferences = await readPreferences(file);
+  const own = isDict(preferences.profile) ? preferences.profile : {};
+  if (preferences.credentials_enable_service === false && own.password_manager_enabled === false) return;
+  const changed = { ...preferences, credentials_enable_service: false, profile: { ...own, password_manager_enabled: false } };
+  await mkdir(dirname(file), { recursive: true });
+  await atomicWrite(file, JSON.stringify(changed));
 }
 
 /** Where the browser keeps the pages' storage. A snap may not write to the hidden folders that programs keep their data in. */
