@@ -1,6 +1,7 @@
 // Everything that must hold before a change lands: types, lint, tests and journeys.
 import { spawnSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
+import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
 import { bringPackages, bringPrograms } from './setup.mjs';
 
@@ -31,5 +32,5 @@ if (wanted.length) {
   step('types', process.execPath, ['scripts/typecheck.mjs']);
   step('lint', process.execPath, ['node_modules/eslint/bin/eslint.js', '--cache', '--max-warnings', '0', '.']);
   step('tests', process.execPath, [...runner, ...testFiles('app')]);
-  step('journeys', process.execPath, [...runner, '--test-concurrency=4', ...testFiles('test')]);
+  step('journeys', process.execPath, [...runner, `--test-concurrency=${availableParallelism()}`, ...testFiles('test')]);
 }

@@ -103,13 +103,15 @@ test('a batch puts its results on the board one by one, while the user goes on w
   const { app, folder, describe, notices, shown, writeOutside } = await openBoard(t);
   const { page } = app;
   /** The batch goes on until its button is clicked. */
-  const startBatch = (): Promise<void> =>
-    boardHands(page, ({ duringBatch }) => {
+  const startBatch = async (): Promise<void> => {
+    await boardHands(page, ({ duringBatch }) => {
       const button = document.body.appendChild(document.createElement('button'));
       const work = new Promise<object>((resolve) => button.addEventListener('click', () => resolve({ ok: true })));
       button.id = 'end-batch';
       void duringBatch(() => work).then((answer) => button.replaceWith(JSON.stringify(answer)));
     });
+    await until('the batch has begun', () => boardHands(page, ({ board }) => board.batchInFlight));
+  };
   const endBatch = async (): Promise<void> => {
     await page.$eval('#end-batch', (button) => (button as HTMLElement).click());
     await until('the batch has ended', async () => !(await page.$('#end-batch')));
@@ -169,6 +171,7 @@ test('a film that cannot be saved keeps the user on the board, or its changes fo
   await app.page.click('[data-click=answerQuestion]');
   await app.page.waitForSelector('.film');
   await app.go('storyboard');
+  await app.page.waitForSelector('.card');
   await until('the words are back', async () => (await shown(0)).desc === 'typed in vain');
   assert.equal(await app.close(), false, 'asked, the user stays');
 

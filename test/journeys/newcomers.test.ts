@@ -86,6 +86,7 @@ test('from the first account to the first picture, with the one key it needs', a
   // Whoever asks for a picture without a key is brought to the place for it, and back.
   await askForPicture();
   await click('[data-click=answerQuestion]');
+  await page.waitForSelector('#first-key:not([hidden])');
   await says('#first-key', 'Your first picture needs one key');
   await fill('#atlas-key', 'a-good-key');
   await page.keyboard.press('Enter');
