@@ -17,7 +17,7 @@ const MAIN_SIDE = ['files', 'platform', 'shell', 'accounts', 'settings', 'intake
 /** Rules that pages apply too: cutting a script into scenes, telling files apart, what a model can do, how a film runs, and what a shot remembers. */
 const PAGES_MAY = {
   intake: '(?!/(script/script-chunker|extensions|pictures))',
-  providers: '(?!/model(s|Switch)\\.)',
+  providers: '(?!/model(s|Choice|Switch)\\.)',
   generation: '(?!/(voices/lines|shotGen/history)\\.)',
   render: '(?!/(joins|timelineSpine|subtitles/cues|filters/envelopes)\\.)',
 };

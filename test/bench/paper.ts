@@ -10,7 +10,7 @@ import { findFolders } from '../../app/platform/folders.ts';
 import { boardShots } from '../../app/project/boardOrder.ts';
 import { compressImagesForPdf } from '../../app/project/pdfImages.ts';
 import { PROJECT_FILE } from '../../app/project/records.ts';
-import { storyboardDocument } from '../../app/src/js/board/exports/pdf/document.ts';
+import { storyboardDocument } from '../../app/src/js/common/printing/document.ts';
 import { bigFilm } from '../support/bigFilm.ts';
 import { startApp } from '../support/startApp.ts';
 import { compared, figure } from './figures.ts';

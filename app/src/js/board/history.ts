@@ -1,5 +1,4 @@
-import { mergeConcurrentProject } from '../common/film/merge.ts';
-import { snapshot } from '../common/film/snapshot.ts';
+import { withChange } from '../common/film/withChange.ts';
 import { publish } from '../common/operations.ts';
 import { toast } from '../common/toast.ts';
 import { render } from './drawing/index.ts';
@@ -32,17 +31,6 @@ function closeStep(now: BoardProject): void {
   if (last) last.after ??= now;
 }
 
-/** How the film is looked at is nothing to take back. */
-function lookedAtAs(now: BoardProject, film: BoardProject): BoardProject {
-  const folded = new Map(now.acts.map(({ id, collapsed }) => [id, collapsed]));
-  const acts = film.acts.map((act) => ({ ...act, collapsed: folded.get(act.id) ?? act.collapsed }));
-  return snapshot({ ...film, acts, workspace: now.workspace }, now);
-}
-
-/** The film as it is now with one change more; what others have made of the same since then stays. */
-const changed = (now: BoardProject, from: BoardProject, to: BoardProject): BoardProject =>
-  lookedAtAs(now, mergeConcurrentProject(from, now, to));
-
 /**
  * Called before every change, with what the user is about to do. Work that changes the film bit by bit
  * hands in its first step, so that one step takes all of it back, unless something else was done meanwhile.
@@ -52,7 +40,7 @@ export function pushHistory(action = 'Change', begun?: Step): Step | undefined {
   const now = boardNow();
   future.length = 0;
   if (begun && begun === past.at(-1)) {
-    if (begun.after) begun.before = changed(now, begun.after, begun.before);
+    if (begun.after) begun.before = withChange(now, begun.after, begun.before);
     delete begun.after;
     return begun;
   }
@@ -64,7 +52,7 @@ export function pushHistory(action = 'Change', begun?: Step): Step | undefined {
 
 /** Answers whether anything of the change was left to make. */
 function change(now: BoardProject, from: BoardProject, to: BoardProject): boolean {
-  const state = changed(now, from, to);
+  const state = withChange(now, from, to);
   putOnBoard(state, now);
   render();
   void save(true);

@@ -1,9 +1,9 @@
 import type { Session } from '../../../accounts/types.ts';
 import { api } from '../common/api.ts';
 import { byId } from '../common/elements.ts';
+import { mayLeaveFilm } from '../common/leavingFilm.ts';
 import { publish } from '../common/operations.ts';
 import { publishUnbuilt } from '../common/unbuilt.ts';
-import { mayLeaveFilm } from './leaving.ts';
 import { notice } from './notice.ts';
 
 export function greet({ username }: Session): void {

@@ -1,8 +1,8 @@
 import { api } from '../common/api.ts';
+import { mayLeaveFilm } from '../common/leavingFilm.ts';
 import { publish } from '../common/operations.ts';
 import { oneAtATime } from '../common/oneAtATime.ts';
 import { ask } from '../common/questions.ts';
-import { mayLeaveFilm } from './leaving.ts';
 import { notice } from './notice.ts';
 import { resumeId } from './shelf.ts';
 

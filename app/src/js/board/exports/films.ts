@@ -2,13 +2,14 @@ import { dayStamp } from '../../../../core/fileNames.ts';
 import { html } from '../../../../core/escape.ts';
 import { api } from '../../common/api.ts';
 import { openDialog, topDialog } from '../../common/dialog.ts';
+import { asked, tellSaved, type Kind } from '../../common/exporting.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { options } from '../../common/options.ts';
 import { toast } from '../../common/toast.ts';
 import { frameLabel } from '../drawing/index.ts';
+import { flushPendingSave } from '../persistence/index.ts';
 import { board } from '../state.ts';
-import { asked, isSaved, tellSaved } from './asking.ts';
 
 /** The film for other programs: as data, and as a timeline. */
 
@@ -22,6 +23,9 @@ const WAYS_IN = [
   ['After Effects', 'File → Import → Pro Import After Effects'],
   ['Final Cut Pro 7', 'File → Import → XML'],
 ] as const;
+
+/** The files are made from the film on disk. */
+const isSaved = async (kind: Kind): Promise<boolean> => (await asked(kind, flushPendingSave)) !== undefined;
 
 const exportJSON = oneAtATime(async (): Promise<void> => {
   if (!(await isSaved('JSON'))) return;

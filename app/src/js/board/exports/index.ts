@@ -1,3 +1,3 @@
 /** What the board's "Export" menu hands on. */
 import './films.ts';
-import './pdf/index.ts';
+import './pdf.ts';

@@ -1,7 +1,7 @@
 import { html } from '../../../../core/escape.ts';
+import { ignoresRefs, refModels, refTwinOf } from '../../../../providers/modelChoice.ts';
 import type { ImageModelEntry } from '../../../../providers/types.ts';
 import { ask } from '../../common/questions.ts';
-import { ignoresRefs, refModels, refTwinOf } from './models.ts';
 
 /** Asks before a model is paid that would not look at any of the references. */
 export async function acceptsLostRefs(models: readonly ImageModelEntry[], key: string, count: number): Promise<boolean> {

@@ -1,8 +1,8 @@
 import { html, type Markup } from '../../../../core/escape.ts';
 import { listStyleLooks } from '../../../../film/promptStyles.ts';
+import { modelGroups, modelOf } from '../../../../providers/modelChoice.ts';
 import type { ImageModelEntry } from '../../../../providers/types.ts';
 import { option } from '../../common/options.ts';
-import { modelGroups, modelOf } from './models.ts';
 
 /** The entries of the pickers that everything which makes pictures has. */
 

@@ -1,5 +1,6 @@
 import { html, type Markup } from '../../../../../core/escape.ts';
 import { boardShots } from '../../../../../project/boardOrder.ts';
+import { refModels } from '../../../../../providers/modelChoice.ts';
 import { modelTakesRefs } from '../../../../../providers/models.ts';
 import type { ImageModelEntry } from '../../../../../providers/types.ts';
 import { ic } from '../../../common/icons.ts';
@@ -7,7 +8,6 @@ import { option } from '../../../common/options.ts';
 import { isVideoPath } from '../../clipFrames.ts';
 import { toSrc, toThumbSrc } from '../../media.ts';
 import { openProject, type BoardShot } from '../../state.ts';
-import { refModels } from '../../stills/models.ts';
 
 /** A picture that the first view is taken from. */
 export type Seed = { path: string; label: string };

@@ -1,9 +1,11 @@
 import { html, type Markup } from '../../../../../core/escape.ts';
 import type { CoverageProgress } from '../../../../../generation/types.ts';
+import { refModels } from '../../../../../providers/modelChoice.ts';
 import { api } from '../../../common/api.ts';
 import { openDialog, topDialog } from '../../../common/dialog.ts';
 import { showIn } from '../../../common/elements.ts';
 import { ic } from '../../../common/icons.ts';
+import { loadOffer } from '../../../common/modelOffer.ts';
 import { oneAtATime } from '../../../common/oneAtATime.ts';
 import { publish } from '../../../common/operations.ts';
 import { option } from '../../../common/options.ts';
@@ -11,8 +13,6 @@ import { toast } from '../../../common/toast.ts';
 import { findShot } from '../../lookups.ts';
 import { toSrc } from '../../media.ts';
 import { writeThroughMain } from '../../persistence/throughMain.ts';
-import { refModels } from '../models.ts';
-import { loadOffer } from '../opening.ts';
 import { modelOptions } from '../pickers.ts';
 
 /** Further camera angles of the moment that a shot shows. */

@@ -1,5 +1,6 @@
 import { answering, messageOf } from '../../../../../core/answers.ts';
 import { refCapFor } from '../../../../../film/refSlots.ts';
+import { modelOf, refModels } from '../../../../../providers/modelChoice.ts';
 import type { ImageModelEntry } from '../../../../../providers/types.ts';
 import { api } from '../../../common/api.ts';
 import { isBusy, whenFree } from '../../../common/busy.ts';
@@ -13,7 +14,6 @@ import { toast } from '../../../common/toast.ts';
 import { findShot } from '../../lookups.ts';
 import { openProject, type BoardShot } from '../../state.ts';
 import { tellGenError } from '../failures.ts';
-import { modelOf, refModels } from '../models.ts';
 import { offerWithKey } from '../opening.ts';
 import { sizeOptions, USUAL_SIZE } from '../pickers.ts';
 import { readPicture } from '../readPicture.ts';

@@ -1,4 +1,5 @@
 import { CANCELLED, refuse } from '../../../../../core/answers.ts';
+import { suggestedModel } from '../../../../../providers/modelChoice.ts';
 import { api } from '../../../common/api.ts';
 import { closeDialog, openDialog, topDialog } from '../../../common/dialog.ts';
 import { isTyping } from '../../../common/elements.ts';
@@ -17,7 +18,6 @@ import { tellGenError } from '../failures.ts';
 import { keepWords } from '../filmLook.ts';
 import { acceptsLostRefs } from '../lostRefs.ts';
 import { lookForFiles, usableRefs } from '../missingFiles.ts';
-import { suggestedModel } from '../models.ts';
 import { offerWithKey } from '../opening.ts';
 import { USUAL_SIZE } from '../pickers.ts';
 import { castOf } from '../references.ts';

@@ -1,3 +1,4 @@
+import { ignoresRefs, modelOf, refTwinOf } from '../../../../../providers/modelChoice.ts';
 import { modelInstead } from '../../../../../providers/modelSwitch.ts';
 import type { ImageModelEntry } from '../../../../../providers/types.ts';
 import { topDialog } from '../../../common/dialog.ts';
@@ -6,7 +7,6 @@ import { publish } from '../../../common/operations.ts';
 import { findShot } from '../../lookups.ts';
 import { openProject, type BoardShot } from '../../state.ts';
 import { missingFiles, noteMissing, usableRefs } from '../missingFiles.ts';
-import { ignoresRefs, modelOf, refTwinOf } from '../models.ts';
 import { modelOptions, sizeOptions } from '../pickers.ts';
 import { controlOf, readForm, type Asking, type Framing } from './form.ts';
 import { sendingOf, statusOf } from './sending.ts';

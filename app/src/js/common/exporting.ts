@@ -1,8 +1,9 @@
-import { answering, CANCELLED, type Answer } from '../../../../core/answers.ts';
-import { toast } from '../../common/toast.ts';
-import { flushPendingSave } from '../persistence/index.ts';
+import { answering, CANCELLED, type Answer } from '../../../core/answers.ts';
+import { toast } from './toast.ts';
 
-type Kind = 'JSON' | 'PDF' | 'XML';
+/** How a page asks for a file to be saved, and tells where it went. */
+
+export type Kind = 'JSON' | 'PDF' | 'XML';
 
 const READING_MS = 6000;
 
@@ -14,8 +15,4 @@ export async function asked<T extends object>(kind: Kind, ask: () => Promise<Ans
   return undefined;
 }
 
-/** The files are made from the film on disk. */
-export const isSaved = async (kind: Kind): Promise<boolean> => (await asked(kind, flushPendingSave)) !== undefined;
-
 export const tellSaved = (kind: Kind, path: string, more = ''): void => toast(`✓ ${kind} SAVED — ${path}${more}`, READING_MS);
-

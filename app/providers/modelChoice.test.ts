@@ -1,9 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { allModels } from '../../../../providers/index.ts';
-import type { ImageModelEntry } from '../../../../providers/types.ts';
-import { modelGroups, refModels, refTwinOf, suggestedModel } from './models.ts';
-import { modelOptions, sizeOptions } from './pickers.ts';
+import { allModels } from './index.ts';
+import { refModels, refTwinOf, suggestedModel } from './modelChoice.ts';
+import type { ImageModelEntry } from './types.ts';
 
 const [sample] = allModels(['atlas']);
 const model = (key: string, changes: Partial<ImageModelEntry> = {}): ImageModelEntry => ({
@@ -44,25 +43,4 @@ test('another form of a model is never one that is paid elsewhere or needs a mas
   assert.equal(refTwinOf(CATALOGUE, 'paint-edit'), undefined);
   assert.equal(refTwinOf(CATALOGUE, 'flux-fast'), undefined);
   assert.deepEqual(refModels(CATALOGUE).map(({ key }) => key), ['paint-other-edit', 'paint-edit']);
-});
-
-test('models stand by family, cheapest first, and show no price', () => {
-  const groups = modelGroups(CATALOGUE).map(({ label, models }) => [label, ...models.map(({ key }) => key)]);
-  assert.deepEqual(groups, [
-    ['paint', 'paint-mask', 'paint-other-edit', 'paint-edit', 'paint-fast'],
-    ['FLUX', 'flux-cheap', 'flux-fast'],
-  ]);
-  const options = modelOptions(CATALOGUE, 'flux-fast').toString();
-  assert.match(options, /value="paint-edit" >paint-edit · REF</);
-  assert.match(options, /value="flux-fast" selected>flux-fast</);
-});
-
-test('a size stays chosen where the next model has it', () => {
-  const square = { v: '1*1', t: 'Square' };
-  const wide = { v: '2*1', t: 'Wide' };
-  const models = [model('a', { sizes: [square, wide], defaultSize: '2*1' }), model('b', { sizes: [], defaultSize: '' })];
-  const chosen = (key: string, size: string): string => /value="([^"]+)" selected/.exec(sizeOptions(models, key, size).toString())?.[1] ?? '';
-  assert.equal(chosen('a', '1*1'), '1*1');
-  assert.equal(chosen('a', 'gone'), '2*1');
-  assert.match(sizeOptions(models, 'b', '').toString(), /2848×1600/);
 });

@@ -1,8 +1,8 @@
-import { boardShots } from '../../../../../project/boardOrder.ts';
-import type { Project, Shot } from '../../../../../project/records.ts';
-import { api } from '../../../common/api.ts';
-import { progressToast } from '../../../common/toast.ts';
-import { asked, tellSaved } from '../asking.ts';
+import { boardShots } from '../../../../project/boardOrder.ts';
+import type { Project, Shot } from '../../../../project/records.ts';
+import { api } from '../api.ts';
+import { asked, tellSaved } from '../exporting.ts';
+import { progressToast } from '../toast.ts';
 import { storyboardDocument, type Printed } from './document.ts';
 import { printedPictures } from './pictures.ts';
 

@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { bigFilm } from '../../../../../../test/support/bigFilm.ts';
-import { withPdf } from '../../../../../files/pdf.ts';
-import { printPdf } from '../../../../../platform/chromium/printPdf.ts';
-import { findFolders } from '../../../../../platform/folders.ts';
-import { boardShots } from '../../../../../project/boardOrder.ts';
-import type { Project, Shot } from '../../../../../project/records.ts';
+import { bigFilm } from '../../../../../test/support/bigFilm.ts';
+import { withPdf } from '../../../../files/pdf.ts';
+import { printPdf } from '../../../../platform/chromium/printPdf.ts';
+import { findFolders } from '../../../../platform/folders.ts';
+import { boardShots } from '../../../../project/boardOrder.ts';
+import type { Project, Shot } from '../../../../project/records.ts';
 import { modelsBehind, storyboardDocument } from './document.ts';
 
 /** Wordy enough to fill every card, with signs that would end a text in markup. */

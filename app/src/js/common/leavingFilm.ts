@@ -1,5 +1,5 @@
-import { api } from '../common/api.ts';
-import { ask } from '../common/questions.ts';
+import { api } from './api.ts';
+import { ask } from './questions.ts';
 
 /** Before another film is opened, or nobody's: whatever is still being made for the open one ends with it. */
 export async function mayLeaveFilm(next?: number): Promise<boolean> {

@@ -1,8 +1,8 @@
-import type { ImageSettings } from '../../../../project/records.ts';
-import { modelTakesRefs } from '../../../../providers/models.ts';
-import type { ImageModelEntry } from '../../../../providers/types.ts';
+import type { ImageSettings } from '../project/records.ts';
+import { modelTakesRefs } from './models.ts';
+import type { ImageModelEntry } from './types.ts';
 
-/** Which model a dialog offers, and which it suggests. The catalogue lists only models that can be paid for. */
+/** Which models are offered for stills, and which is suggested. The catalogue lists only those that can be paid for. */
 
 type Catalogue = readonly ImageModelEntry[];
 
@@ -38,7 +38,7 @@ function preferredModel(
   return modelOf(models, key) ? key : usual || USUAL_MODEL;
 }
 
-/** What a dialog has chosen when it opens: with references, a model that looks at them. */
+/** What stills are made with when nobody chooses: with references, a model that looks at them. */
 export function suggestedModel(
   models: Catalogue,
   image: Pick<ImageSettings, 'modelAnchor'>,

@@ -1,8 +1,8 @@
-import { limited } from '../../../../../core/limited.ts';
-import type { Shot } from '../../../../../project/records.ts';
-import { api } from '../../../common/api.ts';
-import { loadPicture } from '../../../common/loadPicture.ts';
-import { toast } from '../../../common/toast.ts';
+import { limited } from '../../../../core/limited.ts';
+import type { Shot } from '../../../../project/records.ts';
+import { api } from '../api.ts';
+import { loadPicture } from '../loadPicture.ts';
+import { toast } from '../toast.ts';
 
 /** The stills of a film as they go into its PDF: as data, and no larger than they are printed. */
 

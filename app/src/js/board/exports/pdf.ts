@@ -1,11 +1,11 @@
-import { html } from '../../../../../core/escape.ts';
-import { openDialog, topDialog } from '../../../common/dialog.ts';
-import { oneAtATime } from '../../../common/oneAtATime.ts';
-import { publish } from '../../../common/operations.ts';
-import { frameLabel, renumberAll } from '../../drawing/index.ts';
-import { toSrc } from '../../media.ts';
-import { openProject } from '../../state.ts';
-import { printStoryboard } from './printing.ts';
+import { html } from '../../../../core/escape.ts';
+import { openDialog, topDialog } from '../../common/dialog.ts';
+import { oneAtATime } from '../../common/oneAtATime.ts';
+import { publish } from '../../common/operations.ts';
+import { printStoryboard } from '../../common/printing/index.ts';
+import { frameLabel, renumberAll } from '../drawing/index.ts';
+import { toSrc } from '../media.ts';
+import { openProject } from '../state.ts';
 
 function exportToPDF(): void {
   openDialog({

@@ -1,0 +1,15 @@
+import type { Act, Project } from '../../../../project/records.ts';
+import { mergeConcurrentProject } from './merge.ts';
+import { snapshot } from './snapshot.ts';
+
+type Film = Pick<Project, 'workspace'> & { acts: Act[] };
+
+/** How the film is looked at is nothing to take back. */
+function lookedAtAs<T extends Film>(now: T, film: T): T {
+  const folded = new Map(now.acts.map(({ id, collapsed }) => [id, collapsed]));
+  const acts = film.acts.map((act) => ({ ...act, collapsed: folded.get(act.id) ?? act.collapsed }));
+  return snapshot({ ...film, acts, workspace: now.workspace }, now);
+}
+
+/** The film as it is now with one change more, made or taken back; what others have made of the same since then stays. */
+export const withChange = <T extends Film>(now: T, from: T, to: T): T => lookedAtAs(now, mergeConcurrentProject(from, now, to));
