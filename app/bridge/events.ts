@@ -1,4 +1,4 @@
-import type { Dict } from '../core/values.ts';
+import type { AgentEvent } from '../agent/types.ts';
 import type { BatchProgress, CoverageProgress, GenProgress, SplitProgress } from '../generation/types.ts';
 import type { SheetProgress } from '../generation/sheets/types.ts';
 import type { VoProgress } from '../generation/voices/types.ts';
@@ -27,7 +27,7 @@ export type EventPayloads = {
   'finalcut:end': FilmEnd;
   'cutlearn:progress': { phase: string; pct: number; note: string };
   'audio:voProgress': VoProgress;
-  'agent:event': Dict & { type: string };
+  'agent:event': AgentEvent;
   'update:status': { kind: 'available' } & AvailableUpdate;
   'app:flushSave': undefined;
 };
