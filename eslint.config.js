@@ -19,7 +19,7 @@ const PAGES_MAY = {
   intake: '(?!/(script/script-chunker|extensions|pictures))',
   providers: '(?!/model(s|Choice|Switch)\\.)',
   generation: '(?!/(voices/lines|shotGen/history)\\.)',
-  render: '(?!/(joins|timelineSpine|subtitles/cues|filters/envelopes)\\.)',
+  render: '(?!/(cutItems|joins|timelineSpine|subtitles/cues|filters/envelopes)\\.)',
 };
 const PAGES_MAY_NOT = MAIN_SIDE.map((folder) => folder + (PAGES_MAY[folder] ?? ''));
 

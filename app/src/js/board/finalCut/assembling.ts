@@ -1,4 +1,5 @@
 import { html } from '../../../../core/escape.ts';
+import type { MediaItem } from '../../../../render/cutItems.ts';
 import type { FinalCutAnswer } from '../../../../render/types.ts';
 import { api } from '../../common/api.ts';
 import { awaitFilm } from '../../common/filmNews.ts';
@@ -11,7 +12,6 @@ import { flushPendingSave } from '../persistence/index.ts';
 import { openProject } from '../state.ts';
 import { openedDialog, pickedItems, readWish } from './controls.ts';
 import { hideProgress, showProgress } from './rendering.ts';
-import type { MediaItem } from './shots.ts';
 import { makeMissingVoices, STOPPED } from './voices.ts';
 import { doneNotice } from './words.ts';
 

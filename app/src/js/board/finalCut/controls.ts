@@ -1,8 +1,8 @@
 import type { CutTemplate } from '../../../../film/cutTemplates.ts';
+import { gatherItems, type MediaItem } from '../../../../render/cutItems.ts';
 import type { FinalCutRequest, LearnedCutStyle, SubtitleChoice } from '../../../../render/types.ts';
 import type { Dialog } from '../../common/dialog.ts';
 import { openProject } from '../state.ts';
-import { gatherItems, type MediaItem } from './shots.ts';
 import { templateFor } from './words.ts';
 
 /** The open dialog, read control by control. */

@@ -1,4 +1,5 @@
 import { answering, CANCELLED } from '../../../../core/answers.ts';
+import { gatherItems } from '../../../../render/cutItems.ts';
 import type { LearnedCutStyle } from '../../../../render/types.ts';
 import { api } from '../../common/api.ts';
 import { openDialog } from '../../common/dialog.ts';
@@ -9,7 +10,7 @@ import { openProject } from '../state.ts';
 import './assembling.ts';
 import { control, keepDialog, openedDialog, pickedItems, selectedLayers, type FinalCut } from './controls.ts';
 import { cutOptions, finalCutFooter, finalCutForm, learnCaption } from './markup.ts';
-import { defaultSelection, gatherItems, layerInventory, runtimeLabel } from './shots.ts';
+import { defaultSelection, layerInventory, runtimeLabel } from './shots.ts';
 import { countLinesSoon, fcRenderCoverage, offerVoices } from './voices.ts';
 import { cutHint, evensLoudness, learnedKey, measuredWords, templateFor } from './words.ts';
 

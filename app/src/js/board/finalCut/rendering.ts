@@ -1,12 +1,12 @@
 import { answering } from '../../../../core/answers.ts';
 import { html } from '../../../../core/escape.ts';
+import type { MediaItem } from '../../../../render/cutItems.ts';
 import { api } from '../../common/api.ts';
 import { openDialog, type Dialog } from '../../common/dialog.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
 import { findShot } from '../lookups.ts';
 import { toThumbSrc } from '../media.ts';
-import type { MediaItem } from './shots.ts';
 import { renderStatus, timeLeft } from './words.ts';
 
 /** Lies over the page while a film is made: how far it is, and the way to stop it. */

@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Act, Character, Shot } from '../../../../project/records.ts';
-import { defaultSelection, gatherItems, layerInventory, runtimeLabel, voiceCoverage } from './shots.ts';
+import { gatherItems } from '../../../../render/cutItems.ts';
+import { defaultSelection, layerInventory, runtimeLabel, voiceCoverage } from './shots.ts';
 
 const shot = (id: string, given: Partial<Shot> = {}): Shot => ({ id, code: id, src: `${id}.png`, video: '', vo: '', voSpeaker: '', duration: 3, ...given }) as Shot;
 const act = (id: string, ...layers: Shot[][]): Act =>

@@ -2,14 +2,13 @@ import { voDialogueOf } from '../../../../film/dialogue.ts';
 import { USUAL_SECONDS } from '../../../../film/lengths.ts';
 import { isNarrator, normalizeSpeaker, resolveVoiceId } from '../../../../film/speakers.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
-import { filmOrder } from '../../../../project/film-order.ts';
-import type { Act, Layer, Project, Shot } from '../../../../project/records.ts';
-import type { CutRequestItem } from '../../../../render/types.ts';
+import type { Act, Project } from '../../../../project/records.ts';
+import { isSeen, layerKey, type MediaItem } from '../../../../render/cutItems.ts';
 
 /** Which shots of the board make up a film. */
 
 export type LayerEntry = {
-  /** Names the layer by ids, so that it is still found once the board was reordered or loaded again. */
+  /** As `layerKey` names it. */
   key: string;
   /** Its place in its act; 0 is the main line. */
   li: number;
@@ -19,11 +18,6 @@ export type LayerEntry = {
   clips: number;
 };
 export type ActEntry = { title: string; layers: LayerEntry[] };
-
-export type MediaItem = CutRequestItem & { insert: boolean; anchorId: string | null };
-
-export const layerKey = (act: Act, ai: number, layer: Layer, li: number): string => `${act.id || `a${ai}`}::${layer.id || `l${li}`}`;
-const isSeen = ({ video, src }: Shot): boolean => Boolean(video || src);
 
 /** The layers that have something to show, by their acts. */
 export const layerInventory = (acts: readonly Act[]): ActEntry[] =>
@@ -44,21 +38,6 @@ export const layerInventory = (acts: readonly Act[]): ActEntry[] =>
 
 /** The main line of each act, or what an act without one has in its place. */
 export const defaultSelection = (inventory: readonly ActEntry[]): Set<string> => new Set(inventory.map(({ layers }) => layers[0]!.key));
-
-/** The shots of these layers in the order they play; without a choice those of the main lines. */
-export const gatherItems = (acts: readonly Act[], chosen?: ReadonlySet<string> | 'all'): MediaItem[] =>
-  filmOrder(acts, {
-    includeLayer: (layer, li, act, ai) => (chosen ? chosen === 'all' || chosen.has(layerKey(act, ai, layer, li)) : li === 0),
-    keep: isSeen,
-  }).map(({ shot, insert, anchorId }) => {
-    const { id, video, src, audio, duration, vo, voSpeaker, voAudio, beatId = '', angle = '', grade = null } = shot;
-    return {
-      id, video, src, audio, vo, voSpeaker, voAudio, beatId, angle, grade, insert, anchorId,
-      duration: duration || USUAL_SECONDS,
-      lockDur: Boolean(shot.lockDur),
-      muteClipAudio: Boolean(shot.muteClipAudio),
-    };
-  });
 
 export function runtimeLabel(items: readonly Pick<MediaItem, 'duration'>[]): string {
   const seconds = Math.round(items.reduce((sum, { duration = 0 }) => sum + (duration > 0 ? duration : USUAL_SECONDS), 0));

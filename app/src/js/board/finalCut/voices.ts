@@ -1,6 +1,7 @@
 import { answering } from '../../../../core/answers.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import type { VoEstimate, VoRun } from '../../../../generation/voices/types.ts';
+import type { MediaItem } from '../../../../render/cutItems.ts';
 import { api } from '../../common/api.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
@@ -14,7 +15,7 @@ import { knownVoices, loadVoices } from '../voices.ts';
 import { chosenSpeech, control, idsOf, openedDialog, pickedItems, tellIn, type Speech } from './controls.ts';
 import { narratorOptions } from './markup.ts';
 import { hideProgress, isStopped, setProgress, showProgress } from './rendering.ts';
-import { voiceCoverage, type MediaItem } from './shots.ts';
+import { voiceCoverage } from './shots.ts';
 import { failedLines } from './words.ts';
 
 /** What is spoken in a film: written, checked and recorded from the dialog, and before the film is rendered. */

@@ -1,6 +1,7 @@
 import { shotPlaces } from '../../../../../project/boardOrder.ts';
 import type { Act } from '../../../../../project/records.ts';
-import { defaultSelection, gatherItems, layerInventory, layerKey } from '../../finalCut/shots.ts';
+import { gatherItems, layerKey } from '../../../../../render/cutItems.ts';
+import { defaultSelection, layerInventory } from '../../finalCut/shots.ts';
 import type { Source } from './building.ts';
 import type { Edit } from './clips.ts';
 

@@ -1,0 +1,28 @@
+import { USUAL_SECONDS } from '../film/lengths.ts';
+import { filmOrder } from '../project/film-order.ts';
+import type { Act, Layer, Shot } from '../project/records.ts';
+import type { CutRequestItem } from './types.ts';
+
+/** What a final cut is made of. */
+
+export type MediaItem = CutRequestItem & { insert: boolean; anchorId: string | null };
+
+/** Names a layer by ids, so that it is still found once the film was reordered or loaded again. */
+export const layerKey = (act: Act, ai: number, layer: Layer, li: number): string => `${act.id || `a${ai}`}::${layer.id || `l${li}`}`;
+
+export const isSeen = ({ video, src }: Shot): boolean => Boolean(video || src);
+
+/** The shots of these layers in the order they play; without a choice those of the main lines. */
+export const gatherItems = (acts: readonly Act[], chosen?: ReadonlySet<string> | 'all'): MediaItem[] =>
+  filmOrder(acts, {
+    includeLayer: (layer, li, act, ai) => (chosen ? chosen === 'all' || chosen.has(layerKey(act, ai, layer, li)) : li === 0),
+    keep: isSeen,
+  }).map(({ shot, insert, anchorId }) => {
+    const { id, video, src, audio, duration, vo, voSpeaker, voAudio, beatId = '', angle = '', grade = null } = shot;
+    return {
+      id, video, src, audio, vo, voSpeaker, voAudio, beatId, angle, grade, insert, anchorId,
+      duration: duration || USUAL_SECONDS,
+      lockDur: Boolean(shot.lockDur),
+      muteClipAudio: Boolean(shot.muteClipAudio),
+    };
+  });
