@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { clampNumber, isSafeRelPath, readNumber, safeColour } from './values.ts';
+import { clampNumber, cutText, isSafeRelPath, readNumber, safeColour, shortened } from './values.ts';
 
 test('numbers are read from what people and models write', () => {
   const cases: [unknown, number][] = [
@@ -22,4 +22,10 @@ test('a relative path may not leave its folder', () => {
 test('only plain hexadecimal colours reach a style', () => {
   assert.equal(safeColour('#00F0FF'), '#00F0FF');
   for (const value of ['red', '#12', '#00F0FF;background:url(x)', '#123456789', 7]) assert.equal(safeColour(value, '#888888'), '#888888');
+});
+
+test('a cut never leaves half an emoji, which services refuse', () => {
+  assert.equal(cutText('ab🎬c', 3), 'ab');
+  assert.equal(cutText('ab🎬c', 4), 'ab🎬');
+  assert.equal(shortened('a  b\n🎬 and more', 6), 'a b …');
 });

@@ -50,11 +50,23 @@ export function clampNumber(value: unknown, low: number, high: number, fallback:
   return Number.isNaN(number) ? fallback : Math.min(high, Math.max(low, number));
 }
 
+/** The first characters of a text. Half an emoji at the cut would make services refuse all that is sent with it. */
+export function startOf(text: string, length: number): string {
+  const isSplit = text.length > length && /[\ud800-\udbff]/.test(text.charAt(length - 1));
+  return text.slice(0, isSplit ? length - 1 : length);
+}
+
 /** Trimmed and cut, without the space a cut may leave at the end: cutting again changes nothing. */
-export const cutText = (value: unknown, limit = Infinity): string => asText(value).trim().slice(0, limit).trimEnd();
+export const cutText = (value: unknown, limit = Infinity): string => startOf(asText(value).trim(), limit).trimEnd();
 
 /** One line of text: runs of white space become one space, the ends are trimmed, the rest is cut. */
 export const oneLine = (value: unknown, limit?: number): string => cutText(asText(value).replace(/\s+/g, ' '), limit);
+
+/** One line of text that shows where it was cut. */
+export function shortened(value: unknown, limit: number): string {
+  const line = oneLine(value);
+  return line.length > limit ? `${startOf(line, limit - 1)}…` : line;
+}
 
 const LEAVES_ITS_FOLDER = /^([\\/]|[a-z]:)|(^|[\\/])\.\.([\\/]|$)/i;
 
