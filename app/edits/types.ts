@@ -54,5 +54,8 @@ export type Refused = { error: string } & Dict;
  */
 export type Edit<Done extends object = Dict> = (project: LoadedProject, input: Dict, given: Given) => Done | Refused;
 
+/** What a door knows that can be looked at. */
+export type Known = Omit<Given, 'now' | 'newId'>;
+
 /** What can be asked about a film. It changes nothing and fits into a conversation. */
-export type View<Seen extends object = Dict> = (project: Project, input: Dict, given: Given) => Seen | Refused;
+export type View<Seen extends object = Dict> = (project: Project, input: Dict, known: Known) => Seen | Refused;

@@ -1,0 +1,173 @@
+import { asText, listOrEmpty, readNumber, shortened, type Dict } from '../../core/values.ts';
+import { characterFinder } from '../../film/castTags.ts';
+import { namedBy, shotHasImage, shotName } from '../../film/shots/paidWork.ts';
+import { boardShots } from '../../project/boardOrder.ts';
+import type { Character, Project, ScriptScene, Shot } from '../../project/records.ts';
+import type { Known } from '../types.ts';
+import type { SourceText } from './shots.ts';
+import { spaceIn, type Space } from './space.ts';
+
+/** The shots somebody names or has marked, with what a model needs to write for them or to judge their stills. */
+
+type Marked = Pick<Known, 'selectedShotIds'>;
+
+/** Names win over marks. */
+function meantBy(names: readonly string[], { selectedShotIds }: Marked) {
+  if (names.length) return { source: 'codes', isMeant: namedBy(names) } as const;
+  const marked = new Set(selectedShotIds);
+  return marked.size ? ({ source: 'selection', isMeant: ({ id }: Shot) => marked.has(id) } as const) : undefined;
+}
+
+const namesIn = (codes: unknown): string[] =>
+  listOrEmpty(codes as unknown[]).map((code) => asText(code).trim()).filter(Boolean);
+
+function castIn({ characters }: Project): (shot: Shot) => Character[] {
+  const find = characterFinder(characters);
+  return (shot) => shot.characters.flatMap((tag) => find(tag) ?? []);
+}
+
+export const SELECT_CAP = 60;
+
+export type SelectedShot = SourceText & {
+  code: string;
+  /** In full: it is what is to be rewritten. */
+  prompt: string;
+  hasImage: boolean;
+  characters: { name: string; look: string; refCount: number }[];
+  refImageCount: number;
+  cine?: string;
+  vo?: string;
+  sceneNum?: number;
+};
+
+export type Selection = {
+  source: 'codes' | 'selection' | 'all';
+  count: number;
+  shots: SelectedShot[];
+  /** By number, so that a scene comes along once for all of its shots. */
+  scenes: Record<string, Pick<ScriptScene, 'slug' | 'text'>>;
+  scenesNote: string;
+  withoutSourceText?: number;
+  sourceTextNote?: string;
+  truncated?: true;
+  totalMatched?: number;
+  note?: string;
+};
+
+export function selectedShots(project: Project, { codes }: Dict, marked: Marked): Selection {
+  const castOf = castIn(project);
+  const rowOf = (shot: Shot): SelectedShot => {
+    const characters = castOf(shot).map(({ name, description, references }) => ({
+      name: name || 'Character',
+      look: shortened(description, 220),
+      refCount: references.length,
+    }));
+    const [story, cine, vo] = [shot.story, shot.cine, shot.vo].map((text) => text?.trim());
+    return {
+      code: shot.code,
+      prompt: shot.desc,
+      hasImage: shotHasImage(shot),
+      characters,
+      refImageCount: characters.reduce((sum, { refCount }) => sum + refCount, shot.references.length),
+      ...(story ? { story } : { noSourceText: true }),
+      ...(cine && { cine }),
+      ...(vo && { vo }),
+      ...(shot.sceneNum && { sceneNum: shot.sceneNum }),
+    };
+  };
+
+  const { source, isMeant } = meantBy(namesIn(codes), marked) ?? { source: 'all', isMeant: () => true };
+  const meant = boardShots(project).filter(isMeant);
+  const shots = meant.slice(0, SELECT_CAP).map(rowOf);
+  const screenplay = new Map(project.ai.script?.scenes.map((scene) => [scene.num ?? scene.n, scene]));
+  const scenes = shots.flatMap(({ sceneNum }) => screenplay.get(sceneNum ?? NaN) ?? []);
+  const withoutText = shots.filter((shot) => 'noSourceText' in shot).length;
+  const notes = [
+    shots.length < meant.length &&
+      `Showing the first ${shots.length} of ${meant.length} shots. Work in batches: pass an explicit \`codes\` list or ` +
+        'select shots on the board to target the rest.',
+    !screenplay.size &&
+      'No screenplay is stored for this project (imported before scripts were kept, or built by hand), so `scenes` is ' +
+        "empty — write the prompts from each shot's existing text.",
+  ].filter(Boolean);
+  return {
+    source,
+    count: shots.length,
+    shots,
+    scenes: Object.fromEntries(scenes.map(({ num, n, slug, text }) => [num ?? n, { slug, text }])),
+    scenesNote:
+      "The SCREENPLAY text for each shot is in `scenes`, keyed by the shot's `sceneNum` — look it up there instead of " +
+      'expecting it inline, and write each prompt from that source text.',
+    ...(withoutText && {
+      withoutSourceText: withoutText,
+      sourceTextNote:
+        `${withoutText} of these ${shots.length} shots carry NO source text (\`noSourceText\`). Their \`prompt\` was ` +
+        'written from the drawing alone, and a drawing shows how a frame is composed but never what happens in it. Do ' +
+        'not sharpen those prompts and do not render them until the text exists — ask the user for the shot list ' +
+        '(import_shot_list, free) or take it down with set_shot_story.',
+    }),
+    ...(shots.length < meant.length && { truncated: true, totalMatched: meant.length }),
+    ...(notes.length && { note: notes.join(' ') }),
+  };
+}
+
+/** A model has to look at each still. */
+export const REVIEW_CAP = 6;
+const USUAL_REVIEW = 4;
+
+export type ReviewTarget = Space & {
+  id: string;
+  code: string;
+  src: string;
+  desc: string;
+  story: string;
+  characters: string[];
+  /** The drawing that the still should follow. */
+  sketch: string;
+  compositionLock: boolean;
+};
+
+export type Review = {
+  source: 'codes' | 'selection' | 'none';
+  targets: ReviewTarget[];
+  total: number;
+  note?: string;
+  withoutImage?: string[];
+  unknownCodes?: string[];
+};
+
+/** Nobody means the whole film by naming nothing. */
+export function imageReviewTargets(project: Project, codes: unknown, selectedShotIds: readonly string[], limit?: unknown): Review {
+  const names = namesIn(codes);
+  const meant = meantBy(names, { selectedShotIds });
+  if (!meant) return { source: 'none', targets: [], total: 0 };
+
+  const castOf = castIn(project);
+  const spaceOf = spaceIn(project);
+  const wish = readNumber(limit);
+  const most = Math.min(REVIEW_CAP, Math.max(1, wish > 0 ? Math.floor(wish) : USUAL_REVIEW));
+  const shots = boardShots(project).filter(meant.isMeant);
+  const pictured = shots.filter(shotHasImage);
+  const withoutImage = shots.filter((shot) => !shotHasImage(shot)).map(({ code }) => code.trim());
+  const found = new Set(shots.flatMap(({ code, id }) => [shotName(code), shotName(id)]));
+  const keys = names.map(shotName);
+  const unknownCodes = names.filter((_, index) => !found.has(keys[index]!) && keys.indexOf(keys[index]!) === index);
+  return {
+    source: meant.source,
+    targets: pictured.slice(0, most).map((shot) => ({
+      id: shot.id,
+      code: shot.code.trim(),
+      src: shot.src,
+      desc: shot.desc,
+      story: shot.story ?? '',
+      characters: castOf(shot).map(({ name }) => name.trim()).filter(Boolean),
+      sketch: shot.references.find((path) => path.trim())?.trim() ?? '',
+      compositionLock: shot.compositionLock === true,
+      ...spaceOf(shot),
+    })),
+    total: pictured.length,
+    ...(pictured.length > most && { note: `Showing ${most} of ${pictured.length} — call again for the rest.` }),
+    ...(withoutImage.length && { withoutImage }),
+    ...(unknownCodes.length && { unknownCodes }),
+  };
+}

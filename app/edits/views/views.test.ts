@@ -1,0 +1,133 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { bigFilm } from '../../../test/support/bigFilm.ts';
+import type { Dict } from '../../core/values.ts';
+import { normalizeProject } from '../../project/normalForm/index.ts';
+import type { Project } from '../../project/records.ts';
+import { execReadTool, type ReadContext } from './index.ts';
+import { imageReviewTargets } from './selection.ts';
+
+/** A film of one list of shots for each act. */
+const film = (acts: Dict[][], more: Dict = {}): Project =>
+  normalizeProject({ ...more, acts: acts.map((shots) => ({ layers: [{ shots }] })) });
+
+const read = (name: string, input: Dict, context: ReadContext): Dict => execReadTool(name, input, context) as Dict;
+const rows = (answer: Dict, list = 'shots'): Dict[] => answer[list] as Dict[];
+const codes = (answer: Dict): unknown[] => rows(answer).map(({ code }) => code);
+
+test('what needs a film says so, what needs none answers', () => {
+  assert.equal(read('project_status', {}, {}).error, 'No project is open. Ask the user to open a project first.');
+  assert.equal(read('constructor', {}, { proj: film([]) }).error, 'Unknown tool: constructor');
+  assert.equal(read('list_presets', {}, {}).count, 0);
+  const broken = { acts: [{ layers: [{ shots: [{}] }] }] } as unknown as Project;
+  assert.equal(typeof read('list_shots', {}, { proj: broken }).error, 'string');
+});
+
+test('shots are listed by act, each with what is there and where it plays', () => {
+  const proj = film(
+    [
+      [
+        { id: 'a', code: 'S1', desc: 'x'.repeat(200), story: 'Rain.', src: 'a.jpg', beatId: 'b1', locationId: 'gone' },
+        { id: 'b', code: 'S2', beatId: 'b1', angle: 'Wide master', cameraType: 'CU', locationId: 'hall' },
+        { id: 'c', code: 'S3', beatId: 'b1', angle: 'OTS-A', vo: 'Go.' },
+      ],
+      [{ id: 'd', code: 'S4', beatId: 'alone' }],
+    ],
+    { locations: [{ id: 'hall', name: 'Hall' }] },
+  );
+  const all = read('list_shots', {}, { proj, selectedShotIds: ['b'] });
+  assert.deepEqual([all.act, all.count, all.selectedCount], [null, 4, 1]);
+  assert.deepEqual(all.shots, [
+    {
+      code: 'S1', desc: `${'x'.repeat(89)}…`, story: 'Rain.', hasImage: true, hasVideo: false, hasVO: false,
+      location: '? (gone — deleted)', beat: 'b1', beatAnchor: 'S2',
+    },
+    {
+      code: 'S2', desc: '', noSourceText: true, hasImage: false, hasVideo: false, hasVO: false,
+      camera: 'CU', location: 'Hall', beat: 'b1', beatAnchor: 'this shot', selected: true,
+    },
+    {
+      code: 'S3', desc: '', noSourceText: true, hasImage: false, hasVideo: false, hasVO: true,
+      camera: 'OTS-A', beat: 'b1', beatAnchor: 'S2',
+    },
+    { code: 'S4', desc: '', noSourceText: true, hasImage: false, hasVideo: false, hasVO: false },
+  ]);
+  const cases: [unknown, string[]][] = [[2, ['S4']], ['2', ['S4']], [0, []], [3, []], ['two', []], ['', ['S1', 'S2', 'S3', 'S4']]];
+  for (const [act, expected] of cases) assert.deepEqual(codes(read('list_shots', { act }, { proj })), expected, String(act));
+});
+
+test('a long film fits into a conversation', () => {
+  const proj = bigFilm({ shots: 1300 });
+  const first = read('list_shots', {}, { proj });
+  assert.deepEqual([first.count, first.truncated, first.totalMatched], [300, true, 1300]);
+  assert.match(String(first.note), /`act`/);
+  assert.equal(read('list_shots', { act: 13 }, { proj }).count, 100);
+
+  const selected = read('list_selected_shots', {}, { proj });
+  assert.deepEqual([selected.source, selected.count, selected.totalMatched], ['all', 60, 1300]);
+  assert.match(String(selected.note), /^Showing the first 60 of 1300 shots\..* No screenplay is stored/);
+});
+
+test('a shot is found by code before id, with every still it has held', () => {
+  const versions = [{ path: 'old.jpg', ts: 1, kind: '', model: '' }, { path: 'new.jpg', ts: 2, kind: 'edit', model: 'm' }];
+  const proj = film([[{ id: 's05', code: 'S1' }, { id: 'x', code: 'S05', src: 'old.jpg', versions }]]);
+  const found = read('list_shot_versions', { code: '', shot: ' s05 ' }, { proj });
+  assert.deepEqual([found.shot, found.current, rows(found, 'versions').map(({ path }) => path)], ['S05', 'old.jpg', ['new.jpg', 'old.jpg']]);
+  assert.match(String(read('list_shot_versions', {}, { proj }).error), /^Name the shot/);
+  assert.match(String(read('list_shot_versions', { code: 'S99' }, { proj }).error), /^No shot with code\/id "S99"/);
+});
+
+test('drawings that no shot follows are named', () => {
+  const proj = film([[{ code: 'S1', references: ['p1.png'] }, { code: 'S2' }]]);
+  const projectImages = Array.from({ length: 131 }, (_, index) => `p${index}.png`);
+  const sketches = read('list_shot_sketches', {}, { proj, projectImages });
+  assert.deepEqual(sketches.shotsWithoutReference, ['S2']);
+  assert.deepEqual(sketches.counts, { shots: 2, withReference: 1, orphans: 130 });
+  assert.equal((sketches.orphanImages as string[]).length, 120);
+});
+
+test('names win over marks, and bring all that a prompt is written from', () => {
+  const shots = [
+    { id: 'a', code: 'S05', characters: ['m', 'j', 'nobody'], references: ['1.png', '2.png'], sceneNum: 3, story: '  ' },
+    { id: 'b', code: 'S06', vo: 'Go.' },
+    { id: 'c', code: 'S07', sceneNum: 3, story: 'She waits.' },
+    { id: 's07', code: 'S08', sceneNum: 9, story: 'He leaves.' },
+  ];
+  const characters = [{ id: 'm', name: 'Mara', references: ['1', '2', '3'] }, { id: 'j', name: 'Jonas', references: ['4'] }];
+  const scenes = [{ n: 3, num: null, slug: 'HALL', text: 'Mara waits.' }, { n: 1, num: 1, slug: 'X', text: 'x' }];
+  const proj = film([shots], { characters, ai: { script: { file: 's.txt', importedAt: '', scenes } } });
+
+  const named = read('list_selected_shots', { codes: ['s07', ' S05', ''] }, { proj, selectedShotIds: ['b'] });
+  assert.deepEqual([named.source, codes(named)], ['codes', ['S05', 'S07', 'S08']]);
+  assert.deepEqual([rows(named)[0]!.refImageCount, rows(named)[0]!.noSourceText, named.withoutSourceText], [6, true, 1]);
+  assert.deepEqual(named.scenes, { 3: { slug: 'HALL', text: 'Mara waits.' } });
+  const marked = read('list_selected_shots', { codes: [] }, { proj, selectedShotIds: ['b'] });
+  assert.deepEqual([marked.source, codes(marked)], ['selection', ['S06']]);
+});
+
+test('a review shows few stills and says what it could not show', () => {
+  const proj = film([Array.from({ length: 9 }, (_, index) => ({ id: `i${index}`, code: `S${index}`, src: index ? 's.jpg' : '' }))]);
+  const all = Array.from({ length: 9 }, (_, index) => `S${index}`);
+  for (const [limit, shown] of [[10, 6], [2.7, 2], [undefined, 4], [0, 4]] as const) {
+    assert.equal(imageReviewTargets(proj, all, [], limit).targets.length, shown, String(limit));
+  }
+  const review = imageReviewTargets(proj, ['s99', 'i3', 'S0', 'S99', 'x'], ['i1']);
+  assert.deepEqual(review.targets.map(({ code }) => code), ['S3']);
+  assert.deepEqual([review.withoutImage, review.unknownCodes], [['S0'], ['s99', 'x']]);
+  assert.equal(imageReviewTargets(proj, undefined, []).source, 'none');
+});
+
+test('models come cheapest first, the film’s own in front, and without a price', () => {
+  const model = (key: string, cost: number) => ({
+    key, label: key, provider: 'p', refCapable: true, refRequired: false, textToImage: true, maxRefs: 1, cost,
+  });
+  const models = [model('Big', 0.04), model('one', 0.01), model('two', 0.01)];
+  const keys = (answer: Dict): unknown[] => rows(answer, 'models').map(({ key, anchor, cost }) => [key, anchor, cost]);
+  const none = read('list_models', {}, { models });
+  assert.deepEqual(keys(none), [['one', undefined, undefined], ['two', undefined, undefined], ['Big', undefined, undefined]]);
+  assert.ok(!('anchor' in none));
+  const proj = film([], { ai: { image: { modelAnchor: { key: 'big', refKey: 'two', family: 'f', at: '', by: 'user' } } } });
+  assert.deepEqual(keys(read('list_models', {}, { proj, models })), [
+    ['two', 'reference-sibling', undefined], ['Big', true, undefined], ['one', undefined, undefined],
+  ]);
+});
