@@ -7,7 +7,7 @@ test('what the disk refuses is told in the user’s words', () => {
   const cases: [unknown, string][] = [
     [refused('ENOSPC', '/film/a.png'), 'The disk is full.'],
     [refused('EACCES', '/film/a.png'), 'Access denied: /film/a.png'],
-    [refused('EROFS', '/film/a.json.k3rn0d1d.tmp'), 'The disk is write-protected: /film/a.json'],
+    [refused('EROFS', '/film/.zemro-lock.k3rn0d1dk3rn.tmp'), 'The disk is write-protected: /film/.zemro-lock'],
     [refused('EROFS', '/film/a.json.tmp'), 'The disk is write-protected: /film/a.json'],
     [refused('EACCES', '/film/.k3rn0d1d.tmp.mp4'), 'Access denied: /film'],
     [refused('EACCES'), 'EACCES: as the system says'],

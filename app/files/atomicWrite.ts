@@ -1,6 +1,7 @@
 import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeSync } from 'node:fs';
 import { open, rename, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import { randomBase36 } from '../core/ids.ts';
 
 /** A virus scanner or an indexer may hold the target for a moment; these waits outlast it. */
 const RENAME_WAITS_MS = [0, 20, 60, 150];
@@ -10,9 +11,15 @@ export const isHeld = (error: unknown): boolean => HELD_FOR_A_MOMENT.has((error 
 
 const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
 
-/** Writes a file and waits until the disk has it; a failure leaves nothing behind. With `wx` the file must be new. */
-export async function writeFlushed(path: string, data: string | Uint8Array, flag: 'w' | 'wx' = 'w'): Promise<void> {
-  const file = await open(path, flag);
+/**
+ * Where a file is written before it takes its place. A film may come with links from every name that can be guessed to
+ * files of the user, so each write has a name of its own, and writes into nothing that is there.
+ */
+export const unfinished = (path: string): string => `${path}.${randomBase36(12)}.tmp`;
+
+/** Writes a new file and waits until the disk has it; a failure leaves nothing behind. */
+export async function writeFlushed(path: string, data: string | Uint8Array): Promise<void> {
+  const file = await open(path, 'wx');
   try {
     await file.writeFile(data);
     await file.sync();
@@ -53,15 +60,17 @@ export async function replaceForGood(temporary: string, path: string): Promise<v
  * Replaces a file in one step: the data reaches the disk under a neighbouring name before the
  * rename, so that a power cut leaves either the old file or the new one, whole.
  */
-export async function atomicWrite(path: string, data: string | Uint8Array, temporary = `${path}.tmp`): Promise<void> {
+export async function atomicWrite(path: string, data: string | Uint8Array): Promise<void> {
+  const temporary = unfinished(path);
   await writeFlushed(temporary, data);
   await replaceForGood(temporary, path);
 }
 
-/** The same for the few callers that must be done before they return. */
-export function atomicWriteSync(path: string, data: string | Uint8Array, temporary = `${path}.tmp`): void {
+/** The same for the few callers that must be done before they return. A `spare` name is known, for a recovery from there. */
+export function atomicWriteSync(path: string, data: string | Uint8Array, spare?: string): void {
+  const temporary = spare ?? unfinished(path);
   try {
-    const file = openSync(temporary, 'w');
+    const file = openSync(temporary, spare ? 'w' : 'wx');
     try {
       const bytes = typeof data === 'string' ? Buffer.from(data) : data;
       for (let written = 0; written < bytes.length; ) written += writeSync(file, bytes, written);

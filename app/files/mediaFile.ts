@@ -7,25 +7,21 @@ import { readHead } from './regularFile.ts';
 
 type Kind = { endings: RegExp; isIn: (head: Buffer) => boolean };
 
-const beginsWith = (start: RegExp) => (head: Buffer): boolean => start.test(head.toString('latin1'));
+/** Pictures that the window does not show: photographs of phones, and scans. */
+const isPhotograph = (head: Buffer): boolean =>
+  /^(.{4}ftyp(hei[cmsx]|hev[cmsx]|mif1|msf1)|II[*+]\0|MM\0[*+])/s.test(head.toString('latin1'));
 
-/** Pictures that not every window shows: photographs of phones, and scans. */
-const isPhotograph = beginsWith(/^(.{4}ftyp(hei[cmsx]|hev[cmsx]|mif1|msf1)|II[*+]\0|MM\0[*+])/s);
-const CLIP_ENDINGS = 'mp4|m4v|mov|webm|mkv|avi|mpe?g|m?ts|m2ts|flv|wmv|asf|ogv|3gp|gif';
+const CLIPS = 'mp4|m4v|mov|webm|mkv|avi|mpe?g|m?ts|m2ts|flv|wmv|asf|ogv|3gp|gif';
 
 const KINDS = Object.freeze({
   picture: {
     endings: /\.(png|jpe?g|jfif|webp|gif|bmp|tiff?|avif|hei[cf])$/i,
     isIn: (head) => PICTURE.isIn(head) || isPhotograph(head),
   },
-  clip: {
-    endings: RegExp(String.raw`\.(${CLIP_ENDINGS})$`, 'i'),
-    isIn: beginsWith(
-      /^(.{4}(ftyp|moov|mdat|free|skip|wide|pnot|uuid|styp|sidx|moof)|.E\xdf\xa3|RIFF.{4}AVI |OggS|FLV|0&\xb2u|G.{187}G|.{4}G.{191}G|\0\0.[\xb3\xba]|GIF8)/s,
-    ),
-  },
-  // The sound of a clip is one too.
-  sound: { endings: RegExp(String.raw`\.(mp3|wav|ogg|oga|opus|m4a|aac|flac|aiff?|wma|weba|${CLIP_ENDINGS})$`, 'i'), isIn: SOUND.isIn },
+  // Clips begin in as many ways as sounds, and never as text does either: a list of other clips is one.
+  clip: { endings: RegExp(String.raw`\.(${CLIPS})$`, 'i'), isIn: SOUND.isIn },
+  /** Also that of a clip. */
+  sound: { endings: RegExp(String.raw`\.(mp3|wav|ogg|oga|opus|m4a|aac|flac|aiff?|wma|weba|${CLIPS})$`, 'i'), isIn: SOUND.isIn },
   /** A colour table. */
   table: { endings: /\.cube$/i, isIn: (head) => !head.includes(0) },
 } satisfies Record<string, Kind>);

@@ -27,6 +27,9 @@ const REASONS: Readonly<Record<string, string>> = Object.freeze({
   InvalidPDFException: 'This PDF is damaged. Save or download it again.',
 });
 
+/** Of one picture in a document. A few bytes can say that there are more than any machine has memory for. */
+const MOST_PIXELS = 1e8;
+
 type Reading = {
   /** Leaves the pictures out, which take most of the time. */
   withoutPictures?: boolean;
@@ -45,7 +48,7 @@ export async function withPdf<T>(
   if (!Buffer.from(bytes.subarray(0, 1024)).includes('%PDF-')) throw new Error('This file is not a PDF.');
   const { getDocument, VerbosityLevel } = await import('pdfjs-dist/legacy/build/pdf.mjs');
   const data = new Uint8Array(bytes.buffer as ArrayBuffer, bytes.byteOffset, bytes.byteLength);
-  const task = getDocument({ ...supplies(), data, maxImageSize: withoutPictures ? 0 : -1, verbosity: VerbosityLevel.ERRORS });
+  const task = getDocument({ ...supplies(), data, maxImageSize: withoutPictures ? 0 : MOST_PIXELS, verbosity: VerbosityLevel.ERRORS });
   try {
     return await work(await task.promise.finally(restoreLanguage));
   } catch (error) {

@@ -80,7 +80,7 @@ test('too much to carry is left out from the end, never the first', async (t) =>
   const { providers, projectFolder, steps, make } = await setUp(t);
   const noise = join(projectFolder, 'noise.heic');
   // Unreadable, it goes as it is; there is room for two.
-  await writeFile(noise, Buffer.alloc(2_000_000, 'x'));
+  await writeFile(noise, Buffer.alloc(2_000_000, '\0\0\0\x18ftypheic'));
   await make({ modelKey: 'nano-banana-pro-edit-ultra', referenceImagePaths: [noise, noise, noise, noise] });
   assert.equal((providers.orders[0]!.input.images as string[]).length, 2);
   assert.deepEqual(steps.find(({ phase }) => phase === 'refs-budget'), { phase: 'refs-budget', kept: 2, dropped: 2, totalKB: 5208 });

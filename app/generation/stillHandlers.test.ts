@@ -57,7 +57,7 @@ test('a prompt speaks of no reference that there was no room for', async (t) => 
   const refNotes = Object.fromEntries(references.map((path) => [path, `See ${path}`]));
   const { folder, providers, requests } = await setUp(t, [{ id: 'one', code: 'S01', desc: 'A lighthouse', references, refNotes }]);
   // Unreadable here, they go as they are.
-  for (const path of references) await writeFile(join(folder, path), Buffer.alloc(2_000_000, path));
+  for (const path of references) await writeFile(join(folder, path), Buffer.alloc(2_000_000, '\0\0\0\x18ftypheic'));
   assert.ok((await requests.generateImage({ shotId: 'one', modelKey: 'nano-banana-pro-edit-ultra' })).ok);
   const { images, prompt } = providers.orders[0]!.input;
   assert.equal((images as string[]).length, 2);

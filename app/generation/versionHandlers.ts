@@ -1,4 +1,4 @@
-import { mkdir, readFile } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { dirname, relative, resolve } from 'node:path';
 import { NO_PROJECT, openFolder } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
@@ -8,6 +8,7 @@ import { timeStamp } from '../core/ids.ts';
 import { isSafeRelPath, textOrEmpty } from '../core/values.ts';
 import { isFile } from '../files/exists.ts';
 import { isWithin } from '../files/isWithin.ts';
+import { openPicture } from '../files/picture.ts';
 import { addFile } from '../files/wholeFile.ts';
 import { placeOfShot } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
@@ -18,9 +19,7 @@ import { patchShot } from './shotGen/persist.ts';
 import type { CommittedVariant, FlippedImage, FlipWish } from './types.ts';
 
 async function mirror(source: string, target: string, axis: FlipAxis): Promise<void> {
-  const { default: sharp } = await import('sharp');
-  // Given a path the library keeps the file open for a while, which on Windows forbids replacing it.
-  const turned = sharp(await readFile(source)).autoOrient()[mirrorMethodFor(axis)]();
+  const turned = (await openPicture(source))[mirrorMethodFor(axis)]();
   await mkdir(dirname(target), { recursive: true });
   await addFile(target, (path) => (/\.jpe?g$/i.test(path) ? turned.jpeg({ quality: 95 }) : turned).toFile(path));
 }

@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { openFolder } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
@@ -8,6 +7,8 @@ import { turns } from '../core/turns.ts';
 import { asText, isDict } from '../core/values.ts';
 import { atomicWrite } from '../files/atomicWrite.ts';
 import { ifThere } from '../files/ifThere.ts';
+import { isReallyWithin } from '../files/isWithin.ts';
+import { readRegular } from '../files/regularFile.ts';
 import { ensureFolder } from '../files/wholeFile.ts';
 import type { Studio } from '../studio.ts';
 import type { SavedScene } from './types.ts';
@@ -31,7 +32,9 @@ export function sceneHandlers({ session }: Studio): Handlers<'saveScene' | 'load
       const path = `${FOLDER}/${id}.json`;
       return inTurn(join(folder, path), () =>
         answering<SavedScene>(async () => {
-          await ensureFolder(join(folder, FOLDER));
+          const scenes = await ensureFolder(join(folder, FOLDER));
+          // Ids come with the film, and with them the name of the file that is replaced.
+          if (!(await isReallyWithin(folder, scenes))) return refuse(`The folder “${FOLDER}” of this film is a link to another place. Move it into the film.`);
           await atomicWrite(join(folder, path), JSON.stringify(scene, null, 2));
           return { ok: true, path };
         }),
@@ -44,8 +47,8 @@ export function sceneHandlers({ session }: Studio): Handlers<'saveScene' | 'load
       const id = _safeSceneId(shotId);
       if (!id) return { __sceneError: 'invalid scene id' };
       try {
-        const text = await ifThere(readFile(join(folder, FOLDER, `${id}.json`), 'utf8'));
-        return text === undefined ? null : (JSON.parse(text) as unknown);
+        const text = await ifThere(readRegular(join(folder, FOLDER, `${id}.json`)));
+        return text === undefined ? null : (JSON.parse(text.toString()) as unknown);
       } catch (error) {
         // Taken for a shot without a scene, a damaged file would be replaced by an empty one.
         return { __sceneError: messageOf(error) };

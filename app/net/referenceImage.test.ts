@@ -17,11 +17,13 @@ test('references travel small and upright, and nothing but pictures leaves the m
   const { width, height } = await sharp(Buffer.from(payload!, 'base64')).metadata();
   assert.deepEqual([width, height], [512, 1024]);
 
-  const file = async (name: string): Promise<string> => {
-    await writeFile(join(folder, name), 'secret');
+  const file = async (name: string, content: string): Promise<string> => {
+    await writeFile(join(folder, name), content);
     return join(folder, name);
   };
-  assert.equal(await imageToBase64DataUrl(await file('photo.HEIC')), `data:image/heic;base64,${btoa('secret')}`);
-  const notes = await file('notes.txt');
-  await assert.rejects(imageToBase64DataUrl(notes), { message: `Reference is not a supported image file: ${notes}` });
+  const photo = '\0\0\0\x18ftypheic';
+  assert.equal(await imageToBase64DataUrl(await file('photo.HEIC', photo)), `data:image/heic;base64,${btoa(photo)}`);
+  for (const path of [await file('notes.txt', photo), await file('key.heic', 'secret')]) {
+    await assert.rejects(imageToBase64DataUrl(path), { message: `Reference is not a supported image file: ${path}` });
+  }
 });

@@ -1,4 +1,4 @@
-import { constants, copyFile, mkdir, readFile, realpath, rm } from 'node:fs/promises';
+import { constants, copyFile, mkdir, realpath, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join, parse, resolve, win32 } from 'node:path';
 import { answering, messageOf, refuse } from '../core/answers.ts';
 import { asText } from '../core/values.ts';
@@ -7,6 +7,7 @@ import { copyTree } from '../files/copyTree.ts';
 import { createFresh } from '../files/createFresh.ts';
 import { isFile, isFolder } from '../files/exists.ts';
 import { isWithin } from '../files/isWithin.ts';
+import { readRegular } from '../files/regularFile.ts';
 import { boardShots } from './boardOrder.ts';
 import {
   assetSlots, entkommt, istEingebettet, relNorm, remapRefNotes, storyboardName, trimVersions, type AssetSlot,
@@ -100,7 +101,7 @@ async function exportStoryboardVideos({ dest, stats }: Copy, project: Project): 
 }
 
 const readProject = async (folder: string): Promise<Project> =>
-  JSON.parse(textOf(await readFile(join(folder, PROJECT_FILE)))) as Project;
+  JSON.parse(textOf(await readRegular(join(folder, PROJECT_FILE)))) as Project;
 
 const writeProject = ({ dest }: Copy, project: Project): Promise<void> =>
   atomicWrite(join(dest, PROJECT_FILE), JSON.stringify(project, null, 2));

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { testStudio } from '../../test/support/studio.ts';
@@ -26,7 +26,7 @@ test('learned styles are deleted by their own id, and no file is lost', async (t
 test('a style that can’t be deleted is told', async (t) => {
   const studio = await testStudio(t);
   const { deleteCutStyle } = renderHandlers(studio);
-  await mkdir(join(studio.userData, 'learned-cut-styles.json.tmp'));
+  await rm(studio.userData, { recursive: true });
   assert.equal((await deleteCutStyle('cs_1')).ok, false);
 });
 

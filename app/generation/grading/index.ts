@@ -5,6 +5,7 @@ import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse, type Answer, type Refusal } from '../../core/answers.ts';
 import { textOrEmpty } from '../../core/values.ts';
 import { writeFlushed } from '../../files/atomicWrite.ts';
+import { openPicture } from '../../files/picture.ts';
 import { inTemporaryFolder } from '../../files/temporaryFolder.ts';
 import { copyOf, ensureFolder, newFile, replaceFile } from '../../files/wholeFile.ts';
 import { placeOfShot } from '../../project/boardOrder.ts';
@@ -140,8 +141,7 @@ export function gradingHandlers(studio: Studio): Handlers<
           const graded = Boolean(ffmpeg && gradeVideoFilter(grade));
           if (ffmpeg && grade && graded) await replaceFile(path, copyOf(await renderGraded(ffmpeg, folder, still, grade)));
           else {
-            const { default: sharp } = await import('sharp');
-            const plain = sharp(await readFile(still)).autoOrient().png();
+            const plain = (await openPicture(still)).png();
             await replaceFile(path, (hidden) => plain.toFile(hidden));
           }
           const noProgram = grade && !ffmpeg ? ['FFmpeg is missing, so the picture has no grade.'] : [];

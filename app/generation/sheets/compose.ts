@@ -1,6 +1,6 @@
-import { readFile } from 'node:fs/promises';
 import type { OutputInfo, OverlayOptions } from 'sharp';
 import { escapeMarkup } from '../../core/escape.ts';
+import { openPicture } from '../../files/picture.ts';
 
 /** All views of a sheet on one labelled picture. */
 
@@ -18,9 +18,7 @@ const drawing = (width: number, height: number, shapes: string): Buffer =>
   Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">${shapes}</svg>`);
 
 async function fitted(path: string): Promise<{ data: Buffer; info: OutputInfo }> {
-  const { default: sharp } = await import('sharp');
-  return sharp(await readFile(path))
-    .autoOrient()
+  return (await openPicture(path))
     .resize({ width: CELL, height: CELL, fit: 'inside', withoutEnlargement: true })
     .toBuffer({ resolveWithObject: true });
 }

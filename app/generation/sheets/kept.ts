@@ -1,8 +1,9 @@
-import { readdir, readFile, rm } from 'node:fs/promises';
+import { readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { withoutExtension } from '../../core/fileNames.ts';
 import { isDict, nonEmptyTexts, textOrEmpty } from '../../core/values.ts';
 import { atomicWrite } from '../../files/atomicWrite.ts';
+import { readRegular } from '../../files/regularFile.ts';
 import type { KeptSheet } from './types.ts';
 
 /**
@@ -46,7 +47,8 @@ function read(note: string): KeptSheet[] {
 
 export async function keptSheets(film: string): Promise<KeptSheet[]> {
   const files = await readdir(join(film, FOLDER)).catch(() => []);
-  const notes = await Promise.all(files.filter((name) => NOTE.test(name) && !unfinished.has(withoutExtension(name))).map((name) => readFile(join(film, FOLDER, name), 'utf8').catch(() => '')));
+  const names = files.filter((name) => NOTE.test(name) && !unfinished.has(withoutExtension(name)));
+  const notes = await Promise.all(names.map((name) => readRegular(join(film, FOLDER, name)).then(String, () => '')));
   return notes.flatMap(read);
 }
 

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { answering, messageOf, refuse, type Refusal } from '../../core/answers.ts';
 import { forwardSlashes, lastPathPart } from '../../core/fileNames.ts';
 import { isSafeRelPath } from '../../core/values.ts';
+import { isReallyWithin } from '../../files/isWithin.ts';
 import { placeOfShot } from '../../project/boardOrder.ts';
 import { changeProject } from '../../project/projectFile/index.ts';
 import type { LoadedProject, Shot } from '../../project/records.ts';
@@ -33,8 +34,10 @@ async function deleteUnused(folder: string, paths: readonly string[], project: L
   const ours = paths.filter((path) => isSafeRelPath(path) && OURS.test(forwardSlashes(path)));
   if (!ours.length) return;
   const film = JSON.stringify(project);
-  for (const path of ours.filter((one) => !film.includes(lastPathPart(one)))) {
-    await rm(join(folder, path), { force: true }).catch((error: unknown) => console.warn(`[generation] ${messageOf(error)}`));
+  for (const path of ours.filter((one) => !film.includes(lastPathPart(one))).map((one) => join(folder, one))) {
+    // Where a link leads out of the film, anything may lie under the names that it lists.
+    if (!(await isReallyWithin(folder, path).catch(() => false))) continue;
+    await rm(path, { force: true }).catch((error: unknown) => console.warn(`[generation] ${messageOf(error)}`));
   }
 }
 

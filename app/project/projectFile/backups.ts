@@ -2,6 +2,7 @@ import { mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { atomicWrite } from '../../files/atomicWrite.ts';
 import { ifThere } from '../../files/ifThere.ts';
+import { isReallyWithin } from '../../files/isWithin.ts';
 import type { BackupEntry } from '../types.ts';
 
 export const BACKUP_DIR = '.zemro-backups';
@@ -63,7 +64,10 @@ export async function writeBackup(folder: string, content: Uint8Array, reason = 
   while (taken.includes(backupName(time, reason))) time++;
   const name = backupName(time, reason);
   await atomicWrite(join(backups, name), content);
-  for (const old of outdatedBackups([...taken, name])) {
+  const outdated = outdatedBackups([...taken, name]);
+  // Where a link leads out of the film, the backups there may be those of another.
+  if (!outdated.length || !(await isReallyWithin(folder, backups))) return name;
+  for (const old of outdated) {
     // One that cannot be deleted now is outdated next time as well.
     await rm(join(backups, old), { force: true }).catch(() => undefined);
   }

@@ -1,10 +1,11 @@
-import { readFile, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { hostname, uptime } from 'node:os';
 import { join } from 'node:path';
 import { isDict, textOrEmpty } from '../../core/values.ts';
 import { atomicWrite, writeFlushed } from '../../files/atomicWrite.ts';
 import { folderKey } from '../../files/folderKey.ts';
 import { ifThere } from '../../files/ifThere.ts';
+import { readRegular } from '../../files/regularFile.ts';
 
 /**
  * The file that says which running copy of the studio may write a project. Reading is free to all.
@@ -46,9 +47,9 @@ export function hasEnded({ pid, ts, host }: LockRecord): boolean {
 
 async function readLock(folder: string): Promise<LockRecord | undefined> {
   try {
-    const text = await ifThere(readFile(lockPath(folder), 'utf8'));
+    const text = await ifThere(readRegular(lockPath(folder)));
     if (text === undefined) return undefined;
-    const lock: unknown = JSON.parse(text);
+    const lock: unknown = JSON.parse(text.toString());
     if (!isDict(lock)) return UNREADABLE;
     return {
       pid: typeof lock.pid === 'number' ? lock.pid : null,
@@ -85,9 +86,9 @@ export async function acquireLock(folder: string, { force = false } = {}): Promi
   const text = JSON.stringify(record, null, 2);
   const lock = await readLock(folder);
   try {
-    if (force || (lock && (isOwn(lock) || hasEnded(lock)))) await atomicWrite(path, text, `${path}.${process.pid}.tmp`);
+    if (force || (lock && (isOwn(lock) || hasEnded(lock)))) await atomicWrite(path, text);
     // Of two copies that race for a free folder only one can create the file.
-    else await writeFlushed(path, text, 'wx');
+    else await writeFlushed(path, text);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'EEXIST') return false;
     throw error;

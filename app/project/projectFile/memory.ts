@@ -1,10 +1,10 @@
-import { open, readFile, rename, stat } from 'node:fs/promises';
+import { open, rename, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { randomBase36 } from '../../core/ids.ts';
 import type { Dict } from '../../core/values.ts';
 import { folderKey } from '../../files/folderKey.ts';
 import { ifThere } from '../../files/ifThere.ts';
+import { readRegular, refuseSpecialFile } from '../../files/regularFile.ts';
 import { PROJECT_FILE, type LoadedProject, type Project } from '../records.ts';
 import { digestOf } from './content.ts';
 import { contentCounts, countShots } from './counts.ts';
@@ -40,17 +40,12 @@ export const countsOf = (project: Dict): Counts => ({ shots: countShots(project)
 
 export const projectPath = (folder: string): string => join(folder, PROJECT_FILE);
 
-/** Of this running copy alone: two that save at once must not write into each other's unfinished file. */
-const TEMPORARY = `${PROJECT_FILE}.${randomBase36(8)}.tmp`;
-
-export const temporaryPath = (folder: string): string => join(folder, TEMPORARY);
-
 /**
  * Tells without reading whether a file is still the one it was; it stays the same when the file is renamed. The file is
  * opened for that: drives on the network answer from memory for one that is not.
  */
 export async function stateOf(path: string): Promise<string> {
-  const file = await ifThere(open(path));
+  const file = await ifThere(refuseSpecialFile(path).then(() => open(path)));
   if (!file) return '';
   try {
     // Some drives keep times to the second or two; the file's number tells its replacement from it all the same.
@@ -104,7 +99,7 @@ export async function findProject(folder: string): Promise<Found> {
   const path = projectPath(folder);
   // Asked first, so that a file replaced while it is read counts as changed.
   const state = await stateOf(path);
-  return { state, content: await ifThere(readFile(path)) };
+  return { state, content: await ifThere(readRegular(path)) };
 }
 
 /** Which film lies on the disk now. One that is as it was last seen here need not be read for that. */

@@ -1,15 +1,16 @@
-import { access, readFile } from 'node:fs/promises';
+import { access } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 import { messageOf } from '../../core/answers.ts';
 import { lastPathPart } from '../../core/fileNames.ts';
-import { atomicWrite, replaceForGood, writeFlushed } from '../../files/atomicWrite.ts';
+import { atomicWrite, replaceForGood, unfinished, writeFlushed } from '../../files/atomicWrite.ts';
+import { readRegular } from '../../files/regularFile.ts';
 import { normalizeProject } from '../normalForm/index.ts';
 import { SCHEMA_VERSION, type LoadedProject, type Project } from '../records.ts';
 import { listBackups, writeBackup } from './backups.ts';
 import { digestOf, isNewerFormat, projectIn } from './content.ts';
 import { isHeldElsewhere, refuseForeignLock } from './lock.ts';
 import {
-  asRead, findProject, memoryOf, movesOn, projectPath, seenIn, setAside, temporaryPath, unreachable,
+  asRead, findProject, memoryOf, movesOn, projectPath, seenIn, setAside, unreachable,
 } from './memory.ts';
 import { noteRecovery } from './recovery.ts';
 
@@ -23,7 +24,7 @@ async function newestUsableBackup(folder: string, troubles: unknown[]): Promise<
   try {
     for (const { path, timestamp } of await listBackups(folder)) {
       try {
-        const content = await readFile(path);
+        const content = await readRegular(path);
         return { project: await projectIn(content), content, timestamp };
       } catch (error) {
         troubles.push(error);
@@ -43,11 +44,12 @@ async function recover(folder: string, backup: UsableBackup, damaged: Buffer | u
   const isNews = memoryOf(folder).seen?.rev !== (damaged ? digestOf(damaged) : '');
   if (isNews) memoryOf(folder).recovered = backup.timestamp;
   if (!(await isHeldElsewhere(folder))) {
+    const temporary = unfinished(projectPath(folder));
     try {
-      await writeFlushed(temporaryPath(folder), backup.content);
+      await writeFlushed(temporary, backup.content);
       if (isNews) await noteRecovery(folder, backup.timestamp);
       if (now) await setAside(folder);
-      await replaceForGood(temporaryPath(folder), projectPath(folder));
+      await replaceForGood(temporary, projectPath(folder));
     } catch (error) {
       // The film opens all the same; its next save writes it.
       console.warn(`[projectFile] recovered, but not on disk yet: ${messageOf(error)}`);
@@ -87,13 +89,13 @@ export async function restoreProject(folder: string, filename: string): Promise<
   await refuseForeignLock(folder, 'restoring');
   const backup = (await listBackups(folder)).find((entry) => entry.filename === lastPathPart(filename));
   if (!backup) throw new Error('Backup nicht gefunden');
-  const content = await readFile(backup.path);
+  const content = await readRegular(backup.path);
   const project = await projectIn(content).catch((error: unknown) => {
     throw isNewerFormat(error) ? error : new Error('This backup is damaged and was not restored.', { cause: error });
   });
   const { content: replaced } = await findProject(folder);
   if (replaced) await writeBackup(folder, replaced, 'pre-restore');
-  await atomicWrite(projectPath(folder), content, temporaryPath(folder));
+  await atomicWrite(projectPath(folder), content);
   delete memoryOf(folder).written;
   return asRead(folder, project, seenIn(await findProject(folder)));
 }

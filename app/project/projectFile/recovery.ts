@@ -1,6 +1,7 @@
-import { readFile, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { atomicWrite } from '../../files/atomicWrite.ts';
+import { readRegular } from '../../files/regularFile.ts';
 import { memoryOf } from './memory.ts';
 
 /**
@@ -15,7 +16,7 @@ export async function takeRecovery(folder: string): Promise<string | undefined> 
   const memory = memoryOf(folder);
   const { recovered } = memory;
   delete memory.recovered;
-  const noted = await readFile(notePath(folder), 'utf8').catch(() => '');
+  const noted = await readRegular(notePath(folder)).then(String, () => '');
   if (noted) await rm(notePath(folder)).catch(() => undefined);
   return recovered ?? (noted || undefined);
 }

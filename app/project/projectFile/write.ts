@@ -1,16 +1,18 @@
-import { readdir, readFile, rm, stat } from 'node:fs/promises';
+import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { messageOf, refuse, type Refusal } from '../../core/answers.ts';
 import { isDict, type Dict } from '../../core/values.ts';
-import { replaceForGood, writeFlushed } from '../../files/atomicWrite.ts';
+import { replaceForGood, unfinished, writeFlushed } from '../../files/atomicWrite.ts';
 import { ifThere } from '../../files/ifThere.ts';
+import { isReallyWithin } from '../../files/isWithin.ts';
+import { readRegular } from '../../files/regularFile.ts';
 import { SCHEMA_VERSION } from '../records.ts';
 import { BACKUP_DIR, writeBackup } from './backups.ts';
 import { digestOf, isNewerFormat, projectIn } from './content.ts';
 import { inSlices } from './inSlices.ts';
 import { refuseForeignLock } from './lock.ts';
 import {
-  countsOf, isUnmounted, memoryOf, movesOn, projectPath, revisionNow, setAside, stateOf, temporaryPath, unreachable, type Counts,
+  countsOf, isUnmounted, memoryOf, movesOn, projectPath, revisionNow, setAside, stateOf, unreachable, type Counts,
   type Memory, type Seen,
 } from './memory.ts';
 import { handBack, storedForm } from './storedForm.ts';
@@ -38,7 +40,7 @@ async function backUp(folder: string, replaced: Buffer | undefined, found: strin
   // A save that fails is tried again and again; one copy of what it would replace is enough.
   if (!(reason || isForeign || isDue) || memory.backedUp === what) return;
   try {
-    const name = await writeBackup(folder, replaced ?? (await readFile(projectPath(folder))), reason);
+    const name = await writeBackup(folder, replaced ?? (await readRegular(projectPath(folder))), reason);
     Object.assign(memory, { backedUpAt: Date.now(), backedUp: what });
     if (reason) console.warn(`[projectFile] from ${before?.shots} to ${now.shots} shots; kept before: ${name}`);
   } catch (error) {
@@ -51,7 +53,8 @@ async function backUp(folder: string, replaced: Buffer | undefined, found: strin
 /** Removes what saves cut short by a power cut have left behind; young files may still be written. */
 async function removeLeftovers(folder: string): Promise<void> {
   for (const place of [folder, join(folder, BACKUP_DIR)]) {
-    const names = ((await ifThere(readdir(place))) ?? []).filter((name) => /^zolt-project.*\.tmp$/s.test(name));
+    const names = ((await ifThere(readdir(place))) ?? []).filter((name) => /^(zolt-project|\.zemro-).*\.tmp$/s.test(name));
+    if (!names.length || !(await isReallyWithin(folder, place))) continue;
     for (const path of names.map((name) => join(place, name))) {
       const file = await ifThere(stat(path));
       if (file && Date.now() - file.mtimeMs > LEFTOVER_AFTER_MS) await rm(path, { force: true });
@@ -104,7 +107,7 @@ async function writeContent(folder: string, content: Buffer, counts: Counts, rev
     }
     if (found !== undefined && rev === undefined && memory.written === digest) throw new Error(CHANGED_OUTSIDE);
 
-    const temporary = temporaryPath(folder);
+    const temporary = unfinished(projectPath(folder));
     try {
       // Before the backup, which must not take the last space on the disk from it.
       await writeFlushed(temporary, content);

@@ -1,4 +1,4 @@
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import type { Sharp } from 'sharp';
 import { openFolder } from '../../session.ts';
@@ -7,6 +7,7 @@ import { answering, CANCELLED, messageOf, refuse, type Answer } from '../../core
 import { allowedInNames, extensionOf, freeName } from '../../core/fileNames.ts';
 import { asText, listOrEmpty, textOrEmpty } from '../../core/values.ts';
 import { isFile, isFolder } from '../../files/exists.ts';
+import { openPicture } from '../../files/picture.ts';
 import { addFile, copyOf, flush, replaceFile } from '../../files/wholeFile.ts';
 import type { Folders } from '../../platform/folders.ts';
 import type { Studio } from '../../studio.ts';
@@ -75,8 +76,7 @@ function stillAs(source: string, from: string, to: string): (path: string) => Pr
   const convert = CONVERSIONS[kindOf(to)];
   if (!convert || kindOf(from) === kindOf(to)) return copyOf(source);
   return async (path) => {
-    const { default: sharp } = await import('sharp');
-    await convert(sharp(await readFile(source)).autoOrient()).toFile(path);
+    await convert(await openPicture(source)).toFile(path);
     await flush(path);
   };
 }

@@ -1,17 +1,19 @@
-import { readFile, writeFile } from 'node:fs/promises';
+import { writeFile } from 'node:fs/promises';
 import { basename } from 'node:path';
+import { openPicture } from '../../files/picture.ts';
 
 type Size = { width?: number; height?: number; transparent?: boolean };
 type Points = { data: Buffer; info: { width: number; height: number; channels: number } };
 
 /** The points of a picture in plain colours, upright and in the size it is shown in; its own size without another. */
 export async function readStill(path: string, { width, height, transparent = false }: Size = {}): Promise<Points> {
-  const { default: sharp } = await import('sharp');
-  const upright = sharp(await readFile(path)).autoOrient().resize({ width, height, fit: 'inside' }).toColourspace('srgb');
-  const picture = transparent ? upright.ensureAlpha() : upright.flatten({ background: '#000000' });
-  return picture.raw({ depth: 'uchar' }).toBuffer({ resolveWithObject: true }).catch((cause: unknown) => {
+  try {
+    const upright = (await openPicture(path)).resize({ width, height, fit: 'inside' }).toColourspace('srgb');
+    const picture = transparent ? upright.ensureAlpha() : upright.flatten({ background: '#000000' });
+    return await picture.raw({ depth: 'uchar' }).toBuffer({ resolveWithObject: true });
+  } catch (cause) {
     throw new Error(`“${basename(path)}” can’t be read as a picture.`, { cause });
-  });
+  }
 }
 
 /**
