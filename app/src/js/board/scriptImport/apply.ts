@@ -1,3 +1,4 @@
+import { joinedParts } from '../../../../ai/storyboard/breakDown.ts';
 import { answering, CANCELLED } from '../../../../core/answers.ts';
 import type { ApplyMode } from '../../../../ai/types.ts';
 import { oneLine } from '../../../../core/values.ts';
@@ -13,7 +14,7 @@ import { goProjects, save } from '../persistence/index.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject, type BoardProject } from '../state.ts';
 import { bibleIn } from './rules.ts';
-import { currentRun, keepRun, scriptOf, storyboardOf, type Run } from './run.ts';
+import { currentRun, keepRun, scriptOf, type Run } from './run.ts';
 
 /** The way of a finished breakdown into a film. */
 
@@ -21,7 +22,7 @@ const READING_MS = 800;
 
 /** Answers the refusal, if there was one. */
 async function intoNewProject(run: Run, bible: string): Promise<string> {
-  const storyboard = storyboardOf(run);
+  const storyboard = joinedParts(run);
   const ai = { ...storyboard.ai, image: { ...storyboard.ai?.image, characterContext: bible } };
   const answer = await answering(() =>
     api.aiCreateNewFromStoryboard(bible ? { ...storyboard, ai } : storyboard, scriptOf(run.input)),
@@ -32,7 +33,7 @@ async function intoNewProject(run: Run, bible: string): Promise<string> {
 async function intoThisFilm(run: Run, bible: string, mode: ApplyMode): Promise<string> {
   let before: BoardProject | undefined;
   const answer = await writeThroughMain(async () => {
-    const told = await api.aiApplyToProject(storyboardOf(run), mode, scriptOf(run.input));
+    const told = await api.aiApplyToProject(joinedParts(run), mode, scriptOf(run.input));
     before = boardNow();
     return told;
   });

@@ -1,3 +1,4 @@
+import { composeContext, joinedParts, unread } from '../../../../ai/storyboard/breakDown.ts';
 import { detectFilms } from '../../../../intake/script/script-chunker.ts';
 import { api } from '../../common/api.ts';
 import { openDialog, type Dialog } from '../../common/dialog.ts';
@@ -16,10 +17,7 @@ import { forgetDraft, keepDraft, newInput, rememberChoices, takeDraft, type Inpu
 import { chosenParts, readInput, showFilms, updateAiStats } from './inputStep.ts';
 import { inputFooter, inputForm } from './markup.ts';
 import { outcomeView, progressView, shotsOf, tick, type View } from './outcome.ts';
-import { composeContext } from './rules.ts';
-import {
-  currentRun, findRun, keepRun, missingParts, partsOf, partUnderWay, readParts, scriptOf, stopReading, storyboardOf, type Run,
-} from './run.ts';
+import { currentRun, findRun, keepRun, missingParts, partsOf, partUnderWay, readParts, scriptOf, stopReading, type Run } from './run.ts';
 import './storyboardPdf.ts';
 
 /** From a script to a storyboard: what to read and how, the reading, and what has come of it. */
@@ -77,7 +75,7 @@ function tellOutcome(run: Run, isStopped: boolean): void {
   if (isStopped && made) toast(`■ Cancelled — kept ${made} part(s)`);
   if (dialog?.isOpen()) return renderAiRun();
   const where = 'AI → Script → Storyboard';
-  const shots = made && shotsOf(storyboardOf(run)).length;
+  const shots = made && shotsOf(joinedParts(run)).length;
   if (missingParts(run).length && !run.isSettled) toast(`⚠ Your storyboard is not complete. See ${where}`, READING_MS);
   else toast(`✓ Your storyboard is ready: ${shots} shots. Look through it in ${where}`, READING_MS);
 }
@@ -109,18 +107,16 @@ async function runAiGeneration(): Promise<void> {
   rememberChoices(input);
   keepChoices(input);
   forgetDraft();
-  const count = partsOf(input).length;
+  const parts = partsOf(input);
   const run: Run = {
+    ...unread(parts),
     input,
     context: composeContext({
       approach: input.withApproach && script !== input.script.trim() ? detectFilms(input.script).preamble : '',
       cutHint: dialog?.data.genres.find(({ key }) => key === input.genre)?.hint,
       notes: input.notes,
     }),
-    wanted: chosenParts(count),
-    storyboards: Array.from({ length: count }, () => null),
-    usage: { input_tokens: 0, output_tokens: 0 },
-    error: '',
+    wanted: chosenParts(parts.length),
     isSettled: false,
   };
   void keepRun(run);

@@ -1,3 +1,4 @@
+import { joinedParts } from '../../../../ai/storyboard/breakDown.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { safeColour } from '../../../../core/values.ts';
 import type { GeneratedAct, GeneratedShot, GeneratedStoryboard } from '../../../../ai/types.ts';
@@ -7,7 +8,7 @@ import { ic } from '../../common/icons.ts';
 import { openProject } from '../state.ts';
 import { isOpenai, modelName } from './choices.ts';
 import { countTokens, formatSec, parseTargetSec } from './rules.ts';
-import { missingParts, partsOf, partUnderWay, storyboardOf, type Run, type UnderWay } from './run.ts';
+import { missingParts, partsOf, partUnderWay, type Run, type UnderWay } from './run.ts';
 
 /** What a breakdown looks like: under way, failed, and ready to be looked through. */
 export type View = { title: string; body: Markup; footer: Markup };
@@ -93,7 +94,7 @@ const actBlock = ({ title, subtitle, layers }: GeneratedAct, colour: string): Ma
 export const shotsOf = ({ acts }: GeneratedStoryboard): GeneratedShot[] => boardShots({ acts } as unknown as Project) as unknown as GeneratedShot[];
 
 function previewView(run: Run, missing: readonly number[]): View {
-  const storyboard = storyboardOf(run);
+  const storyboard = joinedParts(run);
   const { name, subtitle, description, acts, color } = storyboard;
   const shots = shotsOf(storyboard);
   const isFilmEmpty = boardShots(openProject()).length === 0;

@@ -1,7 +1,7 @@
 import { clock } from '../../../../film/lengths.ts';
 import { detectFilms } from '../../../../intake/script/script-chunker.ts';
 
-/** How the texts typed into the import of a script are read, and what a model gets to read of them. */
+/** How the texts typed into the import of a script are read. */
 
 const SHORTEST_SEC = 3;
 const LONGEST_SEC = 7200;
@@ -52,9 +52,3 @@ export function withBible(context: string, bible: string): string {
 
 /** The bible as the user has left it among the notes; empty without one. */
 export const bibleIn = (context: string): string => BIBLE.exec(context)?.[1]?.trim() ?? '';
-
-const APPROACH_HEADING = "DIRECTOR'S APPROACH (tone & intent — do NOT turn this into shots):";
-
-/** All that a model is told besides the script, the most general first. */
-export const composeContext = ({ approach = '', cutHint = '', notes = '' }): string =>
-  [approach && `${APPROACH_HEADING}\n${approach}`, cutHint, notes.trim()].filter(Boolean).join('\n\n');

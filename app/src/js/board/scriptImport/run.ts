@@ -1,8 +1,5 @@
-import { answering } from '../../../../core/answers.ts';
-import type { GeneratedStoryboard, PlaceInScript } from '../../../../ai/types.ts';
-import {
-  chunkTargetChars, mergeStoryboards, scriptParts, splitScriptIntoChunks, stampSceneNumbers, type ScriptPart,
-} from '../../../../intake/script/script-chunker.ts';
+import { breakDown, partsOfScript, type Parts } from '../../../../ai/storyboard/breakDown.ts';
+import type { ScriptPart } from '../../../../intake/script/script-chunker.ts';
 import { api } from '../../common/api.ts';
 import { keepRecord, readRecord } from '../../common/keptRecords.ts';
 import { toast } from '../../common/toast.ts';
@@ -14,17 +11,12 @@ import { chosenScript, parseTargetSec } from './rules.ts';
  * The breakdown of one script, part by part. Every part is paid for, so what has come is kept until it is in a
  * film or the next breakdown begins, also when the page goes.
  */
-export type Run = {
+export type Run = Parts & {
   input: Input;
   /** What goes along with every part. */
   context: string;
   /** The indexes of the parts that were asked for. */
   wanted: number[];
-  /** By the indexes of their parts. */
-  storyboards: (GeneratedStoryboard | null)[];
-  usage: { input_tokens: number; output_tokens: number };
-  /** Why the last part that failed did so. */
-  error: string;
   /** The user goes on without the parts that are missing. */
   isSettled: boolean;
 };
@@ -71,59 +63,31 @@ export async function keepRun(next: Run | undefined): Promise<void> {
 /** What is broken down: all of the script, or one film of it. */
 export const scriptOf = ({ script, film }: Input): string => chosenScript(script, film).trim();
 
-export function partsOf(input: Input): ScriptPart[] {
-  const script = scriptOf(input);
-  const chunks = input.isSplit ? splitScriptIntoChunks(script, { targetChars: chunkTargetChars(input.detail) }) : [script];
-  return scriptParts(chunks, parseTargetSec(input.length));
-}
+export const partsOf = (input: Input): ScriptPart[] =>
+  partsOfScript({ script: scriptOf(input), isSplit: input.isSplit, detail: input.detail, targetSec: parseTargetSec(input.length) });
 
 export const missingParts = ({ wanted, storyboards }: Run): number[] => wanted.filter((index) => !storyboards[index]);
-
-export const storyboardOf = ({ storyboards }: Run): GeneratedStoryboard => {
-  const parts = storyboards.filter((part) => part !== null);
-  return parts.length === 1 ? parts[0]! : mergeStoryboards(parts);
-};
 
 /** No part begins any more; the one at the service is paid for, and comes to its end. */
 export const stopReading = (): void => void (isStopping = true);
 
-const actTitles = (storyboards: Run['storyboards']): string[] => mergeStoryboards(storyboards).acts.map(({ title }) => title);
-
-async function readPart(run: Run, parts: readonly ScriptPart[], index: number): Promise<void> {
-  const { input, storyboards, usage } = run;
-  const { text, targetSec, scenes, numbers, beginsWithin } = parts[index]!;
-  const place: PlaceInScript = {
-    part: index + 1, parts: parts.length, scenes: numbers, beginsWithin,
-    actsBefore: actTitles(storyboards.slice(0, index)), actsAfter: actTitles(storyboards.slice(index + 1)),
-  };
-  const answer = await answering(() =>
-    api.aiGenerateStoryboard({
-      presetId: input.preset, customPrompt: input.customPrompt, model: input.model, lang: input.lang, detail: input.detail,
-      angleCoverage: input.angles, targetSec, scriptText: text, additionalContext: run.context, ...(parts.length > 1 && { place }),
-    }),
-  );
-  if (!answer.ok) {
-    run.error = answer.error || 'unknown error';
-    return;
-  }
-  stampSceneNumbers(answer.storyboard, scenes);
-  storyboards[index] = answer.storyboard;
-  usage.input_tokens += answer.usage.input_tokens ?? 0;
-  usage.output_tokens += answer.usage.output_tokens ?? 0;
-}
-
 /** Reads the parts with these indexes, one after the other; answers whether the user stopped it. */
 export async function readParts(run: Run, indexes: readonly number[], onPart: () => void): Promise<boolean> {
-  const parts = partsOf(run.input);
+  const { preset, customPrompt, model, lang, detail, angles } = run.input;
+  const order = { presetId: preset, customPrompt, model, lang, detail, angleCoverage: angles, additionalContext: run.context };
+  let done = 0;
   isStopping = false;
   board.scriptInFlight = true;
   try {
-    for (const [done, index] of indexes.entries()) {
-      if (isStopping) break;
+    const reading = breakDown(partsOf(run.input), indexes, run, (part, index) => {
       underWay = { index, done, total: indexes.length, since: Date.now() };
       onPart();
-      await readPart(run, parts, index);
+      return api.aiGenerateStoryboard({ ...order, ...part });
+    });
+    for await (const _ of reading) {
+      done += 1;
       await keepRun(run);
+      if (isStopping) break;
     }
   } finally {
     underWay = undefined;
