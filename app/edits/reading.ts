@@ -1,5 +1,7 @@
 import { asText, isDict, listOrEmpty, type Dict } from '../core/values.ts';
-import type { Shot } from '../project/records.ts';
+import { boardShots } from '../project/boardOrder.ts';
+import type { Project, Shot } from '../project/records.ts';
+import type { Refused } from './types.ts';
 
 /** How the doors name things. Models write the same thing under many names, and leave keys empty. */
 
@@ -15,10 +17,55 @@ export function coalesceField(record: Dict, names: readonly string[]): unknown {
 }
 
 /** Whether one of the names is there at all, be it empty: that clears, where a missing one is an error. */
-export const anyKeyPresent = (record: Dict, names: readonly string[]): boolean => names.some((key) => Object.hasOwn(record, key));
+export const anyKeyPresent = (record: Dict, names: readonly string[]): boolean =>
+  names.some((key) => Object.hasOwn(record, key) && record[key] !== undefined);
+
+/** What is written under a name, as one trimmed text. */
+export const wordsIn = (record: Dict, name: string): string => (Object.hasOwn(record, name) ? asText(record[name]).trim() : '');
+
+/** The names in a list, or the one that somebody wrote in its place; the first key that holds any counts. */
+export function namesIn(record: Dict, ...keys: readonly string[]): string[] {
+  for (const key of keys) {
+    const value = Object.hasOwn(record, key) ? record[key] : undefined;
+    const names = (Array.isArray(value) ? value : [value]).map((name) => asText(name).trim()).filter(Boolean);
+    if (names.length) return names;
+  }
+  return [];
+}
 
 /** The edits of a call; an empty list beside a single edit counts as absent. */
 export function editsOf(input: Dict): Dict[] {
   const edits = listOrEmpty(input.edits).filter(isDict);
   return edits.length ? edits : [input];
 }
+
+type Wish = { code: string };
+
+/** What is wanted of shots, one record for each that is named. */
+export const wishesOf = <One extends object>(edits: readonly Dict[], read: (edit: Dict) => One): (Wish & One)[] =>
+  edits.map((edit) => ({ ...read(edit), code: wordsIn(edit, 'code') })).filter(({ code }) => code);
+
+type Addressed<One> = { found: { shot: Shot; wish: One }[]; notFound: string[] };
+
+/**
+ * The shots that are meant, in the order of the board, each with what is wanted of it. Codes are not unique: all that
+ * carry one are meant. Whoever is named twice gets what was said last.
+ */
+export function addressed<One extends Wish>(project: Pick<Project, 'acts'>, wishes: readonly One[]): Addressed<One> {
+  const wanted = new Map(wishes.map((wish) => [wish.code.toLowerCase(), wish]));
+  const met = new Set<string>();
+  const found = boardShots(project).flatMap((shot) => {
+    const key = shotKey(shot, (text) => wanted.has(text.toLowerCase()))?.toLowerCase();
+    const wish = key === undefined ? undefined : wanted.get(key);
+    if (key === undefined || !wish) return [];
+    met.add(key);
+    return [{ shot, wish }];
+  });
+  return { found, notFound: wishes.map(({ code }) => code).filter((code) => !met.has(code.toLowerCase())) };
+}
+
+export const labelOf = ({ code, id }: Pick<Shot, 'code' | 'id'>): string => asText(code) || asText(id);
+
+export const noneMatched = (notFound: readonly string[]): Refused => ({
+  error: `No shot matched code(s): ${notFound.join(', ')}. Get exact codes from list_shots first.`,
+});

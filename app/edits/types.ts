@@ -6,6 +6,7 @@ export type ImageModelRow = {
   key: string;
   label: string;
   provider: string;
+  family?: string;
   refCapable: boolean;
   refRequired: boolean;
   textToImage: boolean;
@@ -40,22 +41,24 @@ export type Given = {
   journal: readonly Dict[];
   /** The pictures in the film's folder, relative to it. */
   projectImages: readonly string[];
-  now(): Date;
-  /** Random characters of the digits and lower-case letters. */
-  newId(length: number): string;
+  /** The present moment, as this door writes it down. */
+  stamp(): string;
+  /** A name for a new record: 16 hexadecimal characters. */
+  newId(): string;
 };
 
 /** One sentence for whoever asked; what else it names (`unknown`, `unknownShots` …) stands beside it. */
 export type Refused = { error: string } & Dict;
+export type Asked<Done extends object> = (Done & { error?: undefined }) | Refused;
 
 /**
  * A change of a film, the same for every door: it repairs what people and models send, works on the film in place
  * and says what it did. A refusal is never saved, whatever was changed by then.
  */
-export type Edit<Done extends object = Dict> = (project: LoadedProject, input: Dict, given: Given) => Done | Refused;
+export type Edit<Done extends object = Dict> = (project: LoadedProject, input: Dict, given: Given) => Asked<Done>;
 
 /** What a door knows that can be looked at. */
-export type Known = Omit<Given, 'now' | 'newId'>;
+export type Known = Omit<Given, 'stamp' | 'newId'>;
 
 /** What can be asked about a film. It changes nothing and fits into a conversation. */
 export type View<Seen extends object = Dict> = (project: Project, input: Dict, known: Known) => Seen | Refused;

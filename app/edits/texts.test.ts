@@ -1,0 +1,84 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { filmOf, given } from '../../test/support/edits.ts';
+import { boardShots } from '../project/boardOrder.ts';
+import { applyBlockingEdits, applyMotionEdits, applyPromptEdits, applyShotStory, applyTitleEdits } from './texts.ts';
+
+const film = () =>
+  filmOf([
+    { id: 'a', code: 'S05', desc: 'old', cine: 'grain' },
+    { id: 'b', code: 'S07', desc: 'old' },
+    { id: 'c', code: 'S07', desc: 'old' },
+  ]);
+
+const GERMAN = 'Die Frau steht auf der Brücke und wartet';
+
+test('a text reaches the shots that are meant, however they are named', () => {
+  const cases: [input: object, descs: string, updated: string[], notFound?: string[]][] = [
+    [{ code: 's05', prompt: ' new ' }, 'new,old,old', ['S05']],
+    [{ code: 'A', description: 'new', edits: [] }, 'new,old,old', ['S05']],
+    [{ code: 'S07', prompt: '', text: 'new' }, 'old,new,new', ['S07', 'S07']],
+    [{ edits: [{ code: 's05', prompt: 'x' }, { code: 'X', prompt: 'x' }, { code: 'S05', desc: 'y' }] }, 'y,old,old', ['S05'], ['X']],
+  ];
+  for (const [input, descs, updated, notFound = []] of cases) {
+    const project = film();
+    const answer = applyPromptEdits(project, { ...input }, given());
+    assert.deepEqual([answer.updated, answer.notFound], [updated, notFound], JSON.stringify(input));
+    assert.equal(boardShots(project).map(({ desc }) => desc).join(), descs);
+  }
+});
+
+test('a refused text leaves every shot as it was', () => {
+  const cases: [input: object, why: RegExp][] = [
+    [{}, /^Nothing to set/],
+    [{ edits: [{ code: 'S05', prompt: 'x' }, { code: 'S07', prompt: ' ' }] }, /^Empty prompt for: S07\. A prompt must/],
+    [{ code: 'constructor', prompt: 'x' }, /^No shot matched code\(s\): constructor\./],
+    [{ edits: [{ code: 'S05', prompt: 'x' }, { code: 'S07', prompt: GERMAN }] }, /image prompt for S07 is written in German/],
+  ];
+  for (const [input, why] of cases) {
+    const project = film();
+    assert.match(String(applyPromptEdits(project, { ...input }, given()).error), why);
+    assert.deepEqual(project, film());
+  }
+});
+
+test('only prompts have to be English, unless the user wants them otherwise', () => {
+  const passes = [
+    applyPromptEdits(film(), { code: 'S05', prompt: GERMAN, lang: 'DE' }, given()),
+    applyMotionEdits(film(), { edits: [{ code: 'S05', motion: GERMAN, lang: 'de' }] }, given()),
+    applyMotionEdits(film(), { code: 'S05', prompt: 'der die das and the with' }, given()),
+    applyPromptEdits(film(), { code: 'S05', prompt: 'der die das und the a of in' }, given()),
+    applyBlockingEdits(film(), { code: 'S05', positions: GERMAN }, given()),
+    applyTitleEdits(film(), { code: 'S05', heading: GERMAN }, given()),
+  ];
+  for (const answer of passes) assert.deepEqual(answer.updated, ['S05']);
+  assert.match(String(applyMotionEdits(film(), { code: 'S05', motion: GERMAN }, given()).error), /the motion prompt for S05/);
+});
+
+test('a film look comes and goes with the prompt', () => {
+  const cases: [cine: object, expected: string | undefined][] = [[{ cine: ' fog ' }, 'fog'], [{ cine: '' }, undefined], [{}, 'grain']];
+  for (const [cine, expected] of cases) {
+    const project = film();
+    const answer = applyPromptEdits(project, { code: 'S05', prompt: 'x', ...cine }, given());
+    assert.equal(boardShots(project)[0]!.cine, expected);
+    assert.deepEqual(answer.cineUpdated, 'cine' in cine ? ['S05'] : undefined);
+  }
+});
+
+test('a heading is one short line', () => {
+  const project = film();
+  applyTitleEdits(project, { code: 'S05', title: ` Night \n train ${'x'.repeat(200)}` }, given());
+  assert.match(boardShots(project)[0]!.title!, /^Night train x{108}$/);
+});
+
+test("the author's words are cleared only by an empty text", () => {
+  const project = filmOf([{ id: 'a', code: 'S05', story: 'hers' }, { id: 'b', code: 'S06', story: 'his' }]);
+  const stories = () => boardShots(project).map(({ story }) => story);
+  assert.match(String(applyShotStory(project, { code: 'S05' }, given()).error), /No `story` given for: S05/);
+  assert.match(String(applyShotStory(project, { shots: [{ code: 'S05', story: 'x' }, { code: 'S06' }] }, given()).error), /S06/);
+  assert.deepEqual(stories(), ['hers', 'his']);
+  const answer = applyShotStory(project, { shots: [{ code: 's05', story: '' }, { code: 'b', story: 'a\r\nb' }, { story: 'x' }] }, given());
+  assert.deepEqual(answer, { ok: true, updated: 2, shots: ['s05', 'b'], notFound: ['?'] });
+  assert.deepEqual(stories(), [undefined, 'a\nb']);
+  assert.deepEqual(applyShotStory(project, { code: 'X', story: 'x' }, given()).notFound, ['X']);
+});

@@ -1,0 +1,129 @@
+import { asText, cutText, listOrEmpty, isDict, oneLine, type Dict } from '../core/values.ts';
+import { boardShots } from '../project/boardOrder.ts';
+import type { LoadedProject, Shot } from '../project/records.ts';
+import { refuseGerman } from './german.ts';
+import { addressed, anyKeyPresent, coalesceField, editsOf, labelOf, noneMatched, wishesOf, wordsIn } from './reading.ts';
+import type { Edit, Refused } from './types.ts';
+
+/** What is written about a shot: for the picture, for the clip, and for people. */
+
+type Written = 'desc' | 'motionPrompt' | 'blocking' | 'title';
+
+type Field = {
+  field: Written;
+  /** Under which names the text is understood, the usual one first. */
+  names: readonly string[];
+  blankHint: string;
+  /** What the text is called where it has to be English. */
+  english?: string;
+  tidy?: (text: string) => string;
+};
+
+export type TextsSet = {
+  /** Codes, in the order of the board. */
+  updated: string[];
+  notFound: string[];
+  updatedIds: string[];
+  /** The shots that were given another film look, or the film's own. */
+  cineUpdated?: string[];
+};
+
+const applyFieldEdits =
+  ({ field, names, blankHint, english, tidy = (text) => text }: Field): Edit<TextsSet> =>
+  (project, input) => {
+    const edits = editsOf(input);
+    const inGerman = english && refuseGerman(input, edits, names, english);
+    if (inGerman) return inGerman;
+
+    const wishes = wishesOf(edits, (edit) => ({ text: tidy(asText(coalesceField(edit, names)).trim()) }));
+    if (!wishes.length) return { error: 'Nothing to set: provide code+prompt, or a non-empty edits array.' };
+    const blank = wishes.filter(({ text }) => !text);
+    if (blank.length) return { error: `Empty prompt for: ${blank.map(({ code }) => code).join(', ')}. ${blankHint}` };
+
+    const { found, notFound } = addressed(project, wishes);
+    if (!found.length) return noneMatched(notFound);
+    for (const { shot, wish } of found) shot[field] = wish.text;
+    const shots = found.map(({ shot }) => shot);
+    return { updated: shots.map(labelOf), notFound, updatedIds: shots.map(({ id }) => id).filter(Boolean) };
+  };
+
+const setPrompts = applyFieldEdits({
+  field: 'desc',
+  names: ['prompt', 'desc', 'description', 'text'],
+  english: 'image prompt',
+  blankHint: 'A prompt must not be blank (it is the shot description that drives image generation).',
+});
+
+/** Gives shots a film look of their own; an empty one gives them back that of the film. */
+function setLooks(project: LoadedProject, input: Dict): string[] {
+  const withLook = editsOf(input).filter((edit) => anyKeyPresent(edit, ['cine']));
+  const { found } = addressed(project, wishesOf(withLook, (edit) => ({ cine: wordsIn(edit, 'cine') })));
+  for (const { shot, wish } of found) {
+    if (wish.cine) shot.cine = wish.cine;
+    else delete shot.cine;
+  }
+  return found.map(({ shot }) => labelOf(shot));
+}
+
+export const applyPromptEdits: Edit<TextsSet> = (project, input, given) => {
+  const set = setPrompts(project, input, given);
+  if (set.error !== undefined) return set;
+  const cineUpdated = setLooks(project, input);
+  return cineUpdated.length ? { ...set, cineUpdated } : set;
+};
+
+export const applyMotionEdits = applyFieldEdits({
+  field: 'motionPrompt',
+  names: ['prompt', 'motion', 'motionPrompt', 'text'],
+  english: 'motion prompt',
+  blankHint: 'A motion prompt must not be blank (describe the MOTION and the camera move for the clip).',
+});
+
+export const applyBlockingEdits = applyFieldEdits({
+  field: 'blocking',
+  names: ['prompt', 'blocking', 'staging', 'arrangement', 'positions', 'layout', 'text'],
+  blankHint:
+    'A blocking note must not be blank: say where each person and object sits in the frame, ' +
+    'e.g. "Mara left in the foreground, the guard on the right, the bag lying centre on the floor".',
+});
+
+export const applyTitleEdits = applyFieldEdits({
+  field: 'title',
+  names: ['prompt', 'title', 'heading', 'text'],
+  blankHint: 'A heading must not be blank (write 3–8 words naming the subject and what happens).',
+  tidy: (text) => oneLine(text, 120),
+});
+
+const LONGEST_STORY = 4000;
+
+const isCalled = (name: unknown, wanted: string): boolean => asText(name).trim().toLowerCase() === wanted.toLowerCase();
+
+/** The one shot with this code, else the one with this id. */
+export const shotCalled = (shots: readonly Shot[], wanted: string): Shot | undefined =>
+  wanted ? (shots.find(({ code }) => isCalled(code, wanted)) ?? shots.find(({ id }) => isCalled(id, wanted))) : undefined;
+
+export type StorySet = { ok: true; updated: number; shots: string[]; notFound?: string[] };
+
+/** The author's own words for shots, which a finished picture is compared with. */
+export const applyShotStory: Edit<StorySet> = (project, input) => {
+  const listed = listOrEmpty(input.shots).filter(isDict);
+  const entries = listed.length ? listed : anyKeyPresent(input, ['code']) ? [input] : [];
+  if (!entries.length) return { error: 'Which shot? Pass `code` + `story`, or a `shots` array.' };
+  const codeOf = (entry: Dict): string => wordsIn(entry, 'code') || '?';
+  const forgotten = entries.filter((entry) => !anyKeyPresent(entry, ['story']));
+  if (forgotten.length) {
+    return { error: `No \`story\` given for: ${forgotten.map(codeOf).join(', ')}. Pass the author's text, or an empty one to clear it.` };
+  }
+
+  const all = boardShots(project);
+  const named = entries.map((entry) => ({ entry, shot: shotCalled(all, wordsIn(entry, 'code')) }));
+  const notFound = named.filter(({ shot }) => !shot).map(({ entry }) => codeOf(entry));
+  const set = named.flatMap(({ entry, shot }) => (shot ? [{ entry, shot }] : []));
+  if (!set.length) return { error: 'Keinen dieser Shot-Codes gibt es. list_shots zeigt die echten.', notFound } satisfies Refused;
+  for (const { entry, shot } of set) {
+    const story = cutText(asText(entry.story).replaceAll('\r', ''), LONGEST_STORY);
+    if (story) shot.story = story;
+    else delete shot.story;
+  }
+  return { ok: true, updated: set.length, shots: set.map(({ entry }) => codeOf(entry)), ...(notFound.length && { notFound }) };
+};
