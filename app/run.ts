@@ -6,6 +6,7 @@ import { leaveProject, newSessionState } from './session.ts';
 import { createRegistry } from './bridge/registry.ts';
 import { messageOf } from './core/answers.ts';
 import { askOnlyFor } from './files/exists.ts';
+import { genLog } from './generation/genLog.ts';
 import { createJobs } from './jobs/jobs.ts';
 import { openWeb } from './net/web.ts';
 import { findFfmpeg } from './render/ffmpeg/find.ts';
@@ -38,7 +39,7 @@ export async function runStudio({ folders, build, services, pace, userData, lock
     build,
     services,
     ffmpeg: findFfmpeg(process.platform, process.env),
-    web: openWeb(services, pace),
+    web: openWeb(services, pace, genLog({ userData }, 'JOB')),
     database: await openDatabase(userData),
     session: newSessionState(),
     saves: newSaveWatch(),

@@ -86,11 +86,12 @@ export async function callSimple(
   return { text: textOf(message), usage: message.usage };
 }
 
-export const testApiKey = keyTest(async ({ anthropic }, apiKey) => {
+export const testApiKey = keyTest(async ({ services: { anthropic } }, apiKey) => {
   const answer = await httpRequest(
     { method: 'POST', url: `${anthropic}/v1/messages`, headers: headersFor(apiKey) },
     { model: MODELS['claude-haiku-4'].id, max_tokens: 10, messages: [{ role: 'user', content: 'reply with: OK' }] },
   );
-  if (answer.statusCode !== 200) throw serviceError(answer);
-  return { ok: true, model: textOrEmpty(valueAt(answer.body, 'model')) };
+  const model = textOrEmpty(valueAt(answer.body, 'model'));
+  if (answer.statusCode !== 200 || !model) throw serviceError(answer);
+  return { ok: true, model };
 });

@@ -125,10 +125,10 @@ const friendly = <T extends object>(work: () => Promise<T>) =>
   );
 
 /** Lists the account's models, which spends no tokens. */
-export const testApiKey = keyTest(({ openai }, apiKey) =>
+export const testApiKey = keyTest(({ services: { openai } }, apiKey) =>
   friendly(async () => {
     const answer = await httpRequest({ url: `${openai}/v1/models`, headers: bearer(apiKey) });
-    if (answer.statusCode !== 200) throw serviceError(answer);
+    if (answer.statusCode !== 200 || !Array.isArray(valueAt(answer.body, 'data'))) throw serviceError(answer);
     return { ok: true, model: 'openai' };
   }),
 );

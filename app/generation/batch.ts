@@ -1,5 +1,6 @@
 import { messageOf } from '../core/answers.ts';
 import { lastPathPart } from '../core/fileNames.ts';
+import { isNoCredit } from '../net/orders.ts';
 import type { Job, Jobs } from '../jobs/jobs.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
@@ -88,6 +89,7 @@ export async function runBatch(
       }
     } catch (error) {
       fail(messageOf(error));
+      if (isNoCredit(error)) break;
     }
   }
   results.cancelled = job.isStopping();

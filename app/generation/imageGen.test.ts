@@ -78,7 +78,7 @@ test('references go as the model takes them', async (t) => {
 
 test('too much to carry is left out from the end, never the first', async (t) => {
   const { providers, projectFolder, steps, make } = await setUp(t);
-  const noise = join(projectFolder, 'noise.heic');
+  const noise = join(projectFolder, 'noise.webp');
   // Unreadable, it goes as it is; there is room for two.
   await writeFile(noise, Buffer.alloc(2_000_000, '\0\0\0\x18ftypheic'));
   await make({ modelKey: 'nano-banana-pro-edit-ultra', referenceImagePaths: [noise, noise, noise, noise] });
@@ -110,8 +110,8 @@ test('what can be known before is refused before anything is bought', async (t) 
 
 test('a result that is no picture is told', async (t) => {
   const { providers, make } = await setUp(t);
-  providers.next('download', { body: 'x'.repeat(300) });
-  await assert.rejects(make(), { message: 'Image was generated but could not be saved to disk: written file is too small (300 bytes)' });
+  providers.next('download', { body: Buffer.alloc(300) });
+  await assert.rejects(make(), { message: 'Job atlas-job-1 — Image was generated but could not be saved to disk: written file is too small (300 bytes)' });
 });
 
 test('photos are shared fairly among characters', () => {

@@ -1,13 +1,14 @@
 import { CANCELLED } from '../core/answers.ts';
 import type { Dict } from '../core/values.ts';
 import { isFile } from '../files/exists.ts';
+import { keepingJob } from '../net/orders.ts';
 import { imageToBase64DataUrl } from '../net/referenceImage.ts';
 import type { Run, Web } from '../net/web.ts';
 import { modelDefForKey, providerForModelKey, splitModelKey } from '../providers/index.ts';
 import { modelTakesRefs } from '../providers/models.ts';
 import { refCapFor } from '../film/refSlots.ts';
 import type { ImageModel } from '../providers/types.ts';
-import { refuseNowhere, saveResult, type Place } from './saveResult.ts';
+import { describe, refuseNowhere, saveResult, type Place } from './saveResult.ts';
 
 /** Buys a single still and puts it into the film's folder. Which shot it is for, its callers know. */
 
@@ -103,10 +104,12 @@ export async function generateAndSave(web: Web, order: StillOrder, run: Run): Pr
   if (signal.aborted) throw new Error(CANCELLED);
 
   const { localKey } = splitModelKey(modelKey);
-  const [url, ...extraOutputs] = await adapter.generate(web, apiKey, { localKey, prompt, size, images, extra }, run);
-  if (!url) throw new Error('The provider reported success but returned no image — try again or pick another model.');
-  onProgress({ phase: 'downloading', url: url.slice(0, 80) });
-  const kind = { folder: 'ai-generated', extension: '.jpg', lost: 'Image was generated but could not be saved to disk' };
-  const saved = await saveResult(web, url, order, kind, run);
-  return { ...saved, modelUsed: model.id, modelLabel: model.label, extraOutputs };
+  return keepingJob(web, describe(model, order), run, async (run) => {
+    const [url, ...extraOutputs] = await adapter.generate(web, apiKey, { localKey, prompt, size, images, extra }, run);
+    if (!url) throw new Error('The provider reported success but returned no image — try again or pick another model.');
+    onProgress({ phase: 'downloading', url: url.slice(0, 80) });
+    const kind = { folder: 'ai-generated', extension: '.jpg', lost: 'Image was generated but could not be saved to disk' };
+    const saved = await saveResult(web, url, order, kind, run);
+    return { ...saved, modelUsed: model.id, modelLabel: model.label, extraOutputs };
+  });
 }

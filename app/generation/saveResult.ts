@@ -16,6 +16,10 @@ export type Place = {
   fileSuffix?: string;
 };
 
+/** An order, as the log of paid work names it. */
+export const describe = ({ label }: { label: string }, { shotCode, shotId }: Place): string =>
+  [label, shotCode && `for ${shotCode}`, shotId && `(${shotId})`].filter(Boolean).join(' ');
+
 /** Enough for any result and the film that names it. */
 const ROOM_BYTES = 50 * 2 ** 20;
 

@@ -53,7 +53,7 @@ test('a still for a shot that is gone by then is on disk, and its file is named'
 });
 
 test('a prompt speaks of no reference that there was no room for', async (t) => {
-  const references = ['a.heic', 'b.heic', 'c.heic'];
+  const references = ['a.webp', 'b.webp', 'c.webp'];
   const refNotes = Object.fromEntries(references.map((path) => [path, `See ${path}`]));
   const { folder, providers, requests } = await setUp(t, [{ id: 'one', code: 'S01', desc: 'A lighthouse', references, refNotes }]);
   // Unreadable here, they go as they are.

@@ -6,6 +6,7 @@ import { isWithin } from '../files/isWithin.ts';
 import { MOST_CLIP_PICTURES } from '../film/refSlots.ts';
 import { contentProblem, PICTURE, SOUND } from '../intake/contents.ts';
 import { AUDIO_EXTS, hasExtension } from '../intake/extensions.ts';
+import { keepingJob } from '../net/orders.ts';
 import { imageToBase64DataUrl } from '../net/referenceImage.ts';
 import type { Run, Web } from '../net/web.ts';
 import type { VideoOrder } from '../providers/adapters.ts';
@@ -14,7 +15,7 @@ import { LIPSYNC_MODELS, VIDEO_EDIT_MODELS } from '../providers/atlas/clipModels
 import { splitModelKey, videoModelDefForKey, videoProviderForModelKey } from '../providers/index.ts';
 import type { VideoModel } from '../providers/types.ts';
 import { ZEMRO_MIME } from '../shell/assets.ts';
-import { refuseNowhere, saveResult, type Place } from './saveResult.ts';
+import { describe, refuseNowhere, saveResult, type Place } from './saveResult.ts';
 
 /** Buys a single clip and puts it into the film's folder. Which shot it is for, its callers know. */
 
@@ -48,19 +49,30 @@ export type ClipOrder = Ordered &
 
 type Named = Pick<VideoModel, 'id' | 'label' | 'cost'>;
 
-async function saveClip(
+type Wanted = {
+  what: string;
+  /** The message when a job ends well and brings nothing. */
+  nothing: string;
+  mark?: string;
+};
+
+/** Has a clip made and fetches it; the others of its addresses come along. */
+const buyClip = (
   web: Web,
-  url: string,
   place: Place,
   { id, label, cost }: Named,
-  { what, mark }: { what: string; mark?: string },
+  { what, nothing, mark }: Wanted,
   run: Run,
-): Promise<ClipGenResult> {
-  run.onProgress({ phase: 'downloading', url });
-  const kind = { folder: 'ai-video', extension: '.mp4', lost: `${what} was generated but could not be saved correctly`, timeoutMs: 300_000, mark };
-  const saved = await saveResult(web, url, place, kind, run);
-  return { ...saved, modelUsed: id, modelLabel: label, cost };
-}
+  order: (run: Run) => Promise<string[]>,
+): Promise<ClipGenResult & { others: string[] }> =>
+  keepingJob(web, describe({ label }, place), run, async (run) => {
+    const [url, ...others] = await order(run);
+    if (!url) throw new Error(nothing);
+    run.onProgress({ phase: 'downloading', url });
+    const kind = { folder: 'ai-video', extension: '.mp4', lost: `${what} was generated but could not be saved correctly`, timeoutMs: 300_000, mark };
+    const saved = await saveResult(web, url, place, kind, run);
+    return { ...saved, modelUsed: id, modelLabel: label, cost, others };
+  });
 
 function stopIfCancelled({ signal }: Run): void {
   if (signal.aborted) throw new Error(CANCELLED);
@@ -118,9 +130,9 @@ export async function generateAndSave(web: Web, order: ClipOrder, run: Run): Pro
 
   const { localKey } = splitModelKey(modelKey);
   const wanted = { localKey, prompt, duration, resolution, ratio, generateAudio, ...pictures };
-  const [url, lastFrameUrl = null] = await adapter.generate(web, apiKey, wanted, run);
-  if (!url) throw new Error('Keine Video-Ausgabe vom Provider erhalten.');
-  return { ...(await saveClip(web, url, order, model, { what: 'Video' }, run)), lastFrameUrl };
+  const kind = { what: 'Video', nothing: 'Keine Video-Ausgabe vom Provider erhalten.' };
+  const { others: [lastFrameUrl = null], ...made } = await buyClip(web, order, model, kind, run, (run) => adapter.generate(web, apiKey, wanted, run));
+  return { ...made, lastFrameUrl };
 }
 
 export type EditOrder = Ordered & {
@@ -139,9 +151,8 @@ export async function videoEditAndSave(web: Web, order: EditOrder, run: Run): Pr
   await refuseNowhere(order);
   stopIfCancelled(run);
   const wanted = { ...order, localKey: modelKey, resolution: resolution || model.defaultResolution };
-  const [url] = await videoEdit(web, apiKey, wanted, run);
-  if (!url) throw new Error('No video output from the merge.');
-  return saveClip(web, url, order, model, { what: 'Merge video', mark: '_merge' }, run);
+  const kind = { what: 'Merge video', nothing: 'No video output from the merge.', mark: '_merge' };
+  return buyClip(web, order, model, kind, run, (run) => videoEdit(web, apiKey, wanted, run));
 }
 
 export type LipsyncOrder = Omit<Ordered, 'modelKey' | 'prompt'> & {
@@ -189,7 +200,6 @@ export async function lipsyncAndSave(web: Web, order: LipsyncOrder, run: Run): P
   const audio = await uploadMedia(web, apiKey, await plainFile(audioPath, 'voice', '.mp3'), run);
   stopIfCancelled(run);
   const wanted = { localKey: modelKey, image, audio, prompt, resolution: resolution || model.defaultResolution };
-  const [url] = await lipsync(web, apiKey, wanted, run);
-  if (!url) throw new Error('No video output from the lip-sync.');
-  return saveClip(web, url, order, model, { what: 'Lip-sync video', mark: '_lipsync' }, run);
+  const kind = { what: 'Lip-sync video', nothing: 'No video output from the lip-sync.', mark: '_lipsync' };
+  return buyClip(web, order, model, kind, run, (run) => lipsync(web, apiKey, wanted, run));
 }

@@ -1,5 +1,6 @@
 import { basename } from 'node:path';
 import { messageOf } from '../core/answers.ts';
+import { isMedia } from '../core/mediaHead.ts';
 import { HEAD, isModelHead } from '../core/modelHead.ts';
 import { readHead } from '../files/regularFile.ts';
 
@@ -11,11 +12,7 @@ export { PICTURE } from './pictures.ts';
  */
 type Kind = { isIn: (head: Buffer) => boolean; missing: string };
 
-export const SOUND: Kind = {
-  // Sounds begin in too many ways to list, but never as text does.
-  isIn: (head) => head.includes(0) || head.includes(0xff),
-  missing: 'holds no sound',
-};
+export const SOUND: Kind = { isIn: isMedia, missing: 'holds no sound' };
 export const MODEL: Kind = {
   isIn: (head) => isModelHead(head.toString('latin1')),
   missing: 'is not a 3D model',

@@ -9,7 +9,7 @@ import { SERVICES } from '../core/services.ts';
 import { downloadFile } from './download.ts';
 import { openWeb, type Web } from './web.ts';
 
-const CLIP = Buffer.alloc(5000, 'clip');
+const CLIP = Buffer.concat([Buffer.of(0, 0, 0, 24), Buffer.alloc(4996, 'clip')]);
 
 /** A service that answers its requests one after the other, and a folder with an earlier clip. */
 async function setUp(t: TestContext, answers: ((response: ServerResponse, request: IncomingMessage) => void)[]) {
@@ -44,27 +44,28 @@ const cutWithoutLength = (response: ServerResponse): void => void response.write
 const hangUp = (response: ServerResponse): void => void response.destroy();
 
 test('a paid result is fetched again after whatever may pass', async (t) => {
-  for (const faults of [[cutOff, hangUp], [cutWithoutLength, status(503)], [status(429), webPage]]) {
+  for (const faults of [[cutOff, hangUp], [cutWithoutLength, status(503)], [status(429), webPage], [hangUp, hangUp, hangUp, hangUp, hangUp, hangUp, hangUp]]) {
     const { web, address, path, folder, waits } = await setUp(t, [...faults, whole]);
     await downloadFile(web, `${address}/clip.mp4`, path);
     assert.deepEqual(await readFile(path), CLIP);
     assert.deepEqual(await readdir(folder), ['clip.mp4']);
-    assert.deepEqual(waits, [1500, 4000].slice(0, faults.length));
+    assert.deepEqual(waits, [2, 4, 8, 16, 32, 64, 128].slice(0, faults.length).map((seconds) => seconds * 1000));
   }
 });
 
 test('what stays wrong is told, and the earlier file stays', async (t) => {
   const away = status(302, { Location: '/on' });
+  const always = (answer: (response: ServerResponse) => void) => Array.from({ length: 8 }, () => answer);
   const cases: [answers: Parameters<typeof setUp>[1], message: RegExp, timeoutMs?: number][] = [
-    [[cutOff, cutOff, cutOff], /^Download truncated: received 1000 of 5000 bytes — URL: http/],
-    [[hangUp, hangUp, hangUp], /^Request error: .* — host: 127\.0\.0\.1$/],
-    [[webPage, webPage, webPage], /^Download was a web page in place of the file — URL: http/],
+    [always(cutOff), /^Download truncated: received 1000 of 5000 bytes — URL: http/],
+    [always(hangUp), /^Request error: .* — host: 127\.0\.0\.1$/],
+    [always(webPage), /^Download was a text in place of the file \(“<!DOCTYPE html><html>Please sign in\. .*”\) — URL: http/],
     [[status(403)], /^Download failed: HTTP 403 — URL: http/],
     [[(response) => void response.end('sorry')], /^Download was only 5 bytes — likely an error/],
     [[away, away, away, away, away, away], /^Too many redirects \(>5\): http.*\/on$/],
     [[status(302, { Location: 'http://files.example/x' })], /^Refusing non-HTTPS download: http:$/],
     [[status(302, { Location: 'https://169.254.169.254/x' })], /^Refusing download from an internal\/private host: 169/],
-    [[() => undefined, () => undefined, () => undefined], /^Download timeout \(0s\) — URL: http/, 30],
+    [always(() => undefined), /^Download timeout \(0s\) — URL: http/, 30],
   ];
   for (const [answers, message, timeoutMs] of cases) {
     const { web, address, path, folder, asked } = await setUp(t, answers);
@@ -99,8 +100,9 @@ test('a result within its address is written as it is', async (t) => {
   const { web, path } = await setUp(t, []);
   await downloadFile(web, `data:image/png;base64,${CLIP.toString('base64')}`, path);
   assert.deepEqual(await readFile(path), CLIP);
-  await downloadFile(web, 'data:text/plain,two%20words', path);
-  assert.equal(await readFile(path, 'utf8'), 'two words');
+  await downloadFile(web, 'data:image/gif,GIF89a%01%00', path);
+  assert.equal(await readFile(path, 'utf8'), 'GIF89a\x01\0');
+  await assert.rejects(downloadFile(web, 'data:image/png,too%20dark', path), { message: 'Failed to save inline image: a text in place of the file (“too dark”)' });
   await assert.rejects(downloadFile(web, 'data:image/png', path), { message: 'Failed to save inline image: malformed data URL' });
   await assert.rejects(downloadFile(web, 'data:,', path), { message: 'Failed to save inline image: empty data URL payload' });
 });
@@ -109,6 +111,6 @@ test('a cancelled download ends at once and writes nothing', async (t) => {
   const stop = new AbortController();
   const { web, address, path } = await setUp(t, [(response) => void response.write(CLIP, () => stop.abort())]);
   await assert.rejects(downloadFile(web, address, path, { signal: stop.signal }), { message: 'cancelled' });
-  await assert.rejects(downloadFile(web, 'data:,text', path, { signal: stop.signal }), { message: 'cancelled' });
+  await assert.rejects(downloadFile(web, 'data:,%00', path, { signal: stop.signal }), { message: 'cancelled' });
   assert.equal(await readFile(path, 'utf8'), 'earlier');
 });

@@ -1,9 +1,11 @@
 import type { IncomingMessage } from 'node:http';
 import { CANCELLED, messageOf } from '../core/answers.ts';
+import { isMedia } from '../core/mediaHead.ts';
+import { oneLine } from '../core/values.ts';
 import { newFileWithRetry, writeFileWithRetry } from '../files/writeFileWithRetry.ts';
 import { isBelowService, isPrivateHost, publicOnly, refusePrivateAddress } from './privateHosts.ts';
 import { gather, netErrText, openRequest } from './request.ts';
-import type { Web } from './web.ts';
+import { PATIENT_TRIES, pauseAfter, type Web } from './web.ts';
 
 type Options = {
   signal?: AbortSignal;
@@ -15,8 +17,6 @@ const REDIRECTS = 5;
 /** Smaller ones are pages that tell of an error. */
 const SMALLEST = 100;
 const LARGEST = 2 ** 31;
-/** Before the second and the third try. */
-const WAITS_MS = [1500, 4000];
 
 const WRITE_ADVICE =
   'failed after retries. This is usually antivirus or a cloud/network drive briefly locking the file. Try whitelisting ZEMRO in ' +
@@ -33,6 +33,7 @@ function inlineBytes(url: string): Buffer {
   const payload = url.slice(comma + 1);
   const bytes = /;base64/i.test(url.slice(0, comma)) ? Buffer.from(payload, 'base64') : Buffer.from(decodeURIComponent(payload));
   if (!bytes.length) throw new Error('empty data URL payload');
+  if (!isMedia(bytes)) throw new Error(textInstead(bytes));
   return bytes;
 }
 
@@ -44,15 +45,15 @@ function targetOf(address: string, from?: URL): URL {
   }
 }
 
-/** Networks that want a sign-in first, and services in trouble, answer with a page and the status of a success. */
-const isWebPage = (bytes: Buffer): boolean => /^\s*<(!doctype html|html|head|body)\b/i.test(bytes.toString('latin1', 0, 200));
+/** Networks that want a sign-in first, and services in trouble, say so with the status of a success. */
+const textInstead = (bytes: Buffer): string => `a text in place of the file (“${oneLine(bytes.toString('utf8', 0, 200)).slice(0, 80)}”)`;
 
 async function contentOf(response: IncomingMessage, url: string, timeoutText: string): Promise<Buffer> {
   const parts: Buffer[] = [];
   try {
     const bytes = await gather(response, LARGEST, parts);
     if (bytes.length < SMALLEST) throw new Error(`Download was only ${bytes.length} bytes — likely an error. URL: ${url}`);
-    if (isWebPage(bytes)) throw passing(`Download was a web page in place of the file — URL: ${url}`);
+    if (!isMedia(bytes)) throw passing(`Download was ${textInstead(bytes)} — URL: ${url}`);
     return bytes;
   } catch (error) {
     if (response.complete || error instanceof RangeError) throw error;
@@ -97,16 +98,15 @@ async function fetchOnce(web: Web, address: string, { timeoutMs, ...connection }
 }
 
 async function fetchBytes(web: Web, url: string, { signal, timeoutMs = 60_000 }: Options): Promise<Buffer> {
-  for (const pause of [...WAITS_MS, undefined]) {
-    if (signal?.aborted) break;
+  for (let failures = 0; !signal?.aborted; ) {
     try {
       // Some machines have a newer kind of address that leads nowhere.
-      const family = pause === WAITS_MS[0] ? undefined : 4;
-      return await fetchOnce(web, url, { signal, timeoutMs, family });
+      return await fetchOnce(web, url, { signal, timeoutMs, family: failures ? 4 : undefined });
     } catch (error) {
       if (signal?.aborted) break;
-      if (!pause || !mayPass(error)) throw error;
-      await web.wait(pause, signal);
+      failures += 1;
+      if (failures === PATIENT_TRIES || !mayPass(error)) throw error;
+      await web.wait(pauseAfter(failures), signal);
     }
   }
   throw new Error(CANCELLED);

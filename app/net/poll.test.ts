@@ -24,7 +24,6 @@ async function poll(told: Told[], attempts = 3) {
   const result = await pollJob(
     { wait: async () => undefined },
     {
-      id: 'job-7',
       label: 'Job',
       ask,
       attempts,
@@ -42,15 +41,16 @@ async function poll(told: Told[], attempts = 3) {
 test('a job is asked about until it ends, past what fails for a moment', async () => {
   const lost = new Error('Request error: reset — host: x');
   const { result, steps } = await poll(['running', lost, 503, 429, PAGE, 302, lost, lost, 'done']);
-  assert.equal(result, 16_000);
+  // Minutes without a network are no reason to give up what is paid for.
+  assert.equal(result, 2_000 + 127 * 2_000);
   assert.deepEqual(steps.slice(0, 3), [
     { phase: 'polling', status: 'running', attempt: 1, maxAttempts: 3 },
     { phase: 'polling', status: 'retrying', attempt: 2, maxAttempts: 3, transientError: lost.message },
     { phase: 'polling', status: 'retrying', attempt: 2, maxAttempts: 3, httpStatus: 503 },
   ]);
   const endings: [told: Told[], message: string, asked: number][] = [
-    [[lost], `Job failed: network error after 8 retries — ${lost.message} — the provider may still finish and bill the job job-7`, 8],
-    [[502], 'Job failed: HTTP 502 after 8 retries — {"msg":"busy"} — the provider may still finish and bill the job job-7', 8],
+    [[lost], `Job failed: network error after 8 retries — ${lost.message} — the provider may still finish and bill it`, 8],
+    [[502], 'Job failed: HTTP 502 after 8 retries — {"msg":"busy"} — the provider may still finish and bill it', 8],
     [[404], 'HTTP 404', 1],
     [['running'], 'no end after 40s', 20],
   ];

@@ -1,11 +1,10 @@
 import { CANCELLED, messageOf } from '../core/answers.ts';
 import { textOrEmpty, valueAt } from '../core/values.ts';
 import { quoted, type JsonAnswer } from './request.ts';
-import type { Run, Web } from './web.ts';
+import { PATIENT_TRIES, pauseAfter, type Run, type Web } from './web.ts';
 
 export const POLL_INTERVAL_MS = 2000;
 export const POLL_MAX_ATTEMPTS = 120;
-const POLL_MAX_CONSEC_ERRORS = 8;
 
 type Failure = { transientError: string } | { httpStatus: number };
 
@@ -14,6 +13,8 @@ type Tolerance = {
   label: string;
   signal: AbortSignal;
   intervalMs?: number;
+  /** Whether an answer is no answer yet. */
+  isPassing?(answer: JsonAnswer): boolean;
   onRetry?(failure: Failure): void;
 };
 
@@ -30,7 +31,7 @@ export const isPassing = (answer: JsonAnswer): boolean => {
 export async function getWithTolerance(
   { wait }: Pick<Web, 'wait'>,
   doGet: () => Promise<JsonAnswer>,
-  { label, signal, intervalMs = POLL_INTERVAL_MS, onRetry }: Tolerance,
+  { label, signal, intervalMs = POLL_INTERVAL_MS, isPassing: mayPass = isPassing, onRetry }: Tolerance,
 ): Promise<JsonAnswer> {
   for (let failures = 1; ; failures++) {
     if (signal.aborted) throw new Error(CANCELLED);
@@ -39,7 +40,7 @@ export async function getWithTolerance(
     try {
       const answer = await doGet();
       const { statusCode: httpStatus, body } = answer;
-      if (!isPassing(answer)) return answer;
+      if (!mayPass(answer)) return answer;
       failure = { httpStatus };
       told = `HTTP ${httpStatus} after ${failures} retries — ${quoted(body, 200)}`;
     } catch (error) {
@@ -47,20 +48,21 @@ export async function getWithTolerance(
       failure = { transientError: messageOf(error) };
       told = `network error after ${failures} retries — ${failure.transientError}`;
     }
-    if (failures >= POLL_MAX_CONSEC_ERRORS) throw new Error(`${label} failed: ${told}`);
+    if (failures >= PATIENT_TRIES) throw new Error(`${label} failed: ${told}`);
     onRetry?.(failure);
-    await wait(intervalMs, signal);
+    await wait(pauseAfter(failures, intervalMs), signal);
   }
 }
 
+/** What a service says of a job that it has given up: there is no result to ask for. */
+export const jobFailed = (message: string): Error => Object.assign(new Error(message), { hasFailed: true });
+
 type Job<Result> = {
-  /** What the service calls the job. */
-  id: string;
   /** Opens the messages of a service that can't be reached. */
   label: string;
   /** Asks once how the job stands; given the signal, a cancel doesn't wait for the answer. */
   ask(signal: AbortSignal): Promise<JsonAnswer>;
-  /** The state in the service's word, with the result once there is one. Throws when the job has failed. */
+  /** The state in the service's word, with the result once there is one. Throws `jobFailed` when there will be none. */
   read(answer: JsonAnswer, waitedMs: number): { status: string; result?: Result };
   /** The message when the job takes longer than anybody waits; it should name the job, which is still paid for. */
   tooLate(seconds: number): string;
@@ -68,29 +70,30 @@ type Job<Result> = {
   intervalMs?: number;
 };
 
-/** Waits for a job at a service. It counts questions, not hours: a computer that slept has not lost its result. */
+/** Waits for a job at a service. It sums up its waits and reads no clock: a computer that slept has not lost its result. */
 export async function pollJob<Result>(
   web: Pick<Web, 'wait'>,
-  { id, label, ask, read, tooLate, attempts = POLL_MAX_ATTEMPTS, intervalMs = POLL_INTERVAL_MS }: Job<Result>,
+  { label, ask, read, tooLate, attempts = POLL_MAX_ATTEMPTS, intervalMs = POLL_INTERVAL_MS }: Job<Result>,
   { signal, onProgress }: Run,
 ): Promise<Result> {
-  let asked = 0;
-  const askOnce = (): Promise<JsonAnswer> => {
-    asked += 1;
-    return ask(signal);
+  const patienceMs = attempts * intervalMs;
+  let waitedMs = 0;
+  const wait: Web['wait'] = (ms) => {
+    waitedMs += ms;
+    return web.wait(ms, signal);
   };
   // A service that mostly fails must not keep the user for many times as long.
-  for (let attempt = 1; attempt <= attempts && asked < 2 * attempts; attempt++) {
+  for (let attempt = 1; attempt <= attempts && waitedMs < 2 * patienceMs; attempt++) {
     const tell = (step: Failure | { status: string }): void =>
       onProgress({ phase: 'polling', status: 'retrying', attempt, maxAttempts: attempts, ...step });
-    const answer = await getWithTolerance(web, askOnce, { label, signal, intervalMs, onRetry: tell }).catch((error: unknown) => {
+    const answer = await getWithTolerance({ wait }, () => ask(signal), { label, signal, intervalMs, onRetry: tell }).catch((error: unknown) => {
       if (signal.aborted) throw error;
-      throw new Error(`${messageOf(error)} — the provider may still finish and bill the job ${id}`, { cause: error });
+      throw new Error(`${messageOf(error)} — the provider may still finish and bill it`, { cause: error });
     });
-    const { status, result } = read(answer, (asked - 1) * intervalMs);
+    const { status, result } = read(answer, waitedMs);
     tell({ status });
     if (result !== undefined) return result;
-    await web.wait(intervalMs, signal);
+    await wait(intervalMs);
   }
-  throw new Error(tooLate((attempts * intervalMs) / 1000));
+  throw new Error(tooLate(patienceMs / 1000));
 }

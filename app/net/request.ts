@@ -122,16 +122,6 @@ async function exchange<T>(sending: Sending, body: Dict | FormData | undefined, 
 export const httpRequest = (sending: Sending, body?: Dict | FormData): Promise<JsonAnswer> =>
   exchange(sending, body, (response) => readAnswer(response, sending.headers));
 
-/** Connections that ended after something may have been sent. */
-const CUT_OFF = /timeout|socket hang up|ECONNRESET|EPIPE/i;
-
-/** Sends an order. Without an answer it may have been taken all the same, and whoever sends it again would pay twice. */
-export const sendOrder = (sending: Sending, body: Dict): Promise<JsonAnswer> =>
-  httpRequest(sending, body).catch((error: unknown) => {
-    const text = netErrText(error);
-    throw CUT_OFF.test(text) ? new Error(`${text} — the order may have arrived, and be billed all the same`, { cause: error }) : error;
-  });
-
 /** As `httpRequest`, for services whose good answer is the result itself, a recording for instance. */
 export const requestBytes = (sending: Sending, body?: Dict | FormData): Promise<JsonAnswer & { bytes?: Buffer }> =>
   exchange(sending, body, async (response) => {

@@ -12,6 +12,8 @@ export type Web = {
   wait(ms: number, signal?: AbortSignal): Promise<void>;
   /** How the names of hosts become addresses. */
   lookup: LookupFunction;
+  /** Writes down what must be known when the studio ends in the middle of an order. */
+  log(line: string): void;
 };
 
 /** What an order tells on its way; the rest depends on the phase. */
@@ -31,9 +33,14 @@ export async function sleep(ms: number, signal?: AbortSignal): Promise<void> {
   }
 }
 
+/** What fails for a moment is tried so often, and left in peace twice as long after each time: four minutes in all. */
+export const PATIENT_TRIES = 8;
+export const pauseAfter = (failures: number, firstMs = 2000): number => firstMs * 2 ** (failures - 1);
+
 /** `pace` is a part of each wait that is kept: tests don't stand in line. */
-export const openWeb = (services: Services, pace = 1): Web => ({
+export const openWeb = (services: Services, pace = 1, log: Web['log'] = () => undefined): Web => ({
   services,
   wait: (ms, signal) => sleep(ms * pace, signal),
   lookup,
+  log,
 });

@@ -1,6 +1,7 @@
 import type { Dict } from '../core/values.ts';
 import type { Generate } from '../net/web.ts';
-import type { ImageModel, ImageModelEntry, ProviderIdentity, TestKey, VideoModel, VideoModelEntry } from './types.ts';
+import type { TestKey } from './keyTest.ts';
+import type { ImageModel, ImageModelEntry, ProviderIdentity, VideoModel, VideoModelEntry } from './types.ts';
 
 /** One still, as every provider of stills is asked for it. */
 export type ImageOrder = {

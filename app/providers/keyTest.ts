@@ -1,11 +1,14 @@
 import { answering, refuse } from '../core/answers.ts';
 import { textOrEmpty } from '../core/values.ts';
 import { quoted, type JsonAnswer } from '../net/request.ts';
-import type { KeyTest, TestKey } from './types.ts';
+import type { Web } from '../net/web.ts';
+import type { KeyTest } from './types.ts';
+
+export type TestKey = (web: Web, apiKey: string) => Promise<KeyTest>;
 
 /** Makes a test that never fails: whatever goes wrong is its answer. */
-export const keyTest = (ask: TestKey): TestKey => async (services, apiKey) =>
-  apiKey ? answering(() => ask(services, apiKey)) : refuse('No key');
+export const keyTest = (ask: TestKey): TestKey => async (web, apiKey) =>
+  apiKey ? answering(() => ask(web, apiKey)) : refuse('No key');
 
 export const isKeyRefused = (statusCode: number): boolean => statusCode === 401 || statusCode === 403;
 

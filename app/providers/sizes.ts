@@ -1,5 +1,5 @@
 import { familyForId, type KnownFamily } from './models.ts';
-import type { SizeOption, SizeScheme } from './types.ts';
+import type { ImageModelEntry, SizeOption, SizeScheme } from './types.ts';
 
 /** Pixel sizes as people read them: "2848*1600" with the note "16:9 (2K)" reads "2848×1600 · 16:9 (2K)". */
 const pixels = (sizes: Record<string, string>): SizeOption[] =>
@@ -88,3 +88,28 @@ export function resolveSizeForId(modelId: string, requested?: string): { cfg: Si
   const cfg = sizeConfigForId(modelId);
   return { cfg, value: cfg.list.find(({ v }) => v === requested)?.v ?? cfg.def };
 }
+
+/** Width by height, of a size or an aspect ratio in whichever way a provider writes it. */
+function shapeOf(size: string): number | undefined {
+  const [, width, height] = /(\d+)\s*[*x:_]\s*(\d+)/i.exec(size) ?? [];
+  return width && height ? Number(width) / Number(height) : undefined;
+}
+
+/** Nobody sees a smaller difference. */
+const SAME_SHAPE = 0.02;
+
+/** The first of some sizes that is shaped like the wanted one, or else comes closest to that. */
+export function nearestShape(sizes: readonly string[], wanted: string): string {
+  const shape = shapeOf(wanted) ?? 1;
+  const distances = sizes.map((size) => Math.abs(Math.log((shapeOf(size) ?? 1) / shape)));
+  const closest = Math.min(...distances);
+  return sizes[distances.findIndex((distance) => distance <= closest + SAME_SHAPE)]!;
+}
+
+type Sizes = Pick<ImageModelEntry, 'sizes' | 'defaultSize'>;
+
+export const offersSize = ({ sizes }: Sizes, size: string): boolean => sizes.some(({ v }) => v === size);
+
+/** A size that was meant for another model, or that a picture has, as this model calls it. */
+export const sizeFor = (model: Sizes, size: string): string =>
+  offersSize(model, size) ? size : nearestShape([model.defaultSize, ...model.sizes.map(({ v }) => v)], size);

@@ -34,16 +34,18 @@ test('a still is ordered in the fields its model takes', async (t) => {
   const falFlux = { prompt, output_format: 'jpeg', num_images: 1 };
   const cases: [modelKey: string, given: Partial<ImageOrder>, model: string, input: Dict][] = [
     ['seedream-v5-lite', { size: '1920*1080' }, 'bytedance/seedream-v5.0-lite', { ...atlas, size: '2848*1600' }],
-    ['nano-banana-pro', { size: '9:16', extra: { seed: 7 } }, 'google/nano-banana-pro/text-to-image', { ...atlas, seed: 7, aspect_ratio: '9:16', resolution: '4k' }],
-    ['gpt-image-2-edit', { images: [one!] }, 'openai/gpt-image-2/edit', { ...atlas, images: [one], size: '2560x1440' }],
+    ['nano-banana-pro', { size: '9:16', extra: { output_format: 'png' } }, 'google/nano-banana-pro/text-to-image', { ...atlas, output_format: 'png', aspect_ratio: '9:16', resolution: '4k' }],
+    ['gpt-image-2-edit', { images: [one!] }, 'openai/gpt-image-2/edit', { ...atlas, images: [one], size: '1536x1024' }],
+    ['gpt-image-2', { size: '1440x2560' }, 'openai/gpt-image-2/text-to-image', { ...atlas, size: '1024x1536' }],
     // The service itself takes a single picture here.
     ['seedream-v5-edit', { images: [one!] }, 'bytedance/seedream-v5.0-lite/edit', { ...atlas, image: one, size: '2848*1600' }],
     ['seedream-v5-edit', { images: [one!, two!] }, 'bytedance/seedream-v5.0-lite/edit-sequential', { ...atlas, images: [one, two], size: '2848*1600' }],
     ['fal:flux-dev', { size: '1024*1280', images: [one!] }, 'fal-ai/flux/dev', { ...falFlux, image_size: { width: 1024, height: 1280 } }],
+    ['fal:recraft-v3', { size: '768*1344' }, 'fal-ai/recraft/v3/text-to-image', { prompt, image_size: { width: 768, height: 1344 } }],
     ['fal:uni-1', { size: '1024*1280', images: pictures(11) }, 'luma/agent/uni-1/v1/text-to-image',
       { prompt, output_format: 'jpeg', aspect_ratio: '2:3', reference_image_urls: pictures(9) }],
     ['fal:uni-1-edit', { images: pictures(11) }, 'luma/agent/uni-1/v1/edit',
-      { prompt, output_format: 'jpeg', image_url: one, reference_image_urls: pictures(8).slice(1) }],
+      { prompt, image_url: one, reference_image_urls: pictures(8).slice(1) }],
     ['freepik:mystic', { size: '2848*1600', images: [one!] }, 'mystic', { prompt, aspect_ratio: 'widescreen_16_9', resolution: '2k' }],
     ['freepik:flux-dev', { size: 'social_story_9_16' }, 'text-to-image/flux-dev', { prompt, aspect_ratio: 'social_story_9_16' }],
     ['kie:seedream-5-5-text-to-image', { size: '4:3|4K', images: [one!] }, 'seedream/5-5-text-to-image', { prompt, aspect_ratio: '16:9', size: '2K' }],
@@ -59,6 +61,12 @@ test('a still is ordered in the fields its model takes', async (t) => {
   }
   assert.equal(providers.orders.length, cases.length);
   assert.equal(providers.uploads.length, 0);
+});
+
+test('a form that a model has refused is not sent to it again', async (t) => {
+  const { order, times } = await setUp(t);
+  for (let count = 0; count < 3; count++) await order('flux-dev');
+  assert.equal(times('order'), 4);
 });
 
 test('references reach kie by addresses of their own, in order, or nothing is bought', async (t) => {
@@ -160,9 +168,9 @@ test('a job that outlasts all patience is named, and a stop ends the wait at onc
 test('an order follows Freepik to its new name, and the key goes nowhere else', async (t) => {
   const { providers, order } = await setUp(t);
   const moved = (Location: string) => ({ status: 308, headers: { Location }, body: '' });
-  providers.next('order', moved(`${providers.services.freepik}/v1/ai/text-to-image/flux-dev`));
-  await order('freepik:mystic');
-  assert.equal(providers.asked.at(-1)!.request, 'GET /v1/ai/text-to-image/flux-dev/freepik-job-1');
+  providers.next('order', moved(`${providers.services.freepik}/v1/ai/mystic`));
+  await order('freepik:flux-dev');
+  assert.equal(providers.asked.at(-1)!.request, 'GET /v1/ai/mystic/freepik-job-1');
   providers.next('order', moved(`${providers.services.fal}/fal-ai/flux/dev`));
   await assert.rejects(order('freepik:mystic'), { message: /^Freepik Submit failed: HTTP 308/ });
   assert.equal(providers.orders.length, 1);
@@ -183,8 +191,8 @@ test('a subject is cut out of a clip', async (t) => {
 test('an Atlas key is tried with a picture only where its balance is closed', async (t) => {
   const { providers, web, times } = await setUp(t);
   const { testKey } = providerForModelKey('seedream-v5-lite')!;
-  assert.deepEqual(await testKey(web.services, KEY), { ok: true });
+  assert.deepEqual(await testKey(web, KEY), { ok: true });
   assert.equal(times('order'), 0);
   providers.next('other', { status: 403, body: { code: 403, msg: 'forbidden' } });
-  assert.deepEqual(await testKey(web.services, KEY), { ok: true, requestId: 'atlas-job-1' });
+  assert.deepEqual(await testKey(web, KEY), { ok: true, requestId: 'atlas-job-1' });
 });

@@ -1,5 +1,4 @@
 import type { Answer } from '../core/answers.ts';
-import type { Services } from '../core/services.ts';
 import type { Dict } from '../core/values.ts';
 
 /** A value a provider takes for a picture's size, and how people read it. */
@@ -98,7 +97,6 @@ export type ProviderIdentity = {
 
 /** What trying a key tells: on success, whatever the service lets one see. */
 export type KeyTest = Answer<{ model?: string; requestId?: string; credits?: number; note?: string; voices?: number }>;
-export type TestKey = (services: Services, apiKey: string) => Promise<KeyTest>;
 
 /** A voice of the user's account; the labels tell how it sounds. */
 export type VoiceListEntry = { voice_id: string; name: string; category: string; labels: Dict };

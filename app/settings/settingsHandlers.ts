@@ -7,7 +7,8 @@ import { asText } from '../core/values.ts';
 import type { ImageAdapter } from '../providers/adapters.ts';
 import { testKey as testElevenlabsKey } from '../providers/elevenlabs/index.ts';
 import { getAdapter } from '../providers/index.ts';
-import type { KeyTest, TestKey } from '../providers/types.ts';
+import type { TestKey } from '../providers/keyTest.ts';
+import type { KeyTest } from '../providers/types.ts';
 import type { Studio } from '../studio.ts';
 import { storedShotTypes, validShotTypes } from './customShotTypes.ts';
 import { loadApiKey, loadOpenaiKey, loadProviderKey, saveApiKey, saveOpenaiKey, saveProviderKey } from './keyVault.ts';
@@ -20,12 +21,12 @@ type SettingsMember =
   | 'testApiKey' | 'testOpenaiKey' | 'testAtlasKey' | 'testProviderKey' | 'testProviderKeyValue' | 'elevenlabsTestKey';
 
 export function settingsHandlers(studio: Studio): Handlers<SettingsMember> {
-  const { database, services, session } = studio;
+  const { database, session, web } = studio;
 
   const saving = (save: () => SavedKey): Promise<SavedKey> => answering<SavedKey>(save);
 
   const testing = async (name: string, key: string, test: TestKey): Promise<KeyTest> =>
-    key ? test(services, key) : refuse(`No ${name} set`);
+    key ? test(web, key) : refuse(`No ${name} set`);
 
   async function withProvider<T extends object>(id: string, work: (adapter: ImageAdapter) => Promise<T>) {
     const adapter = getAdapter(id);
@@ -71,7 +72,7 @@ export function settingsHandlers(studio: Studio): Handlers<SettingsMember> {
     testProviderKeyValue: (id, key) =>
       withProvider(id, async ({ testKey }) => {
         const typed = asText(key).trim();
-        return typed ? testKey(services, typed) : refuse('No key entered');
+        return typed ? testKey(web, typed) : refuse('No key entered');
       }),
   };
 }

@@ -5,6 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Services } from '../../app/core/services.ts';
 import { asText, isDict, listOrEmpty, type Dict } from '../../app/core/values.ts';
 import { clip, picture, sound } from './media.ts';
+import { wrongFields, type WrongField } from './providerFields.ts';
 import type { Told } from './standIn.ts';
 
 /** The services that sell stills, clips and voices, in one local server. They answer as the real ones do. */
@@ -74,14 +75,22 @@ export async function startProviders(t: { after(end: () => void): void }) {
     },
   };
 
-  function take(provider: Provider, model: string, input: Dict, headers: IncomingHttpHeaders, isClip = false): string {
+  /** Takes an order, or refuses it for its fields. */
+  function take(
+    { provider, model, input, headers, isClip = false }: Omit<Order, 'id'> & { isClip?: boolean },
+    accept: (id: string) => Told,
+    refuse: (wrong: WrongField[]) => Told,
+  ): Told {
+    const wrong = wrongFields(provider, model, input);
+    if (wrong.length) return refuse(wrong);
     const id = `${provider}-job-${orders.length + 1}`;
     const order = { provider, model, input, headers, id };
     orders.push(order);
     jobs.set(id, { order, isClip, pollsLeft: providers.polls, fault: providers.nextFault });
     providers.nextFault = undefined;
-    return id;
+    return accept(id);
   }
+  const told = (wrong: WrongField[]): string => wrong.map(({ field, wanted }) => `${field}: ${wanted}`).join('; ');
 
   const fresh = (provider: Provider, extension: string): string => `${origin}/${provider}/files/${++media}.${extension}`;
   const resultsOf = ({ order, isClip }: Job): string[] =>
@@ -98,8 +107,8 @@ export async function startProviders(t: { after(end: () => void): void }) {
 
   const atlasRefusal = (status: number, msg: string): Told => ({ status, body: { code: status, msg, request_id: 'req_01', data: null } });
   const atlasOrder = (isClip: boolean) => ({ body: { model, ...input }, headers }: Request): Told => {
-    if (model === 'bytedance/seedream-v5.0-lite/edit' && !input.image) return atlasRefusal(400, 'image is required');
-    return { body: { code: 200, data: { id: take('atlas', asText(model), input, headers, isClip), status: 'starting' } } };
+    const accept = (id: string): Told => ({ body: { code: 200, data: { id, status: 'starting' } } });
+    return take({ provider: 'atlas', model: asText(model), input, headers, isClip }, accept, (wrong) => atlasRefusal(400, told(wrong)));
   };
 
   const falJob = (id: string) => {
@@ -154,8 +163,12 @@ export async function startProviders(t: { after(end: () => void): void }) {
           return { body: job.isClip ? { video: files[0] } : { images: files, seed: 42, has_nsfw_concepts: files.map(() => false), prompt: '…' } };
         }],
         [/^POST \/(.+)$/, 'order', ({ body, headers }, model) => {
-          const id = take('fal', model, body, headers, /\/video$/.test(model));
-          return { body: { status: 'IN_QUEUE', ...falJob(id), queue_position: 0 } };
+          const accept = (id: string): Told => ({ body: { status: 'IN_QUEUE', ...falJob(id), queue_position: 0 } });
+          const refuse = (wrong: WrongField[]): Told => {
+            const detail = wrong.map(({ field, wanted }) => ({ loc: ['body', field], msg: wanted, type: 'value_error', input: body[field] }));
+            return { status: 422, body: { detail } };
+          };
+          return take({ provider: 'fal', model, input: body, headers, isClip: /\/video$/.test(model) }, accept, refuse);
         }],
       ],
     },
@@ -164,7 +177,10 @@ export async function startProviders(t: { after(end: () => void): void }) {
       unauthorised: { status: 401, body: { message: 'Invalid API key' } },
       routes: [
         [/^POST \/v1\/ai\/(mystic|text-to-image\/flux-dev)$/, 'order', ({ body, headers }, model) =>
-          freepikTask(take('freepik', model, body, headers), 'IN_PROGRESS')],
+          take({ provider: 'freepik', model, input: body, headers }, (id) => freepikTask(id, 'IN_PROGRESS'), (wrong) => ({
+            status: 400,
+            body: { message: 'Validation error', invalid_params: wrong.map(({ field, wanted }) => ({ field, reason: wanted })) },
+          }))],
         [/^GET \/v1\/ai\/(?:mystic|text-to-image\/flux-dev)\/([^/]+)$/, 'poll', (_, id) => {
           const job = jobs.get(id);
           if (!job) return { status: 404, body: { message: 'Not found' } };
@@ -180,8 +196,10 @@ export async function startProviders(t: { after(end: () => void): void }) {
         [/^POST \/api\/v1\/jobs\/createTask$/, 'order', ({ body, headers }) => {
           const input = isDict(body.input) ? body.input : {};
           if (Object.values(input).some(isDataUrl)) return kieRefusal(422, 'The image must be a public address');
-          const taskId = take('kie', asText(body.model), input, headers, /video|seedance|kling/.test(asText(body.model)));
-          return { body: { code: 200, msg: 'success', data: { taskId } } };
+          const model = asText(body.model);
+          const accept = (taskId: string): Told => ({ body: { code: 200, msg: 'success', data: { taskId } } });
+          const isClip = /video|seedance|kling/.test(model);
+          return take({ provider: 'kie', model, input, headers, isClip }, accept, (wrong) => kieRefusal(422, told(wrong)));
         }],
         [/^GET \/api\/v1\/jobs\/recordInfo$/, 'poll', ({ query }) => {
           const taskId = query.get('taskId') ?? '';

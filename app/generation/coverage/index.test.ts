@@ -72,7 +72,7 @@ test('a line stays whole when it was changed, belongs to several people, or the 
 test('what a failed angle was to say goes to the shot before it', async (t) => {
   const { providers, plan, cover, told } = await setUp(t, { vo: LINE });
   plan(PARTS);
-  providers.next('order', { status: 400, body: { code: 400, msg: 'refused' } });
+  providers.next('order', { status: 451, body: { code: 451, msg: 'refused' } });
   const answer = await cover(2);
   assert.ok(answer.ok && answer.added === 1);
   assert.deepEqual((await told()).map((shot) => shot.split('|')[1]), ['The lamp went out, nobody came,', 'and the sea took the bridge.', '']);

@@ -7,6 +7,7 @@ import { mediaBaseName } from '../../core/fileNames.ts';
 import { timeStamp } from '../../core/ids.ts';
 import { textOrEmpty } from '../../core/values.ts';
 import { downloadFile } from '../../net/download.ts';
+import { keepingJob } from '../../net/orders.ts';
 import { matteVideo } from '../../providers/fal/clips.ts';
 import { probeMedia } from '../../render/ffmpeg/probes.ts';
 import { runFfmpeg } from '../../render/ffmpeg/run.ts';
@@ -36,13 +37,14 @@ export function matteHandlers(studio: Studio): Handlers<'aiMatte'> {
           if (copy.length > MOST_BYTES) return refuse('Clip too large for matting (>90 MB compressed). Use a shorter clip.');
           const videoDataUrl = `data:video/mp4;base64,${copy.toString('base64')}`;
           const model = textOrEmpty(wish.model) || undefined;
-          const { url } = await matteVideo(web, apiKey, { videoDataUrl, model }, { signal, onProgress: () => undefined });
-
           const base = posix.join('comp', `${mediaBaseName(textOrEmpty(wish.shotCode) || 'shot', 24)}_matte_${timeStamp()}`);
           const mattePath = `${base}.mov`;
           const [silent, whole] = [join(folder, `${base}_v.mov`), join(folder, mattePath)];
           await mkdir(join(folder, 'comp'), { recursive: true });
-          await downloadFile(web, url, silent, { signal, timeoutMs: 300_000 });
+          await keepingJob(web, `AI matte for ${base}`, { signal, onProgress: () => undefined }, async (run) => {
+            const { url } = await matteVideo(web, apiKey, { videoDataUrl, model }, run);
+            await downloadFile(web, url, silent, { signal, timeoutMs: 300_000 });
+          });
           // Only the picture was sent; its sound comes back from the footage.
           const joining = ['-i', silent, '-i', clip, '-map', '0:v:0', '-map', '1:a:0?', '-c:v', 'copy', '-c:a', 'aac', '-b:a', '192k', whole];
           try {

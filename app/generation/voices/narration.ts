@@ -1,5 +1,6 @@
 import { join } from 'node:path';
-import { messageOf } from '../../core/answers.ts';
+import { CANCELLED, messageOf } from '../../core/answers.ts';
+import { isNoCredit } from '../../net/orders.ts';
 import type { Web } from '../../net/web.ts';
 import { probeMedia } from '../../render/ffmpeg/probes.ts';
 import { recordParts, type Speech } from './speak.ts';
@@ -14,17 +15,17 @@ export async function recordLine(web: Web, speech: Speech, text: string, voiceId
   return { relativePath, seconds, voiceId };
 }
 
-/** Speaks the narration of a screenplay, block by block. A cancel lets the block under way come to its end. */
+/** Speaks the narration of a screenplay, block by block. */
 export async function speakBlocks(
   web: Web,
-  speech: Speech,
+  speech: Speech & { signal: AbortSignal },
   blocks: readonly NarrationBlock[],
   voiceFor: (speaker: string) => string,
-  { signal, onProgress }: { signal: AbortSignal; onProgress(step: VoProgress): void },
+  onProgress: (step: VoProgress) => void,
 ): Promise<SpokenBlock[]> {
   const spoken: SpokenBlock[] = [];
   for (const [index, block] of blocks.entries()) {
-    if (signal.aborted) break;
+    if (speech.signal.aborted) break;
     const voiceId = voiceFor(block.speaker);
     if (!voiceId) {
       spoken.push({ ...block, error: `no voice for "${block.speaker}"` });
@@ -34,7 +35,12 @@ export async function speakBlocks(
     try {
       spoken.push({ ...block, ...(await recordLine(web, speech, block.text, voiceId, `narr_${String(index).padStart(3, '0')}`)) });
     } catch (error) {
-      spoken.push({ ...block, error: messageOf(error) });
+      const reason = messageOf(error);
+      if (reason === CANCELLED) break;
+      // Whoever has run out of credit gets no further block either.
+      const refused = isNoCredit(error) ? blocks.slice(index) : [block];
+      spoken.push(...refused.map((one) => ({ ...one, error: reason })));
+      if (isNoCredit(error)) break;
     }
   }
   return spoken;

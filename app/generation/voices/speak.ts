@@ -1,12 +1,12 @@
 import { join } from 'node:path';
-import { messageOf, type Refusal } from '../../core/answers.ts';
+import { CANCELLED, messageOf, type Refusal } from '../../core/answers.ts';
 import { mediaBaseName } from '../../core/fileNames.ts';
-import { valueAt } from '../../core/values.ts';
 import { newFileWithRetry } from '../../files/writeFileWithRetry.ts';
 import { partsOf } from '../../film/speakers.ts';
+import { isNoCredit } from '../../net/orders.ts';
 import type { Web } from '../../net/web.ts';
 import type { Shot } from '../../project/records.ts';
-import { synthesize, type SpeechOrder } from '../../providers/elevenlabs/index.ts';
+import { synthesize } from '../../providers/elevenlabs/index.ts';
 import { patchShot, type PersistResult } from '../shotGen/persist.ts';
 import { joinAudio } from './joinAudio.ts';
 import { voKeyForShot } from './lines.ts';
@@ -19,23 +19,11 @@ export type Speech = {
   modelId?: string;
   /** Joins the lines of a dialogue; without it they follow each other without a pause. */
   ffmpeg: string | null;
+  /** Lets no further line be bought; the one under way is paid for and comes to its end. */
+  signal?: AbortSignal;
 };
 
 const FOLDER = 'ai-voice';
-/** Before a line is tried again that a busy service has turned away, which costs nothing. */
-const BUSY_WAITS_MS = [2000, 5000];
-
-async function spokenLine(web: Web, order: SpeechOrder): Promise<Buffer> {
-  for (const pause of BUSY_WAITS_MS) {
-    try {
-      return await synthesize(web.services, order);
-    } catch (error) {
-      if (valueAt(error, 'status') !== 429) throw error;
-      await web.wait(pause);
-    }
-  }
-  return synthesize(web.services, order);
-}
 
 /** Lines that are paid for and in no recording yet: the rest of their dialogue failed, or the disk did. */
 const unsaved = new Map<string, Buffer>();
@@ -43,7 +31,7 @@ const unsaved = new Map<string, Buffer>();
 /** Speaks one text into the film's folder, under a name that nothing has yet: what plays an older one goes on doing so. */
 export async function recordParts(
   web: Web,
-  { apiKey, folder, modelId, ffmpeg }: Speech,
+  { apiKey, folder, modelId, ffmpeg, signal }: Speech,
   parts: readonly { line: string; voiceId: string }[],
   base: string,
 ): Promise<string> {
@@ -51,7 +39,8 @@ export async function recordParts(
   const keyOf = ({ line, voiceId }: (typeof parts)[number]): string => JSON.stringify([voiceId, modelId, line]);
   for (const part of parts) {
     const key = keyOf(part);
-    const bytes = unsaved.get(key) ?? (await spokenLine(web, { apiKey, voiceId: part.voiceId, modelId, text: expandForSpeech(part.line) }));
+    const order = { apiKey, voiceId: part.voiceId, modelId, text: expandForSpeech(part.line) };
+    const bytes = unsaved.get(key) ?? (await synthesize(web, order, signal));
     unsaved.set(key, bytes);
     spoken.set(key, bytes);
   }
@@ -91,21 +80,18 @@ type VoiceOrder = Speech & {
   narratorVoiceId?: string;
 };
 
-/**
- * Speaks the lines of shots, one after the other, and gives each its recording at once. A cancel lets the shot under
- * way come to its end, since it is paid for.
- */
+/** Speaks the lines of shots, one after the other, and gives each its recording at once. */
 export async function generateVoiceForShots(
   web: Web,
-  { shots, voiceFor, narratorVoiceId, ...speech }: VoiceOrder,
-  { signal, onProgress }: { signal: AbortSignal; onProgress(step: VoProgress): void },
+  { shots, voiceFor, narratorVoiceId, ...speech }: VoiceOrder & { signal: AbortSignal },
+  onProgress: (step: VoProgress) => void,
 ): Promise<VoiceRunResult> {
   const spoken = shots.filter(({ vo }) => vo.trim());
   const failures: VoFailure[] = [];
   let refusal: Refusal | undefined;
   let generated = 0;
   for (const [index, shot] of spoken.entries()) {
-    if (signal.aborted) break;
+    if (speech.signal.aborted) break;
     onProgress({ current: index + 1, total: spoken.length, shotId: shot.id, shotCode: shot.code, phase: 'synth' });
     try {
       const voAudio = await speakShot(web, speech, shot, voiceFor);
@@ -116,7 +102,12 @@ export async function generateVoiceForShots(
       });
       if (!saved.ok) refusal ??= saved;
     } catch (error) {
-      failures.push({ code: shot.code, error: messageOf(error) });
+      const reason = messageOf(error);
+      if (reason === CANCELLED) break;
+      // Whoever has run out of credit gets no further line either.
+      const refused = isNoCredit(error) ? spoken.slice(index) : [shot];
+      failures.push(...refused.map(({ code }) => ({ code, error: reason })));
+      if (isNoCredit(error)) break;
     }
   }
   return { generated, failures, persisted: refusal ?? { ok: true }, cancelled: generated + failures.length < spoken.length };

@@ -79,8 +79,8 @@ export function voiceHandlers(studio: Studio): Handlers<VoiceMember> {
           // One voice for all would make the people of a dialogue sound alike.
           const voiceFor: VoiceFor = ({ id, voSpeaker }, isDialogueLine) =>
             (!isDialogueLine && (wish.voiceById?.[id] || wish.voiceId)) || cast(voSpeaker);
-          const order = { ...speech, shots, voiceFor, narratorVoiceId: wish.narratorVoiceId };
-          const { generated, failures, persisted, cancelled } = await generateVoiceForShots(web, order, { signal, onProgress });
+          const order = { ...speech, signal, shots, voiceFor, narratorVoiceId: wish.narratorVoiceId };
+          const { generated, failures, persisted, cancelled } = await generateVoiceForShots(web, order, onProgress);
           if (cancelled) return { ...refuse(CANCELLED), cancelled };
           return {
             ok: true as const,
@@ -106,11 +106,11 @@ export function voiceHandlers(studio: Studio): Handlers<VoiceMember> {
       if (!speech.ok) return speech;
       const vo = cutText(text);
       if (!vo) return refuse(NO_TEXT);
-      return jobs.run(VOICES_JOB, VOICES_BUSY, () =>
+      return jobs.run(VOICES_JOB, VOICES_BUSY, ({ signal }) =>
         answering(async () => {
           const cast = castVoice(await loadProject(speech.folder), { narratorVoiceId });
           const beat = { id: `beat-${nameOf(beatId, 40, 'beat')}`, code: 'BEAT', vo, voSpeaker: textOrEmpty(voSpeaker) } as Shot;
-          return { ok: true as const, relativePath: await speakShot(web, speech, beat, (shot) => voiceId || cast(shot.voSpeaker)) };
+          return { ok: true as const, relativePath: await speakShot(web, { ...speech, signal }, beat, (shot) => voiceId || cast(shot.voSpeaker)) };
         }),
       );
     },
@@ -141,7 +141,7 @@ export function voiceHandlers(studio: Studio): Handlers<VoiceMember> {
           const narrator = voiceId || narratorVoiceId || proj.narrationVoiceId;
           const blocks = extractNarrationBlocks(script);
           if (!blocks.length) return refuse('No narration (NARRATOR/V.O. lines) found in the screenplay');
-          const spoken = await speakBlocks(web, speech, blocks, narrator ? () => narrator : castVoice(proj, {}), { signal, onProgress });
+          const spoken = await speakBlocks(web, { ...speech, signal }, blocks, narrator ? () => narrator : castVoice(proj, {}), onProgress);
           const { length: total } = blocks;
           if (spoken.length < total) return { ...refuse(CANCELLED), cancelled: true, blocks: spoken };
           return { ok: true as const, blocks: spoken, generated: spoken.filter((block) => 'relativePath' in block).length, total };

@@ -1,10 +1,10 @@
 import type { Dict } from '../../core/values.ts';
 import type { Generate } from '../../net/web.ts';
 import { modelOf } from '../modelOf.ts';
-import { resolveSizeForId } from '../sizes.ts';
+import { nearestShape, resolveSizeForId } from '../sizes.ts';
 import type { ImageOrder } from '../adapters.ts';
 import { MODELS } from './imageModels.ts';
-import { acceptedJob, jobResults, postJob } from './jobs.ts';
+import { acceptedJob, jobResults, postEither } from './jobs.ts';
 
 /** How often a job is asked about, every two seconds: given up on, a slow one would still be paid for. */
 export function pollBudgetForId(modelId: string): number {
@@ -19,7 +19,12 @@ const without =
   (body) =>
     Object.fromEntries(Object.entries(body).filter(([name]) => !fields.includes(name)));
 
-/** What the service documents where a model takes less than the others. Sent once the common form has been refused. */
+const GPT_SIZES = ['1024x1024', '1024x1536', '1536x1024'];
+
+/** The one of the three sizes that is shaped most like the wanted one. */
+const gptSize: Narrow = (body) => ({ ...body, size: nearestShape(GPT_SIZES, String(body.size)) });
+
+/** What the service documents where a model takes less than the others. */
 const DOCUMENTED: ReadonlyMap<string, Narrow> = new Map<string, Narrow>([
   ['flux-dev', without('output_format')],
   ['flux-schnell', without('output_format')],
@@ -27,6 +32,8 @@ const DOCUMENTED: ReadonlyMap<string, Narrow> = new Map<string, Narrow>([
   ['grok-imagine', without('output_format')],
   ['imagen4', without('output_format', 'resolution')],
   ['imagen4-ultra', without('output_format', 'resolution')],
+  ['gpt-image-2', gptSize],
+  ['gpt-image-2-edit', gptSize],
   ['nano-banana-pro-edit-ultra', (body) => ({ ...body, output_format: 'jpg' })],
   [
     'seedream-v5-edit',
@@ -50,12 +57,8 @@ export const generate: Generate<ImageOrder> = async (web, apiKey, { localKey, pr
     ...(images.length && { images }),
     ...(cfg.mode === 'aspect' ? { aspect_ratio: value, resolution: cfg.res } : { size: value }),
   };
-  let answer = await postJob(web.services, apiKey, 'generateImage', body);
-  const documented = DOCUMENTED.get(localKey);
-  // Refused for its fields, an order has bought nothing.
-  if (documented && (answer.statusCode === 400 || answer.statusCode === 422)) {
-    answer = await postJob(web.services, apiKey, 'generateImage', documented(body, images));
-  }
+  const documented = DOCUMENTED.get(localKey)?.(body, images) ?? body;
+  const answer = await postEither(web, apiKey, 'generateImage', body, documented, run);
   const id = acceptedJob(answer, 'Atlas Submit failed', 'Atlas Submit: no request ID in response');
   run.onProgress({ phase: 'submitted', requestId: id });
   return jobResults(

@@ -1,7 +1,9 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { Services } from '../../core/services.ts';
 import { asText, isDict, listOrEmpty, textOrEmpty, valueAt, type Dict } from '../../core/values.ts';
-import { isPassing, pollJob } from '../../net/poll.ts';
-import { httpRequest, quoted, sendOrder, type JsonAnswer } from '../../net/request.ts';
+import { noCredit, sendOrder } from '../../net/orders.ts';
+import { isPassing, jobFailed, pollJob } from '../../net/poll.ts';
+import { httpRequest, quoted, type JsonAnswer } from '../../net/request.ts';
 import type { Run, Web } from '../../net/web.ts';
 
 /** What every job at the service has in common, whether it makes a still or a clip. */
@@ -10,20 +12,49 @@ export const authorised = (apiKey: string) => ({ Authorization: `Bearer ${apiKey
 
 /** Starts one job, which is paid for: it is never sent again to find out what became of it. */
 export const postJob = (
-  { atlas }: Services,
+  web: Web,
   apiKey: string,
   kind: 'generateImage' | 'generateVideo',
   body: Dict,
+  run: Partial<Run>,
 ): Promise<JsonAnswer> =>
-  sendOrder({ method: 'POST', url: `${atlas}/api/v1/model/${kind}`, headers: authorised(apiKey) }, body);
+  sendOrder(web, { method: 'POST', url: `${web.services.atlas}/api/v1/model/${kind}`, headers: authorised(apiKey) }, body, run);
+
+/** Models that have refused the usual form since the studio was started. */
+const strict = new WeakMap<Web, Set<unknown>>();
+
+/** Orders in the usual form; once that is refused for its fields, which buys nothing, in the one the service documents. */
+export async function postEither(
+  web: Web,
+  apiKey: string,
+  kind: 'generateImage' | 'generateVideo',
+  usual: Dict,
+  documented: Dict,
+  run: Pick<Run, 'signal'>,
+): Promise<JsonAnswer> {
+  const known = strict.get(web) ?? new Set();
+  strict.set(web, known);
+  if (isDeepStrictEqual(usual, documented)) return postJob(web, apiKey, kind, usual, run);
+  if (!known.has(usual.model)) {
+    const answer = await postJob(web, apiKey, kind, usual, run);
+    if (answer.statusCode !== 400 && answer.statusCode !== 422) return answer;
+  }
+  const answer = await postJob(web, apiKey, kind, documented, run);
+  if (answer.statusCode === 200) known.add(usual.model);
+  return answer;
+}
 
 /** The record of a job may stand within `data` or alone. */
 const jobIn = ({ body }: JsonAnswer): unknown => (isDict(valueAt(body, 'data')) ? valueAt(body, 'data') : body);
 
 export function acceptedJob(answer: JsonAnswer, refused: string, nameless: string): string {
-  if (answer.statusCode !== 200) throw new Error(`${refused}: HTTP ${answer.statusCode} — ${quoted(answer.body, 300)}`);
+  const { statusCode, body } = answer;
+  if (statusCode !== 200) {
+    const message = `${refused}: HTTP ${statusCode} — ${quoted(body, 300)}`;
+    throw statusCode === 402 ? noCredit(message) : new Error(message);
+  }
   const id = textOrEmpty(valueAt(jobIn(answer), 'id'));
-  if (!id) throw new Error(`${nameless} — ${quoted(answer.body, 300)}`);
+  if (!id) throw new Error(`${nameless} — ${quoted(body, 300)}`);
   return id;
 }
 
@@ -87,7 +118,6 @@ export const jobResults = (
   pollJob(
     web,
     {
-      id,
       label,
       attempts,
       ask: findJob(web.services, apiKey, id, first === 'result' ? ['result', 'prediction'] : ['prediction', 'result']),
@@ -99,7 +129,7 @@ export const jobResults = (
         const status = asText(valueAt(job, 'status'));
         if (/^(failed|error|timeout)$/.test(status)) {
           const reason = textOrEmpty(valueAt(job, 'error')) || textOrEmpty(valueAt(job, 'message'));
-          throw new Error(`${failed}: ${reason || quoted(job, 400)}`);
+          throw jobFailed(`${failed}: ${reason || quoted(job, 400)}`);
         }
         if (!/^(completed|succeeded)$/.test(status)) return { status };
         const result = addressesIn(job);

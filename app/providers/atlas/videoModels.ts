@@ -1,10 +1,21 @@
+import type { Dict } from '../../core/values.ts';
 import { catalogue, seconds } from '../entries.ts';
 import type { VideoModel } from '../types.ts';
 
 export type AtlasVideoModel = VideoModel & {
   /** Fields that go into every request of the model. */
   readonly extra?: Readonly<Record<string, unknown>>;
+  /** What the service documents where that is less than the model has been seen to take. */
+  readonly documented?: (fields: Dict) => Dict;
 };
+
+const without4k = (fields: Dict): Dict => (fields.resolution === '4k' ? { ...fields, resolution: '1080p' } : fields);
+const upTo720p = (fields: Dict): Dict => (fields.resolution === '1080p' ? { ...fields, resolution: '720p' } : fields);
+const longAndLarge = (fields: Dict): Dict => ({
+  ...fields,
+  resolution: '2K',
+  ...(typeof fields.duration === 'number' && { duration: Math.max(5, fields.duration) }),
+});
 
 export const FAMILY_LABELS: ReadonlyMap<string, string> = catalogue({
   seedance: 'Seedance',
@@ -46,6 +57,7 @@ const VEO = {
   ratios: ['16:9', '9:16'],
   defaultRatio: '16:9',
   audioParam: 'generate_audio',
+  documented: without4k,
 };
 
 const MINIMAX = {
@@ -55,6 +67,7 @@ const MINIMAX = {
   defaultDuration: 8,
   resolutions: ['768P', '2K'],
   defaultResolution: '2K',
+  documented: longAndLarge,
 };
 
 const HAILUO = { family: 'hailuo', cost: 2.94, extra: { enable_prompt_expansion: true } };
@@ -89,6 +102,7 @@ export const VIDEO_MODELS = catalogue<AtlasVideoModel>({
     ...SEEDANCE,
     id: 'bytedance/seedance-2.0-fast/text-to-video',
     label: 'Seedance 2.0 Fast · Text → Video',
+    documented: upTo720p,
     mode: 't2v',
     cost: 0.36,
   },
@@ -96,6 +110,7 @@ export const VIDEO_MODELS = catalogue<AtlasVideoModel>({
     ...SEEDANCE,
     id: 'bytedance/seedance-2.0-fast/image-to-video',
     label: 'Seedance 2.0 Fast · Image → Video',
+    documented: upTo720p,
     mode: 'i2v',
     cost: 0.36,
     imageParam: 'image',
@@ -113,6 +128,11 @@ export const VIDEO_MODELS = catalogue<AtlasVideoModel>({
     id: 'kwaivgi/kling-v2.6-pro/text-to-video',
     label: 'Kling v2.6 Pro · Text → Video',
     mode: 't2v',
+    ratioParam: 'aspect_ratio',
+    ratios: ['16:9', '9:16', '1:1'],
+    defaultRatio: '16:9',
+    // The service knows no default of its own.
+    extra: { ...KLING.extra, aspect_ratio: '16:9' },
   },
   'veo-3.1-i2v': {
     ...VEO,

@@ -3,14 +3,15 @@ import { test } from 'node:test';
 import { sound } from '../../../test/support/media.ts';
 import { startProviders, WRONG_KEY } from '../../../test/support/providers.ts';
 import { SERVICES } from '../../core/services.ts';
+import { openWeb } from '../../net/web.ts';
 import { composeMusic, synthesize, testKey } from './index.ts';
 
 const apiKey = 'a-key-of-the-user';
 
 test('a voice speaks, and music is composed within its bounds', async (t) => {
   const providers = await startProviders(t);
-  const services = { ...SERVICES, ...providers.services };
-  assert.deepEqual(await synthesize(services, { apiKey, voiceId: 'a/b c', text: 'The light goes out.' }), await sound());
+  const web = openWeb({ ...SERVICES, ...providers.services }, 0);
+  assert.deepEqual(await synthesize(web, { apiKey, voiceId: 'a/b c', text: 'The light goes out.' }), await sound());
   assert.deepEqual(providers.orders[0]!.model, 'text-to-speech/a%2Fb%20c');
   assert.deepEqual(providers.orders[0]!.input, {
     text: 'The light goes out.',
@@ -18,19 +19,19 @@ test('a voice speaks, and music is composed within its bounds', async (t) => {
     voice_settings: { stability: 0.4, similarity_boost: 0.8, style: 0.3, use_speaker_boost: true, speed: 0.9 },
   });
   for (const [lengthMs, sent] of [[undefined, 30_000], [0, 30_000], [1000, 3000], [12_000.4, 12_000], [1e9, 600_000]]) {
-    await composeMusic(services, { apiKey, prompt: ` ${'x'.repeat(5000)}`, lengthMs });
+    await composeMusic(web, { apiKey, prompt: ` ${'x'.repeat(5000)}`, lengthMs });
     assert.deepEqual(providers.orders.at(-1)!.input, { prompt: 'x'.repeat(4100), music_length_ms: sent, force_instrumental: true });
   }
 });
 
 test('a refusal says what to do, and only a wrong key is called one', async (t) => {
   const providers = await startProviders(t);
-  const services = { ...SERVICES, ...providers.services };
+  const web = openWeb({ ...SERVICES, ...providers.services }, 0);
   const refused = (status: number, detail: unknown) => ({ status, body: { detail } });
-  assert.deepEqual(await testKey(services, apiKey), { ok: true, voices: 2 });
-  assert.deepEqual(await testKey(services, WRONG_KEY), { ok: false, error: 'Invalid ElevenLabs key' });
+  assert.deepEqual(await testKey(web, apiKey), { ok: true, voices: 2 });
+  assert.deepEqual(await testKey(web, WRONG_KEY), { ok: false, error: 'Invalid ElevenLabs key' });
   providers.next('other', refused(401, { status: 'missing_permissions', message: 'The key lacks voices_read' }));
-  assert.deepEqual(await testKey(services, apiKey), { ok: false, error: 'The key lacks voices_read' });
+  assert.deepEqual(await testKey(web, apiKey), { ok: false, error: 'The key lacks voices_read' });
 
   const cases: [answer: { status?: number; body: unknown }, message: string][] = [
     [refused(401, { status: 'quota_exceeded', message: 'x'.repeat(1000) }), 'x'.repeat(300)],
@@ -38,10 +39,11 @@ test('a refusal says what to do, and only a wrong key is called one', async (t) 
     [refused(400, { status: 'bad_prompt', message: 'No artists.', data: { prompt_suggestion: 'slow strings' } }), 'No artists. — try: slow strings'],
     [{ status: 502, body: '' }, 'HTTP 502'],
     [{ body: '' }, 'Empty audio from ElevenLabs Music'],
+    [{ body: { error: 'out of order' } }, 'ElevenLabs Music answered a text in place of a sound: {"error":"out of order"}'],
   ];
   for (const [answer, message] of cases) {
     providers.next('order', answer);
-    await assert.rejects(composeMusic(services, { apiKey, prompt: 'slow strings' }), { message });
+    await assert.rejects(composeMusic(web, { apiKey, prompt: 'slow strings' }), { message });
   }
-  await assert.rejects(synthesize(services, { apiKey, voiceId: '', text: 'Hello' }), { message: 'No voice selected' });
+  await assert.rejects(synthesize(web, { apiKey, voiceId: '', text: 'Hello' }), { message: 'No voice selected' });
 });

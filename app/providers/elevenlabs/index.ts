@@ -1,8 +1,11 @@
 import { messageOf, refuse } from '../../core/answers.ts';
+import { isMedia } from '../../core/mediaHead.ts';
 import type { Services } from '../../core/services.ts';
-import { clampNumber, cutText, isDict, listOrEmpty, textOrEmpty, valueAt, type Dict } from '../../core/values.ts';
-import { httpRequest, requestBytes, type JsonAnswer } from '../../net/request.ts';
+import { clampNumber, cutText, isDict, oneLine, textOrEmpty, valueAt, type Dict } from '../../core/values.ts';
+import { noCredit, orderBytes } from '../../net/orders.ts';
+import { httpRequest, type JsonAnswer } from '../../net/request.ts';
 import { serviceError, wrongFields } from '../../net/serviceError.ts';
+import type { Web } from '../../net/web.ts';
 import { keyTest } from '../keyTest.ts';
 import type { VoiceListEntry } from '../types.ts';
 
@@ -22,14 +25,16 @@ function refusal(answer: JsonAnswer): Error {
   const error = serviceError(answer);
   const suggestion = textOrEmpty(valueAt(body, 'detail', 'data', 'prompt_suggestion'));
   if (suggestion) error.message += ` — try: ${suggestion}`;
-  return Object.assign(error, { code: textOrEmpty(valueAt(body, 'detail', 'status')) });
+  const code = textOrEmpty(valueAt(body, 'detail', 'status'));
+  return code === 'quota_exceeded' ? noCredit(error.message) : Object.assign(error, { code });
 }
 
 export async function listVoices(services: Services, apiKey: string): Promise<VoiceListEntry[]> {
   const headers = { Accept: 'application/json', 'xi-api-key': apiKey };
   const answer = await httpRequest({ url: `${services.elevenlabs}/v1/voices`, headers });
-  if (answer.statusCode !== 200) throw refusal(answer);
-  return listOrEmpty(valueAt(answer.body, 'voices')).filter(isDict).map(({ voice_id, name, category, labels }) => ({
+  const voices = valueAt(answer.body, 'voices');
+  if (answer.statusCode !== 200 || !Array.isArray(voices)) throw refusal(answer);
+  return voices.filter(isDict).map(({ voice_id, name, category, labels }) => ({
     voice_id: textOrEmpty(voice_id),
     name: textOrEmpty(name),
     category: textOrEmpty(category),
@@ -38,7 +43,7 @@ export async function listVoices(services: Services, apiKey: string): Promise<Vo
 }
 
 /** Lists the voices, which costs nothing. */
-export const testKey = keyTest(async (services, apiKey) => {
+export const testKey = keyTest(async ({ services }, apiKey) => {
   try {
     return { ok: true, voices: (await listVoices(services, apiKey)).length };
   } catch (error) {
@@ -55,36 +60,41 @@ type Sound = {
 };
 
 /** Buys an MP3. The answer is the sound itself, so it is waited for also when nobody wants it any more. */
-async function buySound({ elevenlabs: host }: Services, apiKey: string, { name, path, body, timeoutMs }: Sound): Promise<Buffer> {
-  const answer = await requestBytes(
+async function buySound(web: Web, apiKey: string, { name, path, body, timeoutMs }: Sound, signal?: AbortSignal): Promise<Buffer> {
+  const answer = await orderBytes(
+    web,
     {
       method: 'POST',
-      url: `${host}/v1/${path}?output_format=mp3_44100_128`,
+      url: `${web.services.elevenlabs}/v1/${path}?output_format=mp3_44100_128`,
       headers: { Accept: 'audio/mpeg', 'xi-api-key': apiKey },
       timeoutMs,
       timeoutText: `${name} request timeout`,
     },
     body,
+    { signal },
   );
-  if (!answer.bytes) throw refusal(answer);
-  if (!answer.bytes.length) throw new Error(`Empty audio from ${name}`);
-  return answer.bytes;
+  const { bytes } = answer;
+  if (!bytes) throw refusal(answer);
+  if (!bytes.length) throw new Error(`Empty audio from ${name}`);
+  if (!isMedia(bytes)) throw new Error(`${name} answered a text in place of a sound: ${oneLine(bytes.toString('utf8', 0, 400), 200)}`);
+  return bytes;
 }
 
 export type SpeechOrder = { apiKey: string; voiceId: string; text: string; modelId?: string; voiceSettings?: Dict };
 
 /** Speaks a text with one voice. */
-export async function synthesize(services: Services, order: SpeechOrder): Promise<Buffer> {
+export async function synthesize(web: Web, order: SpeechOrder, signal?: AbortSignal): Promise<Buffer> {
   const { apiKey, voiceId, text, modelId, voiceSettings = VOICE_SETTINGS } = order;
   if (!voiceId) throw new Error('No voice selected');
   const body = { text, model_id: modelId || DEFAULT_MODEL, voice_settings: voiceSettings };
-  return buySound(services, apiKey, { name: 'ElevenLabs', path: `text-to-speech/${encodeURIComponent(voiceId)}`, body, timeoutMs: 120_000 });
+  const path = `text-to-speech/${encodeURIComponent(voiceId)}`;
+  return buySound(web, apiKey, { name: 'ElevenLabs', path, body, timeoutMs: 120_000 }, signal);
 }
 
 export type MusicOrder = { apiKey: string; prompt: string; lengthMs?: number; instrumental?: boolean };
 
 /** Composes a piece of music; under a film it goes without words. */
-export async function composeMusic(services: Services, { apiKey, prompt, lengthMs, instrumental = true }: MusicOrder): Promise<Buffer> {
+export async function composeMusic(web: Web, { apiKey, prompt, lengthMs, instrumental = true }: MusicOrder): Promise<Buffer> {
   const wish = cutText(prompt, 4100);
   if (!wish) throw new Error('No music prompt');
   const body = {
@@ -92,5 +102,5 @@ export async function composeMusic(services: Services, { apiKey, prompt, lengthM
     music_length_ms: Math.round(clampNumber(lengthMs || 30_000, 3000, 600_000, 30_000)),
     force_instrumental: instrumental,
   };
-  return buySound(services, apiKey, { name: 'ElevenLabs Music', path: 'music', body, timeoutMs: 300_000 });
+  return buySound(web, apiKey, { name: 'ElevenLabs Music', path: 'music', body, timeoutMs: 300_000 });
 }

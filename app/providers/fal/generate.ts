@@ -3,7 +3,7 @@ import { quoted } from '../../net/request.ts';
 import type { Generate } from '../../net/web.ts';
 import type { ImageOrder } from '../adapters.ts';
 import { modelOf } from '../modelOf.ts';
-import { SIZE_CONFIGS } from '../sizes.ts';
+import { nearestShape, SIZE_CONFIGS } from '../sizes.ts';
 import { MODELS, type FalModel } from './imageModels.ts';
 import { runInQueue } from './queue.ts';
 
@@ -26,21 +26,12 @@ function pixelsOf(size = ''): Pixels | undefined {
 const { list, def } = SIZE_CONFIGS.flux;
 const USUAL = pixelsOf(def)!;
 
+/** For models that take no pixels. */
 const ASPECTS = ['3:1', '2:1', '16:9', '3:2', '1:1', '2:3', '9:16', '1:2', '1:3'];
-
-/** The aspect ratio closest to a size in pixels, for models that take no pixels. */
-export function nearestAspect(size?: string): string {
-  const { width, height } = pixelsOf(size) ?? USUAL;
-  const distance = (aspect: string): number => {
-    const [across, down] = aspect.split(':').map(Number);
-    return Math.abs(Math.log(across! / down! / (width / height)));
-  };
-  return ASPECTS.reduce((best, aspect) => (distance(aspect) < distance(best) ? aspect : best));
-}
 
 const sizeFields = ({ noSize, sizeParam }: FalModel, size?: string): Dict => {
   if (!noSize) return { image_size: pixelsOf(list.find(({ v }) => v === size)?.v) ?? USUAL };
-  return sizeParam ? { [sizeParam]: nearestAspect(size) } : {};
+  return sizeParam ? { [sizeParam]: nearestShape(ASPECTS, pixelsOf(size) ? size! : def) } : {};
 };
 
 function referenceFields({ label, requiresReference, maxRefs = 1, imageParam, refsParam }: FalModel, images: readonly string[]): Dict {
@@ -59,7 +50,7 @@ export const generate: Generate<ImageOrder> = async (web, apiKey, { localKey, pr
   const model = modelOf(MODELS, localKey);
   const body = {
     prompt: prompt.slice(0, 4000),
-    output_format: 'jpeg',
+    ...(!model.noFormat && { output_format: 'jpeg' }),
     ...extra,
     ...(!model.noNumImages && { num_images: 1 }),
     ...sizeFields(model, size),

@@ -5,6 +5,8 @@ import type { ImageModel } from '../types.ts';
 export type FalModel = ImageModel & {
   /** The endpoint refuses a request that says how many images to make. */
   readonly noNumImages?: boolean;
+  /** The endpoint chooses the file's format itself, and refuses a request that does. */
+  readonly noFormat?: boolean;
   /** The endpoint takes no pixel size, but perhaps an aspect ratio under `sizeParam`. */
   readonly noSize?: boolean;
   readonly sizeParam?: string;
@@ -43,6 +45,8 @@ export const MODELS = catalogue<FalModel>({
     desc: 'Recraft V3 — strong style control',
     family: 'recraft',
     cost: 0.04,
+    noNumImages: true,
+    noFormat: true,
   },
   'uni-1': {
     ...UNI,
@@ -72,5 +76,6 @@ export const MODELS = catalogue<FalModel>({
     requiresReference: true,
     maxRefs: 8,
     imageParam: 'image_url',
+    noFormat: true,
   },
 });

@@ -1,8 +1,9 @@
 import type { Services } from '../../core/services.ts';
 import { asText, textOrEmpty, valueAt, type Dict } from '../../core/values.ts';
-import { getWithTolerance, pollJob } from '../../net/poll.ts';
+import { noCredit, sendOrder } from '../../net/orders.ts';
+import { getWithTolerance, isPassing, jobFailed, pollJob } from '../../net/poll.ts';
 import { isBelow } from '../../net/privateHosts.ts';
-import { httpRequest, quoted, sendOrder, type JsonAnswer } from '../../net/request.ts';
+import { httpRequest, quoted, type JsonAnswer } from '../../net/request.ts';
 import { wrongFields } from '../../net/serviceError.ts';
 import type { Run, Web } from '../../net/web.ts';
 
@@ -29,6 +30,12 @@ function ownAddress({ fal }: Services, address: unknown): string | undefined {
   return isBelow(fal, url) || (url.protocol === 'https:' && OWN_HOST.test(url.hostname)) ? address : undefined;
 }
 
+/** A job that failed ends well for the queue: its result then has the status of a fault, which may stay or pass. */
+const isPassingResult = (answer: JsonAnswer): boolean => {
+  const retryable = answer.headers['x-fal-retryable'];
+  return answer.statusCode >= 400 && retryable !== undefined ? retryable === 'true' : isPassing(answer);
+};
+
 type QueueJob = {
   modelId: string;
   body: Dict;
@@ -53,9 +60,12 @@ export async function runInQueue(web: Web, apiKey: string, job: QueueJob, run: R
   const { services } = web;
   const headers = authHeaders(apiKey);
   const url = `${services.fal}/${modelId}`;
-  const { statusCode, body } = await sendOrder({ method: 'POST', url, headers, timeoutMs: job.timeoutMs }, job.body);
+  const { statusCode, body } = await sendOrder(web, { method: 'POST', url, headers, timeoutMs: job.timeoutMs }, job.body, run);
   // An empty balance comes with the status of a forbidden key, and must not be taken for one.
-  if (statusCode === 403) throw new Error(`${words.submit}: ${falErrText(body)}`);
+  if (statusCode === 403) {
+    const message = `${words.submit}: ${falErrText(body)}`;
+    throw /balance/i.test(message) ? noCredit(message) : new Error(message);
+  }
   if (statusCode === 401 && words.wrongKey) throw new Error(`${words.wrongKey} (HTTP ${statusCode})`);
   if (statusCode !== 200 && statusCode !== 201) throw new Error(`${words.submit}: HTTP ${statusCode} — ${quoted(body, 300)}`);
   const requestId = textOrEmpty(valueAt(body, 'request_id'));
@@ -71,7 +81,6 @@ export async function runInQueue(web: Web, apiKey: string, job: QueueJob, run: R
   await pollJob(
     web,
     {
-      id: requestId,
       label: 'fal poll',
       attempts: job.attempts,
       ask: ask(statusUrl),
@@ -79,7 +88,7 @@ export async function runInQueue(web: Web, apiKey: string, job: QueueJob, run: R
         if (statusCode !== 200 && statusCode !== 202) throw new Error(`${words.poll}: HTTP ${statusCode} — ${quoted(body, 300)}`);
         const status = asText(valueAt(body, 'status'));
         const error = valueAt(body, 'error');
-        if (error || status === 'FAILED' || status === 'ERROR') throw new Error(`${words.failed}: ${asText(error) || quoted(body, 300)}`);
+        if (error || status === 'FAILED' || status === 'ERROR') throw jobFailed(`${words.failed}: ${asText(error) || quoted(body, 300)}`);
         return { status, result: status === 'COMPLETED' || undefined };
       },
       tooLate: (seconds) =>
@@ -90,12 +99,16 @@ export async function runInQueue(web: Web, apiKey: string, job: QueueJob, run: R
   );
 
   const { signal } = run;
-  const fetchResult = (): Promise<JsonAnswer> => getWithTolerance(web, () => ask(resultUrl)(signal), { label: 'fal result', signal });
+  const fetchResult = (): Promise<JsonAnswer> =>
+    getWithTolerance(web, () => ask(resultUrl)(signal), { label: 'fal result', signal, isPassing: isPassingResult });
   let answer = await fetchResult();
   for (let waits = 0; answer.statusCode === 202 && waits < 5; waits++) {
     await web.wait(2000, signal);
     answer = await fetchResult();
   }
-  if (answer.statusCode !== 200) throw new Error(`${words.result}: HTTP ${answer.statusCode} — ${falErrText(answer.body)}`);
+  if (answer.statusCode !== 200) {
+    const message = `${words.result}: HTTP ${answer.statusCode} — ${falErrText(answer.body)}`;
+    throw answer.statusCode === 422 ? jobFailed(message) : new Error(message);
+  }
   return answer.body;
 }

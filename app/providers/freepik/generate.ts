@@ -1,5 +1,6 @@
 import { asText, listOrEmpty, textOrEmpty, valueAt } from '../../core/values.ts';
-import { pollJob } from '../../net/poll.ts';
+import { noCredit } from '../../net/orders.ts';
+import { jobFailed, pollJob } from '../../net/poll.ts';
 import { httpRequest, quoted } from '../../net/request.ts';
 import type { Generate } from '../../net/web.ts';
 import type { ImageOrder } from '../adapters.ts';
@@ -17,30 +18,30 @@ const statusIn = (body: unknown): string => asText(valueAt(body, 'data', 'status
 
 export const generate: Generate<ImageOrder> = async (web, apiKey, { localKey, prompt, size, extra }, run) => {
   const { endpoint, resolution } = modelOf(MODELS, localKey);
-  const { answer, url } = await createTask(web.services, apiKey, endpoint, {
+  const { answer, url } = await createTask(web, apiKey, endpoint, {
     prompt: prompt.slice(0, 4000),
     aspect_ratio: FP_SIZES.list.find(({ v }) => v === size)?.v ?? FP_SIZES.def,
     ...(resolution && { resolution }),
     ...extra,
-  });
+  }, run);
   const { statusCode, body } = answer;
   if (isKeyRefused(statusCode)) {
     const reason = textOrEmpty(valueAt(body, 'message'));
     throw new Error(`Freepik auth failed (HTTP ${statusCode}) — check key/host${reason && ` — ${reason}`}`);
   }
   if (statusCode !== 200 && statusCode !== 201) {
-    throw new Error(`Freepik Submit failed: HTTP ${statusCode} — ${quoted(body, 300)}`);
+    const message = `Freepik Submit failed: HTTP ${statusCode} — ${quoted(body, 300)}`;
+    throw statusCode === 402 ? noCredit(message) : new Error(message);
   }
   const taskId = taskIdIn(answer);
   if (!taskId) throw new Error(`Freepik Submit: no task_id — ${quoted(body, 300)}`);
+  run.onProgress({ phase: 'submitted', requestId: taskId });
   const ready = addressesIn(body);
   if (statusIn(body) === 'COMPLETED' && ready.length) return ready;
-  run.onProgress({ phase: 'submitted', requestId: taskId });
 
   return pollJob(
     web,
     {
-      id: taskId,
       label: 'Freepik poll',
       // Only the host that took the order knows the task.
       ask: (signal) => httpRequest({ url: `${url}/${encodeURIComponent(taskId)}`, headers: authHeaders(apiKey), signal }),
@@ -48,7 +49,7 @@ export const generate: Generate<ImageOrder> = async (web, apiKey, { localKey, pr
         if (statusCode !== 200) throw new Error(`Freepik Poll failed: HTTP ${statusCode} — ${quoted(body, 300)}`);
         const status = statusIn(body);
         if (status === 'FAILED' || status === 'ERROR') {
-          throw new Error(`Freepik generation failed: ${quoted(valueAt(body, 'data'), 300)}`);
+          throw jobFailed(`Freepik generation failed: ${quoted(valueAt(body, 'data'), 300)}`);
         }
         if (status !== 'COMPLETED') return { status };
         const result = addressesIn(body);

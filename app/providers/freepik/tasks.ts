@@ -1,5 +1,7 @@
 import { textOrEmpty, valueAt, type Dict } from '../../core/values.ts';
-import { sendOrder, type JsonAnswer } from '../../net/request.ts';
+import { sendOrder } from '../../net/orders.ts';
+import type { JsonAnswer } from '../../net/request.ts';
+import type { Run, Web } from '../../net/web.ts';
 import { isBelow } from '../../net/privateHosts.ts';
 import type { Services } from '../../core/services.ts';
 
@@ -13,10 +15,17 @@ const isOwn = (services: Services, url: URL): boolean =>
 const MOVED = [301, 307, 308];
 
 /** Creates a task, at another host of the service when it says so, and answers where the order was taken. */
-export async function createTask(services: Services, apiKey: string, endpoint: string, body: Dict): Promise<{ answer: JsonAnswer; url: string }> {
+export async function createTask(
+  web: Web,
+  apiKey: string,
+  endpoint: string,
+  body: Dict,
+  run: Partial<Run> = {},
+): Promise<{ answer: JsonAnswer; url: string }> {
+  const { services } = web;
   let url = services.freepik + endpoint;
   for (let moves = 0; ; moves++) {
-    const answer = await sendOrder({ method: 'POST', url, headers: authHeaders(apiKey) }, body);
+    const answer = await sendOrder(web, { method: 'POST', url, headers: authHeaders(apiKey) }, body, run);
     const { location } = answer.headers;
     if (!MOVED.includes(answer.statusCode) || !location || !URL.canParse(location, url) || moves === 3) return { answer, url };
     const next = new URL(location, url);

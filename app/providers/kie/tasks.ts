@@ -1,8 +1,8 @@
-import { CANCELLED } from '../../core/answers.ts';
 import { randomBase36 } from '../../core/ids.ts';
 import { asText, nonEmptyTexts, readNumber, textOrEmpty, valueAt, type Dict } from '../../core/values.ts';
-import { pollJob } from '../../net/poll.ts';
-import { httpRequest, quoted, sendOrder, type JsonAnswer } from '../../net/request.ts';
+import { noCredit, sendOrder, withRateLimitRetry } from '../../net/orders.ts';
+import { jobFailed, pollJob } from '../../net/poll.ts';
+import { httpRequest, quoted, type JsonAnswer } from '../../net/request.ts';
 import type { Run, Web } from '../../net/web.ts';
 import { isKeyRefused } from '../keyTest.ts';
 import { identity } from './identity.ts';
@@ -24,19 +24,6 @@ export function kieErr(body: unknown): string {
 
 const isRateLimited = (answer: JsonAnswer): boolean =>
   answer.statusCode === 429 || codeOf(answer) === 429 || /call frequency is too high/i.test(kieErr(answer.body));
-
-const RATE_LIMIT_TRIES = 5;
-
-/** An order turned away for its haste has bought nothing, so it may be sent again. */
-export async function withRateLimitRetry(web: Web, send: () => Promise<JsonAnswer>, signal: AbortSignal): Promise<JsonAnswer> {
-  for (let attempt = 1; ; attempt++) {
-    if (signal.aborted) throw new Error(CANCELLED);
-    const answer = await send();
-    if (!isRateLimited(answer)) return answer;
-    await web.wait(1500 * attempt, signal);
-    if (attempt === RATE_LIMIT_TRIES) return answer;
-  }
-}
 
 /** Before the second and the third try. */
 const UPLOAD_WAITS_MS = [1500, 4000];
@@ -60,7 +47,7 @@ export async function uploadReference(web: Web, apiKey: string, picture: string,
     const pause = UPLOAD_WAITS_MS[failures];
     let answer: JsonAnswer;
     try {
-      answer = await withRateLimitRetry(web, send, signal);
+      answer = await withRateLimitRetry(web, send, { signal, isRateLimited });
     } catch (error) {
       if (signal.aborted || !pause) throw error;
       await web.wait(pause, signal);
@@ -68,7 +55,7 @@ export async function uploadReference(web: Web, apiKey: string, picture: string,
     }
     const address = textOrEmpty(valueAt(answer.body, 'data', 'downloadUrl'));
     if (address) return address;
-    throw new Error(kieErr(answer.body));
+    throw codeOf(answer) === 402 ? noCredit(kieErr(answer.body)) : new Error(kieErr(answer.body));
   }
 }
 
@@ -84,11 +71,11 @@ type Task = {
 
 async function createTask(web: Web, apiKey: string, { name, model, input }: Task, signal: AbortSignal): Promise<string> {
   const request = { method: 'POST', url: `${web.services.kie}/api/v1/jobs/createTask`, headers: authHeaders(apiKey) } as const;
-  const answer = await withRateLimitRetry(web, () => sendOrder(request, { model, input }), signal);
+  const answer = await sendOrder(web, request, { model, input }, { signal, isRateLimited });
   const status = answer.statusCode === 200 ? codeOf(answer) : answer.statusCode;
   if (isKeyRefused(status)) throw new Error(`${identity.label} auth failed (HTTP ${status}) — check the API key`);
   if (status === 402) {
-    throw new Error(`${identity.label}: out of credits — top up at ${identity.label}, the key itself is fine`);
+    throw noCredit(`${identity.label}: out of credits — top up at ${identity.label}, the key itself is fine`);
   }
   const taskId = textOrEmpty(valueAt(answer.body, 'data', 'taskId'));
   if (!taskId) throw new Error(`${name} submit failed: ${kieErr(answer.body)}`);
@@ -116,7 +103,6 @@ export async function runTask(web: Web, apiKey: string, task: Task, run: Run): P
   return pollJob(
     web,
     {
-      id: taskId,
       label: `${name} poll`,
       attempts,
       ask: async (signal) => {
@@ -131,7 +117,7 @@ export async function runTask(web: Web, apiKey: string, task: Task, run: Run): P
         if (status === 'fail') {
           const reasons = [valueAt(data, 'failMsg'), valueAt(data, 'message'), valueAt(body, 'msg'), valueAt(body, 'message')];
           const reason = nonEmptyTexts(reasons).find((text) => text !== 'success');
-          throw new Error(`${name} generation failed: ${reason ?? quoted(data, 300)}`);
+          throw jobFailed(`${name} generation failed: ${reason ?? quoted(data, 300)}`);
         }
         if (status !== 'success') return { status };
         const result = addressesIn(valueAt(data, 'resultJson'));

@@ -6,7 +6,7 @@ import { identity } from './identity.ts';
 import { authHeaders, kieErr } from './tasks.ts';
 
 /** Reads the account's balance, which costs nothing. */
-export const testKey = keyTest(async ({ kie }, apiKey) => {
+export const testKey = keyTest(async ({ services: { kie } }, apiKey) => {
   const { statusCode, body } = await httpRequest({ url: `${kie}/api/v1/chat/credit`, headers: authHeaders(apiKey) });
   if (isKeyRefused(statusCode)) return invalidKey(identity.label, statusCode);
   if (valueAt(body, 'code') !== 200) return refuse(kieErr(body));

@@ -1,0 +1,85 @@
+import { CANCELLED, messageOf } from '../core/answers.ts';
+import { asText, type Dict } from '../core/values.ts';
+import { httpRequest, netErrText, requestBytes, type JsonAnswer, type Sending } from './request.ts';
+import type { Run, Web } from './web.ts';
+
+/** What is true of every order that costs money, whichever service it goes to. */
+
+/** Connections that ended after something may have been sent. */
+const CUT_OFF = /timeout|socket hang up|aborted|ECONNRESET|EPIPE/i;
+
+/** Without an answer an order may have been taken all the same, and whoever sends it again would pay twice. */
+const warned = <T>(answer: Promise<T>): Promise<T> =>
+  answer.catch((error: unknown) => {
+    const text = netErrText(error);
+    throw CUT_OFF.test(text) ? new Error(`${text} — the order may have arrived, and be billed all the same`, { cause: error }) : error;
+  });
+
+type Patience = {
+  /** Ends the waiting, but no order that is on its way. */
+  signal?: AbortSignal;
+  isRateLimited?(answer: JsonAnswer): boolean;
+};
+
+const RATE_LIMIT_TRIES = 5;
+
+/** What was turned away for its haste has bought nothing, so it may be sent again. */
+export async function withRateLimitRetry<Answer extends JsonAnswer>(
+  web: Pick<Web, 'wait'>,
+  send: () => Promise<Answer>,
+  { signal, isRateLimited = ({ statusCode }) => statusCode === 429 }: Patience,
+): Promise<Answer> {
+  for (let attempt = 1; ; attempt++) {
+    if (signal?.aborted) throw new Error(CANCELLED);
+    const answer = await send();
+    if (!isRateLimited(answer)) return answer;
+    await web.wait(1500 * attempt, signal);
+    if (attempt === RATE_LIMIT_TRIES) return answer;
+  }
+}
+
+/** Sends an order for something that is made meanwhile. */
+export const sendOrder = (web: Web, sending: Sending, body: Dict, patience: Patience): Promise<JsonAnswer> =>
+  withRateLimitRetry(web, () => warned(httpRequest(sending, body)), patience);
+
+/** Sends an order whose good answer is the result itself. */
+export const orderBytes = (web: Web, sending: Sending, body: Dict, patience: Patience): Promise<JsonAnswer & { bytes?: Buffer }> =>
+  withRateLimitRetry(web, () => warned(requestBytes(sending, body)), patience);
+
+const NO_CREDIT = 'NO_CREDIT';
+
+/** The account is empty, so whatever else is ordered there will be refused as well. */
+export const noCredit = (message: string): Error => Object.assign(new Error(message), { code: NO_CREDIT });
+export const isNoCredit = (error: unknown): boolean =>
+  error instanceof Error && ((error as { code?: unknown }).code === NO_CREDIT || isNoCredit(error.cause));
+
+/** Messages are cut where room is short, and are sorted by how they begin. */
+const withJob = (message: string, id: string): string => {
+  if (message.includes(id)) return message;
+  const [, opening = '', rest] = /^(File write error: )?(.*)$/s.exec(message)!;
+  return `${opening}Job ${id} — ${rest}`;
+};
+
+/**
+ * Has something made that is paid for from the moment a service has taken the order. The number it gives is all that is
+ * left to ask for the result by, should that get lost: it is written down at once, and named by whatever goes wrong.
+ */
+export async function keepingJob<T>(web: Web, what: string, { signal, onProgress }: Run, buy: (run: Run) => Promise<T>): Promise<T> {
+  let id = '';
+  const run: Run = {
+    signal,
+    onProgress(step) {
+      if (step.phase === 'submitted') {
+        id = asText(step.requestId);
+        web.log(`${what}: job ${id}`);
+      }
+      onProgress(step);
+    },
+  };
+  try {
+    return await buy(run);
+  } catch (error) {
+    if (!id || signal.aborted || (error as { hasFailed?: boolean }).hasFailed) throw error;
+    throw new Error(withJob(messageOf(error), id), { cause: error });
+  }
+}
