@@ -38,8 +38,8 @@ const ROLES = {
 
 /** How the author wants single references to be read. */
 const notesOn = (references: readonly Reference[], { refNotes = {} }: Shot): string[] =>
-  references.flatMap(({ path, shows }, index) =>
-    shows === 'own' && refNotes[path] ? `REFERENCE ${index + 1} — how to read it: ${refNotes[path]}` : [],
+  references.flatMap(({ path }, index) =>
+    refNotes[path] ? `REFERENCE ${index + 1} — how to read it: ${refNotes[path]}` : [],
   );
 
 export type StillPromptWish = PromptWish & {
@@ -73,9 +73,12 @@ export function stillPrompt(project: Project, shot: Shot, references: readonly R
   });
 }
 
-/** The prompt of a clip: what moves, and the camera's own move, which a still never hears of. */
+/**
+ * The prompt of a clip: what moves, and the camera's own move, which a still never hears of. Whoever has written how a
+ * shot moves has said that of the camera too, and may have meant the opposite of what was drawn.
+ */
 export const clipPrompt = (project: Project, shot: Shot, references: readonly Reference[], wish: PromptWish): string =>
   buildPrompt({
     ...filmAround(project, shot, references, wish),
-    shotDesc: [wish.customPrompt || shot.motionPrompt || shot.desc, moveToMotion(shot.cameraMove)].filter(Boolean).join('. '),
+    shotDesc: wish.customPrompt || shot.motionPrompt || [shot.desc, moveToMotion(shot.cameraMove)].filter(Boolean).join('. '),
   });

@@ -10,11 +10,12 @@ import { clipLengthFor } from '../film/clipLength.ts';
 import type { Shot } from '../project/records.ts';
 import { saveProviderKey } from '../settings/keyVault.ts';
 import { clipHandlers } from './clipHandlers.ts';
+import { patchShot } from './shotGen/persist.ts';
 import { videoKeyForConfigured } from './videoChoice.ts';
 
 test('a clip starts on the shot’s still and moves as the shot says', async (t) => {
   const shot = { id: 'one', code: 'S01', src: 'refs/a.jpg', srcLast: 'refs/b.jpg', desc: 'A lighthouse', motionPrompt: 'Waves roll in', cameraMove: 'Dolly in', video: 'clips/old.mp4' };
-  const { providers, studio, folder, shotNow } = await filmAtWork(t, [shot, { id: 'two', code: 'S02', desc: 'Rain' }], { ai: { image: { stylePrefix: 'Winter film' } } });
+  const { providers, studio, folder, shotNow } = await filmAtWork(t, [shot, { id: 'two', code: 'S02', desc: 'Rain', cameraMove: 'Dolly in' }], { ai: { image: { stylePrefix: 'Winter film' } } });
   await mkdir(join(folder, 'refs'));
   for (const name of ['a', 'b']) await writeFile(join(folder, `refs/${name}.jpg`), await picture(1));
   const { generateVideo } = clipHandlers(studio);
@@ -22,7 +23,8 @@ test('a clip starts on the shot’s still and moves as the shot says', async (t)
   const made = await generateVideo({ ...wish, useLastFrame: true });
   assert.ok(made.ok && !made.persistWarning, JSON.stringify(made));
   const { input } = providers.orders[0]!;
-  assert.match(String(input.prompt), /Waves roll in.*Camera move: .*Winter film/s);
+  assert.match(String(input.prompt), /^Waves roll in\. .*Winter film/s);
+  assert.doesNotMatch(String(input.prompt), /Camera move/);
   assert.ok(input.image && input.last_image);
   const { video, videoVersions, videoModel, src, videoPoster } = await shotNow();
   assert.deepEqual([video, videoModel, src, videoPoster], [made.relativePath, made.modelLabel, 'refs/a.jpg', undefined]);
@@ -34,9 +36,14 @@ test('a clip starts on the shot’s still and moves as the shot says', async (t)
 
   const alone = await generateVideo({ shotId: 'two', modelKey: 'seedance-2-t2v' });
   assert.ok(alone.ok && alone.poster, JSON.stringify(alone));
+  assert.match(String(providers.orders.at(-1)!.input.prompt), /^Rain\. Camera move: .*closer/);
   const second = await shotNow('two');
   assert.deepEqual([second.src, second.videoPoster], [alone.poster, alone.poster]);
   assert.ok(await isFile(join(folder, alone.poster)));
+
+  await patchShot(folder, 'one', (fresh) => void (fresh.srcLast = fresh.src));
+  assert.ok((await generateVideo({ ...wish, useLastFrame: true })).ok);
+  assert.equal(providers.orders.at(-1)!.input.last_image, undefined);
 });
 
 test('many clips are as long as their shots and lines need', async (t) => {

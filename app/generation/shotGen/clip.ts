@@ -1,6 +1,7 @@
 import { dirname, join, posix, resolve } from 'node:path';
 import { withoutExtension } from '../../core/fileNames.ts';
 import { timeStamp } from '../../core/ids.ts';
+import { endFrameOf } from '../../film/endFrame.ts';
 import { clipPrompt, type PromptWish } from '../../film/shotPrompt.ts';
 import type { Run, Web } from '../../net/web.ts';
 import type { Project, Shot } from '../../project/records.ts';
@@ -75,7 +76,7 @@ export async function generateVideoForShot(web: Web, options: ClipOptions, run: 
       shotCode: shot.code,
       fileSuffix: `_${timeStamp()}`,
       firstFramePath: frame(shot.src),
-      lastFramePath: options.useLastFrame ? frame(shot.srcLast) : undefined,
+      lastFramePath: options.useLastFrame ? frame(endFrameOf(shot)) : undefined,
       referenceImagePaths: cast.map(({ file }) => file),
     },
     run,

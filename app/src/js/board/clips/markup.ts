@@ -1,4 +1,5 @@
 import { html, type Markup } from '../../../../core/escape.ts';
+import { endFrameOf } from '../../../../film/endFrame.ts';
 import type { VideoModelEntry } from '../../../../providers/types.ts';
 import { ic } from '../../common/icons.ts';
 import { toSrc } from '../media.ts';
@@ -47,7 +48,7 @@ function lastFrame(shot: BoardShot, { firstLast, mode }: VideoModelEntry, { last
       <label class="tick"><input type="checkbox" id="vg-last" checked> First + last frame</label>
       <p class="hint">Both frames selected — the model morphs from the first to the last.</p>`;
   }
-  return mode === 'i2v' && firstLast && !shot.srcLast && html`<p class="hint">This model can do a first→last transition. Set an end frame first
+  return mode === 'i2v' && firstLast && !endFrameOf(shot) && html`<p class="hint">This model can do a first→last transition. Set an end frame first
     (right-click the shot → “Generate last frame”), then it appears here.</p>`;
 }
 

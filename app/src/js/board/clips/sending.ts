@@ -1,3 +1,4 @@
+import { endFrameOf } from '../../../../film/endFrame.ts';
 import { MOST_CLIP_PICTURES, REF_HARD_CAP } from '../../../../film/refSlots.ts';
 import { castPhotos, type Reference } from '../../../../film/shotReferences.ts';
 import type { Project, Shot } from '../../../../project/records.ts';
@@ -16,7 +17,7 @@ export type ClipSending = {
 
 export function sentToClip(film: Project, shot: Shot, { mode, firstLast, maxRefs }: VideoModelEntry, missing: ReadonlySet<string>): ClipSending {
   const still = mode !== 't2v' && shot.src !== '';
-  const last = mode === 'i2v' && firstLast && shot.srcLast !== '';
+  const last = mode === 'i2v' && firstLast && endFrameOf(shot) !== '';
   if (mode !== 'ref2v') return { still, last, cast: [], noRoom: [] };
   const photos = castPhotos(film, shot, REF_HARD_CAP, (path) => !missing.has(path));
   const cast = photos.slice(0, Math.min(MOST_CLIP_PICTURES, maxRefs || MOST_CLIP_PICTURES) - Number(still));

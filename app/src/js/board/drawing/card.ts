@@ -1,6 +1,7 @@
 import { compactHtml as html, escapeMarkup, markup, type Markup } from '../../../../core/escape.ts';
 import { hundredths } from '../../../../core/rounding.ts';
 import { asText, cutText, safeColour } from '../../../../core/values.ts';
+import { endFrameOf } from '../../../../film/endFrame.ts';
 import { USUAL_SECONDS } from '../../../../film/lengths.ts';
 import { shotTypeOf } from '../../../../film/shotChoices.ts';
 import type { IconName } from '../../common/iconDrawings.ts';
@@ -17,7 +18,7 @@ const LONGEST_TEXT = 300;
 type Content = ReturnType<typeof contentOf> & Pick<BoardShot, '_thumb'>;
 
 function contentOf(shot: BoardShot, anchors: ReadonlyMap<string, string>) {
-  const { id, type, status, title, duration, src, srcLast, video, _cv } = shot;
+  const { id, type, status, title, duration, src, video, _cv } = shot;
   const { characters } = openProject();
   const hasBoth = Boolean(src && video);
   return {
@@ -27,7 +28,7 @@ function contentOf(shot: BoardShot, anchors: ReadonlyMap<string, string>) {
     desc: cutText(shot.desc, LONGEST_TEXT),
     seconds: duration > 0 ? Math.max(0.01, hundredths(duration)) : USUAL_SECONDS,
     playsClip: hasBoth && board.videoShown.has(id),
-    lastFrame: src && srcLast !== src ? srcLast : '',
+    lastFrame: src && endFrameOf(shot),
     cast: shot.characters.flatMap((member) => characters.find((character) => character.id === member) ?? [])
       .map(({ name, color }) => ({ name, colour: safeColour(color, 'currentcolor') })),
     anchor: anchors.get(shot.insertAfter ?? '') ?? '',

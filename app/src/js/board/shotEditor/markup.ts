@@ -1,5 +1,6 @@
 import { html, type Markup } from '../../../../core/escape.ts';
 import { safeColour } from '../../../../core/values.ts';
+import { endFrameOf } from '../../../../film/endFrame.ts';
 import { BUILTIN_SHOT_TYPES, SHOT_STATUSES, SHOT_TYPES } from '../../../../film/shotChoices.ts';
 import type { Character, Shot } from '../../../../project/records.ts';
 import { USUAL_COLOUR } from '../../../../project/records.ts';
@@ -130,7 +131,7 @@ const frame = (address: string, caption: string, id = ''): Markup => html`
 
 function preview(src: string, shot: Shot | null): Markup {
   const still = toSrc({ ...shot, src });
-  const lastFrame = shot?.srcLast !== shot?.src && toSrc(shot?.srcLast);
+  const lastFrame = shot && toSrc(endFrameOf(shot));
   return html`
     <div class="preview">
       <button id="dz" data-click="modalPickFile" ${still && html`hidden`}>${ic('image')}<b>BILD SELECT</b><span>(klicken)</span></button>
