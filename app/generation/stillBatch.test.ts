@@ -35,6 +35,23 @@ test('a batch makes what it can in the order of the board, and names what failed
   assert.ok(told.some((step) => step.phase === 'model-downgraded' && step.shotId === 'd' && step.to === 'seedream-v5-edit'));
 });
 
+test('a still is upright as ordered, also when the film’s own model for references makes it', async (t) => {
+  const film = { ai: { image: { modelAnchor: { key: MODEL, refKey: 'gpt-image-2-edit' } } } };
+  const { folder, providers, studio } = await filmAtWork(t, [{ id: 'a', code: 'A', desc: 'With a photo', references: ['refs/a.jpg'] }], film);
+  await mkdir(join(folder, 'refs'));
+  await writeFile(join(folder, 'refs/a.jpg'), await picture(1));
+  assert.ok((await stillBatchHandlers(studio).generateBatch({ shotIds: ['a'], modelKey: MODEL, size: '1600*2848' })).ok);
+  assert.deepEqual(providers.orders.map(({ model, input }) => [model, input.size]), [['openai/gpt-image-2/edit', '1024x1536']]);
+});
+
+test('an empty account ends a batch at once', async (t) => {
+  const { providers, studio } = await filmAtWork(t, shots('a', 'b', 'c'));
+  providers.next('order', { status: 402, body: { code: 402, msg: 'no credit' } });
+  const answer = await stillBatchHandlers(studio).generateBatch({ shotIds: ['a', 'b', 'c'], modelKey: MODEL });
+  assert.ok(answer.ok);
+  assert.deepEqual([answer.results.failed.map(({ shotId }) => shotId), providers.asked.length], [['a'], 1]);
+});
+
 test('the master shot of a moment is made first, wherever it stands', async (t) => {
   const [a, c, d] = shots('a', 'c', 'd');
   const { studio } = await filmAtWork(t, [a!, c!, { ...d, angle: 'Master' }]);

@@ -1,4 +1,5 @@
 import { cheapestOf, isTextToImage, modelTakesRefs } from './models.ts';
+import { offersSize } from './sizes.ts';
 import type { ImageModel, ImageModelEntry } from './types.ts';
 
 type Requested = Pick<ImageModel, 'family' | 'requiresReference' | 'maxRefs' | 'mode'> & { provider: string };
@@ -14,10 +15,14 @@ export function modelInstead(
   hasReferences: boolean,
   /** The model that the film makes pictures with from references. */
   anchored = '',
+  /** What was ordered of the requested model. */
+  size = '',
 ): ImageModelEntry | undefined {
+  const cheapest = (models: ImageModelEntry[]): ImageModelEntry | undefined =>
+    cheapestOf(models.filter((model) => offersSize(model, size))) ?? cheapestOf(models);
   const own = catalog.filter(({ provider }) => provider === requested.provider);
   const family = own.filter((model) => model.family === requested.family);
-  if (requested.requiresReference && !hasReferences) return cheapestOf(family.filter(isTextToImage));
+  if (requested.requiresReference && !hasReferences) return cheapest(family.filter(isTextToImage));
   if (modelTakesRefs(requested) || !hasReferences) return undefined;
-  return own.find((model) => model.key === anchored && modelTakesRefs(model)) ?? cheapestOf(family.filter((model) => model.requiresReference));
+  return own.find((model) => model.key === anchored && modelTakesRefs(model)) ?? cheapest(family.filter((model) => model.requiresReference));
 }

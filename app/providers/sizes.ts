@@ -111,5 +111,11 @@ type Sizes = Pick<ImageModelEntry, 'sizes' | 'defaultSize'>;
 export const offersSize = ({ sizes }: Sizes, size: string): boolean => sizes.some(({ v }) => v === size);
 
 /** A size that was meant for another model, or that a picture has, as this model calls it. */
-export const sizeFor = (model: Sizes, size: string): string =>
-  offersSize(model, size) ? size : nearestShape([model.defaultSize, ...model.sizes.map(({ v }) => v)], size);
+export function sizeFor(model: Sizes, size: string): string {
+  if (offersSize(model, size)) return size;
+  const { defaultSize, sizes } = model;
+  // Some sizes name a resolution behind their shape, and the usual one stays.
+  const resolutionOf = (value: string): string | undefined => value.split('|')[1];
+  const usual = sizes.map(({ v }) => v).filter((value) => resolutionOf(value) === resolutionOf(defaultSize));
+  return nearestShape([defaultSize, ...usual], size);
+}

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
+import sharp from 'sharp';
 import { setTimeout as wait } from 'node:timers/promises';
 import { filmAtWork } from '../../../test/support/filmAtWork.ts';
 import { languageModels } from '../../../test/support/languageModels.ts';
@@ -34,10 +35,12 @@ async function setUp(t: TestContext, shot: object = {}) {
 }
 
 test('angles stand behind their shot, share its moment, and its line runs on over them', async (t) => {
-  const { folder, shotNow, plan, cover, told } = await setUp(t, { vo: LINE, voAudio: 'ai-voice/a.mp3', insertAfter: '' });
+  const { folder, providers, shotNow, plan, cover, told } = await setUp(t, { vo: LINE, voAudio: 'ai-voice/a.mp3', insertAfter: '' });
+  await sharp(await picture(1)).rotate(90).toFile(join(folder, 'refs/a.jpg'));
   plan(PARTS);
   const answer = await cover();
   assert.ok(answer.ok, JSON.stringify(answer));
+  assert.deepEqual(providers.orders.map(({ input }) => input.size), ['1024x1536', '1024x1536']);
   assert.deepEqual([answer.added, answer.splitVo], [2, true]);
   assert.deepEqual(await told(), [
     'S 1|The lamp went out,|3', 'S 1 · CU|nobody came,|2', 'S 1 · OVER THE SHO|and the sea took the bridge.|4', 'S02||3',

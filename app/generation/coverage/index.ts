@@ -9,7 +9,8 @@ import { placeOfShot } from '../../project/boardOrder.ts';
 import { newShot } from '../../project/newShot.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { LoadedProject, Shot } from '../../project/records.ts';
-import { modelDefForKey } from '../../providers/index.ts';
+import { allModels, modelDefForKey, splitModelKey } from '../../providers/index.ts';
+import { sizeFor } from '../../providers/sizes.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
 import type { Studio } from '../../studio.ts';
 import { generateAndSave } from '../imageGen.ts';
@@ -99,7 +100,7 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
     const still = resolve(folder, covered.src);
     if (!(await isFile(still))) return refuse('Shot image file is missing on disk.');
     send('coverage:progress', { phase: 'thinking' });
-    const picture = await answering(async () => ({ ok: true as const, jpeg: await stillForPlan(still) }), 'Could not read the shot image: ');
+    const picture = await answering(async () => ({ ok: true as const, ...(await stillForPlan(still)) }), 'Could not read the shot image: ');
     if (!picture.ok) return picture;
     const planned = await answering(
       async () => ({ ok: true as const, ...(await planCoverage(web, { apiKey: claudeKey, shot: covered, still: picture.jpeg, count, signal })) }),
@@ -111,6 +112,8 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
     if (!angles.length) return refuse('Model returned no angles.');
 
     const beatId = covered.beatId || `b${crypto.randomUUID().slice(0, 8)}`;
+    const entry = allModels([splitModelKey(editModelKey).providerId]).find(({ key }) => key === editModelKey);
+    const size = entry && sizeFor(entry, picture.shape);
     const made: Made[] = [];
     for (const [at, { angle, desc }] of angles.entries()) {
       if (hasLeft()) break;
@@ -121,6 +124,7 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
           {
             apiKey,
             modelKey: editModelKey,
+            size,
             prompt: desc || `${covered.desc} — ${angle} angle, same scene`,
             projectFolder: folder,
             shotCode: `cov-${slug(covered.code)}`,

@@ -61,4 +61,10 @@ export async function planCoverage(
   };
 }
 
-export const stillForPlan = (path: string): Promise<Buffer> => smallJpeg(path, 1024, 82);
+/** A still as the model gets to see it, and its shape, which its other angles share. */
+export async function stillForPlan(path: string): Promise<{ jpeg: Buffer; shape: string }> {
+  const jpeg = await smallJpeg(path, 1024, 82);
+  const { default: sharp } = await import('sharp');
+  const { width, height } = await sharp(jpeg).metadata();
+  return { jpeg, shape: `${width}x${height}` };
+}

@@ -5,6 +5,7 @@ import type { Project, Shot } from '../../project/records.ts';
 import { allModels, modelDefForKey, providerForModelKey } from '../../providers/index.ts';
 import { anchorFor } from '../../providers/modelAnchor.ts';
 import { modelInstead } from '../../providers/modelSwitch.ts';
+import { sizeFor } from '../../providers/sizes.ts';
 import { generateAndSave } from '../imageGen.ts';
 import type { ShotImageResult, Slot } from '../types.ts';
 import { showStill } from './history.ts';
@@ -45,7 +46,7 @@ export async function generateImageForShot(web: Web, options: StillOptions, run:
   const mayChange = allowModelDowngrade || (noRefs && requested.requiresReference);
   const instead =
     mayChange &&
-    modelInstead(allModels([provider.id]), { ...requested, provider: provider.id }, references.length > 0, anchorFor(proj).refKey);
+    modelInstead(allModels([provider.id]), { ...requested, provider: provider.id }, references.length > 0, anchorFor(proj).refKey, size);
   const effectiveModelKey = instead ? instead.key : modelKey;
   const model = instead || requested;
   if (instead) {
@@ -68,7 +69,7 @@ export async function generateImageForShot(web: Web, options: StillOptions, run:
       projectFolder: folder,
       shotId: shot.id,
       shotCode: shot.code,
-      size,
+      size: instead && size ? sizeFor(instead, size) : size,
       referenceImagePaths: references.map(({ file }) => file),
       fileSuffix: `${slot === 'srcLast' ? '_last' : ''}_${timeStamp()}`,
     },

@@ -66,6 +66,18 @@ test('a dialogue that broke off is not paid for twice', async (t) => {
   assert.deepEqual(spoken(), ['mara: Who is it?', 'jonas: Me.']);
 });
 
+test('a cancel in the middle of a dialogue buys none of its further lines, and the next run goes on from there', async (t) => {
+  const { providers, generateVoiceOvers, cancelVoiceOvers, inFlight, spoken } = await setUp(t, [DIALOGUE]);
+  providers.next('order', { afterMs: 100 });
+  const speaking = generateVoiceOvers({});
+  await inFlight(1);
+  await cancelVoiceOvers();
+  assert.deepEqual(await speaking, { ok: false, error: 'cancelled', cancelled: true });
+  assert.deepEqual(spoken(), ['mara: Who is it?']);
+  assert.match(JSON.stringify(await generateVoiceOvers({})), /"generated":1,"failed":0/);
+  assert.deepEqual(spoken(), ['mara: Who is it?', 'jonas: Me.']);
+});
+
 test('a cancel keeps every line that is paid for', async (t) => {
   const shots = ['one', 'two', 'three'].map((id) => ({ id, code: id, vo: id }));
   const { providers, generateVoiceOvers, cancelVoiceOvers, generateBeatVO, inFlight, shotNow } = await setUp(t, shots);
