@@ -48,7 +48,7 @@ test('thirty stills reach their shots while the user types and deletes, and each
   const words = (selector: string): Promise<string> => page.$eval(selector, ({ textContent }) => textContent.replace(/\s+/g, ' '));
   const refused = { status: 400, body: { code: 400, msg: 'flagged by moderation' } };
   const busy = { status: 429, body: { code: 429, msg: 'slow down' } };
-  providers.next('order', refused, { afterMs: 1 }, busy);
+  providers.next('order', refused, { afterMs: 1 }, busy, busy, busy, busy, busy);
   providers.next('poll', busy, busy);
 
   await page.$$eval('#sw-act1B .card-pick', ([pick]) => (pick as HTMLElement).click());
