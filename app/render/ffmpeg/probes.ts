@@ -1,7 +1,7 @@
 import { isFile } from '../../files/exists.ts';
 import { parseProbe, type ProbeResult } from '../../film/mediaReport.ts';
 import { AS_HD, TO_JPEG } from '../encoding.ts';
-import { isSilentlyHd, type Loudness, parseLoudness, type SILENT } from './report.ts';
+import { isEstimated, isSilentlyHd, type Loudness, parseLoudness, parseProgress, type SILENT } from './report.ts';
 import { type FfmpegOptions, runFfmpeg, runFfmpegCapture } from './run.ts';
 
 const PROBE_MS = 60_000;
@@ -13,6 +13,12 @@ export async function probeMedia(program: string, path: string, signal?: AbortSi
   // No output is named: FFmpeg describes the input and ends. What others learn from it must not depend on a stopped render.
   const { err } = await runFfmpegCapture(program, ['-hide_banner', '-i', path], { timeoutMs: PROBE_MS, signal, outlivesStop: true });
   const probed = parseProbe(err);
+  if (isEstimated(err)) {
+    // Only who reads all of it knows how long it is.
+    const count = ['-hide_banner', '-i', path, '-map', '0', '-c', 'copy', '-f', 'null', '-'];
+    const { err: counted } = await runFfmpegCapture(program, count, { timeoutMs: PROBE_MS, signal, outlivesStop: true });
+    probed.dur = counted.split(/[\r\n]/).map(parseProgress).findLast((end) => end !== null)?.seconds || probed.dur;
+  }
   return { ...probed, isSilentlyHd: isSilentlyHd(err, Math.min(probed.w, probed.h)) };
 }
 

@@ -36,6 +36,9 @@ export const lastWords = (report: string, most: number): string =>
 
 export const isDiskFull = (report: string): boolean => /No space left on device|Disk quota exceeded/i.test(report);
 
+/** Whether FFmpeg guessed how long a file is, which goes wrong when its sound is packed unevenly. */
+export const isEstimated = (report: string): boolean => report.includes('Estimating duration from bitrate');
+
 /**
  * Whether a clip of so many lines has the colours of high definition without saying so. Players presume them by the
  * size, FFmpeg does not.

@@ -94,6 +94,10 @@ test('media are probed, measured and shown by one frame', async () => {
     w: 64, h: 48, dur: 1, hasVideo: true, hasAudio: true, vcodec: 'h264', acodec: 'aac', isSilentlyHd: false,
   });
   assert.equal((await probeMedia(ffmpeg, join(folder, 'none.mp4'))).dur, 0);
+  // Loud at first and silent then: by its first seconds it would be far shorter.
+  const uneven = join(folder, 'uneven.aac');
+  await runFfmpeg(ffmpeg, ['-f', 'lavfi', '-i', "aevalsrc='(random(0)-0.5)*lt(t,4)':d=10", '-q:a', '2', uneven]);
+  assert.ok(Math.abs((await probeMedia(ffmpeg, uneven)).dur - 10) < 0.1);
   assert.ok(await extractVideoPoster(ffmpeg, clip, poster));
   assert.equal((await probeMedia(ffmpeg, poster)).w, 64);
   assert.equal(await extractVideoPoster(ffmpeg, join(folder, 'none.mp4'), poster), false);

@@ -1,5 +1,5 @@
 import type { Keyframe } from '../../project/records.ts';
-import { round3, SAMPLE_RATE } from '../encoding.ts';
+import { SAMPLE_RATE } from '../encoding.ts';
 import { atempoChain, volumeEnvelopeExpr } from '../filters/envelopes.ts';
 
 /** A sound on the film's clock, in seconds. */
@@ -26,15 +26,31 @@ export type Stretch = { from: number; to: number; sounds: Sound[] };
  * than 32,767 characters, of which a sound with a long path and a volume that changes takes 500 and more.
  */
 const MOST_SOUNDS = 40;
+/** Each point of a volume takes 60 characters. */
+const MOST_POINTS = 200;
 const LONGEST = 180;
 const SHORTEST = 10;
+const SHORTEST_OF_ALL = 0.1;
 /** Before a stretch begins, so that what the sound does there stems from what came before. */
 const LEAD = 1;
+/** What a decoder answers right after a jump is silent or broken; it is read and thrown away. */
+const RUN_UP = 0.5;
 /** The limiter looks five milliseconds ahead, and is late by as much. */
 const LIMITER_SAMPLES = 0.005 * SAMPLE_RATE;
 
 const onGrid = (seconds: number): number => Math.round(seconds * SAMPLE_RATE) / SAMPLE_RATE;
+const samples = (seconds: number): number => Math.round(seconds * SAMPLE_RATE);
+/** Times as FFmpeg reads them. */
+const micro = (seconds: number): string => String(Math.round(seconds * 1e6) / 1e6);
 const endOf = ({ startTime, duration }: Sound): number => startTime + duration;
+
+/** The points of a volume that are heard between two times of the sound. */
+function pointsWithin({ volumeKeyframes }: Sound, from: number, to: number): readonly Keyframe[] {
+  const points = volumeKeyframes.toSorted((a, b) => a.time - b.time);
+  const first = Math.max(0, points.findLastIndex(({ time }) => time <= from));
+  const last = points.findIndex(({ time }) => time >= to);
+  return points.slice(first, last < 0 ? undefined : last + 1);
+}
 
 /** Parts the film's sound into stretches that are mixed by themselves, where possible between two sounds. */
 export function cutStretches(sounds: readonly Sound[], start: number, end: number): Stretch[] {
@@ -43,7 +59,9 @@ export function cutStretches(sounds: readonly Sound[], start: number, end: numbe
   for (let from = onGrid(start), last = onGrid(end); from < last; ) {
     const near = inOrder.filter((sound) => endOf(sound) > from - LEAD && sound.startTime < from + LONGEST);
     const full = near.filter(({ startTime }) => startTime > from)[MOST_SOUNDS]?.startTime ?? Infinity;
-    const limit = Math.min(last, from + LONGEST, full);
+    let limit = Math.min(last, from + LONGEST, full);
+    const points = (): number => near.reduce((sum, one) => sum + pointsWithin(one, from - one.startTime, limit - one.startTime).length, 0);
+    while (limit - from > SHORTEST_OF_ALL && points() > MOST_POINTS) limit = from + (limit - from) / 2;
     const isQuiet = (time: number): boolean => !near.some((one) => one.startTime < time - 0.001 && endOf(one) > time + 0.001);
     const edges = near.flatMap((one) => [one.startTime, endOf(one)]).filter((time) => time > from + SHORTEST && time < limit);
     const quiet = limit < last ? Math.max(...edges.filter(isQuiet)) : -Infinity;
@@ -62,7 +80,7 @@ const summed = (labels: string[]): string =>
 export function stretchArgs({ from, to, sounds }: Stretch, output: string): string[] {
   const lead = Math.min(LEAD, from);
   const start = from - lead;
-  const [lost, whole] = [lead, to - start].map((seconds) => Math.round(seconds * SAMPLE_RATE));
+  const [lost, whole] = [lead, to - start].map(samples);
   const ending = (late = 0): string => `apad,atrim=start_sample=${lost! + late}:end_sample=${whole! + late},asetpts=PTS-STARTPTS`;
   const write = ['-map', '[film]', '-c:a', 'pcm_s16le', output];
   if (!sounds.length) {
@@ -71,15 +89,20 @@ export function stretchArgs({ from, to, sounds }: Stretch, output: string): stri
 
   const inputs: string[] = [];
   const graph = sounds.map((sound, i) => {
-    const { input, inOffset, duration, speed, gain, volumeKeyframes, startTime } = sound;
-    const past = Math.max(0, start - startTime);
-    const source = round3(inOffset + past * speed);
-    inputs.push(...(source > 0 ? ['-ss', String(source)] : []), '-t', String(round3((duration - past) * speed)), '-i', input);
-    const keys = volumeKeyframes.map(({ time, value }) => ({ time: time - past, value }));
-    const delay = Math.round(Math.max(0, startTime - start) * SAMPLE_RATE);
+    const { input, inOffset, duration, speed, gain, startTime } = sound;
+    // Everything lies on the grid of samples, so that the next stretch goes on exactly where this one ends.
+    const begin = onGrid(startTime) - start;
+    const past = Math.max(0, -begin);
+    const length = duration - past;
+    const source = onGrid(inOffset) + past * speed;
+    // A whole second is a whole number of samples at every rate.
+    const seek = Math.max(0, Math.floor(source - RUN_UP));
+    inputs.push(...(seek > 0 ? ['-ss', String(seek)] : []), '-t', micro(source - seek + length * speed), '-i', input);
+    const keys = pointsWithin(sound, from - startTime, to - startTime).map(({ time, value }) => ({ time: time - past, value }));
     const filters = [
-      FORMAT, atempoChain(speed), `atrim=end=${round3(duration - past)}`,
-      `volume=volume='${volumeEnvelopeExpr(keys, gain)}':eval=${keys.length > 1 ? 'frame' : 'once'}`, `adelay=${delay}S:all=1`,
+      FORMAT, `atrim=start_sample=${samples(source - seek)}`, 'asetpts=PTS-STARTPTS', atempoChain(speed), `atrim=end_sample=${samples(length)}`,
+      `volume=volume='${volumeEnvelopeExpr(keys, gain)}':eval=${keys.length > 1 ? 'frame' : 'once'}`,
+      `adelay=${samples(Math.max(0, begin))}S:all=1`,
     ];
     return `[${i}:a:0]${filters.filter(Boolean).join(',')}[a${i}]`;
   });

@@ -35,18 +35,28 @@ export function opacityFilter(keyframes: readonly Keyframe[], duration: number, 
 export const overlayBaseAlpha = (keyframes: readonly Keyframe[]): number =>
   keyframes.length ? Math.min(1, Math.max(0, ...keyframes.map(({ value }) => numberOrZero(value)))) : 1;
 
-/** The volume of a sound as an expression of its own time `t`. */
+/**
+ * The volume of a sound as an expression of its own time `t`. The list is halved at each step: FFmpeg refuses a hundred
+ * conditions within each other.
+ */
 export function volumeEnvelopeExpr(keyframes: readonly Keyframe[], gain: number): string {
   const keys = sorted(keyframes).map(({ time, value }) => ({ t: round3(time), y: round3(gain * value) }));
-  const [first] = keys;
-  if (!first) return String(round3(gain));
+  const [first, last] = [keys[0], keys.at(-1)];
+  if (!first || !last) return String(round3(gain));
   if (keys.length === 1) return String(first.y);
-  const after = keys.slice(1).reduceRight((rest, { t, y }, i) => {
+  const runs = keys.slice(1).map(({ t, y }, i) => {
     const before = keys[i]!;
-    const slope = round3((y - before.y) / (t - before.t || 0.0001));
-    return `if(lt(t,${t}),(${before.y}+(${slope})*(t-${before.t})),${rest})`;
-  }, String(keys.at(-1)!.y));
-  return `if(lt(t,${first.t}),${first.y},${after})`;
+    // To the thousandth, a long fade would miss its end.
+    const slope = Number(((y - before.y) / (t - before.t || 0.0001)).toFixed(9));
+    return `(${before.y}+(${slope})*(t-${before.t}))`;
+  });
+  const stretches = [String(first.y), ...runs, String(last.y)];
+  const within = (from: number, to: number): string => {
+    if (to - from === 1) return stretches[from]!;
+    const middle = Math.floor((from + to) / 2);
+    return `if(lt(t,${keys[middle - 1]!.t}),${within(from, middle)},${within(middle, to)})`;
+  };
+  return within(0, stretches.length);
 }
 
 /** A change of tempo that keeps the pitch; one filter does no more than half or twice the speed. */
