@@ -14,6 +14,8 @@ test('changes of scene are read from what each filter prints', () => {
     '[Parsed_metadata_1 @ 0x55] lavfi.scene_score=0.3',
   ];
   assert.deepEqual(parseSceneCuts(report.join('\n')), [{ time: 1, score: 14.032 }, { time: 2, score: 0.4 }]);
+  const late = 'frame:48   pts:1234567890   pts_time:1234.57\nlavfi.scene_score=0.4';
+  assert.deepEqual(parseSceneCuts(late, 1_000_000), [{ time: 1234.56789, score: 0.4 }]);
 });
 
 test('frames that belong together are one cut, and what they last tells a dissolve', () => {

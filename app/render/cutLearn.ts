@@ -44,13 +44,18 @@ const sum = (values: readonly number[]): number => values.reduce((all, value) =>
 const mean = (values: readonly number[]): number => (values.length ? sum(values) / values.length : 0);
 const ascending = (a: number, b: number): number => a - b;
 
-/** Frames with their scores, from the report of any of the filters that look for changes of scene. */
-export function parseSceneCuts(report: string): SceneFrame[] {
+/**
+ * Frames with their scores, from the report of any of the filters that look for changes of scene. They write seconds
+ * with six digits only, which are hundredths after a quarter of an hour: whoever knows the ticks of a second reads those.
+ */
+export function parseSceneCuts(report: string, ticks?: number): SceneFrame[] {
   const scores = new Map<number, number>();
   let time: number | undefined;
   for (const line of report.split('\n')) {
+    const exact = ticks && /\bpts:\s*(\d+)/.exec(line);
     const told = /pts_time[:=]\s*(\d+(?:\.\d+)?)/i.exec(line) ?? /scd\.time[:=]\s*(\d+(?:\.\d+)?)/i.exec(line);
-    if (told) time = thousandths(Number(told[1]));
+    if (exact) time = Number(exact[1]) / ticks;
+    else if (told) time = thousandths(Number(told[1]));
     const score = /(?:scene_score|scd\.score|scene)[:=]\s*(\d+(?:\.\d+)?)/i.exec(line);
     if (score && time !== undefined) scores.set(time, Math.max(scores.get(time) ?? 0, Number(score[1])));
   }

@@ -14,6 +14,17 @@ export const COLOUR_FLAGS: readonly string[] = Object.freeze([
 ]);
 /** For clips in the colours of high definition that do not say so. */
 export const AS_HD = 'setparams=colorspace=bt709';
+/**
+ * Brings clips with more light than a screen shows to the colours of films: what lies below white stays as it is, and
+ * what is brighter comes down to it gently.
+ */
+export const HDR_TO_FILM = [
+  'format=yuv444p10', 'zscale=min=2020_ncl:pin=2020:t=linear:npl=203', 'format=gbrpf32le', 'zscale=p=bt709', 'tonemap=tonemap=mobius:param=0.6:peak=5',
+  'zscale=t=bt709:m=bt709:r=tv', 'format=yuv444p',
+].join();
+/** Some cameras record points that are wider than high. */
+export const SQUARE_POINTS = 'scale=iw*sar:ih';
+
 /** Pictures have colours of their own, which they can't name. */
 export const TO_JPEG = 'scale=out_color_matrix=bt601:out_range=pc,format=yuvj420p';
 

@@ -69,6 +69,7 @@ const TROUBLES: Record<Trouble['what'], (source: string) => string> = {
   still: (source) => `The clip ${source} can’t be read; the film shows its still instead.`,
   black: (source) => `The picture ${source} can’t be shown; the film stays black there.`,
   gone: (source) => `Neither a clip nor a still ${source} was found; the film goes on without it.`,
+  pale: (source) => `The clip ${source} looks pale, since this copy of FFmpeg can’t turn its HDR colours into those of a film.`,
   overlay: (source) => `The overlay ${source} can’t be read and was left out.`,
   sound: (source) => `A sound ${source} can’t be read and was left out.`,
   level: () => 'The sound could not be brought to the level that players expect; it is as loud as it was.',

@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { after, before, test, type TestContext } from 'node:test';
 import { testStudio, type TestStudio } from '../../test/support/studio.ts';
 import { beginSession, openProjectIn } from '../session.ts';
+import { FILM_COLOURS, TO_FILM } from './encoding.ts';
 import { findFfmpeg } from './ffmpeg/find.ts';
 import { runFfmpeg, runFfmpegCapture } from './ffmpeg/run.ts';
 import { renderHandlers } from './renderHandlers.ts';
@@ -123,6 +124,22 @@ test('a timeline is exported as it was laid out', async (t) => {
   const trimmed = await look(part, [0.5, 1.2]);
   assert.deepEqual([trimmed.frames, trimmed.colours, trimmed.silences], [72, ['green', 'black'], [0, 2.5]]);
   assert.match(await readFile(part.replace('.mp4', '.__original.srt'), 'utf8'), /00:00:02,000 --> 00:00:03,000\nHere/);
+});
+
+test('what cameras record comes in its shape and its light', async (t) => {
+  const { api, film } = await openStudio(t);
+  await make('wide.mp4', ...colour('gray', '48x54'), '-vf', 'setsar=2');
+  const toHdr = `${TO_FILM},${FILM_COLOURS},zscale=t=linear:npl=203,format=gbrpf32le,zscale=p=bt2020:t=arib-std-b67:m=bt2020nc:r=tv:npl=203,format=yuv420p10`;
+  await make('phone.mp4', ...colour('gray'), '-vf', toHdr, '-colorspace', 'bt2020nc', '-color_trc', 'arib-std-b67', '-color_primaries', 'bt2020');
+  const videoItems = ['wide.mp4', 'phone.mp4'].map((video, i) => ({ id: video, video, startTime: i, duration: 1 }));
+  const answer = await api.assembleFromTimeline({ ...FORMAT, videoItems });
+  assert.ok(answer.ok, JSON.stringify(answer));
+  assert.deepEqual(answer.notices, []);
+  for (const time of [0.5, 1.5]) {
+    await make('edge.ppm', '-ss', String(time), '-i', film, '-frames:v', '1', '-vf', 'crop=2:2:4:4');
+    const light = (await readFile(file('edge.ppm'))).at(-1)!;
+    assert.ok(Math.abs(light - 128) < 6, `${light} at ${time}`);
+  }
 });
 
 test('clips run from their in-point, at their speed, and as their curve says', async (t) => {

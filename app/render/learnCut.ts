@@ -24,14 +24,16 @@ const FEWEST_SHOTS = 3;
 /** Below it a tempo is found in noise. */
 const SUREST_NOISE = 0.05;
 const SAMPLE_SECONDS = 0.05;
+/** Times are read to the millionth of a second. */
+const TICKS = 1_000_000;
 
 /** The frames at which the picture changes; none for a film that can't be read. */
 export async function detectSceneCuts(program: string, input: string, threshold = 0.2, options?: FfmpegOptions): Promise<SceneFrame[]> {
   // Every frame passes: FFmpeg would seem to stand still while a long shot lasts.
-  const filter = `select='gte(scene,0)',metadata=mode=print:key=lavfi.scene_score:function=greater:value=${threshold}`;
+  const filter = `select='gte(scene,0)',settb=1/${TICKS},metadata=mode=print:key=lavfi.scene_score:function=greater:value=${threshold}`;
   const args = ['-hide_banner', '-i', input, '-filter:v', filter, '-an', '-sn', '-f', 'null', '-'];
   const { out, err } = await runFfmpegCapture(program, args, options);
-  return parseSceneCuts(`${out}\n${err}`);
+  return parseSceneCuts(`${out}\n${err}`, TICKS);
 }
 
 /** How loud a film is, from one twentieth of a second to the next; empty without sound. */

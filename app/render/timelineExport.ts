@@ -46,6 +46,7 @@ async function readPicture(
     still: still!,
     length: clip?.dur || Infinity,
     isSilentlyHd: clip?.isSilentlyHd ?? false,
+    isHdr: clip?.isHdr,
     duration: positive(item.duration, 3),
     trimStart: video ? positive(item.trimStart, 0) : 0,
     speed: video ? positive(item.speed, 1) : 1,

@@ -24,19 +24,22 @@ test('a clip is split into its scenes to the frame, and odd sizes lose a line', 
   const folder = await openFilm(studio);
   const { splitClipToShots } = splitHandlers(studio);
   // Cuts between two thousandths of a second, as films of 24 frames have them.
-  const src = await scenes(folder, 'My 50%d.Edit.mp4', [25, 31, 26], '131x75');
+  const src = await scenes(folder, 'My 50%d.Edit.mp4', [25, 31, 26, 40, 33], '131x75');
 
   const found = await splitClipToShots({ src, detectOnly: true });
   assert.deepEqual(found, {
-    ok: true, count: 3, totalDuration: 3.42,
-    segments: [{ start: 0, duration: 1.04 }, { start: 1.04, duration: 1.29 }, { start: 2.33, duration: 1.09 }],
+    ok: true, count: 5, totalDuration: 6.46,
+    segments: [
+      { start: 0, duration: 1.04 }, { start: 1.04, duration: 1.29 }, { start: 2.33, duration: 1.08 }, { start: 3.42, duration: 1.67 },
+      { start: 5.08, duration: 1.38 },
+    ],
   });
   assert.deepEqual(readdirSync(folder).filter((name) => name === 'imports'), []);
 
   const made = await splitClipToShots({ src });
   assert.ok(made.ok, JSON.stringify(made));
   const colours = await Promise.all(made.segments.map(({ video }) => coloursIn(join(folder, video!))));
-  assert.deepEqual(colours, ['r'.repeat(25), 'g'.repeat(31), 'b'.repeat(26)]);
+  assert.deepEqual(colours, ['r'.repeat(25), 'g'.repeat(31), 'b'.repeat(26), 'r'.repeat(40), 'g'.repeat(33)]);
   const { width, height } = await sharp(join(folder, made.segments[2]!.poster!)).metadata();
   assert.deepEqual([width, height], [130, 74]);
   assert.match(made.dir!, /^imports\/split_my_50_d_edit_\w+$/);

@@ -23,14 +23,14 @@ import { type Segment, segmentsBetween } from './segments.ts';
 const SHORTEST_CLIP = 0.5;
 const MOST_SEGMENTS = 300;
 const SEGMENT_MS = 10 * 60_000;
-/** Cuts are known to the thousandth of a second, so each scene begins a little ahead of its first frame. */
+/** Each scene begins a little ahead of its first frame, and ends a little ahead of the next one's. */
 const AHEAD = 0.002;
 
 const rounded = ({ start, duration }: Segment): Segment => ({ start: hundredths(start), duration: hundredths(duration) });
 
 /** Encoded anew: copied, a clip would begin at the last whole frame before its scene. */
 const segmentArgs = (clip: string, { start, duration }: Segment, output: string): string[] => [
-  '-y', '-ss', fixed(Math.max(0, start - AHEAD), 3), '-i', clip, '-t', fixed(start ? duration : duration - AHEAD, 3),
+  '-y', '-ss', fixed(Math.max(0, start - AHEAD), 6), '-i', clip, '-t', fixed(duration - AHEAD, 6),
   '-vf', EVEN_SIZE, '-sn', ...V_ENC, '-c:a', 'aac', '-b:a', '160k', '-movflags', '+faststart', output,
 ];
 

@@ -1,12 +1,12 @@
 import { isFile } from '../../files/exists.ts';
 import { parseProbe, type ProbeResult } from '../../film/mediaReport.ts';
 import { AS_HD, TO_JPEG } from '../encoding.ts';
-import { isEstimated, isSilentlyHd, type Loudness, parseLoudness, parseProgress, type SILENT } from './report.ts';
+import { isEstimated, isHdr, isSilentlyHd, type Loudness, parseLoudness, parseProgress, type SILENT } from './report.ts';
 import { type FfmpegOptions, runFfmpeg, runFfmpegCapture } from './run.ts';
 
 const PROBE_MS = 60_000;
 
-export type Probed = ProbeResult & { isSilentlyHd: boolean };
+export type Probed = ProbeResult & { isSilentlyHd: boolean; isHdr: boolean };
 
 /** What a file holds; zeros and false for one that can't be read. */
 export async function probeMedia(program: string, path: string, signal?: AbortSignal): Promise<Probed> {
@@ -19,7 +19,7 @@ export async function probeMedia(program: string, path: string, signal?: AbortSi
     const { err: counted } = await runFfmpegCapture(program, count, { timeoutMs: PROBE_MS, signal, outlivesStop: true });
     probed.dur = counted.split(/[\r\n]/).map(parseProgress).findLast((end) => end !== null)?.seconds || probed.dur;
   }
-  return { ...probed, isSilentlyHd: isSilentlyHd(err, Math.min(probed.w, probed.h)) };
+  return { ...probed, isSilentlyHd: isSilentlyHd(err, Math.min(probed.w, probed.h)), isHdr: isHdr(err) };
 }
 
 export type LoudnessTarget = { I: string; TP: string; LRA: string };

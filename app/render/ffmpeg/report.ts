@@ -48,6 +48,9 @@ export function isSilentlyHd(report: string, lines: number): boolean {
   return lines >= 720 && format !== null && !/\b(bt|smpte|fcc)\d*/.test(format[2] ?? '');
 }
 
+/** Whether a clip holds more light than a screen shows, as phones record it. */
+export const isHdr = (report: string): boolean => /Video:.*\b(?:arib-std-b67|smpte2084)\b/.test(report);
+
 /** The values of a measuring pass as printed, as the second pass wants them. */
 export type Loudness = Record<(typeof LOUDNESS_KEYS)[number], string>;
 

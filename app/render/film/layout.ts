@@ -10,6 +10,8 @@ export type Source = {
   length: number;
   /** A clip in the colours of high definition that does not say so. */
   isSilentlyHd: boolean;
+  /** A clip with more light than a film holds. */
+  isHdr?: boolean;
   /** Where it begins in a clip. */
   trimStart: number;
   speed: number;

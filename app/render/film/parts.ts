@@ -1,5 +1,6 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { FILM_COLOURS, HDR_TO_FILM } from '../encoding.ts';
 import { parseProgress } from '../ffmpeg/report.ts';
 import { isOutOfSpace, runFfmpeg } from '../ffmpeg/run.ts';
 import type { Picture, Piece, Source } from './layout.ts';
@@ -51,6 +52,18 @@ async function pass(film: Film, { piece, overlays, output, threads, onFrame }: P
   } finally {
     await Promise.all(staged.map((name) => rm(join(folder, name), { force: true })));
   }
+}
+
+/** The film as this copy of FFmpeg can colour it: not every copy knows what to do with the light of HDR clips. */
+export async function inColours(film: Film, { program, folder, signal }: Work, tell: Tell): Promise<Film> {
+  const clips = [...film.pictures, ...film.overlays].filter(({ isHdr }) => isHdr);
+  if (!clips.length) return film;
+  const args = ['-f', 'lavfi', '-i', 'color=s=64x64', '-vf', `${FILM_COLOURS},${HDR_TO_FILM}`, '-frames:v', '1', '-f', 'null', '-'];
+  if (await works(runFfmpeg(program, args, { cwd: folder, signal }))) return film;
+  signal.throwIfAborted();
+  for (const clip of clips) tell({ ...clip, what: 'pale' });
+  const plain = <S extends Source>(source: S): S => ({ ...source, isHdr: false });
+  return { ...film, pictures: film.pictures.map(plain), overlays: film.overlays.map(plain) };
 }
 
 /** Whether something can be read, as its trial tells: one that fails for want of room tells nothing. */

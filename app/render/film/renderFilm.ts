@@ -2,7 +2,7 @@ import { dirname } from 'node:path';
 import { isOutOfSpace } from '../ffmpeg/run.ts';
 import { joinFilm } from './joinFilm.ts';
 import { cutPieces, layOut, lengthOf, type Piece } from './layout.ts';
-import { mixStretch, renderPart } from './parts.ts';
+import { inColours, mixStretch, renderPart } from './parts.ts';
 import { passesAtOnce, sideBySide } from './sideBySide.ts';
 import { cutStretches } from './sound.ts';
 import type { Film, Trouble, Work } from './types.ts';
@@ -14,7 +14,10 @@ const RENDERED = 88;
 const MEASURED = 92;
 
 /** Renders the film part by part, as many side by side as the machine can, and joins what comes of it. */
-export async function renderFilm(film: Film, outPath: string, work: Work): Promise<Rendered> {
+export async function renderFilm(wanted: Film, outPath: string, work: Work): Promise<Rendered> {
+  const troubles = new Map<string, Trouble>();
+  const tell = ({ shotId, input, what }: Trouble): void => void troubles.set(`${what} ${shotId} ${input}`, { shotId, input, what });
+  const film = await inColours(wanted, work, tell);
   const { screen, joining } = film;
   const { fps } = screen;
   const placed = layOut(film.pictures, fps, joining.frames);
@@ -26,9 +29,6 @@ export async function renderFilm(film: Film, outPath: string, work: Work): Promi
   const stretches = cutStretches(film.sounds, range[0] / fps, range[1] / fps);
   const places = passesAtOnce(screen);
   const threads = Math.max(1, Math.floor(places / pieces.length));
-
-  const troubles = new Map<string, Trouble>();
-  const tell = ({ shotId, input, what }: Trouble): void => void troubles.set(`${what} ${shotId} ${input}`, { shotId, input, what });
 
   const total = pieces.length + 1;
   const done = new Map<Piece, number>();
