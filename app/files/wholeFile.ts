@@ -48,9 +48,9 @@ async function claim(hidden: string, path: string): Promise<void> {
 }
 
 /** Adds a file under the first free name of a folder and answers that name. */
-export const newFile = (folder: string, base: string, extension: string, fill: Fill): Promise<string> =>
+export const newFile = (folder: string, base: string, extension: string, fill: Fill, isTaken?: (name: string) => boolean): Promise<string> =>
   whole(folder, extension, fill, (hidden) =>
-    createFresh((name) => claim(hidden, join(folder, name)), base, extension),
+    createFresh((name) => claim(hidden, join(folder, name)), base, extension, isTaken),
   );
 
 /** Adds a file under exactly this name; fails with EEXIST when it is taken. */

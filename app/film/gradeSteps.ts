@@ -20,6 +20,9 @@ export type GradeSteps = {
   vignette: number;
 };
 
+/** The width of the films that points of a grade are meant for. */
+export const FILM_WIDTH = 1920;
+
 export function gradeSteps(grade: Partial<Grade>): GradeSteps {
   const part = (name: keyof Grade): number => (readNumber(grade[name]) || 0) / 100;
   const temperature = part('temperature');

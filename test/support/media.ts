@@ -50,14 +50,14 @@ export async function scenes(folder: string, name: string, frames: readonly numb
   return path;
 }
 
-/** Writes a second of somebody orange before a green screen, and answers its path. */
-export async function greenScreen(folder: string, name: string, size: string): Promise<string> {
+/** Writes a second of somebody orange before a green screen, or in other colours, and answers its path. */
+export async function greenScreen(folder: string, name: string, size: string, [screen, subject] = ['00c800', 'c8643c']): Promise<string> {
   const path = join(folder, name);
-  const screen = `color=0x00c800:size=${size}:rate=24:duration=1,format=gbrp,drawbox=iw/4:ih/4:iw/2:ih/2:0xc8643c:fill`;
+  const scene = `color=0x${screen}:size=${size}:rate=24:duration=1,format=gbrp,drawbox=iw/4:ih/4:iw/2:ih/2:0x${subject}:fill`;
   // What players presume of a clip that doesn't say.
   const colours = `scale=out_color_matrix=${Number(size.split('x')[1]) < 720 ? 'bt601' : 'bt709'}:out_range=tv,format=yuv444p`;
   await promisify(execFile)('ffmpeg', [
-    '-v', 'error', '-f', 'lavfi', '-i', screen, '-f', 'lavfi', '-i', 'sine=duration=1', '-vf', colours, '-c:v', 'libx264', '-c:a', 'aac', path,
+    '-v', 'error', '-f', 'lavfi', '-i', scene, '-f', 'lavfi', '-i', 'sine=duration=1', '-vf', colours, '-c:v', 'libx264', '-c:a', 'aac', path,
   ]);
   return path;
 }

@@ -134,7 +134,10 @@ test('LUTs of other programs join the library, and what is none stays out', asyn
   assert.equal((await grading.previewLUT({ shotId: 'one', lut: 'My LUT _final_' })).ok, true);
   studio.dialogAnswers.push([]);
   assert.deepEqual(await grading.importLUT(), { ok: false, cancelled: true });
-  assert.deepEqual(await readdir(join(studio.userData, 'luts')), ['My LUT _final_.cube']);
+  // Films that use the one of that name go on using it.
+  assert.deepEqual(await bring('Warm.cube', CUBE), { ok: true, name: 'Warm_2.cube' });
+  assert.deepEqual(await bring('Warm.cube', CUBE), { ok: true, name: 'Warm_3.cube' });
+  assert.deepEqual((await readdir(join(studio.userData, 'luts'))).sort(), ['My LUT _final_.cube', 'Warm_2.cube', 'Warm_3.cube']);
 
   const refusals: [answer: unknown, error: string][] = [
     [await grading.previewLUT({ shotId: 'one', lut: '../x' }), 'LUT not found'],

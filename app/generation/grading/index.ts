@@ -4,6 +4,7 @@ import { NO_PROJECT, openFolder, sessionMark } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse, type Answer, type Refusal } from '../../core/answers.ts';
 import { textOrEmpty } from '../../core/values.ts';
+import { FILM_WIDTH } from '../../film/gradeSteps.ts';
 import { writeFlushed } from '../../files/atomicWrite.ts';
 import { openPicture } from '../../files/picture.ts';
 import { inTemporaryFolder } from '../../files/temporaryFolder.ts';
@@ -48,8 +49,8 @@ export const tableName = (code: string): string =>
 
 /** Renders a picture as a frame of a film with this grade. */
 async function renderGraded(program: string, folder: string, still: string, grade: Grade, size?: { width: number }): Promise<string> {
-  await stageStill(still, join(folder, 'still.pam'), size);
-  const args = ['-y', '-i', 'still.pam', '-vf', gradeVideoFilter(grade) || 'null', 'graded.png'];
+  const { width } = await stageStill(still, join(folder, 'still.pam'), size);
+  const args = ['-y', '-i', 'still.pam', '-vf', gradeVideoFilter(grade, width) || 'null', 'graded.png'];
   await runFfmpeg(program, args, { cwd: folder, timeoutMs: PASS_MS, outlivesStop: true });
   return join(folder, 'graded.png');
 }
@@ -82,7 +83,12 @@ export function gradingHandlers(studio: Studio): Handlers<
         const isOne = (await stat(file)).size <= MOST_BYTES && readCube(await readFile(file, 'utf8'));
         if (!isOne) return refuse('This file holds no 3D LUT.');
         const name = libraryName(file);
-        await replaceFile(join(await ensureFolder(luts.user), name), copyOf(file));
+        const folder = await ensureFolder(luts.user);
+        const bundled = (await lutsIn(luts.bundled)).map((one) => one.toLowerCase());
+        const isBundled = (one: string): boolean => bundled.includes(one.toLowerCase());
+        // Films that use the LUT of that name go on using it.
+        if (isBundled(name)) return { ok: true, name: await newFile(folder, name.replace(IS_CUBE, ''), '.cube', copyOf(file), isBundled) };
+        await replaceFile(join(folder, name), copyOf(file));
         return { ok: true, name };
       }),
 
@@ -138,7 +144,7 @@ export function gradingHandlers(studio: Studio): Handlers<
         return inTemporaryFolder(folders.temp, 'zemro-gradeexp-', async (folder) => {
           const desk = gradeDesk(studio, film, folder);
           const grade = await desk.bakeGrade(project.grade, shot.grade);
-          const graded = Boolean(ffmpeg && gradeVideoFilter(grade));
+          const graded = Boolean(ffmpeg && gradeVideoFilter(grade, FILM_WIDTH));
           if (ffmpeg && grade && graded) await replaceFile(path, copyOf(await renderGraded(ffmpeg, folder, still, grade)));
           else {
             const plain = (await openPicture(still)).png();

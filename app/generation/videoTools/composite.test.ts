@@ -50,6 +50,17 @@ test('footage from before a green screen stands over a new background, in its ow
   assert.deepEqual(videoVersions.map(({ path }) => path), ['ai-video/before.mp4', video]);
 });
 
+test('somebody in grey before a blue screen stays whole', async (t) => {
+  const { studio, folder } = await filmAtWork(t, [{ id: 'one' }]);
+  const fgPath = await greenScreen(folder, 'blue.mp4', '320x180', ['0000d8', '6e6e8c']);
+  await sharp({ create: { width: 320, height: 180, channels: 3, background: '#c8643c' } }).toFile(join(folder, 'wall.png'));
+  const seen = await compositeHandlers(studio).compositePreview({ fgPath, bgPath: 'wall.png', bgIsImage: true, color: '0x0000d8', similarity: 0.2 });
+  assert.ok(seen.ok, JSON.stringify(seen));
+  const picture = Buffer.from(seen.dataUrl.split(',')[1]!, 'base64');
+  isNear(await colourAt(picture, 20, 20), SUBJECT);
+  isNear(await colourAt(picture, 160, 90), [0x6e, 0x6e, 0x8c]);
+});
+
 test('a clip that is see-through needs no key, and the shorter clip ends the composite', async (t) => {
   const { studio, folder } = await filmAtWork(t, [{ id: 'one' }]);
   const { compositeRender } = compositeHandlers(studio);

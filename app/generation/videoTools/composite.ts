@@ -54,13 +54,13 @@ export function compositeHandlers(studio: Studio): Handlers<'compositePreview' |
     const { bgIsImage: isImage = false, preKeyed } = wish;
     const folder = await mkdtemp(join(platform.folders.temp, 'zemro_comp_'));
     try {
-      const { w: W, h: H, vcodec, isSilentlyHd } = await probeMedia(program, fg, signal);
+      const { w: W, h: H, vcodec, isSilentlyHd, dur } = await probeMedia(program, fg, signal);
       if (!vcodec) throw new Error(NO_PICTURE);
-      const background = isImage
-        ? { path: await stage(bg, folder), isImage }
-        : { path: bg, isSilentlyHd: (await probeMedia(program, bg, signal)).isSilentlyHd };
+      const behind = isImage ? null : await probeMedia(program, bg, signal);
+      const background = behind ? { path: bg, isSilentlyHd: behind.isSilentlyHd } : { path: await stage(bg, folder), isImage };
+      const seconds = Math.min(dur || Infinity, behind?.dur || Infinity);
       const foreground = { path: fg, isSilentlyHd, decoder: preKeyed ? SEE_THROUGH_DECODERS.get(vcodec) : undefined };
-      await runFfmpeg(program, buildChromaCompositeArgs({ ...wish, ...output, background, foreground, W, H }), { cwd: folder, timeoutMs, signal });
+      await runFfmpeg(program, buildChromaCompositeArgs({ ...wish, ...output, background, foreground, W, H, seconds: isFinite(seconds) ? seconds : 0 }), { cwd: folder, timeoutMs, signal });
       return await take(folder);
     } finally {
       await rm(folder, { recursive: true, force: true });

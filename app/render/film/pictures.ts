@@ -40,11 +40,11 @@ type Shown = { input: string[]; filters: string[] };
 function show(
   source: Source,
   from: number,
-  { fps }: Screen,
+  { fps, width }: Screen,
   tag: string,
   { fit, place = [], format, fadeTo }: { fit: string; place?: string[]; format: string; fadeTo: string },
 ): Shown {
-  const grade = gradeFilters(source.grade, tag);
+  const grade = gradeFilters(source.grade, width, tag);
   // Grain is new in every frame, so that what lies around the picture has to wait for it.
   const [placedOnce, placedAnew] = grade.moving.length ? [[], place] : [place, []];
   const natural = [

@@ -18,11 +18,12 @@ export async function readStill(path: string, { width, height, transparent = fal
 
 /**
  * Writes a picture in the plainest form there is: FFmpeg would take the numbers in some names for a series, an
- * animation for a clip, and a picture's ending for its kind.
+ * animation for a clip, and a picture's ending for its kind. Answers its size.
  */
-export async function stageStill(path: string, to: string, size?: Size): Promise<void> {
+export async function stageStill(path: string, to: string, size?: Size): Promise<{ width: number }> {
   const { data, info } = await readStill(path, size);
   const kind = info.channels === 4 ? 'RGB_ALPHA' : 'RGB';
   const header = `P7\nWIDTH ${info.width}\nHEIGHT ${info.height}\nDEPTH ${info.channels}\nMAXVAL 255\nTUPLTYPE ${kind}\nENDHDR\n`;
   await writeFile(to, Buffer.concat([Buffer.from(header), data]));
+  return info;
 }

@@ -24,6 +24,8 @@ export type ChromaComposite = {
   W?: unknown;
   H?: unknown;
   keepFgAudio?: boolean;
+  /** How long both clips are. Without it, the sound runs on for a moment after the picture. */
+  seconds?: number;
   outPath?: string;
   /** Where one frame is written instead of the clip. */
   previewOut?: string;
@@ -43,23 +45,29 @@ const evenPixels = (value: unknown, fallback: number): number => {
 
 const filters = (...steps: (string | false | undefined)[]): string => steps.filter(Boolean).join(',');
 
-/**
- * The colour of the screen as clips hold it. The filter would do this sum too, for the colours of standard definition
- * only. Its brightness doesn't count: screens are never lit evenly.
- */
-function screenTint(colour: string): string {
+/** What a colour is beside its brightness, which doesn't count: screens are never lit evenly. */
+function tintsOf(colour: string): [blue: number, red: number] {
   const [red, green, blue] = [1, 2, 3].map((place) => parseInt(colour.slice(2 * place, 2 * place + 2), 16) / 255) as [number, number, number];
   const brightness = 0.2126 * red + 0.7152 * green + 0.0722 * blue;
-  const tints = [(blue - brightness) / 1.8556, (red - brightness) / 1.5748];
-  return `0x80${tints.map((tint) => Math.round(128 + 224 * tint).toString(16).padStart(2, '0')).join('')}`;
+  return [(blue - brightness) / 1.8556, (red - brightness) / 1.5748];
 }
 
-const keying = ({ color, similarity, blend, despill, spillType }: ChromaComposite): string =>
-  filters(
+/** The colour of the screen as clips hold it. The filter would do this sum too, for the colours of standard definition only. */
+const screenTint = (colour: string): string =>
+  `0x80${tintsOf(colour).map((tint) => Math.round(128 + 224 * tint).toString(16).padStart(2, '0')).join('')}`;
+
+/** How far a colour is from grey, beside the usual screen. Blue is nearer to it, and to people, who must not be keyed along. */
+const strengthOf = (colour: string): number => Math.hypot(...tintsOf(colour)) / Math.hypot(...tintsOf(GREEN_SCREEN));
+
+function keying({ color, similarity, blend, despill, spillType }: ChromaComposite): string {
+  const screen = screenColour(color);
+  const [near, soft] = [share(similarity, 0.15), share(blend, 0.05)].map((part) => round3(part * strengthOf(screen)));
+  return filters(
     `format=yuva444p,${FILM_COLOURS}`,
-    `chromakey=color=${screenTint(screenColour(color))}:yuv=1:similarity=${share(similarity, 0.15) || 0.01}:blend=${share(blend, 0.05)}`,
+    `chromakey=color=${screenTint(screen)}:yuv=1:similarity=${near || 0.01}:blend=${soft}`,
     despill && `despill=type=${spillType === 'blue' ? 'blue' : 'green'},${TO_FILM}`,
   );
+}
 
 /**
  * The pass that lays a foreground filmed before a coloured screen over a new background. Nothing of the request enters
@@ -83,7 +91,7 @@ export function buildChromaCompositeArgs(request: ChromaComposite): string[] {
     `[scene][ck]overlay=format=yuv420:shortest=1,${FILM_COLOURS}${previewOut ? `,${TO_JPEG}` : ''}[out]`,
   ].join(';');
 
-  const sound = keepFgAudio ? ['-map', '1:a?', '-c:a', 'aac', '-b:a', '192k', '-shortest'] : ['-an'];
+  const sound = keepFgAudio ? ['-map', '1:a?', '-c:a', 'aac', '-b:a', '192k', '-shortest', ...(request.seconds ? ['-t', String(round3(request.seconds))] : [])] : ['-an'];
   const output = previewOut
     ? ['-frames:v', '1', '-q:v', '3', previewOut]
     : [...V_ENC, ...COLOUR_FLAGS, ...sound, '-movflags', '+faststart', outPath];

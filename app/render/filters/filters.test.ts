@@ -23,7 +23,9 @@ test('a grade becomes the filters that give its picture', () => {
     [{ temperature: -100, tint: 100 }, 'colortemperature=temperature=9500,colorbalance=gs=-0.250:gm=-0.250:gh=-0.250'],
     [{ vhs: true, dirt: 100 }, `curves=preset=vintage,${inColours},format=yuv444p,noise=alls=12:allf=t,noise=alls=14:allf=t+u`],
   ];
-  for (const [grade, expected] of cases) assert.equal(gradeVideoFilter(grade), expected);
+  for (const [grade, expected] of cases) assert.equal(gradeVideoFilter(grade, 1920), expected);
+  // Twice as many points, each of which has to be twice as noisy to look the same from afar.
+  assert.equal(gradeVideoFilter({ blur: 50, grain: 50 }, 3840), `gblur=sigma=4.00,${inColours},format=yuv444p,noise=alls=22:allf=t`);
 });
 
 test("a shot's grade is added to the film's, and its LUT wins", () => {

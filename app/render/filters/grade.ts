@@ -1,5 +1,5 @@
 import { clampNumber } from '../../core/values.ts';
-import { gradeSteps } from '../../film/gradeSteps.ts';
+import { FILM_WIDTH, gradeSteps } from '../../film/gradeSteps.ts';
 import type { Grade } from '../../project/records.ts';
 import { fixed, numberOrZero, TO_FILM } from '../encoding.ts';
 
@@ -25,11 +25,14 @@ function lutFilter(grade: Partial<Grade>, tag: string): string[] {
 
 /**
  * A grade as filters. What lies in `still` gives the same for the same picture, so that a still needs it once; the
- * noise in `moving` is new for each frame. `tag` keeps the labels of two grades in one graph apart.
+ * noise in `moving` is new for each frame. Blur and noise go by the picture's width, so that a film looks alike in every
+ * size. `tag` keeps the labels of two grades in one graph apart.
  */
-export function gradeFilters(grade: Partial<Grade> | null | undefined, tag = ''): { still: string[]; moving: string[] } {
+export function gradeFilters(grade: Partial<Grade> | null | undefined, width: number, tag = ''): { still: string[]; moving: string[] } {
   if (!grade) return { still: [], moving: [] };
   const part = (name: keyof Grade): number => numberOrZero(grade[name]) / 100;
+  const size = width / FILM_WIDTH;
+  const noise = (strength: number): string => `noise=alls=${Math.min(100, Math.max(1, Math.round(strength * size)))}:allf=t`;
   const when = (value: unknown, filter: string): string[] => (value ? [filter] : []);
   const { brightness, contrast, saturation, kelvin, green, blur, vignette } = gradeSteps(grade);
   const [isToned, isDyed, tinted] = [brightness !== 0 || contrast !== 1, saturation !== 1, fixed(green, 3)];
@@ -42,20 +45,20 @@ export function gradeFilters(grade: Partial<Grade> | null | undefined, tag = '')
       ...when(isDyed, `hue=s=${fixed(saturation, 3)}`),
       ...when(kelvin, `colortemperature=temperature=${kelvin}`),
       ...when(green, `colorbalance=gs=${tinted}:gm=${tinted}:gh=${tinted}`),
-      ...when(blur, `gblur=sigma=${fixed(blur, 2)}`),
+      ...when(blur, `gblur=sigma=${fixed(blur * size, 2)}`),
       ...when(vignette, `vignette=angle=${fixed(vignette, 3)}`),
       ...(grade.vhs ? ['curves=preset=vintage'] : []),
     ],
     moving: [
-      ...(grade.vhs ? ['noise=alls=12:allf=t'] : []),
-      ...when(part('grain'), `noise=alls=${Math.round(part('grain') * 22)}:allf=t`),
-      ...when(part('dirt'), `noise=alls=${Math.round(part('dirt') * 14)}:allf=t+u`),
+      ...(grade.vhs ? [noise(12)] : []),
+      ...when(part('grain'), noise(part('grain') * 22)),
+      ...when(part('dirt'), `${noise(part('dirt') * 14)}+u`),
     ],
   };
 }
 
 /** A grade for a single picture, which gets the noise as a frame of a film does. */
-export function gradeVideoFilter(grade: Partial<Grade> | null | undefined): string {
-  const { still, moving } = gradeFilters(grade);
+export function gradeVideoFilter(grade: Partial<Grade> | null | undefined, width: number): string {
+  const { still, moving } = gradeFilters(grade, width);
   return [...still, ...(moving.length ? [IN_FILM_COLOURS, 'format=yuv444p', ...moving] : [])].join(',');
 }

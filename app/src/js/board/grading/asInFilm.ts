@@ -1,5 +1,5 @@
 import { html, type Markup } from '../../../../core/escape.ts';
-import { gradeSteps } from '../../../../film/gradeSteps.ts';
+import { FILM_WIDTH, gradeSteps } from '../../../../film/gradeSteps.ts';
 import type { Grade, Shot } from '../../../../project/records.ts';
 import { showIn } from '../../common/elements.ts';
 import { gradeFor, noiseLayers } from './preview.ts';
@@ -64,9 +64,6 @@ function vignetteLayer(angle: number): Markup {
   const rings = Array.from({ length: RINGS + 1 }, (_, ring) => `rgb(0 0 0 / ${(1 - Math.cos((angle * ring) / RINGS) ** 4).toFixed(3)})`);
   return html`<i style="background:radial-gradient(circle, ${rings.join()})"></i>`;
 }
-
-/** The width of the films that points of a grade are meant for. */
-const FILM_WIDTH = 1920;
 
 let drawings = 0;
 
