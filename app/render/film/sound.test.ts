@@ -46,7 +46,7 @@ test('a volume of many points is followed to its end', async () => {
   const stretches = cutStretches(sounds, 0, 20);
   // What Windows takes at most.
   const lengths = stretches.map((stretch) => stretchArgs(stretch, 'out.wav').join(' ').length);
-  assert.ok(Math.max(...lengths) < 32_767, `${lengths}`);
+  assert.ok(Math.max(...lengths) < 32_767, lengths.join());
   const { from, to } = stretches.at(-1)!;
   const end = await heard(from, to, sounds);
   const peak = end[Math.round((19.95 - from) * SAMPLE_RATE)]!;
