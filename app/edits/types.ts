@@ -37,8 +37,6 @@ export type Given = {
   models: readonly ImageModelRow[];
   videoModels: readonly VideoModelRow[];
   voices: readonly VoiceRow[];
-  /** What was done to the film before, oldest first. */
-  journal: readonly Dict[];
   /** The pictures in the film's folder, relative to it. */
   projectImages: readonly string[];
   /** The present moment, as this door writes it down. */

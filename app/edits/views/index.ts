@@ -1,18 +1,21 @@
 import { messageOf } from '../../core/answers.ts';
-import { isDict, type Dict } from '../../core/values.ts';
+import type { Dict } from '../../core/values.ts';
 import type { Project } from '../../project/records.ts';
 import type { Known, View } from '../types.ts';
+import { analyzeProject } from './analysis.ts';
 import { listCapabilities, listModels, listPresets, listVideoModels, listVoices } from './catalogues.ts';
 import { getProjectContext, listCharacters, listLocations, listMoodBoard, projectStatus } from './film.ts';
+import { projectReadiness } from './readiness.ts';
 import { selectedShots } from './selection.ts';
 import { listShots, listShotSketches, listShotVersions } from './shots.ts';
 
 /** A view of what this machine and its user have. A film that is open may have a say in it. */
 export type AppView = (project: Project | undefined, input: Dict, known: Known) => object;
 
-export type Views = { app: Readonly<Record<string, AppView>>; film: Readonly<Record<string, View<object>>> };
+type Views = { app: Readonly<Record<string, AppView>>; film: Readonly<Record<string, View<object>>> };
 
-export const VIEWS = Object.freeze({
+/** Every view by the name of its tool. */
+export const VIEWS: Views = Object.freeze({
   app: Object.freeze({
     list_presets: listPresets,
     list_capabilities: listCapabilities,
@@ -30,26 +33,27 @@ export const VIEWS = Object.freeze({
     list_shot_versions: listShotVersions,
     list_shot_sketches: listShotSketches,
     list_mood_board: listMoodBoard,
+    analyze_project: analyzeProject,
+    project_readiness: projectReadiness,
   }),
-}) satisfies Views;
+});
 
 /** What a door hands in: the film, when one is open, and as much as it knows. */
 export type ReadContext = Partial<Known> & { proj?: Project | null };
 
 const NOTHING: Known = Object.freeze({
-  selectedShotIds: [], presets: [], models: [], videoModels: [], voices: [], journal: [], projectImages: [],
+  selectedShotIds: [], presets: [], models: [], videoModels: [], voices: [], projectImages: [],
 });
 
 export const NO_PROJECT = 'No project is open. Ask the user to open a project first.';
 
-/** Answers a tool that only looks. A door with views of its own hands in a table that holds them too. */
-export function execReadTool(name: string, input: unknown, { proj, ...given }: ReadContext, { app, film }: Views = VIEWS): object {
-  const asked = isDict(input) ? input : {};
+/** Answers by name what can be asked without changing anything. Never raises. */
+export function execView(name: string, input: Dict, { proj, ...given }: ReadContext): object {
   const known = { ...NOTHING, ...given };
   try {
-    if (Object.hasOwn(app, name)) return app[name]!(proj ?? undefined, asked, known);
+    if (Object.hasOwn(VIEWS.app, name)) return VIEWS.app[name]!(proj ?? undefined, input, known);
     if (!proj) return { error: NO_PROJECT };
-    return Object.hasOwn(film, name) ? film[name]!(proj, asked, known) : { error: `Unknown tool: ${name}` };
+    return Object.hasOwn(VIEWS.film, name) ? VIEWS.film[name]!(proj, input, known) : { error: `Unknown tool: ${name}` };
   } catch (error) {
     return { error: messageOf(error) };
   }

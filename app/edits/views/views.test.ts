@@ -1,17 +1,13 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { bigFilm } from '../../../test/support/bigFilm.ts';
+import { filmOfActs as film } from '../../../test/support/edits.ts';
 import type { Dict } from '../../core/values.ts';
-import { normalizeProject } from '../../project/normalForm/index.ts';
 import type { Project } from '../../project/records.ts';
-import { execReadTool, type ReadContext } from './index.ts';
+import { execView, type ReadContext } from './index.ts';
 import { imageReviewTargets } from './selection.ts';
 
-/** A film of one list of shots for each act. */
-const film = (acts: Dict[][], more: Dict = {}): Project =>
-  normalizeProject({ ...more, acts: acts.map((shots) => ({ layers: [{ shots }] })) });
-
-const read = (name: string, input: Dict, context: ReadContext): Dict => execReadTool(name, input, context) as Dict;
+const read = (name: string, input: Dict, context: ReadContext): Dict => execView(name, input, context) as Dict;
 const rows = (answer: Dict, list = 'shots'): Dict[] => answer[list] as Dict[];
 const codes = (answer: Dict): unknown[] => rows(answer).map(({ code }) => code);
 

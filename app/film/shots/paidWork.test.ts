@@ -1,0 +1,32 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { filmOfActs } from '../../../test/support/edits.ts';
+import { boardShots } from '../../project/boardOrder.ts';
+import { imageTargets, shouldSkipExisting, videoTargets, voTargets, type PaidScope } from './paidWork.ts';
+
+test('a run is for the shots that can have a piece and, when it fills gaps, have none', () => {
+  const film = filmOfActs([
+    [
+      { id: 'bare', code: 'S1' },
+      { id: 'still', code: 'S2', src: 'a.jpg', vo: 'Go.' },
+      { id: 'clip', code: 'S3', src: 'a.jpg', video: 'a.mp4', vo: 'Go.', voAudio: 'a.mp3' },
+    ],
+    [{ id: 's1', code: 'S1', src: ' ' }],
+  ]);
+  const codes = ['s1', 'clip', 'nobody', ''];
+  const cases: [PaidScope, string[], string[], string[]][] = [
+    ['missing', ['bare', 's1'], ['still'], ['still']],
+    ['all', ['bare', 'still', 'clip', 's1'], ['still', 'clip'], ['still', 'clip']],
+    ['shots', ['bare', 'clip', 's1'], ['clip'], ['clip']],
+  ];
+  for (const [scope, images, clips, voices] of cases) {
+    assert.deepEqual(
+      [imageTargets, videoTargets, voTargets].map((targetsOf) => targetsOf(film, scope, codes)),
+      [images, clips, voices],
+      scope,
+    );
+  }
+  assert.deepEqual(imageTargets(film, 'shots'), []);
+  const finished = boardShots(film)[2]!;
+  assert.deepEqual([shouldSkipExisting('missing', 'voice', finished), shouldSkipExisting('all', 'voice', finished)], [true, false]);
+});
