@@ -1,0 +1,58 @@
+/** What the assistant can have done to a film, in the words of its memory. Nothing else enters the journal. */
+export const KIND_LABEL = Object.freeze({
+  import_script: 'Skript importiert',
+  import_sb_pdf: 'Storyboard-PDF eingelesen',
+  attach_script: 'Drehbuch verknüpft',
+  gen_images: 'Bilder erzeugt',
+  gen_videos: 'Clips erzeugt',
+  gen_vo: 'Sprachaufnahmen erzeugt',
+  lipsync: 'Lippensync',
+  char_sheet: 'Figurenblatt',
+  loc_sheet: 'Ortsblatt',
+  import_chars: 'Figuren übernommen',
+  delete_char: 'Figuren gelöscht',
+  set_look: 'Look gesetzt',
+  set_grade: 'Farbgrade gesetzt',
+  set_context: 'Continuity Bible gesetzt',
+  set_prompt: 'Shot-Prompts geschrieben',
+  set_motion: 'Bewegungs-Prompts geschrieben',
+  set_blocking: 'Anordnung gesetzt',
+  set_chars: 'Figuren an Shots gehängt',
+  set_location: 'Orte an Shots gehängt',
+  set_beat: 'Beats gesetzt',
+  set_camera: 'Kameragrößen gesetzt',
+  set_title: 'Überschriften gesetzt',
+  assign_voice: 'Stimmen zugeordnet',
+  export_film: 'Film zusammengebaut',
+  model_anchor: 'Bildmodell verankert',
+  project_brief: 'Vorgespräch beantwortet',
+  shot_list: 'Shotliste angeheftet',
+  set_story: 'Quelltexte gesetzt',
+  set_refs: 'Skizzen an Shots gehängt',
+  add_shots: 'Shots angelegt',
+  del_shots: 'Shots GELÖSCHT',
+  reorder: 'Shots umsortiert',
+  prune_acts: 'Leere Akte entfernt',
+  set_duration: 'Längen gesetzt',
+  import_imgs: 'Bilder als Shots eingelesen',
+  set_cut: 'Schnitt-Vorlage gesetzt',
+  set_preset: 'Regie-Vorlage gesetzt',
+  new_preset: 'Regie-Vorlage erstellt',
+  new_project: 'Film angelegt',
+  import_locs: 'Orte übernommen',
+  export_sheets: 'Figurenblätter ausgegeben',
+  set_vo: 'Gesprochene Zeilen geschrieben',
+  set_char: 'Figur angelegt/geändert',
+  char_ref: 'Figuren-Referenz angehängt',
+  edit_image: 'Bild geändert (nicht neu gebaut)',
+  use_version: 'Frühere Fassung zurückgeholt',
+  flip_image: 'Bild gespiegelt',
+  /** No deed: a sentence in which the assistant said that it can't do something. It never gets to read these itself. */
+  wish: 'WUNSCH — er sagte, er könne es nicht',
+});
+
+export type JournalKind = keyof typeof KIND_LABEL;
+
+export const KINDS: readonly JournalKind[] = Object.freeze(Object.keys(KIND_LABEL) as JournalKind[]);
+
+export const isKind = (text: string): text is JournalKind => Object.hasOwn(KIND_LABEL, text);

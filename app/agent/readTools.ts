@@ -1,0 +1,39 @@
+import { asText, isDict, readNumber, type Dict } from '../core/values.ts';
+import { execView, type ReadContext } from '../edits/views/index.ts';
+import { summarizeJournal, type JournalEntry } from './agentJournal/index.ts';
+import { proposePlan } from './plan.ts';
+import type { TurnContext } from './types.ts';
+
+/** The tools with which the assistant looks at a film: the views of every door, its own memory and its plans. */
+
+const USUAL_ENTRIES = 60;
+const MAX_ENTRIES = 200;
+
+export type WorkJournal = { count: number; total?: number; entries: JournalEntry[]; summary: string; note: string };
+
+export function getWorkJournal({ kind: wanted, limit }: Dict, journal: readonly JournalEntry[]): WorkJournal {
+  const kind = asText(wanted).trim();
+  const most = Math.min(MAX_ENTRIES, Math.max(1, Math.trunc(readNumber(limit) || USUAL_ENTRIES)));
+  const entries = journal.filter(({ t }) => !kind || t === kind).slice(-most);
+  if (!entries.length) {
+    const note = kind
+      ? `Nothing of kind "${kind}" has been done in this film yet.`
+      : 'Nothing has been done by the agent in this film yet — this is a fresh start.';
+    return { count: 0, entries, summary: '', note };
+  }
+  return {
+    count: entries.length,
+    total: journal.length,
+    entries: entries.toReversed(),
+    summary: summarizeJournal(entries, { maxLines: 20, maxChars: 2400 }),
+    note: 'Deeds only — reads are not journalled. A lasting DECISION the user stated belongs in set_project_context, not here.',
+  };
+}
+
+/** Answers a tool that only looks, with or without a film. Never raises. */
+export function execReadTool(name: string, input: unknown, context: ReadContext & Partial<Pick<TurnContext, 'journal'>>): object {
+  const asked = isDict(input) ? input : {};
+  if (name === 'get_work_journal') return getWorkJournal(asked, context.journal ?? []);
+  if (name === 'propose_plan') return proposePlan(asked);
+  return execView(name, asked, context);
+}
