@@ -5,6 +5,7 @@ import { keyTest } from '../providers/keyTest.ts';
 import { MODELS, roomToThink } from './claudeModels.ts';
 import { brokenOff, eventStream } from './eventStream.ts';
 import { declined } from './failures.ts';
+import { inputOf } from './toolInput.ts';
 import { withApiRetry } from './retry.ts';
 import type { Content, ModelWeb, TokenUsage } from './types.ts';
 
@@ -40,7 +41,7 @@ export async function createMessage(
     if (event.type === 'message_start') Object.assign(message, event.message);
     else if (event.type === 'content_block_start' && isDict(event.content_block)) message.content[Number(event.index)] = event.content_block;
     else if (event.type === 'content_block_delta' && block && isDict(event.delta)) JOIN[String(event.delta.type)]?.(block, event.delta);
-    else if (event.type === 'content_block_stop' && typeof block?.input === 'string') block.input = JSON.parse(block.input || '{}');
+    else if (event.type === 'content_block_stop' && typeof block?.input === 'string') block.input = inputOf(block.input);
     else if (event.type === 'message_delta') {
       Object.assign(message, event.delta);
       Object.assign(message.usage, event.usage);

@@ -57,7 +57,10 @@ export function friendlyOpenaiError(error: unknown): string {
 
 const bearer = (apiKey: string) => ({ Authorization: `Bearer ${apiKey}` });
 
-export type Completion = { text: string; end: string; usage: TokenUsage };
+/** A call of a tool, its input still as JSON. */
+export type FunctionCall = { id: string; name: string; arguments: string };
+/** `counted` is the usage in the service's own words. */
+export type Completion = { text: string; calls: FunctionCall[]; end: string; usage: TokenUsage; counted: Dict | null };
 
 const MINUTE_MS = 60_000;
 
@@ -73,20 +76,58 @@ export async function createCompletion(
   const stalled = `The OpenAI request stalled (no response for ${minutes} minutes) and was stopped — please try again.`;
   const body = { model: id, max_completion_tokens: maxOut, stream_options: { include_usage: true }, ...request };
   const question = { url: `${services.openai}/v1/chat/completions`, headers: bearer(apiKey), body };
-  const answer: Completion = { text: '', end: '', usage: { input_tokens: 0, output_tokens: 0 } };
+  const answer: Completion = { text: '', calls: [], end: '', usage: { input_tokens: 0, output_tokens: 0 }, counted: null };
   let refusal = '';
   for await (const event of eventStream(question, { signal, silenceMs: silenceMs ?? minutes * MINUTE_MS, stalled })) {
     const [choice] = listOrEmpty(event.choices as unknown[]);
     answer.text += textOrEmpty(valueAt(choice, 'delta', 'content'));
     refusal += textOrEmpty(valueAt(choice, 'delta', 'refusal'));
+    for (const piece of listOrEmpty(valueAt(choice, 'delta', 'tool_calls'))) {
+      const call = (answer.calls[Number(valueAt(piece, 'index'))] ??= { id: '', name: '', arguments: '' });
+      call.id ||= textOrEmpty(valueAt(piece, 'id'));
+      call.name ||= textOrEmpty(valueAt(piece, 'function', 'name'));
+      call.arguments += textOrEmpty(valueAt(piece, 'function', 'arguments'));
+    }
     answer.end ||= textOrEmpty(valueAt(choice, 'finish_reason'));
     if (!isDict(event.usage)) continue;
+    answer.counted = event.usage;
     const { prompt_tokens: asked, completion_tokens: told } = event.usage;
     answer.usage = { input_tokens: Number(asked ?? 0), output_tokens: Number(told ?? 0) };
   }
   if (!answer.end) throw brokenOff();
   if (refusal || answer.end === 'content_filter') throw declined(refusal);
   return answer;
+}
+
+/** An answer of the newer address: items that go back as they came when the conversation goes on. */
+export type ModelResponse = { items: Dict[]; status: string; reason: string; usage: Dict | null };
+
+const THINKING_MS = 10 * MINUTE_MS;
+
+/** Asks for one answer with tools of a model that thinks, with a single request, and puts it together from its stream. */
+export async function createResponse(
+  { services, silenceMs = THINKING_MS }: Pick<ModelWeb, 'services' | 'silenceMs'>,
+  apiKey: string,
+  request: Dict,
+  signal?: AbortSignal,
+): Promise<ModelResponse> {
+  const stalled = 'The OpenAI request stalled (no response for 10 minutes) and was stopped — please try again.';
+  const question = { url: `${services.openai}/v1/responses`, headers: bearer(apiKey), body: request };
+  const items: Dict[] = [];
+  for await (const event of eventStream(question, { signal, silenceMs, stalled })) {
+    const fault = event.type === 'error' ? event : valueAt(event, 'response', 'error');
+    if (isDict(fault)) throw Object.assign(new Error(textOrEmpty(fault.message) || 'The answer broke off.'), { code: textOrEmpty(fault.code) });
+    if (event.type === 'response.output_item.done' && isDict(event.item)) items[Number(event.output_index)] = event.item;
+    if (event.type !== 'response.completed' && event.type !== 'response.incomplete') continue;
+    const usage = valueAt(event, 'response', 'usage');
+    return {
+      items: items.filter(isDict),
+      status: textOrEmpty(valueAt(event, 'response', 'status')),
+      reason: textOrEmpty(valueAt(event, 'response', 'incomplete_details', 'reason')),
+      usage: isDict(usage) ? usage : null,
+    };
+  }
+  throw brokenOff();
 }
 
 /** How the service tells the kinds of recordings apart. */

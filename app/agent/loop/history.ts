@@ -1,0 +1,183 @@
+import { isDict, listOrEmpty, readNumber, textOrEmpty, valueAt } from '../../core/values.ts';
+import type { AgentHistory, AgentMessage, ContentBlock, ImageBlock, TextBlock, ToolResultBlock, ToolUseBlock } from '../types.ts';
+
+/**
+ * What becomes of a conversation between its turns. A running turn is sent as it was sent and received, since a model's
+ * thoughts are bound to every byte before them; only what has ended may be shortened.
+ */
+
+const isText = (block: ContentBlock): block is TextBlock => block.type === 'text' && typeof block.text === 'string';
+const isImage = (block: ContentBlock): block is ImageBlock => block.type === 'image';
+export const isToolUse = (block: ContentBlock): block is ToolUseBlock => block.type === 'tool_use';
+export const isToolResult = (block: ContentBlock): block is ToolResultBlock => block.type === 'tool_result';
+
+export const textBlock = (text: string): TextBlock => ({ type: 'text', text });
+
+export const blocksOf = ({ content }: AgentMessage): ContentBlock[] =>
+  typeof content === 'string' ? [textBlock(content)] : listOrEmpty(content).filter(isDict);
+
+const hasAny = (message: AgentMessage | undefined, role: AgentMessage['role'], kind: (block: ContentBlock) => boolean): boolean =>
+  message?.role === role && blocksOf(message).some(kind);
+
+/** What the user said, in distinction from what tools answered. */
+export const isFromUser = (message: AgentMessage): boolean => message.role === 'user' && !hasAny(message, 'user', isToolResult);
+
+/** Whether a call and its answer stand together. */
+export const isToolPair = (call: AgentMessage | undefined, answer: AgentMessage | undefined): boolean =>
+  hasAny(call, 'assistant', isToolUse) && hasAny(answer, 'user', isToolResult);
+
+const withoutImages = <Block extends ContentBlock>(blocks: readonly Block[], placeholder: string): (Block | TextBlock)[] =>
+  blocks.map((block) => (isImage(block) ? textBlock(placeholder) : block));
+
+const inResults = (blocks: readonly ContentBlock[], change: (content: (TextBlock | ImageBlock)[]) => (TextBlock | ImageBlock)[]): ContentBlock[] =>
+  blocks.map((block) => (isToolResult(block) && Array.isArray(block.content) ? { ...block, content: change(block.content) } : block));
+
+const SEEN = '[image already reviewed above]';
+const KEPT = '[Referenzbild]';
+
+const ALT_ERGEBNIS_MAX = 1500;
+const ALT_ERGEBNIS_KOPF = 600;
+const ALT_HINWEIS = ' … [older tool output shortened to save tokens — call the tool again if you need the full result]';
+
+const shorten = (text: string): string => (text.length > ALT_ERGEBNIS_MAX ? text.slice(0, ALT_ERGEBNIS_KOPF) + ALT_HINWEIS : text);
+
+/** An ended turn needs no more than what was said, asked of tools and answered by them. */
+function plainBlock(block: ContentBlock): ContentBlock[] {
+  if (isText(block)) return block.text.trim() ? [textBlock(block.text)] : [];
+  if (isImage(block)) return [textBlock(SEEN)];
+  if (isToolUse(block)) return [{ type: 'tool_use', id: block.id, name: block.name, input: isDict(block.input) ? block.input : {} }];
+  if (!isToolResult(block)) return [];
+  const { content } = block;
+  const inner = typeof content === 'string' ? content : listOrEmpty(content).map((part) => (isImage(part) ? SEEN : textOrEmpty(part.text))).join('\n');
+  return [{ type: 'tool_result', tool_use_id: block.tool_use_id, content: shorten(inner) || '{}' }];
+}
+
+/** A service refuses a call without its answer, and an answer without its call. */
+function pairedOnly(messages: readonly AgentMessage[]): AgentMessage[] {
+  const idsIn = (message: AgentMessage | undefined): Set<string> =>
+    new Set(message ? blocksOf(message).flatMap((block) => (isToolUse(block) ? block.id : isToolResult(block) ? block.tool_use_id : [])) : []);
+  return messages.map((message, index) => {
+    const [before, after] = [idsIn(messages[index - 1]), idsIn(messages[index + 1])];
+    const stays = (block: ContentBlock): boolean =>
+      isToolUse(block) ? after.has(block.id) : isToolResult(block) ? before.has(block.tool_use_id) : true;
+    return { role: message.role, content: blocksOf(message).filter(stays) };
+  });
+}
+
+/** Two messages of one side in a row are one. */
+function joined(messages: readonly AgentMessage[]): AgentMessage[] {
+  const all: AgentMessage[] = [];
+  for (const message of messages) {
+    const last = all.at(-1);
+    if (last?.role === message.role) last.content = [...blocksOf(last), ...blocksOf(message)];
+    else if (blocksOf(message).length) all.push({ ...message });
+  }
+  return all;
+}
+
+const plain = (messages: readonly AgentMessage[]): AgentMessage[] =>
+  joined(pairedOnly(messages.map((message) => ({ role: message.role, content: blocksOf(message).flatMap(plainBlock) }))));
+
+const onlyWords = (turn: readonly AgentMessage[]): AgentMessage[] =>
+  joined(turn.map((message) => ({ role: message.role, content: blocksOf(message).filter(isText) })));
+
+const MOST_MESSAGES = 80;
+const MOST_CHARACTERS = 60_000;
+
+/**
+ * The ended turns as every call of the next one sends them: the youngest, as far as they fit. One that is too long
+ * is remembered by its words alone.
+ */
+export function endedTurns(messages: readonly AgentMessage[]): AgentMessage[] {
+  const turns: AgentMessage[][] = [];
+  for (const message of dropDanglingHistoryHead(messages)) {
+    if (isFromUser(message)) turns.push([]);
+    turns.at(-1)!.push(message);
+  }
+  const kept: AgentMessage[] = [];
+  for (const turn of turns.map(plain).reverse()) {
+    const fits = (candidate: readonly AgentMessage[]): boolean =>
+      kept.length + candidate.length <= MOST_MESSAGES && JSON.stringify([candidate, kept]).length <= MOST_CHARACTERS;
+    const candidate = [turn, onlyWords(turn)].find(fits);
+    if (!candidate) break;
+    kept.unshift(...candidate);
+    if (candidate !== turn) break;
+  }
+  return joined(kept);
+}
+
+/** A conversation as it is kept: pictures stay files, which their labels name. */
+export const stripImagesForStore = (messages: readonly AgentMessage[]): AgentMessage[] =>
+  listOrEmpty(messages as AgentMessage[])
+    .filter((message) => message?.role && message.content != null)
+    .map(({ role, content }) => ({
+      role,
+      content: typeof content === 'string' ? content : inResults(withoutImages(content, KEPT), (inner) => withoutImages(inner, KEPT)),
+    }));
+
+/** A conversation that was cut begins with what the user said: an answer without its call is refused as a whole. */
+export function dropDanglingHistoryHead(messages: readonly AgentMessage[]): AgentMessage[] {
+  const start = messages.findIndex(isFromUser);
+  return start < 0 ? [] : messages.slice(start);
+}
+
+const within = (index: unknown, { length }: readonly unknown[]): number => Math.min(length, Math.max(0, Math.floor(readNumber(index)) || 0));
+
+/** What stays of a turn that failed: all up to its last answered call; without one, nothing of it. */
+export function salvageFailedTurn(messages: readonly AgentMessage[], baseLen: number): AgentMessage[] {
+  const base = within(baseLen, messages);
+  const last = messages.findLastIndex((message, index) => index > base && isToolPair(messages[index - 1], message));
+  return messages.slice(0, last < 0 ? base : last + 1);
+}
+
+/** Paid work, by the tool that did it. */
+const SALVAGE_LABEL: Readonly<Record<string, string>> = Object.freeze({
+  generate_images: 'Bilder',
+  edit_shot_image: 'Bildbearbeitungen',
+  generate_videos: 'Clips',
+  generate_voiceovers: 'Sprachaufnahmen',
+  lipsync_shots: 'Lippensync',
+  generate_character_sheet: 'Figurenblätter',
+  generate_location_sheet: 'Ortsblätter',
+  import_script: 'Skript-Import',
+  import_storyboard_pdf: 'Storyboard-Import',
+});
+
+/** How much a tool's answer reports as made. */
+function madeIn({ content }: ToolResultBlock): number {
+  if (typeof content !== 'string') return 0;
+  try {
+    const result: unknown = JSON.parse(content);
+    return Math.max(0, readNumber(valueAt(result, 'generated') ?? valueAt(result, 'imported') ?? 0)) || 0;
+  } catch {
+    return 0;
+  }
+}
+
+/** Tells the model what this turn has made and paid for, so that nobody pays again; empty when that is nothing. */
+export function completedWorkNote(messages: readonly AgentMessage[], from: number): string {
+  const blocks = messages.slice(within(from, messages)).flatMap(blocksOf);
+  const toolOf = new Map(blocks.filter(isToolUse).map(({ id, name }) => [id, name]));
+  const sums = new Map<string, number>();
+  for (const result of blocks.filter(isToolResult)) {
+    const tool = toolOf.get(result.tool_use_id) ?? '';
+    const made = Object.hasOwn(SALVAGE_LABEL, tool) ? madeIn(result) : 0;
+    if (made) sums.set(SALVAGE_LABEL[tool]!, (sums.get(SALVAGE_LABEL[tool]!) ?? 0) + made);
+  }
+  if (!sums.size) return '';
+  const done = [...sums].map(([label, sum]) => `${sum} ${label}`).join(', ');
+  return (
+    `HINWEIS: In diesem Zug wurde bereits ausgeführt und BEZAHLT: ${done}. ` +
+    'Das ist erledigt — nicht noch einmal erzeugen. Sag dem Nutzer, was schon da ist, und mach von dort weiter.'
+  );
+}
+
+/** The conversation as the panel shows it. */
+export const historyRows = (messages: readonly AgentMessage[]): AgentHistory['rows'] =>
+  messages.flatMap((message) => {
+    const { role, content } = message;
+    const blocks = blocksOf(message);
+    const words = typeof content === 'string' ? content : blocks.filter(isText).map(({ text }) => text).filter(Boolean).join(' ').trim();
+    const text = words || (blocks.some(isImage) ? KEPT : '');
+    return text ? [{ role, text }] : [];
+  });

@@ -1,0 +1,146 @@
+import { declined } from '../../ai/failures.ts';
+import { withApiRetry } from '../../ai/retry.ts';
+import type { ModelWeb } from '../../ai/types.ts';
+import { isDict, textOrEmpty, valueAt, type Dict } from '../../core/values.ts';
+import { stripMoneyFromResult } from '../money.ts';
+import type { AgentMessage, AgentProvider, ContentBlock, ImageBlock, TextBlock, ToolResult, ToolResultBlock, ToolUseBlock, Turn } from '../types.ts';
+import { talkToClaude } from './claude.ts';
+import { blocksOf, endedTurns, isToolUse } from './history.ts';
+import { talkToOpenai } from './openai.ts';
+import { addiere, LEER, leseUsage, zusammenfassung, type TokenTally } from './tokenTally.ts';
+import { planTools, suchHinweis } from './toolSearch.ts';
+
+/** Calls of one turn that may use tools; a last one after them has to answer in words. */
+export const MAX_TOOL_ROUNDS = 14;
+
+export const providerForModel = (model: unknown): AgentProvider => (/^(gpt|o\d)/i.test(textOrEmpty(model)) ? 'openai' : 'anthropic');
+
+const CUT_OFF = '⚠️ The reply was too long and got cut off — write "continue" if something is missing.';
+
+/** Half an input to one of these would replace, remove or buy something that nobody meant. */
+const NEEDS_ALL_OF_IT =
+  /^(set_project_(context|brief)|set_shot_(characters|references)|reorder_shots|prune_empty_acts|delete_.+|generate_.+|edit_shot_image|lipsync_shots|import_(script|storyboard_pdf))$/;
+
+/** What the services take in one conversation, with some room for what follows. */
+const MOST_PICTURES = 90;
+const MOST_CHARACTERS: Readonly<Record<AgentProvider, number>> = Object.freeze({ anthropic: 480_000, openai: 200_000 });
+
+type Size = { pictures: number; characters: number };
+
+function sizeOf(blocks: readonly ContentBlock[]): Size {
+  const all = blocks.flatMap((block) => (block.type === 'tool_result' && Array.isArray(block.content) ? (block.content as ContentBlock[]) : [block]));
+  const pictures = all.filter(({ type }) => type === 'image');
+  return { pictures: pictures.length, characters: JSON.stringify(all.filter(({ type }) => type !== 'image')).length };
+}
+
+export type TurnSetting = {
+  web: ModelWeb;
+  apiKey: string;
+  /** The service's own name of the model. */
+  model: string;
+  /** Its conversation ends with the user's new message. */
+  turn: Turn;
+  /** The standing instructions. */
+  instructions: string;
+  tools: readonly Dict[];
+  /** Claude's services may search the web themselves. */
+  webSearch?: Dict;
+  execTool(name: string, input: Dict, toolUseId: string): ToolResult | Promise<ToolResult>;
+};
+
+/** What a model reads of a tool's result: pictures to look at, or its JSON without a word on money. */
+const contentOf = (result: ToolResult): ToolResultBlock['content'] =>
+  Array.isArray(result.__imageBlocks)
+    ? (result.__imageBlocks as (TextBlock | ImageBlock)[])
+    : JSON.stringify(stripMoneyFromResult(result));
+
+/**
+ * Runs one turn to its end: asks the model, passes on what it says, carries out its calls one after another, and asks
+ * again until it answers in words alone, its rounds are used up or the user stops it. The conversation is only added
+ * to. What fails is thrown, with all that was answered by then in the conversation.
+ */
+export async function runAgentTurn({ web, apiKey, model, turn, instructions, tools, webSearch, execTool }: TurnSetting): Promise<void> {
+  const { provider, signal, emit, conversation: { messages } } = turn;
+  const isClaude = provider === 'anthropic';
+  const plan = isClaude ? planTools([...tools, ...(webSearch ? [webSearch] : [])], model) : { tools: [...tools], aktiv: false };
+  const asked = messages.at(-1)!;
+  const opening = {
+    model,
+    base: instructions + suchHinweis(plan.aktiv),
+    brief: turn.ctx.projectBrief,
+    tools: plan.tools,
+    before: endedTurns(messages.slice(0, -1)),
+    asked,
+  };
+  const talk = (isClaude ? talkToClaude : talkToOpenai)(web, apiKey, opening, signal);
+  let tally: TokenTally = LEER;
+  const size = sizeOf(blocksOf(asked));
+
+  function end(type: 'done' | 'stopped'): void {
+    const text = zusammenfassung(tally);
+    if (text) emit({ type: 'usage', text, tokens: tally });
+    emit({ type });
+  }
+
+  /** Counts what a tool hands over, unless the service would refuse the conversation because of it. */
+  function fitting(content: ToolResultBlock['content']): ToolResultBlock['content'] {
+    const added = sizeOf([{ type: 'tool_result', tool_use_id: '', content }]);
+    const isTooMuch = size.pictures + added.pictures > MOST_PICTURES || size.characters + added.characters > MOST_CHARACTERS[provider];
+    if (isTooMuch) {
+      return JSON.stringify({
+        error: 'This result is too large for what is left of this turn. Ask for less of it (fewer shots, one act), or go on with it after the user’s next message.',
+      });
+    }
+    size.pictures += added.pictures;
+    size.characters += added.characters;
+    return content;
+  }
+
+  async function carryOut({ id, name, input }: ToolUseBlock, isCutOff: boolean): Promise<ToolResultBlock> {
+    emit({ type: 'tool', name, input });
+    const result =
+      isCutOff && NEEDS_ALL_OF_IT.test(name)
+        ? { error: 'Your reply was cut off in the middle of this call, so nothing was done. Call the tool again with the whole input, in smaller parts if it is long.' }
+        : await execTool(name, isDict(input) ? input : {}, id);
+    return { type: 'tool_result', tool_use_id: id, content: fitting(contentOf(result)) };
+  }
+
+  for (let rounds = 0; ; rounds += 1) {
+    if (signal.aborted) return end('stopped');
+    const mayCall = rounds < MAX_TOOL_ROUNDS;
+    const onRetry = ({ attempt, attempts, delay }: { attempt: number; attempts: number; delay: number }): void =>
+      emit({ type: 'retry', attempt, attempts, delay });
+    let reply;
+    try {
+      reply = await withApiRetry(web, () => talk.ask(mayCall), { signal, onRetry });
+    } catch (error) {
+      if (signal.aborted) return end('stopped');
+      throw error;
+    }
+    tally = addiere(tally, leseUsage(reply));
+    if (reply.stop_reason === 'refusal') throw declined();
+    const { content } = reply;
+    const isCutOff = reply.stop_reason === 'max_tokens';
+    size.characters += sizeOf(content).characters;
+
+    const results: ToolResultBlock[] = [];
+    for (const [index, block] of content.entries()) {
+      if (block.type === 'text' && block.text) emit({ type: 'text', text: textOrEmpty(block.text) });
+      else if (block.type === 'server_tool_use') emit({ type: 'tool', name: serverLabel(valueAt(block, 'name')) });
+      else if (mayCall && isToolUse(block)) results.push(await carryOut(block, isCutOff && index === content.length - 1));
+    }
+    if (isCutOff) emit({ type: 'text', text: CUT_OFF });
+    append(messages, { role: 'assistant', content });
+    if (results.length) {
+      talk.answer(results);
+      messages.push({ role: 'user', content: results });
+    } else if (reply.stop_reason !== 'pause_turn' || !mayCall) return end('done');
+  }
+}
+
+const serverLabel = (name: unknown): string =>
+  textOrEmpty(name).startsWith('tool_search') ? 'looking for the right tool' : textOrEmpty(name) || 'web_search';
+
+function append(messages: AgentMessage[], message: AgentMessage): void {
+  if (blocksOf(message).length) messages.push(message);
+}
