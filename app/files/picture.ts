@@ -7,11 +7,12 @@ import { readRegular } from './regularFile.ts';
  */
 const READABLE = /^(\xff\xd8\xff|\x89PNG|RIFF.{4}WEBP|GIF8|.{4}ftyp(avi[fs]|mif1)|II[*+]\0|MM\0[*+])/s;
 
-/** A picture from a file, turned upright. The library is loaded with the first one, so that the studio's start does not wait for it. */
-export async function openPicture(path: string): Promise<Sharp> {
-  // Given a path the library keeps the file open for a while, which on Windows forbids replacing it.
-  const bytes = await readRegular(path);
-  if (!READABLE.test(bytes.toString('latin1', 0, 16))) throw new Error(`This is no picture that can be read: ${path}`);
+/** A picture turned upright. The library is loaded with the first one, so that the studio's start does not wait for it. */
+export async function openPictureBytes(bytes: Buffer, name: string): Promise<Sharp> {
+  if (!READABLE.test(bytes.toString('latin1', 0, 16))) throw new Error(`This is no picture that can be read: ${name}`);
   const { default: sharp } = await import('sharp');
   return sharp(bytes).autoOrient();
 }
+
+// Given a path the library keeps the file open for a while, which on Windows forbids replacing it.
+export const openPicture = async (path: string): Promise<Sharp> => openPictureBytes(await readRegular(path), path);

@@ -7,6 +7,7 @@ import type { AgentMessage, AgentProvider, ContentBlock, ImageBlock, TextBlock, 
 import { talkToClaude } from './claude.ts';
 import { blocksOf, endedTurns, isToolUse } from './history.ts';
 import { talkToOpenai } from './openai.ts';
+import { withSmallPictures } from './pictures.ts';
 import { addiere, LEER, leseUsage, zusammenfassung, type TokenTally } from './tokenTally.ts';
 import { planTools, suchHinweis } from './toolSearch.ts';
 
@@ -49,9 +50,9 @@ export type TurnSetting = {
 };
 
 /** What a model reads of a tool's result: pictures to look at, or its JSON without a word on money. */
-const contentOf = (result: ToolResult): ToolResultBlock['content'] =>
+const contentOf = async (result: ToolResult): Promise<ToolResultBlock['content']> =>
   Array.isArray(result.__imageBlocks)
-    ? (result.__imageBlocks as (TextBlock | ImageBlock)[])
+    ? withSmallPictures(result.__imageBlocks as (TextBlock | ImageBlock)[])
     : JSON.stringify(stripMoneyFromResult(result));
 
 /**
@@ -63,7 +64,7 @@ export async function runAgentTurn({ web, apiKey, model, turn, instructions, too
   const { provider, signal, emit, conversation: { messages } } = turn;
   const isClaude = provider === 'anthropic';
   const plan = isClaude ? planTools([...tools, ...(webSearch ? [webSearch] : [])], model) : { tools: [...tools], aktiv: false };
-  const asked = messages.at(-1)!;
+  const asked: AgentMessage = { role: 'user', content: await withSmallPictures(blocksOf(messages.at(-1)!)) };
   const opening = {
     model,
     base: instructions + suchHinweis(plan.aktiv),
@@ -102,7 +103,7 @@ export async function runAgentTurn({ web, apiKey, model, turn, instructions, too
       isCutOff && NEEDS_ALL_OF_IT.test(name)
         ? { error: 'Your reply was cut off in the middle of this call, so nothing was done. Call the tool again with the whole input, in smaller parts if it is long.' }
         : await execTool(name, isDict(input) ? input : {}, id);
-    return { type: 'tool_result', tool_use_id: id, content: fitting(contentOf(result)) };
+    return { type: 'tool_result', tool_use_id: id, content: fitting(await contentOf(result)) };
   }
 
   for (let rounds = 0; ; rounds += 1) {

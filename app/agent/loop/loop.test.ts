@@ -229,3 +229,12 @@ test('paid work of a broken turn is named, so that nobody pays again', () => {
   assert.equal(completedWorkNote(messages, 4).includes('Bilder'), false);
   assert.equal(completedWorkNote(messages.slice(4, 6), 0), '');
 });
+
+test('a picture that is too large for the service is made smaller', async (t) => {
+  const { default: sharp } = await import('sharp');
+  const noise = await sharp({ create: { width: 2600, height: 1500, channels: 3, background: '#888', noise: { type: 'gaussian', mean: 128, sigma: 60 } } }).png().toBuffer();
+  const { script, say, refusals } = await desk(t);
+  script.push({ text: 'Noise.' });
+  await say([{ type: 'image', source: { type: 'base64', media_type: 'image/png', data: noise.toString('base64') } }], 'claude-opus-5-5');
+  assert.deepEqual(refusals, []);
+});
