@@ -2,25 +2,27 @@ import { messageOf } from '../core/answers.ts';
 import { lastPathPart } from '../core/fileNames.ts';
 import { isNoCredit } from '../net/orders.ts';
 import type { Job, Jobs } from '../jobs/jobs.ts';
-import { boardShots } from '../project/boardOrder.ts';
+import { boardShots, placeOfShot } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import type { Project, Shot } from '../project/records.ts';
-import type { BatchProgress, BatchResults, GenProgress } from './types.ts';
+import { hasNewMedia } from './shotGen/history.ts';
+import type { BatchProgress, BatchResults, Bought, GenProgress, Homeless } from './types.ts';
 
 /** Tells how far the piece under way is. */
-export type Tell = (step: GenProgress & { error?: string; from?: string; to?: string }) => void;
+export type Tell = (step: GenProgress & { error?: string; bought?: Bought; from?: string; to?: string }) => void;
 
-type Piece = { ok: true; relativePath: string; persistWarning?: string };
+type Piece = { ok: true; relativePath: string } & Homeless;
 
 type Batch = {
   jobs: Jobs;
   /** The name of the job that makes a result of this kind for one shot. */
   jobOf(shotId: string): string;
   folder: string;
+  /** The film as it was when the batch was asked for. */
   project: Project;
   shotIds: readonly string[];
-  /** Makes the result of one shot and puts it there. */
-  make(shot: Shot, tell: Tell, signal: AbortSignal, place: string): Promise<Piece>;
+  /** Makes the result of one shot and puts it there; both are as the film has them now. */
+  make(asked: { shot: Shot; proj: Project }, tell: Tell, signal: AbortSignal, place: string): Promise<Piece>;
   send(progress: BatchProgress): void;
   log?(line: string): void;
 };
@@ -36,53 +38,71 @@ export function inBoardOrder(project: Project, shotIds: readonly string[]): stri
   return shotIds.toSorted((a, b) => placeOf(a) - placeOf(b));
 }
 
-/** Another program that saves the film as it was before takes results out of it again. */
+const lastNames = ({ src, srcLast, video, versions, videoVersions }: Shot): string[] =>
+  [src, srcLast, video, ...versions.map(({ path }) => path), ...videoVersions.map(({ path }) => path)].map(lastPathPart);
+
+/** The user may have deleted a shot since, and another program that saves the film as it was before takes results out of it again. */
 async function nameLost(results: BatchResults, folder: string): Promise<void> {
-  const film = JSON.stringify(await loadProject(folder));
-  const lost = results.success.filter(({ file }) => !film.includes(lastPathPart(file)));
-  results.success = results.success.filter((made) => !lost.includes(made));
-  results.failed.push(
-    ...lost.map(({ shotId, code, file }) => ({ shotId, code, error: `Another program has taken it out of the film. It is at ${file}.` })),
-  );
+  const shots = boardShots(await loadProject(folder));
+  const ids = new Set(shots.map(({ id }) => id));
+  const names = new Set(shots.flatMap(lastNames));
+  const lost = new Set(results.success.filter(({ shotId, file }) => !ids.has(shotId) || !names.has(lastPathPart(file))));
+  results.success = results.success.filter((made) => !lost.has(made));
+  for (const { shotId, code, file } of lost) {
+    const error = ids.has(shotId)
+      ? `Another program has taken it out of the film. It is at ${file}.`
+      : `The shot was deleted meanwhile. What was made for it is at ${file}.`;
+    results.failed.push({ shotId, code, error, file });
+  }
 }
 
 const BUSY = 'Generation is already running for this shot.';
 
 /**
  * Makes results shot after shot. One that fails is listed with its reason, and the others go on. A shot that somebody
- * else has a result made for is passed over: nobody wants to pay for two.
+ * else has a result made for is passed over: nobody wants to pay for two. The user goes on with the film meanwhile, so
+ * each shot is read anew before anything is ordered for it.
  */
 export async function runBatch(
   { jobs, jobOf, folder, project, shotIds, make, send, log = () => undefined }: Batch,
   job: Job,
 ): Promise<BatchResults> {
-  const results: BatchResults = { success: [], failed: [], cancelled: false };
-  const shots = new Map(boardShots(project).map((shot) => [shot.id, shot]));
+  const results: BatchResults = { success: [], failed: [], leftOut: [], cancelled: false };
+  const asked = new Map(boardShots(project).map((shot) => [shot.id, shot]));
   const wanted = new Set(shotIds);
   const total = wanted.size;
   for (const [index, shotId] of [...wanted].entries()) {
     if (job.isStopping()) break;
     const place = `shot ${index + 1}/${total}`;
-    const shot = shots.get(shotId);
-    if (!shot) {
+    const before = asked.get(shotId);
+    if (!before) {
       log(`${place} id=${shotId} NOT-FOUND`);
       results.failed.push({ shotId, error: 'not found' });
       continue;
     }
-    const { code } = shot;
+    const { code } = before;
     const tell: Tell = (step) => send({ current: index + 1, total, shotId, shotCode: code, ...step });
-    const fail = (error: string): void => {
+    const fail = (error: string, { relativePath: file, bought }: Partial<Piece> = {}): void => {
       log(`${place} FAIL: ${error}`);
-      results.failed.push({ shotId, code, error });
-      tell({ phase: 'error', error });
+      results.failed.push({ shotId, code, error, ...(file && { file }) });
+      tell({ phase: 'error', error, ...(bought && { bought }) });
     };
-    log(`${place} id=${shotId} code=${code} START`);
-    tell({ phase: 'starting' });
     try {
-      const made = await jobs.run(jobOf(shotId), BUSY, ({ signal }) => make(shot, tell, AbortSignal.any([job.signal, signal]), place));
+      const proj = await loadProject(folder);
+      const shot = placeOfShot(proj, shotId)?.shot;
+      if (!shot || hasNewMedia(shot, before)) {
+        log(`${place} id=${shotId} code=${code} LEFT OUT`);
+        results.leftOut.push({ shotId, code });
+        continue;
+      }
+      log(`${place} id=${shotId} code=${code} START`);
+      tell({ phase: 'starting' });
+      const made = await jobs.run(jobOf(shotId), BUSY, ({ signal }) =>
+        make({ shot, proj }, tell, AbortSignal.any([job.signal, signal]), place),
+      );
       if (!made.ok) throw new Error(made.error);
       const { relativePath, persistWarning } = made;
-      if (persistWarning) fail(persistWarning);
+      if (persistWarning) fail(persistWarning, made);
       else {
         log(`${place} OK ${relativePath}`);
         results.success.push({ shotId, code, file: relativePath });

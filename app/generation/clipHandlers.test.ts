@@ -56,7 +56,7 @@ test('many clips are as long as their shots and lines need', async (t) => {
   assert.ok(answer.ok);
   const { success: [made], ...others } = answer.results;
   assert.deepEqual([made?.shotId, made?.file], ['one', (await shotNow()).video]);
-  assert.deepEqual(others, { failed: [{ shotId: 'gone', error: 'not found' }], cancelled: false });
+  assert.deepEqual(others, { failed: [{ shotId: 'gone', error: 'not found' }], leftOut: [], cancelled: false });
   assert.equal(providers.orders[0]!.input.duration, 7);
 });
 

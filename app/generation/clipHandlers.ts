@@ -74,16 +74,16 @@ export function clipHandlers(studio: Studio): Handlers<ClipMember> {
         if (!shotIds.length) return refuse('No shots to generate');
         const { apiKey, folder, model } = desk;
         return jobs.run(BATCH, 'A video batch is already running — cancel it first.', async (job): Promise<BatchAnswer> => {
-          const proj = await loadProject(folder);
+          const project = await loadProject(folder);
           const results = await runBatch(
             {
               jobs,
               jobOf: clipJob,
               folder,
-              project: proj,
+              project,
               shotIds,
               send: (progress) => studio.send('video:batchProgress', progress),
-              make: (shot, tell, signal) =>
+              make: ({ shot, proj }, tell, signal) =>
                 generateVideoForShot(
                   web,
                   {

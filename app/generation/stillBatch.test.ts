@@ -6,7 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { filmAtWork } from '../../test/support/filmAtWork.ts';
 import { picture } from '../../test/support/media.ts';
 import { leaveProject } from '../session.ts';
-import { loadProject, saveProject } from '../project/projectFile/index.ts';
+import { changeProject, loadProject, saveProject } from '../project/projectFile/index.ts';
 import { stillBatchHandlers } from './stillBatch.ts';
 import type { BatchProgress } from './types.ts';
 
@@ -60,6 +60,27 @@ test('the master shot of a moment is made first, wherever it stands', async (t) 
   assert.deepEqual(answer.results.success.map(({ code }) => code), ['A', 'D', 'C']);
 });
 
+test('what the user changes during a batch counts for every shot whose turn comes later', async (t) => {
+  const { providers, studio, folder, shotNow } = await filmAtWork(t, shots('a', 'a2', 'a3', 'a4'));
+  providers.next('poll', { afterMs: 300 });
+  const making = stillBatchHandlers(studio).generateBatch({ shotIds: ['a', 'a2', 'a3', 'a4'], modelKey: MODEL });
+  await providers.once('poll');
+  await changeProject(folder, (film) => {
+    const [ordered, chosen, , said] = film.acts[0]!.layers[0]!.shots;
+    ordered!.src = 'mine.jpg';
+    chosen!.src = 'mine too.jpg';
+    said!.desc = 'Other words';
+    film.acts[0]!.layers[0]!.shots.splice(2, 1);
+  });
+  const answer = await making;
+  assert.ok(answer.ok);
+  assert.deepEqual(answer.results.leftOut.map(({ code }) => code), ['A2', 'A3']);
+  assert.equal(providers.orders.length, 2);
+  assert.match(String(providers.orders[1]!.input.prompt), /Other words/);
+  const { src, versions } = await shotNow('a');
+  assert.deepEqual([src, versions.map(({ path }) => path)], ['mine.jpg', ['mine.jpg', answer.results.success[0]!.file]]);
+});
+
 test('a still that another program has taken out of the film is named', async (t) => {
   const { providers, studio, folder } = await filmAtWork(t, shots('a', 'b'));
   const before = await loadProject(folder);
@@ -95,5 +116,5 @@ test('a stopped batch finishes the still that is paid for; leaving the film ends
   await leaveProject(studio);
   const last = await left;
   assert.ok(last.ok);
-  assert.deepEqual(last.results, { success: [], failed: [{ shotId: 'a', code: 'A', error: 'cancelled' }], cancelled: true });
+  assert.deepEqual(last.results, { success: [], failed: [{ shotId: 'a', code: 'A', error: 'cancelled' }], leftOut: [], cancelled: true });
 });

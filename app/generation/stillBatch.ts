@@ -25,7 +25,7 @@ export function stillBatchHandlers(studio: Studio): Handlers<'generateBatch' | '
         if (!wanted.length) return refuse('No shots to generate');
         const { apiKey, folder } = desk;
         return jobs.run(JOB, 'An image batch is already running — cancel it first.', async (job): Promise<BatchAnswer> => {
-          const proj = await loadProject(folder);
+          const project = await loadProject(folder);
           const log = genLog(studio, 'BATCH');
           const tails = imagePromptTails(studio);
           log(`=== BATCH START === shotIds=${wanted.length} model=${modelKey} size=${size}`);
@@ -34,23 +34,20 @@ export function stillBatchHandlers(studio: Studio): Handlers<'generateBatch' | '
               jobs,
               jobOf: stillJob,
               folder,
-              project: proj,
-              shotIds: inBoardOrder(proj, wanted),
+              project,
+              shotIds: inBoardOrder(project, wanted),
               log,
               send: (progress) => studio.send('batch:progress', progress),
-              async make(shot, tell, signal, place) {
+              make({ shot, proj }, tell, signal, place) {
                 const onModelDowngrade = (from: string, to: string): void => {
                   log(`${place} ${from} → ${to}`);
                   tell({ phase: 'model-downgraded', from, to });
                 };
-                const made = await generateImageForShot(
+                return generateImageForShot(
                   web,
                   { folder, proj, shot, modelKey, apiKey, size, lookStyle, noRefs, tails, allowModelDowngrade: true, withRefBacked: true, onModelDowngrade },
                   { signal, onProgress: (step) => tell(step) },
                 );
-                // The other angles of the moment are staged like this still.
-                shot.src = made.relativePath;
-                return made;
               },
             },
             job,

@@ -1,4 +1,5 @@
 import type { Answer } from '../core/answers.ts';
+import type { Shot } from '../project/records.ts';
 
 /** What making stills and clips takes and answers, as pages and the main process both see it. */
 
@@ -44,11 +45,27 @@ export type ShotImageResult = Made & {
   /** Another than was asked for after a change of model. */
   effectiveModelKey: string;
   cost: number;
-  /** The still was paid for and is on disk, but could not be attached to its shot. */
-  persistWarning?: string;
+} & Homeless;
+
+export type ShotVideoResult = Made & { ok: true; cost: number; poster?: string } & Homeless;
+
+/** What was bought for a shot, and what it showed when that was ordered. */
+export type Bought = {
+  slot: Slot | 'video';
+  path: string;
+  model: string;
+  cost: number;
+  /** A frame of the clip, for a shot without a still. */
+  poster?: string;
+  before: Pick<Shot, Slot | 'video'>;
 };
 
-export type ShotVideoResult = Made & { ok: true; cost: number; persistWarning?: string; poster?: string };
+/** What was paid for and is on disk, but could not be attached to its shot. */
+export type Homeless = {
+  persistWarning?: string;
+  /** For whoever brings the shot back. */
+  bought?: Bought;
+};
 
 export type ForShot<Result> = Result | { ok: false; error: string; shotId?: string };
 
@@ -98,7 +115,10 @@ export type ClipBatch = ClipSettings & { shotIds: string[]; modelKey: string; pe
 
 export type BatchResults = {
   success: { shotId: string; code: string; file: string }[];
-  failed: { shotId: string; code?: string; error: string }[];
+  /** With a file, where something was made and is not on its shot. */
+  failed: { shotId: string; code?: string; error: string; file?: string }[];
+  /** Shots that were deleted, or given another picture, before their turn came. */
+  leftOut: { shotId: string; code: string }[];
   cancelled: boolean;
 };
 export type BatchAnswer = Answer<{ results: BatchResults }>;
@@ -119,7 +139,7 @@ export type CoverageProgress =
 /** While a batch runs: where it is, and what its shot is at; at the end its results. */
 export type BatchProgress =
   | { phase: 'done'; results: BatchResults }
-  | (GenProgress & { shotId: string; shotCode: string; error?: string; from?: string; to?: string });
+  | (GenProgress & { shotId: string; shotCode: string; error?: string; bought?: Bought; from?: string; to?: string });
 
 /** A single picture out of a clip, as a data address. */
 export type ClipFrame = Answer<{ dataUrl: string }>;

@@ -2,7 +2,6 @@ import assert from 'node:assert/strict';
 import { readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { setTimeout as wait } from 'node:timers/promises';
 import { boardHands } from '../support/hands.ts';
 import { descOnDisk, openBoard, readFilm, until } from '../support/openBoard.ts';
 
@@ -79,18 +78,18 @@ test('the board goes fifty steps back, and forth until something new is done', a
   assert.match(await notices(), /Nothing to redo$/);
 });
 
-test('what waits for a batch survives a crash of the page', async (t) => {
+test('the board saves during a batch, but is not left, and a crash of the page costs nothing', async (t) => {
   const { app, folder, describe, notices, press } = await openBoard(t);
   await boardHands(app.page, ({ board }) => void (board.batchInFlight = true));
   await describe(0, 'typed during a batch');
-  await wait(600);
-  assert.notEqual(await descOnDisk(folder, 0), 'typed during a batch');
+  await until('the words are saved', async () => (await descOnDisk(folder, 0)) === 'typed during a batch');
   await press('goProjects');
   await until('the board stays', async () => (await notices()).includes('Generation is still running.'));
 
   const devTools = await app.page.createCDPSession();
+  await describe(0, 'typed just before');
   devTools.send('Page.crash').catch(() => undefined);
-  await until('the words are saved', async () => (await descOnDisk(folder, 0)) === 'typed during a batch');
+  await until('the words are saved', async () => (await descOnDisk(folder, 0)) === 'typed just before');
   assert.match(await notices(), /back on the board/);
 
   await boardHands(app.page, ({ board }) => void (board.batchInFlight = true));
@@ -129,6 +128,7 @@ test('a batch puts its results on the board one by one, while the user goes on w
   });
   await writeOutside((shots) => (shots[1]!.src = 'ai-generated/second.jpg'));
   await endBatch();
+  await boardHands(page, ({ flushPendingSave }) => flushPendingSave());
   const [first, second] = (await readFilm(folder)).acts[0]!.layers[0]!.shots;
   assert.deepEqual([first!.desc, first!.src, second!.src], ['typed meanwhile', 'ai-generated/first.jpg', 'ai-generated/second.jpg']);
 

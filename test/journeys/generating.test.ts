@@ -59,6 +59,7 @@ test('thirty stills reach their shots while the user types and deletes, and each
   await click('[data-click=startBatchGen]');
   await providers.once('download');
   await describe(1, 'typed meanwhile');
+  await describe(20, 'typed in time');
   await boardHands(page, ({ edit, openProject }) => edit('Delete shot', () => openProject().acts[0]!.layers[0]!.shots.pop()));
   await page.hover('[data-sid=s4]');
   await click('[data-sid=s4] [data-click=editShot]');
@@ -66,11 +67,13 @@ test('thirty stills reach their shots while the user types and deletes, and each
 
   // The results wait until the editor is closed.
   await page.locator('#batch-progress.over').setWaitForEnabled(false).setTimeout(60_000).wait();
-  assert.match(await words('#batch-progress'), /BATCH DONE — 27 ok, 3 failed/);
+  assert.match(await words('#batch-progress'), /BATCH DONE — 27 ok, 2 failed/);
   await click('[data-click=confirmEditShot]');
   await click('#bp-results');
   const [failures, made] = [await words('.batch-failures'), await page.$$('.modal .thumb')];
-  assert.match(failures, /S0⚠ Blocked by .*flagged by moderation.* S2Provider busy .*slow down.* S29The shot was deleted meanwhile.* ai-generated\/s29_/);
+  assert.match(failures, /S0⚠ Blocked by .*flagged by moderation.* S2Provider busy .*slow down/);
+  assert.match(await words('.modal'), /Nothing was ordered for S29: deleted/);
+  assert.ok(providers.orders.some(({ input }) => String(input.prompt).includes('typed in time')));
   assert.equal(made.length, 27);
   await click('[data-click=selectFailedShots]');
   assert.equal(await words('#sel-count'), '2');
@@ -80,6 +83,40 @@ test('thirty stills reach their shots while the user types and deletes, and each
   assert.deepEqual([shots.size, shots.get('s1')!.desc, shots.get('s4')!.title], [29, 'typed meanwhile', 'Typed in the editor']);
   assert.deepEqual([...shots.values()].filter(({ src }) => !src).map(({ id }) => id), ['s0', 's2']);
   assert.equal((await shown(1)).src, shots.get('s1')!.src);
+});
+
+test('a shot that was deleted while its still was made comes back with it', async (t) => {
+  const { app, film, makeOne, press, providers, shown, writeOutside } = await openStudio(t, 3);
+  const remove = (index: number): Promise<unknown> =>
+    boardHands(app.page, ({ edit, openProject }, at) => void edit('Delete shot', () => openProject().acts[0]!.layers[0]!.shots.splice(at, 1)), index);
+
+  // The film has forgotten the shot by the time the still is there.
+  providers.next('poll', { afterMs: 1500 });
+  const making = makeOne('s0');
+  await providers.once('poll');
+  await remove(0);
+  await until('the shot is gone from the film', async () => !(await film()).has('s0'));
+  const made = await making;
+  assert.ok(made.ok && made.bought);
+  await boardHands(app.page, ({ bringHome }, bought) => bringHome('s0', bought), made.bought);
+  await press('doUndo');
+  assert.equal((await shown(0)).src, made.relativePath);
+  await press('doRedo');
+  assert.equal((await shown(0)).id, 's1');
+  await press('doUndo');
+  await until('it is in the film', async () => (await film()).get('s0')?.src === made.relativePath);
+  assert.equal((await film()).get('s0')!.versions.length, 1);
+
+  // The board has not saved yet that the shot is gone.
+  await boardHands(app.page, ({ openProject, pushHistory }) => {
+    pushHistory('Delete shot');
+    openProject().acts[0]!.layers[0]!.shots.splice(1, 1);
+  });
+  await writeOutside((shots) => (shots[1]!.src = 'ai-generated/paid.jpg'));
+  await boardHands(app.page, ({ showResults }) => showResults());
+  assert.equal((await shown(1)).id, 's2');
+  await press('doUndo');
+  assert.equal((await shown(1)).src, 'ai-generated/paid.jpg');
 });
 
 test('a stopped batch keeps what is done, and names what was not begun', async (t) => {

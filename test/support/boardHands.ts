@@ -2,6 +2,7 @@
 export { doRedo, doUndo, pushHistory } from '../../app/src/js/board/history.ts';
 export { edit } from '../../app/src/js/board/edit.ts';
 export { editCard } from '../../app/src/js/board/editCard.ts';
+export { bringHome } from '../../app/src/js/board/homeless.ts';
 export { importMedia } from '../../app/src/js/board/importing/importer.ts';
 export { findShot } from '../../app/src/js/board/lookups.ts';
 export * from '../../app/src/js/board/drawing/index.ts';

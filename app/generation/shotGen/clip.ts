@@ -7,10 +7,10 @@ import type { Run, Web } from '../../net/web.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import { videoModelDefForKey } from '../../providers/index.ts';
 import { generateAndSave, type ClipGenResult } from '../videoGen.ts';
-import type { ClipSettings, ShotVideoResult } from '../types.ts';
-import { showClip, showPoster } from './history.ts';
+import type { Bought, ClipSettings, ShotVideoResult } from '../types.ts';
+import { shownBy } from './history.ts';
 import { castReferencesOf } from './inputs.ts';
-import { attachBought, type PersistResult } from './persist.ts';
+import { attachResult, type PersistResult } from './persist.ts';
 import { notAttached } from './still.ts';
 
 /** Writes a frame of a clip as a picture, and tells whether there was one. */
@@ -36,20 +36,15 @@ export type ClipOptions = ClipSettings &
 /** Puts a clip that was bought into its shot, which one without a still is then seen by. */
 export async function attachClip(
   folder: string,
-  { id, src }: Shot,
+  before: Shot,
   { relativePath, absolutePath, modelLabel, cost }: ClipGenResult,
   extractPoster?: ExtractPoster | null,
-): Promise<{ saved: PersistResult; poster?: string }> {
+): Promise<{ saved: PersistResult; bought: Bought }> {
   const picture = `${withoutExtension(relativePath)}_poster.jpg`;
-  const hasPoster = !src && (await extractPoster?.(absolutePath, join(dirname(absolutePath), picture)));
+  const hasPoster = !before.src && (await extractPoster?.(absolutePath, join(dirname(absolutePath), picture)));
   const poster = hasPoster ? posix.join(posix.dirname(relativePath), picture) : undefined;
-  const saved = await attachBought(folder, id, { modelLabel, cost }, (fresh) => {
-    showClip(fresh, relativePath, modelLabel);
-    showPoster(fresh, poster);
-    fresh.lastVideoCost = cost;
-    fresh.totalGenCost = (fresh.totalGenCost ?? 0) + cost;
-  });
-  return { saved, poster };
+  const bought: Bought = { slot: 'video', path: relativePath, model: modelLabel, cost, poster, before: shownBy(before) };
+  return { saved: await attachResult(folder, before.id, bought), bought };
 }
 
 /** Makes a clip from a shot's still and words, and puts it there. */
@@ -83,14 +78,14 @@ export async function generateVideoForShot(web: Web, options: ClipOptions, run: 
   );
 
   const { relativePath, absolutePath, modelLabel, cost } = made;
-  const { saved, poster } = await attachClip(folder, shot, made, options.extractPoster);
+  const { saved, bought } = await attachClip(folder, shot, made, options.extractPoster);
   return {
     ok: true,
     relativePath,
     absolutePath,
     modelLabel,
     cost,
-    ...(poster && { poster }),
-    ...(!saved.ok && { persistWarning: notAttached('clip', relativePath, saved.error) }),
+    ...(bought.poster && { poster: bought.poster }),
+    ...(!saved.ok && { persistWarning: notAttached('clip', relativePath, saved.error), bought }),
   };
 }

@@ -1,6 +1,6 @@
 import { isSafeRelPath } from '../../core/values.ts';
 import type { Project, Shot } from '../../project/records.ts';
-import type { Slot } from '../types.ts';
+import type { Bought, Slot } from '../types.ts';
 
 /** What a shot shows, and everything it has shown before: whatever takes a picture's place keeps it in reach. */
 
@@ -67,6 +67,31 @@ export function showClip(shot: Shot, path: string, model?: string): void {
 /** A shot without a still is seen by a frame of its clip. */
 export function showPoster(shot: Shot, poster?: string | null): void {
   if (poster && !shot.src) Object.assign(shot, { src: poster, videoPoster: poster });
+}
+
+/** Whether somebody has given a shot another still or clip since. */
+export const hasNewMedia = (shot: Shot, before: Bought['before']): boolean =>
+  (['src', 'video'] as const).some((slot) => shot[slot] !== '' && shot[slot] !== before[slot]);
+
+export const shownBy = ({ src, srcLast, video }: Shot): Bought['before'] => ({ src, srcLast, video });
+
+/** What was chosen for the shot since the order stays: what comes later is then one of its versions. */
+export function takeBought(shot: Shot, { slot, path, model, cost, poster, before }: Bought): void {
+  const isLate = slot === 'srcLast' ? shot.srcLast !== '' && shot.srcLast !== before.srcLast : hasNewMedia(shot, before);
+  if (slot === 'video') {
+    if (isLate) recordVideoVersion(shot, path, model);
+    else {
+      showClip(shot, path, model);
+      showPoster(shot, poster);
+    }
+    shot.lastVideoCost = cost;
+  } else {
+    const still = { path, kind: slot === 'srcLast' ? 'last' : 'gen', model };
+    if (isLate) recordShotVersion(shot, path, still.kind, model);
+    else showStill(shot, slot, still);
+    shot.lastGenCost = cost;
+  }
+  shot.totalGenCost = (shot.totalGenCost ?? 0) + cost;
 }
 
 /** What the film has cost so far, by the names of its models. */

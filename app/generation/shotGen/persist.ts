@@ -7,7 +7,8 @@ import { isReallyWithin } from '../../files/isWithin.ts';
 import { placeOfShot } from '../../project/boardOrder.ts';
 import { changeProject } from '../../project/projectFile/index.ts';
 import type { LoadedProject, Shot } from '../../project/records.ts';
-import { charge } from './history.ts';
+import type { Bought } from '../types.ts';
+import { charge, takeBought } from './history.ts';
 
 /**
  * The only way a result that was paid for enters a film: onto the film as it is on disk by then, in turn with
@@ -85,3 +86,7 @@ export async function attachBought(
   if (!saved.ok) await saveGenPatch(folder, pay);
   return saved;
 }
+
+/** The same for a new still or clip that the film's own words have made. */
+export const attachResult = (folder: string, shotId: string, bought: Bought): Promise<PersistResult> =>
+  attachBought(folder, shotId, { modelLabel: bought.model, cost: bought.cost }, (fresh) => takeBought(fresh, bought));

@@ -7,10 +7,10 @@ import { anchorFor } from '../../providers/modelAnchor.ts';
 import { modelInstead } from '../../providers/modelSwitch.ts';
 import { sizeFor } from '../../providers/sizes.ts';
 import { generateAndSave } from '../imageGen.ts';
-import type { ShotImageResult, Slot } from '../types.ts';
-import { showStill } from './history.ts';
+import type { Bought, ShotImageResult, Slot } from '../types.ts';
+import { shownBy } from './history.ts';
 import { referencesOf } from './inputs.ts';
-import { attachBought } from './persist.ts';
+import { attachResult } from './persist.ts';
 
 export type StillOptions = Omit<StillPromptWish, 'modelFamily'> & {
   folder: string;
@@ -78,11 +78,8 @@ export async function generateImageForShot(web: Web, options: StillOptions, run:
 
   const { relativePath, absolutePath, modelLabel } = made;
   const { cost } = model;
-  const saved = await attachBought(folder, shot.id, { modelLabel, cost }, (fresh) => {
-    showStill(fresh, slot, { path: relativePath, kind: slot === 'srcLast' ? 'last' : 'gen', model: modelLabel });
-    fresh.lastGenCost = cost;
-    fresh.totalGenCost = (fresh.totalGenCost ?? 0) + cost;
-  });
+  const bought: Bought = { slot, path: relativePath, model: modelLabel, cost, before: shownBy(shot) };
+  const saved = await attachResult(folder, shot.id, bought);
   return {
     ok: true,
     relativePath,
@@ -90,6 +87,6 @@ export async function generateImageForShot(web: Web, options: StillOptions, run:
     modelLabel,
     effectiveModelKey,
     cost,
-    ...(!saved.ok && { persistWarning: notAttached('still', relativePath, saved.error) }),
+    ...(!saved.ok && { persistWarning: notAttached('still', relativePath, saved.error), bought }),
   };
 }

@@ -1,11 +1,13 @@
+import { placeOfShot } from '../../../project/boardOrder.ts';
+import { bringingIn, type ShotChanges } from '../common/film/changedShots.ts';
 import { withChange } from '../common/film/withChange.ts';
 import { publish } from '../common/operations.ts';
 import { toast } from '../common/toast.ts';
 import { render } from './drawing/index.ts';
 import { boardNow, putOnBoard } from './persistence/boardNow.ts';
-import { filmReplaced, othersWorkArrived } from './persistence/disk.ts';
+import { deletedChanged, filmReplaced, othersWorkArrived } from './persistence/disk.ts';
 import { save } from './persistence/index.ts';
-import { board, type BoardProject } from './state.ts';
+import { board, type BoardProject, type BoardShot } from './state.ts';
 
 const MOST_STEPS = 50;
 
@@ -88,6 +90,26 @@ export function doRedo(): void {
   toast('↷ Redone');
 }
 
+/** A shot that is gone comes back with everything that has become of it meanwhile. */
+export function bringIntoSteps(changes: ShotChanges): void {
+  const changed = bringingIn<BoardProject>(changes);
+  for (const step of [...past, ...future]) {
+    step.before = changed(step.before);
+    if (step.after) step.after = changed(step.after);
+  }
+}
+
+/** A shot as the newest step knows it that does. */
+export function lastSeen(shotId: string): BoardShot | undefined {
+  const states = [...past, ...future.toReversed()].flatMap(({ before, after }) => (after ? [before, after] : [before]));
+  for (const state of states.reverse()) {
+    const place = placeOfShot(state, shotId);
+    if (place) return place.shot;
+  }
+  return undefined;
+}
+
+deletedChanged.follow(bringIntoSteps);
 othersWorkArrived.follow(closeStep);
 filmReplaced.follow(() => {
   past.length = 0;

@@ -37,7 +37,7 @@ export const board = {
   /** Shots whose card plays the clip in place of the still. */
   videoShown: new Set<string>(),
 
-  /** While stills or clips are made in a batch, or the assistant works, the main process writes the file. */
+  /** While stills or clips are made in a batch, or the assistant works, the main process writes the file too. */
   batchInFlight: false,
   agentInFlight: false,
   /** A script is being read, and only this page can take the answer. */

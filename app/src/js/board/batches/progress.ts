@@ -5,6 +5,7 @@ import { byId } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
 import { setAtWork, type Making } from '../drawing/index.ts';
+import { bringHome } from '../homeless.ts';
 import { showResults } from '../persistence/throughMain.ts';
 
 /** One line below the board tells how far a batch is, and the board goes on above it. */
@@ -87,6 +88,7 @@ const follow = (making: Making) => (progress: BatchProgress): void => {
   if ('results' in progress) return hideBatch();
   const { shotId, shotCode, phase, current = 0, total = 0 } = progress;
   markShot({ making, shotId });
+  if (progress.bought) bringHome(shotId, progress.bought);
   showBatch(current, total, `${shotCode || shotId}: ${phase}`);
 };
 api.onBatchProgress(follow('still'));

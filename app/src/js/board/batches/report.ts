@@ -20,7 +20,7 @@ const KINDS = {
 
 const shotsNow = (): Map<string, BoardShot> => new Map(boardShots(openProject()).map((shot) => [shot.id, shot]));
 
-function reportBody(making: Making, { success, failed, skipped }: Report): Markup {
+function reportBody(making: Making, { success, failed, leftOut, skipped }: Report): Markup {
   const shots = shotsNow();
   const nameOf = ({ shotId, code }: { shotId: string; code?: string }): string => code || shots.get(shotId)?.code || shotId;
   const names = (list: { shotId: string; code?: string }[]): string => list.map(nameOf).join(', ');
@@ -28,9 +28,10 @@ function reportBody(making: Making, { success, failed, skipped }: Report): Marku
   const reasons = failuresByReason(failed, (failure) => friendlyGenError(failure.error, words(failure)));
   const made = success.flatMap(({ shotId }) => shots.get(shotId) ?? []);
   return html`
-    <p>${success.length} succeeded · ${failed.length} failed · ${skipped.length} skipped</p>
+    <p>${success.length} succeeded · ${failed.length} failed · ${skipped.length + leftOut.length} skipped</p>
     ${reasons.length > 0 && html`<dl class="batch-failures">${reasons.map(({ error, shots }) => html`
       <dt>${names(shots)}</dt><dd>${error}</dd>`)}</dl>`}
+    ${leftOut.length > 0 && html`<p class="hint">Nothing was ordered for ${names(leftOut)}: deleted, or given another picture meanwhile.</p>`}
     ${skipped.length > 0 && html`<p class="hint">Not processed: ${names(skipped.map((shotId) => ({ shotId })))}</p>`}
     ${made.length > 0 && html`<div class="thumbs">${made.map((shot) => html`
       <button class="thumb" data-click="${KINDS[making].shows}" data-a0="s:${shot.id}">

@@ -1,13 +1,13 @@
 import { CANCELLED, refuse } from '../../../../core/answers.ts';
 import type { BatchAnswer } from '../../../../generation/types.ts';
+import { boardShots } from '../../../../project/boardOrder.ts';
 import { isBusy } from '../../common/busy.ts';
 import type { Dialog } from '../../common/dialog.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
 import type { Making } from '../drawing/index.ts';
-import { findShot } from '../lookups.ts';
 import { duringBatch } from '../persistence/throughMain.ts';
-import { board } from '../state.ts';
+import { board, openProject } from '../state.ts';
 import { friendlyGenError } from '../stills/failures.ts';
 import { hideBatch, offerResults, showBatch } from './progress.ts';
 import { keepReport, openReport } from './report.ts';
@@ -22,6 +22,11 @@ function headline(making: Making, { success, failed, cancelled }: Report): strin
     : `✓ ${NAMES[making]} DONE — ${success.length} ok${failures}`;
 }
 
+function versionsOnBoard(): (shotId: string, file: string) => boolean {
+  const shots = new Map(boardShots(openProject()).map((shot) => [shot.id, [...shot.versions, ...shot.videoVersions]]));
+  return (shotId, file) => shots.get(shotId)?.some(({ path }) => path === file) ?? false;
+}
+
 /** Has a batch made that was asked for in a dialog, which closes once the film is saved and the work begins. */
 export async function runBatch(making: Making, dialog: Dialog, shotIds: string[], ask: () => Promise<BatchAnswer>): Promise<void> {
   if (board.batchInFlight) return toast('A batch is already running — wait for it to finish');
@@ -34,7 +39,7 @@ export async function runBatch(making: Making, dialog: Dialog, shotIds: string[]
   const answer = await working(dialog.element.querySelector('.modal-foot .danger')!, '⏳ SAVING…', work);
   hideBatch();
   if (!answer.ok) return answer.error === CANCELLED ? undefined : toast(`BATCH ERROR: ${friendlyGenError(answer.error)}`);
-  const report = reportOf(shotIds, answer.results, (id) => findShot(id) !== null);
+  const report = reportOf(shotIds, answer.results, versionsOnBoard());
   keepReport(making, report);
   const words = headline(making, report);
   toast(words);

@@ -10,6 +10,7 @@ import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
 import { isAtWork } from '../drawing/index.ts';
+import { bringHome } from '../homeless.ts';
 import { findShot } from '../lookups.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject, type BoardShot } from '../state.ts';
@@ -34,6 +35,7 @@ type Asking = Choosing & {
   composed: string;
 };
 
+const READING_MS = 7000;
 const LONG_NOTICE_MS = 12_000;
 const NEEDS_STILL = 'This mode needs the storyboard still — generate the image first or use Text → Video.';
 
@@ -91,7 +93,10 @@ async function generateClip(): Promise<void> {
   waiting.delete(shotId);
   if (!made.ok) return tellGenError(made.error, prompt);
   dialog.close();
-  if (made.persistWarning) toast(`⚠ ${made.persistWarning}`, LONG_NOTICE_MS);
+  const isHome = !made.persistWarning || (made.bought && bringHome(shotId, made.bought));
+  const now = findShot(shotId);
+  if (!isHome) toast(`⚠ ${made.persistWarning}`, LONG_NOTICE_MS);
+  else if (now && now.video !== made.relativePath) toast(`✓ ${now.code} has got another picture meanwhile. The new clip is in its Video versions.`, READING_MS);
   else toast(`✓ VIDEO GENERATED — ${made.modelLabel}`);
 }
 

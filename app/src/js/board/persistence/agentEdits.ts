@@ -2,7 +2,7 @@ import { board } from '../state.ts';
 import { mergeFromDisk } from './disk.ts';
 import { save, tellNotRefreshed } from './saving.ts';
 
-/** From here on the assistant may write the film at any time, and the board's own changes wait. */
+/** From here on the assistant may write the film at any time. */
 export function beginAgentEdits(): void {
   board.agentInFlight = true;
 }

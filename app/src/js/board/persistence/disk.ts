@@ -6,6 +6,7 @@ import { boardShots } from '../../../../project/boardOrder.ts';
 import { repairAnchors, snapshotMainLines } from '../../../../project/film-order.ts';
 import type { OpenProject, Results, Saving } from '../../../../project/types.ts';
 import { api } from '../../common/api.ts';
+import type { ShotChanges } from '../../common/film/changedShots.ts';
 import { mergeConcurrentProject, same } from '../../common/film/merge.ts';
 import { snapshot } from '../../common/film/snapshot.ts';
 import { packUnsaved, unpackUnsaved } from '../../common/film/unsaved.ts';
@@ -22,6 +23,8 @@ const inTurn = turns();
 export const filmReplaced = signal();
 /** The work of others has come onto the board, beside what the board held before. */
 export const othersWorkArrived = signal<BoardProject>();
+/** Others have gone on with shots that the board has deleted. */
+export const deletedChanged = signal<ShotChanges>();
 
 /** What the file is known to hold: whatever the board has more is still to be saved. */
 let known: BoardProject;
@@ -96,6 +99,15 @@ async function readFilm(): Promise<BoardProject | Refusal> {
   return loaded._folder === board.projectFolder ? loaded : refuse('Another project is open now.');
 }
 
+/** What others have changed since `base` of shots that are no longer on the board. */
+function changedWhileGone(base: BoardProject, merged: BoardProject, remote: BoardProject): ShotChanges {
+  const before = new Map(boardShots(base).map((shot) => [shot.id, shot]));
+  const changed = boardShots(remote).filter((shot) => before.has(shot.id) && before.get(shot.id) !== shot);
+  if (!changed.length) return new Map();
+  const there = new Set(boardShots(merged).map(({ id }) => id));
+  return new Map(changed.filter(({ id }) => !there.has(id)).map((now) => [now.id, { was: before.get(now.id)!, now }]));
+}
+
 async function readAndMerge(): Promise<Answer> {
   const loaded = await readFilm();
   if ('error' in loaded) return loaded;
@@ -104,6 +116,8 @@ async function readAndMerge(): Promise<Answer> {
   known = snapshot(remote, merged);
   sent = undefined;
   openProject()._rev = loaded._rev;
+  const gone = changedWhileGone(base, merged, remote);
+  if (gone.size) deletedChanged.tell(gone);
   if (merged === local) return { ok: true };
   putOnBoard(merged);
   separateTwins();

@@ -8,7 +8,7 @@ import { toast } from '../../common/toast.ts';
 import { markWayBack } from '../../common/wayBack.ts';
 import { board } from '../state.ts';
 import { keepUnsaved } from './disk.ts';
-import { flushPendingSave, isOthersTurn } from './saving.ts';
+import { areOthersAtWork, flushPendingSave } from './saving.ts';
 
 const LONG_NOTICE_MS = 12_000;
 const PATIENCE_MS = 5000;
@@ -19,7 +19,7 @@ const SILENT = refuse('The drive of this film does not answer.');
  * the film to be opened again.
  */
 async function mayLeaveUnsaved(reason: string): Promise<boolean> {
-  if (!isOthersTurn() && keepUnsaved()) {
+  if (!areOthersAtWork() && keepUnsaved()) {
     return ask({
       title: 'Leave without saving?',
       message: `${reason}\n\nYour changes are kept on this computer. They come back when you open this film again.`,

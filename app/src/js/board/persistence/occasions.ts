@@ -4,7 +4,7 @@ import { holdsUnsaved } from '../../common/surfaces.ts';
 import { toast } from '../../common/toast.ts';
 import { beforeClosing } from '../../common/window.ts';
 import { board } from '../state.ts';
-import { isOthersTurn, reloadSoon, sendPending, writeNow } from './saving.ts';
+import { areOthersAtWork, reloadSoon, sendPending, writeNow } from './saving.ts';
 
 /** What happens around the page and makes the board read or write its film. */
 
@@ -12,8 +12,7 @@ const LONG_NOTICE_MS = 9000;
 
 /** Outside agents ask many things in a row, and most of it changes nothing. */
 function onOutsideRequest(): void {
-  // A batch or the assistant reads the film itself.
-  if (board.project && !isOthersTurn()) void reloadSoon();
+  if (board.project) void reloadSoon();
 }
 
 /** A running generation is worth a question before the window closes, but nothing typed depends on the reply. */
@@ -22,7 +21,7 @@ async function onClosing(): Promise<Flushed> {
   const saved = await writeNow();
   const isUnsaved = holdsUnsaved();
   if (isUnsaved) toast('⚠ What you are working on over the board is not saved yet.', LONG_NOTICE_MS);
-  return saved.ok && (isOthersTurn() || board.scriptInFlight || isUnsaved) ? 'unfinished' : saved.ok;
+  return saved.ok && (areOthersAtWork() || board.scriptInFlight || isUnsaved) ? 'unfinished' : saved.ok;
 }
 
 export function watchOccasions(): void {

@@ -5,10 +5,7 @@ import { board } from '../state.ts';
 import { hasUnsaved, keepUnsaved, mergeFromDisk, restoreBackup, writeBoard } from './disk.ts';
 import { setSaveStatus } from './indicator.ts';
 
-/**
- * When the board goes to disk. While a batch or the assistant works on the film, the board's own
- * changes wait; whatever else others write is merged with them.
- */
+/** When the board goes to disk. Whatever others write meanwhile is merged with it. */
 
 const READING_MS = 8000;
 const SAVE_AFTER_MS = 400;
@@ -28,9 +25,13 @@ function cancelPending(): void {
 export const tellNotRefreshed = (): void =>
   toast('Could not refresh the project. Your edits remain on screen.', READING_MS);
 
-export const isOthersTurn = (): boolean => board.batchInFlight || board.agentInFlight;
+/**
+ * Whether a batch or the assistant is at work on the film. The board saves all the same, so that the next shot is
+ * ordered as the user wants it by now; other paid work, and leaving the board, wait for the end.
+ */
+export const areOthersAtWork = (): boolean => board.batchInFlight || board.agentInFlight;
 
-/** Writes whatever is unsaved, whoever else is at work. */
+/** Writes whatever is unsaved. */
 export async function writeNow(): Promise<Answer> {
   cancelPending();
   const silence = setTimeout(setSaveStatus, PATIENCE_MS, 'waiting');
@@ -40,9 +41,7 @@ export async function writeNow(): Promise<Answer> {
   return saved;
 }
 
-async function autosave(): Promise<Answer | undefined> {
-  cancelPending();
-  if (isOthersTurn()) return undefined;
+async function autosave(): Promise<Answer> {
   const saved = await writeNow();
   if (!saved.ok) toast(`SAVE ERROR: ${saved.error}`);
   return saved;
@@ -50,23 +49,22 @@ async function autosave(): Promise<Answer | undefined> {
 
 /**
  * Called after every change. The changes of one moment are written together; with `immediate` the
- * answer tells how the write went, or nothing when it has to wait.
+ * answer tells how the write went.
  */
 export async function save(immediate = false): Promise<Answer | undefined> {
   if (!board.project) return undefined;
   setSaveStatus('saving');
   cancelPending();
-  const mustWait = isOthersTurn();
-  if (immediate && !mustWait) return autosave();
+  if (immediate) return autosave();
   clearTimeout(keeping);
   keeping = setTimeout(keepUnsaved);
-  if (!mustWait) pending = setTimeout(autosave, SAVE_AFTER_MS);
+  pending = setTimeout(autosave, SAVE_AFTER_MS);
   return undefined;
 }
 
-/** Before the main process works on the film, and before the board is left. */
+/** Before the main process does paid work on the film, and before the board is left. */
 export async function flushPendingSave(): Promise<Answer> {
-  if (isOthersTurn()) return refuse(GENERATING);
+  if (areOthersAtWork()) return refuse(GENERATING);
   if (!board.project) return { ok: true };
   const saved = await writeNow();
   // Somebody may have gone on typing meanwhile.

@@ -1,6 +1,6 @@
 import { answering, refuse, type Refusal } from '../../../../core/answers.ts';
 import { board } from '../state.ts';
-import { flushPendingSave, isOthersTurn, reloadProjectFromDisk, reloadSoon, save, tellNotRefreshed } from './saving.ts';
+import { areOthersAtWork, flushPendingSave, reloadProjectFromDisk, reloadSoon, tellNotRefreshed } from './saving.ts';
 
 /**
  * The page's side of everything that the main process writes into the open film. Each takes the
@@ -10,11 +10,9 @@ import { flushPendingSave, isOthersTurn, reloadProjectFromDisk, reloadSoon, save
 const BUSY = 'A batch is already running — wait for it to finish.';
 
 /** What was written may be paid for, so it is looked for also when the request failed. */
-async function takeOver(): Promise<boolean> {
+async function takeOver(): Promise<void> {
   const merged = await reloadProjectFromDisk();
-  if (merged.ok) return true;
-  tellNotRefreshed();
-  return false;
+  if (!merged.ok) tellNotRefreshed();
 }
 
 /** For a single piece of work: the film is on disk before, and the work on the board after it. */
@@ -26,20 +24,16 @@ export async function writeThroughMain<T extends object>(ask: () => Promise<T>):
   return answer;
 }
 
-/**
- * For work that writes shot after shot while the user goes on. What is changed on the board waits
- * for its end, and comes to disk together with all results.
- */
+/** For work that writes shot after shot while the user goes on, and that no other paid work may disturb. */
 export async function duringBatch<T extends object>(ask: () => Promise<T>): Promise<T | Refusal> {
   const saved = await flushPendingSave();
   if (!saved.ok) return saved;
   // Two may have waited for the same save.
-  if (isOthersTurn()) return refuse(BUSY);
+  if (areOthersAtWork()) return refuse(BUSY);
   board.batchInFlight = true;
   const answer = await answering(ask);
-  const isMerged = await takeOver();
+  await takeOver();
   board.batchInFlight = false;
-  if (isMerged) await save(true);
   return answer;
 }
 

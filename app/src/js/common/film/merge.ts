@@ -89,6 +89,9 @@ function mergeRecords(base: Dict, local: Dict, remote: Dict): Dict {
   return merged;
 }
 
+/** The same for one record of the film, which all three hold. */
+export const mergeRecord = <T extends object>(base: T, local: T, remote: T): T => mergeValues(base, local, remote) as T;
+
 /** What each level of the film holds the next one in. */
 const CHILDREN = ['layers', 'shots'] as const;
 

@@ -8,6 +8,7 @@ import { publish } from '../../../common/operations.ts';
 import { toast } from '../../../common/toast.ts';
 import { working } from '../../../common/working.ts';
 import { isAtWork } from '../../drawing/index.ts';
+import { bringHome } from '../../homeless.ts';
 import { findShot } from '../../lookups.ts';
 import { save } from '../../persistence/index.ts';
 import { writeThroughMain } from '../../persistence/throughMain.ts';
@@ -97,7 +98,10 @@ async function generateStill(): Promise<void> {
   if (!made.ok) return tellGenError(made.error, `${action} ${cine}`);
   dialog.close();
   showAnew(shotId);
-  if (made.persistWarning) toast(`⚠ ${made.persistWarning}`, LONG_NOTICE_MS);
+  const isHome = !made.persistWarning || (made.bought && bringHome(shotId, made.bought));
+  const now = findShot(shotId);
+  if (!isHome) toast(`⚠ ${made.persistWarning}`, LONG_NOTICE_MS);
+  else if (now && now[slot] !== made.relativePath) toast(`✓ ${shot.code} has got another picture meanwhile. The new still is in its Image versions.`, READING_MS);
   else toast(`✓ ${TITLES[framing]} GENERATED — ${made.modelLabel}`);
   if (noRefs && made.effectiveModelKey !== modelKey) {
     toast(`ℹ Modell auf ${made.modelLabel} gewechselt — ein Referenz-Modell braucht ein Bild, also text-only gerendert.`, READING_MS);
