@@ -18,7 +18,7 @@ const MAIN_SIDE = ['files', 'platform', 'shell', 'accounts', 'settings', 'intake
 const PAGES_MAY = {
   intake: '(?!/(script/script-chunker|extensions|pictures))',
   providers: '(?!/model(s|Choice|Switch)\\.)',
-  generation: '(?!/(voices/lines|shotGen/history)\\.)',
+  generation: '(?!/(voices/lines|shotGen/(history|orders))\\.)',
   render: '(?!/(cutItems|joins|timelineSpine|subtitles/cues|filters/envelopes)\\.)',
 };
 const PAGES_MAY_NOT = MAIN_SIDE.map((folder) => folder + (PAGES_MAY[folder] ?? ''));

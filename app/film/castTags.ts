@@ -1,5 +1,5 @@
 import { asText } from '../core/values.ts';
-import type { Character, Loose } from '../project/records.ts';
+import type { Character, Loose, Project, Shot } from '../project/records.ts';
 
 /** How names are compared wherever people and models write them. */
 export const nameKey = (name: unknown): string => asText(name).trim().toLowerCase();
@@ -16,4 +16,10 @@ export function characterFinder<One extends Loose<Character>>(
   byId.delete('');
   byName.delete('');
   return (tag) => byId.get(asText(tag)) ?? byName.get(keyOfName(tag));
+}
+
+/** The cast that a shot is tagged with, each once, in the order of the tags. */
+export function castOf({ characters }: Pick<Project, 'characters'>, shot: Shot): Character[] {
+  const find = characterFinder(characters);
+  return [...new Set(shot.characters.flatMap((tag) => find(tag) ?? []))];
 }

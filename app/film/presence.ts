@@ -1,5 +1,5 @@
 import type { Character, Project, Shot } from '../project/records.ts';
-import { characterFinder } from './castTags.ts';
+import { castOf } from './castTags.ts';
 
 /**
  * Who is in a shot's picture. An import tags whole scenes at a guess, so its tags count only as far as the shot's own
@@ -80,10 +80,9 @@ const isAnimal = ({ name, description }: Character): boolean =>
 type Film = Pick<Project, 'characters'>;
 
 /** The tagged cast that is in the picture, in the order of the tags. */
-export function taggedCharsFor({ characters }: Film, shot: Shot): Character[] {
-  const find = characterFinder(characters);
-  const tagged = [...new Set(shot.characters.flatMap((tag) => find(tag) ?? []))];
-  return shot.castLocked || !isWithoutPeople(shot.desc, characters) ? tagged : tagged.filter(isAnimal);
+export function taggedCharsFor(film: Film, shot: Shot): Character[] {
+  const tagged = castOf(film, shot);
+  return shot.castLocked || !isWithoutPeople(shot.desc, film.characters) ? tagged : tagged.filter(isAnimal);
 }
 
 const TURNED = new RegExp(

@@ -163,10 +163,12 @@ export function effectiveModelFor({
 
   if (!needsRefs) return stay('');
   if (found && takesRefs(found)) return stay('kann schon Referenzen');
-  const own = find(catalog, anchor.refKey);
+  // A key is good for its own provider alone.
+  const reachable = found ? catalog.filter(({ provider }) => provider === found.provider) : catalog;
+  const own = find(reachable, anchor.refKey);
   if (own && takesRefs(own)) return upgrade(own.key, 'Referenz-Variante des Projekt-Ankers');
   const family = found ? familyOf(found) : anchor.family || familyOf(asked);
-  const sibling = cheapestSibling(catalog, family, takesRefs);
+  const sibling = cheapestSibling(reachable, family, takesRefs);
   return sibling
     ? upgrade(sibling.key, 'billigstes Referenzmodell der Familie')
     : stay('kein Referenzmodell in dieser Familie');

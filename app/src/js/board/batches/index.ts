@@ -1,6 +1,7 @@
 import { count } from '../../../../core/count.ts';
+import { ordersFor, usualModel } from '../../../../generation/shotGen/orders.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
-import { ignoresRefs, modelOf, suggestedModel } from '../../../../providers/modelChoice.ts';
+import { ignoresRefs, modelOf } from '../../../../providers/modelChoice.ts';
 import { api } from '../../common/api.ts';
 import { openDialog, topDialog, type Dialog } from '../../common/dialog.ts';
 import { showIn } from '../../common/elements.ts';
@@ -17,7 +18,6 @@ import { offerWithKey } from '../stills/opening.ts';
 import { sizeOptions, USUAL_SIZE } from '../stills/pickers.ts';
 import { acceptsLostRefs } from '../stills/lostRefs.ts';
 import { batchFooter, batchForm, batchOrders } from './markup.ts';
-import { ordersFor } from './orders.ts';
 import { runBatch } from './running.ts';
 
 /** Stills for many shots in one go. */
@@ -42,7 +42,7 @@ function showBatchOrders(dialog = topDialog<Asking>()!): void {
   const chosen = modelOf(models, modelKey);
   const shots = shotsOf(dialog.data);
   const lostRefs = ignoresRefs(models, modelKey) ? refsOf(shots) : 0;
-  const orders = chosen ? ordersFor(openProject(), shots, models, chosen, lostRefs > 0, missingFiles) : [];
+  const orders = chosen ? ordersFor(openProject(), shots, { models, model: chosen, size: size.value, noRefs: lostRefs > 0, missing: missingFiles }) : [];
   showIn(controlOf(dialog, 'orders'), batchOrders(orders, lostRefs));
 }
 
@@ -57,7 +57,7 @@ const openBatchImageGen = oneAtATime(async (chosen: readonly BoardShot[] = []): 
   const { models, settings } = offer;
   const { image = {} } = film.ai;
   await lookForFiles(film, shots);
-  const modelKey = suggestedModel(models, image, settings.defaultImageModel, refsOf(shots) > 0);
+  const modelKey = usualModel(film, shots, { models, missing: missingFiles, usual: settings.defaultImageModel })?.key ?? '';
   const dialog = openDialog<Asking>({
     title: `BATCH GENERATION — ${count(shots.length, `${isChosen ? 'selected' : 'missing'} shot`).toUpperCase()}`,
     body: batchForm({ stills: shots.length, isChosen, models, modelKey, size: settings.defaultImageSize || USUAL_SIZE, image }),

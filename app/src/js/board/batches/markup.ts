@@ -1,12 +1,12 @@
 import { count } from '../../../../core/count.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
+import type { Order } from '../../../../generation/shotGen/orders.ts';
 import type { ImageSettings } from '../../../../project/records.ts';
 import type { ImageModelEntry } from '../../../../providers/types.ts';
 import { ic } from '../../common/icons.ts';
 import { toThumbSrc } from '../media.ts';
 import { bibleField } from '../stills/filmLook.ts';
 import { lookOptions, modelOptions, sizeOptions } from '../stills/pickers.ts';
-import type { Order } from './orders.ts';
 
 const SECONDS_A_STILL = 30;
 
@@ -29,7 +29,7 @@ export const batchForm = ({ stills, isChosen, models, modelKey, size, image }: A
         <label class="field whole"><span>Model</span>
           <select class="input" id="bg-model" data-change="showBatchOrders" autofocus>${modelOptions(models, modelKey)}</select></label>
         <label class="field"><span>Size</span>
-          <select class="input" id="bg-size">${sizeOptions(models, modelKey, size)}</select></label>
+          <select class="input" id="bg-size" data-change="showBatchOrders">${sizeOptions(models, modelKey, size)}</select></label>
         <label class="field"><span data-tip="Genre cinematography for all shots">Visual look</span>
           <select class="input" id="bg-look">${lookOptions(image.lookStyle)}</select></label>
       </div>

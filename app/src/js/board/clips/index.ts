@@ -1,4 +1,5 @@
 import { CANCELLED, refuse } from '../../../../core/answers.ts';
+import { castOf } from '../../../../film/castTags.ts';
 import { USUAL_SECONDS } from '../../../../film/lengths.ts';
 import type { Project } from '../../../../project/records.ts';
 import type { VideoModelEntry } from '../../../../providers/types.ts';
@@ -16,7 +17,6 @@ import { writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject, type BoardShot } from '../state.ts';
 import { tellGenError } from '../stills/failures.ts';
 import { lookForFiles, missingFiles } from '../stills/missingFiles.ts';
-import { castOf } from '../stills/references.ts';
 import { offerToStop, whileMaking } from '../stills/running.ts';
 import { writeInto } from '../writing/intoField.ts';
 import { withKey } from '../writing/keys.ts';

@@ -1,4 +1,5 @@
 import { answering, messageOf } from '../../../../../core/answers.ts';
+import { castOf } from '../../../../../film/castTags.ts';
 import { refCapFor } from '../../../../../film/refSlots.ts';
 import { modelOf, refModels } from '../../../../../providers/modelChoice.ts';
 import type { ImageModelEntry } from '../../../../../providers/types.ts';
@@ -17,7 +18,6 @@ import { tellGenError } from '../failures.ts';
 import { offerWithKey } from '../opening.ts';
 import { sizeOptions, USUAL_SIZE } from '../pickers.ts';
 import { readPicture } from '../readPicture.ts';
-import { castOf } from '../references.ts';
 import { whileMaking } from '../running.ts';
 import { presetOptions, rebuildFooter, rebuildForm, variantBody, variantFooter } from './markup.ts';
 import { presetsIn, withPreset } from './presets.ts';

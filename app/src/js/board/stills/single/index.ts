@@ -1,4 +1,5 @@
 import { CANCELLED, refuse } from '../../../../../core/answers.ts';
+import { castOf } from '../../../../../film/castTags.ts';
 import { suggestedModel } from '../../../../../providers/modelChoice.ts';
 import { api } from '../../../common/api.ts';
 import { closeDialog, openDialog, topDialog } from '../../../common/dialog.ts';
@@ -21,7 +22,6 @@ import { acceptsLostRefs } from '../lostRefs.ts';
 import { lookForFiles, usableRefs } from '../missingFiles.ts';
 import { offerWithKey } from '../opening.ts';
 import { USUAL_SIZE } from '../pickers.ts';
-import { castOf } from '../references.ts';
 import { openEditImageGen } from '../rebuild/index.ts';
 import { offerToStop, whileMaking } from '../running.ts';
 import { showAnew } from '../versions/commit.ts';

@@ -1,3 +1,4 @@
+import { sendingOf } from '../../../../../film/sending.ts';
 import { ignoresRefs, modelOf, refTwinOf } from '../../../../../providers/modelChoice.ts';
 import { modelInstead } from '../../../../../providers/modelSwitch.ts';
 import type { ImageModelEntry } from '../../../../../providers/types.ts';
@@ -9,7 +10,7 @@ import { openProject, type BoardShot } from '../../state.ts';
 import { missingFiles, noteMissing, usableRefs } from '../missingFiles.ts';
 import { modelOptions, sizeOptions } from '../pickers.ts';
 import { controlOf, readForm, type Asking, type Framing } from './form.ts';
-import { sendingOf, statusOf } from './sending.ts';
+import { statusOf } from './sendingStatus.ts';
 import { refTiles } from './tiles.ts';
 
 /** Keeps the open dialog true to what it would send. */

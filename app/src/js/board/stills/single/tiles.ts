@@ -1,9 +1,9 @@
 import { html, type Markup } from '../../../../../core/escape.ts';
+import type { Sending } from '../../../../../film/sending.ts';
 import type { Reference } from '../../../../../film/shotReferences.ts';
 import type { Shot } from '../../../../../project/records.ts';
 import { ic } from '../../../common/icons.ts';
 import { toSrc } from '../../media.ts';
-import type { Sending } from './sending.ts';
 
 const SHOWS = Object.freeze({ moment: 'Same moment', own: '', place: 'Place', person: '' });
 

@@ -1,53 +1,5 @@
 import { html, type Markup } from '../../../../../core/escape.ts';
-import { refCapFor, type TakesRefs } from '../../../../../film/refSlots.ts';
-import { castPhotos, stillReferences, type Reference } from '../../../../../film/shotReferences.ts';
-import type { Project, Shot } from '../../../../../project/records.ts';
-import { attachedRefs, castOf } from '../references.ts';
-
-/** What a model will get to see of a shot's references, and whose photos it won't. */
-export type Sending = {
-  /** In their order. */
-  sent: Reference[];
-  attached: number;
-  cap: number;
-  /** Those of the cast that are sent, by name. */
-  covered: string[];
-  /** One photo of everybody for whom there is no room. */
-  noRoom: Reference[];
-  /** Those who have photos, but are not to be seen by the words of the shot. */
-  unseen: string[];
-  /** Some of them have photos that nobody will look at. */
-  isCut: boolean;
-  /** Those whom the model knows by their description alone. */
-  unpictured: string[];
-  /** Files that are not where the film says. */
-  lost: string[];
-};
-
-const namesOf = (references: readonly Reference[]): string[] => [...new Set(references.flatMap(({ name }) => name ?? []))];
-
-/** Without a model nothing is sent. `missing` names the files that could not be found. */
-export function sendingOf(film: Project, shot: Shot, model?: TakesRefs, missing: ReadonlySet<string> = new Set()): Sending {
-  const isThere = (path: string): boolean => !missing.has(path);
-  const sent = model ? stillReferences(film, shot, model, isThere) : [];
-  const covered = namesOf(sent);
-  const everybody = castPhotos(film, shot, Infinity, isThere);
-  const noRoom = everybody.filter(({ name }, index) => !covered.includes(name!) && everybody.findIndex((one) => one.name === name) === index);
-  const seen = namesOf(missing.size ? castPhotos(film, shot, Infinity) : everybody);
-  const cast = castOf(film, shot);
-  const photos = cast.filter(({ name }) => covered.includes(name)).flatMap(({ references }) => references).filter(isThere);
-  return {
-    sent,
-    attached: attachedRefs(film, shot),
-    cap: model ? refCapFor(model) : 0,
-    covered,
-    isCut: photos.some((path) => !sent.some((one) => one.path === path)),
-    noRoom,
-    unpictured: cast.filter(({ references }) => !references.some(isThere)).map(({ name }) => name),
-    lost: [...shot.references, ...cast.flatMap(({ references }) => references)].filter((path) => missing.has(path)),
-    unseen: cast.filter(({ name, references }) => references.length && !seen.includes(name)).map(({ name }) => name),
-  };
-}
+import type { Sending } from '../../../../../film/sending.ts';
 
 type SendingStatus = { tone: 'success' | 'warning' | 'danger'; words: Markup | string };
 
@@ -63,7 +15,7 @@ type Choice = {
 
 function whatOfTheRest({ cap, covered, isCut, noRoom, unseen, sent, lost }: Sending): Markup {
   const names = (list: readonly string[]): Markup => html`<b>${list.join(', ')}</b>`;
-  const missing = namesOf(noRoom);
+  const missing = noRoom.flatMap(({ name }) => name ?? []);
   const fit = sent.length < cap ? '' : `this model takes ${cap}. One photo per character first, so `;
   const rest = missing.length
     ? html`${names(missing)} ${missing.length > 1 ? 'do' : 'does'} NOT fit.`

@@ -1,9 +1,10 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { sendingOf } from '../../../../../film/sending.ts';
 import { boardShots } from '../../../../../project/boardOrder.ts';
 import { normalizeProject } from '../../../../../project/projectFile/index.ts';
 import { boardPictures } from './boardPictures.ts';
-import { sendingOf, statusOf } from './sending.ts';
+import { statusOf } from './sendingStatus.ts';
 
 const people = ['Ann', 'Ben', 'Cem', 'Dora'].map((name) => ({
   id: name, name, description: 'a person', references: [`characters/${name}1.jpg`, `characters/${name}2.jpg`],

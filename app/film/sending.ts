@@ -1,0 +1,71 @@
+import type { Project, Shot } from '../project/records.ts';
+import { castOf } from './castTags.ts';
+import { refCapFor, type TakesRefs } from './refSlots.ts';
+import { castPhotos, momentStill, stillReferences, type Reference } from './shotReferences.ts';
+
+/** Files that are not where the film says. They are not sent, whatever else would be promised. */
+export type Missing = ReadonlySet<string>;
+
+const NONE: Missing = new Set();
+
+/** What a shot has to show a model: its own references and the photos of its cast. */
+const picturesOf = (film: Pick<Project, 'characters'>, shot: Shot): string[] => [
+  ...shot.references,
+  ...castOf(film, shot).flatMap(({ references }) => references),
+];
+
+/** How many of them there are. */
+export const attachedRefs = (film: Pick<Project, 'characters'>, shot: Shot, missing = NONE): number =>
+  picturesOf(film, shot).filter((path) => !missing.has(path)).length;
+
+/** Everything that may be sent along with these shots, to find out which of it is missing. */
+export function filesToSend(film: Project, shots: readonly Shot[]): string[] {
+  const places = new Map(film.locations.map(({ id, references }) => [id, references]));
+  const paths = shots.flatMap((shot) => [momentStill(film, shot), ...picturesOf(film, shot), ...(places.get(shot.locationId ?? '') ?? [])]);
+  return [...new Set(paths)];
+}
+
+/** What a model will get to see of a shot's references, and whose photos it won't. */
+export type Sending = {
+  /** In their order. */
+  sent: Reference[];
+  attached: number;
+  cap: number;
+  /** Those of the cast that are sent, by name. */
+  covered: string[];
+  /** One photo of everybody for whom there is no room. */
+  noRoom: Reference[];
+  /** Those who have photos, but are not to be seen by the words of the shot. */
+  unseen: string[];
+  /** Some of them have photos that nobody will look at. */
+  isCut: boolean;
+  /** Those whom the model knows by their description alone. */
+  unpictured: string[];
+  /** Files that are not where the film says. */
+  lost: string[];
+};
+
+const namesOf = (references: readonly Reference[]): string[] => [...new Set(references.flatMap(({ name }) => name ?? []))];
+
+/** Without a model nothing is sent. */
+export function sendingOf(film: Project, shot: Shot, model?: TakesRefs, missing = NONE): Sending {
+  const isThere = (path: string): boolean => !missing.has(path);
+  const sent = model ? stillReferences(film, shot, model, isThere) : [];
+  const covered = namesOf(sent);
+  const everybody = castPhotos(film, shot, Infinity, isThere);
+  const noRoom = everybody.filter(({ name }, index) => !covered.includes(name!) && everybody.findIndex((one) => one.name === name) === index);
+  const seen = namesOf(missing.size ? castPhotos(film, shot, Infinity) : everybody);
+  const cast = castOf(film, shot);
+  const photos = cast.filter(({ name }) => covered.includes(name)).flatMap(({ references }) => references).filter(isThere);
+  return {
+    sent,
+    attached: attachedRefs(film, shot),
+    cap: model ? refCapFor(model) : 0,
+    covered,
+    isCut: photos.some((path) => !sent.some((one) => one.path === path)),
+    noRoom,
+    unpictured: cast.filter(({ references }) => !references.some(isThere)).map(({ name }) => name),
+    lost: picturesOf(film, shot).filter((path) => missing.has(path)),
+    unseen: cast.filter(({ name, references }) => references.length && !seen.includes(name)).map(({ name }) => name),
+  };
+}

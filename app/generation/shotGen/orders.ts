@@ -1,0 +1,79 @@
+import { attachedRefs, sendingOf, type Missing } from '../../film/sending.ts';
+import type { Project, Shot } from '../../project/records.ts';
+import { modelGroups, modelOf, suggestedModel } from '../../providers/modelChoice.ts';
+import { isEditOnly, modelTakesRefs } from '../../providers/models.ts';
+import { modelInstead } from '../../providers/modelSwitch.ts';
+import { sizeFor } from '../../providers/sizes.ts';
+import type { ImageModelEntry } from '../../providers/types.ts';
+
+/** What is going to be ordered for stills, told before anything is paid. Pages and the main process ask the same. */
+
+export type Order = {
+  shot: Shot;
+  /** A sibling of the chosen one where that can't do with the shot's references, or without any. */
+  model: ImageModelEntry;
+  size: string;
+  /** How many pictures the model gets to see. */
+  references: number;
+  /** People whose photos don't fit. */
+  noRoom: string[];
+  /** The model has nothing to work on, and will refuse. */
+  isHopeless: boolean;
+};
+
+type Offered = {
+  /** Those that can be paid for. */
+  models: readonly ImageModelEntry[];
+  missing?: Missing;
+};
+
+/** What these shots are made with when nobody chooses: the film's own model, else the user's usual one. */
+export function usualModel(
+  film: Project,
+  shots: readonly Shot[],
+  { models, missing, usual }: Offered & { usual: string },
+): ImageModelEntry | undefined {
+  const hasRefs = shots.some((shot) => attachedRefs(film, shot, missing) > 0);
+  return modelOf(models, suggestedModel(models, film.ai.image ?? {}, usual, hasRefs)) ?? modelGroups(models)[0]?.models[0];
+}
+
+/** The film as it is while a batch runs: later angles of a moment get to see its first, which is made before them. */
+function withStills(film: Project, shots: readonly Shot[]): Project {
+  const made = new Set(shots);
+  const pictured = (shot: Shot): Shot => (made.has(shot) && !shot.src ? { ...shot, src: `still of ${shot.id}` } : shot);
+  return {
+    ...film,
+    acts: film.acts.map((act) => ({
+      ...act,
+      layers: act.layers.map((layer) => ({ ...layer, shots: layer.shots.map(pictured) })),
+    })),
+  };
+}
+
+type Choice = Offered & {
+  model: ImageModelEntry;
+  size?: string;
+  /** Sends words alone. */
+  noRefs?: boolean;
+  /** The key of the model that makes pictures from references; the film's own unless somebody chose another family. */
+  refModel?: string;
+};
+
+export function ordersFor(film: Project, shots: readonly Shot[], choice: Choice): Order[] {
+  const { models, model: chosen, size, noRefs, missing, refModel = film.ai.image?.modelAnchor?.refKey } = choice;
+  const later = withStills(film, shots);
+  return shots.map((shot) => {
+    const sendingTo = (model: ImageModelEntry) => sendingOf(later, shot, noRefs ? undefined : model, missing);
+    const model = modelInstead(models, chosen, sendingTo(chosen).sent.length > 0, refModel, size) ?? chosen;
+    const { sent, noRoom } = sendingTo(model);
+    const references = modelTakesRefs(model) ? sent.length : 0;
+    return {
+      shot,
+      model,
+      size: size ? sizeFor(model, size) : model.defaultSize,
+      references,
+      noRoom: references ? noRoom.flatMap(({ name }) => name ?? []) : [],
+      isHopeless: isEditOnly(model) && references === 0,
+    };
+  });
+}
