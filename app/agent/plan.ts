@@ -1,4 +1,5 @@
-import { asText, isDict, listOrEmpty, type Dict } from '../core/values.ts';
+import { isDict, listOrEmpty, type Dict } from '../core/values.ts';
+import { namesIn, wordsIn } from '../edits/reading.ts';
 
 /** What the assistant is going to do, put to the user before any of it is done. It is kept nowhere but in what is said. */
 
@@ -18,16 +19,13 @@ export type ProposedPlan = {
   note: string;
 };
 
-const trimmed = (value: unknown): string => asText(value).trim();
-const textsOf = (value: unknown): string[] => listOrEmpty(value as unknown[]).map(trimmed).filter(Boolean);
-
 function stepOf(written: unknown, index: number): PlanStep {
   const step = isDict(written) ? written : { action: written };
-  const [tool, model] = [trimmed(step.tool), trimmed(step.model)];
-  const shots = textsOf(step.shots);
+  const [tool, model] = [wordsIn(step, 'tool'), wordsIn(step, 'model')];
+  const shots = namesIn(step, 'shots');
   return {
     n: index + 1,
-    action: trimmed(step.action),
+    action: wordsIn(step, 'action'),
     ...(tool && { tool }),
     ...(shots.length && { shots }),
     ...(model && { model }),
@@ -37,12 +35,12 @@ function stepOf(written: unknown, index: number): PlanStep {
 }
 
 export function proposePlan(input: Dict): ProposedPlan | { error: string } {
-  const title = trimmed(input.title);
+  const title = wordsIn(input, 'title');
   const steps = listOrEmpty(input.steps as unknown[]).map(stepOf).filter(({ action }) => action);
   if (!title || !steps.length) {
     return { error: 'A plan needs a `title` and at least one `step` (each step needs an `action`).' };
   }
-  const questions = textsOf(input.questions);
+  const questions = namesIn(input, 'questions');
   const paid = steps.filter((step) => step.paid).length;
   return {
     plan: { title, steps, questions },

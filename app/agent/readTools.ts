@@ -1,4 +1,5 @@
-import { asText, isDict, readNumber, type Dict } from '../core/values.ts';
+import { isDict, readNumber, type Dict } from '../core/values.ts';
+import { wordsIn } from '../edits/reading.ts';
 import { execView, type ReadContext } from '../edits/views/index.ts';
 import { summarizeJournal, type JournalEntry } from './agentJournal/index.ts';
 import { proposePlan } from './plan.ts';
@@ -11,9 +12,9 @@ const MAX_ENTRIES = 200;
 
 export type WorkJournal = { count: number; total?: number; entries: JournalEntry[]; summary: string; note: string };
 
-export function getWorkJournal({ kind: wanted, limit }: Dict, journal: readonly JournalEntry[]): WorkJournal {
-  const kind = asText(wanted).trim();
-  const most = Math.min(MAX_ENTRIES, Math.max(1, Math.trunc(readNumber(limit) || USUAL_ENTRIES)));
+export function getWorkJournal(input: Dict, journal: readonly JournalEntry[]): WorkJournal {
+  const kind = wordsIn(input, 'kind');
+  const most = Math.min(MAX_ENTRIES, Math.max(1, Math.trunc(readNumber(input.limit) || USUAL_ENTRIES)));
   const entries = journal.filter(({ t }) => !kind || t === kind).slice(-most);
   if (!entries.length) {
     const note = kind

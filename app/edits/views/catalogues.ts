@@ -1,7 +1,8 @@
-import { asText, type Dict } from '../../core/values.ts';
+import type { Dict } from '../../core/values.ts';
 import { capabilitySummary, findCapability, type CapabilitySummary } from '../../film/appCapabilities.ts';
 import type { Project } from '../../project/records.ts';
 import { anchorFor, type FilmAnchor } from '../../providers/modelAnchor.ts';
+import { wordsIn } from '../reading.ts';
 import type { ImageModelRow, Known, VideoModelRow, VoiceRow } from '../types.ts';
 
 /** What this machine and its user's accounts offer. Needs no film. */
@@ -18,8 +19,8 @@ type CapabilityMatches = {
   rule: string;
 };
 
-export function listCapabilities(_project: unknown, { about }: Dict): CapabilitySummary | CapabilityMatches {
-  const query = asText(about).trim();
+export function listCapabilities(_project: unknown, input: Dict): CapabilitySummary | CapabilityMatches {
+  const query = wordsIn(input, 'about');
   const summary = capabilitySummary();
   if (!query) return summary;
   const matches = findCapability(query).map(({ label, agent, ui, note }) => ({

@@ -1,8 +1,9 @@
-import { asText, listOrEmpty, readNumber, shortened, type Dict } from '../../core/values.ts';
-import { characterFinder } from '../../film/castTags.ts';
-import { namedBy, shotHasImage, shotName } from '../../film/shots/paidWork.ts';
+import { readNumber, shortened, type Dict } from '../../core/values.ts';
+import { characterFinder, nameKey } from '../../film/castTags.ts';
+import { namedBy, shotHasImage } from '../../film/shots/paidWork.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Character, Project, ScriptScene, Shot } from '../../project/records.ts';
+import { namesIn } from '../reading.ts';
 import type { Known } from '../types.ts';
 import type { SourceText } from './shots.ts';
 import { spaceIn, type Space } from './space.ts';
@@ -17,9 +18,6 @@ function meantBy(names: readonly string[], { selectedShotIds }: Marked) {
   const marked = new Set(selectedShotIds);
   return marked.size ? ({ source: 'selection', isMeant: ({ id }: Shot) => marked.has(id) } as const) : undefined;
 }
-
-const namesIn = (codes: unknown): string[] =>
-  listOrEmpty(codes as unknown[]).map((code) => asText(code).trim()).filter(Boolean);
 
 function castIn({ characters }: Project): (shot: Shot) => Character[] {
   const find = characterFinder(characters);
@@ -54,7 +52,7 @@ export type Selection = {
   note?: string;
 };
 
-export function selectedShots(project: Project, { codes }: Dict, marked: Marked): Selection {
+export function selectedShots(project: Project, input: Dict, marked: Marked): Selection {
   const castOf = castIn(project);
   const rowOf = (shot: Shot): SelectedShot => {
     const characters = castOf(shot).map(({ name, description, references }) => ({
@@ -76,7 +74,7 @@ export function selectedShots(project: Project, { codes }: Dict, marked: Marked)
     };
   };
 
-  const { source, isMeant } = meantBy(namesIn(codes), marked) ?? { source: 'all', isMeant: () => true };
+  const { source, isMeant } = meantBy(namesIn(input, 'codes'), marked) ?? { source: 'all', isMeant: () => true };
   const meant = boardShots(project).filter(isMeant);
   const shots = meant.slice(0, SELECT_CAP).map(rowOf);
   const screenplay = new Map(project.ai.script?.scenes.map((scene) => [scene.num ?? scene.n, scene]));
@@ -138,7 +136,7 @@ export type Review = {
 
 /** Nobody means the whole film by naming nothing. */
 export function imageReviewTargets(project: Project, codes: unknown, selectedShotIds: readonly string[], limit?: unknown): Review {
-  const names = namesIn(codes);
+  const names = namesIn({ codes }, 'codes');
   const meant = meantBy(names, { selectedShotIds });
   if (!meant) return { source: 'none', targets: [], total: 0 };
 
@@ -149,8 +147,8 @@ export function imageReviewTargets(project: Project, codes: unknown, selectedSho
   const shots = boardShots(project).filter(meant.isMeant);
   const pictured = shots.filter(shotHasImage);
   const withoutImage = shots.filter((shot) => !shotHasImage(shot)).map(({ code }) => code.trim());
-  const found = new Set(shots.flatMap(({ code, id }) => [shotName(code), shotName(id)]));
-  const keys = names.map(shotName);
+  const found = new Set(shots.flatMap(({ code, id }) => [nameKey(code), nameKey(id)]));
+  const keys = names.map(nameKey);
   const unknownCodes = names.filter((_, index) => !found.has(keys[index]!) && keys.indexOf(keys[index]!) === index);
   return {
     source: meant.source,

@@ -1,10 +1,10 @@
-import { asText, readNumber, shortened, type Dict } from '../../core/values.ts';
+import { readNumber, shortened, type Dict } from '../../core/values.ts';
 import { shotHasImage, shotHasLine, shotHasVideo } from '../../film/shots/paidWork.ts';
 import { boardShots, shotPlaces } from '../../project/boardOrder.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import { findShot } from '../../project/shotSlots/index.ts';
 import { versionsListe, type VersionRow } from '../../providers/imageEdit.ts';
-import { coalesceField } from '../reading.ts';
+import { wordsIn } from '../reading.ts';
 import type { Known, Refused } from '../types.ts';
 import { spaceIn, type Space } from './space.ts';
 
@@ -74,7 +74,7 @@ export function listShots(project: Project, { act }: Dict, { selectedShotIds }: 
 export type ShotVersions = { shot: string; current: string; versions: VersionRow[]; note: string };
 
 export function listShotVersions(project: Project, input: Dict): ShotVersions | Refused {
-  const name = asText(coalesceField(input, ['code', 'shot'])).trim();
+  const name = wordsIn(input, 'code') || wordsIn(input, 'shot');
   if (!name) return { error: 'Name the shot, e.g. code: "S11".' };
   const shot = findShot(project, name)?.shot;
   if (!shot) return { error: `No shot with code/id "${name}" — call list_shots for the exact codes.` };
