@@ -8,6 +8,46 @@ const CLIPS = 300;
 const TRACKS = 6;
 const RUNS = 40;
 
+/** What the hand waits for when a whole long film is in sight, as it is when the timeline opens. */
+async function wholeFilm(shots: number): Promise<void> {
+  const project = await filmWithMedia(shots);
+  const app = await startApp({ user: true, project });
+  const { page } = app;
+  await page.setViewport({ width: 1440, height: 900 });
+  await page.waitForSelector('.card');
+  await new Promise((resolve) => setTimeout(resolve, 4000));
+  await page.locator('#app-header [data-click=openTimeline]').click();
+  await page.waitForSelector('[data-click=tlTakeLayers], .tl-clip');
+  const { opening, steps } = await page.evaluate(async (runs) => {
+    const frame = (): Promise<number> => new Promise((resolve) => requestAnimationFrame(() => setTimeout(() => resolve(performance.now()))));
+    const first = (): Element | null => document.querySelector('[data-lane=v0] .tl-clip');
+    const asked = performance.now();
+    document.querySelector<HTMLElement>('[data-click=tlTakeLayers]')?.click();
+    while (!first()) await frame();
+    const opening = (await frame()) - asked;
+    for (let warm = 0; warm < 30; warm++) await frame();
+
+    const target = first()!;
+    const { left, top } = target.getBoundingClientRect();
+    const point = (type: string, on: Element, clientX: number): boolean =>
+      on.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX, clientY: top + 10, button: 0 }));
+    point('pointerdown', target, left);
+    const steps: number[] = [];
+    for (let run = 1; run <= runs; run++) {
+      const begun = await frame();
+      point('pointermove', document.body, left + 8 + 3 * run);
+      steps.push((await frame()) - begun);
+    }
+    point('pointerup', document.body, left);
+    return { opening, steps: steps.slice(2) };
+  }, RUNS);
+  figure(`a film of ${shots} shots, all of it in sight: opening`, opening);
+  figure('  a step of dragging, drawn', median(steps));
+  figure('  the longest', Math.max(...steps));
+  await app.dispose();
+  rmSync(project, { recursive: true, force: true });
+}
+
 /** Three hundred clips on six tracks: how much of a frame the script takes while a hand works, and how soon the film plays. */
 export async function timeline(): Promise<void> {
   const project = await filmWithMedia(CLIPS, (film) => {
@@ -92,4 +132,7 @@ export async function timeline(): Promise<void> {
   figure('from the key to the film that plays, one frame of it included', median(times.starts));
   await app.dispose();
   rmSync(project, { recursive: true, force: true });
+
+  await wholeFilm(1300);
+  await wholeFilm(5000);
 }

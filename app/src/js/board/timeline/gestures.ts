@@ -7,7 +7,7 @@ import { editCard } from '../editCard.ts';
 import { findShot } from '../lookups.ts';
 import { change, desk, deskChanged, editNow, goTo, isLocked, keepLocked, select } from './desk.ts';
 import { drag } from './dragging.ts';
-import { drawEdit, drawSelection, laneElement, laneOf } from './lanes.ts';
+import { bandOf, blockAt, drawEdit, drawSelection, isGap, laneElement, laneOf } from './lanes.ts';
 import { cutAt, move, tracksUsed, trim } from './model/changes.ts';
 import { type Edit } from './model/clips.ts';
 import type { Lane } from './model/request.ts';
@@ -144,18 +144,17 @@ function marquee(press: PointerEvent): void {
   const frame = document.createElement('div');
   frame.className = 'marquee-box';
   const before = press.shiftKey || press.ctrlKey ? desk.selection : new Set<string>();
-  const boxes = [...byId('tl-rows').querySelectorAll<HTMLElement>('.tl-clip, .tl-sound, .tl-cue')].map((element) => ({
-    id: element.dataset.id!, box: element.getBoundingClientRect(),
-  }));
-  const scrolled = byId('tl-scroll').scrollLeft;
+  const { clips, audioTracks, subtitles = [] } = editNow();
+  const items = [...clips, ...audioTracks, ...subtitles].map((item) => ({ id: item.id, edges: edgesOf(item), band: bandOf(item) }));
+  const begun = timeAt(press.clientX);
   drag(press, {
     move(event) {
       if (!frame.isConnected) byId('tl-overlay').append(frame);
       const [left, right] = [press.clientX, event.clientX].sort((a, b) => a - b) as [number, number];
       const [top, bottom] = [press.clientY, event.clientY].sort((a, b) => a - b) as [number, number];
       Object.assign(frame.style, { left: inStyle(left), top: inStyle(top), width: inStyle(right - left), height: inStyle(bottom - top) });
-      const by = byId('tl-scroll').scrollLeft - scrolled;
-      const touched = boxes.filter(({ box }) => box.left - by < right && box.right - by > left && box.top < bottom && box.bottom > top);
+      const [from, to] = [begun, timeAt(event.clientX)].sort((a, b) => a - b) as [number, number];
+      const touched = items.filter(({ edges, band }) => edges[0] < to && edges[1] > from && band[0] < bottom && band[1] > top);
       desk.selection = new Set([...before, ...touched.map(({ id }) => id)]);
       drawSelection();
     },
@@ -192,14 +191,13 @@ function tlPress(event: PointerEvent): void {
   byId('tl-overlay').focus({ preventScroll: true });
   if (target.closest('.tl-ruler')) return scrub(event);
   const lane = target.closest<HTMLElement>('.tl-lane')?.dataset.lane as Lane | undefined;
-  const block = target.closest<HTMLElement>('.tl-lane > *');
-  if (!lane || !block || block.matches('.tl-gap')) return marquee(event);
+  const id = target.closest<HTMLElement>('[data-id]')?.dataset.id ?? (lane && blockAt(lane, timeAt(event.clientX)));
+  if (!lane || !id || isGap(id)) return marquee(event);
   if (isLocked(lane)) {
     // Whoever deletes next means this clip, and not what was selected before.
     select([]);
     return toast('This track is locked');
   }
-  const id = block.dataset.id!;
   if (lane === 'clip') return switchOwnSound(id.replace(/^own /, ''));
   desk.lane = lane;
   if (desk.tool === 'blade') return cutHere(id, timeAt(event.clientX));

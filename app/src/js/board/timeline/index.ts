@@ -24,7 +24,7 @@ import { closeSheet } from './screenplay.ts';
 import './side/index.ts';
 import './sounds.ts';
 import './transport.ts';
-import { drawMarks, drawPlayhead, drawRuler, fitFilm, timeAt, zoomBy } from './view.ts';
+import { drawMarks, drawPlayhead, drawRuler, fitFilm, sightChanged, timeAt, zoomBy } from './view.ts';
 
 /** The editing timeline: it fills the window, and the storyboard waits behind it. */
 
@@ -82,6 +82,7 @@ window.addEventListener('resize', whenOpen(() => zoomBy(0)));
 byId('tl-scroll').addEventListener('scroll', () => {
   drawRuler();
   drawPlayhead();
+  sightChanged.tell();
 }, { passive: true });
 byId('tl-scroll').addEventListener('wheel', (event) => {
   const element = byId('tl-scroll');

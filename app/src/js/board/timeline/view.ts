@@ -1,5 +1,6 @@
 import { html } from '../../../../core/escape.ts';
 import { thousandths } from '../../../../core/rounding.ts';
+import { signal } from '../../../../core/signal.ts';
 import { byId } from '../../common/elements.ts';
 import { desk, editNow, playheadMoved } from './desk.ts';
 import { laneSeconds, tickLabel, tickStep } from './model/time.ts';
@@ -50,6 +51,15 @@ export function timeAt(clientX: number): number {
 export const spanOf = (pixels: number): number => pixels / pageZoom() / zoom;
 
 const inSight = (): number => scroller().clientWidth - GUTTER;
+
+/** Other seconds of the film are in sight, or larger ones. */
+export const sightChanged = signal();
+
+/** The seconds in sight, and as many again on both sides, so that a little scrolling asks for nothing. */
+export function secondsAround(): [from: number, to: number] {
+  const [from, length] = [scroller().scrollLeft / zoom, inSight() / zoom];
+  return [from - length, from + 2 * length];
+}
 
 let shown = '';
 
@@ -102,7 +112,9 @@ function setZoom(wanted: number, about = desk.playhead): void {
 new ResizeObserver(() => {
   if (goal !== undefined) scroller().scrollLeft = goal;
   goal = undefined;
-  if (desk.isOpen) drawRuler();
+  if (!desk.isOpen) return;
+  drawRuler();
+  sightChanged.tell();
 }).observe(byId('tl-film'));
 
 export const zoomBy = (steps: number, about?: number): void => setZoom(zoom * STEP ** steps, about);
