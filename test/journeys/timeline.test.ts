@@ -59,7 +59,12 @@ test('an editor finds what is known from elsewhere: trim, cut, move, lift, delet
 });
 
 test('what others write meanwhile comes onto the timeline, and the edit stays', async (t) => {
-  const project = await filmWithMedia(5, ({ acts }) => acts[0]!.layers.pop());
+  const project = await filmWithMedia(5, ({ acts }) => {
+    acts[0]!.layers.pop();
+    acts[0]!.layers[0]!.shots.at(-1)!.video = 'media/phone.mp4';
+  });
+  const phone = ['-f', 'lavfi', '-i', 'testsrc2=size=320x180:rate=24:duration=2', '-f', 'lavfi', '-i', 'sine=duration=2', '-c:v', 'libx265', '-tag:v', 'hvc1'];
+  await runFfmpeg('ffmpeg', [...phone, join(project, 'media/phone.mp4')]);
   const { app, drag, press, second, track } = await openDesk(t, project);
   const [first] = await track();
   // What arrives later is on the film before it is drawn.
@@ -78,6 +83,12 @@ test('what others write meanwhile comes onto the timeline, and the edit stays', 
   assert.deepEqual(frames(clips)[0], frames([first!])[0]! + 72);
   await press('ArrowRight');
   await app.page.waitForFunction(() => document.getElementById('tl-lost')?.textContent === 'NEW: the picture is missing or damaged');
+
+  // Of the last one the browser plays the sound alone, and the film will have its picture.
+  await press('ArrowRight');
+  await press('ArrowRight');
+  await app.page.waitForFunction(() => document.getElementById('tl-lost')?.textContent?.includes('can’t play the clip’s format'));
+  await app.page.waitForFunction(() => [...document.querySelectorAll<HTMLElement>('#tl-screen img')].some(({ style }) => style.visibility === 'visible'));
   assert.ok(!app.output.includes('Error'));
 });
 

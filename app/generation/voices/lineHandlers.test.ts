@@ -69,16 +69,18 @@ test('the words of a screenplay reach their shots whole, also those that a model
 
 test('a long screenplay is read in parts, and every shot is seen', async (t) => {
   const shots = Array.from({ length: 900 }, (_, index) => ({ id: `s${index}`, code: `C${index}` }));
-  const scriptText = shots.map((_, index) => `NARRATOR (V.O.)\nWord ${index}.\n`).join('\n');
+  const scriptText = shots.map((_, index) => `MARA (O.S.)\nWord ${index}.\n`).join('\n');
   const { reply, asked, shotsNow, syncNarration } = await setUp(t, shots);
   reply(/You route the spoken lines/, ({ user }) => {
     const numberOf = new Map([...user.matchAll(/^(\d+)\. \[C(\d+)\]/gm)].map(([, number, index]) => [index!, Number(number)]));
     const lines = [...user.matchAll(/^(\d+)\|Word (\d+)\./gm)];
-    return { text: JSON.stringify({ spoken: [], shots: lines.map(([, line, index]) => ({ i: numberOf.get(index!), lines: [Number(line)], speaker: 'NARRATOR' })) }) };
+    const said = lines.map(([, line, index]) => ({ i: numberOf.get(index!), lines: [Number(line)], speaker: 'MARA' }));
+    // The first shot of a part may have said its words in the part before.
+    return { text: JSON.stringify({ spoken: [], shots: [{ i: 1, lines: [], speaker: 'NARRATOR' }, ...said] }) };
   });
   assert.deepEqual(await syncNarration({ scriptText }), { ok: true, assigned: 900, total: 900 });
   assert.equal(asked.length, 3);
-  assert.ok((await shotsNow()).every(({ vo }, index) => vo === `Word ${index}.`));
+  assert.ok((await shotsNow()).every(({ vo, voSpeaker }, index) => vo === `Word ${index}.` && voSpeaker === 'MARA'));
 });
 
 test('what is typed while a model writes stays', async (t) => {

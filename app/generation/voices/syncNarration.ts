@@ -99,7 +99,8 @@ export async function narrationFor(web: ModelWeb, call: SimpleWish, script: stri
     const routed = await route(web, call, lines, stretch, shots.slice(first, first + MOST_SHOTS));
     for (const number of routed.spoken) isSpoken.add(number);
     for (const shot of routed.shots) {
-      speakers.set(first + shot.index, shot.speaker);
+      // Where two parts meet, both name a speaker for the same shot: the one counts whose words it says.
+      if (shot.lines.length || !speakers.get(first + shot.index)) speakers.set(first + shot.index, shot.speaker);
       for (const number of shot.lines) if (!shotOf.has(number)) shotOf.set(number, first + shot.index);
     }
     // The story goes on where this part of it has ended.

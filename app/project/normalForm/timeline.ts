@@ -14,7 +14,7 @@ const CARRY_MAX_KEYS = 24;
 const CARRY_MAX_STR = 600;
 const CARRY_MAX_ARR = 200;
 
-/** Where on the timeline something may stand. A film of a thousand shots runs past the hour. */
+/** Where on the timeline or in its footage something may stand. A film of a thousand shots runs past the hour. */
 const LATEST = 100_000;
 
 const within =
@@ -49,7 +49,7 @@ const remapKeys: Rule<RemapKey[]> = (value, clip) => {
   return keys
     .slice(0, 100)
     .map((key) => (isDict(key) ? key : {}))
-    .map(({ t, s }) => ({ t: clampNumber(t, 0, length, 0), s: clampNumber(s, 0, 3600, 0) }))
+    .map(({ t, s }) => ({ t: clampNumber(t, 0, length, 0), s: clampNumber(s, 0, LATEST, 0) }))
     .sort((a, b) => a.t - b.t);
 };
 
@@ -60,7 +60,7 @@ const BASE_CLIP: Rules<BaseClip> = {
   shotId: ids(40),
   startTime: within(0, LATEST, 0),
   duration: clipLength,
-  clipIn: within(0, 600, 0),
+  clipIn: within(0, LATEST, 0),
   lockDur: flag,
   speed: within(0.25, 4, 1),
   remapKeyframes: remapKeys,
@@ -83,7 +83,7 @@ const AUDIO_CLIP: Rules<AudioTrackClip> = {
   shotId: ids(40),
   src: (value) => textOrEmpty(value).replace(/[^A-Za-z0-9._/ -]/g, '').slice(0, 260),
   startTime: within(0, LATEST, 0),
-  inOffset: within(0, 3600, 0),
+  inOffset: within(0, LATEST, 0),
   duration: within(0.1, 600, 3),
   gain: within(0, 4, 1),
   aTrack: wholeWithin(0, 1),

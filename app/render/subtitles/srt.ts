@@ -1,3 +1,4 @@
+import { subtitleText } from '../../film/subtitleText.ts';
 import type { Cue } from './cues.ts';
 
 const padded = (value: number, digits = 2): string => String(value).padStart(digits, '0');
@@ -9,16 +10,10 @@ export function secToSrtTime(seconds: number): string {
   return `${clock.join(':')},${padded(ms % 1000, 3)}`;
 }
 
-/** Who is no character goes unnamed. */
-const NARRATOR = /narrat|erzähl|\bvoice ?over\b|^vo$/i;
-
 /** Subtitles as every player reads them. */
 export const cuesToSrt = (cues: readonly Cue[], { speaker: isNamed = true }: { speaker?: boolean } = {}): string =>
   cues
-    .map(({ start, end, text, speaker }, index) => {
-      const name = isNamed && speaker && !NARRATOR.test(speaker) ? `${speaker}: ` : '';
-      return `${index + 1}\n${secToSrtTime(start)} --> ${secToSrtTime(end)}\n${name}${text}\n`;
-    })
+    .map((cue, index) => `${index + 1}\n${secToSrtTime(cue.start)} --> ${secToSrtTime(cue.end)}\n${isNamed ? subtitleText(cue) : cue.text}\n`)
     .join('\n');
 
 /** For subtitles that become part of the picture: there, braces hold commands. */

@@ -30,6 +30,7 @@ export function picturePlace({ area, frame, tellZoom, onMissing, onStep, onLeave
   /** Both of them: layers that were zoomed by themselves would no longer blend with the picture. */
   let graded = document.createElement('div');
   let view = FITTED;
+  let shownId = '';
   let steppedAt = 0;
 
   function look(wanted: View): void {
@@ -88,7 +89,12 @@ export function picturePlace({ area, frame, tellZoom, onMissing, onStep, onLeave
     /** Each shot has an element of its own: what still loads for an earlier one reaches nobody. */
     show(shot: BoardShot): void {
       const address = toSrc(shot);
-      if (image.isConnected && image.getAttribute('src') === address) return applyGradeToEl(image, effects, shot);
+      const isSameShot = shot.id === shownId;
+      shownId = shot.id;
+      if (image.isConnected && image.getAttribute('src') === address) {
+        if (!isSameShot) look(FITTED);
+        return applyGradeToEl(image, effects, shot);
+      }
       image = new Image();
       effects = document.createElement('div');
       graded = document.createElement('div');

@@ -50,6 +50,11 @@ test('what was removed by hand comes back when it is asked for', () => {
   assert.equal(written(following(forgetRemoved(cut), 'A B C>A')), 'A 0-3 B 3-6 / C 1.5-3');
 });
 
+test('an insert comes in also when nothing is left on the main track', () => {
+  const bare = { ...empty(), removedShots: ['A'] };
+  assert.equal(written(following(bare, 'A B>A C2>A')), ' / B 0-3 C 3-5');
+});
+
 test('clips that overlap in a file are taken apart', () => {
   assert.equal(written(following(editOf({ clips: 'A 0-3 B 2-4 C 2-3' }), 'A B C')), 'A 0-2 B 2-4 C 4-5');
 });
@@ -80,6 +85,12 @@ test('every line lies under its shot, with its latest recording', () => {
 
   const again = layVoices(voiced, shotsOf(recorded('A', { voAudio: 'again.mp3' }), recorded('B')), lengthOf, numbering());
   assert.deepEqual(again.audioTracks[0], { ...voiced.audioTracks[0]!, src: 'again.mp3', duration: 1 });
+
+  // Cut in two, and one of them recorded again: the other would say the same once more.
+  const [first] = voiced.audioTracks;
+  const pieces = { ...voiced, audioTracks: [{ ...first!, duration: 1 }, { ...first!, id: 'rest', src: 'again.mp3', startTime: 1, inOffset: 0, duration: 1 }] };
+  const heard = layVoices(pieces, shotsOf(recorded('A', { voAudio: 'again.mp3' })), lengthOf, numbering());
+  assert.deepEqual(heard.audioTracks.map(({ id }) => id), ['rest']);
 
   const silenced = remove(voiced, new Set(['n1']));
   assert.equal(layVoices(silenced, shots, lengthOf, numbering()), silenced);

@@ -63,9 +63,15 @@ function withNewShots(base: readonly Clip[], sources: readonly Source[], isNew: 
 function above(sources: readonly Source[], base: readonly Clip[], overlays: readonly Clip[], newId: () => string): Clip[] {
   const made: Clip[] = [];
   for (const { id, duration: seconds, anchorId } of sources) {
-    const anchor = base.find(({ shotId }) => shotId === anchorId) ?? base.at(-1)!;
+    const anchor = base.find(({ shotId }) => shotId === anchorId) ?? base.at(-1);
     const siblings = sources.filter((other) => other.anchorId === anchorId).length;
     const clip = newClip(newId(), id, seconds, 1);
+    if (!anchor) {
+      // Nothing is left on the main track to lie above.
+      const startTime = onFrame(lastEnd([...overlays, ...made]));
+      made.push({ ...clip, startTime });
+      continue;
+    }
     const duration = Math.min(clip.duration, Math.max(FRAME, onFrame(anchor.duration / 2 / siblings)));
     const before = made.filter(({ shotId }) => sources.find((other) => other.id === shotId)!.anchorId === anchorId);
     const startTime = before.length ? lastEnd(before) : onFrame(endOf(anchor) - anchor.duration / 2);

@@ -33,7 +33,8 @@ export function lineOf(sound: Sound, shots: Shots): { text: string; speaker: str
 export function layVoices(edit: Edit, shots: Shots, lengthOf: LengthOf, newId: () => string): Edit {
   const isKnown = ({ voAudio }: Shot): boolean => !voAudio || lengthOf(voAudio) !== undefined;
   const lengthFor = ({ vo, voAudio }: Shot): number => soundLength((voAudio && lengthOf(voAudio)) || voReadSeconds(vo, 0));
-  const refreshed = new Set<string>();
+  const isLatest = (sound: Sound): boolean => isShotLine(sound) && sound.src !== '' && sound.src === shots.get(sound.shotId)?.voAudio;
+  const refreshed = new Set(edit.audioTracks.filter(isLatest).map(({ shotId }) => shotId));
   const kept = edit.audioTracks.flatMap((sound): Sound[] => {
     const shot = shots.get(sound.shotId);
     if (!shot || !isShotLine(sound)) return [sound];

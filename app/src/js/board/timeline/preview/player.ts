@@ -1,3 +1,4 @@
+import { subtitleText } from '../../../../../film/subtitleText.ts';
 import { byId } from '../../../common/elements.ts';
 import { ic } from '../../../common/icons.ts';
 import { desk, deskChanged, editNow, goTo, playheadMoved } from '../desk.ts';
@@ -30,7 +31,7 @@ let isLeading = false;
 
 function showCaption(): void {
   const cue = subtitlesWanted() && !desk.areCuesForeign && editNow().subtitles?.find(({ start, end }) => start <= desk.playhead && desk.playhead < end);
-  byId('tl-caption').textContent = cue ? cue.text : '';
+  byId('tl-caption').textContent = cue ? subtitleText(cue) : '';
 }
 
 let rest: ReturnType<typeof setTimeout> | undefined;

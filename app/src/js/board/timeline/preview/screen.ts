@@ -19,6 +19,8 @@ let slots: Slot[] = [];
 let waiting = 0;
 
 const broken = new Set<string>();
+/** Clips of which the browser can play the sound at most; FFmpeg can show them, and the film does. */
+const unseen = new Set<string>();
 
 /** What can't be played is rendered as its still, too; without that there is nothing to show. */
 const addressOf = ({ video, src }: Picture): { address: string; isVideo: boolean } => {
@@ -27,11 +29,19 @@ const addressOf = ({ video, src }: Picture): { address: string; isVideo: boolean
   return { address: broken.has(still) ? '' : still, isVideo: false };
 };
 
+const named = (pictures: readonly Picture[], what: string): string[] => {
+  const names = new Set(pictures.map(({ shotId }) => findShot(shotId)?.code ?? '—'));
+  return names.size ? [`${[...names].join(', ')}: ${what}`] : [];
+};
+
 /** Black is also what a gap looks like. */
 function tellLost(pictures: readonly Picture[]): void {
-  const lost = pictures.filter((picture) => !addressOf(picture).address);
-  const names = [...new Set(lost.map(({ shotId }) => findShot(shotId)?.code ?? '—'))].join(', ');
-  byId('tl-lost').textContent = names && `${names}: the picture is missing or damaged`;
+  const isUnseen = ({ video }: Picture): boolean => unseen.has(toSrc(video));
+  const isLost = (picture: Picture): boolean => !addressOf(picture).address && !isUnseen(picture);
+  byId('tl-lost').textContent = [
+    ...named(pictures.filter(isLost), 'the picture is missing or damaged'),
+    ...named(pictures.filter(isUnseen), 'this preview can’t play the clip’s format; the film will show it'),
+  ].join(' · ');
 }
 
 function make(address: string, isVideo: boolean): Slot {
@@ -41,6 +51,11 @@ function make(address: string, isVideo: boolean): Slot {
     element.playsInline = true;
     element.disablePictureInPicture = true;
     slot.player = playerOf(element, address, 'beds');
+    element.addEventListener('loadedmetadata', () => {
+      if (element.videoWidth) return;
+      broken.add(address);
+      unseen.add(address);
+    });
     element.addEventListener('error', () => broken.add(address));
   } else {
     element.decoding = 'sync';
@@ -153,4 +168,5 @@ export function clearScreen(): void {
   slots.forEach(end);
   slots = [];
   broken.clear();
+  unseen.clear();
 }
