@@ -12,7 +12,8 @@ test('stills are looked at one by one, as closely as wanted', async (t) => {
     for (const index of [0, 2]) await writeFile(join(folder, `${index}.jpg`), await picture(index));
     await writeFile(join(folder, 'wind.mp3'), await sound());
     Object.assign(shots[0]!, { src: '0.jpg', audio: 'wind.mp3' });
-    shots[2]!.src = '2.jpg';
+    // The same picture: the zoom of another shot would stay.
+    shots[2]!.src = '0.jpg';
     shots[3]!.src = 'gone.jpg';
   });
   const { page } = app;

@@ -8,7 +8,7 @@ import type { MessageQuestion } from './dialogs.ts';
 import { kdialog, zenity } from './linux.ts';
 import { osascript } from './macos.ts';
 import type { DialogProgram, Question } from './program.ts';
-import { systemDialogs } from './systemDialogs.ts';
+import { systemDialogs, withEnding } from './systemDialogs.ts';
 import { windowsDialogs } from './windows.ts';
 
 const KINDS = [{ name: 'Images', extensions: ['png', 'mp4'] }, { name: 'All files', extensions: ['*'] }];
@@ -67,6 +67,18 @@ test('answers of Linux programs are read whatever the files are called', () => {
     if (expected) assert.deepEqual(read(), expected);
     else assert.throws(read, /no display/);
   }
+});
+
+test('a name that was typed without its ending gets it', () => {
+  const [film, still] = [['mp4'], ['png', 'jpg']].map((extensions) => [{ name: '', extensions }]);
+  const cases: [typed: string, kinds: typeof film, path: string][] = [
+    ['/none/Film v1.2', film, '/none/Film v1.2.mp4'],
+    ['/none/Film.MP4', film, '/none/Film.MP4'],
+    ['/none/shot', still, '/none/shot.png'],
+    ['/none/shot.webp', still, '/none/shot.webp'],
+    ['/none/Dr. No', [{ name: 'All files', extensions: ['*'] }], '/none/Dr. No'],
+  ];
+  for (const [typed, kinds, path] of cases) assert.equal(withEnding(typed, kinds), path);
 });
 
 test('on macOS the script asks the system and reads its answer', () => {
@@ -132,7 +144,7 @@ test('where one dialog program fails the other one asks', { skip: process.platfo
   assert.equal(await dialogs.saveFile({ title: 'Save', suggested: 'a.png' }), null);
 
   await writeFile(join(folder, 'film.mp4'), 'an earlier film');
-  for (const [typed, saved] of [['film', 'film_2.mp4'], ['film.mov', 'film.mov']] as const) {
+  for (const [typed, saved] of [['film', 'film_2.mp4'], ['other.mp4', 'other.mp4']] as const) {
     await install('zenity', `echo "${join(folder, typed)}"`);
     const path = await dialogs.saveFile({ title: 'Save', suggested: 'a.mp4', kinds: [{ name: 'Film', extensions: ['mp4'] }] });
     assert.equal(path, join(folder, saved));

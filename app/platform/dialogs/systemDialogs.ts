@@ -20,10 +20,18 @@ const existing = (folder: string | undefined): string | undefined => (folder && 
 const placed = (suggested: string): string =>
   isAbsolute(suggested) && existsSync(dirname(suggested)) ? suggested : join(homedir(), lastPathPart(suggested));
 
-/** Not every system's dialog adds what a name was typed without. Nobody was asked about replacing the file of the longer name. */
-function withEnding(path: string, kinds: readonly FileKind[] = []): string {
-  const ending = kinds[0]?.extensions[0];
-  return !ending || ending === '*' || extensionOf(path) ? path : freeName(existsSync, path, `.${ending}`);
+/** Stills can be written in these too. */
+const MORE_STILLS = ['webp', 'tif'];
+
+/**
+ * Not every system's dialog adds what a name was typed without: "Film v1.2" has no ending. Nobody was asked about
+ * replacing the file of the longer name.
+ */
+export function withEnding(path: string, kinds: readonly FileKind[] = []): string {
+  const offered = kinds.flatMap(({ extensions }) => extensions);
+  const [ending] = offered;
+  const known = offered.includes('png') ? [...offered, ...MORE_STILLS] : offered;
+  return !ending || ending === '*' || known.includes(extensionOf(path).slice(1)) ? path : freeName(existsSync, path, `.${ending}`);
 }
 
 export function systemDialogs(system: NodeJS.Platform, env: NodeJS.ProcessEnv): Dialogs {
