@@ -64,8 +64,17 @@ export function addressed<One extends Wish>(project: Pick<Project, 'acts'>, wish
   return { found, notFound: wishes.map(({ code }) => code).filter((code) => !met.has(code.toLowerCase())) };
 }
 
+const isCalled = (name: unknown, wanted: string): boolean => asText(name).trim().toLowerCase() === wanted.toLowerCase();
+
+/** The one shot with this code, else the one with this id. */
+export const shotCalled = (shots: readonly Shot[], wanted: string): Shot | undefined =>
+  wanted ? (shots.find(({ code }) => isCalled(code, wanted)) ?? shots.find(({ id }) => isCalled(id, wanted))) : undefined;
+
 export const labelOf = ({ code, id }: Pick<Shot, 'code' | 'id'>): string => asText(code) || asText(id);
 
 export const noneMatched = (notFound: readonly string[]): Refused => ({
   error: `No shot matched code(s): ${notFound.join(', ')}. Get exact codes from list_shots first.`,
 });
+
+/** Models write yes as a text, too. */
+export const isYes = (value: unknown): boolean => asText(value).trim().toLowerCase() === 'true';

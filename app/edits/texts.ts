@@ -1,8 +1,8 @@
 import { asText, cutText, listOrEmpty, isDict, oneLine, type Dict } from '../core/values.ts';
 import { boardShots } from '../project/boardOrder.ts';
-import type { LoadedProject, Shot } from '../project/records.ts';
+import type { LoadedProject } from '../project/records.ts';
 import { refuseGerman } from './german.ts';
-import { addressed, anyKeyPresent, coalesceField, editsOf, labelOf, noneMatched, wishesOf, wordsIn } from './reading.ts';
+import { addressed, anyKeyPresent, coalesceField, editsOf, labelOf, noneMatched, shotCalled, wishesOf, wordsIn } from './reading.ts';
 import type { Edit, Refused } from './types.ts';
 
 /** What is written about a shot: for the picture, for the clip, and for people. */
@@ -95,12 +95,6 @@ export const applyTitleEdits = applyFieldEdits({
 });
 
 const LONGEST_STORY = 4000;
-
-const isCalled = (name: unknown, wanted: string): boolean => asText(name).trim().toLowerCase() === wanted.toLowerCase();
-
-/** The one shot with this code, else the one with this id. */
-export const shotCalled = (shots: readonly Shot[], wanted: string): Shot | undefined =>
-  wanted ? (shots.find(({ code }) => isCalled(code, wanted)) ?? shots.find(({ id }) => isCalled(id, wanted))) : undefined;
 
 export type StorySet = { ok: true; updated: number; shots: string[]; notFound?: string[] };
 

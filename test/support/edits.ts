@@ -1,3 +1,4 @@
+import { hexId } from '../../app/core/ids.ts';
 import type { Given } from '../../app/edits/types.ts';
 import type { Dict } from '../../app/core/values.ts';
 import { normalizeProject } from '../../app/project/normalForm/index.ts';
@@ -12,12 +13,9 @@ export const filmOfActs = (acts: Dict[][], more: Dict = {}): LoadedProject => {
 export const filmOf = (shots: Dict[], more: Dict = {}): LoadedProject => filmOfActs([shots], more);
 
 /** What a door knows. */
-export const given = (more: Partial<Given> = {}): Given => {
-  let made = 0;
-  return {
-    selectedShotIds: [], presets: [], models: [], videoModels: [], voices: [], projectImages: [],
-    stamp: () => 'now',
-    newId: () => `new${++made}`.padEnd(16, '0'),
-    ...more,
-  };
-};
+export const given = (more: Partial<Given> = {}): Given => ({
+  selectedShotIds: [], presets: [], models: [], videoModels: [], voices: [], projectImages: [],
+  stamp: () => 'now',
+  newId: hexId,
+  ...more,
+});

@@ -1,0 +1,68 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { filmOf, given } from '../../test/support/edits.ts';
+import { boardShots } from '../project/boardOrder.ts';
+import { applyCharacterEdit, applyCharacterReference, applyShotCharacters, deleteCharacters } from './cast.ts';
+
+const film = () =>
+  filmOf([{ id: 'a', code: 'S01', characters: ['m', 'k'] }, { id: 'b', code: 'S02', characters: ['m'] }], {
+    characters: [{ id: 'm', name: 'Mara', references: ['m.png'] }, { id: 'k', name: 'Kai' }],
+  });
+
+test('somebody is changed by the name people call them, or new', () => {
+  const project = film();
+  const answer = applyCharacterEdit(project, { name: ' mara ', description: ' red\n coat ', color: '#aabbcc' }, given());
+  assert.deepEqual(answer, { ok: true, created: false, character: { id: 'm', name: 'Mara', description: 'red coat', color: '#AABBCC', references: 1 } });
+  applyCharacterEdit(project, { name: 'MARA', rename: 'Mara Voss', color: '' }, given());
+  assert.equal(applyCharacterEdit(project, { name: 'constructor' }, given()).created, true);
+  assert.deepEqual(project.characters.map(({ name }) => name), ['Mara Voss', 'Kai', 'constructor']);
+
+  const refusals: [object, RegExp][] = [
+    [{ name: ' ' }, /^Which character\?/],
+    [{ name: 'Noor', mustExist: true }, /^There is no character called "Noor"/],
+    [{ name: 'Noor', rename: 'KAI' }, /^There is already a character called "KAI"/],
+    [{ name: 'Noor', color: 'red' }, /^The colour must be a hex value/],
+  ];
+  for (const [input, why] of refusals) {
+    const untouched = film();
+    assert.match(String(applyCharacterEdit(untouched, { ...input }, given()).error), why);
+    assert.deepEqual(untouched, film());
+  }
+});
+
+test('a shot has exactly the cast that is named, but no misspelt name empties it', () => {
+  const cases: [characters: unknown, expected: string[], unknown?: string[]][] = [
+    [['kai', 'k', 'Mraa'], ['k'], ['Mraa']],
+    [['Mraa', 'constructor'], ['m', 'k'], ['Mraa', 'constructor']],
+    [[], []],
+  ];
+  for (const [characters, expected, unknown] of cases) {
+    const project = film();
+    const answer = applyShotCharacters(project, { code: 's01', characters, edits: [] }, given());
+    const [shot] = boardShots(project);
+    assert.deepEqual([shot!.characters, answer.unknown], [expected, unknown]);
+    assert.equal(shot!.castLocked, expected.length === 2 ? undefined : true);
+  }
+  const { updated } = applyShotCharacters(film(), { edits: [{ code: 'S02', characters: ['Kai'] }] }, given());
+  assert.deepEqual(updated, [{ code: 'S02', tagged: ['Kai'], added: ['Kai'], removed: ['Mara'] }]);
+  assert.match(String(applyShotCharacters(film(), { code: 'S01' }, given()).error), /^Missing `characters` array for: S01/);
+});
+
+test('whoever is deleted leaves every shot', () => {
+  const project = film();
+  assert.deepEqual(deleteCharacters(project, { names: ['MARA', 'Noor'] }, given()), { deleted: ['Mara'], deletedIds: ['m'], notFound: ['Noor'] });
+  assert.deepEqual(boardShots(project).map(({ characters }) => characters), [['k'], []]);
+  assert.ok(deleteCharacters(project, { id: 'K' }, given()).error);
+  assert.deepEqual(deleteCharacters(project, { ids: [], names: [], id: 'k' }, given()).deleted, ['Kai']);
+});
+
+test('a picture is given to somebody once', () => {
+  const project = film();
+  const add = (path: string, front = false) => applyCharacterReference(project, { character: 'mara', path, front }, given());
+  add('n.png');
+  add('n.png');
+  assert.deepEqual(project.characters[0]!.references, ['m.png', 'n.png']);
+  assert.equal(add('n.png', true).references, 2);
+  assert.deepEqual(project.characters[0]!.references, ['n.png', 'm.png']);
+  assert.ok(applyCharacterReference(project, { character: 'Noor', path: 'x.png' }, given()).error);
+});

@@ -1,0 +1,134 @@
+import { asText, listOrEmpty, oneLine } from '../core/values.ts';
+import { characterFinder, nameKey } from '../film/castTags.ts';
+import { boardShots } from '../project/boardOrder.ts';
+import { USUAL_COLOUR, type Character, type LoadedProject } from '../project/records.ts';
+import { addressed, anyKeyPresent, editsOf, isYes, labelOf, namesIn, noneMatched, wishesOf, wordsIn } from './reading.ts';
+import type { Edit } from './types.ts';
+
+/** Who plays in a film, and in which of its shots. */
+
+const LONGEST_NAME = 80;
+const LONGEST_DESCRIPTION = 1200;
+
+const withName = (characters: readonly Character[], name: string): Character[] =>
+  characters.filter((character) => nameKey(character.name) === nameKey(name));
+
+type CharacterRow = Pick<Character, 'id' | 'name' | 'description' | 'color'> & { references: number };
+export type CharacterSet = { ok: true; created: boolean; character: CharacterRow };
+
+/** Changes somebody of the cast, or adds them. */
+export const applyCharacterEdit: Edit<CharacterSet> = (project, input, { newId }) => {
+  const name = oneLine(input.name, LONGEST_NAME);
+  if (!name) return { error: 'Which character? Pass `name` — the name the user calls them by.' };
+  const [known] = withName(project.characters, name);
+  if (!known && isYes(input.mustExist)) {
+    return { error: `There is no character called "${name}". list_characters shows the real ones.` };
+  }
+  const rename = oneLine(input.rename, LONGEST_NAME);
+  if (rename && withName(project.characters, rename).some((other) => other !== known)) {
+    return { error: `There is already a character called "${rename}" — merge them by hand or pick another name.` };
+  }
+  const color = wordsIn(input, 'color');
+  if (color && !/^#[0-9a-f]{6}$/i.test(color)) {
+    return { error: 'The colour must be a hex value like #00F0FF (it is only the swatch on the board).' };
+  }
+
+  const character: Character = known ?? { id: newId(), name, description: '', color: USUAL_COLOUR, references: [], lora: null };
+  if (!known) project.characters.push(character);
+  if (rename) character.name = rename;
+  if (anyKeyPresent(input, ['description'])) character.description = oneLine(input.description, LONGEST_DESCRIPTION);
+  if (color) character.color = color.toUpperCase();
+  const { id, description, references } = character;
+  return {
+    ok: true,
+    created: !known,
+    character: { id, name: character.name, description, color: character.color, references: references.length },
+  };
+};
+
+/** Takes people out of the cast and off every shot they are tagged on. */
+export function dropCharacters(project: LoadedProject, gone: ReadonlySet<string>): void {
+  project.characters = project.characters.filter(({ id }) => !gone.has(id));
+  for (const shot of boardShots(project)) shot.characters = shot.characters.filter((id) => !gone.has(id));
+}
+
+export type CharactersDeleted = { deleted: string[]; deletedIds: string[]; notFound: string[] };
+
+/** Their pictures stay in the film's folder. */
+export const deleteCharacters: Edit<CharactersDeleted> = (project, input) => {
+  if (!project.characters.length) return { error: 'The project has no characters to delete.' };
+  const names = namesIn(input, 'names', 'name');
+  const ids = namesIn(input, 'ids', 'id');
+  if (!names.length && !ids.length) {
+    return { error: 'Name at least one character to delete (by name or id). Get the exact names from list_characters.' };
+  }
+  const isNamed = (character: Character) => (name: string): boolean => nameKey(character.name) === nameKey(name);
+  const matched = project.characters.filter((character) => names.some(isNamed(character)) || ids.includes(character.id));
+  if (!matched.length) {
+    return { error: `No character matched: ${[...names, ...ids].join(', ')}. Check the exact names with list_characters.` };
+  }
+  const notFound = [
+    ...names.filter((name) => !matched.some((character) => isNamed(character)(name))),
+    ...ids.filter((id) => !matched.some((character) => character.id === id)),
+  ];
+  const deletedIds = matched.map(({ id }) => id);
+  dropCharacters(project, new Set(deletedIds));
+  return { deleted: matched.map(({ name, id }) => name || id), deletedIds, notFound };
+};
+
+type TagRow = { code: string; tagged: string[]; added: string[]; removed: string[] };
+export type TagsSet = { updated: TagRow[]; notFound: string[]; unknown?: string[] };
+
+/** Says exactly who is in a shot; an empty list means nobody. */
+export const applyShotCharacters: Edit<TagsSet> = (project, input) => {
+  const wishes = wishesOf(editsOf(input), ({ characters }) => ({
+    tags: Array.isArray(characters) ? characters.map((tag) => asText(tag).trim()).filter(Boolean) : undefined,
+  }));
+  if (!wishes.length) {
+    return { error: 'Nothing to set: provide code + characters (an array, possibly empty), or a non-empty edits array.' };
+  }
+  const missing = wishes.filter(({ tags }) => !tags).map(({ code }) => code);
+  if (missing.length) {
+    return {
+      error: `Missing \`characters\` array for: ${missing.join(', ')}. Pass the exact set of characters in each shot (an empty array untags everyone).`,
+    };
+  }
+  const findCharacter = characterFinder(project.characters);
+  const { found, notFound } = addressed(project, wishes);
+  if (!found.length) return noneMatched(notFound);
+
+  const nameOf = (id: string): string => findCharacter(id)?.name || id;
+  const updated = found.flatMap(({ shot, wish: { tags = [] } }): TagRow[] => {
+    const ids = [...new Set(tags.flatMap((tag) => findCharacter(tag)?.id ?? []))];
+    // Misspelt names are no reason to empty a shot.
+    if (tags.length && !ids.length) return [];
+    const before = listOrEmpty(shot.characters);
+    shot.characters = ids;
+    shot.castLocked = true;
+    return [{
+      code: labelOf(shot),
+      tagged: ids.map(nameOf),
+      added: ids.filter((id) => !before.includes(id)).map(nameOf),
+      removed: before.filter((id) => !ids.includes(id)).map(nameOf),
+    }];
+  });
+  const unknown = [...new Set(wishes.flatMap(({ tags = [] }) => tags).filter((tag) => !findCharacter(tag)))];
+  return { updated, notFound, ...(unknown.length && { unknown }) };
+};
+
+export type CharacterReferenceSet = { ok: true; character: string; references: number; added: string };
+
+/** Gives somebody of the cast a picture that lies in the film; with `front` it weighs most. */
+export const applyCharacterReference: Edit<CharacterReferenceSet> = (project, input) => {
+  const wanted = wordsIn(input, 'character');
+  const path = wordsIn(input, 'path');
+  const character = withName(project.characters, wanted)[0] ?? project.characters.find(({ id }) => id === wanted);
+  if (!wanted || !character) {
+    return { error: wanted ? `There is no character called "${wanted}". list_characters shows the real ones.` : 'Which character? Pass `character`.' };
+  }
+  if (!path) return { error: 'Which picture? Pass `path`.' };
+  const others = character.references.filter((one) => one !== path);
+  if (isYes(input.front)) character.references = [path, ...others];
+  else if (others.length === character.references.length) character.references.push(path);
+  return { ok: true, character: character.name, references: character.references.length, added: path };
+};

@@ -1,0 +1,166 @@
+import { cutText, isDict, readNumber, type Dict } from '../core/values.ts';
+import { listCutTemplates } from '../film/cutTemplates.ts';
+import { kindFor } from '../film/filmKinds.ts';
+import { listStyleLooks } from '../film/promptStyles.ts';
+import type { Brief, ImageSettings, LoadedProject } from '../project/records.ts';
+import { anchorFor, makeAnchor } from '../providers/modelAnchor.ts';
+import { resolveModelKey } from '../providers/modelNames.ts';
+import { isYes, wordsIn } from './reading.ts';
+import type { Edit, Given } from './types.ts';
+
+/** What holds for a whole film. */
+
+const setForPictures = (project: LoadedProject, settings: ImageSettings): void =>
+  void (project.ai.image = { ...project.ai.image, ...settings });
+
+const isCutTemplate = (key: string): boolean => listCutTemplates().some((template) => template.key === key);
+
+export type LookSet = { ok: true; style?: string; genre?: string; reference?: string; genreIgnored?: string };
+
+/** A look also sets the rhythm of the cut, where there is one of its name. */
+export const applyLook: Edit<LookSet> = (project, input) => {
+  const style = wordsIn(input, 'style');
+  const reference = wordsIn(input, 'reference');
+  const wanted = wordsIn(input, 'genre').toLowerCase();
+  if (!style && !wanted) return { error: 'Nothing to set: provide a `style` description and/or a `genre`.' };
+  const genre = listStyleLooks().find(({ key }) => key.toLowerCase() === wanted)?.key;
+  if (style) setForPictures(project, { stylePrefix: style });
+  if (genre) {
+    setForPictures(project, { lookStyle: genre });
+    if (isCutTemplate(genre)) project.cutGenre = genre;
+  }
+  return {
+    ok: true,
+    ...(style && { style }),
+    ...(genre && { genre }),
+    ...(reference && { reference }),
+    ...(wanted && !genre && { genreIgnored: wanted }),
+  };
+};
+
+export type CutTemplateSet = { ok: true; cutTemplate: string; previous?: string; note?: string };
+
+export const applyCutTemplateChoice: Edit<CutTemplateSet> = (project, input) => {
+  const cutTemplate = wordsIn(input, 'cutTemplate').toLowerCase();
+  const keys = listCutTemplates().map(({ key }) => key);
+  if (!cutTemplate) {
+    return { error: `Which rhythm? Pass \`cutTemplate\` — one of the keys from the enum (${keys.join(', ')}).` };
+  }
+  if (!isCutTemplate(cutTemplate)) return { error: `There is no cut template "${cutTemplate}". Available: ${keys.join(', ')}.` };
+  const previous = project.cutGenre;
+  project.cutGenre = cutTemplate;
+  return {
+    ok: true,
+    cutTemplate,
+    ...(previous && { previous }),
+    ...(cutTemplate === 'uniform' && { note: 'uniform means every shot keeps exactly the length it has — no rhythm is imposed.' }),
+  };
+};
+
+const slug = (text: string): string => text.toLowerCase().replace(/[^a-z0-9]+/g, '-').replace(/^-|-$/g, '');
+
+type Preset = Given['presets'][number];
+
+/** By its id or by the name that the user sees, more and more loosely. */
+function presetCalled(presets: readonly Preset[], wanted: string): Preset | undefined {
+  const any = wanted.toLowerCase();
+  const asSlug = slug(wanted);
+  const ways: ((preset: Preset) => boolean)[] = [
+    ({ id }) => id === wanted,
+    ({ id }) => id.toLowerCase() === any,
+    ({ name }) => name.toLowerCase() === any,
+    ({ id }) => id.toLowerCase() === asSlug,
+    ({ name }) => asSlug !== '' && slug(name) === asSlug,
+  ];
+  for (const way of ways) {
+    const found = presets.find(way);
+    if (found) return found;
+  }
+  return undefined;
+}
+
+export type PresetSet = { ok: true; preset: string; previous: string | null; note: string };
+
+export const applyDirectorPreset: Edit<PresetSet> = (project, input, { presets }) => {
+  const wanted = wordsIn(input, 'preset');
+  if (!wanted) return { error: 'Which style? Pass the `preset` id from list_presets.' };
+  const usable = presets.filter(({ id }) => id);
+  const found = presetCalled(usable, wanted);
+  if (!found) {
+    const known = usable.slice(0, 20).map(({ id, name }) => (name ? `${id} (${name})` : id));
+    return { error: 'No style with that id or name. Call list_presets and use one of its ids.', wanted, known };
+  }
+  const previous = project.ai.preset || null;
+  project.ai.preset = found.id;
+  const note = 'This style applies to the NEXT script breakdown — shots that already exist are unchanged.';
+  return { ok: true, preset: found.id, previous, note };
+};
+
+export type ModelSet = { ok: true; model: string; refModel: string; family: string; previous?: string; note: string };
+
+/** Ties a film to an image model, so that its pictures go on looking alike. */
+export const applyImageModelAnchor: Edit<ModelSet> = (project, input, { models, stamp }) => {
+  const wanted = wordsIn(input, 'model');
+  if (!wanted) return { error: 'Which model? Pass `model` — an exact key from list_models.' };
+  const anchor = makeAnchor(models, resolveModelKey(wanted, models) || wanted, 'agent');
+  if (!anchor) return { error: `No image model matches "${wanted}". Call list_models for the real keys, then pass an exact one.` };
+  const { key, refKey, family } = anchor;
+  const previous = anchorFor(project).key;
+  setForPictures(project, { modelAnchor: { ...anchor, at: stamp() } });
+  const sibling = refKey && refKey !== key ? ` (and ${refKey} when reference images are in play)` : '';
+  return {
+    ok: true,
+    model: key,
+    refModel: refKey,
+    family,
+    ...(previous && { previous }),
+    note: `From now on every image in THIS film uses ${key}${sibling}. generate_images without a \`model\` runs this one.`,
+  };
+};
+
+const BRIEF_TEXTS = Object.freeze({ kind: 40, presetId: 60, look: 40, cut: 40, lang: 20, notes: 2000 });
+type BriefText = keyof typeof BRIEF_TEXTS;
+const LONGEST_FILM = 36_000;
+
+export type BriefSet = { ok: true; brief: Brief; note: string; kindUnknown?: string };
+
+function secondsOf(value: unknown): number {
+  const seconds = readNumber(value);
+  return seconds > 0 ? Math.min(LONGEST_FILM, Math.round(seconds)) : 0;
+}
+
+/** Keeps what the user said about the film they want. What isn't said again stays. */
+export const applyProjectBrief: Edit<BriefSet> = (project, input, { stamp }) => {
+  const earlier: Partial<Brief> = isDict(project.brief) ? project.brief : {};
+  const textOf = (name: BriefText): string =>
+    input[name] == null ? (earlier[name] ?? '') : cutText(input[name], BRIEF_TEXTS[name]);
+  const kind = kindFor(input.kind)?.key;
+  const kindUnknown = input.kind != null && !kind ? textOf('kind') : '';
+  const brief: Brief = {
+    at: stamp() || (earlier.at ?? ''),
+    kind: kind ?? textOf('kind'),
+    presetId: textOf('presetId'),
+    look: textOf('look'),
+    cut: textOf('cut'),
+    lang: textOf('lang'),
+    targetSec: input.targetSec == null ? (earlier.targetSec ?? 0) : secondsOf(input.targetSec),
+    notes: textOf('notes'),
+    skipped: input.skipped == null ? Boolean(earlier.skipped) : isYes(input.skipped),
+  };
+  project.brief = brief;
+  const noted = brief.skipped ? 'Noted — this' : 'The intake is recorded. This';
+  return { ok: true, brief, note: `${noted} film will not be asked about its setup again.`, ...(kindUnknown && { kindUnknown }) };
+};
+
+export type ContextSet = { ok: true; chars: number; lines: number; cleared: boolean };
+
+/** What must look the same in every shot: one line for each person, place and thing. */
+export const applyProjectContext: Edit<ContextSet> = (project, { context }: Dict) => {
+  if (typeof context !== 'string') {
+    return { error: 'Provide the `context` text (the story bible / world). Pass an empty string to clear it.' };
+  }
+  const text = context.replaceAll('\r\n', '\n').trim();
+  setForPictures(project, { characterContext: text });
+  const lines = text.split('\n').filter((line) => line.trim()).length;
+  return { ok: true, chars: text.length, lines, cleared: !text };
+};

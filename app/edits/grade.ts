@@ -1,0 +1,74 @@
+import type { Dict } from '../core/values.ts';
+import { clampGrade } from '../project/normalForm/index.ts';
+import type { Grade, LoadedProject, Shot } from '../project/records.ts';
+import { findShot } from '../project/shotSlots/index.ts';
+import { isYes, namesIn, wordsIn } from './reading.ts';
+import type { Edit, Refused } from './types.ts';
+
+/** The colours of a film, put into its pictures when it is cut: no picture is made anew. */
+
+const GRADE_NUM = Object.freeze([
+  'exposure', 'contrast', 'saturation', 'temperature', 'tint', 'grain', 'vignette', 'blur', 'dirt',
+] as const);
+
+type Values = Partial<Record<(typeof GRADE_NUM)[number], number>>;
+
+export const GRADE_PRESETS = Object.freeze({
+  'dravo-warm': { exposure: 4, contrast: -12, saturation: -8, temperature: 16, tint: 4, grain: 8, vignette: 12 },
+  'dravo-product': { exposure: 5, contrast: 12, saturation: -3, temperature: -8, tint: 0, grain: 5, vignette: 6 },
+} satisfies Record<string, Values>);
+
+const isPreset = (name: string): name is keyof typeof GRADE_PRESETS => Object.hasOwn(GRADE_PRESETS, name);
+const OFF = ['off', 'none', 'neutral'];
+
+type Resolved = { clearing: true; error?: undefined } | { grade: Dict; clearing?: undefined; error?: undefined } | (Refused & { clearing?: undefined });
+
+export function resolveFilmGrade(input: Dict): Resolved {
+  const preset = wordsIn(input, 'preset').toLowerCase();
+  if (OFF.includes(preset) || isYes(input.off)) return { clearing: true };
+  if (preset && !isPreset(preset)) {
+    return {
+      error: `Unknown grade preset "${preset}". Use "dravo-warm", "dravo-product" or "off" — or pass explicit values (${GRADE_NUM.join(', ')}).`,
+    };
+  }
+  const values: Values = { ...(isPreset(preset) && GRADE_PRESETS[preset]) };
+  for (const name of GRADE_NUM) {
+    const value = input[name];
+    if (typeof value === 'number' && Number.isFinite(value)) values[name] = value;
+  }
+  const lut = wordsIn(input, 'lut');
+  if (!lut && !Object.values(values).some(Boolean)) {
+    return {
+      error:
+        'Nothing to grade: pass a `preset` ("dravo-warm" / "dravo-product"), explicit values like temperature / contrast / saturation, or "off" to clear.',
+    };
+  }
+  return { grade: { on: true, ...values, ...(lut && { lut }) } };
+}
+
+function setGrade(graded: LoadedProject | Shot, grade: Grade | undefined): void {
+  if (grade) graded.grade = grade;
+  else delete graded.grade;
+}
+
+export type GradeSet = { ok: true; scope: 'film' | 'shots'; applied?: string[]; clearing: boolean };
+
+/** Grades the film, or the shots that are named. The new grade takes the place of the whole old one. */
+export const applyFilmGrade: Edit<GradeSet> = (project, input) => {
+  const resolved = resolveFilmGrade(input);
+  if (resolved.error !== undefined) return resolved;
+  const clearing = resolved.clearing === true;
+  const grade = clearing ? undefined : clampGrade(resolved.grade);
+  const names = namesIn(input, 'shots');
+  if (!names.length) {
+    setGrade(project, grade);
+    return { ok: true, scope: 'film', clearing };
+  }
+  const found = names.flatMap((name) => {
+    const shot = findShot(project, name)?.shot;
+    return shot ? [{ shot, name }] : [];
+  });
+  if (!found.length) return { error: `No shot matched: ${names.join(', ')}. Check the codes with list_shots.` };
+  for (const { shot } of found) setGrade(shot, grade && structuredClone(grade));
+  return { ok: true, scope: 'shots', applied: found.map(({ shot, name }) => shot.code || name), clearing };
+};

@@ -1,0 +1,239 @@
+import { hundredths } from '../core/rounding.ts';
+import { asText, cutText, isDict, readNumber, type Dict } from '../core/values.ts';
+import { CAMERA_SIZES as SIZES, CAMERA_VIEWS, splitCamera } from '../film/cameraVocab.ts';
+import { boardShots } from '../project/boardOrder.ts';
+import type { Location, Project, Shot } from '../project/records.ts';
+import {
+  addressed, anyKeyPresent, coalesceField, editsOf, isYes, labelOf, namesIn, noneMatched, shotCalled, wishesOf, wordsIn,
+} from './reading.ts';
+import type { Edit, Given, Refused } from './types.ts';
+
+/** Where a shot plays, how it is seen, for how long, and what its picture follows. */
+
+const MOST_REFERENCES = 8;
+const LONGEST_NOTE = 600;
+
+export type ReferencesSet = {
+  ok: true;
+  code: string;
+  references: string[];
+  /** Those it had before. */
+  was: string[];
+  compositionLock: boolean;
+  note: string;
+};
+
+function notesFor(shot: Shot, references: readonly string[], note: string): Record<string, string> {
+  const old: Dict = isDict(shot.refNotes) ? shot.refNotes : {};
+  const notes = references.map((path) => [path, cutText(note || (Object.hasOwn(old, path) ? old[path] : ''), LONGEST_NOTE)] as const);
+  return Object.fromEntries(notes.filter(([, text]) => text));
+}
+
+function referencesNote(code: string, { length }: readonly string[], isLocked: boolean): string {
+  if (!length) return `Shot ${code} hat jetzt keine Referenzbilder mehr.`;
+  const lock = isLocked
+    ? 'Die Komposition ist gesperrt: die erste Referenz führt, jede Figur steuert höchstens ein Foto bei.'
+    : 'compositionLock ist AUS — Figurenfotos können die Bildaufteilung überstimmen.';
+  return `Shot ${code} hat jetzt ${length} Referenzbild(er). ${lock}`;
+}
+
+/** Whether the paths may be used is for the door to say: `checkReferences` comes first. */
+export const applyShotReferences: Edit<ReferencesSet> = (project, input) => {
+  const code = wordsIn(input, 'code');
+  if (!code) return { error: 'Which shot? Pass `code` exactly as list_shots reports it.' };
+  const shot = shotCalled(boardShots(project), code);
+  if (!shot) return { error: `No shot with the code "${code}". Get the exact codes from list_shots.` };
+  const paths = namesIn(input, 'references', 'reference');
+  if (!paths.length && !Array.isArray(input.references)) {
+    return { error: 'Pass `references` (a list of project-relative image paths) — or an empty list to clear them.' };
+  }
+  if (paths.length > MOST_REFERENCES) {
+    return { error: 'At most 8 reference images per shot — the render sends the first few anyway.' };
+  }
+
+  const was = [...shot.references];
+  const references = [...new Set(input.mode === 'add' ? [...was, ...paths] : paths)];
+  const notes = notesFor(shot, references, wordsIn(input, 'note'));
+  const isFirst = !was.length && references.length > 0;
+  const isLocked = typeof input.compositionLock === 'boolean' ? input.compositionLock : isFirst || shot.compositionLock === true;
+  shot.references = references;
+  if (Object.keys(notes).length) shot.refNotes = notes;
+  else delete shot.refNotes;
+  if (isLocked) shot.compositionLock = true;
+  else delete shot.compositionLock;
+  return { ok: true, code, references, was, compositionLock: isLocked, note: referencesNote(code, references, isLocked) };
+};
+
+const shotsNamed = (project: Project, codes: readonly string[]): { shots: Shot[]; notFound: string[] } => {
+  const { found, notFound } = addressed(project, codes.map((code) => ({ code })));
+  return { shots: found.map(({ shot }) => shot), notFound };
+};
+
+const markedShots = (project: Project, { selectedShotIds }: Given): Shot[] =>
+  boardShots(project).filter(({ id }) => selectedShotIds.includes(id));
+
+const ifAny = (notFound: string[]): { notFound?: string[] } => (notFound.length ? { notFound } : {});
+
+const LOCATION_NAMES = ['location', 'locationId', 'locationName', 'id', 'name'];
+
+function locationCalled(locations: readonly Location[], wanted: string): Location | undefined {
+  const name = wanted.toLowerCase();
+  return locations.find(({ id }) => id === wanted) ?? locations.find((location) => asText(location.name).trim().toLowerCase() === name);
+}
+
+export type LocationSet = { ok: true; updated: number; location: string; notFound?: string[] };
+
+export const applyShotLocation: Edit<LocationSet> = (project, input, given) => {
+  const wanted = asText(coalesceField(input, LOCATION_NAMES)).trim();
+  if (!wanted && !anyKeyPresent(input, LOCATION_NAMES)) {
+    return {
+      error:
+        'Which location? Pass `location` (a name or id from list_locations). To REMOVE the location tag, pass an empty `location` string explicitly.',
+    };
+  }
+  const location = locationCalled(project.locations, wanted);
+  if (wanted && !location) {
+    return {
+      error: `No location named/id "${wanted}". Call list_locations, or build one with generate_location_sheet first.`,
+      unknownLocation: wanted,
+    };
+  }
+
+  const codes = namesIn(input, 'shots');
+  const scope = wordsIn(input, 'scope').toLowerCase();
+  if (!codes.length && scope !== 'all' && scope !== 'selected') {
+    return { error: 'Which shots? Pass a `shots` array of codes, or scope "all" / "selected".' };
+  }
+  if (!codes.length && scope === 'selected' && !given.selectedShotIds.length) {
+    return { error: 'Scope "selected" but no shots are marked in the storyboard. Mark some, or pass a `shots` list.' };
+  }
+  const inScope = (): Shot[] => (scope === 'all' ? boardShots(project) : markedShots(project, given));
+  const { shots, notFound } = codes.length ? shotsNamed(project, codes) : { shots: inScope(), notFound: [] };
+  if (!shots.length) {
+    const which = codes.length ? ` code(s): ${notFound.join(', ')}` : '';
+    return { error: `No shot matched${which}. Get exact codes from list_shots first.`, unknownShots: notFound };
+  }
+  for (const shot of shots) {
+    if (location) shot.locationId = location.id;
+    else delete shot.locationId;
+  }
+  return { ok: true, updated: shots.length, location: location ? location.name || location.id : '', ...ifAny(notFound) };
+};
+
+/** Every word for how a shot is seen: how large its subject is, then from where. */
+export const CAMERA_SIZES: readonly string[] = Object.freeze([...SIZES, ...CAMERA_VIEWS]);
+const CAMERA_NAMES = ['camera', 'cameraType', 'size', 'shotSize'];
+
+type CameraRow = { code: string; camera: string; size: string; view: string };
+export type CameraSet = { ok: true; updated: CameraRow[]; notFound?: string[] };
+
+export const applyShotCamera: Edit<CameraSet> = (project, input) => {
+  const sizes = CAMERA_SIZES.join(', ');
+  const wishes = wishesOf(editsOf(input), (edit) => ({
+    camera: asText(coalesceField(edit, CAMERA_NAMES)).trim(),
+    isGiven: anyKeyPresent(edit, CAMERA_NAMES),
+  }));
+  if (!wishes.length) return { error: `Nothing to set: provide code + camera, or a non-empty edits array. Camera sizes: ${sizes}.` };
+  const missing = wishes.filter(({ isGiven }) => !isGiven).map(({ code }) => code);
+  if (missing.length) {
+    return { error: `No camera given for: ${missing.join(', ')}. Pass \`camera\` with one of ${sizes} — or an empty \`camera\` to clear it.` };
+  }
+  const unknownCamera = [...new Set(wishes.map(({ camera }) => camera).filter((camera) => camera && !CAMERA_SIZES.includes(camera.toUpperCase())))];
+  if (unknownCamera.length) return { error: `Unknown camera size(s): ${unknownCamera.join(', ')}. Use one of: ${sizes}.`, unknownCamera };
+
+  const { found, notFound } = addressed(project, wishes);
+  if (!found.length) return { ...noneMatched(notFound), unknownShots: notFound };
+  const updated = found.map(({ shot, wish }): CameraRow => {
+    const camera = wish.camera.toUpperCase();
+    const { size, view } = splitCamera(camera, camera);
+    if (size || !camera) shot.cameraType = size;
+    if (view) shot.view = view;
+    else if (!camera) delete shot.view;
+    return { code: labelOf(shot), camera: camera || '(cleared)', size: shot.cameraType, view: shot.view ?? '' };
+  });
+  return { ok: true, updated, ...ifAny(notFound) };
+};
+
+const SHORTEST = 0.5;
+const LONGEST = 600;
+
+type DurationRow = { code: string; seconds: number; was: number | null };
+export type DurationSet = { ok: true; updated: DurationRow[]; note: string; notFound?: string[] };
+
+export const applyShotDuration: Edit<DurationSet> = (project, input) => {
+  const wishes = wishesOf(editsOf(input), ({ seconds }) => ({ seconds: readNumber(seconds) }));
+  if (!wishes.length) return { error: 'Nothing to set: provide code + seconds, or a non-empty edits array.' };
+  const wrong = wishes.filter(({ seconds }) => !(seconds >= SHORTEST && seconds <= LONGEST));
+  if (wrong.length) {
+    const list = wrong.map(({ code, seconds }) => `${code}=${seconds}`).join(', ');
+    return { error: `Seconds must be a number between ${SHORTEST} and ${LONGEST}. Wrong: ${list}` };
+  }
+  const isSame = (one: string, other: string): boolean => one.toLowerCase() === other.toLowerCase();
+  const torn = wishes.filter(({ code, seconds }) => wishes.some((other) => isSame(other.code, code) && other.seconds !== seconds));
+  if (torn.length) {
+    const codes = [...new Set(torn.map(({ code }) => code))].join(', ');
+    return { error: `The same shot is given two different lengths: ${codes}. Decide on one.` };
+  }
+
+  const { found, notFound } = addressed(project, wishes);
+  if (!found.length) return { ...noneMatched(notFound), unknownShots: notFound };
+  const updated = found.map(({ shot, wish }): DurationRow => {
+    const was = typeof shot.duration === 'number' ? shot.duration : null;
+    shot.duration = hundredths(wish.seconds);
+    return { code: labelOf(shot), seconds: shot.duration, was };
+  });
+  const note = 'A shot that carries a spoken line still holds long enough for the line to be said and read — the cut engine raises it if needed.';
+  return { ok: true, updated, note, ...ifAny(notFound) };
+};
+
+const MASTER = 'MASTER';
+const isMaster = ({ angle }: Shot): boolean => asText(angle).toUpperCase() === MASTER;
+
+function leaveMaster(shot: Shot): void {
+  if (isMaster(shot)) shot.angle = '';
+}
+
+type Grouped = { beatId: string; grouped: string[]; anchor: string };
+type Unlinked = { unlinked: number };
+export type BeatSet = { ok: true; notFound?: string[] } & Partial<Grouped & Unlinked>;
+
+/** Has the shots of a group keep the staging of one of them, or frees each from its group. */
+export const applyShotBeat: Edit<BeatSet> = (project, input, given) => {
+  const codes = namesIn(input, 'shots');
+  if (!codes.length && wordsIn(input, 'scope').toLowerCase() !== 'selected') {
+    return { error: 'Which shots? Pass a `shots` array of 2+ codes (or scope "selected").' };
+  }
+  if (!codes.length && !given.selectedShotIds.length) {
+    return { error: 'Scope "selected" but no shots are marked in the storyboard.' };
+  }
+  const { shots, notFound } = codes.length ? shotsNamed(project, codes) : { shots: markedShots(project, given), notFound: [] };
+  const newBeat = (): string => `b${given.newId().slice(0, 8)}`;
+
+  if (isYes(input.unlink)) {
+    if (!shots.length) return { error: `No shot matched${codes.length ? `: ${notFound.join(', ')}` : ''}.`, unknownShots: notFound };
+    for (const shot of shots) {
+      shot.beatId = newBeat();
+      leaveMaster(shot);
+    }
+    return { ok: true, unlinked: shots.length, ...ifAny(notFound) };
+  }
+
+  if (shots.length < 2) {
+    const missing = notFound.length ? ` Not found: ${notFound.join(', ')}` : '';
+    const error = `A continuity beat needs at least 2 shots (the establishing shot + the others that keep its staging).${missing}`;
+    return { error, unknownShots: notFound } satisfies Refused;
+  }
+  const wanted = wordsIn(input, 'anchor');
+  const anchor = wanted ? shots.find(({ code, id }) => [code, id].some((key) => key.toLowerCase() === wanted.toLowerCase())) : shots[0];
+  if (!anchor) return { error: `The anchor "${wanted}" is not among the grouped shots. Pass an establishing shot that is in \`shots\`.` };
+  if (!anchor.src) {
+    return { error: `The anchor shot (${labelOf(anchor)}) has no image yet — generate its image first; the other shots lock to it.` };
+  }
+  const beatId = newBeat();
+  for (const shot of shots) {
+    shot.beatId = beatId;
+    leaveMaster(shot);
+  }
+  anchor.angle = MASTER;
+  return { ok: true, beatId, grouped: shots.map(labelOf), anchor: labelOf(anchor), ...ifAny(notFound) };
+};

@@ -1,0 +1,47 @@
+import { asText, isSafeRelPath, type Dict } from '../core/values.ts';
+import { boardShots } from '../project/boardOrder.ts';
+import type { Project } from '../project/records.ts';
+import { shotCalled } from './reading.ts';
+import type { Refused } from './types.ts';
+
+/** Whether a path, seen from the film's folder, leads to a picture; `mediaFile` knows. */
+export type IsPicture = (path: string) => Promise<boolean>;
+
+type Rejected = { path: string; why: string };
+type Checked = { path: string; why?: undefined } | Rejected;
+
+const isFileName = (name: string): boolean => name.includes('/') || /\.(png|jpe?g|webp|gif)$/i.test(name);
+
+/**
+ * The picture in the film that somebody means by a path, or by a shot that shows it. What lies outside is no reference:
+ * it would be sent to a provider, whatever it is, and be lost as soon as the film is moved.
+ */
+export async function pictureCalled(project: Project, named: string, isPicture: IsPicture): Promise<Checked> {
+  const written = named.trim().replaceAll('\\', '/');
+  const shot = isFileName(written) ? undefined : shotCalled(boardShots(project), written);
+  if (shot && !shot.src) return { path: written, why: 'dieser Shot hat noch kein Bild, das als Referenz dienen könnte' };
+  const path = shot ? shot.src.trim().replaceAll('\\', '/') : written;
+  if (!isSafeRelPath(path)) return { path: written, why: 'liegt nicht im Projektordner' };
+  return (await isPicture(path)) ? { path } : { path: written, why: 'gibt es nicht, oder es ist kein Bild' };
+}
+
+/** What each door does before `set_shot_references`: answers the call with only those paths that are fit for it. */
+export async function checkReferences(
+  project: Project,
+  input: Dict,
+  isPicture: IsPicture,
+): Promise<{ input: Dict; rejected: Rejected[]; error?: undefined } | Refused> {
+  const { reference, ...rest } = input;
+  const entries = (Array.isArray(input.references) ? input.references : [reference]).map((entry) => asText(entry).trim()).filter(Boolean);
+  if (!entries.length) return { input, rejected: [] };
+  const checked = await Promise.all(entries.map((entry) => pictureCalled(project, entry, isPicture)));
+  const rejected = checked.filter((entry) => entry.why !== undefined);
+  if (rejected.length === checked.length) {
+    return {
+      error: 'Keiner dieser Pfade ist benutzbar. Projekt-relativ angeben (z. B. "storyboard/3.png") — list_shot_sketches zeigt, was da ist.',
+      rejected,
+    };
+  }
+  const references = checked.filter(({ why }) => why === undefined).map(({ path }) => path);
+  return { input: { ...rest, references }, rejected };
+}
