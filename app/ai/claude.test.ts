@@ -5,6 +5,7 @@ import { SERVICES } from '../core/services.ts';
 import { callSimple, createMessage } from './claude.ts';
 import { estimateCost } from './costs.ts';
 import { isTransientApiError } from './failures.ts';
+import { withApiRetry } from './retry.ts';
 
 async function claude(t: Parameters<typeof languageModels>[0], silenceMs?: number) {
   const models = await languageModels(t);
@@ -68,6 +69,19 @@ test('what fails for a moment is asked again, what is for good is not', async (t
     const told = await ask().then(({ text }) => text, (error: Error) => error.message);
     assert.deepEqual([told, waits, asked.length], [outcome, waited, waited.length + 1]);
   }
+});
+
+test('whoever watches the tries can’t end them', async (t) => {
+  const { web } = await claude(t);
+  let tries = 0;
+  const work = async (): Promise<string> => {
+    if ((tries += 1) < 3) throw new Error('Overloaded');
+    return 'ok';
+  };
+  const onRetry = (): void => {
+    throw new Error('the page is gone');
+  };
+  assert.equal(await withApiRetry(web, work, { onRetry }), 'ok');
 });
 
 test('a thinking model is waited for, a dead connection and a stopped call are not, nor asked again', async (t) => {

@@ -32,7 +32,12 @@ export async function withApiRetry<T>(
       if (signal?.aborted) throw stopped();
       if (attempt >= attempts || !isTransientApiError(error)) throw error;
       const delay = Math.max(Math.min(baseMs * 2 ** (attempt - 1), LONGEST_WAIT_MS), askedWait(error));
-      onRetry?.({ attempt, attempts, delay, error });
+      try {
+        onRetry?.({ attempt, attempts, delay, error });
+      } catch (fault) {
+        // Whoever only watches must not end a call that is paid for.
+        console.warn('[ai]', fault);
+      }
       await wait(delay, signal).catch((reason: unknown) => {
         throw signal?.aborted ? stopped() : reason;
       });

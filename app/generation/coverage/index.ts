@@ -5,6 +5,7 @@ import { answering, messageOf, refuse, type Refusal } from '../../core/answers.t
 import { clampNumber, textOrEmpty } from '../../core/values.ts';
 import { isFile } from '../../files/exists.ts';
 import type { Job } from '../../jobs/jobs.ts';
+import { isNoCredit } from '../../net/orders.ts';
 import { placeOfShot } from '../../project/boardOrder.ts';
 import { newShot } from '../../project/newShot.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
@@ -136,6 +137,7 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
         made.push({ angle, desc, src, index: at + 1 });
       } catch (error) {
         send('coverage:progress', { phase: 'angle-failed', angle, error: messageOf(error) });
+        if (isNoCredit(error)) break;
       }
     }
     // What was made by then is paid for, and goes into its own film also when that has been left.

@@ -9,6 +9,7 @@ import { isFile } from '../../files/exists.ts';
 import { smallJpeg } from '../../files/smallJpeg.ts';
 import { copyOf, ensureFolder, newFile } from '../../files/wholeFile.ts';
 import type { Job } from '../../jobs/jobs.ts';
+import { isNoCredit } from '../../net/orders.ts';
 import type { Web } from '../../net/web.ts';
 import { modelDefForKey, providerForModelKey } from '../../providers/index.ts';
 import { loadApiKey, loadProviderKey } from '../../settings/keyVault.ts';
@@ -136,9 +137,17 @@ async function paintViews(web: Web, order: Order, look: Look, code: string, { si
     results.push({ view: first, path: `${FOLDER}/${name}`, fromSeed: true });
   }
   const anchor = { referenceImagePaths: [join(film, pathsIn(results)[0]!)], refMaxDim: 1536, refQuality: 92 };
+  /** Why no further view is ordered. */
+  let end = '';
   for (const view of others) {
     await keep(film, look, pathsIn(results), false);
-    const made = isStopping() ? { view, error: CANCELLED } : await paint(view, reference!, anchor).catch((error: unknown) => ({ view, error: messageOf(error) }));
+    if (isStopping()) end ||= CANCELLED;
+    const made = end
+      ? { view, error: end }
+      : await paint(view, reference!, anchor).catch((error: unknown) => {
+          if (isNoCredit(error)) end = messageOf(error);
+          return { view, error: messageOf(error) };
+        });
     results.push(made);
   }
   return results;

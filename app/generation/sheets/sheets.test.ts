@@ -32,6 +32,15 @@ async function atDesk(t: TestContext) {
 
 const told = ({ results }: Sheet): string[] => results.map((result) => `${result.view}: ${'path' in result ? 'made' : result.error.replace(/.*(refused).*/, '$1')}`);
 
+test('an empty account is asked for no further view', async (t) => {
+  const { look, make, providers } = await atDesk(t);
+  look({ name: 'Mara', description: 'a woman' });
+  providers.next('order', { afterMs: 1 }, { status: 402, body: { code: 402, msg: 'refused' } });
+  const sheet = await make({ concept: 'a detective', views: ['front', 'side', 'back'] });
+  assert.ok(sheet.ok, JSON.stringify(sheet));
+  assert.deepEqual([told(sheet), providers.orders.length], [['front: made', 'side: refused', 'back: refused'], 1]);
+});
+
 test('a person’s views are made from the first one, and a failed one costs the others nothing', async (t) => {
   const { folder, look, make, models, providers, steps, studio } = await atDesk(t);
   const name = 'Détective & <Noir> of the Seventh Precinct, weathered and tired';

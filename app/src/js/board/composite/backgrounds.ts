@@ -107,7 +107,7 @@ async function vcBgGenerate(button: HTMLButtonElement): Promise<void> {
   );
   const made = await working(button, '⏳ generating… (30 s to 2 min)', order);
   const path = 'relativePath' in made ? made.relativePath : undefined;
-  if (!made.ok) tellGenError(made.error, prompt);
+  if (!made.ok) tellGenError(made.error, prompt, 'Generation');
   if (!path) return;
   const isOnBoard = addToBoard(path, prompt);
   if (isOnBoard) toast('✓ Background added to the BACKGROUNDS layer');

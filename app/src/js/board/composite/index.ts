@@ -10,7 +10,7 @@ import { working } from '../../common/working.ts';
 import { telling } from '../importing/progress.ts';
 import { findShot } from '../lookups.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
-import { tellGenError } from '../stills/failures.ts';
+import { failureOf, tellGenError } from '../stills/failures.ts';
 import { chooseBackground, loadModels } from './backgrounds.ts';
 import './improve.ts';
 import { compositeFooter, compositeForm } from './markup.ts';
@@ -83,7 +83,7 @@ async function vcAiMatte(button: HTMLButtonElement): Promise<void> {
   });
   if (!isWanted || !dialog.isOpen()) return;
   const made = await working(button, '⏳ matting… (up to a few min)', answering(() => api.aiMatte({ fgPath: fg.path, shotCode })));
-  if (!made.ok) return tellGenError(made.error);
+  if (!made.ok) return tellGenError(made.error, '', 'AI matte');
   const { mattePath: path } = made;
   if (!dialog.isOpen() || dialog.data.fg !== fg) {
     return toast(`✓ “${fg.name}” is cut out. It is at ${path}: choose it as an external alpha clip.`, READING_MS);
@@ -113,7 +113,7 @@ async function vcRender(button: HTMLButtonElement): Promise<void> {
   if (!key) return toast(fg ? 'Pick a background first' : 'Pick a foreground clip first');
   const keepAudio = control(dialog, 'audio').checked;
   const made = await working(button, '⏳ rendering…', writeThroughMain(() => api.compositeRender({ ...key, shotId, shotCode, keepAudio })));
-  if (!made.ok) return toast(`✕ ${made.error}`, READING_MS);
+  if (!made.ok) return toast(failureOf('Composite', made.error), READING_MS);
   dialog.close();
   toast('✓ Composite saved to the shot', 4000);
 }

@@ -38,7 +38,7 @@ async function vcMergeRun(button: HTMLButtonElement): Promise<void> {
   const made = await working(button, '⏳ merging… (1–3 min)', order);
   setAtWork('clip', shotId, false);
   status.hidden = true;
-  if (!made.ok) return tellGenError(made.error, prompt);
+  if (!made.ok) return tellGenError(made.error, prompt, 'AI merge');
   dialog.close();
   toast('✓ AI merge saved to the shot', 4000);
 }

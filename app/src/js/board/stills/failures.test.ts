@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { friendlyGenError } from './failures.ts';
+import { failureOf, friendlyGenError } from './failures.ts';
 
 test('the words of a provider tell what to do about a failure', () => {
   const cases: [said: string, told: RegExp][] = [
@@ -26,6 +26,10 @@ test('what a provider quotes of the prompt is no reason', () => {
   assert.equal(friendlyGenError(quoting, prompt), quoting);
   assert.match(friendlyGenError(`Flagged: ${quoting}`, prompt), /content filter/);
   assert.match(friendlyGenError('The service is busy', prompt), /^Provider busy/);
+});
+
+test('a failure is told with the name of the work, once', () => {
+  for (const reason of ['Clip not found.', 'AI matte failed: Clip not found.']) assert.equal(failureOf('AI matte', reason), 'AI matte failed: Clip not found.');
 });
 
 test('a long reason stays one short line', () => {

@@ -70,8 +70,12 @@ export function friendlyGenError(error: string, sent = ''): string {
   return message ? `${message}  ·  Grund: ${reason}` : reason || 'Unknown error';
 }
 
+/** Why some work failed, behind its name; the main process may have said that already. */
+export const failureOf = (work: string, reason: string): string => `${work} failed: ${reason.replace(`${work} failed: `, '') || 'unknown'}`;
+
 /** Tells it long enough to be read, since it may have been billed. */
-export function tellGenError(error: string, sent?: string): void {
-  const words = friendlyGenError(error, sent);
+export function tellGenError(error: string, sent?: string, work?: string): void {
+  const reason = friendlyGenError(error, sent);
+  const words = work && error !== CANCELLED ? failureOf(work, reason) : reason;
   toast(error === CANCELLED || isErrorNotice(words) ? words : `✕ ${words}`);
 }
