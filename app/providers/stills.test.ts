@@ -38,8 +38,8 @@ test('a still is ordered in the fields its model takes', async (t) => {
     ['gpt-image-2-edit', { images: [one!] }, 'openai/gpt-image-2/edit', { ...atlas, images: [one], size: '1536x1024' }],
     ['gpt-image-2', { size: '1440x2560' }, 'openai/gpt-image-2/text-to-image', { ...atlas, size: '1024x1536' }],
     // The service itself takes a single picture here.
-    ['seedream-v5-edit', { images: [one!] }, 'bytedance/seedream-v5.0-lite/edit', { ...atlas, image: one, size: '2848*1600' }],
-    ['seedream-v5-edit', { images: [one!, two!] }, 'bytedance/seedream-v5.0-lite/edit-sequential', { ...atlas, images: [one, two], size: '2848*1600' }],
+    ['seedream-v5-edit', { images: [one!] }, 'bytedance/seedream-v5.0-lite/edit', { ...atlas, image: one }],
+    ['seedream-v5-edit', { images: [one!, two!] }, 'bytedance/seedream-v5.0-lite/edit-sequential', { ...atlas, images: [one, two] }],
     ['fal:flux-dev', { size: '1024*1280', images: [one!] }, 'fal-ai/flux/dev', { ...falFlux, image_size: { width: 1024, height: 1280 } }],
     ['fal:recraft-v3', { size: '768*1344' }, 'fal-ai/recraft/v3/text-to-image', { prompt, image_size: { width: 768, height: 1344 } }],
     ['fal:uni-1', { size: '1024*1280', images: pictures(11) }, 'luma/agent/uni-1/v1/text-to-image',
@@ -65,8 +65,8 @@ test('a still is ordered in the fields its model takes', async (t) => {
 
 test('a form that a model has refused is not sent to it again', async (t) => {
   const { order, times } = await setUp(t);
-  for (let count = 0; count < 3; count++) await order('flux-dev');
-  assert.equal(times('order'), 4);
+  for (let count = 0; count < 3; count++) await order('seedream-v5-edit', { images: pictures(1) });
+  assert.equal(times('order'), 5);
 });
 
 test('references reach kie by addresses of their own, in order, or nothing is bought', async (t) => {

@@ -40,8 +40,8 @@ const ATLAS: Readonly<Record<string, Model>> = {
   'bytedance/seedream-v5.0-lite': { ...PROMPTED, fields: { ...STILL, ...FORMAT, size } },
   'bytedance/seedream-v4.5': { ...PROMPTED, fields: { ...STILL, ...FORMAT, size } },
   'bytedance/seedream-v5.0-lite/sequential': { ...PROMPTED, fields: { ...STILL, ...FORMAT, size, max_images: from(1, 15) } },
-  'bytedance/seedream-v5.0-lite/edit': { needs: ['prompt', 'image'], fields: { ...STILL, ...FORMAT, size, image: picture } },
-  'bytedance/seedream-v5.0-lite/edit-sequential': { needs: ['prompt', 'images'], fields: { ...STILL, ...FORMAT, size, images: listOf(picture, 1, 14), max_images: from(1, 15) } },
+  'bytedance/seedream-v5.0-lite/edit': { needs: ['prompt', 'image'], fields: { ...STILL, ...FORMAT, image: picture } },
+  'bytedance/seedream-v5.0-lite/edit-sequential': { needs: ['prompt', 'images'], fields: { ...STILL, ...FORMAT, images: listOf(picture, 1, 14), max_images: from(1, 15) } },
   'google/nano-banana-pro/text-to-image': { ...PROMPTED, fields: { ...STILL, ...FORMAT, aspect_ratio: text, resolution: oneOf('1k', '2k', '4k') } },
   'google/nano-banana-pro/text-to-image-ultra': { ...PROMPTED, fields: { ...STILL, ...FORMAT, aspect_ratio: text, resolution: oneOf('2k', '4k') } },
   'google/nano-banana-pro/edit-ultra': {

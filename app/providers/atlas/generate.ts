@@ -4,7 +4,7 @@ import { modelOf } from '../modelOf.ts';
 import { nearestShape, resolveSizeForId } from '../sizes.ts';
 import type { ImageOrder } from '../adapters.ts';
 import { MODELS } from './imageModels.ts';
-import { acceptedJob, jobResults, postEither } from './jobs.ts';
+import { acceptedJob, jobResults, postForms } from './jobs.ts';
 
 /** How often a job is asked about, every two seconds: given up on, a slow one would still be paid for. */
 export function pollBudgetForId(modelId: string): number {
@@ -24,25 +24,25 @@ const GPT_SIZES = ['1024x1024', '1024x1536', '1536x1024'];
 /** The one of the three sizes that is shaped most like the wanted one. */
 const gptSize: Narrow = (body) => ({ ...body, size: nearestShape(GPT_SIZES, String(body.size)) });
 
-/** What the service documents where a model takes less than the others. */
-const DOCUMENTED: ReadonlyMap<string, Narrow> = new Map<string, Narrow>([
-  ['flux-dev', without('output_format')],
-  ['flux-schnell', without('output_format')],
-  ['qwen-image-edit-plus', without('output_format')],
-  ['grok-imagine', without('output_format')],
-  ['imagen4', without('output_format', 'resolution')],
-  ['imagen4-ultra', without('output_format', 'resolution')],
-  ['gpt-image-2', gptSize],
-  ['gpt-image-2-edit', gptSize],
-  ['nano-banana-pro-edit-ultra', (body) => ({ ...body, output_format: 'jpg' })],
-  [
-    'seedream-v5-edit',
-    // The model itself takes one picture; its sibling does the same with several.
-    (body, images) =>
-      images.length > 1
-        ? { ...body, model: MODELS.get('seedream-v5-edit-sequential')!.id }
-        : { ...without('images')(body, images), image: images[0] },
-  ],
+/** The model itself takes one picture; its sibling does the same with several. */
+const editing: Narrow = (body, images) =>
+  images.length > 1
+    ? { ...body, model: MODELS.get('seedream-v5-edit-sequential')!.id }
+    : { ...without('images')(body, images), image: images[0] };
+
+/** What the service documents where a model takes less than the others, the fullest form first. */
+const DOCUMENTED: ReadonlyMap<string, readonly Narrow[]> = new Map<string, readonly Narrow[]>([
+  ['flux-dev', [without('output_format')]],
+  ['flux-schnell', [without('output_format')]],
+  ['qwen-image-edit-plus', [without('output_format')]],
+  ['grok-imagine', [without('output_format')]],
+  ['imagen4', [without('output_format', 'resolution')]],
+  ['imagen4-ultra', [without('output_format', 'resolution')]],
+  ['gpt-image-2', [gptSize]],
+  ['gpt-image-2-edit', [gptSize]],
+  ['nano-banana-pro-edit-ultra', [(body) => ({ ...body, output_format: 'jpg' })]],
+  ['seedream-v5-edit', [editing, (body, images) => without('size')(editing(body, images), images)]],
+  ['seedream-v5-edit-sequential', [without('size')]],
 ]);
 
 export const generate: Generate<ImageOrder> = async (web, apiKey, { localKey, prompt, size, images = [], extra }, run) => {
@@ -57,8 +57,8 @@ export const generate: Generate<ImageOrder> = async (web, apiKey, { localKey, pr
     ...(images.length && { images }),
     ...(cfg.mode === 'aspect' ? { aspect_ratio: value, resolution: cfg.res } : { size: value }),
   };
-  const documented = DOCUMENTED.get(localKey)?.(body, images) ?? body;
-  const answer = await postEither(web, apiKey, 'generateImage', body, documented, run);
+  const others = (DOCUMENTED.get(localKey) ?? []).map((narrow) => narrow(body, images));
+  const answer = await postForms(web, apiKey, 'generateImage', [body, ...others], run);
   const id = acceptedJob(answer, 'Atlas Submit failed', 'Atlas Submit: no request ID in response');
   run.onProgress({ phase: 'submitted', requestId: id });
   return jobResults(

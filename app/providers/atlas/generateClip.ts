@@ -3,7 +3,7 @@ import type { Generate, Run, Web } from '../../net/web.ts';
 import type { VideoOrder } from '../adapters.ts';
 import { fittingOrder, requestFields } from '../clipOrder.ts';
 import { modelOf } from '../modelOf.ts';
-import { acceptedJob, jobResults, postEither } from './jobs.ts';
+import { acceptedJob, jobResults, postForms } from './jobs.ts';
 import { VIDEO_MODELS } from './videoModels.ts';
 
 /** Two seconds apart: given up on, a slow job would still be paid for. */
@@ -11,7 +11,7 @@ const VIDEO_POLL_MAX = 240;
 
 /** Buys one clip of any kind; `what` opens the messages about an order that was not taken. */
 export async function buyClip(web: Web, apiKey: string, what: string, body: Dict, run: Run, documented = body): Promise<string[]> {
-  const answer = await postEither(web, apiKey, 'generateVideo', body, documented, run);
+  const answer = await postForms(web, apiKey, 'generateVideo', [body, documented], run);
   const id = acceptedJob(answer, `${what} submit failed`, `${what} submit: no prediction ID`);
   run.onProgress({ phase: 'submitted', requestId: id });
   return jobResults(

@@ -20,28 +20,28 @@ export const postJob = (
 ): Promise<JsonAnswer> =>
   sendOrder(web, { method: 'POST', url: `${web.services.atlas}/api/v1/model/${kind}`, headers: authorised(apiKey) }, body, run);
 
-/** Models that have refused the usual form since the studio was started. */
-const strict = new WeakMap<Web, Set<unknown>>();
+/** Which form each model has taken since the studio was started, where that was not the first. */
+const taken = new WeakMap<Web, Map<unknown, number>>();
 
-/** Orders in the usual form; once that is refused for its fields, which buys nothing, in the one the service documents. */
-export async function postEither(
+/** Orders in the first of some forms that is not refused for its fields, which buys nothing. */
+export async function postForms(
   web: Web,
   apiKey: string,
   kind: 'generateImage' | 'generateVideo',
-  usual: Dict,
-  documented: Dict,
+  forms: readonly [usual: Dict, ...others: Dict[]],
   run: Pick<Run, 'signal'>,
 ): Promise<JsonAnswer> {
-  const known = strict.get(web) ?? new Set();
-  strict.set(web, known);
-  if (isDeepStrictEqual(usual, documented)) return postJob(web, apiKey, kind, usual, run);
-  if (!known.has(usual.model)) {
-    const answer = await postJob(web, apiKey, kind, usual, run);
-    if (answer.statusCode !== 400 && answer.statusCode !== 422) return answer;
+  const [{ model }] = forms;
+  const known = taken.get(web) ?? new Map<unknown, number>();
+  taken.set(web, known);
+  for (let at = known.get(model) ?? 0; ; at++) {
+    const answer = await postJob(web, apiKey, kind, forms[at]!, run);
+    const isRefused = answer.statusCode === 400 || answer.statusCode === 422;
+    while (isRefused && isDeepStrictEqual(forms[at], forms[at + 1])) at += 1;
+    if (isRefused && forms[at + 1]) continue;
+    if (at && !isRefused) known.set(model, at);
+    return answer;
   }
-  const answer = await postJob(web, apiKey, kind, documented, run);
-  if (answer.statusCode === 200) known.add(usual.model);
-  return answer;
 }
 
 /** The record of a job may stand within `data` or alone. */
