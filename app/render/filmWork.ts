@@ -39,7 +39,7 @@ function probing(program: string, signal: AbortSignal): (path: string) => Promis
 /** What an interrupted download leaves holds no sound. */
 export const SMALLEST_SOUND = 257;
 
-/** The whole path of a file that a page names, or nothing when it isn't there. */
+/** The whole path of a file that a page names, or nothing when it isn't there. What is no media is refused, and told, where it is opened. */
 export async function fileThere(project: string, path?: string, smallest = 1): Promise<string> {
   const whole = path ? resolve(project, path) : '';
   const size = whole ? await fileSize(whole) : null;

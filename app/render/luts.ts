@@ -1,7 +1,7 @@
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { mergeGradeForBake } from '../film/gradeBake.ts';
-import { isFile } from '../files/exists.ts';
+import { mediaFile } from '../files/mediaFile.ts';
 import type { Grade } from '../project/records.ts';
 import type { Studio } from '../studio.ts';
 
@@ -26,8 +26,8 @@ export async function findLut(desk: Desk, project: string, name: string): Promis
   const { user, bundled } = lutFolders(desk);
   for (const file of IS_CUBE.test(name) ? [name] : [name, `${name}.cube`]) {
     for (const folder of [user, join(project, 'luts'), bundled]) {
-      const path = join(folder, file);
-      if (await isFile(path)) return path;
+      const path = await mediaFile(folder, file, 'table');
+      if (path) return path;
     }
   }
   return null;

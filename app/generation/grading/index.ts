@@ -6,6 +6,7 @@ import { answering, refuse, type Answer, type Refusal } from '../../core/answers
 import { textOrEmpty } from '../../core/values.ts';
 import { FILM_WIDTH } from '../../film/gradeSteps.ts';
 import { writeFlushed } from '../../files/atomicWrite.ts';
+import { isFile } from '../../files/exists.ts';
 import { openPicture } from '../../files/picture.ts';
 import { inTemporaryFolder } from '../../files/temporaryFolder.ts';
 import { copyOf, ensureFolder, newFile, replaceFile } from '../../files/wholeFile.ts';
@@ -68,7 +69,7 @@ export function gradingHandlers(studio: Studio): Handlers<
     const project = await loadProject(folder);
     const shot = placeOfShot(project, textOrEmpty(shotId))?.shot;
     if (!shot?.src) return refuse(none);
-    const still = await findMedia(studio, resolve(folder, shot.src));
+    const still = await findMedia(studio, resolve(folder, shot.src), 'picture');
     return still ? { ok: true, folder, project, shot, still } : refuse(lost);
   }
 
@@ -118,8 +119,8 @@ export function gradingHandlers(studio: Studio): Handlers<
         const hasLeft = sessionMark(session);
         const picture = await findStill(shotId, 'No target image', 'Image missing');
         if (!picture.ok) return picture;
-        const reference = await findMedia(studio, refFile);
-        if (!reference) return refuse('Image missing');
+        const reference = resolve(picture.folder, textOrEmpty(refFile));
+        if (!(await isFile(reference))) return refuse('Image missing');
         const curve = curveTowards(await measureColours(picture.still), await measureColours(reference));
         const left = hasLeft();
         if (left) return left;

@@ -71,9 +71,9 @@ export function compositeHandlers(studio: Studio): Handlers<'compositePreview' |
     compositePreview: (wish) =>
       answering<ClipFrame>(async () => {
         if (!ffmpeg) return refuse('ffmpeg not available');
-        const fg = await findMedia(studio, wish.fgPath);
+        const fg = await findMedia(studio, wish.fgPath, 'clip');
         if (!fg) return refuse('Pick the foreground clip first.');
-        const bg = await findMedia(studio, wish.bgPath);
+        const bg = await findMedia(studio, wish.bgPath, 'picture', 'clip');
         if (!bg) return refuse('Pick or generate a background first.');
         const output = { previewOut: PREVIEW, previewSec: wish.previewSec };
         return overlay(ffmpeg, { fg, bg }, wish, output, { timeoutMs: PREVIEW_MS }, async (folder): Promise<ClipFrame> => {
@@ -89,9 +89,9 @@ export function compositeHandlers(studio: Studio): Handlers<'compositePreview' |
         const folder = openFolder(session);
         if (!folder) return refuse(NO_PROJECT);
         const hasLeft = sessionMark(session);
-        const fg = await findMedia(studio, wish.fgPath);
+        const fg = await findMedia(studio, wish.fgPath, 'clip');
         if (!fg) return refuse('Foreground clip not found.');
-        const bg = await findMedia(studio, wish.bgPath);
+        const bg = await findMedia(studio, wish.bgPath, 'picture', 'clip');
         if (!bg) return refuse('Background not found.');
 
         return jobs.runBeside(async ({ signal }): Promise<CompositeResult> => {

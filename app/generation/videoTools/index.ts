@@ -28,7 +28,7 @@ export function videoToolHandlers(studio: Studio): Handlers<'pickVideo' | 'extra
     extractFrame: ({ src, atSec, alpha }) =>
       answering<ClipFrame>(async () => {
         if (!ffmpeg) return refuse('ffmpeg not available');
-        const clip = await findMedia(studio, src);
+        const clip = await findMedia(studio, src, 'clip', 'sound');
         if (!clip) return refuse('Clip not found');
         const picture = join(platform.folders.temp, `zemro_frame_${timeStamp()}${randomBase36(5)}.jpg`);
         try {

@@ -29,7 +29,7 @@ export function matteHandlers(studio: Studio): Handlers<'aiMatte'> {
         if (!folder) return refuse(NO_PROJECT);
         const apiKey = loadProviderKey(studio, 'fal');
         if (!apiKey) return refuse('No fal key set. Add one in Settings → API Keys.');
-        const clip = await findMedia(studio, wish.fgPath);
+        const clip = await findMedia(studio, wish.fgPath, 'clip');
         if (!clip) return refuse('Foreground clip not found.');
 
         return jobs.runBeside(async ({ signal }) => {

@@ -5,7 +5,6 @@ import { CANCELLED, messageOf, refuse } from '../../core/answers.ts';
 import { mediaBaseName } from '../../core/fileNames.ts';
 import { timeStamp } from '../../core/ids.ts';
 import { clampNumber, textOrEmpty } from '../../core/values.ts';
-import { hasExtension, STILL_EXTS } from '../../intake/extensions.ts';
 import { imageToBase64DataUrl } from '../../net/referenceImage.ts';
 import { placeOfShot } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
@@ -56,7 +55,7 @@ export function mergeHandlers(studio: Studio): Handlers<'aiMerge'> {
   async function merge(program: string, folder: string, apiKey: string, wish: MergeWish, signal: AbortSignal): Promise<MergeResult> {
     const { shotId, prompt } = wish;
     const shotCode = textOrEmpty(wish.shotCode) || 'shot';
-    const clip = await findMedia(studio, wish.fgPath);
+    const clip = await findMedia(studio, wish.fgPath, 'clip');
     if (!clip) return refuse('Foreground clip not found.');
     const before = placeOfShot(await loadProject(folder), shotId)?.shot;
     if (!before) return refuse(`Shot not found: ${shotId}`);
@@ -67,8 +66,8 @@ export function mergeHandlers(studio: Studio): Handlers<'aiMerge'> {
     const sound = ['-c:a', 'aac', '-b:a', '128k'];
     const copy = await uploadCopy(studio, program, { clip, probed, sound, seconds: ceiling }, signal);
     if (copy.length > MOST_BYTES) return refuse('Clip too large for AI merge (>95 MB compressed). Use a shorter clip.');
-    const reference = await findMedia(studio, wish.refImagePath);
-    const referenceImages = reference && hasExtension(reference, STILL_EXTS) ? [await imageToBase64DataUrl(reference, { maxDim: 1280, quality: 88 })] : [];
+    const reference = await findMedia(studio, wish.refImagePath, 'picture');
+    const referenceImages = reference ? [await imageToBase64DataUrl(reference, { maxDim: 1280, quality: 88 })] : [];
     const file = new File([copy], `${mediaBaseName(shotCode, 24)}_merge.mp4`, { type: 'video/mp4' });
     const videoSource = await uploadMedia(web, apiKey, file, { signal });
 

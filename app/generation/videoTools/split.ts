@@ -38,7 +38,7 @@ export function splitHandlers(studio: Studio): Handlers<'splitClipToShots'> {
   const { ffmpeg, jobs, session, send } = studio;
 
   async function split(program: string, folder: string, { src, threshold, minLen, detectOnly }: SplitWish, signal: AbortSignal): Promise<SplitClip> {
-    const clip = await findMedia(studio, src);
+    const clip = await findMedia(studio, src, 'clip', 'sound');
     if (!clip) return refuse('Clip not found');
     const tell = (stage: SplitProgress['stage'], done = 0, total = 1): void => send('clipsplit:progress', { stage, done, total });
 

@@ -1,12 +1,12 @@
 import { appendFile, writeFile } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import { openFolder } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, messageOf, refuse, type Answer } from '../../core/answers.ts';
 import { allowedInNames } from '../../core/fileNames.ts';
 import { clampNumber, readNumber, textOrEmpty } from '../../core/values.ts';
 import { heldSeconds } from '../../film/lengths.ts';
-import { isFile } from '../../files/exists.ts';
+import { mediaFile } from '../../files/mediaFile.ts';
 import { makeTemporaryFolder, removeTemporaryFolder } from '../../files/temporaryFolder.ts';
 import { flush, replaceFile } from '../../files/wholeFile.ts';
 import type { Studio } from '../../studio.ts';
@@ -121,12 +121,10 @@ export function animaticHandlers({ ffmpeg, jobs, onLeaveProject, platform, sessi
         const film = openFolder(session);
         if (!job || !film) return refuse(NO_EXPORT);
         if (job.ending.signal.aborted) return refuse(CANCELLED);
-        const audio = textOrEmpty(frame.audio);
-        const sound = audio && resolve(film, audio);
-        const isThere = sound !== '' && (await isFile(sound));
-        if (sound && !isThere) job.missingSounds += 1;
+        const sound = await mediaFile(film, frame.audio, 'sound');
+        if (textOrEmpty(frame.audio) && !sound) job.missingSounds += 1;
         const name = `f${String(job.stills.length).padStart(4, '0')}.jpg`;
-        job.stills.push({ name, seconds: heldSeconds(readNumber(frame.dur)), sound: isThere ? sound : '' });
+        job.stills.push({ name, seconds: heldSeconds(readNumber(frame.dur)), sound: sound ?? '' });
         await writeFile(join(job.folder, name), textOrEmpty(frame.jpeg), 'base64');
         return { ok: true };
       }),

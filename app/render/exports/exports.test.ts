@@ -43,14 +43,14 @@ test('copies of many clips take free names, and one that is gone keeps no other 
   const target = join(studio.userData, 'handed-over');
   await mkdir(target);
   await writeFile(join(target, 'b_1.MP4'), 'somebody else’s');
-  for (const name of ['1', '2', '3', '4', '5']) await writeFile(join(film, `${name}.mp4`), name);
+  for (const name of ['1', '2', '3', '4', '5']) await writeFile(join(film, `${name}.mp4`), `${name}\0`);
 
   studio.dialogAnswers.push(target);
   const codes = ['12A', '12a', '12A', 'B/1', ''];
   const items = codes.map((shotCode, index) => ({ video: `${index + 1}.mp4`, shotCode }));
   const answer = await shotFileHandlers(studio).exportShotsVideos([...items, { video: 'gone.mp4', shotCode: 'X' }, { video: '', shotCode: 'Y' }]);
   assert.deepEqual(answer, { ok: true, copied: 5, failed: ['X: file not found'], folder: target });
-  const copies = await Promise.all((await readdir(target)).map(async (name) => `${name} ${await readFile(join(target, name), 'utf8')}`));
+  const copies = await Promise.all((await readdir(target)).map(async (name) => `${name} ${(await readFile(join(target, name), 'utf8')).replace('\0', '')}`));
   assert.deepEqual(copies.sort(), ['12A.mp4 1', '12A_3.mp4 3', '12a_2.mp4 2', 'B_1_2.mp4 4', 'b_1.MP4 somebody else’s', 'shot.mp4 5'].sort());
 });
 

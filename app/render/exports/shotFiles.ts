@@ -6,7 +6,8 @@ import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, messageOf, refuse, type Answer } from '../../core/answers.ts';
 import { allowedInNames, extensionOf, freeName } from '../../core/fileNames.ts';
 import { asText, listOrEmpty, textOrEmpty } from '../../core/values.ts';
-import { isFile, isFolder } from '../../files/exists.ts';
+import { isFolder } from '../../files/exists.ts';
+import { mediaFile, type MediaKind } from '../../files/mediaFile.ts';
 import { openPicture } from '../../files/picture.ts';
 import { addFile, copyOf, flush, replaceFile } from '../../files/wholeFile.ts';
 import type { Folders } from '../../platform/folders.ts';
@@ -16,6 +17,7 @@ import type { CopiedMedia } from '../types.ts';
 /** Stills and clips of shots, copied to wherever the user wants them. */
 
 type Kind = {
+  media: MediaKind;
   /** What its files end in when nothing says so. */
   usual: string;
   folder: keyof Folders;
@@ -28,6 +30,7 @@ type Kind = {
 };
 
 const STILL: Kind = {
+  media: 'picture',
   usual: '.png',
   folder: 'pictures',
   title: 'Export shot as image',
@@ -43,6 +46,7 @@ const STILL: Kind = {
 };
 
 const CLIP: Kind = {
+  media: 'clip',
   usual: '.mp4',
   folder: 'videos',
   title: 'Export shot video',
@@ -94,8 +98,8 @@ export function shotFileHandlers({ session, platform }: Studio): Handlers<'expor
       const film = openFolder(session);
       if (!film) return refuse(NO_PROJECT);
       if (!textOrEmpty(path)) return refuse(kind.none);
-      const source = resolve(film, textOrEmpty(path));
-      if (!(await isFile(source))) return refuse(kind.missing + source);
+      const source = await mediaFile(film, path, kind.media);
+      if (!source) return refuse(kind.missing + resolve(film, textOrEmpty(path)));
       const extension = extensionOf(source) || kind.usual;
       const chosen = await dialogs.saveFile({
         title: kind.title,
@@ -121,9 +125,9 @@ export function shotFileHandlers({ session, platform }: Studio): Handlers<'expor
       let copied = 0;
       for (const { path, shotCode } of wanted) {
         if (!textOrEmpty(path)) continue;
-        const source = resolve(film, textOrEmpty(path));
         try {
-          if (!(await isFile(source))) throw new Error('file not found');
+          const source = await mediaFile(film, path, kind.media);
+          if (!source) throw new Error('file not found');
           const name = freeName((name) => taken.has(name.toLowerCase()), baseName(shotCode), extensionOf(source) || kind.usual);
           await addFile(join(folder, name), copyOf(source));
           taken.add(name.toLowerCase());

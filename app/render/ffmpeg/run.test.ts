@@ -105,6 +105,17 @@ test('media are probed, measured and shown by one frame', async () => {
   assert.ok(loudness !== 'silent' && Number(loudness.input_i) < -15);
 });
 
+test('a list of other clips is no clip', async () => {
+  await runFfmpeg(ffmpeg, ['-f', 'lavfi', '-i', 'testsrc=s=64x48:d=1', join(folder, 'own.mp4')]);
+  const lists = ['#EXTM3U\n#EXT-X-TARGETDURATION:2\n#EXTINF:1,\nown.mp4\n#EXT-X-ENDLIST\n', 'ffconcat version 1.0\nfile own.mp4\n'];
+  for (const list of lists) {
+    const clip = join(folder, 'list.mp4');
+    await writeFile(clip, list);
+    assert.equal((await probeMedia(ffmpeg, clip)).hasVideo, false);
+    await assert.rejects(runFfmpeg(ffmpeg, ['-y', '-i', clip, join(folder, 'copy.mp4')]), /not on whitelist/);
+  }
+});
+
 test('FFmpeg is looked for where each system keeps its programs', () => {
   assert.deepEqual(ffmpegPlaces('win32', { Path: 'C:\\Tools;' }), ['C:\\Tools\\ffmpeg.exe']);
   assert.equal(ffmpegPlaces('linux', { PATH: '/usr/bin:/bin' })[1], '/bin/ffmpeg');

@@ -70,12 +70,28 @@ function failureOf(code: number | null, report: string): Error | null {
   return isDiskFull(report) ? diskFull() : new Error(`ffmpeg exited ${code} — ${lastWords(report, 400)}`);
 }
 
+/** What clips, sounds and pictures come in, and the stills and subtitles that are written here. */
+const MEDIA =
+  'mov,matroska,avi,gif,mpegts,mpeg,flv,asf,ogg,wav,mp3,aac,flac,aiff,image2,png_pipe,jpeg_pipe,webp_pipe,bmp_pipe,tiff_pipe,pam_pipe,srt';
+
+/**
+ * A film may come from somebody else, and what it names as a clip may be a list of other people's. So whatever is opened
+ * without a word on its format must be media.
+ */
+const openingMedia = (args: readonly string[]): string[] =>
+  args.flatMap((arg, at) => {
+    if (arg !== '-i') return [arg];
+    const before = args.slice(0, at);
+    const isKnown = before.slice(before.lastIndexOf('-i') + 1).includes('-f');
+    return isKnown ? [arg] : ['-format_whitelist', MEDIA, arg];
+  });
+
 function start(program: string, args: readonly string[], options: FfmpegOptions, kept: number): Promise<Ended> {
   const { cwd, timeoutMs, stallMs = STALL_MS, signal, onLine, outlivesStop = false } = options;
   const printed: Printed = { out: '', err: '' };
   if (signal?.aborted) return Promise.resolve({ ...printed, failure: new Error(CANCELLED) });
 
-  const child = spawn(program, args, { cwd, windowsHide: true, stdio: ['ignore', 'pipe', 'pipe'] });
+  const child = spawn(program, openingMedia(args), { cwd, windowsHide: true, stdio: ['ignore', 'pipe', 'pipe'] });
   const ended = new Promise<Ended>((resolve) => {
     let line = '';
     let done = '';

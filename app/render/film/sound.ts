@@ -23,9 +23,9 @@ export type Stretch = { from: number; to: number; sounds: Sound[] };
 
 /**
  * One graph for hundreds of sounds takes minutes, for dozens it takes a moment. And Windows starts no program with more
- * than 32,767 characters, of which a sound with a long path and a volume that changes takes 500 and more.
+ * than 32,767 characters, of which a sound with a long path and a volume that changes takes 700 and more.
  */
-const MOST_SOUNDS = 40;
+const MOST_SOUNDS = 30;
 /** Each point of a volume takes 60 characters. */
 const MOST_POINTS = 200;
 const LONGEST = 180;
