@@ -73,7 +73,8 @@ export function bringPrograms() {
     console.log(`ZEMRO needs these programs, please install them: ${missing.join(', ')}.`);
     return;
   }
-  const install = ['apt-get', 'install', '-y', ...missing];
+  // Subtitles in Chinese, Japanese or Korean would be drawn as boxes.
+  const install = ['apt-get', 'install', '-y', ...missing, 'fonts-wqy-microhei'];
   if (process.getuid?.() !== 0) {
     console.log(`ZEMRO needs a few programs. Install them with:\n  sudo ${install.join(' ')}`);
     return;

@@ -3,8 +3,8 @@ import { open, rename, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { randomBase36 } from '../core/ids.ts';
 
-/** A virus scanner or an indexer may hold the target for a moment; these waits outlast it. */
-const RENAME_WAITS_MS = [0, 20, 60, 150];
+/** A virus scanner or an indexer may hold the target for a moment; these waits outlast it. Windows replaces nothing that is open. */
+const RENAME_WAITS_MS = [0, 20, 60, 150, ...(process.platform === 'win32' ? [400, 1000, 2000] : [])];
 const HELD_FOR_A_MOMENT = new Set(['EPERM', 'EACCES', 'EBUSY', 'ENOTEMPTY', 'UNKNOWN']);
 
 export const isHeld = (error: unknown): boolean => HELD_FOR_A_MOMENT.has((error as NodeJS.ErrnoException).code ?? '');
@@ -31,17 +31,25 @@ export async function writeFlushed(path: string, data: string | Uint8Array): Pro
   await file.close();
 }
 
-/** Puts a finished file in the place of another; when that fails, the finished file is removed. */
-export async function replaceWith(temporary: string, path: string): Promise<void> {
+/** Puts a finished file in the place of another. */
+export async function moveOver(temporary: string, path: string): Promise<void> {
   for (const [attempt, wait] of RENAME_WAITS_MS.entries()) {
     if (wait) await pause(wait);
     try {
       return await rename(temporary, path);
     } catch (error) {
-      if (isHeld(error) && attempt < RENAME_WAITS_MS.length - 1) continue;
-      await rm(temporary, { force: true }).catch(() => undefined);
-      throw error;
+      if (!isHeld(error) || attempt === RENAME_WAITS_MS.length - 1) throw error;
     }
+  }
+}
+
+/** The same; when it fails, the finished file is removed. */
+export async function replaceWith(temporary: string, path: string): Promise<void> {
+  try {
+    await moveOver(temporary, path);
+  } catch (error) {
+    await rm(temporary, { force: true }).catch(() => undefined);
+    throw error;
   }
 }
 

@@ -3,7 +3,7 @@ import { chmod, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/
 import { tmpdir } from 'node:os';
 import { extname, join } from 'node:path';
 import { beforeEach, afterEach, test } from 'node:test';
-import { addFile, copyOf, newFile, replaceFile } from './wholeFile.ts';
+import { addFile, copyOf, newFile, replaceFile, replaceOrAdd } from './wholeFile.ts';
 
 let folder = '';
 beforeEach(async () => void (folder = await mkdtemp(join(tmpdir(), 'whole-file-'))));
@@ -37,6 +37,18 @@ test('a file that can’t be finished leaves everything as it was', async () => 
   await assert.rejects(addFile(join(folder, 'model.glb'), holding('new')), { code: 'EEXIST' });
   assert.deepEqual(await readdir(folder), ['model.glb']);
   assert.equal(await readFile(join(folder, 'model.glb'), 'utf8'), 'old');
+});
+
+test('a film is kept when a player has the earlier one open', async () => {
+  const path = join(folder, 'cut.mp4');
+  const refusing = (code: string) => async (): Promise<never> => {
+    throw Object.assign(new Error('Held'), { code });
+  };
+  assert.equal(await replaceOrAdd(path, holding('old')), path);
+  assert.equal(await replaceOrAdd(path, holding('new'), refusing('EPERM')), join(folder, 'cut_2.mp4'));
+  await assert.rejects(replaceOrAdd(path, holding('lost'), refusing('ENOSPC')), /Held/);
+  assert.deepEqual(await Promise.all(['cut.mp4', 'cut_2.mp4'].map((name) => readFile(join(folder, name), 'utf8'))), ['old', 'new']);
+  assert.equal((await readdir(folder)).length, 2);
 });
 
 test('a program that reads the format from the name can write each file', async () => {

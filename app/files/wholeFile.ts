@@ -1,7 +1,7 @@
 import { chmod, copyFile, mkdir, open, rm, writeFile } from 'node:fs/promises';
-import { dirname, extname, join } from 'node:path';
+import { basename, dirname, extname, join } from 'node:path';
 import { randomBase36 } from '../core/ids.ts';
-import { replaceForGood, replaceWith } from './atomicWrite.ts';
+import { isHeld, moveOver, replaceForGood, replaceWith } from './atomicWrite.ts';
 import { createFresh } from './createFresh.ts';
 
 /**
@@ -60,6 +60,23 @@ export const addFile = (path: string, fill: Fill): Promise<void> =>
 /** For what can be made or fetched again: a power cut may bring the old file back. */
 export const replaceFile = (path: string, fill: Fill): Promise<void> =>
   whole(dirname(path), extname(path), fill, (hidden) => replaceWith(hidden, path));
+
+/**
+ * The same for what took long to make. Where the old file can't be replaced, since a player has it open, the new one
+ * gets a free name beside it. Answers its path.
+ */
+export const replaceOrAdd = (path: string, fill: Fill, replace = moveOver): Promise<string> =>
+  whole(dirname(path), extname(path), fill, async (hidden) => {
+    try {
+      await replace(hidden, path);
+      return path;
+    } catch (error) {
+      if (!isHeld(error)) throw error;
+      const [folder, extension] = [dirname(path), extname(path)];
+      const isOld = (name: string): boolean => name === basename(path);
+      return join(folder, await createFresh((name) => claim(hidden, join(folder, name)), basename(path, extension), extension, isOld));
+    }
+  });
 
 /** Fails where no file can be written: better learnt before long work than after it. */
 export const tryPlace = (path: string): Promise<void> =>

@@ -65,7 +65,7 @@ export async function withFilmWork<Answer>(
   );
 }
 
-const TROUBLES: Record<Trouble['what'], (source: string) => string> = {
+const TROUBLES: Record<Trouble['what'], (source: string, file: string) => string> = {
   still: (source) => `The clip ${source} can’t be read; the film shows its still instead.`,
   black: (source) => `The picture ${source} can’t be shown; the film stays black there.`,
   gone: (source) => `Neither a clip nor a still ${source} was found; the film goes on without it.`,
@@ -73,6 +73,8 @@ const TROUBLES: Record<Trouble['what'], (source: string) => string> = {
   overlay: (source) => `The overlay ${source} can’t be read and was left out.`,
   sound: (source) => `A sound ${source} can’t be read and was left out.`,
   level: () => 'The sound could not be brought to the level that players expect; it is as loud as it was.',
+  letters: () => 'No font on this computer has all letters of the subtitles, so some are missing in the picture or shown as boxes.',
+  open: (_, file) => `The earlier film is open in another program and stays as it is; the new one is called “${file}”.`,
 };
 
 /** What went otherwise than planned, with each shot by the name its maker knows. */
@@ -80,7 +82,8 @@ export function troubleNotices(troubles: readonly Trouble[], project: LoadedProj
   const codes = new Map(project && shotPlaces(project).map(({ shot }) => [shot.id, shot.code]));
   const sentences = troubles.map(({ shotId, input, what }) => {
     const code = codes.get(shotId);
-    return TROUBLES[what](code ? `of shot ${code}` : `from “${lastPathPart(input)}”`);
+    const file = lastPathPart(input);
+    return TROUBLES[what](code ? `of shot ${code}` : `from “${file}”`, file);
   });
   return [...new Set(sentences)].sort();
 }

@@ -13,6 +13,8 @@ import { renderHandlers } from './renderHandlers.ts';
 import type { TimelineExportRequest } from './types.ts';
 
 const ffmpeg = findFfmpeg(process.platform, process.env) ?? 'ffmpeg';
+/** No alphabet has a letter there. */
+const NO_LETTER = '\u0378';
 const FORMAT = { width: 96, height: 54, fps: 24 };
 let folder = '';
 const file = (name: string): string => join(folder, name);
@@ -77,13 +79,14 @@ test('a film of odd media is as long as planned, and its last sound is in step',
     { id: 'short', video: 'silent.mp4', duration: 3, lockDur: true },
     { id: 'broken', video: 'broken.mp4', src: 'green.png', duration: 1, lockDur: true },
     { id: 'gone', video: 'none.mp4' },
-    { id: 'last', src: 'green.png', audio: 'tone.wav', duration: 2, lockDur: true, vo: 'Go.', voSpeaker: 'MARA' },
+    { id: 'last', src: 'green.png', audio: 'tone.wav', duration: 2, lockDur: true, vo: NO_LETTER, voSpeaker: 'MARA' },
   ];
   const answer = await api.assembleFinalCut({ ...FORMAT, items, cutTemplate: 'uniform', subtitles: { languages: ['de', 'en', 'xx'], burn: 'en' } });
   assert.ok(answer.ok, JSON.stringify(answer));
   assert.deepEqual([answer.stats.clips, answer.stats.stills, answer.stats.skipped], [3, 2, 1]);
   assert.deepEqual(answer.notices, [
     'Neither a clip nor a still from “none.mp4” was found; the film goes on without it.',
+    'No font on this computer has all letters of the subtitles, so some are missing in the picture or shown as boxes.',
     'The clip of shot S04 can’t be read; the film shows its still instead.',
     'The subtitles in Deutsch stayed untranslated.',
     'The subtitles in English stayed untranslated.',
@@ -93,7 +96,7 @@ test('a film of odd media is as long as planned, and its last sound is in step',
   assert.deepEqual(seen.streams, ['Video', 'Audio', 'ger', 'eng']);
   assert.deepEqual(seen.colours, ['red', 'blue', 'blue', 'green']);
   assert.deepEqual(seen.silences, [0, 6, 7, 8]);
-  assert.match(await readFile(film.replace('.mp4', '.de.srt'), 'utf8'), /^1\n00:00:06,0\d\d --> 00:00:08,0\d\d\nMARA: Go\.\n$/);
+  assert.match(await readFile(film.replace('.mp4', '.de.srt'), 'utf8'), /^1\n00:00:06,0\d\d --> 00:00:08,0\d\d\nMARA: \u0378\n$/);
 });
 
 test('a timeline is exported as it was laid out', async (t) => {

@@ -91,6 +91,8 @@ function soundsOf(shot: CutShot, { at, frames }: Placed, fps: number, volumeKeyf
 export type CutJob = Pick<FinalCutRequest, 'cutTemplate' | 'loudnorm' | 'subtitles'> & { shots: CutShot[]; screen: Screen };
 
 export type CutResult = {
+  /** Where the film is. */
+  outPath: string;
   seconds: number;
   transition: Joining['type'];
   transitionDowngraded: boolean;
@@ -132,9 +134,9 @@ export async function renderCut(job: CutJob, work: FilmWork): Promise<CutResult>
     screen, pictures, joining, sounds, overlays: [], range: null,
     normalize: job.loudnorm ?? audio.normalize, burn: subtitles.burn, tracks: subtitles.tracks,
   };
-  const { seconds, tracks, troubles } = await renderFilm(film, work.outPath, work);
-  const summary = await subtitles.deliver(work.outPath, tracks);
+  const { path: outPath, seconds, tracks, troubles } = await renderFilm(film, work.outPath, work);
+  const summary = await subtitles.deliver(outPath, tracks);
   work.onProgress({ phase: 'done', pct: 100 });
   const notices = [...troubleNotices(troubles, work.stored), ...work.grades.notices(), ...subtitles.notices];
-  return { seconds, transition: joining.type, transitionDowngraded, subtitles: summary, notices };
+  return { outPath, seconds, transition: joining.type, transitionDowngraded, subtitles: summary, notices };
 }

@@ -37,7 +37,7 @@ export function renderHandlers(studio: Studio): Handlers<RenderMember> {
         const clips = shots.filter(({ kind }) => kind === 'clip').length;
         return {
           ok: true as const,
-          outPath: work.outPath,
+          outPath: cut.outPath,
           subtitles: cut.subtitles,
           notices: [...troubleNotices(missingOf(items, read, useVoices), work.stored), ...cut.notices],
           stats: {

@@ -33,6 +33,9 @@ type Range = readonly [start: number, end: number];
 const fromStartOf = ([start, end]: Range, cues: readonly Cue[]): Cue[] =>
   cues.map((cue) => ({ ...cue, start: Math.max(0, cue.start - start), end: Math.min(cue.end, end) - start }));
 
+export const cannotBurn = (system: NodeJS.Platform): string =>
+  `This copy of FFmpeg can’t draw subtitles, so the picture has none.${system === 'darwin' ? ' “brew install ffmpeg-full” brings one that can.' : ''}`;
+
 /** Drawing letters needs fonts and a part of FFmpeg that not every copy has: better learnt before than after a long render. */
 async function canBurn({ program, folder, signal }: Work, burn: Burn): Promise<boolean> {
   const filter = `subtitles=${burn.file}:force_style='${burn.style}'`;
@@ -89,7 +92,7 @@ export async function prepareSubtitles(
     await writeFile(join(work.folder, burn.file), cuesToSrt(escaped));
     if (!(await canBurn(work, burn))) {
       work.signal.throwIfAborted();
-      notices.push('This copy of FFmpeg can’t draw subtitles, so the picture has none.');
+      notices.push(cannotBurn(process.platform));
       burn = null;
     }
   }

@@ -173,15 +173,15 @@ export async function exportTimeline(
   const subtitles = await prepareSubtitles(request.subtitles, cues, work, { range, softOriginal: true });
   const normalize = Boolean(request.loudnorm) && sounds.length > 0;
   const film = { screen, pictures, joining, overlays, sounds, range, normalize, burn: subtitles.burn, tracks: subtitles.tracks };
-  const { tracks, troubles } = await renderFilm(film, work.outPath, work);
-  const summary = await subtitles.deliver(work.outPath, tracks);
+  const { path: outPath, tracks, troubles } = await renderFilm(film, work.outPath, work);
+  const summary = await subtitles.deliver(outPath, tracks);
   work.onProgress({ phase: 'done', pct: 100 });
 
   const lost = (what: 'overlay' | 'sound') => troubles.filter((trouble) => trouble.what === what);
   const [overlaysLost, soundsLost] = [lost('overlay'), lost('sound')];
   return {
     ok: true,
-    outPath: work.outPath,
+    outPath,
     subtitles: summary,
     notices: [...troubleNotices([...missing, ...troubles], work.stored), ...work.grades.notices(), ...subtitles.notices],
     stats: {

@@ -8,7 +8,7 @@ import { clampNumber, readNumber, textOrEmpty } from '../../core/values.ts';
 import { heldSeconds } from '../../film/lengths.ts';
 import { mediaFile } from '../../files/mediaFile.ts';
 import { makeTemporaryFolder, removeTemporaryFolder } from '../../files/temporaryFolder.ts';
-import { flush, replaceFile } from '../../files/wholeFile.ts';
+import { flush, replaceOrAdd } from '../../files/wholeFile.ts';
 import type { Studio } from '../../studio.ts';
 import type { AnimaticFormat, AnimaticRequest } from '../types.ts';
 import { encodeAnimatic, lengthOf, type Animatic, type Still } from './encodeAnimatic.ts';
@@ -78,12 +78,12 @@ export function animaticHandlers({ ffmpeg, jobs, onLeaveProject, platform, sessi
     );
     try {
       let heard = 0;
-      await replaceFile(outPath, async (path) => {
+      const written = await replaceOrAdd(outPath, async (path) => {
         heard = await encodeAnimatic(job, program, folder, path, signal);
         await flush(path);
         signal.throwIfAborted();
       });
-      return { ok: true, path: outPath, audioSkipped: missingSounds + wanted - heard };
+      return { ok: true, path: written, audioSkipped: missingSounds + wanted - heard };
     } catch (error) {
       if (signal.aborted) return refuse(CANCELLED);
       const record = await log(`ffmpeg FAILED: ${messageOf(error)}`);

@@ -34,6 +34,9 @@ export const lastWords = (report: string, most: number): string =>
     .trim()
     .slice(-most);
 
+/** Whether no font on this computer has a letter of the subtitles that are drawn. */
+export const lacksLetter = (line: string): boolean => line.includes('failed to find any fallback with glyph');
+
 export const isDiskFull = (report: string): boolean => /No space left on device|Disk quota exceeded/i.test(report);
 
 /** Whether FFmpeg guessed how long a file is, which goes wrong when its sound is packed unevenly. */

@@ -119,5 +119,7 @@ test('a list of other clips is no clip', async () => {
 test('FFmpeg is looked for where each system keeps its programs', () => {
   assert.deepEqual(ffmpegPlaces('win32', { Path: 'C:\\Tools;' }), ['C:\\Tools\\ffmpeg.exe']);
   assert.equal(ffmpegPlaces('linux', { PATH: '/usr/bin:/bin' })[1], '/bin/ffmpeg');
-  assert.ok(ffmpegPlaces('darwin', {}).includes('/opt/homebrew/bin/ffmpeg'));
+  const onMac = ffmpegPlaces('darwin', { PATH: '/usr/bin' });
+  assert.ok(onMac.indexOf('/opt/homebrew/opt/ffmpeg-full/bin/ffmpeg') < onMac.indexOf('/usr/bin/ffmpeg'));
+  assert.ok(onMac.includes('/opt/homebrew/bin/ffmpeg'));
 });

@@ -18,5 +18,6 @@ test('subtitles that can’t be joined cost the film neither its other extras no
   const work = { program, folder, signal: new AbortController().signal, onProgress: () => undefined };
   const tell = { measuring: () => undefined, joining: () => undefined };
   const film = { normalize: true, tracks: [{ file: 'a.srt', iso3: 'ger' }] };
-  assert.deepEqual(await joinFilm(film, parts, join(folder, 'film.mp4'), work, tell), { tracks: 0, isLevel: true });
+  const path = join(folder, 'film.mp4');
+  assert.deepEqual(await joinFilm(film, parts, path, work, tell), { path, tracks: 0, isLevel: true });
 });

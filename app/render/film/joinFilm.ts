@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { flush, replaceFile } from '../../files/wholeFile.ts';
+import { flush, replaceOrAdd } from '../../files/wholeFile.ts';
 import { A_ENC } from '../encoding.ts';
 import { measureLoudness } from '../ffmpeg/probes.ts';
 import { parseProgress, SILENT } from '../ffmpeg/report.ts';
@@ -19,7 +19,7 @@ async function openParts(folder: string, list: string, parts: readonly Finished[
 
 /**
  * Joins the parts of a film, with its sound at the right level and its subtitles, and puts it in place only when it is
- * whole. Answers how many subtitles it carries, and whether its sound is as loud as wished.
+ * whole. Answers where that is, how many subtitles it carries, and whether its sound is as loud as wished.
  */
 export async function joinFilm(
   film: Pick<Film, 'normalize' | 'tracks'>,
@@ -27,7 +27,7 @@ export async function joinFilm(
   outPath: string,
   { program, folder, signal }: Work,
   tell: { measuring(): void; joining(seconds: number): void },
-): Promise<{ tracks: number; isLevel: boolean }> {
+): Promise<{ path: string; tracks: number; isLevel: boolean }> {
   const pictures = await openParts(folder, 'pictures.txt', parts.pictures);
   const sound = await openParts(folder, 'sounds.txt', parts.sounds);
   const options = { cwd: folder, signal };
@@ -59,7 +59,7 @@ export async function joinFilm(
   const orNone = <Extra>(extras: readonly Extra[]): (readonly Extra[])[] => (extras.length ? [extras, []] : [[]]);
   const wishes = orNone(film.tracks).flatMap((tracks) => orNone(level).map((filter) => ({ tracks, filter })));
   let carried = wishes[0]!;
-  await replaceFile(outPath, async (path) => {
+  const path = await replaceOrAdd(outPath, async (path) => {
     let failure: Error | null = null;
     for (const wish of wishes) {
       carried = wish;
@@ -71,5 +71,5 @@ export async function joinFilm(
     await flush(path);
     signal.throwIfAborted();
   });
-  return { tracks: carried.tracks.length, isLevel: carried.filter.length === level.length };
+  return { path, tracks: carried.tracks.length, isLevel: carried.filter.length === level.length };
 }

@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { FILM_COLOURS, HDR_TO_FILM } from '../encoding.ts';
-import { parseProgress } from '../ffmpeg/report.ts';
+import { lacksLetter, parseProgress } from '../ffmpeg/report.ts';
 import { isOutOfSpace, runFfmpeg } from '../ffmpeg/run.ts';
 import type { Picture, Piece, Source } from './layout.ts';
 import { type Overlay, overlayWidth, pieceArgs } from './pictures.ts';
@@ -23,7 +23,7 @@ type Tell = (trouble: Trouble) => void;
 type Size = Parameters<typeof stageStill>[2];
 
 /** Renders a part; fails as well when FFmpeg was content, but there was no picture. */
-async function pass(film: Film, { piece, overlays, output, threads, onFrame }: Part, { program, folder, signal }: Work): Promise<void> {
+async function pass(film: Film, { piece, overlays, output, threads, onFrame }: Part, { program, folder, signal }: Work, tell: Tell): Promise<void> {
   const { screen, joining, burn } = film;
   const staged: string[] = [];
   const stage = async <S extends Source>(source: S, size: Size): Promise<S> => {
@@ -45,6 +45,7 @@ async function pass(film: Film, { piece, overlays, output, threads, onFrame }: P
     const onLine = (line: string): void => {
       const progress = parseProgress(line);
       if (progress) onFrame((frames = progress.frame));
+      if (lacksLetter(line)) tell({ shotId: '', input: '', what: 'letters' });
     };
     const args = pieceArgs({ ...piece, shown }, { screen, joining, overlays: above, burn, threads, output });
     await runFfmpeg(program, args, { cwd: folder, signal, onLine });
@@ -88,7 +89,7 @@ function standIns(source: Picture): Picture[] {
 async function mended(film: Film, part: Part, work: Work, tell: Tell): Promise<Part | null> {
   const canShow = (source: Picture, from: number): Promise<boolean> => {
     const test = { piece: { at: 0, frames: 1, shown: [{ source, from }] }, overlays: [], output: `test-${part.output}`, threads: 1 };
-    return works(pass(film, { ...test, onFrame: () => undefined }, work));
+    return works(pass(film, { ...test, onFrame: () => undefined }, work, tell));
   };
 
   const shown: Piece['shown'] = [];
@@ -113,14 +114,14 @@ async function mended(film: Film, part: Part, work: Work, tell: Tell): Promise<P
 /** Renders a part of the picture. What can't be read doesn't keep the film from being made, but is told. */
 export async function renderPart(film: Film, part: Part, work: Work, tell: Tell): Promise<void> {
   try {
-    await pass(film, part, work);
+    await pass(film, part, work, tell);
   } catch (error) {
     work.signal.throwIfAborted();
     if (isOutOfSpace(error)) throw error;
     const other = await mended(film, part, work, tell);
     work.signal.throwIfAborted();
     if (!other) throw error;
-    await pass(film, other, work);
+    await pass(film, other, work, tell);
   }
 }
 

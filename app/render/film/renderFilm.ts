@@ -7,7 +7,7 @@ import { passesAtOnce, sideBySide } from './sideBySide.ts';
 import { cutStretches } from './sound.ts';
 import type { Film, Trouble, Work } from './types.ts';
 
-export type Rendered = { seconds: number; tracks: number; troubles: Trouble[] };
+export type Rendered = { path: string; seconds: number; tracks: number; troubles: Trouble[] };
 
 /** Percentages at which the film's parts are done, and its loudness is known. */
 const RENDERED = 88;
@@ -64,7 +64,7 @@ export async function renderFilm(wanted: Film, outPath: string, work: Work): Pro
   });
 
   const phase = joining.type === 'cut' ? 'concat' : 'transition';
-  const { tracks, isLevel } = await joinFilm(film, { pictures, sounds }, outPath, work, {
+  const { path, tracks, isLevel } = await joinFilm(film, { pictures, sounds }, outPath, work, {
     measuring: () => work.onProgress({ phase: 'loudnorm', pct: RENDERED }),
     joining: (seconds) => {
       const share = Math.min(1, (seconds * fps) / frames);
@@ -72,5 +72,6 @@ export async function renderFilm(wanted: Film, outPath: string, work: Work): Pro
     },
   });
   if (!isLevel) tell({ shotId: '', input: '', what: 'level' });
-  return { seconds: frames / fps, tracks, troubles: [...troubles.values()] };
+  if (path !== outPath) tell({ shotId: '', input: path, what: 'open' });
+  return { path, seconds: frames / fps, tracks, troubles: [...troubles.values()] };
 }

@@ -28,4 +28,4 @@ export type Work = {
 };
 
 /** What could not be shown or heard as planned. */
-export type Trouble = { shotId: string; input: string; what: 'still' | 'black' | 'gone' | 'pale' | 'overlay' | 'sound' | 'level' };
+export type Trouble = { shotId: string; input: string; what: 'still' | 'black' | 'gone' | 'pale' | 'overlay' | 'sound' | 'level' | 'letters' | 'open' };
