@@ -1,7 +1,7 @@
 import { isFile } from '../../files/exists.ts';
 import { parseProbe, type ProbeResult } from '../../film/mediaReport.ts';
 import { AS_HD, TO_JPEG } from '../encoding.ts';
-import { isEstimated, isHdr, isSilentlyHd, type Loudness, parseLoudness, parseProgress, type SILENT } from './report.ts';
+import { isEstimated, isHdr, isSilentlyHd, type Loudness, parseLevel, parseLoudness, parseProgress, type SILENT } from './report.ts';
 import { type FfmpegOptions, runFfmpeg, runFfmpegCapture } from './run.ts';
 
 const PROBE_MS = 60_000;
@@ -23,6 +23,24 @@ export async function probeMedia(program: string, path: string, signal?: AbortSi
 }
 
 export type LoudnessTarget = { I: string; TP: string; LRA: string };
+
+/**
+ * The decibels that bring a whole sound to a level, measured several times as fast as below. None where the same for all
+ * of it won't do: it would be too loud at its peaks, or goes from too soft to too loud.
+ */
+export async function measureGain(
+  program: string,
+  input: readonly string[],
+  { I, TP, LRA }: LoudnessTarget,
+  options?: FfmpegOptions,
+): Promise<number | null> {
+  const filter = 'ebur128=peak=true:framelog=verbose';
+  const { err } = await runFfmpegCapture(program, ['-hide_banner', ...input, '-vn', '-af', filter, '-f', 'null', '-'], options);
+  const level = parseLevel(err);
+  if (!level) return null;
+  const gain = Number(I) - level.loudness;
+  return level.range <= Number(LRA) && level.peak + gain <= Number(TP) ? gain : null;
+}
 
 /** The first of two passes that bring a sound to a level. `input` are the arguments that open it. */
 export async function measureLoudness(

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { isSilentlyHd, isUnfinished, lastWords, parseLoudness, parseProgress } from './report.ts';
+import { isSilentlyHd, isUnfinished, lastWords, parseLevel, parseLoudness, parseProgress } from './report.ts';
 
 test('the progress of a pass is read from its lines', () => {
   const cases: [string, ReturnType<typeof parseProgress>][] = [
@@ -69,6 +69,28 @@ const measured = (level: string, offset: string): string => `  handler {unknown}
 	"target_offset" : "${offset}"
 }
 video:0kB audio:758kB subtitle:0kB other streams:0kB`;
+
+test('the level of a sound is read from its summary', () => {
+  const summary = (loudness: string, peak: string): string => `size=N/A time=00:15:00.00 bitrate=N/A speed= 329x
+[Parsed_ebur128_0 @ 0x555c9c209880] Summary:
+
+  Integrated loudness:
+    I:         ${loudness} LUFS
+    Threshold: -33.7 LUFS
+
+  Loudness range:
+    LRA:         6.7 LU
+    Threshold: -43.7 LUFS
+    LRA low:   -27.6 LUFS
+    LRA high:  -20.9 LUFS
+
+  True peak:
+    Peak:      ${peak} dBFS
+`;
+  assert.deepEqual(parseLevel(summary('-23.7', '-10.9')), { loudness: -23.7, range: 6.7, peak: -10.9 });
+  assert.equal(parseLevel(summary('-70.0', '-inf')), null);
+  assert.equal(parseLevel('Conversion failed!'), null);
+});
 
 test('the loudness is read, and silence has none', () => {
   assert.deepEqual(parseLoudness(measured('-21.80', '0.00')), {

@@ -62,6 +62,16 @@ const LOUDNESS_KEYS = ['input_i', 'input_tp', 'input_lra', 'input_thresh', 'targ
 /** Silence has no loudness: no filter could bring it to a level. */
 export const SILENT = 'silent';
 
+/** What a quick look at a whole sound tells, in decibels. */
+export type Level = { loudness: number; range: number; peak: number };
+
+/** None of a sound that is silent, or that nothing is known of. */
+export function parseLevel(report: string): Level | null {
+  const summary = report.slice(report.lastIndexOf('Summary:'));
+  const [loudness, range, peak] = ['I', 'LRA', 'Peak'].map((name) => Number(new RegExp(`\\b${name}:\\s+(-?[\\d.]+) `).exec(summary)?.[1]));
+  return [loudness, range, peak].every(Number.isFinite) ? { loudness: loudness!, range: range!, peak: peak! } : null;
+}
+
 export function parseLoudness(report: string): Loudness | typeof SILENT {
   const block = report.match(/\{[^}]*\}/g)?.at(-1);
   if (!block) throw new Error('FFmpeg told no loudness.');

@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { after, test } from 'node:test';
 import { findFfmpeg, ffmpegPlaces } from './find.ts';
-import { extractVideoPoster, measureLoudness, probeMedia } from './probes.ts';
+import { extractVideoPoster, measureGain, measureLoudness, probeMedia } from './probes.ts';
 import { endFfmpeg, type FfmpegOptions, runFfmpeg, runFfmpegCapture, stopFfmpeg } from './run.ts';
 
 const ffmpeg = findFfmpeg(process.platform, process.env) ?? 'ffmpeg';
@@ -103,6 +103,9 @@ test('media are probed, measured and shown by one frame', async () => {
   assert.equal(await extractVideoPoster(ffmpeg, join(folder, 'none.mp4'), poster), false);
   const loudness = await measureLoudness(ffmpeg, ['-i', clip], { I: '-16', TP: '-1.5', LRA: '11' });
   assert.ok(loudness !== 'silent' && Number(loudness.input_i) < -15);
+  const gain = await measureGain(ffmpeg, ['-i', clip], { I: '-16', TP: '-1.5', LRA: '11' });
+  assert.ok(Math.abs(Number(loudness.input_i) + gain! + 16) < 0.4, `${gain}`);
+  assert.equal(await measureGain(ffmpeg, ['-i', clip], { I: '-1', TP: '-1.5', LRA: '11' }), null);
 });
 
 test('a list of other clips is no clip', async () => {

@@ -2,7 +2,7 @@ import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { flush, replaceOrAdd } from '../../files/wholeFile.ts';
 import { A_ENC } from '../encoding.ts';
-import { measureLoudness } from '../ffmpeg/probes.ts';
+import { measureGain, measureLoudness } from '../ffmpeg/probes.ts';
 import { parseProgress, SILENT } from '../ffmpeg/report.ts';
 import { isOutOfSpace, runFfmpeg } from '../ffmpeg/run.ts';
 import { LOUDNESS, loudnormFilter } from '../videoStages.ts';
@@ -35,9 +35,11 @@ export async function joinFilm(
   let level: string[] = [];
   if (film.normalize) {
     tell.measuring();
-    const measured = await measureLoudness(program, sound, LOUDNESS, options).catch(() => null);
+    const gain = await measureGain(program, sound, LOUDNESS, options);
+    const measured = gain === null ? await measureLoudness(program, sound, LOUDNESS, options).catch(() => null) : SILENT;
     signal.throwIfAborted();
-    if (measured !== SILENT) level = ['-af', loudnormFilter(LOUDNESS, measured)];
+    if (gain !== null) level = ['-af', `volume=${gain.toFixed(1)}dB`];
+    else if (measured !== SILENT) level = ['-af', loudnormFilter(LOUDNESS, measured)];
   }
 
   tell.joining(0);
