@@ -63,6 +63,14 @@ test('a still is ordered in the fields its model takes', async (t) => {
   assert.equal(providers.uploads.length, 0);
 });
 
+test('fal says whether a result that failed is worth another question', async (t) => {
+  const { providers, order, times } = await setUp(t);
+  const broken = (retryable: string) => ({ status: 500, headers: { 'X-Fal-Retryable': retryable }, body: { detail: 'worker lost' } });
+  providers.next('result', broken('true'), broken('false'));
+  await assert.rejects(order('fal:flux-dev'), { message: /^fal Result failed: HTTP 500 — worker lost$/ });
+  assert.equal(times('result'), 2);
+});
+
 test('a form that a model has refused is not sent to it again', async (t) => {
   const { order, times } = await setUp(t);
   for (let count = 0; count < 3; count++) await order('seedream-v5-edit', { images: pictures(1) });

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { existsSync, readdirSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -177,4 +177,6 @@ test('killed between a still and its film, the studio opens the film whole, and 
   assert.equal((await film()).size, 1300);
   assert.equal(stills().length, 1);
   assert.ok(existsSync(join(folder, 'ai-generated', stills()[0]!)));
+  // Had the still been lost too, its number would have been left to ask for it by.
+  assert.match(readFileSync(join(app.userData, 'image-gen.log'), 'utf8'), / for \S+ \(s0\): job atlas-job-1\n/);
 });
