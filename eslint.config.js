@@ -2,21 +2,29 @@ import js from '@eslint/js';
 import ts from 'typescript-eslint';
 
 /** Which way imports may point: rules know nothing of what uses them. */
-const mayNotImport = (files, folders, message) => ({
+const mayNotImport = (files, folders, message, allowTypeImports = false) => ({
   files,
   ignores: ['**/*.test.ts'],
   rules: {
     '@typescript-eslint/no-restricted-imports': [
       'error',
-      { patterns: folders.map((folder) => ({ regex: `\\.\\./${folder}/`, message, allowTypeImports: true })) },
+      { patterns: folders.map((folder) => ({ regex: `\\.\\./${folder}/`, message, allowTypeImports })) },
     ],
   },
 });
 
-const MAIN_SIDE = ['files', 'platform', 'shell', 'accounts', 'settings', 'intake', 'providers', 'generation', 'render', 'agent', 'mcp'];
+/** Each folder knows those before it alone. The types in bridge/ may name everybody, and everybody may name them. */
+const ORDER = [
+  'core', 'files', 'jobs', 'net', 'platform', 'project', 'film', 'providers', 'llm', 'settings', 'shell', 'accounts', 'library',
+  'intake', 'ai', 'render', 'generation', 'edits', 'agent', 'mcp', 'src',
+];
+/** What is pure, and may be used on both sides. */
+const SHARED = ['core', 'project', 'film', 'ai', 'edits'];
+const MAIN_SIDE = ORDER.filter((folder) => !SHARED.includes(folder) && folder !== 'src');
 /** Rules that pages apply too: cutting a script into scenes, telling files apart, what a model can do, how a film runs, and what a shot remembers. */
 const PAGES_MAY = {
-  intake: '(?!/(script/script-chunker|extensions|pictures))',
+  intake: '(?!/script/script-chunker\\.)',
+  llm: '(?!/claudeModels\\.)',
   providers: '(?!/model(s|Choice|Switch)\\.)',
   generation: '(?!/(voices/lines|shotGen/(history|orders))\\.)',
   render: '(?!/(cutItems|joins|timelineSpine|subtitles/cues|filters/envelopes)\\.)',
@@ -51,9 +59,11 @@ export default ts.config(
     // node:test's functions answer promises that its runner awaits.
     rules: { '@typescript-eslint/no-floating-promises': ['error', { allowForKnownSafeCalls: [{ from: 'package', name: ['test', 'it', 'describe', 'suite', 'before', 'after', 'beforeEach', 'afterEach'], package: 'node:test' }] }] },
   },
-  mayNotImport(['app/core/**/*.ts'], [...MAIN_SIDE, 'project', 'film', 'bridge', 'src'], 'core knows nothing of the rest.'),
-  mayNotImport(['app/film/**/*.ts'], [...MAIN_SIDE, 'src'], 'The rules of film are pure.'),
-  mayNotImport(['app/src/**/*.ts'], PAGES_MAY_NOT, 'Pages reach the main process through the bridge only.'),
+  ...ORDER.slice(0, -1).map((folder, place) =>
+    mayNotImport([`app/${folder}/**/*.ts`], ORDER.slice(place + 1), `${folder} knows nothing of what uses it.`),
+  ),
+  mayNotImport(['app/film/**/*.ts'], ORDER.filter((folder) => !['core', 'project', 'film'].includes(folder)), 'The rules of film are pure.'),
+  mayNotImport(['app/src/**/*.ts'], PAGES_MAY_NOT, 'Pages reach the main process through the bridge only.', true),
   {
     files: ['**/*.js', '**/*.mjs'],
     ...ts.configs.disableTypeChecked,

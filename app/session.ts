@@ -26,7 +26,7 @@ export function openProjectIn(state: SessionState, projectFolder: string, projec
 
 export const isAdmin = (state: SessionState): boolean => state.current?.role === 'admin';
 
-export const openFolder = (state: SessionState): string | null => state.current?.projectFolder ?? null;
+export const filmFolder = (state: SessionState): string | null => state.current?.projectFolder ?? null;
 
 /** A drive or a service that no longer answers keeps nobody at the film. */
 const LEAVE_WITHIN_MS = 10_000;
@@ -36,10 +36,10 @@ const LEAVE_WITHIN_MS = 10_000;
  * while the session still names that film.
  */
 export async function leaveProject({ jobs, session, onLeaveProject }: Pick<Studio, 'jobs' | 'session' | 'onLeaveProject'>): Promise<void> {
-  const folder = openFolder(session);
+  const folder = filmFolder(session);
   const { epoch } = session;
   const left = jobs.leave().then(async () => {
-    const isOpenAgain = session.epoch !== epoch && openFolder(session) === folder;
+    const isOpenAgain = session.epoch !== epoch && filmFolder(session) === folder;
     if (folder && !isOpenAgain) await Promise.allSettled([...onLeaveProject].map(async (leave) => leave(folder)));
   });
   await Promise.race([left, wait(LEAVE_WITHIN_MS, undefined, { ref: false })]);

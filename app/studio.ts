@@ -7,7 +7,7 @@ import type { Jobs } from './jobs/jobs.ts';
 import type { Web } from './net/web.ts';
 import type { Platform } from './platform/platform.ts';
 import type { Clipboard, Page, PageName } from './platform/window.ts';
-import type { SaveWatch } from './shell/closing.ts';
+import type { SaveWatch } from './project/saveWatch.ts';
 
 /** What the handlers of every feature work with: made once at start, handed to each of them. */
 export type Studio = {

@@ -1,5 +1,5 @@
 import { resolve } from 'node:path';
-import { openFolder } from '../session.ts';
+import { filmFolder } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, refuse } from '../core/answers.ts';
 import { nonEmptyTexts, textOrEmpty } from '../core/values.ts';
@@ -32,7 +32,7 @@ export function craftHandlers(studio: Studio): Handlers<'craftShotPrompt' | 'gen
       answering(async () => {
         const apiKey = loadApiKey(studio);
         if (!apiKey) return refuse('No Claude API key set — add it in Settings (the prompt rewrite uses Claude vision).');
-        const folder = openFolder(studio.session);
+        const folder = filmFolder(studio.session);
         if (!folder) return refuse('No project open.');
         const project = await loadProject(folder);
         const shot = boardShots(project).find(({ id }) => id === shotId);

@@ -1,9 +1,9 @@
 import { isDict, oneLine, type Dict } from '../core/values.ts';
-import { createMessage, textOf } from './claude.ts';
-import { claudeModel, roomToThink } from './claudeModels.ts';
-import { estimateCost } from './costs.ts';
-import { jsonWithin, withoutFence } from './modelJson.ts';
-import type { CostEstimate, ModelWeb, TokenUsage } from './types.ts';
+import { createMessage, textOf } from '../llm/claude.ts';
+import { claudeModel, roomToThink } from '../llm/claudeModels.ts';
+import { estimateCost } from '../llm/costs.ts';
+import { jsonWithin, withoutFence } from '../llm/modelJson.ts';
+import type { CostEstimate, ModelWeb, TokenUsage } from '../llm/types.ts';
 
 const SYSTEM = `Du erstellst System-Prompts für KI-Director-Personas für eine Storyboard-App.
 Output: JSON mit { "name": "...", "description": "...", "color": "#hex", "systemPrompt": "..." }

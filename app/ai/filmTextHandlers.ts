@@ -1,13 +1,13 @@
-import { openFolder } from '../session.ts';
+import { filmFolder } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, messageOf, refuse } from '../core/answers.ts';
 import { cutText, isDict, listOrEmpty, oneLine } from '../core/values.ts';
 import { loadApiKey } from '../settings/keyVault.ts';
 import type { Studio } from '../studio.ts';
-import { callSimple } from './claude.ts';
-import { MODELS } from './claudeModels.ts';
-import { estimateCost } from './costs.ts';
-import { jsonWithin } from './modelJson.ts';
+import { callSimple } from '../llm/claude.ts';
+import { MODELS } from '../llm/claudeModels.ts';
+import { estimateCost } from '../llm/costs.ts';
+import { jsonWithin } from '../llm/modelJson.ts';
 import { BIBLE_INSTRUCTION } from './scriptBible.ts';
 import { NO_ANTHROPIC_KEY } from './shotTextHandlers.ts';
 import { titleShots, type Titles } from './shotTitles.ts';
@@ -53,7 +53,7 @@ export function filmTextHandlers(studio: Studio): Handlers<'scriptBible' | 'titl
       const page = studio.page();
       const apiKey = loadApiKey(studio);
       if (!apiKey) return refuse(NO_ANTHROPIC_KEY);
-      const folder = openFolder(session);
+      const folder = filmFolder(session);
       if (!folder) return refuse('No project is open.');
       if (!listOrEmpty(shots).length) return refuse('No shots given.');
       return jobs.run('titles', 'Headings are already being written.', async ({ signal }): Promise<TitledShots> => {

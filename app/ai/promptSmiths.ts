@@ -1,7 +1,7 @@
 import { oneLine } from '../core/values.ts';
-import { askAboutPicture, type PictureOrder } from './askAboutPicture.ts';
-import { withoutFence } from './modelJson.ts';
-import type { ModelWeb, TokenUsage } from './types.ts';
+import { askAboutPicture, type PictureOrder } from '../llm/askAboutPicture.ts';
+import { withoutFence } from '../llm/modelJson.ts';
+import type { ModelWeb, TokenUsage } from '../llm/types.ts';
 
 const PROMPT_SYSTEM = oneLine(`
   You are a film storyboard reader and prompt engineer for a PHOTOREAL AI image generator. You are shown ONE

@@ -1,7 +1,7 @@
-import { callSimple } from './claude.ts';
-import { MODELS } from './claudeModels.ts';
-import { estimateCost } from './costs.ts';
-import type { ModelWeb } from './types.ts';
+import { callSimple } from '../llm/claude.ts';
+import { MODELS } from '../llm/claudeModels.ts';
+import { estimateCost } from '../llm/costs.ts';
+import type { ModelWeb } from '../llm/types.ts';
 
 const LONGEST_SCRIPT = 120_000;
 const WRITER = MODELS['claude-sonnet-4-6'];

@@ -1,15 +1,15 @@
-import { openFolder } from '../session.ts';
+import { filmFolder } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, refuse } from '../core/answers.ts';
 import { cutText, readNumber, textOrEmpty } from '../core/values.ts';
 import { loadApiKey } from '../settings/keyVault.ts';
 import { readSetting } from '../settings/settings.ts';
 import type { Studio } from '../studio.ts';
-import { callSimple, type SimpleCall } from './claude.ts';
-import { isClaudeKey, MODELS } from './claudeModels.ts';
-import { estimateCost } from './costs.ts';
-import { findStill, stillForModel } from './stillForModel.ts';
-import type { Content } from './types.ts';
+import { callSimple, type SimpleCall } from '../llm/claude.ts';
+import { isClaudeKey, MODELS } from '../llm/claudeModels.ts';
+import { estimateCost } from '../llm/costs.ts';
+import { findStill, stillForModel } from '../llm/stillForModel.ts';
+import type { Content } from '../llm/types.ts';
 
 type ShotTextMember = 'refineShotDesc' | 'describeShot' | 'videoPrompt' | 'suggestCameraType';
 
@@ -94,7 +94,7 @@ export function shotTextHandlers(studio: Studio): Handlers<ShotTextMember> {
 
   /** The still of a shot, for what is better written by looking at it. */
   async function stillOf(src: unknown) {
-    const path = await findStill(openFolder(studio.session), textOrEmpty(src).trim());
+    const path = await findStill(filmFolder(studio.session), textOrEmpty(src).trim());
     return path && stillForModel(path, 1024, 82);
   }
 

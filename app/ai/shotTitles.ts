@@ -1,10 +1,11 @@
 import { cutText, isDict, listOrEmpty, oneLine, textOrEmpty, type Dict } from '../core/values.ts';
-import { callSimple } from './claude.ts';
-import { MODELS } from './claudeModels.ts';
-import { isMarked } from './failures.ts';
-import { jsonWithin } from './modelJson.ts';
-import { findStill, stillForModel } from './stillForModel.ts';
-import type { ModelWeb, TitleWish } from './types.ts';
+import { callSimple } from '../llm/claude.ts';
+import { MODELS } from '../llm/claudeModels.ts';
+import { isMarked } from '../llm/failures.ts';
+import { jsonWithin } from '../llm/modelJson.ts';
+import { findStill, stillForModel } from '../llm/stillForModel.ts';
+import type { TitleWish } from './types.ts';
+import type { ModelWeb } from '../llm/types.ts';
 
 const BATCH = 6;
 

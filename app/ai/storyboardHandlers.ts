@@ -1,25 +1,25 @@
 import { join } from 'node:path';
-import { openFolder, sessionMark, NO_PROJECT } from '../session.ts';
+import { filmFolder, sessionMark, NO_PROJECT } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, CANCELLED, messageOf, refuse } from '../core/answers.ts';
 import { readNumber, textOrEmpty, type Dict } from '../core/values.ts';
 import { isFile } from '../files/exists.ts';
 import { getPreset } from '../settings/presetStore.ts';
-import { saveGenPatch } from '../generation/shotGen/persist.ts';
 import { countActsOn } from '../intake/script/acts.ts';
 import { keepScreenplay, type Screenplay } from '../intake/script/screenplay.ts';
 import { beatsOf, keepBeatsApart } from '../intake/script/storyboards.ts';
 import { boardShots } from '../project/boardOrder.ts';
-import { withAnchor } from '../project/library/newProject.ts';
-import { loadProject, normalizeProject, PROJECT_FILE, saveProject } from '../project/projectFile/index.ts';
+import { withAnchor } from '../library/newProject.ts';
+import { changeProject, loadProject, normalizeProject, PROJECT_FILE, saveProject } from '../project/projectFile/index.ts';
 import type { Act, LoadedProject } from '../project/records.ts';
 import { loadApiKey, loadOpenaiKey } from '../settings/keyVault.ts';
 import { presetFolder } from '../settings/presetHandlers.ts';
 import type { Studio } from '../studio.ts';
-import { isMarked } from './failures.ts';
+import { isMarked } from '../llm/failures.ts';
 import { deriveScriptLook } from './scriptLook.ts';
 import { generateStoryboard, isForOpenai } from './storyboard/index.ts';
-import type { GeneratedAct, GeneratedAnswer, GeneratedStoryboard } from './types.ts';
+import type { GeneratedAnswer } from './types.ts';
+import type { GeneratedAct, GeneratedStoryboard } from '../project/generated.ts';
 
 type StoryboardMember = 'aiGenerateStoryboard' | 'aiApplyToProject' | 'aiCreateNewFromStoryboard';
 
@@ -89,7 +89,7 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
 
     async aiApplyToProject(storyboard, mode, script) {
       if (mode === 'newProject') return { ok: true, mode };
-      const folder = openFolder(session);
+      const folder = filmFolder(session);
       if (!folder) return refuse(NO_PROJECT);
       const hasLeft = sessionMark(session);
       const scriptText = textOrEmpty(script);
@@ -102,7 +102,7 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
           const left = hasLeft();
           if (left) return left;
           const kept = await keepScreenplay(folder, scriptText, { file: ai.script?.file, goesOn: mode !== 'replace' });
-          return saveGenPatch(folder, (project) => {
+          const refusal = await changeProject(folder, (project) => {
             const refusal = hasLeft();
             if (refusal) return refusal;
             if (derived && !project.ai.image?.cineDefault?.trim()) {
@@ -117,6 +117,7 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
             // Everybody who reads the film from now on finds its new shots under the same ids.
             normalizeProject(project);
           });
+          return refusal ?? { ok: true as const };
         }),
       );
     },

@@ -1,55 +1,7 @@
 import type { Answer, Refusal } from '../core/answers.ts';
-import type { Services } from '../core/services.ts';
 import type { Dict } from '../core/values.ts';
-
-/** What a call needs of the studio. */
-export type ModelWeb = {
-  services: Services;
-  wait: (ms: number, signal?: AbortSignal) => Promise<void>;
-  /** How long an answer may stay silent. */
-  silenceMs?: number;
-};
-
-/** A row of a catalogue: prices in dollars per million tokens, for estimates only. */
-export type TextModel = { id: string; label: string; costIn: number; costOut: number };
-
-/** What a service counted; other counts it adds ride along. */
-export type TokenUsage = Dict & { input_tokens?: number; output_tokens?: number };
-export type CostEstimate = { input: number; output: number; total: number };
-
-/** A message of a conversation: a text, or blocks such as a picture followed by a text. */
-export type Content = string | readonly Dict[];
-
-/** What a breakdown makes of a script. Ids come when it enters a film; what else a model adds rides along. */
-export type GeneratedShot = Dict & {
-  type: string;
-  code: string;
-  desc: string;
-  model: string;
-  status: string;
-  /** Seconds. */
-  duration: number;
-  vo: string;
-  voSpeaker: string;
-  angle: string;
-  /** The same for all shots of one moment. */
-  beatId: string;
-  /** On a later layer: the code of the main-line shot of the act after which it plays. */
-  insertAfter: string;
-  sceneNum?: number;
-  title?: string;
-};
-export type GeneratedLayer = { lt: string; title: string; name: string; shots: GeneratedShot[] };
-export type GeneratedAct = { title: string; subtitle: string; layers: GeneratedLayer[] };
-export type GeneratedStoryboard = {
-  name: string;
-  subtitle: string;
-  /** "#rrggbb", or empty. */
-  color: string;
-  description: string;
-  acts: GeneratedAct[];
-  ai?: { image?: { characterContext?: string } };
-};
+import type { GeneratedStoryboard } from '../project/generated.ts';
+import type { CostEstimate, TokenUsage } from '../llm/types.ts';
 
 /** What whoever reads one part of a script has to know of the rest. */
 export type PlaceInScript = {

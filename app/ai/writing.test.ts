@@ -14,7 +14,7 @@ import { craftHandlers } from './craftHandlers.ts';
 import { filmTextHandlers } from './filmTextHandlers.ts';
 import { craftShotMotion } from './promptSmiths.ts';
 import { shotTextHandlers } from './shotTextHandlers.ts';
-import { readStoryboardPage } from './storyboardPages.ts';
+import { readStoryboardPage } from '../intake/storyboardPdf/storyboardPages.ts';
 
 async function desk(t: TestContext, key = 'sk-secret') {
   const models = await languageModels(t);

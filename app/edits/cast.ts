@@ -1,5 +1,5 @@
 import { asText, listOrEmpty, oneLine } from '../core/values.ts';
-import { characterFinder, nameKey } from '../film/castTags.ts';
+import { characterFinder, nameKey } from '../film/cast/castTags.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { USUAL_COLOUR, type Character, type LoadedProject } from '../project/records.ts';
 import { addressed, anyKeyPresent, editsOf, isYes, labelOf, namesIn, noneMatched, wishesOf, wordsIn } from './reading.ts';

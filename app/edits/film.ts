@@ -1,7 +1,7 @@
 import { cutText, isDict, readNumber, type Dict } from '../core/values.ts';
-import { listCutTemplates } from '../film/cutTemplates.ts';
-import { kindFor } from '../film/filmKinds.ts';
-import { listStyleLooks } from '../film/promptStyles.ts';
+import { listCutTemplates } from '../film/cutting/cutTemplates.ts';
+import { kindFor } from '../film/kinds/filmKinds.ts';
+import { listStyleLooks } from '../film/looks/promptStyles.ts';
 import type { Brief, ImageSettings, LoadedProject } from '../project/records.ts';
 import { anchorFor, makeAnchor } from '../providers/modelAnchor.ts';
 import { resolveModelKey } from '../providers/modelNames.ts';

@@ -1,6 +1,6 @@
 import { hundredths } from '../core/rounding.ts';
 import { asText, cutText, isDict, readNumber, type Dict } from '../core/values.ts';
-import { CAMERA_SIZES as SIZES, CAMERA_VIEWS, splitCamera } from '../film/cameraVocab.ts';
+import { CAMERA_SIZES as SIZES, CAMERA_VIEWS, splitCamera } from '../core/cameraVocab.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import type { Location, Project, Shot } from '../project/records.ts';
 import {

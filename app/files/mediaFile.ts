@@ -1,7 +1,7 @@
 import { realpath } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { HEAD } from '../core/modelHead.ts';
-import { PICTURE, SOUND } from '../intake/contents.ts';
+import { PICTURE, SOUND } from './contents.ts';
 import { isFile } from './exists.ts';
 import { readHead } from './regularFile.ts';
 

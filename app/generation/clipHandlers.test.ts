@@ -6,7 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { filmAtWork } from '../../test/support/filmAtWork.ts';
 import { picture } from '../../test/support/media.ts';
 import { isFile } from '../files/exists.ts';
-import { clipLengthFor } from '../film/clipLength.ts';
+import { clipLengthFor } from '../film/cutting/clipLength.ts';
 import type { Shot } from '../project/records.ts';
 import { saveProviderKey } from '../settings/keyVault.ts';
 import { clipHandlers } from './clipHandlers.ts';

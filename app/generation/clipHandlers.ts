@@ -1,8 +1,8 @@
-import { NO_PROJECT, openFolder } from '../session.ts';
+import { NO_PROJECT, filmFolder } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, messageOf, refuse, type Refusal } from '../core/answers.ts';
 import { nonEmptyTexts, textOrEmpty } from '../core/values.ts';
-import { clipLengthFor } from '../film/clipLength.ts';
+import { clipLengthFor } from '../film/cutting/clipLength.ts';
 import { placeOfShot } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import { allVideoModels, videoModelDefForKey, videoProviderForModelKey } from '../providers/index.ts';
@@ -31,7 +31,7 @@ function clipDesk(studio: Studio, modelKey: unknown): Desk | Refusal {
   if (!provider || !model) return refuse(`Unknown video ${provider ? 'model' : 'provider for model'}: ${key}`);
   const apiKey = loadProviderKey(studio, provider.id);
   if (!apiKey) return refuse(`No ${provider.label} key set.`);
-  const folder = openFolder(studio.session);
+  const folder = filmFolder(studio.session);
   return folder ? { ok: true, apiKey, folder, model } : refuse(NO_PROJECT);
 }
 

@@ -9,7 +9,7 @@ import { startProviders } from '../../test/support/providers.ts';
 import { SERVICES } from '../core/services.ts';
 import { openWeb, type Step } from '../net/web.ts';
 import { modelDefForKey } from '../providers/index.ts';
-import { pickCharacterRefs } from '../film/refSlots.ts';
+import { pickCharacterRefs } from '../film/prompts/refSlots.ts';
 import { generateAndSave, refEncodingForModel, type ImageGenResult, type StillOrder } from './imageGen.ts';
 
 async function setUp(t: TestContext) {

@@ -6,7 +6,7 @@ import { imageToBase64DataUrl } from '../net/referenceImage.ts';
 import type { Run, Web } from '../net/web.ts';
 import { modelDefForKey, providerForModelKey, splitModelKey } from '../providers/index.ts';
 import { modelTakesRefs } from '../providers/models.ts';
-import { refCapFor } from '../film/refSlots.ts';
+import { refCapFor } from '../film/prompts/refSlots.ts';
 import type { ImageModel } from '../providers/types.ts';
 import { describe, refuseNowhere, saveResult, type Place } from './saveResult.ts';
 

@@ -1,5 +1,5 @@
 import { resolve } from 'node:path';
-import { openFolder, NO_PROJECT } from '../session.ts';
+import { filmFolder, NO_PROJECT } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { messageOf, refuse, type Refusal } from '../core/answers.ts';
 import { nonEmptyTexts, textOrEmpty, type Dict } from '../core/values.ts';
@@ -23,7 +23,7 @@ export function stillDesk(studio: Studio, modelKey: unknown): { ok: true; apiKey
   if (!provider) return refuse(`Unknown provider for model: ${key}`);
   const apiKey = loadProviderKey(studio, provider.id);
   if (!apiKey) return refuse(`No ${provider.label} key set.`);
-  const folder = openFolder(studio.session);
+  const folder = filmFolder(studio.session);
   return folder ? { ok: true, apiKey, folder } : refuse(NO_PROJECT);
 }
 
@@ -36,7 +36,7 @@ export function stillHandlers(studio: Studio): Handlers<'missingFiles' | 'genera
 
   return {
     async missingFiles(paths) {
-      const folder = openFolder(studio.session);
+      const folder = filmFolder(studio.session);
       if (!folder) return [];
       const asked = nonEmptyTexts(paths);
       const found = await Promise.all(asked.map((path) => isFile(resolve(folder, path))));

@@ -1,6 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import { dirname, relative, resolve } from 'node:path';
-import { NO_PROJECT, openFolder } from '../session.ts';
+import { NO_PROJECT, filmFolder } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, messageOf, refuse } from '../core/answers.ts';
 import { forwardSlashes, lastPathPart } from '../core/fileNames.ts';
@@ -54,13 +54,13 @@ export const flipShotImage = ({ shotId, axis, source }: FlipWish, folder: string
 export function versionHandlers({ session }: Studio): Handlers<'flipImage' | 'commitVariant' | 'restoreVideoVersion'> {
   return {
     async flipImage(wish) {
-      const folder = openFolder(session);
+      const folder = filmFolder(session);
       return folder ? flipShotImage(wish, folder) : refuse(NO_PROJECT);
     },
 
     commitVariant: ({ shotId, relPath, mode, model }) =>
       answering<CommittedVariant>(async () => {
-        const folder = openFolder(session);
+        const folder = filmFolder(session);
         if (!folder) return refuse(NO_PROJECT);
         const given = textOrEmpty(relPath).trim();
         if (!given) return refuse('No image given');
@@ -90,7 +90,7 @@ export function versionHandlers({ session }: Studio): Handlers<'flipImage' | 'co
 
     restoreVideoVersion: ({ shotId, relPath }) =>
       answering(async () => {
-        const folder = openFolder(session);
+        const folder = filmFolder(session);
         if (!folder) return refuse(NO_PROJECT);
         const path = textOrEmpty(relPath).trim();
         if (!path) return refuse('No video given');

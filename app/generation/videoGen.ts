@@ -3,9 +3,9 @@ import { CANCELLED } from '../core/answers.ts';
 import { extensionOf } from '../core/fileNames.ts';
 import { isFile } from '../files/exists.ts';
 import { isWithin } from '../files/isWithin.ts';
-import { MOST_CLIP_PICTURES } from '../film/refSlots.ts';
-import { contentProblem, PICTURE, SOUND } from '../intake/contents.ts';
-import { AUDIO_EXTS, hasExtension } from '../intake/extensions.ts';
+import { MOST_CLIP_PICTURES } from '../film/prompts/refSlots.ts';
+import { contentProblem, PICTURE, SOUND } from '../files/contents.ts';
+import { AUDIO_EXTS, hasExtension } from '../core/mediaExtensions.ts';
 import { keepingJob } from '../net/orders.ts';
 import { imageToBase64DataUrl } from '../net/referenceImage.ts';
 import type { Run, Web } from '../net/web.ts';
@@ -14,7 +14,7 @@ import { lipsync, uploadMedia, videoEdit } from '../providers/atlas/clips.ts';
 import { LIPSYNC_MODELS, VIDEO_EDIT_MODELS } from '../providers/atlas/clipModels.ts';
 import { splitModelKey, videoModelDefForKey, videoProviderForModelKey } from '../providers/index.ts';
 import type { VideoModel } from '../providers/types.ts';
-import { ZEMRO_MIME } from '../shell/assets.ts';
+import { ZEMRO_MIME } from '../core/mediaTypes.ts';
 import { describe, refuseNowhere, saveResult, type Place } from './saveResult.ts';
 
 /** Buys a single clip and puts it into the film's folder. Which shot it is for, its callers know. */

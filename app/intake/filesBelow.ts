@@ -1,6 +1,6 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { hasExtension } from './extensions.ts';
+import { hasExtension } from '../core/mediaExtensions.ts';
 
 /**
  * The files of a folder that have one of these extensions, with those of its subfolders when `deep`.

@@ -1,5 +1,5 @@
 import { basename, extname, join } from 'node:path';
-import { openFolder, sessionMark } from '../session.ts';
+import { filmFolder, sessionMark } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, refuse } from '../core/answers.ts';
 import { extensionOf, mediaBaseName, withoutExtension } from '../core/fileNames.ts';
@@ -8,8 +8,8 @@ import { asText } from '../core/values.ts';
 import { isFile } from '../files/exists.ts';
 import { copyOf, ensureFolder, newFile } from '../files/wholeFile.ts';
 import type { Studio } from '../studio.ts';
-import { contentProblem, SOUND } from './contents.ts';
-import { AUDIO_EXTS, hasExtension } from './extensions.ts';
+import { contentProblem, SOUND } from '../files/contents.ts';
+import { AUDIO_EXTS, hasExtension } from '../core/mediaExtensions.ts';
 import type { SavedSound } from './types.ts';
 
 const FOLDER = 'audio';
@@ -28,7 +28,7 @@ const copySound = (projectFolder: string, shotId: unknown, source: string): Prom
 
 export const soundHandlers = ({ session, platform }: Studio): Handlers<'pickAudio' | 'importAudio'> => ({
   async pickAudio(shotId) {
-    const folder = openFolder(session);
+    const folder = filmFolder(session);
     if (!folder) return null;
     const hasLeft = sessionMark(session);
     const kinds = [{ name: 'Audio', extensions: AUDIO_EXTS }];
@@ -37,7 +37,7 @@ export const soundHandlers = ({ session, platform }: Studio): Handlers<'pickAudi
   },
 
   async importAudio(shotId, given) {
-    const folder = openFolder(session);
+    const folder = filmFolder(session);
     if (!folder) return null;
     const source = asText(given);
     if (!(await isFile(source))) return refuse('File not found');

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { extensionOf } from '../core/fileNames.ts';
 import { mediaFile } from '../files/mediaFile.ts';
 import { smallJpeg } from '../files/smallJpeg.ts';
-import { ZEMRO_MIME } from '../shell/assets.ts';
+import { ZEMRO_MIME } from '../core/mediaTypes.ts';
 
 /** A picture as it goes to a service: upright, small enough to travel, as a data URL. */
 export async function imageToBase64DataUrl(path: string, { maxDim = 1024, quality = 82 } = {}): Promise<string> {

@@ -1,17 +1,17 @@
 import { setImmediate as otherRequests } from 'node:timers/promises';
-import { openFolder } from '../session.ts';
+import { filmFolder } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, messageOf, refuse } from '../core/answers.ts';
 import { isDict, textOrEmpty } from '../core/values.ts';
 import { folderKey } from '../files/folderKey.ts';
 import { isFolder } from '../files/exists.ts';
-import { watchSave } from '../shell/closing.ts';
 import type { Studio } from '../studio.ts';
 import { createOpening, touchLink } from './opening.ts';
 import {
   changeProject, checkLock, listBackups, loadProject, restoreBackup, resultsSince, saveProject, takeRecovery,
 } from './projectFile/index.ts';
 import type { LoadedProject } from './records.ts';
+import { watchSave } from './saveWatch.ts';
 import type { OpenProject, Saving } from './types.ts';
 
 type OpenMember =
@@ -55,7 +55,7 @@ export function openHandlers(studio: Studio): Handlers<OpenMember> {
     isAtWork: (next) => jobs.isBusy() && session.current?.projectLinkId !== next,
 
     async loadProject() {
-      const folder = openFolder(session);
+      const folder = filmFolder(session);
       if (!folder) return { error: 'No active project' };
       try {
         const project = await loadProject(folder);
@@ -66,7 +66,7 @@ export function openHandlers(studio: Studio): Handlers<OpenMember> {
       }
     },
 
-    loadResults: (folder, rev) => (folder === openFolder(session) ? resultsSince(folder, textOrEmpty(rev)) : null),
+    loadResults: (folder, rev) => (folder === filmFolder(session) ? resultsSince(folder, textOrEmpty(rev)) : null),
 
     saveProject: (given, rev) =>
       watchSave(studio.saves, () =>
@@ -89,13 +89,13 @@ export function openHandlers(studio: Studio): Handlers<OpenMember> {
       ),
 
     listBackups() {
-      const folder = openFolder(session);
+      const folder = filmFolder(session);
       return folder ? listBackups(folder) : [];
     },
 
     restoreBackup: (filename) =>
       answering(async () => {
-        const folder = openFolder(session);
+        const folder = filmFolder(session);
         if (!folder) return refuse('No project');
         return { ok: true, data: asOpen(await restoreBackup(folder, textOrEmpty(filename)), folder) };
       }),
@@ -106,7 +106,7 @@ export function openHandlers(studio: Studio): Handlers<OpenMember> {
         if (folder === undefined) return refuse('Project link not found');
         if (!(await isFolder(folder))) return refuse('Folder no longer exists');
         const lock = await checkLock(folder);
-        if (!lock.ok && folder !== openFolder(session)) {
+        if (!lock.ok && folder !== filmFolder(session)) {
           return refuse(`This project is open in another ZEMRO window (pid ${lock.conflict.pid}) — rename it there.`);
         }
         const renamed = await changeProject(folder, (project) => {

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { leaveProject, openFolder, openProjectIn } from '../session.ts';
+import { leaveProject, filmFolder, openProjectIn } from '../session.ts';
 import { answering, messageOf, refuse, type Refusal } from '../core/answers.ts';
 import { turns } from '../core/turns.ts';
 import { folderKey } from '../files/folderKey.ts';
@@ -57,7 +57,7 @@ export function createOpening(studio: Studio) {
 
   /** For a lock that was taken when nobody waited for it any more. */
   async function letGoUnlessOpen(folder: string): Promise<void> {
-    if (folderKey(openFolder(session) ?? '') !== folderKey(folder)) await releaseLock(folder);
+    if (folderKey(filmFolder(session) ?? '') !== folderKey(folder)) await releaseLock(folder);
   }
 
   /** Runs one at a time: two that overlap would leave a folder locked that is not open. */

@@ -1,5 +1,5 @@
 import { resolve } from 'node:path';
-import { NO_PROJECT, openFolder } from '../session.ts';
+import { NO_PROJECT, filmFolder } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, CANCELLED, refuse } from '../core/answers.ts';
 import { isWithin } from '../files/isWithin.ts';
@@ -12,14 +12,14 @@ import type { CollectedProject } from './types.ts';
 export const sharingHandlers = ({ platform, session }: Studio): Handlers<'collectProject' | 'pdfPrepareImages'> => ({
   collectProject: (options) =>
     answering<CollectedProject>(async () => {
-      const folder = openFolder(session);
+      const folder = filmFolder(session);
       if (!folder) return refuse(NO_PROJECT);
       const chosen = await platform.dialogs.openFolder({ title: 'Choose a destination folder for the project copy' });
       return chosen ? collectToFolder(folder, chosen, options ?? {}) : refuse(CANCELLED);
     }),
 
   async pdfPrepareImages(paths, options) {
-    const folder = openFolder(session);
+    const folder = filmFolder(session);
     if (!folder) return {};
     const resolveAbs = (path: string): string | null => {
       const file = resolve(folder, path);

@@ -3,9 +3,9 @@ import { existsSync, readFileSync } from 'node:fs';
 import { test } from 'node:test';
 import { fileURLToPath } from 'node:url';
 import type { Dict } from '../core/values.ts';
-import { applyCutTemplate, CUT_TEMPLATES } from '../film/cutTemplates.ts';
+import { applyCutTemplate, CUT_TEMPLATES } from '../film/cutting/cutTemplates.ts';
 import { builtinPreset } from '../film/directorPrompts/index.ts';
-import { lookText } from '../film/promptStyles.ts';
+import { lookText } from '../film/looks/promptStyles.ts';
 import { filmOrder } from './film-order.ts';
 import { normalizeProject, runMigrations } from './normalForm/index.ts';
 

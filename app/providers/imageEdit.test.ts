@@ -8,8 +8,6 @@ import {
   mirrorMethodFor,
   planEdit,
   planFlip,
-  pruefeVersion,
-  versionsListe,
   waehleEditModell,
   wrapInstruction,
 } from './imageEdit.ts';
@@ -62,16 +60,6 @@ test('only a model that works on a picture edits one', () => {
     const choice = waehleEditModell(models, key);
     assert.match('error' in choice ? choice.error : '', error);
   }
-});
-
-test('a shot goes back only to stills it has held', () => {
-  assert.deepEqual(
-    versionsListe(shot).map(({ path, kind, current }) => [path, kind, current]),
-    [['ai-generated/new.jpg', 'gen', true], ['ai-generated/old.jpg', 'gen', false]],
-  );
-  for (const path of ['ai-generated/old.jpg', shot.srcLast]) assert.ok(pruefeVersion(shot, path).ok, path);
-  for (const path of ['', 'ai-generated/other.jpg']) assert.ok(!pruefeVersion(shot, path).ok, path);
-  assert.ok(!pruefeVersion(empty, shot.srcLast).ok);
 });
 
 test('a mirrored copy gets a name of its own that does not grow', () => {

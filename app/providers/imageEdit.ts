@@ -81,25 +81,6 @@ export function planEdit({
   return { ok: true, basis, anweisung: wrapInstruction(instruction) };
 }
 
-export type VersionRow = { path: string; kind: string; model: string; ts: number; current: boolean };
-
-/** The stills a shot has held, newest first. */
-export const versionsListe = (shot: Shot | undefined): VersionRow[] =>
-  (shot?.versions ?? [])
-    .filter(({ path }) => path)
-    .map(({ path, kind, model, ts }) => ({ path, kind: kind || 'gen', model, ts, current: path === shot?.src.trim() }))
-    .sort((a, b) => b.ts - a.ts);
-
-/** Allows only what this shot has held before: any other file could be another shot's picture. */
-export function pruefeVersion(shot: Shot | undefined, relPath: string): Answer<{ path: string }> {
-  const path = relPath.trim();
-  if (!path) return refuse('no image given');
-  const held = [...versionsListe(shot).map((version) => version.path), shot?.src.trim(), shot?.srcLast.trim()];
-  return held.includes(path)
-    ? { ok: true, path }
-    : refuse("that image is not in this shot's history — call list_shot_versions and pick a path from it");
-}
-
 /** The name of a still's mirrored copy. A new stamp replaces the old one, so that names never grow. */
 export function flipZielName(relPath: string, stamp = '0'): string {
   const path = relPath.trim();

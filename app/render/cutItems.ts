@@ -1,4 +1,4 @@
-import { USUAL_SECONDS } from '../film/lengths.ts';
+import { USUAL_SECONDS } from '../core/lengths.ts';
 import { filmOrder } from '../project/film-order.ts';
 import type { Act, Layer, Shot } from '../project/records.ts';
 import type { CutRequestItem } from './types.ts';

@@ -1,5 +1,5 @@
 import { hundredths, thousandths } from '../core/rounding.ts';
-import type { CutTemplate } from '../film/cutTemplates.ts';
+import type { CutTemplate } from '../film/cutting/cutTemplates.ts';
 
 /** Reads the style of a cut off a finished film: arithmetic on what FFmpeg tells about its pictures and its sound. */
 

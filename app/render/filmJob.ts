@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { NO_PROJECT, openFolder } from '../session.ts';
+import { NO_PROJECT, filmFolder } from '../session.ts';
 import { answering, CANCELLED, refuse, type Refusal } from '../core/answers.ts';
 import { readNumber } from '../core/values.ts';
 import { tryPlace } from '../files/wholeFile.ts';
@@ -54,7 +54,7 @@ export async function filmJob<Answer extends Delivered>(
   problem: string | null,
   render: (work: FilmWork) => Promise<Answer | Refusal>,
 ): Promise<Answer | Rendering | Cancelled> {
-  const project = openFolder(studio.session);
+  const project = filmFolder(studio.session);
   const { ffmpeg } = studio;
   if (!ffmpeg) return refuse('ffmpeg is not bundled in this build');
   if (!project) return refuse(NO_PROJECT);

@@ -1,5 +1,5 @@
-import { applyCutTemplate, DEFAULT_KEY } from '../film/cutTemplates.ts';
-import { USUAL_SECONDS } from '../film/lengths.ts';
+import { applyCutTemplate, DEFAULT_KEY } from '../film/cutting/cutTemplates.ts';
+import { USUAL_SECONDS } from '../core/lengths.ts';
 import type { Grade, Keyframe } from '../project/records.ts';
 import type { Probed } from './ffmpeg/probes.ts';
 import { type Joining, layOut, type Picture, type Placed } from './film/layout.ts';

@@ -1,12 +1,12 @@
 import { basename, resolve } from 'node:path';
-import { callSimple } from '../ai/claude.ts';
-import { MODELS } from '../ai/claudeModels.ts';
-import { jsonWithin } from '../ai/modelJson.ts';
-import type { ModelWeb } from '../ai/types.ts';
+import { callSimple } from '../llm/claude.ts';
+import { MODELS } from '../llm/claudeModels.ts';
+import { jsonWithin } from '../llm/modelJson.ts';
+import type { ModelWeb } from '../llm/types.ts';
 import { messageOf, refuse, type Answer } from '../core/answers.ts';
 import { oneLine, textOrEmpty, valueAt } from '../core/values.ts';
 import { isFile } from '../files/exists.ts';
-import type { CutTemplate } from '../film/cutTemplates.ts';
+import type { CutTemplate } from '../film/cutting/cutTemplates.ts';
 import { loadApiKey } from '../settings/keyVault.ts';
 import type { Studio } from '../studio.ts';
 import {

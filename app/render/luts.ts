@@ -1,6 +1,6 @@
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { mergeGradeForBake } from '../film/gradeBake.ts';
+import { mergeGradeForBake } from '../film/looks/gradeBake.ts';
 import { mediaFile } from '../files/mediaFile.ts';
 import type { Grade } from '../project/records.ts';
 import type { Studio } from '../studio.ts';

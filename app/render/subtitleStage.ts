@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 import { messageOf } from '../core/answers.ts';
 import { withoutExtension } from '../core/fileNames.ts';
 import { atomicWrite } from '../files/atomicWrite.ts';
-import { LANGS } from '../film/subtitleLanguages.ts';
+import { LANGS } from '../film/cutting/subtitleLanguages.ts';
 import { runFfmpeg } from './ffmpeg/run.ts';
 import { type Burn, subtitleForceStyle } from './film/pictures.ts';
 import type { Work } from './film/types.ts';

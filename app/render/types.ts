@@ -1,5 +1,5 @@
 import type { Refusal } from '../core/answers.ts';
-import type { CutItem, CutTemplate } from '../film/cutTemplates.ts';
+import type { CutItem, CutTemplate } from '../film/cutting/cutTemplates.ts';
 import type { Paper } from '../platform/paper.ts';
 import type { Grade, Keyframe, RemapKey } from '../project/records.ts';
 import type { CutProfile } from './cutLearn.ts';

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { LANGS } from '../film/subtitleLanguages.ts';
+import { LANGS } from '../film/cutting/subtitleLanguages.ts';
 import { LOUDNESS, loudnormFilter, pickSubtitleLangs } from './videoStages.ts';
 
 test('a measured film gets one gain from its beginning to its end', () => {

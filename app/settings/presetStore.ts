@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { isDict, textOrEmpty } from '../core/values.ts';
 import { atomicWriteSync } from '../files/atomicWrite.ts';
 import { BUILTIN_PRESETS, builtinPreset } from '../film/directorPrompts/index.ts';
-import type { DirectorPreset, DirectorPresetDraft } from '../film/presetTypes.ts';
+import type { DirectorPreset, DirectorPresetDraft } from '../film/directorPrompts/presetTypes.ts';
 
 /**
  * The user’s own director styles, one file each, shared by every film on the machine. The caller names the folder; the

@@ -1,6 +1,6 @@
 import { ADMIN_REQUIRED, isAdmin } from '../session.ts';
-import { testApiKey } from '../ai/claude.ts';
-import { testApiKey as testOpenaiKey } from '../ai/openai.ts';
+import { testApiKey } from '../llm/claude.ts';
+import { testApiKey as testOpenaiKey } from '../llm/openai.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, refuse } from '../core/answers.ts';
 import { asText } from '../core/values.ts';

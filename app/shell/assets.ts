@@ -2,44 +2,9 @@ import { createReadStream } from 'node:fs';
 import { posix, win32 } from 'node:path';
 import { messageOf } from '../core/answers.ts';
 import { extensionOf } from '../core/fileNames.ts';
+import { ZEMRO_MIME } from '../core/mediaTypes.ts';
 import { fileSize } from '../files/exists.ts';
 import type { AssetAnswer, AssetRequest } from '../platform/window.ts';
-
-/**
- * Local media for the pages, by their place on disk. Media may lie anywhere, so what keeps a
- * tampered project file from reading other things this way is the list of extensions.
- */
-export const ZEMRO_MIME: Readonly<Record<string, string>> = Object.freeze({
-  jpg: 'image/jpeg',
-  jpeg: 'image/jpeg',
-  png: 'image/png',
-  webp: 'image/webp',
-  gif: 'image/gif',
-  bmp: 'image/bmp',
-  tif: 'image/tiff',
-  tiff: 'image/tiff',
-  avif: 'image/avif',
-  heic: 'image/heic',
-  heif: 'image/heif',
-  svg: 'image/svg+xml',
-  mp4: 'video/mp4',
-  webm: 'video/webm',
-  mov: 'video/quicktime',
-  m4v: 'video/x-m4v',
-  mkv: 'video/x-matroska',
-  mp3: 'audio/mpeg',
-  wav: 'audio/wav',
-  m4a: 'audio/mp4',
-  aac: 'audio/aac',
-  ogg: 'audio/ogg',
-  flac: 'audio/flac',
-  glb: 'model/gltf-binary',
-  gltf: 'model/gltf+json',
-  bin: 'application/octet-stream',
-  ktx2: 'image/ktx2',
-  hdr: 'application/octet-stream',
-  exr: 'application/octet-stream',
-});
 
 /** An SVG picture may hold scripts; shown as a page of its own, it must not run them in the studio's name. */
 const HARMLESS = { 'Content-Security-Policy': "default-src 'none'; style-src 'unsafe-inline'; sandbox", 'X-Content-Type-Options': 'nosniff' };

@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { createClosing, newSaveWatch, watchSave } from './closing.ts';
+import { newSaveWatch, watchSave } from '../project/saveWatch.ts';
+import { createClosing } from './closing.ts';
 
 /** Time passes only when a test says so. */
 function desk(answers: number[] = [], isBusy = false) {

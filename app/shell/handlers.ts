@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { answering, messageOf, notBuiltYet, refuse } from '../core/answers.ts';
-import { NO_PROJECT, openFolder } from '../session.ts';
+import { NO_PROJECT, filmFolder } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { textOrEmpty } from '../core/values.ts';
 import type { PageName } from '../platform/window.ts';
@@ -52,7 +52,7 @@ export const shellHandlers = (studio: Studio): Handlers<ShellMember> => ({
   },
 
   async openProjectFolder() {
-    const folder = openFolder(studio.session);
+    const folder = filmFolder(studio.session);
     if (!folder) return refuse(NO_PROJECT);
     try {
       const error = await studio.platform.openPath(folder);

@@ -1,4 +1,4 @@
-import { newSaveWatch } from '../../app/shell/closing.ts';
+import { newSaveWatch } from '../../app/project/saveWatch.ts';
 import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';

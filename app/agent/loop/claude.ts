@@ -1,4 +1,4 @@
-import { createMessage } from '../../ai/claude.ts';
+import { createMessage } from '../../llm/claude.ts';
 import type { Dict } from '../../core/values.ts';
 import type { AgentMessage, ContentBlock } from '../types.ts';
 import { blocksOf } from './history.ts';

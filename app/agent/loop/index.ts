@@ -1,6 +1,6 @@
-import { declined } from '../../ai/failures.ts';
-import { withApiRetry } from '../../ai/retry.ts';
-import type { ModelWeb } from '../../ai/types.ts';
+import { declined } from '../../llm/failures.ts';
+import { withApiRetry } from '../../llm/retry.ts';
+import type { ModelWeb } from '../../llm/types.ts';
 import { isDict, textOrEmpty, valueAt, type Dict } from '../../core/values.ts';
 import { stripMoneyFromResult } from '../money.ts';
 import type { AgentMessage, AgentProvider, ContentBlock, ImageBlock, TextBlock, ToolResult, ToolResultBlock, ToolUseBlock, Turn } from '../types.ts';

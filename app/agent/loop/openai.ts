@@ -1,6 +1,6 @@
-import { declined } from '../../ai/failures.ts';
-import { createCompletion, createResponse, type FunctionCall } from '../../ai/openai.ts';
-import { inputOf } from '../../ai/toolInput.ts';
+import { declined } from '../../llm/failures.ts';
+import { createCompletion, createResponse, type FunctionCall } from '../../llm/openai.ts';
+import { inputOf } from '../../llm/toolInput.ts';
 import { asText, isDict, listOrEmpty, textOrEmpty, type Dict } from '../../core/values.ts';
 import type { AgentMessage, ContentBlock, ToolResultBlock } from '../types.ts';
 import { blocksOf, isToolResult, isToolUse, textBlock } from './history.ts';

@@ -1,4 +1,4 @@
-import type { ModelWeb } from '../../ai/types.ts';
+import type { ModelWeb } from '../../llm/types.ts';
 import type { Dict } from '../../core/values.ts';
 import type { AgentMessage, ContentBlock, ToolResultBlock } from '../types.ts';
 

@@ -2,7 +2,8 @@ import { answering } from '../../core/answers.ts';
 import {
   chunkTargetChars, mergeStoryboards, scriptParts, splitScriptIntoChunks, stampSceneNumbers, type ScriptPart,
 } from '../../intake/script/script-chunker.ts';
-import type { BreakdownWish, GeneratedAnswer, GeneratedStoryboard } from '../types.ts';
+import type { BreakdownWish, GeneratedAnswer } from '../types.ts';
+import type { GeneratedStoryboard } from '../../project/generated.ts';
 
 /** A script is broken down part by part, whoever asks for it. Every part is paid for, so nothing may lose one. */
 

@@ -1,12 +1,13 @@
-import { cachedSystem, createMessage, textOf } from '../claude.ts';
-import { claudeModel, roomToThink, thinksAlways } from '../claudeModels.ts';
-import { estimateCost } from '../costs.ts';
-import { failure, isOwn, type ModelFailure } from '../failures.ts';
-import { jsonWithin, withoutFence } from '../modelJson.ts';
-import { createCompletion, friendlyOpenaiError } from '../openai.ts';
-import { openaiModel } from '../openaiModels.ts';
-import { withApiRetry } from '../retry.ts';
-import type { Breakdown, BreakdownWish, ModelWeb, TextModel, TokenUsage } from '../types.ts';
+import { cachedSystem, createMessage, textOf } from '../../llm/claude.ts';
+import { claudeModel, roomToThink, thinksAlways } from '../../llm/claudeModels.ts';
+import { estimateCost } from '../../llm/costs.ts';
+import { failure, isOwn, type ModelFailure } from '../../llm/failures.ts';
+import { jsonWithin, withoutFence } from '../../llm/modelJson.ts';
+import { createCompletion, friendlyOpenaiError } from '../../llm/openai.ts';
+import { openaiModel } from '../../llm/openaiModels.ts';
+import { withApiRetry } from '../../llm/retry.ts';
+import type { Breakdown, BreakdownWish } from '../types.ts';
+import type { ModelWeb, TextModel, TokenUsage } from '../../llm/types.ts';
 import { normalizeStoryboard } from './normalize.ts';
 import { buildStoryboardUserMessage } from './userMessage.ts';
 

@@ -1,5 +1,5 @@
 import { asText, clampNumber, cutText, isDict, listOrEmpty, oneLine, readNumber, safeColour, textOrEmpty, type Dict } from '../../core/values.ts';
-import type { GeneratedAct, GeneratedLayer, GeneratedShot, GeneratedStoryboard } from '../types.ts';
+import type { GeneratedAct, GeneratedLayer, GeneratedShot, GeneratedStoryboard } from '../../project/generated.ts';
 
 /** Brings whatever form a language model gave its storyboard into the one that films take. */
 

@@ -1,6 +1,6 @@
 import type { Answer } from '../../core/answers.ts';
-import type { CutTemplateChoice } from '../../film/cutTemplates.ts';
-import type { StyleLook } from '../../film/promptStyles.ts';
+import type { CutTemplateChoice } from '../../film/cutting/cutTemplates.ts';
+import type { StyleLook } from '../../film/looks/promptStyles.ts';
 import type {
   CutPlan, CutPlanRequest, FinalCutAnswer, FinalCutRequest, LearnedCutStyle, TimelineExportAnswer, TimelineExportRequest,
 } from '../../render/types.ts';

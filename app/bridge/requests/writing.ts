@@ -1,9 +1,7 @@
-import type {
-  ApplyMode, CraftedPrompt, GeneratedAnswer, GeneratedStoryboard, InsertsToPlace, MotionPrompt, MotionWish, PlacedInserts,
-  RefinedDescription, ScriptBible, ShotDescription, StoryboardWish, SuggestedSize, TitledShots, TitleWish, WrittenPreset,
-} from '../../ai/types.ts';
+import type { ApplyMode, CraftedPrompt, GeneratedAnswer, InsertsToPlace, MotionPrompt, MotionWish, PlacedInserts, RefinedDescription, ScriptBible, ShotDescription, StoryboardWish, SuggestedSize, TitledShots, TitleWish, WrittenPreset } from '../../ai/types.ts';
+import type { GeneratedStoryboard } from '../../project/generated.ts';
 import type { Answer } from '../../core/answers.ts';
-import type { DirectorPreset, DirectorPresetDraft } from '../../film/presetTypes.ts';
+import type { DirectorPreset, DirectorPresetDraft } from '../../film/directorPrompts/presetTypes.ts';
 import type { ImportedStoryboard } from '../../intake/storyboardPdf/types.ts';
 import { request } from './channel.ts';
 

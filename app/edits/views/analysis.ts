@@ -1,5 +1,5 @@
 import { shortened } from '../../core/values.ts';
-import { recurringCast, type SheetlessCharacter } from '../../film/recurringCast.ts';
+import { recurringCast, type SheetlessCharacter } from '../../film/cast/recurringCast.ts';
 import { imageTargets, shotHasImage, shotHasLine, videoTargets, voTargets } from '../../film/shots/paidWork.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Project, Shot } from '../../project/records.ts';

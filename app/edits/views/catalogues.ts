@@ -1,5 +1,5 @@
 import type { Dict } from '../../core/values.ts';
-import { capabilitySummary, findCapability, type CapabilitySummary } from '../../film/appCapabilities.ts';
+import { capabilitySummary, findCapability, type CapabilitySummary } from '../../film/capabilities/appCapabilities.ts';
 import type { Project } from '../../project/records.ts';
 import { anchorFor, type FilmAnchor } from '../../providers/modelAnchor.ts';
 import { wordsIn } from '../reading.ts';

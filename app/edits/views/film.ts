@@ -1,6 +1,6 @@
 import { shortened, startOf } from '../../core/values.ts';
 import { shotHasImage, shotHasLine, shotHasVideo } from '../../film/shots/paidWork.ts';
-import { isCoverSheet } from '../../film/shotReferences.ts';
+import { isCoverSheet } from '../../film/prompts/shotReferences.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Project } from '../../project/records.ts';
 

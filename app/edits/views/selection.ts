@@ -1,5 +1,5 @@
 import { readNumber, shortened, type Dict } from '../../core/values.ts';
-import { characterFinder, nameKey } from '../../film/castTags.ts';
+import { characterFinder, nameKey } from '../../film/cast/castTags.ts';
 import { namedBy, shotHasImage } from '../../film/shots/paidWork.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Character, Project, ScriptScene, Shot } from '../../project/records.ts';

@@ -3,7 +3,7 @@ import { shotHasImage, shotHasLine, shotHasVideo } from '../../film/shots/paidWo
 import { boardShots, shotPlaces } from '../../project/boardOrder.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import { findShot } from '../../project/shotSlots/index.ts';
-import { versionsListe, type VersionRow } from '../../providers/imageEdit.ts';
+import { versionsListe, type VersionRow } from '../../generation/shotGen/history.ts';
 import { wordsIn } from '../reading.ts';
 import type { Known, Refused } from '../types.ts';
 import { spaceIn, type Space } from './space.ts';

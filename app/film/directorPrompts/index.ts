@@ -1,4 +1,4 @@
-import type { DirectorPreset } from '../presetTypes.ts';
+import type { DirectorPreset } from './presetTypes.ts';
 import { actionCombat } from './builtin/actionCombat.ts';
 import { advertisingCommercial } from './builtin/advertisingCommercial.ts';
 import { advertisingLuxury } from './builtin/advertisingLuxury.ts';

@@ -1,5 +1,5 @@
 import { oneLine } from '../../core/values.ts';
-import { CINE_PROMPT_RULE_IMPORT, COVERAGE_RULE } from '../promptCraft.ts';
+import { CINE_PROMPT_RULE_IMPORT, COVERAGE_RULE } from '../prompts/promptCraft.ts';
 
 /** One object of each kind; what a text field says is what belongs into it. */
 const TEMPLATE = {

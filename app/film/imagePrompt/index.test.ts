@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { CAMERA_ALIAS, CAMERA_WORDS } from '../cameraVocab.ts';
+import { CAMERA_ALIAS, CAMERA_WORDS } from '../../core/cameraVocab.ts';
 import { buildPrompt, cameraLeadFor, type ImagePromptInput } from './index.ts';
 
 test('the camera lead names every axis it knows and passes on what it does not', () => {

@@ -1,4 +1,4 @@
-import { NO_PROJECT, openFolder, sessionMark } from '../../session.ts';
+import { NO_PROJECT, filmFolder, sessionMark } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, messageOf, refuse, type Answer } from '../../core/answers.ts';
 import { asText } from '../../core/values.ts';
@@ -40,19 +40,19 @@ export function castHandlers(studio: Studio): Handlers<CastMember> {
 
   return {
     async listCharacters() {
-      const folder = openFolder(session);
+      const folder = filmFolder(session);
       return folder ? loadProject(folder).then(({ characters }) => characters, () => []) : [];
     },
 
     saveCharacter: (wish) =>
       answering(() => {
-        const folder = openFolder(session);
+        const folder = filmFolder(session);
         return folder ? saveCharacter(folder, wish) : refuse('No project');
       }),
 
     deleteCharacter: (id) =>
       answering(async () => {
-        const folder = openFolder(session);
+        const folder = filmFolder(session);
         if (!folder) return { ok: false };
         return changeProject(folder, (project) => {
           project.characters = project.characters.filter((one) => one.id !== id);
@@ -63,7 +63,7 @@ export function castHandlers(studio: Studio): Handlers<CastMember> {
 
     pickCharacterRef: (id) =>
       answering<AddedPhotos>(async () => {
-        const folder = openFolder(session);
+        const folder = filmFolder(session);
         if (!folder) return refuse(NO_PROJECT);
         const hasLeft = sessionMark(session);
         const question = { title: 'Select character reference image', kinds: KINDS, several: true };
@@ -87,7 +87,7 @@ export function castHandlers(studio: Studio): Handlers<CastMember> {
 
     removeCharacterRef: (id, path) =>
       answering(async () => {
-        const folder = openFolder(session);
+        const folder = filmFolder(session);
         if (!folder) return { ok: false };
         return changeProject(folder, ({ characters }) => {
           const stored = characters.find((one) => one.id === id);
@@ -99,7 +99,7 @@ export function castHandlers(studio: Studio): Handlers<CastMember> {
 
     pickCharSourceProject: () =>
       answering<CastScan | { ok: true; cancelled: true }>(async () => {
-        if (!openFolder(session)) return refuse(NO_PROJECT);
+        if (!filmFolder(session)) return refuse(NO_PROJECT);
         const question = { title: 'Projekt wählen, aus dem die Charaktere übernommen werden' };
         const picked = await dialogs.openFolder(question).catch((error: unknown) => refuse(`Could not open the folder picker: ${messageOf(error)}`));
         if (picked === null) return { ok: true, cancelled: true };

@@ -1,5 +1,5 @@
 import { extname, join, resolve } from 'node:path';
-import { openFolder } from '../../session.ts';
+import { filmFolder } from '../../session.ts';
 import { answering, messageOf, refuse } from '../../core/answers.ts';
 import { forwardSlashes, withoutExtension } from '../../core/fileNames.ts';
 import { isFile } from '../../files/exists.ts';
@@ -48,7 +48,7 @@ type Wish = {
 
 export const exportCast = ({ platform, session }: Pick<Studio, 'platform' | 'session'>, { charId = '', targetDir = '' }: Wish): Promise<ExportedCast> =>
   answering<ExportedCast>(async () => {
-    const film = openFolder(session);
+    const film = filmFolder(session);
     if (!film) return refuse('No project open.');
     const found = await answering(() => picturesOf(film, charId), 'Projekt nicht lesbar: ');
     if (!found.ok) return found;

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { basename, extname, join, resolve } from 'node:path';
-import { NO_PROJECT, openFolder, sessionMark } from '../../session.ts';
+import { NO_PROJECT, filmFolder, sessionMark } from '../../session.ts';
 import { answering, refuse, type Refusal } from '../../core/answers.ts';
 import { allowedInNames, forwardSlashes, lastPathPart, withoutExtension } from '../../core/fileNames.ts';
 import { timeStamp, uid } from '../../core/ids.ts';
@@ -33,7 +33,7 @@ const isSame = (one: string, other: string): boolean => folderKey(resolve(one)) 
 type Scanned = { ok: true; folder: string; projectName: string; found: Project; open: Project };
 
 async function scan({ session }: Desk, given: string): Promise<Scanned | Refusal> {
-  const own = openFolder(session);
+  const own = filmFolder(session);
   if (!own) return refuse(NO_PROJECT);
   if (!given) return refuse('No project folder given.');
   const folder = resolve(given);
@@ -137,7 +137,7 @@ async function copyPictures<Entry extends Location>(kind: Kind<Entry>, source: E
 
 const takeOver = <Entry extends Location>({ session }: Desk, wish: TakeOverWish, kind: Kind<Entry>): Promise<TakenOver> =>
   answering<TakenOver>(async () => {
-    const own = openFolder(session);
+    const own = filmFolder(session);
     if (!own) return refuse(NO_PROJECT);
     const folder = textOrEmpty(wish.folder);
     if (!(await isFilm(folder))) return refuse('Source project not found.');

@@ -1,4 +1,4 @@
-import { voReadSeconds } from '../../film/cutTemplates.ts';
+import { voReadSeconds } from '../../film/cutting/cutTemplates.ts';
 import type { Shot } from '../../project/records.ts';
 
 /** A spoken line that runs on over several shots, and how long each of them is. */

@@ -1,6 +1,6 @@
-import { callSimple } from '../../ai/claude.ts';
-import { MODELS } from '../../ai/claudeModels.ts';
-import { jsonWithin } from '../../ai/modelJson.ts';
+import { callSimple } from '../../llm/claude.ts';
+import { MODELS } from '../../llm/claudeModels.ts';
+import { jsonWithin } from '../../llm/modelJson.ts';
 import { asText, isDict, listOrEmpty, oneLine, valueAt } from '../../core/values.ts';
 import { smallJpeg } from '../../files/smallJpeg.ts';
 import type { Web } from '../../net/web.ts';

@@ -1,10 +1,10 @@
 import { readFile, stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
-import { NO_PROJECT, openFolder, sessionMark } from '../../session.ts';
+import { NO_PROJECT, filmFolder, sessionMark } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse, type Answer, type Refusal } from '../../core/answers.ts';
 import { textOrEmpty } from '../../core/values.ts';
-import { FILM_WIDTH } from '../../film/gradeSteps.ts';
+import { FILM_WIDTH } from '../../film/looks/gradeSteps.ts';
 import { writeFlushed } from '../../files/atomicWrite.ts';
 import { isFile } from '../../files/exists.ts';
 import { openPicture } from '../../files/picture.ts';
@@ -64,7 +64,7 @@ export function gradingHandlers(studio: Studio): Handlers<
   const luts = lutFolders(studio);
 
   async function findStill(shotId: unknown, none = 'No image', lost = 'Image missing on disk'): Promise<Picture | Refusal> {
-    const folder = openFolder(session);
+    const folder = filmFolder(session);
     if (!folder) return refuse(NO_PROJECT);
     const project = await loadProject(folder);
     const shot = placeOfShot(project, textOrEmpty(shotId))?.shot;
@@ -95,7 +95,7 @@ export function gradingHandlers(studio: Studio): Handlers<
 
     previewLUT: ({ shotId, lut, lutAmount }) =>
       answering<Answer<{ dataUrl: string }>>(async () => {
-        if (!openFolder(session)) return refuse(NO_PROJECT);
+        if (!filmFolder(session)) return refuse(NO_PROJECT);
         if (!ffmpeg) return refuse('ffmpeg unavailable');
         const picture = await findStill(shotId);
         if (!picture.ok) return picture;

@@ -1,5 +1,5 @@
 import { join, resolve } from 'node:path';
-import { NO_PROJECT, openFolder } from '../../session.ts';
+import { NO_PROJECT, filmFolder } from '../../session.ts';
 import { answering, CANCELLED, messageOf, refuse, type Answer, type Refusal } from '../../core/answers.ts';
 import { extensionOf } from '../../core/fileNames.ts';
 import { timeStamp } from '../../core/ids.ts';
@@ -88,7 +88,7 @@ async function readOrder(studio: Studio, wish: SheetWish): Promise<Order | Refus
   const kind = wish.kind === 'location' ? 'location' : 'character';
   const claudeKey = loadApiKey(studio);
   if (!claudeKey) return refuse('No Anthropic key — set one in Settings → API Keys.');
-  const film = openFolder(studio.session);
+  const film = filmFolder(studio.session);
   if (!film) return refuse(NO_PROJECT);
   const given = textOrEmpty(wish.seedImage).trim();
   const seed = given ? resolve(film, given) : undefined;

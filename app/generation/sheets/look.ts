@@ -1,7 +1,7 @@
-import { callSimple } from '../../ai/claude.ts';
-import { MODELS } from '../../ai/claudeModels.ts';
-import { lacksCredit } from '../../ai/failures.ts';
-import { jsonWithin } from '../../ai/modelJson.ts';
+import { callSimple } from '../../llm/claude.ts';
+import { MODELS } from '../../llm/claudeModels.ts';
+import { lacksCredit } from '../../llm/failures.ts';
+import { jsonWithin } from '../../llm/modelJson.ts';
 import { messageOf } from '../../core/answers.ts';
 import { asText, isDict, oneLine, valueAt } from '../../core/values.ts';
 import type { Web } from '../../net/web.ts';

@@ -1,4 +1,4 @@
-import { openFolder } from '../../session.ts';
+import { filmFolder } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse } from '../../core/answers.ts';
 import type { Studio } from '../../studio.ts';
@@ -17,12 +17,12 @@ export function sheetHandlers(studio: Studio): Handlers<SheetMember> {
       return { ok: true };
     },
     listKeptSheets() {
-      const film = openFolder(session);
+      const film = filmFolder(session);
       return film ? keptSheets(film) : [];
     },
     dropKeptSheet: (references) =>
       answering(async () => {
-        const film = openFolder(session);
+        const film = filmFolder(session);
         if (!film) return refuse('No project');
         await forgetSheets(film, references);
         return { ok: true };

@@ -8,7 +8,7 @@ import { filmAtWork } from '../../../test/support/filmAtWork.ts';
 import { languageModels } from '../../../test/support/languageModels.ts';
 import { picture } from '../../../test/support/media.ts';
 import { leaveProject } from '../../session.ts';
-import { plateFor } from '../../film/shotReferences.ts';
+import { plateFor } from '../../film/prompts/shotReferences.ts';
 import { saveApiKey } from '../../settings/keyVault.ts';
 import { castHandlers } from '../cast/castHandlers.ts';
 import { makeSheet } from './index.ts';

@@ -2,7 +2,7 @@ import { dirname, join, posix, resolve } from 'node:path';
 import { withoutExtension } from '../../core/fileNames.ts';
 import { timeStamp } from '../../core/ids.ts';
 import { endFrameOf } from '../../film/endFrame.ts';
-import { clipPrompt, type PromptWish } from '../../film/shotPrompt.ts';
+import { clipPrompt, type PromptWish } from '../../film/prompts/shotPrompt.ts';
 import type { Run, Web } from '../../net/web.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import { videoModelDefForKey } from '../../providers/index.ts';

@@ -1,8 +1,8 @@
 import { resolve } from 'node:path';
 import { isFile } from '../../files/exists.ts';
-import { castPhotos, stillReferences, type Reference } from '../../film/shotReferences.ts';
+import { castPhotos, stillReferences, type Reference } from '../../film/prompts/shotReferences.ts';
 import type { Project, Shot } from '../../project/records.ts';
-import { REF_HARD_CAP, type TakesRefs } from '../../film/refSlots.ts';
+import { REF_HARD_CAP, type TakesRefs } from '../../film/prompts/refSlots.ts';
 
 /** A reference and the file that it is. */
 export type SentReference = Reference & { file: string };

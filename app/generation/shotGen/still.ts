@@ -1,5 +1,5 @@
 import { timeStamp } from '../../core/ids.ts';
-import { stillPrompt, type StillPromptWish } from '../../film/shotPrompt.ts';
+import { stillPrompt, type StillPromptWish } from '../../film/prompts/shotPrompt.ts';
 import type { Run, Web } from '../../net/web.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import { allModels, modelDefForKey, providerForModelKey } from '../../providers/index.ts';

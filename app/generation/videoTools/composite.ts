@@ -1,6 +1,6 @@
 import { copyFile, mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
 import { join, posix } from 'node:path';
-import { NO_PROJECT, openFolder, sessionMark } from '../../session.ts';
+import { NO_PROJECT, filmFolder, sessionMark } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse } from '../../core/answers.ts';
 import { extensionOf, mediaBaseName } from '../../core/fileNames.ts';
@@ -86,7 +86,7 @@ export function compositeHandlers(studio: Studio): Handlers<'compositePreview' |
     compositeRender: (wish) =>
       answering<CompositeResult>(async () => {
         if (!ffmpeg) return refuse('ffmpeg not available');
-        const folder = openFolder(session);
+        const folder = filmFolder(session);
         if (!folder) return refuse(NO_PROJECT);
         const hasLeft = sessionMark(session);
         const fg = await findMedia(studio, wish.fgPath, 'clip');

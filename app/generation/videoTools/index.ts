@@ -1,11 +1,11 @@
 import { readFile, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { openFolder, sessionMark } from '../../session.ts';
+import { filmFolder, sessionMark } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, messageOf, refuse } from '../../core/answers.ts';
 import { randomBase36, timeStamp } from '../../core/ids.ts';
 import { clampNumber } from '../../core/values.ts';
-import { VIDEO_EXTS } from '../../intake/extensions.ts';
+import { VIDEO_EXTS } from '../../core/mediaExtensions.ts';
 import { writeFrame } from '../../render/ffmpeg/probes.ts';
 import type { Studio } from '../../studio.ts';
 import type { ClipFrame } from '../types.ts';
@@ -16,7 +16,7 @@ export function videoToolHandlers(studio: Studio): Handlers<'pickVideo' | 'extra
   const { ffmpeg, platform, session } = studio;
   return {
     async pickVideo() {
-      const folder = openFolder(session);
+      const folder = filmFolder(session);
       if (!folder) return null;
       const hasLeft = sessionMark(session);
       const kinds = [{ name: 'Videos', extensions: VIDEO_EXTS }];

@@ -1,6 +1,6 @@
 import { mkdir, rename, rm } from 'node:fs/promises';
 import { join, posix } from 'node:path';
-import { NO_PROJECT, openFolder } from '../../session.ts';
+import { NO_PROJECT, filmFolder } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse, type Answer } from '../../core/answers.ts';
 import { mediaBaseName } from '../../core/fileNames.ts';
@@ -25,7 +25,7 @@ export function matteHandlers(studio: Studio): Handlers<'aiMatte'> {
     aiMatte: (wish) =>
       answering<Answer<{ mattePath: string }>>(async () => {
         if (!ffmpeg) return refuse('ffmpeg not available');
-        const folder = openFolder(session);
+        const folder = filmFolder(session);
         if (!folder) return refuse(NO_PROJECT);
         const apiKey = loadProviderKey(studio, 'fal');
         if (!apiKey) return refuse('No fal key set. Add one in Settings → API Keys.');

@@ -1,5 +1,5 @@
 import { rename, rm, stat } from 'node:fs/promises';
-import { NO_PROJECT, openFolder } from '../../session.ts';
+import { NO_PROJECT, filmFolder } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { CANCELLED, messageOf, refuse } from '../../core/answers.ts';
 import { mediaBaseName } from '../../core/fileNames.ts';
@@ -85,7 +85,7 @@ export function mergeHandlers(studio: Studio): Handlers<'aiMerge'> {
   return {
     async aiMerge(given) {
       if (!ffmpeg) return refuse('ffmpeg not available');
-      const folder = openFolder(session);
+      const folder = filmFolder(session);
       if (!folder) return refuse(NO_PROJECT);
       const apiKey = loadProviderKey(studio, 'atlas');
       if (!apiKey) return refuse('No Atlas key. Add one in Settings → API Keys.');

@@ -1,6 +1,6 @@
 import { mkdir, rm } from 'node:fs/promises';
 import { join, posix } from 'node:path';
-import { NO_PROJECT, openFolder } from '../../session.ts';
+import { NO_PROJECT, filmFolder } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse } from '../../core/answers.ts';
 import { mediaBaseName, withoutExtension } from '../../core/fileNames.ts';
@@ -90,7 +90,7 @@ export function splitHandlers(studio: Studio): Handlers<'splitClipToShots'> {
     splitClipToShots: (wish) =>
       answering<SplitClip>(async () => {
         if (!ffmpeg) return refuse('ffmpeg not available');
-        const folder = openFolder(session);
+        const folder = filmFolder(session);
         if (!folder) return refuse(NO_PROJECT);
         const name = wish.detectOnly ? 'scenes' : 'split';
         // Whoever looks for cuts again has closed the dialog that asked before.

@@ -1,4 +1,4 @@
-import { NO_PROJECT, openFolder, sessionMark } from '../../session.ts';
+import { NO_PROJECT, filmFolder, sessionMark } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse, type Refusal } from '../../core/answers.ts';
 import { cutText } from '../../core/values.ts';
@@ -22,7 +22,7 @@ export function lineHandlers(studio: Studio): Handlers<'generateSubtitles' | 'sy
   function desk(): { ok: true; apiKey: string; folder: string; hasLeft: () => Refusal | null } | Refusal {
     const apiKey = loadApiKey(studio);
     if (!apiKey) return refuse(NO_KEY);
-    const folder = openFolder(session);
+    const folder = filmFolder(session);
     return folder ? { ok: true, apiKey, folder, hasLeft: sessionMark(session) } : refuse(NO_PROJECT);
   }
 

@@ -1,5 +1,5 @@
 import { valueAt } from '../../core/values.ts';
-import { voDialogueOf } from '../../film/dialogue.ts';
+import { voDialogueOf } from '../../film/speech/dialogue.ts';
 import { orderedShots } from '../../project/film-order.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import type { VoScope, VoWish } from './types.ts';

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { resolveVoiceId } from '../../film/speakers.ts';
+import { resolveVoiceId } from '../../film/speech/speakers.ts';
 import type { Character, Project, Shot } from '../../project/records.ts';
 import { estimateCost, voKey, voKeyForShot, voNeedsGen, voShotsFor } from './lines.ts';
 import { expandForSpeech } from './spokenText.ts';

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { CANCELLED, messageOf, type Refusal } from '../../core/answers.ts';
 import { mediaBaseName } from '../../core/fileNames.ts';
 import { newFileWithRetry } from '../../files/writeFileWithRetry.ts';
-import { partsOf } from '../../film/speakers.ts';
+import { partsOf } from '../../film/speech/speakers.ts';
 import { isNoCredit } from '../../net/orders.ts';
 import type { Web } from '../../net/web.ts';
 import type { Shot } from '../../project/records.ts';

@@ -1,7 +1,7 @@
-import { callSimple, type SimpleCall } from '../../ai/claude.ts';
-import { MODELS } from '../../ai/claudeModels.ts';
-import { jsonWithin } from '../../ai/modelJson.ts';
-import type { ModelWeb } from '../../ai/types.ts';
+import { callSimple, type SimpleCall } from '../../llm/claude.ts';
+import { MODELS } from '../../llm/claudeModels.ts';
+import { jsonWithin } from '../../llm/modelJson.ts';
+import type { ModelWeb } from '../../llm/types.ts';
 import { cutText, listOrEmpty, oneLine, readNumber, valueAt } from '../../core/values.ts';
 import type { Shot } from '../../project/records.ts';
 import { isSpokenLine, linesOf, said, spokenLinesIn } from './screenplay.ts';

@@ -1,9 +1,9 @@
-import { NO_PROJECT, openFolder } from '../../session.ts';
+import { NO_PROJECT, filmFolder } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, messageOf, refuse, type Refusal } from '../../core/answers.ts';
 import { idCharacters } from '../../core/ids.ts';
 import { cutText, textOrEmpty } from '../../core/values.ts';
-import { resolveVoiceId } from '../../film/speakers.ts';
+import { resolveVoiceId } from '../../film/speech/speakers.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { LoadedProject, Shot } from '../../project/records.ts';
 import { elevenlabs, listVoices } from '../../providers/elevenlabs/index.ts';
@@ -43,7 +43,7 @@ export function voiceHandlers(studio: Studio): Handlers<VoiceMember> {
   function desk(modelId?: string): ({ ok: true } & Speech) | Refusal {
     const apiKey = loadProviderKey(studio, elevenlabs.id);
     if (!apiKey) return refuse(NO_KEY);
-    const folder = openFolder(session);
+    const folder = filmFolder(session);
     return folder ? { ok: true, apiKey, folder, modelId, ffmpeg } : refuse(NO_PROJECT);
   }
   const onProgress = (step: VoProgress): void => studio.send('audio:voProgress', step);
@@ -61,7 +61,7 @@ export function voiceHandlers(studio: Studio): Handlers<VoiceMember> {
 
     estimateVO: ({ shotIds, onlyMissing, model }) =>
       answering(async () => {
-        const folder = openFolder(session);
+        const folder = filmFolder(session);
         if (!folder) return refuse(NO_PROJECT);
         const shots = scopeShots(voShots(await loadProject(folder)), shotIds).filter((shot) => !onlyMissing || voNeedsGen(shot));
         return { ok: true as const, ...estimateCost(shots, { creditPerChar: creditPerChar(model) }) };

@@ -1,7 +1,7 @@
-import { callSimple } from '../../ai/claude.ts';
-import { MODELS } from '../../ai/claudeModels.ts';
-import { jsonWithin } from '../../ai/modelJson.ts';
-import type { ModelWeb } from '../../ai/types.ts';
+import { callSimple } from '../../llm/claude.ts';
+import { MODELS } from '../../llm/claudeModels.ts';
+import { jsonWithin } from '../../llm/modelJson.ts';
+import type { ModelWeb } from '../../llm/types.ts';
 import { cutText, isDict, oneLine, readNumber, valueAt } from '../../core/values.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import type { ShotWords } from './syncNarration.ts';

@@ -1,10 +1,10 @@
-import { openFolder, sessionMark } from '../../session.ts';
+import { filmFolder, sessionMark } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, messageOf, refuse } from '../../core/answers.ts';
 import { isDict, textOrEmpty } from '../../core/values.ts';
 import { isOnStrangeShare } from '../../settings/shares.ts';
 import type { Studio } from '../../studio.ts';
-import { IMAGE_EXTS, MEDIA_EXTS, VIDEO_EXTS } from '../extensions.ts';
+import { IMAGE_EXTS, MEDIA_EXTS, VIDEO_EXTS } from '../../core/mediaExtensions.ts';
 import { filesBelow } from '../filesBelow.ts';
 import type { NewMoodBoardItems, PickedMedia, SavedImage } from '../types.ts';
 import { addToMoodBoard, droppedPictures } from './moodBoard.ts';
@@ -34,7 +34,7 @@ export function mediaHandlers(studio: Studio): Handlers<MediaMember> {
   const { session, platform: { dialogs } } = studio;
 
   async function pick(title: string, several: boolean): Promise<PickedMedia[]> {
-    const folder = openFolder(session);
+    const folder = filmFolder(session);
     if (!folder) return [];
     const hasLeft = sessionMark(session);
     const paths = await dialogs.openFiles({ title, kinds: KINDS, startIn: folder, several });
@@ -44,13 +44,13 @@ export function mediaHandlers(studio: Studio): Handlers<MediaMember> {
   }
 
   return {
-    getProjectFolder: () => openFolder(session),
+    getProjectFolder: () => filmFolder(session),
 
     pickImage: async () => (await pick('Select image or video', false))[0] ?? null,
     pickImages: () => pick('Select multiple images / videos', true),
 
     async pickFolder() {
-      const startIn = openFolder(session);
+      const startIn = filmFolder(session);
       return startIn ? dialogs.openFolders({ title: 'Select folder (multi-select with Ctrl/Shift)', startIn }) : [];
     },
 
@@ -62,7 +62,7 @@ export function mediaHandlers(studio: Studio): Handlers<MediaMember> {
     },
 
     async ensureThumbs(items) {
-      const folder = openFolder(session);
+      const folder = filmFolder(session);
       const hasLeft = sessionMark(session);
       const passOver = (path: string): boolean => Boolean(hasLeft()) || isOnStrangeShare(studio, path);
       return folder ? ensureThumbs(folder, items, passOver) : {};
@@ -70,7 +70,7 @@ export function mediaHandlers(studio: Studio): Handlers<MediaMember> {
 
     pickMoodBoardImages: (options) =>
       answering<NewMoodBoardItems>(async () => {
-        const folder = openFolder(session);
+        const folder = filmFolder(session);
         if (!folder) return refuse(NO_PROJECT);
         const hasLeft = sessionMark(session);
         const dropped = isDict(options) && Array.isArray(options.paths);
@@ -83,7 +83,7 @@ export function mediaHandlers(studio: Studio): Handlers<MediaMember> {
 
     saveImageFromDataUrl: (dataUrl, baseName, shotId, subfolder) =>
       answering<SavedImage>(async () => {
-        const folder = openFolder(session);
+        const folder = filmFolder(session);
         return folder ? savePageImage(folder, dataUrl, baseName, shotId, subfolder) : refuse(NO_PROJECT);
       }),
   };

@@ -6,8 +6,8 @@ import { nonEmptyTexts } from '../../core/values.ts';
 import { isFile } from '../../files/exists.ts';
 import { copyOf, ensureFolder, newFile } from '../../files/wholeFile.ts';
 import type { MoodBoardItem } from '../../project/records.ts';
-import { contentProblem, PICTURE } from '../contents.ts';
-import { hasExtension, IMAGE_EXTS } from '../extensions.ts';
+import { contentProblem, PICTURE } from '../../files/contents.ts';
+import { hasExtension, IMAGE_EXTS } from '../../core/mediaExtensions.ts';
 import type { FailedFile, NewMoodBoardItems } from '../types.ts';
 
 const MOOD_BOARD = 'mood-board';

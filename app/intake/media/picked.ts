@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
-import { openFolder, sessionMark } from '../../session.ts';
+import { filmFolder, sessionMark } from '../../session.ts';
 import { messageOf } from '../../core/answers.ts';
 import { forwardSlashes, mediaBaseName, withoutExtension } from '../../core/fileNames.ts';
 import { timeStamp } from '../../core/ids.ts';
@@ -11,8 +11,8 @@ import { smallJpeg } from '../../files/smallJpeg.ts';
 import { ensureFolder, newFile } from '../../files/wholeFile.ts';
 import { readSetting, SETTINGS } from '../../settings/settings.ts';
 import type { Studio } from '../../studio.ts';
-import { contentProblem, PICTURE } from '../contents.ts';
-import { hasExtension, IMAGE_EXTS, MEDIA_EXTS } from '../extensions.ts';
+import { contentProblem, PICTURE } from '../../files/contents.ts';
+import { hasExtension, IMAGE_EXTS, MEDIA_EXTS } from '../../core/mediaExtensions.ts';
 import type { PickedMedia } from '../types.ts';
 
 /** Pictures and clips that stay where they are, except that very large pictures come in as smaller copies. */
@@ -36,7 +36,7 @@ export function resolveImagePath(path: string, folder: string | null): PickedMed
 
 /** What to shrink, by the settings; null when nothing is. */
 function shrinkingOf(studio: Studio): Shrinking | null {
-  const folder = openFolder(studio.session);
+  const folder = filmFolder(studio.session);
   if (!folder || readSetting(studio, 'imageAutoResize') !== '1') return null;
   const number = (key: 'imageAutoResizeMinBytes' | 'imageAutoResizeMaxDim'): number => {
     const chosen = Number.parseInt(readSetting(studio, key), 10);
@@ -62,7 +62,7 @@ export async function tryResizeImageOnImport(path: string, { folder, minBytes, m
 
 /** Takes in files the user chose, each on its own: one that can't be used says why. */
 export async function bringIn(studio: Studio, paths: readonly string[]): Promise<PickedMedia[]> {
-  const folder = openFolder(studio.session);
+  const folder = filmFolder(studio.session);
   const shrinking = shrinkingOf(studio);
   const hasLeft = sessionMark(studio.session);
   const inTurn = limited(AT_ONCE);

@@ -7,7 +7,7 @@ import { limited } from '../../core/limited.ts';
 import { ifThere } from '../../files/ifThere.ts';
 import { smallJpeg } from '../../files/smallJpeg.ts';
 import { ensureFolder, replaceFile } from '../../files/wholeFile.ts';
-import { hasExtension, IMAGE_EXTS } from '../extensions.ts';
+import { hasExtension, IMAGE_EXTS } from '../../core/mediaExtensions.ts';
 import type { ThumbWish } from '../types.ts';
 
 /** Small JPEGs of the film's pictures, so that boards of hundreds of shots need not decode the masters. */

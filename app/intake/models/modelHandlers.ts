@@ -1,9 +1,9 @@
 import { mkdir } from 'node:fs/promises';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, refuse } from '../../core/answers.ts';
-import { get3DLibDir } from '../../project/library/storageFolders.ts';
+import { get3DLibDir } from '../../library/storageFolders.ts';
 import type { Studio } from '../../studio.ts';
-import { MODEL_EXTS } from '../extensions.ts';
+import { MODEL_EXTS } from '../../core/mediaExtensions.ts';
 import type { ImportedModels, ImportedPack, SavedModelThumb } from '../types.ts';
 import { importModels, listModels, removeModel, saveModelThumb } from './library.ts';
 import { importPack } from './packs.ts';

@@ -3,7 +3,7 @@ import { basename, join } from 'node:path';
 import { messageOf, refuse } from '../../core/answers.ts';
 import { isDict, type Dict } from '../../core/values.ts';
 import { addFile, copyOf, ensureFolder } from '../../files/wholeFile.ts';
-import { MODEL_EXTS } from '../extensions.ts';
+import { MODEL_EXTS } from '../../core/mediaExtensions.ts';
 import { filesBelow } from '../filesBelow.ts';
 import type { FailedFile, ImportedPack } from '../types.ts';
 import { copyOfModel, THUMBS } from './library.ts';

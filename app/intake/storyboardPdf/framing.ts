@@ -1,4 +1,4 @@
-import { _code } from '../../film/cameraVocab.ts';
+import { _code } from '../../core/cameraVocab.ts';
 import { asText } from '../../core/values.ts';
 
 /** The framings a shot list may name; the first seven are sizes, the others viewpoints. */

@@ -7,7 +7,7 @@ import { uid } from '../../core/ids.ts';
 import { createFresh } from '../../files/createFresh.ts';
 import { isFile } from '../../files/exists.ts';
 import { boardShots } from '../../project/boardOrder.ts';
-import { withAnchor } from '../../project/library/newProject.ts';
+import { withAnchor } from '../../library/newProject.ts';
 import { normalizeProject, PROJECT_FILE, saveProject } from '../../project/projectFile/index.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
 import { readSetting } from '../../settings/settings.ts';

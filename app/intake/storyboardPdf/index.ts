@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
-import type { ModelWeb } from '../../ai/types.ts';
+import type { ModelWeb } from '../../llm/types.ts';
 import { messageOf } from '../../core/answers.ts';
 import { withPdf } from '../../files/pdf.ts';
 import { ensureFolder } from '../../files/wholeFile.ts';

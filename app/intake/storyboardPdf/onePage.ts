@@ -1,7 +1,7 @@
 import { join } from 'node:path';
-import { isMarked } from '../../ai/failures.ts';
-import { readStoryboardPage } from '../../ai/storyboardPages.ts';
-import type { ModelWeb, TokenUsage } from '../../ai/types.ts';
+import { isMarked } from '../../llm/failures.ts';
+import { readStoryboardPage } from './storyboardPages.ts';
+import type { ModelWeb, TokenUsage } from '../../llm/types.ts';
 import { messageOf } from '../../core/answers.ts';
 import { asText, type Dict } from '../../core/values.ts';
 import { writeFlushed } from '../../files/atomicWrite.ts';

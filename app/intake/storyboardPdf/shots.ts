@@ -1,4 +1,4 @@
-import type { GeneratedShot, GeneratedStoryboard } from '../../ai/types.ts';
+import type { GeneratedShot, GeneratedStoryboard } from '../../project/generated.ts';
 import { asText, cutText, isDict, readNumber, type Dict } from '../../core/values.ts';
 import { normFraming } from './framing.ts';
 import type { PixelRect } from './panelGrid.ts';

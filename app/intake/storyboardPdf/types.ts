@@ -1,4 +1,4 @@
-import type { GeneratedStoryboard } from '../../ai/types.ts';
+import type { GeneratedStoryboard } from '../../project/generated.ts';
 import type { Answer } from '../../core/answers.ts';
 
 /** What is told while a drawn storyboard is read. Pages count from 1, and `total` is that of the document. */

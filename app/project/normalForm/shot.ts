@@ -3,7 +3,7 @@ import { isId, safeId } from '../../core/ids.ts';
 import {
   clampNumber, cutText, isDict, isSafeRelPath, nonEmptyTexts, oneLine, readNumber, textOrEmpty, type Dict,
 } from '../../core/values.ts';
-import { splitCamera } from '../../film/cameraVocab.ts';
+import { splitCamera } from '../../core/cameraVocab.ts';
 import type { ImageVersion, Shot, VideoVersion, VoiceLine } from '../records.ts';
 import { clampGrade } from './grade.ts';
 import {

@@ -1,7 +1,7 @@
 import { freeName } from '../../core/fileNames.ts';
 import { ID_OK } from '../../core/ids.ts';
 import { clampNumber, isDict, listOrEmpty, oneLine, readNumber, type Dict } from '../../core/values.ts';
-import { USUAL_SECONDS } from '../../film/lengths.ts';
+import { USUAL_SECONDS } from '../../core/lengths.ts';
 import { boardShots, type ShotPlace } from '../boardOrder.ts';
 import type { Layer, Project, Shot } from '../records.ts';
 import { findAct, findLayer, findShot } from './find.ts';

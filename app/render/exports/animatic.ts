@@ -1,11 +1,11 @@
 import { appendFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { openFolder } from '../../session.ts';
+import { filmFolder } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, messageOf, refuse, type Answer } from '../../core/answers.ts';
 import { allowedInNames } from '../../core/fileNames.ts';
 import { clampNumber, readNumber, textOrEmpty } from '../../core/values.ts';
-import { heldSeconds } from '../../film/lengths.ts';
+import { heldSeconds } from '../../core/lengths.ts';
 import { mediaFile } from '../../files/mediaFile.ts';
 import { makeTemporaryFolder, removeTemporaryFolder } from '../../files/temporaryFolder.ts';
 import { flush, replaceOrAdd } from '../../files/wholeFile.ts';
@@ -95,7 +95,7 @@ export function animaticHandlers({ ffmpeg, jobs, onLeaveProject, platform, sessi
   return {
     animaticBegin: (wanted) =>
       answering<Answer>(async () => {
-        const film = openFolder(session);
+        const film = filmFolder(session);
         if (!film) return refuse('No project');
         if (!ffmpeg) return refuse(NO_ENCODER);
         if (current?.isEncoding) return refuse(BUSY);
@@ -118,7 +118,7 @@ export function animaticHandlers({ ffmpeg, jobs, onLeaveProject, platform, sessi
     animaticFrame: (frame) =>
       answering<Answer>(async () => {
         const job = current;
-        const film = openFolder(session);
+        const film = filmFolder(session);
         if (!job || !film) return refuse(NO_EXPORT);
         if (job.ending.signal.aborted) return refuse(CANCELLED);
         const sound = await mediaFile(film, frame.audio, 'sound');

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { openFolder } from '../../session.ts';
+import { filmFolder } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, refuse, type Answer } from '../../core/answers.ts';
 import { allowedInNames, dayStamp } from '../../core/fileNames.ts';
@@ -13,7 +13,7 @@ const BUSY = 'Another PDF is still being made — wait for it to finish.';
 export const boardPdfHandlers = ({ jobs, session, platform }: Studio): Handlers<'exportPDF'> => ({
   exportPDF: (document, options) =>
     answering<Answer<{ path: string }>>(async () => {
-      const folder = openFolder(session);
+      const folder = filmFolder(session);
       if (!folder) return refuse('No project');
       const pages = document as string | Uint8Array;
       const paper = { size: options?.pageSize ?? 'A4', landscape: options?.landscape !== false };

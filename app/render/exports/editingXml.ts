@@ -1,7 +1,7 @@
 import { html as xml, type Markup } from '../../core/escape.ts';
 import { forwardSlashes, isAbsolutePath, lastPathPart } from '../../core/fileNames.ts';
 import { readNumber } from '../../core/values.ts';
-import { USUAL_SECONDS } from '../../film/lengths.ts';
+import { USUAL_SECONDS } from '../../core/lengths.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Project, Shot } from '../../project/records.ts';
 

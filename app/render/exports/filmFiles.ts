@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { openFolder } from '../../session.ts';
+import { filmFolder } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, refuse } from '../../core/answers.ts';
 import { allowedInNames, dayStamp } from '../../core/fileNames.ts';
@@ -17,7 +17,7 @@ const NO_PROJECT = 'No project';
 export const filmFileHandlers = ({ session, platform: { dialogs } }: Studio): Handlers<'exportJSON' | 'exportXML'> => ({
   exportJSON: (options) =>
     answering(async () => {
-      const folder = openFolder(session);
+      const folder = filmFolder(session);
       if (!folder) return refuse(NO_PROJECT);
       const project = await loadProject(folder);
       const stamp = textOrEmpty(options?.stamp);
@@ -34,7 +34,7 @@ export const filmFileHandlers = ({ session, platform: { dialogs } }: Studio): Ha
 
   exportXML: (options) =>
     answering(async () => {
-      const folder = openFolder(session);
+      const folder = filmFolder(session);
       if (!folder) return refuse(NO_PROJECT);
       const project = await loadProject(folder);
       const timeline = editingXml(project, folder, options ?? {});

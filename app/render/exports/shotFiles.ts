@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import type { Sharp } from 'sharp';
-import { openFolder } from '../../session.ts';
+import { filmFolder } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, messageOf, refuse, type Answer } from '../../core/answers.ts';
 import { allowedInNames, extensionOf, freeName } from '../../core/fileNames.ts';
@@ -95,7 +95,7 @@ export function shotFileHandlers({ session, platform }: Studio): Handlers<'expor
 
   const exportOne = (kind: Kind, { path, shotCode }: Wanted): Promise<Answer<{ path: string }>> =>
     answering<Answer<{ path: string }>>(async () => {
-      const film = openFolder(session);
+      const film = filmFolder(session);
       if (!film) return refuse(NO_PROJECT);
       if (!textOrEmpty(path)) return refuse(kind.none);
       const source = await mediaFile(film, path, kind.media);
@@ -113,7 +113,7 @@ export function shotFileHandlers({ session, platform }: Studio): Handlers<'expor
 
   const exportSeveral = (kind: Kind, wanted: readonly Wanted[]): Promise<Answer<CopiedMedia>> =>
     answering<Answer<CopiedMedia>>(async () => {
-      const film = openFolder(session);
+      const film = filmFolder(session);
       if (!film) return refuse(NO_PROJECT);
       if (!wanted.length) return refuse(kind.noneSelected);
       const folder = await dialogs.openFolder({ title: kind.severalTitle, startIn: await startIn(kind) });

@@ -1,5 +1,5 @@
 import { isFile } from '../../files/exists.ts';
-import { parseProbe, type ProbeResult } from '../../film/mediaReport.ts';
+import { parseProbe, type ProbeResult } from '../../film/checks/mediaReport.ts';
 import { AS_HD, TO_JPEG } from '../encoding.ts';
 import { isEstimated, isHdr, isSilentlyHd, type Loudness, parseLevel, parseLoudness, parseProgress, type SILENT } from './report.ts';
 import { type FfmpegOptions, runFfmpeg, runFfmpegCapture } from './run.ts';

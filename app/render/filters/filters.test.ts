@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { mergeGradeForBake } from '../../film/gradeBake.ts';
+import { mergeGradeForBake } from '../../film/looks/gradeBake.ts';
 import type { Grade } from '../../project/records.ts';
 import { buildChromaCompositeArgs } from './chromaComposite.ts';
 import { atempoChain, opacityFilter, volumeEnvelopeExpr } from './envelopes.ts';

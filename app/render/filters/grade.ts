@@ -1,5 +1,5 @@
 import { clampNumber } from '../../core/values.ts';
-import { FILM_WIDTH, gradeSteps } from '../../film/gradeSteps.ts';
+import { FILM_WIDTH, gradeSteps } from '../../film/looks/gradeSteps.ts';
 import type { Grade } from '../../project/records.ts';
 import { fixed, numberOrZero, TO_FILM } from '../encoding.ts';
 

@@ -1,5 +1,5 @@
-import { voDialogueOf } from '../../film/dialogue.ts';
-import { USUAL_SECONDS } from '../../film/lengths.ts';
+import { voDialogueOf } from '../../film/speech/dialogue.ts';
+import { USUAL_SECONDS } from '../../core/lengths.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Project, SubtitleCue, VoiceLine } from '../../project/records.ts';
 

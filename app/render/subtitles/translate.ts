@@ -1,6 +1,6 @@
-import { callSimple } from '../../ai/claude.ts';
-import { MODELS } from '../../ai/claudeModels.ts';
-import type { ModelWeb } from '../../ai/types.ts';
+import { callSimple } from '../../llm/claude.ts';
+import { MODELS } from '../../llm/claudeModels.ts';
+import type { ModelWeb } from '../../llm/types.ts';
 import { limited } from '../../core/limited.ts';
 import type { Cue } from './cues.ts';
 

@@ -1,6 +1,6 @@
 import { withoutExtension } from '../../../core/fileNames.ts';
 import { clampNumber } from '../../../core/values.ts';
-import { hasExtension, VIDEO_EXTS } from '../../../intake/extensions.ts';
+import { hasExtension, VIDEO_EXTS } from '../../../core/mediaExtensions.ts';
 import { api } from '../common/api.ts';
 import { assetUrl } from '../common/mediaAddresses.ts';
 import { letGo } from '../common/playing.ts';

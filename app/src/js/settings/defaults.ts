@@ -1,4 +1,4 @@
-import { MODELS } from '../../../ai/claudeModels.ts';
+import { MODELS } from '../../../llm/claudeModels.ts';
 import { messageOf } from '../../../core/answers.ts';
 import { html } from '../../../core/escape.ts';
 import { currentTheme, applyTheme } from '../common/theme.ts';

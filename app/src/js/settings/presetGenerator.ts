@@ -1,4 +1,4 @@
-import { MODELS, type ClaudeKey } from '../../../ai/claudeModels.ts';
+import { MODELS, type ClaudeKey } from '../../../llm/claudeModels.ts';
 import { answering } from '../../../core/answers.ts';
 import { html } from '../../../core/escape.ts';
 import { textOrEmpty } from '../../../core/values.ts';

@@ -1,6 +1,6 @@
 import { html, type Markup } from '../../../core/escape.ts';
 import { safeColour } from '../../../core/values.ts';
-import type { DirectorPreset } from '../../../film/presetTypes.ts';
+import type { DirectorPreset } from '../../../film/directorPrompts/presetTypes.ts';
 import { api } from '../common/api.ts';
 import { openDialog, topDialog } from '../common/dialog.ts';
 import { byId } from '../common/elements.ts';

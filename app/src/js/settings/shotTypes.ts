@@ -1,5 +1,5 @@
 import { html, type Markup } from '../../../core/escape.ts';
-import { BUILTIN_SHOT_TYPES } from '../../../film/shotChoices.ts';
+import { BUILTIN_SHOT_TYPES } from '../../../film/shots/shotChoices.ts';
 import type { CustomShotType } from '../../../settings/types.ts';
 import { api } from '../common/api.ts';
 import { byId } from '../common/elements.ts';

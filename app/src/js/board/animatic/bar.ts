@@ -1,5 +1,5 @@
 import { html } from '../../../../core/escape.ts';
-import { heldSeconds } from '../../../../film/lengths.ts';
+import { heldSeconds } from '../../../../core/lengths.ts';
 import { showIn } from '../../common/elements.ts';
 import { ic } from '../../common/icons.ts';
 import { options, type Choice } from '../../common/options.ts';

@@ -1,4 +1,4 @@
-import { heldSeconds } from '../../../../film/lengths.ts';
+import { heldSeconds } from '../../../../core/lengths.ts';
 import { publish } from '../../common/operations.ts';
 import { letGo } from '../../common/playing.ts';
 import { isCovered } from '../../common/surfaces.ts';

@@ -1,5 +1,5 @@
 import { html } from '../../../../core/escape.ts';
-import { heldSeconds } from '../../../../film/lengths.ts';
+import { heldSeconds } from '../../../../core/lengths.ts';
 import { frameRatio } from '../drawing/index.ts';
 import { applyGradeToEl, fitEffects } from '../grading/asInFilm.ts';
 import { toThumbSrc } from '../media.ts';

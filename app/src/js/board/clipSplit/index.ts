@@ -3,7 +3,7 @@ import { count } from '../../../../core/count.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { withoutExtension } from '../../../../core/fileNames.ts';
 import { clampNumber } from '../../../../core/values.ts';
-import { clock } from '../../../../film/lengths.ts';
+import { clock } from '../../../../core/lengths.ts';
 import type { SplitClip, SplitProgress, SplitSegment, SplitWish } from '../../../../generation/types.ts';
 import { api } from '../../common/api.ts';
 import { openDialog, topDialog, type Dialog } from '../../common/dialog.ts';

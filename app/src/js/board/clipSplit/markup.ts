@@ -1,6 +1,6 @@
 import { html, type Markup } from '../../../../core/escape.ts';
 import { hundredths } from '../../../../core/rounding.ts';
-import { clock } from '../../../../film/lengths.ts';
+import { clock } from '../../../../core/lengths.ts';
 import type { SplitSegment } from '../../../../generation/types.ts';
 import { ic } from '../../common/icons.ts';
 import { options, picker, type Choice } from '../../common/options.ts';

@@ -1,6 +1,6 @@
 import { count } from '../../../../core/count.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
-import { clipLengthFor } from '../../../../film/clipLength.ts';
+import { clipLengthFor } from '../../../../film/cutting/clipLength.ts';
 import type { VideoModelEntry } from '../../../../providers/types.ts';
 import { option } from '../../common/options.ts';
 import { toThumbSrc } from '../media.ts';

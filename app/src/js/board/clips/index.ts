@@ -1,6 +1,6 @@
 import { CANCELLED, refuse } from '../../../../core/answers.ts';
-import { castOf } from '../../../../film/castTags.ts';
-import { USUAL_SECONDS } from '../../../../film/lengths.ts';
+import { castOf } from '../../../../film/cast/castTags.ts';
+import { USUAL_SECONDS } from '../../../../core/lengths.ts';
 import type { Project } from '../../../../project/records.ts';
 import type { VideoModelEntry } from '../../../../providers/types.ts';
 import { api } from '../../common/api.ts';

@@ -1,6 +1,6 @@
 import { endFrameOf } from '../../../../film/endFrame.ts';
-import { MOST_CLIP_PICTURES, REF_HARD_CAP } from '../../../../film/refSlots.ts';
-import { castPhotos, type Reference } from '../../../../film/shotReferences.ts';
+import { MOST_CLIP_PICTURES, REF_HARD_CAP } from '../../../../film/prompts/refSlots.ts';
+import { castPhotos, type Reference } from '../../../../film/prompts/shotReferences.ts';
 import type { Project, Shot } from '../../../../project/records.ts';
 import type { VideoModelEntry } from '../../../../providers/types.ts';
 

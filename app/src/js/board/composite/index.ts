@@ -1,6 +1,6 @@
 import { answering } from '../../../../core/answers.ts';
 import { lastPathPart } from '../../../../core/fileNames.ts';
-import { hasExtension, STILL_EXTS } from '../../../../intake/extensions.ts';
+import { hasExtension, STILL_EXTS } from '../../../../core/mediaExtensions.ts';
 import { api } from '../../common/api.ts';
 import { openDialog } from '../../common/dialog.ts';
 import { publish } from '../../common/operations.ts';

@@ -2,8 +2,8 @@ import { compactHtml as html, escapeMarkup, markup, type Markup } from '../../..
 import { hundredths } from '../../../../core/rounding.ts';
 import { asText, cutText, safeColour } from '../../../../core/values.ts';
 import { endFrameOf } from '../../../../film/endFrame.ts';
-import { USUAL_SECONDS } from '../../../../film/lengths.ts';
-import { shotTypeOf } from '../../../../film/shotChoices.ts';
+import { USUAL_SECONDS } from '../../../../core/lengths.ts';
+import { shotTypeOf } from '../../../../film/shots/shotChoices.ts';
 import type { IconName } from '../../common/iconDrawings.ts';
 import '../../common/icons.ts';
 import { drawnGrade } from '../grading/preview.ts';

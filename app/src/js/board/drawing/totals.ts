@@ -1,4 +1,4 @@
-import { lengthLabel, USUAL_SECONDS } from '../../../../film/lengths.ts';
+import { lengthLabel, USUAL_SECONDS } from '../../../../core/lengths.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import { board, type BoardProject } from '../state.ts';
 

@@ -1,4 +1,4 @@
-import type { CutTemplate } from '../../../../film/cutTemplates.ts';
+import type { CutTemplate } from '../../../../film/cutting/cutTemplates.ts';
 import { gatherItems, type MediaItem } from '../../../../render/cutItems.ts';
 import type { FinalCutRequest, LearnedCutStyle, SubtitleChoice } from '../../../../render/types.ts';
 import type { Dialog } from '../../common/dialog.ts';

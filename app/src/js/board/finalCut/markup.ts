@@ -1,7 +1,7 @@
 import { count } from '../../../../core/count.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
-import { listCutTemplates } from '../../../../film/cutTemplates.ts';
-import { LANGS } from '../../../../film/subtitleLanguages.ts';
+import { listCutTemplates } from '../../../../film/cutting/cutTemplates.ts';
+import { LANGS } from '../../../../film/cutting/subtitleLanguages.ts';
 import type { VoiceListEntry } from '../../../../providers/types.ts';
 import type { LearnedCutStyle } from '../../../../render/types.ts';
 import { ic } from '../../common/icons.ts';

@@ -1,6 +1,6 @@
-import { voDialogueOf } from '../../../../film/dialogue.ts';
-import { USUAL_SECONDS } from '../../../../film/lengths.ts';
-import { isNarrator, normalizeSpeaker, resolveVoiceId } from '../../../../film/speakers.ts';
+import { voDialogueOf } from '../../../../film/speech/dialogue.ts';
+import { USUAL_SECONDS } from '../../../../core/lengths.ts';
+import { isNarrator, normalizeSpeaker, resolveVoiceId } from '../../../../film/speech/speakers.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import type { Act, Project } from '../../../../project/records.ts';
 import { isSeen, layerKey, type MediaItem } from '../../../../render/cutItems.ts';

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { CutTemplate } from '../../../../film/cutTemplates.ts';
+import type { CutTemplate } from '../../../../film/cutting/cutTemplates.ts';
 import type { FinalCutAnswer, FinalCutProgress, LearnedCutStyle } from '../../../../render/types.ts';
 import { cutHint, doneNotice, renderStatus, templateFor, timeLeft } from './words.ts';
 

@@ -1,4 +1,4 @@
-import { CUT_TEMPLATES, DEFAULT_KEY, type CutTemplate, type CutTemplateKey } from '../../../../film/cutTemplates.ts';
+import { CUT_TEMPLATES, DEFAULT_KEY, type CutTemplate, type CutTemplateKey } from '../../../../film/cutting/cutTemplates.ts';
 import type { VoRun } from '../../../../generation/voices/types.ts';
 import type { FinalCutAnswer, FinalCutProgress, LearnedCutStyle } from '../../../../render/types.ts';
 

@@ -1,5 +1,5 @@
 import { html, type Markup } from '../../../../core/escape.ts';
-import { FILM_WIDTH, gradeSteps } from '../../../../film/gradeSteps.ts';
+import { FILM_WIDTH, gradeSteps } from '../../../../film/looks/gradeSteps.ts';
 import type { Grade, Shot } from '../../../../project/records.ts';
 import { showIn } from '../../common/elements.ts';
 import { gradeFor, noiseLayers } from './preview.ts';

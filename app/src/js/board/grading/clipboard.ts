@@ -1,4 +1,4 @@
-import { combineGrades, keptGrade } from '../../../../film/gradeBake.ts';
+import { combineGrades, keptGrade } from '../../../../film/looks/gradeBake.ts';
 import type { Grade } from '../../../../project/records.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';

@@ -1,5 +1,5 @@
 import { answering, type Answer } from '../../../../core/answers.ts';
-import { combineGrades, keptGrade } from '../../../../film/gradeBake.ts';
+import { combineGrades, keptGrade } from '../../../../film/looks/gradeBake.ts';
 import type { LutLibrary } from '../../../../generation/grading/types.ts';
 import type { Grade } from '../../../../project/records.ts';
 import { api } from '../../common/api.ts';

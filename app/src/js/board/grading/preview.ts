@@ -1,6 +1,6 @@
 import { html, type Markup } from '../../../../core/escape.ts';
 import { readNumber } from '../../../../core/values.ts';
-import { mergeGradeForBake } from '../../../../film/gradeBake.ts';
+import { mergeGradeForBake } from '../../../../film/looks/gradeBake.ts';
 import type { Grade, Shot } from '../../../../project/records.ts';
 import { openProject } from '../state.ts';
 

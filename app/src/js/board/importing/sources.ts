@@ -1,5 +1,5 @@
-import { AUDIO_EXTS, hasExtension, VIDEO_EXTS } from '../../../../intake/extensions.ts';
-import { PICTURE } from '../../../../intake/pictures.ts';
+import { AUDIO_EXTS, hasExtension, VIDEO_EXTS } from '../../../../core/mediaExtensions.ts';
+import { PICTURE } from '../../../../core/pictures.ts';
 import type { PickedMedia } from '../../../../intake/types.ts';
 import { api } from '../../common/api.ts';
 import { readMedia, type ChosenMedia } from '../chooseMedia.ts';

@@ -1,5 +1,5 @@
-import type { DirectorPreset } from '../../../../film/presetTypes.ts';
-import type { CutTemplateChoice } from '../../../../film/cutTemplates.ts';
+import type { DirectorPreset } from '../../../../film/directorPrompts/presetTypes.ts';
+import type { CutTemplateChoice } from '../../../../film/cutting/cutTemplates.ts';
 import type { SettingsSnapshot } from '../../../../settings/types.ts';
 import { forgetPreference, readPreference, writePreference } from '../../common/preferences.ts';
 import { board, openProject } from '../state.ts';

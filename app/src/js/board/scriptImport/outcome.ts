@@ -1,7 +1,7 @@
 import { joinedParts } from '../../../../ai/storyboard/breakDown.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { safeColour } from '../../../../core/values.ts';
-import type { GeneratedAct, GeneratedShot, GeneratedStoryboard } from '../../../../ai/types.ts';
+import type { GeneratedAct, GeneratedShot, GeneratedStoryboard } from '../../../../project/generated.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import type { Project } from '../../../../project/records.ts';
 import { ic } from '../../common/icons.ts';

@@ -1,4 +1,4 @@
-import { clock } from '../../../../film/lengths.ts';
+import { clock } from '../../../../core/lengths.ts';
 import { detectFilms } from '../../../../intake/script/script-chunker.ts';
 
 /** How the texts typed into the import of a script are read. */

@@ -1,6 +1,6 @@
 import { html, type Markup } from '../../../../core/escape.ts';
 import { safeColour } from '../../../../core/values.ts';
-import { SHOT_STATUSES } from '../../../../film/shotChoices.ts';
+import { SHOT_STATUSES } from '../../../../film/shots/shotChoices.ts';
 import { shotPlaces } from '../../../../project/boardOrder.ts';
 import type { Layer } from '../../../../project/records.ts';
 import { publish } from '../../common/operations.ts';

@@ -1,4 +1,4 @@
-import { spokenIn } from '../../../../film/dialogue.ts';
+import { spokenIn } from '../../../../film/speech/dialogue.ts';
 import { byId } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
 import type { ShotForm } from './shotForm.ts';

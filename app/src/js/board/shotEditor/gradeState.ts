@@ -1,5 +1,5 @@
 import { html, type Markup } from '../../../../core/escape.ts';
-import { gradeActive } from '../../../../film/gradeActive.ts';
+import { gradeActive } from '../../../../film/looks/gradeActive.ts';
 import type { Shot } from '../../../../project/records.ts';
 import { findShot } from '../lookups.ts';
 

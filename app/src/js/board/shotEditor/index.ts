@@ -1,4 +1,4 @@
-import { rowsTooMany } from '../../../../film/dialogue.ts';
+import { rowsTooMany } from '../../../../film/speech/dialogue.ts';
 import { openDialog, pressMainButton, topDialog } from '../../common/dialog.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';

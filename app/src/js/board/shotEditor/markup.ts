@@ -1,7 +1,7 @@
 import { html, type Markup } from '../../../../core/escape.ts';
 import { safeColour } from '../../../../core/values.ts';
 import { endFrameOf } from '../../../../film/endFrame.ts';
-import { BUILTIN_SHOT_TYPES, SHOT_STATUSES, SHOT_TYPES } from '../../../../film/shotChoices.ts';
+import { BUILTIN_SHOT_TYPES, SHOT_STATUSES, SHOT_TYPES } from '../../../../film/shots/shotChoices.ts';
 import type { Character, Shot } from '../../../../project/records.ts';
 import { USUAL_COLOUR } from '../../../../project/records.ts';
 import type { CustomShotType } from '../../../../settings/types.ts';

@@ -1,9 +1,9 @@
 import { hundredths } from '../../../../core/rounding.ts';
 import { cutText } from '../../../../core/values.ts';
-import { CAMERA_VIEWS } from '../../../../film/cameraVocab.ts';
-import { dialogueText, spokenIn, voDialogueOf } from '../../../../film/dialogue.ts';
-import { USUAL_SECONDS } from '../../../../film/lengths.ts';
-import { shotTypeOf } from '../../../../film/shotChoices.ts';
+import { CAMERA_VIEWS } from '../../../../core/cameraVocab.ts';
+import { dialogueText, spokenIn, voDialogueOf } from '../../../../film/speech/dialogue.ts';
+import { USUAL_SECONDS } from '../../../../core/lengths.ts';
+import { shotTypeOf } from '../../../../film/shots/shotChoices.ts';
 import { newShot } from '../../../../project/newShot.ts';
 import type { Shot } from '../../../../project/records.ts';
 import type { ChosenMedia } from '../chooseMedia.ts';

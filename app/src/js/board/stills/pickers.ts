@@ -1,5 +1,5 @@
 import { html, type Markup } from '../../../../core/escape.ts';
-import { listStyleLooks } from '../../../../film/promptStyles.ts';
+import { listStyleLooks } from '../../../../film/looks/promptStyles.ts';
 import { modelGroups, modelOf } from '../../../../providers/modelChoice.ts';
 import type { ImageModelEntry } from '../../../../providers/types.ts';
 import { option } from '../../common/options.ts';

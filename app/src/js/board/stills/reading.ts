@@ -1,5 +1,5 @@
 import { html, type Markup } from '../../../../core/escape.ts';
-import { SKETCH_READINGS } from '../../../../film/sketchReadings.ts';
+import { SKETCH_READINGS } from '../../../../film/shots/sketchReadings.ts';
 import { topDialog } from '../../common/dialog.ts';
 import { publish } from '../../common/operations.ts';
 

@@ -1,5 +1,5 @@
 import { html } from '../../../../core/escape.ts';
-import { SHOT_TEMPLATES, type ShotTemplate } from '../../../../film/shotTemplates.ts';
+import { SHOT_TEMPLATES, type ShotTemplate } from '../../../../film/shots/shotTemplates.ts';
 import { shotPlaces } from '../../../../project/boardOrder.ts';
 import { newShot } from '../../../../project/newShot.ts';
 import { openDialog, topDialog } from '../../common/dialog.ts';

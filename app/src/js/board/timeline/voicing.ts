@@ -1,8 +1,8 @@
 import { answering, type Answer } from '../../../../core/answers.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { uid } from '../../../../core/ids.ts';
-import { voDialogueOf } from '../../../../film/dialogue.ts';
-import { resolveVoiceId } from '../../../../film/speakers.ts';
+import { voDialogueOf } from '../../../../film/speech/dialogue.ts';
+import { resolveVoiceId } from '../../../../film/speech/speakers.ts';
 import { sayInstead, voKeyForShot } from '../../../../generation/voices/lines.ts';
 import type { VoRun } from '../../../../generation/voices/types.ts';
 import { api } from '../../common/api.ts';

@@ -1,7 +1,7 @@
 import { html, markup, type Markup } from '../../../../core/escape.ts';
 import { hundredths } from '../../../../core/rounding.ts';
 import { asText } from '../../../../core/values.ts';
-import { lengthLabel, USUAL_SECONDS } from '../../../../film/lengths.ts';
+import { lengthLabel, USUAL_SECONDS } from '../../../../core/lengths.ts';
 import { shotPlaces, type ShotPlace } from '../../../../project/boardOrder.ts';
 import type { Project, Shot } from '../../../../project/records.ts';
 import { STYLES } from './styles.ts';

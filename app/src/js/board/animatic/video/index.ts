@@ -2,7 +2,7 @@ import { answering, CANCELLED } from '../../../../../core/answers.ts';
 import { count } from '../../../../../core/count.ts';
 import { html } from '../../../../../core/escape.ts';
 import { allowedInNames, dayStamp } from '../../../../../core/fileNames.ts';
-import { heldSeconds } from '../../../../../film/lengths.ts';
+import { heldSeconds } from '../../../../../core/lengths.ts';
 import { boardShots } from '../../../../../project/boardOrder.ts';
 import { orderedShots } from '../../../../../project/film-order.ts';
 import type { AnimaticFormat, AnimaticRequest } from '../../../../../render/types.ts';

@@ -1,5 +1,5 @@
 import { CANCELLED, type Answer } from '../../../../../core/answers.ts';
-import { heldSeconds } from '../../../../../film/lengths.ts';
+import { heldSeconds } from '../../../../../core/lengths.ts';
 import type { AnimaticRequest } from '../../../../../render/types.ts';
 import { api } from '../../../common/api.ts';
 import type { BoardShot } from '../../state.ts';

@@ -1,6 +1,6 @@
 import { answering, messageOf } from '../../../../../core/answers.ts';
-import { castOf } from '../../../../../film/castTags.ts';
-import { refCapFor } from '../../../../../film/refSlots.ts';
+import { castOf } from '../../../../../film/cast/castTags.ts';
+import { refCapFor } from '../../../../../film/prompts/refSlots.ts';
 import { modelOf, refModels } from '../../../../../providers/modelChoice.ts';
 import type { ImageModelEntry } from '../../../../../providers/types.ts';
 import { api } from '../../../common/api.ts';

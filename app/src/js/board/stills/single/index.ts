@@ -1,5 +1,5 @@
 import { CANCELLED, refuse } from '../../../../../core/answers.ts';
-import { castOf } from '../../../../../film/castTags.ts';
+import { castOf } from '../../../../../film/cast/castTags.ts';
 import { suggestedModel } from '../../../../../providers/modelChoice.ts';
 import { api } from '../../../common/api.ts';
 import { closeDialog, openDialog, topDialog } from '../../../common/dialog.ts';

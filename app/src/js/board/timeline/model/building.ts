@@ -1,4 +1,4 @@
-import { USUAL_SECONDS } from '../../../../../film/lengths.ts';
+import { USUAL_SECONDS } from '../../../../../core/lengths.ts';
 import type { Timeline, TimelineClip } from '../../../../../project/records.ts';
 import { baseOf, clipLength, endOf, FRAME, inTime, lastEnd, onFrame, overlaysOf, type Clip, type Edit } from './clips.ts';
 import { freeTrack } from './changes.ts';

@@ -1,4 +1,4 @@
-import { voDialogueOf } from '../../../../../film/dialogue.ts';
+import { voDialogueOf } from '../../../../../film/speech/dialogue.ts';
 import type { SubtitleCue } from '../../../../../project/records.ts';
 import { buildCues } from '../../../../../render/subtitles/cues.ts';
 import { inTime, type Edit } from './clips.ts';

@@ -1,4 +1,4 @@
-import { voReadSeconds } from '../../../../../film/cutTemplates.ts';
+import { voReadSeconds } from '../../../../../film/cutting/cutTemplates.ts';
 import type { Shot } from '../../../../../project/records.ts';
 import { baseOf, endOf, inTime, onFrame, soundLength, FRAME, withLength, type Clip, type Edit, type Sound } from './clips.ts';
 import { isSpoken, ripple } from './mainTrack.ts';

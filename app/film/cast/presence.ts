@@ -1,0 +1,111 @@
+import type { Character, Project, Shot } from '../../project/records.ts';
+import { castOf } from './castTags.ts';
+
+/**
+ * Who is in a shot's picture. An import tags whole scenes at a guess, so its tags count only as far as the shot's own
+ * words agree; tags that a person chose always count.
+ */
+
+/** One of the listed words, as a part of a pattern. */
+const oneOf = (list: string): string => `(?:${list.trim().replace(/\s+/g, '|')})(?![\\p{L}\\p{N}])`;
+const words = (list: string): RegExp => new RegExp(`(?<![\\p{L}\\p{N}])${oneOf(list)}`, 'iu');
+
+const PERSON = words(`
+  he she him her his hers himself herself they them themselves who everyone everybody someone somebody anyone
+  man men woman women boys? girls? child children kids? baby babies teenagers? adults? person persons people human humans
+  guys? lady ladies gentleman gentlemen mother father mum mom dad parents? grandmother grandfather brothers? sisters? sons?
+  daughters? uncle aunt husband wife friends? lovers? couple couples family crowd audience passers-?by strangers? neighbou?rs?
+  drivers? passengers? riders? pilots? soldiers? officers? cops? police(?:man|men|woman|women)? detectives? agents? spy spies
+  doctors? nurses? surgeons? teachers? students? workers? mechanics? farmers? sailors? captain hunters? priests? monks? nuns? judges?
+  lawyers? witness witnesses killers? victims? thief thieves guards? bride groom king queen prince princess knights? hero heroine
+  singers? dancers? musicians? actors? actress players? runners? boxers? cyclists? climbers? divers? artists? photographers? chefs?
+  vets? veterinarians? handlers? trainers? owners? breeders? keepers? walkers? watchers? tamers? burglars?
+  cooks? clerks? bartenders? waiters? waitress astronauts? scientists? figures?
+  hand hands fingers? fingertips? fists? palm palms lips
+  er ihn ihm sie ihnen mann männer frau frauen junge jungen mädchen kind kinder mensch menschen leute hände finger fahrer fahrerin
+  mutter vater bruder schwester soldat soldaten polizist polizistin arzt ärztin`);
+
+const ANIMAL =
+  'wolf wolves dogs? puppy puppies hounds? cats? kittens? horses? mare stallion foal bears? lions? lioness tigers? panthers? leopards? ' +
+  'fox foxes deer stags? hare hares rabbits? mouse mice rats? birds? ravens? crows? owls? eagles? hawks? falcons? doves? swans? geese ' +
+  'goose ducks? chickens? gulls? snakes? serpents? lizards? frogs? fish fishes sharks? whales? dolphins? seals? elephants? monkeys? apes? ' +
+  'cows? bulls? sheep lambs? goats? pigs? donkeys? spiders? insects? butterfly butterflies bees? dragons? animals? creatures? beasts? ' +
+  'hund hunde katze katzen pferd pferde wölfe bär bären vogel vögel rabe raben fuchs füchse tier tiere';
+
+const CREATURE = words(ANIMAL);
+
+/** A horse market is no horse. */
+const NO_PLACE = `(?!\\s+${oneOf('parks? markets? shops? stables? stalls? barns? houses? farms? pens? tracks? races? shows? fields? schools? clubs? streets? lanes? roads?')})`;
+const ADJECTIVE = `(?:${oneOf(`
+  big small little large huge giant great old young black white gr[ea]y brown red blue green golden silver dark pale wild tiny fierce lone single
+  stray dead live thin fat tall proud vast strange quiet calm one two three four five six several many some
+  (?:alt|groß|klein|schwarz|weiß|grau|braun|jung|wild|einsam)e[rsnm]? zwei drei`)}|[\\p{L}-]{2,}(?:ed|ing|ish|ous|ful|less|ive|ic|al|like|y|en|ant|ent)(?!\\p{L}))`;
+/** An animal, before which nothing stands but an article and adjectives. */
+const adorned = (noun: string): string => `(?:${oneOf('an? the his her its ein eine einen der die das den')}\\s+)?(?:${ADJECTIVE},?\\s+){0,4}${noun}`;
+const AN_ANIMAL = adorned(`(?:(?:pack|herd|flock|swarm|group|pair)\\s+of\\s+(?:${ADJECTIVE}\\s+){0,2})?${oneOf(ANIMAL)}${NO_PLACE}`);
+
+const SHOT_SIZE =
+  `(?:${oneOf('an? extreme very medium wide long full close tight aerial establishing master low high overhead static macro')}[\\s-]+)*` +
+  `${oneOf('shot view angle close-?up up insert detail ecu cu mcu ms mws ws ews pov nahaufnahme großaufnahme totale halbtotale')}\\s*(?:[:,—–-]|of|on|von)?\\s*`;
+const EMPTY = oneOf('empty deserted nobody no-one leer leere[rsnm]? menschenleere?[rsnm]? niemand');
+/** What a shot may show in place of a face, once it begins with that. */
+const NO_FACE = new RegExp(
+  `^\\W*(?:${SHOT_SIZE})?(?:${AN_ANIMAL}|${adorned(oneOf('silhouettes? reflections? spiegelung'))}|${adorned(EMPTY)}` +
+    `|(?:[\\p{L}’'-]+\\s+){1,4}${oneOf('is are lies stands sits remains ist liegt steht')}\\s+(?:${oneOf('now still completely ganz')}\\s+)?${EMPTY})`,
+  'iu',
+);
+const NO_PEOPLE = /\b(?:no|without)\s+(?:any\s+)?(?:people|person|persons|humans?|one)\b/gi;
+
+type Named = Pick<Character, 'name'>;
+
+/** Where a text speaks of a character last, by the whole name or the first one; -1 when it does not. */
+function lastNamed(text: string, { name }: Named): number {
+  const [first = ''] = name.trim().split(/\s+/);
+  const called = [name.trim(), first].filter((one) => one.length > 2).map((one) => one.replace(/[^\p{L}\p{N}\s]/gu, '\\$&'));
+  if (!called.length) return -1;
+  const found = [...text.matchAll(new RegExp(`(?<![\\p{L}\\p{N}])(?:${called.join('|')})(?![\\p{L}\\p{N}])`, 'giu'))];
+  return found.at(-1)?.index ?? -1;
+}
+
+/** Whether a text shows something else than people, and names none. */
+function isWithoutPeople(text: string, everybody: readonly Named[]): boolean {
+  const said = text.replace(NO_PEOPLE, 'nobody');
+  return NO_FACE.test(said) && !PERSON.test(said) && !everybody.some((character) => lastNamed(said, character) >= 0);
+}
+
+/** A dog of the cast is no person, and is in the picture of a dog. */
+const isAnimal = ({ name, description }: Character): boolean =>
+  CREATURE.test(`${name} ${description}`) && !PERSON.test(description);
+
+type Film = Pick<Project, 'characters'>;
+
+/** The tagged cast that is in the picture, in the order of the tags. */
+export function taggedCharsFor(film: Film, shot: Shot): Character[] {
+  const tagged = castOf(film, shot);
+  return shot.castLocked || !isWithoutPeople(shot.desc, film.characters) ? tagged : tagged.filter(isAnimal);
+}
+
+const TURNED = new RegExp(
+  '\\b(?:(?:turn|chang|transform|shift|shapeshift|morph)(?:s|ed|ing|es)?\\s+into|becom(?:es|ing|e)|became|in the (?:form|shape|body) of)' +
+    `\\s+${AN_ANIMAL}|\\b(?:in|now in)\\s+(?:(?:his|her|its)\\s+)?${oneOf(ANIMAL)}\\s+(?:form|shape)\\b`,
+  'giu',
+);
+
+/** Part of every change of form; to look for all of them takes a hundred times as long. */
+const MAY_TURN = /into|becom|became|\b(?:form|shape|body)\b/i;
+
+/** The names of those in the picture who are an animal there: their photos would bring the human back. */
+export function shiftedFormNames(project: Film, shot: Shot): string[] {
+  if (!MAY_TURN.test(shot.desc)) return [];
+  const present = taggedCharsFor(project, shot);
+  const names = [...shot.desc.matchAll(TURNED)].flatMap(({ index }) => {
+    const before = shot.desc.slice(0, index).split(/[.!?]/).at(-1)!;
+    const [nearest] = present
+      .map(({ name }) => ({ name, at: lastNamed(before, { name }) }))
+      .filter(({ at }) => at >= 0)
+      .sort((a, b) => b.at - a.at);
+    // "She turns into a wolf" speaks of the only one there is.
+    return nearest?.name ?? (present.length === 1 ? present[0]!.name : []);
+  });
+  return [...new Set(names)];
+}

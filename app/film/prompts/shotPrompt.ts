@@ -1,0 +1,84 @@
+import type { Character, Project, Shot } from '../../project/records.ts';
+import { moveToMotion } from '../../core/cameraVocab.ts';
+import { effectiveStylePrefix } from '../looks/filmLook.ts';
+import { buildPrompt, cameraLeadFor, type ImagePromptInput } from '../imagePrompt/index.ts';
+import { shiftedFormNames, taggedCharsFor } from '../cast/presence.ts';
+import type { Reference } from './shotReferences.ts';
+
+/** What a model is told of a shot: its own words, and around them what the whole film has in common. */
+
+export type PromptWish = {
+  /** Takes the place of the shot's own words. */
+  customPrompt?: string | null;
+  /** The look from the list; "auto" is the film's own. */
+  lookStyle?: string;
+  /** Whoever's photo goes along is named without a description. */
+  withRefBacked?: boolean;
+};
+
+function filmAround(project: Project, shot: Shot, references: readonly Reference[], { lookStyle, withRefBacked }: PromptWish): ImagePromptInput {
+  const characters = taggedCharsFor(project, shot);
+  const isAbsent = (character: Character): boolean => !characters.includes(character);
+  return {
+    stylePrefix: effectiveStylePrefix(project, lookStyle),
+    characterContext: project.ai.image?.characterContext,
+    characters,
+    absentNames: project.characters.filter(isAbsent).map(({ name }) => name),
+    animalForm: shiftedFormNames(project, shot),
+    refBacked: withRefBacked ? [...new Set(references.flatMap(({ name }) => name ?? []))] : [],
+  };
+}
+
+const ROLES = {
+  moment: 'the same moment from another angle',
+  own: 'a reference for this shot',
+  place: 'the location',
+  person: '',
+} satisfies Record<Reference['shows'], string>;
+
+/** How the author wants single references to be read. */
+const notesOn = (references: readonly Reference[], { refNotes = {} }: Shot): string[] =>
+  references.flatMap(({ path }, index) =>
+    refNotes[path] ? `REFERENCE ${index + 1} — how to read it: ${refNotes[path]}` : [],
+  );
+
+export type StillPromptWish = PromptWish & {
+  /** The custom prompt is the action alone; without this it holds style, cast and bible already. */
+  promptIsActionOnly?: boolean;
+  /** A text, even an empty one, is the film look of this still alone. */
+  customCine?: string | null;
+  tails: { qualityBoost: string; compositionHint: string };
+  modelFamily?: string;
+};
+
+/** The prompt of a still; `references` are those that the model gets to see, in order. */
+export function stillPrompt(project: Project, shot: Shot, references: readonly Reference[], wish: StillPromptWish): string {
+  const { customPrompt, promptIsActionOnly, customCine, tails, modelFamily } = wish;
+  const isWhole = Boolean(customPrompt) && !promptIsActionOnly;
+  const layout = shot.compositionLock ? references.findIndex(({ path }) => path === shot.references[0]) : -1;
+  return buildPrompt({
+    ...(!isWhole && filmAround(project, shot, references, wish)),
+    shotDesc: [customPrompt || shot.desc, ...notesOn(references, shot)].join('. '),
+    blocking: shot.blocking,
+    vantage: shot.vantage,
+    cameraLead: cameraLeadFor(shot.cameraType, shot.angle, shot.view),
+    cineBlock: customCine ?? (shot.cine || project.ai.image?.cineDefault),
+    refOrder: references.map(({ shows, name }) => ({ label: name ?? ROLES[shows], person: shows === 'person' })),
+    refsPresent: references.length > 0,
+    locationRef: references.some(({ shows }) => shows === 'place'),
+    compositionLead: layout >= 0,
+    compositionRefIndex: layout + 1,
+    ...tails,
+    modelFamily,
+  });
+}
+
+/**
+ * The prompt of a clip: what moves, and the camera's own move, which a still never hears of. Whoever has written how a
+ * shot moves has said that of the camera too, and may have meant the opposite of what was drawn.
+ */
+export const clipPrompt = (project: Project, shot: Shot, references: readonly Reference[], wish: PromptWish): string =>
+  buildPrompt({
+    ...filmAround(project, shot, references, wish),
+    shotDesc: wish.customPrompt || shot.motionPrompt || [shot.desc, moveToMotion(shot.cameraMove)].filter(Boolean).join('. '),
+  });

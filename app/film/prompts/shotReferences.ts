@@ -1,0 +1,105 @@
+import { lastPathPart, withoutExtension } from '../../core/fileNames.ts';
+import { boardShots } from '../../project/boardOrder.ts';
+import type { Character, Location, Project, Shot } from '../../project/records.ts';
+import { shiftedFormNames, taggedCharsFor } from '../cast/presence.ts';
+import { pickCharacterRefs, refCapFor, type TakesRefs } from './refSlots.ts';
+
+/** Which pictures go to the model with a shot, in which order, and what each of them shows. */
+
+export type Reference = {
+  /** As the film names the file. */
+  path: string;
+  /** An earlier still of the same moment, the shot's own, its place, or a person. */
+  shows: 'moment' | 'own' | 'place' | 'person';
+  /** Of a person. */
+  name?: string;
+};
+
+type IsThere = (path: string) => boolean;
+const anywhere: IsThere = () => true;
+
+/** Beyond this a shot of several people would show the first of them only. */
+const PHOTOS_IN_COMPANY = 3;
+
+/** Whether a picture is a sheet composed of all views. */
+export const isCoverSheet = (path: string): boolean => /_sheet\.[^.]+$/i.test(path);
+
+function photosOf({ references }: Character, useSheet: boolean): string[] {
+  const sheet = useSheet && references.find(isCoverSheet);
+  return sheet ? [sheet] : references.filter((path) => !isCoverSheet(path));
+}
+
+/** The photos of whoever is in the picture as a human. */
+export function castPhotos(project: Project, shot: Shot, cap: number, isThere = anywhere): Reference[] {
+  const shifted = shiftedFormNames(project, shot);
+  const useSheet = project.ai.image?.useCharacterSheet === true;
+  const people = taggedCharsFor(project, shot)
+    .filter(({ name }) => !shifted.includes(name))
+    .map((character) => ({ name: character.name, photos: photosOf(character, useSheet).filter(isThere) }))
+    .filter(({ photos }) => photos.length > 0);
+  const paths = pickCharacterRefs(people.map(({ photos }) => photos), cap, people.length > 1 ? PHOTOS_IN_COMPANY : undefined);
+  return paths.map((path) => ({ path, shows: 'person', name: people.find(({ photos }) => photos.includes(path))!.name }));
+}
+
+/** The still that all other angles of a moment are staged like; none for the shot that holds it. */
+export function momentStill(project: Project, { id, beatId }: Shot): string {
+  const moment = beatId ? boardShots(project).filter((shot) => shot.beatId === beatId) : [];
+  const primary = moment.find(({ angle }) => angle?.toUpperCase() === 'MASTER') ?? moment[0];
+  return !primary || primary.id === id ? '' : primary.src;
+}
+
+const PLACE_VIEWS = ['establishing', 'reverse', 'corner-left', 'corner-right', 'high-angle', 'entrance', 'detail'];
+
+/** From where a place is best seen for a size or a viewpoint of the camera. */
+const VIEWS_FOR: Readonly<Record<string, string[]>> = Object.freeze({
+  EWS: ['establishing'],
+  WS: ['establishing'],
+  WIDE: ['establishing'],
+  MASTER: ['establishing'],
+  AERIAL: ['high-angle'],
+  MWS: ['corner-left'],
+  MS: ['corner-left'],
+  OTS: ['reverse'],
+  REVERSE: ['reverse'],
+  POV: ['reverse', 'entrance'],
+  CU: ['detail'],
+  ECU: ['detail'],
+  MACRO: ['detail'],
+  INSERT: ['detail'],
+  DUTCH: ['corner-left'],
+});
+
+/** A sheet of a place names each picture's view at the end of its file name. */
+const viewIn = (plate: string): string => withoutExtension(lastPathPart(plate)).split('_').at(-1)!.toLowerCase();
+
+export function plateFor({ references }: Location, { view, cameraType, angle }: Shot, isThere = anywhere): string | undefined {
+  const plates = references.filter(isThere);
+  // Where the camera stands says more about what is behind the subject than how close it is.
+  const camera = [view, cameraType, angle].map((code) => code?.trim().toUpperCase() ?? '').find((code) => Object.hasOwn(VIEWS_FOR, code));
+  const wanted = [...(camera ? VIEWS_FOR[camera]! : []), ...PLACE_VIEWS];
+  return wanted.map((one) => plates.find((plate) => viewIn(plate) === one)).find(Boolean) ?? plates[0];
+}
+
+/** The references of a still as they are sent. A page asks without `isThere`, since it can't look. */
+export function stillReferences(
+  project: Project,
+  shot: Shot,
+  model: TakesRefs,
+  isThere = anywhere,
+): Reference[] {
+  const cap = refCapFor(model);
+  const moment = momentStill(project, shot);
+  const location = project.locations.find(({ id }) => id === shot.locationId);
+  const plate = location && plateFor(location, shot, isThere);
+  const all: Reference[] = [
+    { path: moment, shows: 'moment' },
+    ...shot.references.map((path): Reference => ({ path, shows: 'own' })),
+    { path: plate ?? '', shows: 'place' },
+    ...castPhotos(project, shot, cap, isThere),
+  ];
+  const first = new Map<string, Reference>();
+  for (const reference of all) {
+    if (reference.path && isThere(reference.path) && !first.has(reference.path)) first.set(reference.path, reference);
+  }
+  return [...first.values()].slice(0, cap);
+}

@@ -1,0 +1,55 @@
+import { asText, oneLine } from '../../core/values.ts';
+import type { Loose, Shot, VoiceLine } from '../../project/records.ts';
+
+/** A row without a speaker is the narrator's. */
+const NARRATOR = 'NARRATOR';
+export const MOST_LINES = 12;
+
+export type Spoken = Pick<Shot, 'vo' | 'voSpeaker' | 'voLines'>;
+
+const wordsOf = (rows: readonly VoiceLine[]): string => rows.map(({ line }) => line).join('\n');
+
+/**
+ * The rows of a shot in which several people speak. Some tools change `vo` alone, so the rows
+ * count only while they say the same.
+ */
+export function voDialogueOf({ vo, voSpeaker, voLines }: Loose<Spoken>): VoiceLine[] | undefined {
+  if (!Array.isArray(voLines) || voLines.length < 2 || voLines.length > MOST_LINES) return undefined;
+  const rows = voLines.map((row) => ({ speaker: asText(row?.speaker).trim(), line: asText(row?.line).trim() }));
+  const agree =
+    rows.every(({ line }) => line) &&
+    wordsOf(rows) === asText(vo).trim() &&
+    rows[0]!.speaker === asText(voSpeaker).trim();
+  return agree ? rows : undefined;
+}
+
+/** A dialogue as people write it: one row for each line, "NAME: words". */
+export const dialogueText = (rows: readonly VoiceLine[]): string =>
+  rows.map(({ speaker, line }) => `${speaker || NARRATOR}: ${oneLine(line)}`).join('\n');
+
+/** "NAME: words" opens a row; whatever else is written goes on with the row before it. */
+function rowsIn(text: string): VoiceLine[] {
+  const rows: VoiceLine[] = [];
+  for (const written of text.split('\n').map((line) => oneLine(line))) {
+    if (!written) continue;
+    const [, speaker = '', line = written] = /^([^:]{1,60}?)\s*:\s*(.+)$/u.exec(written) ?? [];
+    const last = rows.at(-1);
+    if (speaker || !last) rows.push({ speaker, line });
+    else last.line += ` ${line}`;
+  }
+  return rows;
+}
+
+export const parseVoDialogue = (text: string): VoiceLine[] => rowsIn(text).slice(0, MOST_LINES);
+
+/** How many rows of a written dialogue a shot has no room for. */
+export const rowsTooMany = (text: string): number => Math.max(0, rowsIn(text).length - MOST_LINES);
+
+/** What a written dialogue makes of a shot. */
+export function spokenIn(text: string): Spoken {
+  const rows = parseVoDialogue(text).map(({ speaker, line }) => ({
+    speaker: speaker.toUpperCase() === NARRATOR ? '' : speaker,
+    line,
+  }));
+  return { vo: wordsOf(rows), voSpeaker: rows[0]?.speaker ?? '', voLines: rows.length > 1 ? rows : undefined };
+}

@@ -1,0 +1,53 @@
+import { voDialogueOf } from './dialogue.ts';
+import type { Character, Shot } from '../../project/records.ts';
+
+/** Which voice speaks a line. */
+
+/** Labels that mean narration, and nobody of the cast. */
+const NARRATOR_RE = /narrat|erzähl|erzaehl|voice over|voiceover|off-stimme|offstimme|^(vo|v\.o\.|off)$/i;
+
+/** Screenplays write one person in many ways: "THE WARDEN (CONT'D)", "Warden (V.O.)". */
+export const normalizeSpeaker = (label: string): string =>
+  label
+    .replace(/\([^)]*\)/g, ' ')
+    .replace(/(?<!\w)(v\.?\s*o|o\.?\s*[sc])\b\.?|(?<!\w)cont'?d(?!\w)/gi, ' ')
+    .replace(/^\s*the\s+/i, '')
+    .replace(/[._\s]+/g, ' ')
+    .trim()
+    .toLowerCase();
+
+/** Whether a line is the narrator's; one without a speaker is. */
+export function isNarrator(speaker: string): boolean {
+  const name = normalizeSpeaker(speaker);
+  return !name || NARRATOR_RE.test(speaker.trim()) || NARRATOR_RE.test(name);
+}
+
+export type Voices = {
+  narratorVoiceId?: string;
+  defaultVoiceId?: string;
+  characters?: readonly Character[];
+  /** For speakers who are nobody of the cast. */
+  voicePool?: readonly string[];
+};
+
+/** A speaker without a voice of their own keeps one of the pool, whatever else is spoken. */
+function fromPool(label: string, pool: readonly string[]): string | undefined {
+  let hash = 0;
+  for (let index = 0; index < label.length; index++) hash = (hash * 31 + label.charCodeAt(index)) >>> 0;
+  return pool[hash % pool.length];
+}
+
+/** The voice of whoever speaks a line; empty when there is none. */
+export function resolveVoiceId(speaker: string, { narratorVoiceId, defaultVoiceId, characters = [], voicePool = [] }: Voices): string {
+  const narrator = narratorVoiceId || defaultVoiceId || '';
+  if (isNarrator(speaker)) return narrator;
+  const label = speaker.trim();
+  const name = normalizeSpeaker(label);
+  const known = characters.find((character) => character.name && character.voiceId && normalizeSpeaker(character.name) === name);
+  return known?.voiceId || fromPool(label, voicePool.filter(Boolean)) || narrator;
+}
+
+export type Part = { speaker: string; line: string };
+
+/** What a shot has spoken, one part for each change of speaker. */
+export const partsOf = (shot: Shot): Part[] => voDialogueOf(shot) ?? [{ speaker: shot.voSpeaker.trim(), line: shot.vo }];

@@ -1,0 +1,91 @@
+import { mkdir, readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { refuse, type Answer } from '../core/answers.ts';
+import { allowedInNames, lastPathPart } from '../core/fileNames.ts';
+import { isDict, textOrEmpty, type Dict } from '../core/values.ts';
+import { ifThere } from '../files/ifThere.ts';
+import { adapterIds, allModels } from '../providers/index.ts';
+import { anchorFor, capabilityEntry, seedAnchor } from '../providers/modelAnchor.ts';
+import { configuredProviderIds } from '../settings/keyVault.ts';
+import { defaultImageModel } from '../settings/settings.ts';
+import type { Studio } from '../studio.ts';
+import { saveProject, summaryOf } from '../project/projectFile/index.ts';
+import type { NewProject, TemplateSummary } from '../project/types.ts';
+import { getDefaultProjectDir } from './storageFolders.ts';
+
+type Desk = Pick<Studio, 'database' | 'platform' | 'userData'>;
+
+const templatesDir = ({ platform }: Desk): string => join(platform.folders.program, 'app', 'templates');
+
+const isTemplate = (name: string): boolean => name.endsWith('.json');
+
+export async function listTemplates(desk: Desk): Promise<TemplateSummary[]> {
+  const folder = templatesDir(desk);
+  const files = (await readdir(folder).catch(() => [])).filter(isTemplate);
+  const summaries = files.map(async (file) => {
+    try {
+      const content = await readFile(join(folder, file));
+      const { description } = JSON.parse(content.toString()) as Dict;
+      return { file, description: textOrEmpty(description), ...summaryOf(content, file) };
+    } catch (error) {
+      console.warn(`[projects] template ${file} cannot be read:`, error);
+      return [];
+    }
+  });
+  return (await Promise.all(summaries)).flat();
+}
+
+const RESERVED = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])$/i;
+
+/** The name of a film as that of a folder which every system can hold. */
+export function folderNameFor(name: string): string {
+  const folder = allowedInNames(name.replace(/\s+/g, ' '))
+    .trim()
+    .slice(0, 80)
+    // Windows drops final dots and blanks, and would not find the folder again; nor is half a character a name.
+    .replace(/[. \ud800-\udbff]+$/, '');
+  return RESERVED.test(folder) ? `${folder}_` : folder || 'Untitled';
+}
+
+async function createFolder(parent: string, name: string): Promise<string> {
+  await mkdir(parent, { recursive: true });
+  for (let n = 1; ; n++) {
+    const folder = join(parent, n > 1 ? `${name} (${n})` : name);
+    try {
+      await mkdir(folder);
+      return folder;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+    }
+  }
+}
+
+/** From its first day a film has an image model of its own, which a change of the default leaves alone. */
+export function withAnchor(desk: Desk, film: Dict): Dict {
+  const configured = configuredProviderIds(desk);
+  const providers = adapterIds().filter((id) => id === 'atlas' || configured.includes(id));
+  const seed = seedAnchor(defaultImageModel(desk), allModels(providers).map(capabilityEntry));
+  if (!seed || anchorFor(film).key) return film;
+  const ai = isDict(film.ai) ? film.ai : {};
+  const image = isDict(ai.image) ? ai.image : {};
+  return { ...film, ai: { ...ai, image: { ...image, modelAnchor: { ...seed, at: new Date().toISOString() } } } };
+}
+
+/** Creates a film in a folder of its own and links it; it is not opened. */
+export async function createNewProject(desk: Desk, wish: NewProject): Promise<Answer<{ id: number; folderPath: string }>> {
+  const name = textOrEmpty(wish.name).trim();
+  if (!name) return refuse('Project name required');
+  const subtitle = textOrEmpty(wish.subtitle).trim();
+  const color = textOrEmpty(wish.color);
+  const description = textOrEmpty(wish.description).trim();
+
+  const folderPath = await createFolder(await getDefaultProjectDir(desk), folderNameFor(name));
+  const file = lastPathPart(textOrEmpty(wish.template));
+  const template = isTemplate(file) && (await ifThere(readFile(join(templatesDir(desk), file), 'utf8')));
+  const start: Dict = template
+    ? (JSON.parse(template) as Dict)
+    : { name, subtitle: '', color: '#00F0FF', description, acts: [] };
+  const film = { ...start, name, ...(subtitle && { subtitle }), ...(color && { color }) };
+  await saveProject(folderPath, withAnchor(desk, film));
+  return { ok: true, id: desk.database.linkProject(folderPath, name, color || textOrEmpty(start.color)), folderPath };
+}
