@@ -1,6 +1,7 @@
 import { boardShots, shotPlaces, type ShotPlace } from '../boardOrder.ts';
 import type { Project, Shot } from '../records.ts';
 import { findAct, findIn, findLayer, findShot } from './find.ts';
+import { takeShots } from './taking.ts';
 import { NO_PROJECT, said, saidList, titleOf, type SlotAnswer } from './texts.ts';
 
 export type DeleteRequest = { shots?: unknown; confirmDeleteAll?: unknown };
@@ -32,9 +33,7 @@ export function applyDeleteShots(project: Project | null | undefined, request: D
     };
   }
 
-  for (const layer of new Set(places.map((place) => place.layer))) {
-    layer.shots = layer.shots.filter((shot) => !found.has(shot));
-  }
+  takeShots(project, (shot) => found.has(shot));
   return {
     ok: true,
     deleted: [...found].map(({ id, code }) => ({ id, code })),

@@ -1,7 +1,7 @@
 /**
  * How everything outside the board makes, deletes and reorders shots, and chooses them for a cut.
- * Each operation changes the project it is given and nothing else. Whoever applies one takes
- * `snapshotMainLines` before it and runs `repairAnchors` after it, then saves.
+ * Each operation changes the project it is given and nothing else. Whoever applies one does
+ * so within `keepingInserts`, then saves.
  */
 export { ID_OK } from '../../core/ids.ts';
 export { applyAddShots, makeShot, type Added, type AddRequest } from './addShots.ts';
@@ -18,4 +18,5 @@ export {
 } from './changeShots.ts';
 export { findAct, findLayer, findShot } from './find.ts';
 export { pickCutEntries, type CutPick, type CutRequest } from './pickCutEntries.ts';
+export { keepingInserts } from './taking.ts';
 export type { SlotAnswer, SlotRefusal } from './texts.ts';

@@ -1,5 +1,5 @@
 import { uid } from '../../../../core/ids.ts';
-import { repairAnchors, snapshotMainLines } from '../../../../project/film-order.ts';
+import { keepingInserts, takeShots } from '../../../../project/shotSlots/taking.ts';
 import type { BoardAct, BoardLayer, BoardShot } from '../state.ts';
 
 /** How shots, layers and acts change places. Inserts follow the main-line shots they play after. */
@@ -17,34 +17,29 @@ export function moveWithin<T extends { id: string }>(list: T[], id: string, befo
   return place >= 0;
 }
 
-function takeOut(acts: readonly BoardAct[], ids: ReadonlySet<string>): BoardShot[] {
-  const taken: BoardShot[] = [];
-  for (const layer of acts.flatMap(({ layers }) => layers)) {
-    const staying = layer.shots.filter((shot) => !ids.has(shot.id) || !taken.push(shot));
-    if (staying.length < layer.shots.length) layer.shots = staying;
-  }
-  return taken;
-}
-
 /**
  * Puts shots into a layer, in the order they had on the board, before one of its shots or at its
  * end. Answers how many inserts were given another main-line shot to play after.
  */
 export function moveShots(acts: BoardAct[], ids: ReadonlySet<string>, target: BoardLayer, before?: string): number {
-  const mainLines = snapshotMainLines(acts);
-  const own = target.shots.filter(({ id }) => ids.has(id)).length;
-  const shots = takeOut(acts, ids);
-  insertBefore(target.shots, shots, before);
-  if (shots.length === own) return 0;
-  const { adopted, repaired } = repairAnchors(acts, mainLines);
+  const isMoved = ({ id }: BoardShot): boolean => ids.has(id);
+  const move = (): void => {
+    const shots = takeShots({ acts }, isMoved);
+    insertBefore(target.shots, shots, before);
+  };
+  const others = acts.flatMap(({ layers }) => layers).filter((layer) => layer !== target);
+  if (!others.some(({ shots }) => shots.some(isMoved))) {
+    move();
+    return 0;
+  }
+  const { adopted, repaired } = keepingInserts({ acts }, move);
   return adopted + repaired;
 }
 
 /** Answers how many shots are gone, and how many inserts now play after another one. */
 export function removeShots(acts: BoardAct[], ids: ReadonlySet<string>): { removed: number; reanchored: number } {
-  const mainLines = snapshotMainLines(acts);
-  const removed = takeOut(acts, ids).length;
-  return { removed, reanchored: repairAnchors(acts, mainLines).repaired };
+  const { answer, repaired } = keepingInserts({ acts }, () => takeShots({ acts }, ({ id }) => ids.has(id)));
+  return { removed: answer.length, reanchored: repaired };
 }
 
 /** A copy on an insert layer plays right after the original, or where the original plays. */
