@@ -6,6 +6,7 @@ import {
 import { applyFilmGrade } from './grade.ts';
 import { applyShotBeat, applyShotCamera, applyShotDuration, applyShotLocation, applyShotReferences } from './placement.ts';
 import { addShots, deleteShots, pruneEmptyActs, reorderShots } from './slots.ts';
+import { applyShotVo, applyVoiceAssignment } from './speech.ts';
 import { applyBlockingEdits, applyMotionEdits, applyPromptEdits, applyShotStory, applyTitleEdits } from './texts.ts';
 import type { Edit } from './types.ts';
 
@@ -28,6 +29,9 @@ export const EDITS = Object.freeze({
   delete_character: deleteCharacters,
   add_character_reference: applyCharacterReference,
   set_shot_characters: applyShotCharacters,
+
+  set_shot_vo: applyShotVo,
+  assign_voice: applyVoiceAssignment,
 
   set_look: applyLook,
   set_film_grade: applyFilmGrade,

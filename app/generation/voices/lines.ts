@@ -1,5 +1,5 @@
 import { valueAt } from '../../core/values.ts';
-import { voDialogueOf } from '../../film/speech/dialogue.ts';
+import { voDialogueOf, type Spoken } from '../../film/speech/dialogue.ts';
 import { orderedShots } from '../../project/film-order.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import type { VoScope, VoWish } from './types.ts';
@@ -21,6 +21,18 @@ export function voKeyForShot(shot: Shot): string {
 
 /** A recording without a mark is an older one, and counts. */
 export const voNeedsGen = (shot: Shot): boolean => !shot.voAudio || (shot.voAudioFor !== '' && shot.voAudioFor !== voKeyForShot(shot));
+
+/**
+ * What other words make of a shot's recording, which belongs to those it speaks. It keeps their mark, so that it counts
+ * again once they are back; a shot without words lets go of it, and the file stays.
+ */
+export function recordingWith(shot: Shot, words: Partial<Spoken>): Partial<Pick<Shot, 'voAudio' | 'voAudioFor'>> {
+  if (!shot.voAudio) return {};
+  const next = { ...shot, ...words };
+  const spoken = voKeyForShot(shot);
+  if (voKeyForShot(next) === spoken) return {};
+  return isSpoken(next) ? { voAudioFor: shot.voAudioFor || spoken } : { voAudio: '', voAudioFor: '' };
+}
 
 const isSpoken = ({ vo }: Shot): boolean => vo.trim() !== '';
 

@@ -4,6 +4,7 @@ import { CAMERA_VIEWS } from '../../../../core/cameraVocab.ts';
 import { dialogueText, spokenIn, voDialogueOf } from '../../../../film/speech/dialogue.ts';
 import { USUAL_SECONDS } from '../../../../core/lengths.ts';
 import { shotTypeOf } from '../../../../film/shots/shotChoices.ts';
+import { recordingWith } from '../../../../generation/voices/lines.ts';
 import { newShot } from '../../../../project/newShot.ts';
 import type { Shot } from '../../../../project/records.ts';
 import type { ChosenMedia } from '../chooseMedia.ts';
@@ -96,7 +97,8 @@ export function addedShot(form: ShotForm, picked?: ChosenMedia): Shot {
 
 /** What saving the form changes in its shot; `undefined` takes a key away. */
 export function editsOf(form: ShotForm, opened: ShotForm, shot: Shot, picked?: ChosenMedia): Partial<Shot> {
-  const edits: Partial<Shot> = { ...typedIn(form, opened), castLocked: true };
+  const typed = typedIn(form, opened);
+  const edits: Partial<Shot> = { ...typed, ...recordingWith(shot, typed), castLocked: true };
   // An emptied path keeps the still.
   const src = form.src.trim() || picked?.src || opened.src;
   if (picked) return { ...edits, src, video: picked.video };

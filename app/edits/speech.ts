@@ -1,0 +1,202 @@
+import { asText, isDict, listOrEmpty, oneLine, type Dict } from '../core/values.ts';
+import { nameKey } from '../film/cast/castTags.ts';
+import { MOST_LINES, voDialogueOf, type Spoken } from '../film/speech/dialogue.ts';
+import { isNarrator } from '../film/speech/speakers.ts';
+import { recordingWith, voNeedsGen } from '../generation/voices/lines.ts';
+import { boardShots } from '../project/boardOrder.ts';
+import type { Project, Shot, VoiceLine } from '../project/records.ts';
+import { anyKeyPresent, editsOf, wordsIn } from './reading.ts';
+import type { Edit, Refused, VoiceRow } from './types.ts';
+
+/** What is said in a film, by whom, and in which voice. */
+
+/** Longer lines are refused and never cut: they are the author's words. */
+export const VO_MAX = 2000;
+const LONGEST_NAME = 80;
+
+function rowsIn(code: string, lines: unknown): VoiceLine[] | Refused {
+  if (!Array.isArray(lines)) {
+    return {
+      error: `\`lines\` for ${code} must be a list like [{"speaker":"MARA","line":"Who is there?"},{"speaker":"KAI","line":"Only me."}].`,
+    };
+  }
+  if (lines.length > MOST_LINES) {
+    return {
+      error: `${code} gets ${lines.length} dialogue lines; one shot holds at most ${MOST_LINES}. Split the conversation across several shots.`,
+    };
+  }
+  const rows: VoiceLine[] = [];
+  for (const [index, entry] of (lines as unknown[]).entries()) {
+    const which = `Line ${index + 1} for ${code}`;
+    const row = typeof entry === 'string' ? { line: entry } : entry;
+    if (!isDict(row)) return { error: `${which} is not {speaker, line}.` };
+    const line = oneLine(row.line);
+    if (!line) return { error: `${which} is empty — every dialogue line needs its words (\`line\`).` };
+    if (line.length > VO_MAX) return { error: `${which} is ${line.length} characters; the limit is ${VO_MAX}.` };
+    rows.push({ speaker: oneLine(row.speaker, LONGEST_NAME), line });
+  }
+  return rows;
+}
+
+type Words = Partial<Spoken> & { error?: undefined };
+
+function dialogueIn(code: string, edit: Dict): Words | Refused {
+  if (anyKeyPresent(edit, ['line', 'speaker'])) {
+    return { error: `For ${code} pass EITHER \`lines\` (a dialogue) OR \`line\`/\`speaker\` (one line), not both.` };
+  }
+  const rows = rowsIn(code, edit.lines);
+  if (!Array.isArray(rows)) return rows;
+  const [first] = rows;
+  if (!first) return { vo: '', voLines: undefined };
+  return {
+    vo: rows.map(({ line }) => line).join('\n'),
+    voSpeaker: first.speaker,
+    voLines: rows.length > 1 ? rows : undefined,
+  };
+}
+
+/** What an edit has a shot say; nothing when it gives neither words nor a speaker. */
+function wordsOf(code: string, edit: Dict, shot: Shot): Words | Refused | undefined {
+  if (edit.lines != null) return dialogueIn(code, edit);
+  const hasLine = anyKeyPresent(edit, ['line']);
+  const hasSpeaker = anyKeyPresent(edit, ['speaker']);
+  if (!hasLine && !hasSpeaker) return undefined;
+  const rows = voDialogueOf(shot);
+  if (rows && !hasLine) {
+    return {
+      error: `${code} holds a dialogue of ${rows.length} lines with their own speakers — pass \`lines\` to change it (or \`line\` to replace it with one line).`,
+    };
+  }
+  const vo = asText(edit.line).replaceAll('\r', '').replace(/[ \t]+/g, ' ').trim();
+  if (vo.length > VO_MAX) {
+    return {
+      error: `The line for ${code} is ${vo.length} characters; the limit is ${VO_MAX}. Split it across several shots instead — one shot holds one spoken beat.`,
+    };
+  }
+  return {
+    ...(hasLine && { vo, voLines: undefined }),
+    ...(hasSpeaker && { voSpeaker: oneLine(edit.speaker, LONGEST_NAME) }),
+  };
+}
+
+/** Finds the one shot that a line is for. A code comes before an id, and the later of two namesakes wins. */
+function shotFinder(project: Project): (code: string) => Shot | undefined {
+  const shots = boardShots(project);
+  const by = (key: 'id' | 'code') => new Map(shots.map((shot) => [nameKey(shot[key]), shot]));
+  const [codes, ids] = [by('code'), by('id')];
+  return (code) => (code ? (codes.get(nameKey(code)) ?? ids.get(nameKey(code))) : undefined);
+}
+
+/** Answers whether the shot has a recording that speaks other words from now on. */
+function say(shot: Shot, words: Partial<Spoken>): boolean {
+  const recording = recordingWith(shot, words);
+  Object.assign(shot, words, recording);
+  if (!shot.voLines) delete shot.voLines;
+  return Boolean(recording.voAudioFor) && voNeedsGen(shot);
+}
+
+export type LinesSet = {
+  ok: true;
+  updated: number;
+  cleared: number;
+  shots: string[];
+  notFound?: string[];
+  /** Shots whose recording speaks the old words. */
+  needsRerecord?: string[];
+  note?: string;
+};
+
+export const applyShotVo: Edit<LinesSet> = (project, input) => {
+  const edits = editsOf(input);
+  if (edits[0] === input && !anyKeyPresent(input, ['code'])) {
+    return { error: 'Which shot? Pass `code` plus `line` (and optionally `speaker`) or `lines`, or an `edits` array.' };
+  }
+  const findShot = shotFinder(project);
+  const updated: string[] = [];
+  const cleared: string[] = [];
+  const unknown: string[] = [];
+  const empty: string[] = [];
+  const needsRerecord: string[] = [];
+  for (const edit of edits) {
+    const code = wordsIn(edit, 'code');
+    const shot = findShot(code);
+    const words = shot && wordsOf(code, edit, shot);
+    if (!shot) unknown.push(code || '?');
+    else if (!words) empty.push(code);
+    else if (words.error !== undefined) return words;
+    else {
+      if (say(shot, words)) needsRerecord.push(code);
+      (words.vo === '' ? cleared : updated).push(code);
+    }
+  }
+
+  const shots = [...updated, ...cleared];
+  if (!shots.length && empty.length && !unknown.length) {
+    return {
+      error: `Nothing to set for ${empty.join(', ')}: pass \`line\` (the spoken words) and/or \`speaker\`, or \`lines\` for a dialogue.`,
+    };
+  }
+  if (!shots.length) {
+    const error = 'None of those shot codes exist (or nothing was passed to set). list_shots shows the real ones.';
+    return { error, notFound: [...unknown, ...empty] };
+  }
+  const notFound = [...unknown, ...empty.map((code) => `${code} (no line/speaker given)`)];
+  return {
+    ok: true,
+    updated: updated.length,
+    cleared: cleared.length,
+    shots,
+    ...(notFound.length && { notFound }),
+    ...(needsRerecord.length && {
+      needsRerecord,
+      note: `These shots already had a recording of the OLD line: ${needsRerecord.join(', ')}. The film will still speak the old words until you run generate_voiceovers for them again.`,
+    }),
+  };
+};
+
+type Voice = Pick<VoiceRow, 'voice_id' | 'name'>;
+
+/** Without a list of voices, whatever looks like an id is taken for one. */
+function voiceCalled(voices: readonly Voice[], wanted: string): Voice | undefined {
+  if (!voices.length) return /^[\w-]{8,}$/.test(wanted) ? { voice_id: wanted, name: wanted } : undefined;
+  return voices.find(({ voice_id }) => voice_id === wanted) ?? voices.findLast(({ name }) => nameKey(name) === nameKey(wanted));
+}
+
+type Assigned = { speaker: string; voice: string; voiceId: string };
+export type VoicesSet = { ok: true; assigned: Assigned[]; unknownSpeakers?: string[]; unresolvedVoices?: string[]; note?: string };
+
+export const applyVoiceAssignment: Edit<VoicesSet> = (project, input, { voices }) => {
+  const wishes = editsOf(input)
+    .map((edit) => ({ speaker: wordsIn(edit, 'speaker'), wanted: wordsIn(edit, 'voice') }))
+    .filter(({ speaker, wanted }) => speaker && wanted);
+  if (!wishes.length) {
+    return {
+      error: 'Nothing to assign: provide speaker + voice, or a non-empty edits array. Call list_voices first for the voice names/ids.',
+    };
+  }
+  const assigned: Assigned[] = [];
+  const unknownSpeakers: string[] = [];
+  const unresolvedVoices: string[] = [];
+  for (const { speaker, wanted } of wishes) {
+    const voice = voiceCalled(voices, wanted);
+    const character = listOrEmpty(project.characters).findLast(({ name }) => nameKey(name) === nameKey(speaker));
+    if (!voice) unresolvedVoices.push(wanted);
+    else if (isNarrator(speaker)) {
+      project.narrationVoiceId = voice.voice_id;
+      assigned.push({ speaker: 'NARRATOR', voice: voice.name || wanted, voiceId: voice.voice_id });
+    } else if (character) {
+      character.voiceId = voice.voice_id;
+      assigned.push({ speaker: character.name, voice: voice.name || wanted, voiceId: voice.voice_id });
+    } else unknownSpeakers.push(speaker);
+  }
+
+  const skipped = { ...(unknownSpeakers.length && { unknownSpeakers }), ...(unresolvedVoices.length && { unresolvedVoices }) };
+  const [speakers, missing] = [unknownSpeakers.join(', '), unresolvedVoices.join(', ')];
+  if (!assigned.length) {
+    const who = speakers && ` Unknown speakers (no such character — create them first, or use "NARRATOR"): ${speakers}.`;
+    return { ok: false, error: `Assigned nothing.${who}${missing && ` Unknown voices (not in list_voices): ${missing}.`}`, ...skipped };
+  }
+  if (!speakers && !missing) return { ok: true, assigned };
+  const note = `Some entries were skipped${speakers && ` — unknown speakers: ${speakers}`}${missing && ` — unknown voices: ${missing}`}.`;
+  return { ok: true, assigned, ...skipped, note };
+};
