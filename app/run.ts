@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { openDatabase } from './accounts/database.ts';
-import { leaveProject, newSessionState } from './session.ts';
+import { filmFolder, isSameFolder, leaveProject, newSessionState, windowJobs } from './session.ts';
 import { createRegistry } from './bridge/registry.ts';
 import { messageOf } from './core/answers.ts';
 import { askOnlyFor } from './files/exists.ts';
@@ -13,6 +13,7 @@ import { findFfmpeg } from './render/ffmpeg/find.ts';
 import { mcpSelfcheck } from './settings/mcpControl.ts';
 import { isOnStrangeShare, rememberShares } from './settings/shares.ts';
 import { noticingChoices } from './shell/choices.ts';
+import { createFilms } from './project/films.ts';
 import { newSaveWatch } from './project/saveWatch.ts';
 import { createClosing } from './shell/closing.ts';
 import { catchCrashes, purgeOldCrashLogs } from './shell/crashLogs.ts';
@@ -33,6 +34,7 @@ export async function runStudio({ folders, build, services, pace, userData, lock
   const dialogs = noticingChoices(returningFocus(desktop.dialogs, focusPage), (paths) => rememberShares(studio, paths));
   const platform = { ...desktop, dialogs };
 
+  const session = newSessionState();
   const studio: Studio = {
     platform,
     userData,
@@ -42,7 +44,7 @@ export async function runStudio({ folders, build, services, pace, userData, lock
     ffmpeg: findFfmpeg(process.platform, process.env),
     web: openWeb(services, pace, genLog({ userData }, 'JOB')),
     database: await openDatabase(userData),
-    session: newSessionState(),
+    session,
     saves: newSaveWatch(),
     page: () => shown.window?.page() ?? null,
     send: (channel, payload) => shown.window?.page()?.send(channel, payload),
@@ -53,7 +55,10 @@ export async function runStudio({ folders, build, services, pace, userData, lock
       read: async () => (await shown.window?.clipboard.read()) ?? '',
     },
     restart: () => void end(() => platform.relaunch()),
-    jobs: createJobs(),
+    films: createFilms((folderPath) => {
+      if (isSameFolder(filmFolder(studio.session), folderPath)) studio.send('project:lockWarning', { folderPath });
+    }),
+    jobs: windowJobs(session),
     ownJobs: createJobs(),
     onLeaveProject: new Set(),
   };
@@ -70,6 +75,7 @@ export async function runStudio({ folders, build, services, pace, userData, lock
     const { window } = shown;
     shown.window = null;
     await leaveProject(studio);
+    await studio.films.letGoOfAll();
     await window?.destroy().catch((error: unknown) => console.error('[shutdown]', messageOf(error)));
     lock.release();
     last();
@@ -77,7 +83,7 @@ export async function runStudio({ folders, build, services, pace, userData, lock
   };
   const closing = createClosing({
     saves: studio.saves,
-    isBusy: () => studio.jobs.isBusy() || studio.ownJobs.isBusy(),
+    isBusy: () => studio.jobs.isBusy() || studio.ownJobs.isBusy() || studio.films.isBusy(),
     requestFlush: () => studio.send('app:flushSave', undefined),
     ask: (question) => platform.dialogs.message(question),
     end,

@@ -1,16 +1,19 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { refuse, type Refusal } from './core/answers.ts';
+import { folderKey } from './files/folderKey.ts';
+import { createJobs, type Jobs } from './jobs/jobs.ts';
+import type { Film } from './project/films.ts';
 import type { Studio } from './studio.ts';
 import type { Session, SignedInUser } from './accounts/types.ts';
 
-/** Who is signed in, and how often a film was opened since the start. */
-export type SessionState = { current: Session | null; epoch: number };
+/** Who is signed in, and the film in the window. */
+export type SessionState = { current: Session | null; film: Film | null };
 
 export const NO_PROJECT = 'No project open';
 export const ADMIN_REQUIRED = 'Admin login required';
 const PROJECT_CHANGED = 'Project changed while this operation was running. The result was not applied.';
 
-export const newSessionState = (): SessionState => ({ current: null, epoch: 0 });
+export const newSessionState = (): SessionState => ({ current: null, film: null });
 
 /** Every sign-in begins a new record, so that jobs of an earlier one know they are alone. */
 export function beginSession(state: SessionState, user: SignedInUser): Session {
@@ -18,29 +21,48 @@ export function beginSession(state: SessionState, user: SignedInUser): Session {
   return state.current;
 }
 
-export function openProjectIn(state: SessionState, projectFolder: string, projectLinkId: number): void {
+export function openProjectIn(state: SessionState, film: Film, projectLinkId: number): void {
   if (!state.current) throw new Error('Not authenticated');
-  Object.assign(state.current, { projectFolder, projectLinkId });
-  state.epoch += 1;
+  Object.assign(state.current, { projectFolder: film.folder, projectLinkId });
+  state.film = film;
 }
 
 export const isAdmin = (state: SessionState): boolean => state.current?.role === 'admin';
 
 export const filmFolder = (state: SessionState): string | null => state.current?.projectFolder ?? null;
 
+export const isSameFolder = (one?: string | null, other?: string | null): boolean =>
+  one && other ? folderKey(one) === folderKey(other) : !one === !other;
+
+/** The long work that pages ask for: on the film in the window, or on none. */
+export function windowJobs(state: SessionState): Jobs {
+  const withoutFilm = createJobs();
+  const both = (): Jobs[] => (state.film ? [state.film.jobs, withoutFilm] : [withoutFilm]);
+  const now = (): Jobs => both()[0]!;
+  return {
+    run: (name, busy, work) => now().run(name, busy, work),
+    runBeside: (work) => now().runBeside(work),
+    isRunning: (name) => both().some((jobs) => jobs.isRunning(name)),
+    isBusy: () => both().some((jobs) => jobs.isBusy()),
+    stop: (name) => both().some((jobs) => jobs.stop(name)),
+    abort: (name) => both().some((jobs) => jobs.abort(name)),
+    leave: async () => void (await Promise.all(both().map((jobs) => jobs.leave()))),
+  };
+}
+
 /** A drive or a service that no longer answers keeps nobody at the film. */
 const LEAVE_WITHIN_MS = 10_000;
 
-/**
- * Ends whatever works on the open film, waits for what still writes, and only then lets go of its folder. Called
- * while the session still names that film.
- */
-export async function leaveProject({ jobs, session, onLeaveProject }: Pick<Studio, 'jobs' | 'session' | 'onLeaveProject'>): Promise<void> {
-  const folder = filmFolder(session);
-  const { epoch } = session;
-  const left = jobs.leave().then(async () => {
-    const isOpenAgain = session.epoch !== epoch && filmFolder(session) === folder;
-    if (folder && !isOpenAgain) await Promise.allSettled([...onLeaveProject].map(async (leave) => leave(folder)));
+/** Ends whatever the window works on in its film, waits for what still writes, and only then lets go of the film. */
+export async function leaveProject({ films, jobs, session, onLeaveProject }: Pick<Studio, 'films' | 'jobs' | 'session' | 'onLeaveProject'>): Promise<void> {
+  const { film } = session;
+  const ended = jobs.leave();
+  session.film = null;
+  const left = ended.then(async () => {
+    if (!film) return;
+    const isOpenAgain = session.film && isSameFolder(session.film.folder, film.folder);
+    if (!isOpenAgain) await Promise.allSettled([...onLeaveProject].map(async (leave) => leave(film.folder)));
+    await films.letGo(film);
   });
   await Promise.race([left, wait(LEAVE_WITHIN_MS, undefined, { ref: false })]);
 }
@@ -50,10 +72,7 @@ export async function leaveProject({ jobs, session, onLeaveProject }: Pick<Studi
  * give when another film, or another person, is at the desk by then.
  */
 export function sessionMark(state: SessionState): () => Refusal | null {
-  const { current, epoch } = state;
-  const folder = current?.projectFolder;
-  return () =>
-    state.current === current && state.epoch === epoch && state.current?.projectFolder === folder
-      ? null
-      : refuse(PROJECT_CHANGED);
+  const { current } = state;
+  const folder = filmFolder(state);
+  return () => (state.current === current && isSameFolder(filmFolder(state), folder) ? null : refuse(PROJECT_CHANGED));
 }

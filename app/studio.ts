@@ -7,6 +7,7 @@ import type { Jobs } from './jobs/jobs.ts';
 import type { Web } from './net/web.ts';
 import type { Platform } from './platform/platform.ts';
 import type { Clipboard, Page, PageName } from './platform/window.ts';
+import type { Films } from './project/films.ts';
 import type { SaveWatch } from './project/saveWatch.ts';
 
 /** What the handlers of every feature work with: made once at start, handed to each of them. */
@@ -34,7 +35,9 @@ export type Studio = {
   clipboard: Clipboard;
   /** Ends this process and starts the studio anew, without asking the page. */
   restart(): void;
-  /** All work that takes minutes, so that nothing of it outlives the film it is for. */
+  /** The films that somebody works on: the window, or an agent from outside. */
+  films: Films;
+  /** The window's work that takes minutes, so that nothing of it outlives the film it is for. */
   jobs: Jobs;
   /** Such work that no open film needs, and that goes on when one is left. It ends with the studio alone. */
   ownJobs: Jobs;

@@ -2,9 +2,10 @@ import assert from 'node:assert/strict';
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { showFilm } from '../../test/support/openFilm.ts';
 import { testStudio } from '../../test/support/studio.ts';
 import { accountHandlers } from './accountHandlers.ts';
-import { openProjectIn, sessionMark } from '../session.ts';
+import { sessionMark } from '../session.ts';
 
 const refusal = (error: string): object => ({ ok: false, error });
 
@@ -114,7 +115,7 @@ test('signing out stops the work on the open film before the next person can sig
   const accounts = accountHandlers(studio);
   studio.database.createInitialAdmin('ann', 'password', '');
   await accounts.login('ann', 'password');
-  openProjectIn(studio.session, '/films/a', 7);
+  showFilm(studio, '/films/a', 7);
   const changed = sessionMark(studio.session);
   const events: unknown[] = [];
   studio.show = async (page) => void events.push(page);

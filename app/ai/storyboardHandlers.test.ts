@@ -3,7 +3,7 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { languageModels, type Reply } from '../../test/support/languageModels.ts';
-import { openFilm } from '../../test/support/openFilm.ts';
+import { openFilm, showFilm } from '../../test/support/openFilm.ts';
 import { testStudio } from '../../test/support/studio.ts';
 import { SERVICES } from '../core/services.ts';
 import { boardShots } from '../project/boardOrder.ts';
@@ -96,7 +96,7 @@ test('a film that is left while its look is read stays as it is', async (t) => {
   const { studio, folder, reply, aiApplyToProject } = await desk(t);
   saveApiKey(studio, 'sk-secret');
   reply(/LOOK of the film/, () => {
-    studio.session.epoch += 1;
+    showFilm(studio, `${folder}-2`);
     return { text: 'Muted teal.' };
   });
   assert.match(JSON.stringify(await aiApplyToProject(STORY, 'append', LONG_SCRIPT)), /Project changed while/);

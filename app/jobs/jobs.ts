@@ -29,11 +29,18 @@ export type Jobs = {
 
 type Running = Job & { end(): void; stop(): void; ended: Promise<unknown> };
 
-/** The long work on the open film. */
-export function createJobs(): Jobs {
-  const holders = new Map<string, Running>();
+/** Who runs work of each name now. Shared, it lets nobody begin what another one is at. */
+export type JobNames = Map<string, Running>;
+
+/** The long work of one holder of a film, who stops and ends nothing but that. */
+export function createJobs(holders: JobNames = new Map()): Jobs {
   /** Stopped work has let go of its name, and is still busy with its last piece. */
   const all = new Set<Running>();
+
+  function own(name: string): Running | undefined {
+    const job = holders.get(name);
+    return job && all.has(job) ? job : undefined;
+  }
 
   async function begin<T>(work: (job: Job) => Promise<T>, name?: string): Promise<T> {
     const ending = new AbortController();
@@ -70,13 +77,13 @@ export function createJobs(): Jobs {
     isBusy: () => all.size > 0,
 
     stop(name) {
-      const job = holders.get(name);
+      const job = own(name);
       job?.stop();
-      return holders.delete(name);
+      return job !== undefined && holders.delete(name);
     },
 
     abort(name) {
-      const job = holders.get(name);
+      const job = own(name);
       if (!job || job.signal.aborted) return false;
       job.end();
       return true;

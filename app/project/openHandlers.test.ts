@@ -90,7 +90,6 @@ test('opening another film leaves the one before; opening the same one again doe
   await api.openProject(A.id, { stay: true });
   await api.openProject(A.id, { stay: true });
   assert.deepEqual(left, []);
-  assert.equal(studio.session.epoch, 2);
 
   await api.openProject(B.id, { stay: true });
   assert.deepEqual(left, [A.folder]);

@@ -4,8 +4,9 @@ import { join } from 'node:path';
 import { test } from 'node:test';
 import sharp from 'sharp';
 import { bigFilm } from '../../test/support/bigFilm.ts';
+import { showFilm } from '../../test/support/openFilm.ts';
 import { testStudio } from '../../test/support/studio.ts';
-import { beginSession, openProjectIn } from '../session.ts';
+import { beginSession } from '../session.ts';
 import { saveProject } from './projectFile/index.ts';
 import { sharingHandlers } from './sharingHandlers.ts';
 
@@ -24,7 +25,7 @@ test('copies and PDF stills come from the open film alone', async (t) => {
   const inside = join(folder, '..still.png');
   for (const path of [outside, inside]) await still.toFile(path);
   beginSession(studio.session, { id: 1, username: 'ann', role: 'user', mustChangePw: false });
-  openProjectIn(studio.session, folder, 1);
+  showFilm(studio, folder);
 
   const images = await api.pdfPrepareImages(['../outside.png', outside, '..still.png', inside, 'missing.png']);
   assert.deepEqual(Object.keys(images), ['..still.png', inside]);

@@ -4,8 +4,9 @@ import { mkdir, mkdtemp, readFile, rm, utimes, writeFile } from 'node:fs/promise
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, test, type TestContext } from 'node:test';
+import { showFilm } from '../../test/support/openFilm.ts';
 import { testStudio, type TestStudio } from '../../test/support/studio.ts';
-import { beginSession, openProjectIn } from '../session.ts';
+import { beginSession } from '../session.ts';
 import { FILM_COLOURS, TO_FILM } from './encoding.ts';
 import { findFfmpeg } from './ffmpeg/find.ts';
 import { runFfmpeg, runFfmpegCapture } from './ffmpeg/run.ts';
@@ -42,7 +43,7 @@ async function openStudio(t: TestContext, project: object = {}): Promise<TestStu
   studio.platform.folders.temp = join(studio.userData, 'temp');
   await mkdir(studio.platform.folders.temp);
   beginSession(studio.session, { id: 1, username: 'a', role: 'admin', mustChangePw: false });
-  openProjectIn(studio.session, folder, 1);
+  showFilm(studio, folder);
   await writeFile(file('zolt-project.json'), JSON.stringify({ name: 'Metro', acts: [], ...project }));
   const film = join(studio.userData, 'film.mp4');
   studio.dialogAnswers.push(film);

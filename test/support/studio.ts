@@ -1,10 +1,11 @@
+import { createFilms } from '../../app/project/films.ts';
 import { newSaveWatch } from '../../app/project/saveWatch.ts';
 import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { TestContext } from 'node:test';
 import { openDatabase } from '../../app/accounts/database.ts';
-import { newSessionState } from '../../app/session.ts';
+import { newSessionState, windowJobs } from '../../app/session.ts';
 import { BUILD_SETTINGS } from '../../app/buildSettings.ts';
 import { SERVICES } from '../../app/core/services.ts';
 import { createJobs } from '../../app/jobs/jobs.ts';
@@ -67,6 +68,7 @@ export async function testStudio(t: TestContext, given: Partial<Studio> = {}): P
     relaunch: () => undefined,
   };
 
+  const session = newSessionState();
   const studio: TestStudio = {
     platform,
     userData,
@@ -78,14 +80,15 @@ export async function testStudio(t: TestContext, given: Partial<Studio> = {}): P
     web: openWeb(given.services ?? SERVICES, 0),
     database: given.database ?? (await openDatabase(userData)),
     saves: newSaveWatch(),
-    session: newSessionState(),
+    session,
     page: () => null,
     send: (channel, payload) => void studio.sent.push({ channel, payload }),
     show: async (page) => void studio.shown.push(page),
     focusPage: () => undefined,
     clipboard: { write: async () => undefined, read: async () => '' },
     restart: () => void (studio.restarts += 1),
-    jobs: createJobs(),
+    films: given.films ?? createFilms((folderPath) => studio.send('project:lockWarning', { folderPath })),
+    jobs: windowJobs(session),
     ownJobs: createJobs(),
     onLeaveProject: new Set(),
     shown: [],
