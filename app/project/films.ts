@@ -83,7 +83,7 @@ export function createFilms(warn: (folder: string) => void): Films {
         const key = folderKey(folder);
         const refusal = await lockRefusal(folder, force);
         if (refusal) return refusal;
-        const holding = held.get(key) ?? { names: new Map(), holders: new Set() };
+        const holding: Held = held.get(key) ?? { names: new Map(), holders: new Set() };
         const film: Film = Object.freeze({ folder, jobs: createJobs(holding.names) });
         holding.holders.add(film);
         held.set(key, holding);

@@ -5,7 +5,6 @@ import { listOrEmpty } from '../core/values.ts';
 import { applyCutTemplate, DEFAULT_KEY } from '../film/cutting/cutTemplates.ts';
 import { VIDEO_EXTS } from '../core/mediaExtensions.ts';
 import type { Studio } from '../studio.ts';
-import { endFfmpeg, stopFfmpeg } from './ffmpeg/run.ts';
 import { FILM_JOB, filmJob, readFormat } from './filmJob.ts';
 import { troubleNotices } from './filmWork.ts';
 import { missingOf, readShots, renderCut } from './finalCut.ts';
@@ -18,8 +17,7 @@ type RenderMember =
   | 'listCutStyles' | 'deleteCutStyle';
 
 export function renderHandlers(studio: Studio): Handlers<RenderMember> {
-  const { jobs, platform, userData, onLeaveProject } = studio;
-  onLeaveProject.add(() => endFfmpeg());
+  const { jobs, platform, userData } = studio;
   /** Reference films that are looked at, any number of them at a time. */
   const learning = new Set<string>();
 
@@ -64,7 +62,6 @@ export function renderHandlers(studio: Studio): Handlers<RenderMember> {
 
     async cancelFinalCut() {
       for (const name of [FILM_JOB, ...learning]) jobs.abort(name);
-      await stopFfmpeg();
       return { ok: true };
     },
 

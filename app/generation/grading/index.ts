@@ -52,7 +52,7 @@ export const tableName = (code: string): string =>
 async function renderGraded(program: string, folder: string, still: string, grade: Grade, size?: { width: number }): Promise<string> {
   const { width } = await stageStill(still, join(folder, 'still.pam'), size);
   const args = ['-y', '-i', 'still.pam', '-vf', gradeVideoFilter(grade, width) || 'null', 'graded.png'];
-  await runFfmpeg(program, args, { cwd: folder, timeoutMs: PASS_MS, outlivesStop: true });
+  await runFfmpeg(program, args, { cwd: folder, timeoutMs: PASS_MS });
   return join(folder, 'graded.png');
 }
 

@@ -48,7 +48,7 @@ export function matteHandlers(studio: Studio): Handlers<'aiMatte'> {
           // Only the picture was sent; its sound comes back from the footage.
           const joining = ['-i', silent, '-i', clip, '-map', '0:v:0', '-map', '1:a:0?', '-c:v', 'copy', '-c:a', 'aac', '-b:a', '192k', whole];
           try {
-            await runFfmpeg(ffmpeg, ['-y', ...joining], { timeoutMs: COPY_MS, signal, outlivesStop: true });
+            await runFfmpeg(ffmpeg, ['-y', ...joining], { timeoutMs: COPY_MS, signal });
             await rm(silent, { force: true });
           } catch (error) {
             // It is paid for: without its sound it is better than none.

@@ -40,7 +40,7 @@ async function trim(program: string, clip: string, seconds: number, signal: Abor
   try {
     if ((await probeMedia(program, clip, signal)).dur <= seconds + SLACK) return;
     const args = ['-y', '-i', clip, '-t', fixed(seconds, 3), ...V_ENC, '-c:a', 'aac', '-b:a', '160k', '-movflags', '+faststart', trimmed];
-    await runFfmpeg(program, args, { timeoutMs: COPY_MS, signal, outlivesStop: true });
+    await runFfmpeg(program, args, { timeoutMs: COPY_MS, signal });
     if ((await stat(trimmed)).size > 1024) await rename(trimmed, clip);
   } catch (error) {
     console.warn('[merge]', messageOf(error));

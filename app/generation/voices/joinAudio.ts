@@ -18,8 +18,8 @@ async function joined(parts: readonly Buffer[], ffmpeg: string, cwd: string): Pr
   const graph = `${chains.join(';')};${files.map((_, index) => `[a${index}]`).join('')}concat=n=${files.length}:v=0:a=1[out]`;
   const inputs = files.flatMap((file) => ['-i', file]);
   const args = ['-y', ...inputs, '-filter_complex', graph, '-map', '[out]', '-c:a', 'libmp3lame', '-b:a', '128k', 'out.mp3'];
-  // The lines are paid for: stopping a render must not cost them their pauses.
-  await runFfmpeg(ffmpeg, args, { cwd, timeoutMs: 120_000, outlivesStop: true });
+  // The lines are paid for: whatever is stopped meanwhile must not cost them their pauses.
+  await runFfmpeg(ffmpeg, args, { cwd, timeoutMs: 120_000 });
   return readFile(join(cwd, 'out.mp3'));
 }
 

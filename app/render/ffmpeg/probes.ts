@@ -11,12 +11,12 @@ export type Probed = ProbeResult & { isSilentlyHd: boolean; isHdr: boolean };
 /** What a file holds; zeros and false for one that can't be read. */
 export async function probeMedia(program: string, path: string, signal?: AbortSignal): Promise<Probed> {
   // No output is named: FFmpeg describes the input and ends. What others learn from it must not depend on a stopped render.
-  const { err } = await runFfmpegCapture(program, ['-hide_banner', '-i', path], { timeoutMs: PROBE_MS, signal, outlivesStop: true });
+  const { err } = await runFfmpegCapture(program, ['-hide_banner', '-i', path], { timeoutMs: PROBE_MS, signal });
   const probed = parseProbe(err);
   if (isEstimated(err)) {
     // Only who reads all of it knows how long it is.
     const count = ['-hide_banner', '-i', path, '-map', '0', '-c', 'copy', '-f', 'null', '-'];
-    const { err: counted } = await runFfmpegCapture(program, count, { timeoutMs: PROBE_MS, signal, outlivesStop: true });
+    const { err: counted } = await runFfmpegCapture(program, count, { timeoutMs: PROBE_MS, signal });
     probed.dur = counted.split(/[\r\n]/).map(parseProgress).findLast((end) => end !== null)?.seconds || probed.dur;
   }
   return { ...probed, isSilentlyHd: isSilentlyHd(err, Math.min(probed.w, probed.h)), isHdr: isHdr(err) };
@@ -70,7 +70,7 @@ export async function writeFrame(program: string, clip: string, picture: string,
   const input = ['-ss', String(at), ...(decoder ? ['-c:v', decoder] : []), '-i', clip];
   // A sign in the name could otherwise stand for a number.
   const output = ['-vf', filter, '-frames:v', '1', '-q:v', '3', '-update', '1', picture];
-  await runFfmpeg(program, ['-y', ...input, ...output], { timeoutMs: PROBE_MS, outlivesStop: true });
+  await runFfmpeg(program, ['-y', ...input, ...output], { timeoutMs: PROBE_MS });
   return isFile(picture);
 }
 

@@ -8,7 +8,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { after, test } from 'node:test';
 import { findFfmpeg, ffmpegPlaces } from './find.ts';
 import { extractVideoPoster, measureGain, measureLoudness, probeMedia } from './probes.ts';
-import { endFfmpeg, type FfmpegOptions, runFfmpeg, runFfmpegCapture, stopFfmpeg } from './run.ts';
+import { endFfmpeg, type FfmpegOptions, runFfmpeg, runFfmpegCapture } from './run.ts';
 
 const ffmpeg = findFfmpeg(process.platform, process.env) ?? 'ffmpeg';
 const folder = await mkdtemp(join(tmpdir(), 'ffmpeg-run-'));
@@ -55,16 +55,15 @@ test('a pass that stands still is ended, one that goes on is not', async () => {
   await assert.rejects(pass(moving, { timeoutMs: 500 }), /timed out/);
 });
 
-test('a stop ends every pass but those that outlive it; leaving ends all', async () => {
+test('a pass ends with its own work, and all of them with the studio', async () => {
   const results: string[] = [];
   const started = (name: string, options?: FfmpegOptions) =>
     pass(FOREVER, options).catch((error: Error) => void results.push(`${name}: ${error.message}`));
   const job = new AbortController();
-  const all = [started('render'), started('speech', { outlivesStop: true }), started('job', { signal: job.signal })];
+  const all = [started('render'), started('speech'), started('job', { signal: job.signal })];
   job.abort();
   await all[2];
-  await stopFfmpeg();
-  assert.deepEqual(results, ['job: cancelled', 'render: ffmpeg exited null — ']);
+  assert.deepEqual(results, ['job: cancelled']);
   await endFfmpeg();
   await Promise.all(all);
   assert.equal(results.length, 3);

@@ -15,16 +15,15 @@ export type FfmpegOptions = {
   timeoutMs?: number;
   /** Ends the pass once its progress has stood still for so long; two minutes unless told otherwise. */
   stallMs?: number;
+  /** Of the work that the pass belongs to: it ends with that, and with no other. */
   signal?: AbortSignal;
   /** Each line that FFmpeg prints while it works; `parseProgress` reads how far it is. */
   onLine?(line: string): void;
-  /** A render that is stopped ends everything else, but not this. */
-  outlivesStop?: boolean;
 };
 
 type Printed = { out: string; err: string };
 type Ended = Printed & { failure: Error | null };
-type Running = { kill(): void; ended: Promise<unknown>; outlivesStop: boolean };
+type Running = { kill(): void; ended: Promise<unknown> };
 
 const STALL_MS = 2 * 60_000;
 /** A process that waits for a dead drive does not end even when killed. */
@@ -37,15 +36,12 @@ const running = new Set<Running>();
 /** Cut seldom: each cut copies the whole text. */
 const tail = (text: string, kept: number): string => (text.length > 2 * kept ? text.slice(-kept) : text);
 
-/** Ends every process and waits until they are gone: when a film is left and when the studio ends. */
-export async function endFfmpeg(which = (_pass: Running): boolean => true): Promise<void> {
-  const ending = [...running].filter(which);
+/** Ends every process. Each pass ends with the work it belongs to; this is for the end of the studio alone. */
+export async function endFfmpeg(): Promise<void> {
+  const ending = [...running];
   for (const pass of ending) pass.kill();
   await Promise.all(ending.map(({ ended }) => ended));
 }
-
-/** What a stopped render ends: everything but what was started to outlive it. */
-export const stopFfmpeg = (): Promise<void> => endFfmpeg((pass) => !pass.outlivesStop);
 
 process.on('exit', () => void endFfmpeg());
 
@@ -87,7 +83,7 @@ const openingMedia = (args: readonly string[]): string[] =>
   });
 
 function start(program: string, args: readonly string[], options: FfmpegOptions, kept: number): Promise<Ended> {
-  const { cwd, timeoutMs, stallMs = STALL_MS, signal, onLine, outlivesStop = false } = options;
+  const { cwd, timeoutMs, stallMs = STALL_MS, signal, onLine } = options;
   const printed: Printed = { out: '', err: '' };
   if (signal?.aborted) return Promise.resolve({ ...printed, failure: new Error(CANCELLED) });
 
@@ -147,7 +143,7 @@ function start(program: string, args: readonly string[], options: FfmpegOptions,
     child.once('close', (code) => settle(failureOf(code, printed.err)));
   });
 
-  const pass: Running = { kill: () => void child.kill('SIGKILL'), ended, outlivesStop };
+  const pass: Running = { kill: () => void child.kill('SIGKILL'), ended };
   running.add(pass);
   void ended.then(() => running.delete(pass));
   guard(child);
