@@ -33,12 +33,14 @@ export async function printedPictures(shots: readonly Shot[], addressOf: (shot: 
   const stills = new Map(shots.filter(({ src }) => src).map((shot) => [shot.src, shot]));
   const asked = stills.size ? api.pdfPrepareImages([...stills.keys()], { maxDim: EDGE, quality: QUALITY }) : Promise.resolve({});
   const pictures = new Map<string, string>(Object.entries(await asked.catch(() => ({}))));
-  if (stills.size && !pictures.size) toast('⚠ Image compression unavailable — images are embedded downscaled.', READING_MS);
+  const isCompressed = pictures.size > 0;
   await Promise.all(
     [...stills].map(async ([path, shot]) => {
       const picture = pictures.has(path) ? undefined : await inTurn(() => drawn(addressOf(shot)));
       if (picture) pictures.set(path, picture);
     }),
   );
+  // What the page has drawn itself prints as well.
+  if (!isCompressed && pictures.size < stills.size) toast('⚠ Image compression unavailable — images are embedded downscaled.', READING_MS);
   return pictures;
 }
