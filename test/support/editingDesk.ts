@@ -97,7 +97,9 @@ export async function openDesk(t: TestContext, project: string, { layers = 1, ..
     },
     /** How many pixels a second takes. */
     async second(): Promise<number> {
-      const clips = await track();
+      // What is far out of sight is not drawn.
+      const drawn = await app.page.$$eval('.tl-lane > [data-id]', (blocks) => blocks.map((block) => (block as HTMLElement).dataset.id));
+      const clips = (await track()).filter(({ id }) => drawn.includes(id));
       const [first, last] = [clips[0]!, clips.at(-1)!];
       const leftOf = async ({ id }: Clip): Promise<number> => (await boxOf(`.tl-lane [data-id="${id}"]`)).left;
       return ((await leftOf(last)) - (await leftOf(first))) / (last.startTime - first.startTime);
