@@ -61,13 +61,15 @@ test('somebody before a green screen stands in another place, and it becomes the
     shots[0]!.video = 'ai-video/before.mp4';
   });
   const { page } = app;
-  const take = await greenScreen(app.documents, 'Take 1.mp4', '641x361');
+  const take = await greenScreen(app.documents, 'Take 1.mp4', '361x641');
 
   await openComposite(page);
   app.dialogs.answers.push([take]);
   await page.waitForSelector('[data-click=vcPickFg]:focus');
   await page.keyboard.press('Enter');
   await page.waitForFunction(() => (document.querySelector('#vc-frame') as HTMLImageElement).alt === 'footage');
+  const isWhole = await page.$eval('#vc-frame', (frame) => frame.getBoundingClientRect().height <= frame.parentElement!.getBoundingClientRect().height);
+  assert.ok(isWhole, 'an upright clip is cut off');
   await page.locator('#vc-eyedropper').click();
   await page.locator('#vc-frame').setEnsureElementIsInTheViewport(false).click({ offset: { x: 8, y: 8 } });
   await until('the screen is picked', async () => /picked: #0[0-3]c[0-9a-f]0[0-3] \(green/.test(await notices()));
@@ -87,7 +89,7 @@ test('somebody before a green screen stands in another place, and it becomes the
   const { src, video, videoVersions, compBg } = await shown(0);
   assert.deepEqual([videoVersions.map(({ path }) => path), compBg], [['ai-video/before.mp4', video], 'sky.png']);
   const { width, height } = await sharp(join(folder, src)).metadata();
-  assert.deepEqual([width, height], [640, 360]);
+  assert.deepEqual([width, height], [360, 640]);
 });
 
 test('a background is made and kept, and a model merges it with the footage unless that is stopped', async (t) => {
