@@ -1,4 +1,5 @@
 import { html, type Markup } from '../../../core/escape.ts';
+import { COMMANDS, type CommandName } from '../common/boardCommands.ts';
 import { byId } from '../common/elements.ts';
 import type { IconName } from '../common/iconDrawings.ts';
 import { ic } from '../common/icons.ts';
@@ -19,16 +20,19 @@ const menu = (name: string, icon: IconName | '', label: string | Markup, tip: st
 const row = (icon: IconName, label: string, calls: string, more: Partial<MenuRow> = {}): MenuRow =>
   ({ mark: ic(icon), label, calls, ...more });
 
+const command = (name: CommandName, label = COMMANDS[name].label): MenuRow =>
+  row(COMMANDS[name].icon!, label, COMMANDS[name].calls[0], { side: COMMANDS[name].keys });
+
 const PROJECT = dropdown('proj-dropdown', {
   title: 'PROJECT',
   groups: [
     [
-      row('pencil', 'Edit Project', 'editProjectMeta'),
-      row('users', 'Characters Library', 'openCharactersLibrary'),
-      row('image', 'Mood Board', 'openMoodBoard', { side: 'Ctrl+M' }),
+      command('editProject'),
+      command('characters'),
+      command('moodBoard'),
     ],
-    [row('undo', 'Undo', 'doUndo', { side: 'Ctrl+Z' }), row('redo', 'Redo', 'doRedo', { side: 'Ctrl+Y' })],
-    [row('target', 'Show Tour', 'startTour'), row('arrow-left', 'Back to Projects', 'goProjects')],
+    [command('undo'), command('redo')],
+    [row('target', 'Show Tour', 'startTour'), command('projects')],
   ],
 });
 
@@ -38,7 +42,7 @@ const EXPORT = dropdown('export-dropdown', {
     row('doc', 'Export as PDF', 'exportToPDF'),
     row('share', 'Export XML (Premiere / AE)', 'exportToXML'),
     row('film', 'Export Animatic Video (WebM / MP4 / ProRes)', 'openAnimaticExport'),
-    row('download', 'Export JSON', 'exportJSON'),
+    command('exportJSON'),
   ]],
 });
 
@@ -80,7 +84,7 @@ const ASPECT = dropdown('menu-aspect', {
 });
 
 const INSERT = dropdown('menu-insert', {
-  groups: [[row('plus', 'New Act', 'addAct'), row('film', 'Shot Sequence Template…', 'openShotTemplatesModal')]],
+  groups: [[command('newAct'), row('film', 'Shot Sequence Template…', 'openShotTemplatesModal')]],
   more: html`
     <hr><h2>Per Layer (buttons in layer header):</h2>
     <p class="layer-reminder">
@@ -92,17 +96,18 @@ const INSERT = dropdown('menu-insert', {
 const AI = dropdown('menu-ai', {
   groups: [
     [
-      row('robot', 'Script → Storyboard', 'openAiImport'),
-      row('refresh', 'Generate All Missing', 'openBatchImageGen'),
+      command('readScript'),
+      command('makeMissing'),
       row('list', 'Last Image Results', 'showImageBatchResults'),
-      row('users', 'Characters Library', 'openCharactersLibrary'),
+      command('characters'),
     ],
-    [row('gear', 'AI Settings', 'toSettings')],
+    [command('settings', 'AI Settings')],
   ],
 });
 
-const viewButton = (view: string, icon: IconName, tip: string): Markup => html`
-  <button class="glyph i-${icon} ${view === 'grid' && 'active'}" aria-pressed="${String(view === 'grid')}" id="vw-${view}" data-tip="${tip}" data-click="setView" data-a0="s:${view}"></button>`;
+const viewButton = (view: 'grid' | 'center' | 'tree' | 'timeline', name: string): Markup => html`
+  <button class="glyph i-${COMMANDS[view].icon} ${view === 'grid' && 'active'}" aria-pressed="${String(view === 'grid')}" id="vw-${view}"
+    data-tip="${name} (${COMMANDS[view].keys})" data-click="setView" data-a0="s:${view}"></button>`;
 
 byId('app-header').innerHTML = html`<div class="header-row">
   <div class="header-group">
@@ -122,10 +127,10 @@ byId('app-header').innerHTML = html`<div class="header-row">
   <div class="header-group">
     ${menu('hdr-menu-aspect', '', html`<b id="ar-label">16:9</b>`, '', 'menu-aspect', ASPECT)}
     <div class="switch" role="group" aria-label="View">
-      ${viewButton('grid', 'grid', 'Grid (Ctrl+1)')}
-      ${viewButton('center', 'columns', 'Center (Ctrl+2)')}
-      ${viewButton('tree', 'list', 'Tree (Ctrl+3)')}
-      ${viewButton('timeline', 'timeline', 'Animatic Timeline (Ctrl+4)')}
+      ${viewButton('grid', 'Grid')}
+      ${viewButton('center', 'Center')}
+      ${viewButton('tree', 'Tree')}
+      ${viewButton('timeline', 'Animatic Timeline')}
     </div>
     ${button('refresh', '', "Refresh — reload all images / videos (clears stale cache if a swapped image doesn't show)", 'refreshBoard', html`id="refresh-board"`)}
     ${button('contrast', '', 'Switch design: Dark ↔ DESIGN', 'cycleTheme', html`id="theme-toggle"`)}

@@ -1,5 +1,5 @@
 import { html } from '../../../core/escape.ts';
-import { HOTKEYS } from '../board/keys/hotkeyList.ts';
+import { HOTKEYS } from '../common/hotkeyList.ts';
 import { card, type Section } from './section.ts';
 
 export const shortcuts: Section = {

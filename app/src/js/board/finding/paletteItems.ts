@@ -1,13 +1,15 @@
 import { asText } from '../../../../core/values.ts';
 import type { Project } from '../../../../project/records.ts';
+import { COMMANDS, type CommandName } from '../../common/boardCommands.ts';
 import type { IconName } from '../../common/iconDrawings.ts';
+import type { Call } from '../../common/surfaces.ts';
 
 export type PaletteItem = {
   icon: IconName;
   label: string;
   hint: string;
   /** The operation it runs, with its arguments. */
-  calls: readonly [name: string, ...args: string[]];
+  calls: Call;
 };
 
 /** How many rows an empty query gets, and any other. */
@@ -16,19 +18,22 @@ const MOST_ROWS = 50;
 const DESC_LENGTH = 40;
 const ACT_LENGTH = 16;
 
+const action = (name: CommandName, hint: string, label = COMMANDS[name].label): PaletteItem =>
+  ({ icon: COMMANDS[name].icon!, label, hint, calls: COMMANDS[name].calls });
+
 const CMD_ACTIONS: readonly PaletteItem[] = Object.freeze([
-  { icon: 'plus', label: 'New Act', hint: 'Insert', calls: ['addAct'] },
-  { icon: 'users', label: 'Characters Library', hint: 'Manage', calls: ['openCharactersLibrary'] },
-  { icon: 'robot', label: 'Script → Storyboard (AI)', hint: 'AI', calls: ['openAiImport'] },
-  { icon: 'refresh', label: 'Generate all MISSING', hint: 'AI Bulk', calls: ['openBatchImageGen'] },
-  { icon: 'download', label: 'Export JSON', hint: 'Export', calls: ['exportJSON'] },
-  { icon: 'pencil', label: 'Edit Project', hint: 'Project', calls: ['editProjectMeta'] },
-  { icon: 'gear', label: 'Open Settings', hint: 'App', calls: ['toSettings'] },
-  { icon: 'arrow-left', label: 'Back to Projects', hint: 'Nav', calls: ['goProjects'] },
-  { icon: 'grid', label: 'Grid View', hint: 'View', calls: ['setView', 'grid'] },
-  { icon: 'columns', label: 'Center View', hint: 'View', calls: ['setView', 'center'] },
-  { icon: 'list', label: 'Tree View', hint: 'View', calls: ['setView', 'tree'] },
-] satisfies PaletteItem[]);
+  action('newAct', 'Insert'),
+  action('characters', 'Manage'),
+  action('readScript', 'AI', 'Script → Storyboard (AI)'),
+  action('makeMissing', 'AI Bulk', 'Generate all MISSING'),
+  action('exportJSON', 'Export'),
+  action('editProject', 'Project'),
+  action('settings', 'App'),
+  action('projects', 'Nav'),
+  action('grid', 'View'),
+  action('center', 'View'),
+  action('tree', 'View'),
+]);
 
 /** All there is to choose from: what can be done, then the film in the order of the board, then its cast. */
 const allItems = ({ acts, characters }: Pick<Project, 'acts' | 'characters'>): PaletteItem[] => [

@@ -1,8 +1,8 @@
 import { html, type Markup } from '../../../../core/escape.ts';
 import { isTyping } from '../../common/elements.ts';
+import { HOTKEYS } from '../../common/hotkeyList.ts';
 import { publish } from '../../common/operations.ts';
 import { openSurface } from '../../common/surfaces.ts';
-import { HOTKEYS } from './hotkeyList.ts';
 
 let overlay: HTMLElement | undefined;
 

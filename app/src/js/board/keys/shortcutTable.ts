@@ -1,25 +1,23 @@
+import { COMMANDS, type CommandName } from '../../common/boardCommands.ts';
 import { letterOf, type Press } from '../../common/keys.ts';
 import type { Call, KeyMap } from '../../common/surfaces.ts';
 
 type Keys = Readonly<Record<string, Call>>;
 
-const onEveryBoard: Keys = {
-  'Ctrl+s': ['saveNow'],
-  'Ctrl+1': ['setView', 'grid'],
-  'Ctrl+2': ['setView', 'center'],
-  'Ctrl+3': ['setView', 'tree'],
-  'Ctrl+4': ['setView', 'timeline'],
-};
+/** The keys of these commands, with letters as they are typed. */
+const keysOf = (...names: CommandName[]): Keys =>
+  Object.fromEntries(names.map((name) => [COMMANDS[name].keys!.replace(/[A-Z]$/, (letter) => letter.toLowerCase()), COMMANDS[name].calls]));
+
+const everywhere = keysOf('palette');
+const onEveryBoard = keysOf('save', 'grid', 'center', 'tree', 'timeline');
+const steps: Keys = { ...keysOf('undo', 'redo'), 'Ctrl+Shift+Z': COMMANDS.redo.calls };
 
 const board: Required<KeyMap> = {
   always: onEveryBoard,
   free: {
     Escape: ['clearSelection'],
-    'Ctrl+a': ['selectAllShots'],
-    'Ctrl+m': ['openMoodBoard'],
-    'Ctrl+z': ['doUndo'],
-    'Ctrl+y': ['doRedo'],
-    'Ctrl+Shift+Z': ['doRedo'],
+    ...keysOf('selectAll', 'moodBoard'),
+    ...steps,
   },
 };
 
@@ -84,8 +82,8 @@ export const KEYS = {
   castPictures: { always: { ArrowLeft: ['charRefNav', -1], ArrowRight: ['charRefNav', 1] } },
   clip: { always: { ArrowLeft: ['voNav', -1], ArrowRight: ['voNav', 1] } },
   editing: {
-    always: { 'Ctrl+s': ['saveNow'] },
-    free: { ...editing, 'Ctrl+z': ['doUndo'], 'Ctrl+y': ['doRedo'], 'Ctrl+Shift+Z': ['doRedo'] },
+    always: keysOf('save'),
+    free: { ...editing, ...steps },
   },
 } satisfies Record<string, KeyMap>;
 
@@ -107,6 +105,5 @@ export function shortcutFor(press: Press, { always, free }: KeyMap, isTyping: bo
   const chord = chordOf(press);
   // On macOS this key minimises the window.
   if (press.metaKey && chord === 'Ctrl+m') return undefined;
-  if (chord === 'Ctrl+k') return ['openCommandPalette'];
-  return always?.[chord] ?? (isTyping ? undefined : free?.[chord]);
+  return everywhere[chord] ?? always?.[chord] ?? (isTyping ? undefined : free?.[chord]);
 }

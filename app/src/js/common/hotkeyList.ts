@@ -1,13 +1,19 @@
-export const HOTKEYS: readonly { title: string; rows: readonly (readonly [label: string, keys: string])[] }[] = [
+import { COMMANDS, type CommandName } from './boardCommands.ts';
+
+type Row = readonly [label: string, keys: string];
+
+const rowOf = (name: CommandName): Row => [COMMANDS[name].label, COMMANDS[name].keys!.replaceAll('+', ' + ')];
+
+export const HOTKEYS: readonly { title: string; rows: readonly Row[] }[] = [
   {
     title: 'General',
     rows: [
-      ['Command Palette', 'Ctrl + K'],
-      ['Save Project', 'Ctrl + S'],
-      ['Undo', 'Ctrl + Z'],
-      ['Redo', 'Ctrl + Y'],
+      rowOf('palette'),
+      rowOf('save'),
+      rowOf('undo'),
+      rowOf('redo'),
       ['Find & Replace', 'Ctrl + F'],
-      ['Mood Board', 'Ctrl + M'],
+      rowOf('moodBoard'),
       ['Open Shortcuts', '?'],
       ['Close Modal / Esc', 'ESC'],
       ['Open Shot (Lightbox)', 'Double Click'],
@@ -16,10 +22,10 @@ export const HOTKEYS: readonly { title: string; rows: readonly (readonly [label:
   {
     title: 'View',
     rows: [
-      ['Grid View', 'Ctrl + 1'],
-      ['Center View', 'Ctrl + 2'],
-      ['Tree View', 'Ctrl + 3'],
-      ['Timeline View', 'Ctrl + 4'],
+      rowOf('grid'),
+      rowOf('center'),
+      rowOf('tree'),
+      rowOf('timeline'),
       ['Zoom In', 'Ctrl + +'],
       ['Zoom Out', 'Ctrl + −'],
       ['Reset Zoom', 'Ctrl + 0'],
@@ -28,7 +34,7 @@ export const HOTKEYS: readonly { title: string; rows: readonly (readonly [label:
   {
     title: 'Selection',
     rows: [
-      ['Select All Shots', 'Ctrl + A'],
+      rowOf('selectAll'),
       ['Range Select', 'Shift + Click'],
       ['Toggle Single', 'Ctrl + Click'],
       ['Clear Selection', 'ESC'],

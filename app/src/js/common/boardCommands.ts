@@ -1,0 +1,33 @@
+import type { IconName } from './iconDrawings.ts';
+import type { Call } from './surfaces.ts';
+
+/**
+ * What can be done on the board, whichever way it is asked for. Menus, keys, the palette and the lists of keys name a
+ * command; each may call it by words of its own.
+ */
+type Command = { label: string; icon?: IconName; keys?: string; calls: Call };
+
+const commands = {
+  palette: { label: 'Command Palette', keys: 'Ctrl+K', calls: ['openCommandPalette'] },
+  save: { label: 'Save Project', keys: 'Ctrl+S', calls: ['saveNow'] },
+  undo: { label: 'Undo', icon: 'undo', keys: 'Ctrl+Z', calls: ['doUndo'] },
+  redo: { label: 'Redo', icon: 'redo', keys: 'Ctrl+Y', calls: ['doRedo'] },
+  selectAll: { label: 'Select All Shots', keys: 'Ctrl+A', calls: ['selectAllShots'] },
+  grid: { label: 'Grid View', icon: 'grid', keys: 'Ctrl+1', calls: ['setView', 'grid'] },
+  center: { label: 'Center View', icon: 'columns', keys: 'Ctrl+2', calls: ['setView', 'center'] },
+  tree: { label: 'Tree View', icon: 'list', keys: 'Ctrl+3', calls: ['setView', 'tree'] },
+  timeline: { label: 'Timeline View', icon: 'timeline', keys: 'Ctrl+4', calls: ['setView', 'timeline'] },
+  moodBoard: { label: 'Mood Board', icon: 'image', keys: 'Ctrl+M', calls: ['openMoodBoard'] },
+  characters: { label: 'Characters Library', icon: 'users', calls: ['openCharactersLibrary'] },
+  newAct: { label: 'New Act', icon: 'plus', calls: ['addAct'] },
+  readScript: { label: 'Script → Storyboard', icon: 'robot', calls: ['openAiImport'] },
+  makeMissing: { label: 'Generate All Missing', icon: 'refresh', calls: ['openBatchImageGen'] },
+  exportJSON: { label: 'Export JSON', icon: 'download', calls: ['exportJSON'] },
+  editProject: { label: 'Edit Project', icon: 'pencil', calls: ['editProjectMeta'] },
+  settings: { label: 'Open Settings', icon: 'gear', calls: ['toSettings'] },
+  projects: { label: 'Back to Projects', icon: 'arrow-left', calls: ['goProjects'] },
+} satisfies Record<string, Command>;
+
+export type CommandName = keyof typeof commands;
+
+export const COMMANDS: Readonly<Record<CommandName, Command>> = Object.freeze(commands);
