@@ -29,7 +29,9 @@ const PAGES_MAY = {
   generation: '(?!/(voices/lines|shotGen/(history|orders))\\.)',
   render: '(?!/(cutItems|joins|timelineSpine|subtitles/cues|filters/envelopes)\\.)',
 };
-const PAGES_MAY_NOT = MAIN_SIDE.map((folder) => folder + (PAGES_MAY[folder] ?? ''));
+/** Each is a page's own. What two of them need lies in common/. */
+const PAGES = ['board', 'create', 'login', 'projects', 'whatsNew'];
+const PAGES_MAY_NOT = [...MAIN_SIDE.map((folder) => folder + (PAGES_MAY[folder] ?? '')), ...PAGES];
 
 export default ts.config(
   { ignores: ['dist/', 'node_modules/'] },
@@ -63,7 +65,7 @@ export default ts.config(
     mayNotImport([`app/${folder}/**/*.ts`], ORDER.slice(place + 1), `${folder} knows nothing of what uses it.`),
   ),
   mayNotImport(['app/film/**/*.ts'], ORDER.filter((folder) => !['core', 'project', 'film'].includes(folder)), 'The rules of film are pure.'),
-  mayNotImport(['app/src/**/*.ts'], PAGES_MAY_NOT, 'Pages reach the main process through the bridge only.', true),
+  mayNotImport(['app/src/**/*.ts'], PAGES_MAY_NOT, 'Pages reach the main process through the bridge only, and share what lies in common/.', true),
   {
     files: ['**/*.js', '**/*.mjs'],
     ...ts.configs.disableTypeChecked,

@@ -1,4 +1,4 @@
-import { attachedRefs, sendingOf, type Missing } from '../../film/sending.ts';
+import { attachedRefs, sendingOf, type Missing } from '../../film/prompts/sending.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import { modelGroups, modelOf, suggestedModel } from '../../providers/modelChoice.ts';
 import { isEditOnly, modelTakesRefs } from '../../providers/models.ts';

@@ -1,9 +1,9 @@
 import './common/window.ts';
+import { closeEula, openEula } from './common/agreement.ts';
 import { api } from './common/api.ts';
 import { closeDialogsByClick, pressMainButton, topDialog } from './common/dialog.ts';
 import { byId } from './common/elements.ts';
 import { publish } from './common/operations.ts';
-import { closeEula, openEula } from './login/agreement.ts';
 import { closeForgot, openForgot, submitForgot } from './login/forgotten.ts';
 import { doRegister, doSetup, switchToLogin, switchToRegister } from './login/newAccount.ts';
 import { confirmMustChange } from './login/newPassword.ts';

@@ -1,4 +1,4 @@
-import { attachedRefs, filesToSend } from '../../../../film/sending.ts';
+import { attachedRefs, filesToSend } from '../../../../film/prompts/sending.ts';
 import type { Project, Shot } from '../../../../project/records.ts';
 import { api } from '../../common/api.ts';
 

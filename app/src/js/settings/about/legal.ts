@@ -1,7 +1,7 @@
 import { html } from '../../../../core/escape.ts';
+import { openEula } from '../../common/agreement.ts';
 import { openDialog } from '../../common/dialog.ts';
 import { publish } from '../../common/operations.ts';
-import { openEula } from '../../login/agreement.ts';
 
 type LegalText = { title: string; text: string };
 

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { sendingOf } from '../../../../../film/sending.ts';
+import { sendingOf } from '../../../../../film/prompts/sending.ts';
 import { boardShots } from '../../../../../project/boardOrder.ts';
 import { normalizeProject } from '../../../../../project/projectFile/index.ts';
 import { boardPictures } from './boardPictures.ts';

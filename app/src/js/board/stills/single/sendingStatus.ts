@@ -1,5 +1,5 @@
 import { html, type Markup } from '../../../../../core/escape.ts';
-import type { Sending } from '../../../../../film/sending.ts';
+import type { Sending } from '../../../../../film/prompts/sending.ts';
 
 type SendingStatus = { tone: 'success' | 'warning' | 'danger'; words: Markup | string };
 

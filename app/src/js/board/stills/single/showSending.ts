@@ -1,4 +1,4 @@
-import { sendingOf } from '../../../../../film/sending.ts';
+import { sendingOf } from '../../../../../film/prompts/sending.ts';
 import { ignoresRefs, modelOf, refTwinOf } from '../../../../../providers/modelChoice.ts';
 import { modelInstead } from '../../../../../providers/modelSwitch.ts';
 import type { ImageModelEntry } from '../../../../../providers/types.ts';

@@ -1,5 +1,5 @@
 import { html, type Markup } from '../../../../../core/escape.ts';
-import type { Sending } from '../../../../../film/sending.ts';
+import type { Sending } from '../../../../../film/prompts/sending.ts';
 import type { Reference } from '../../../../../film/prompts/shotReferences.ts';
 import type { Shot } from '../../../../../project/records.ts';
 import { ic } from '../../../common/icons.ts';

@@ -1,5 +1,5 @@
 import { html } from '../../../core/escape.ts';
-import { closeDialog, openDialog } from '../common/dialog.ts';
+import { closeDialog, openDialog } from './dialog.ts';
 import { AGREEMENT } from './agreementText.ts';
 
 export function openEula(): void {

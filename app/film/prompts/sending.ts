@@ -1,7 +1,7 @@
-import type { Project, Shot } from '../project/records.ts';
-import { castOf } from './cast/castTags.ts';
-import { refCapFor, type TakesRefs } from './prompts/refSlots.ts';
-import { castPhotos, momentStill, stillReferences, type Reference } from './prompts/shotReferences.ts';
+import type { Project, Shot } from '../../project/records.ts';
+import { castOf } from '../cast/castTags.ts';
+import { refCapFor, type TakesRefs } from './refSlots.ts';
+import { castPhotos, momentStill, stillReferences, type Reference } from './shotReferences.ts';
 
 /** Files that are not where the film says. They are not sent, whatever else would be promised. */
 export type Missing = ReadonlySet<string>;
