@@ -1,8 +1,8 @@
 import type { Dict } from '../core/values.ts';
+import { boardShots } from '../project/boardOrder.ts';
 import { clampGrade } from '../project/normalForm/index.ts';
 import type { Grade, LoadedProject, Shot } from '../project/records.ts';
-import { findShot } from '../project/shotSlots/index.ts';
-import { isYes, namesIn, wordsIn } from './reading.ts';
+import { isYes, namesIn, shotCalled, wordsIn } from './reading.ts';
 import type { Edit, Refused } from './types.ts';
 
 /** The colours of a film, put into its pictures when it is cut: no picture is made anew. */
@@ -64,8 +64,9 @@ export const applyFilmGrade: Edit<GradeSet> = (project, input) => {
     setGrade(project, grade);
     return { ok: true, scope: 'film', clearing };
   }
+  const shots = boardShots(project);
   const found = names.flatMap((name) => {
-    const shot = findShot(project, name)?.shot;
+    const shot = shotCalled(shots, name);
     return shot ? [{ shot, name }] : [];
   });
   if (!found.length) return { error: `No shot matched: ${names.join(', ')}. Check the codes with list_shots.` };

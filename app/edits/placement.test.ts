@@ -79,7 +79,7 @@ test('lengths are kept to the hundredth, and contradictions refused', () => {
   assert.deepEqual(each(project, 'duration'), [1.13, 600, 3]);
   const refusals: [object, RegExp][] = [
     [{ edits: [{ code: 'S01', seconds: 0.49 }, { code: 'S02', seconds: 601 }, { code: 'S03' }] }, /Wrong: S01=0\.49, S02=601, S03=NaN$/],
-    [{ edits: [{ code: 'S01', seconds: 2 }, { code: 's01', seconds: 3 }] }, /two different lengths: S01, s01\. Decide/],
+    [{ edits: [{ code: 'S01', seconds: 2 }, { code: 's01', seconds: 3 }] }, /two different lengths: S01\. Decide/],
   ];
   for (const [input, why] of refusals) assert.match(String(applyShotDuration(project, { ...input }, given()).error), why);
 });

@@ -168,8 +168,8 @@ export const applyShotDuration: Edit<DurationSet> = (project, input) => {
     const list = wrong.map(({ code, seconds }) => `${code}=${seconds}`).join(', ');
     return { error: `Seconds must be a number between ${SHORTEST} and ${LONGEST}. Wrong: ${list}` };
   }
-  const isSame = (one: string, other: string): boolean => one.toLowerCase() === other.toLowerCase();
-  const torn = wishes.filter(({ code, seconds }) => wishes.some((other) => isSame(other.code, code) && other.seconds !== seconds));
+  const last = new Map(wishes.map(({ code, seconds }) => [code.toLowerCase(), seconds]));
+  const torn = wishes.filter(({ code, seconds }) => last.get(code.toLowerCase()) !== seconds);
   if (torn.length) {
     const codes = [...new Set(torn.map(({ code }) => code))].join(', ');
     return { error: `The same shot is given two different lengths: ${codes}. Decide on one.` };
