@@ -14,6 +14,7 @@ import { mcpSelfcheck } from './settings/mcpControl.ts';
 import { isOnStrangeShare, rememberShares } from './settings/shares.ts';
 import { noticingChoices } from './shell/choices.ts';
 import { createFilms } from './project/films.ts';
+import { onOutsideSave } from './project/outsideSaves.ts';
 import { newSaveWatch } from './project/saveWatch.ts';
 import { createClosing } from './shell/closing.ts';
 import { catchCrashes, purgeOldCrashLogs } from './shell/crashLogs.ts';
@@ -62,6 +63,9 @@ export async function runStudio({ folders, build, services, pace, userData, lock
     ownJobs: createJobs(),
     onLeaveProject: new Set(),
   };
+  onOutsideSave((folder) => {
+    if (isSameFolder(filmFolder(session), folder)) studio.send('project:externalChange', { folder });
+  });
   askOnlyFor((path) => !isOnStrangeShare(studio, path));
   purgeOldCrashLogs(userData);
   if (!opening) {

@@ -33,6 +33,7 @@ import { soundHandlers } from '../intake/sounds.ts';
 import { storyboardPdfHandlers } from '../intake/storyboardPdf/handlers.ts';
 import { libraryHandlers } from '../library/libraryHandlers.ts';
 import { storageHandlers } from '../library/storageHandlers.ts';
+import { askedByPage } from '../project/outsideSaves.ts';
 import { openHandlers } from '../project/openHandlers.ts';
 import { sharingHandlers } from '../project/sharingHandlers.ts';
 import { animaticHandlers } from '../render/exports/animatic.ts';
@@ -116,11 +117,15 @@ export const allHandlers = (studio: Studio): Handlers => ({ ...(UNBUILT as unkno
 
 const isMember = (name: string): name is Member => Object.hasOwn(REQUESTS, name);
 
+/** What pages merely set going: the assistant, and the server for outside agents, write films on their own. */
+const WRITES_UNASKED = /^(agent|mcp)[A-Z]/;
+
 /** Answers requests by name, as they come from a page. */
 export function createRegistry(studio: Studio): (member: string, args: unknown[]) => unknown {
   const handlers = allHandlers(studio);
   return (member, args) => {
     if (!isMember(member)) throw new Error(`There is no request ${member}.`);
-    return (handlers[member] as (...args: unknown[]) => unknown)(...args);
+    const answer = (): unknown => (handlers[member] as (...args: unknown[]) => unknown)(...args);
+    return WRITES_UNASKED.test(member) ? answer() : askedByPage(answer);
   };
 }

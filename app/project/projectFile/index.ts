@@ -2,6 +2,7 @@ import { isRefusal } from '../../core/answers.ts';
 import { turns } from '../../core/turns.ts';
 import type { Dict } from '../../core/values.ts';
 import { folderKey } from '../../files/folderKey.ts';
+import { tellSaved } from '../outsideSaves.ts';
 import type { LoadedProject } from '../records.ts';
 import type { Results } from '../types.ts';
 import { keptFilm } from './keptFilm.ts';
@@ -44,7 +45,11 @@ export const loadProject = (folder: string): Promise<LoadedProject> =>
  * was loaded with: when the file has moved on since, nothing is written and the answer is stale.
  */
 export const saveProject = (folder: string, project: object, rev?: string): Promise<Saved> =>
-  inTurn(folderKey(folder), () => writeProject(folder, project as Dict, rev));
+  inTurn(folderKey(folder), async () => {
+    const saved = await writeProject(folder, project as Dict, rev);
+    if (saved.ok && saved._rev !== rev) tellSaved(folder);
+    return saved;
+  });
 
 /**
  * The time of the backup that has taken the place of this folder's lost or damaged film: answered once, so that the
@@ -79,6 +84,7 @@ export const changeProject = <T>(folder: string, change: (project: LoadedProject
       if (isRefusal(answer)) return answer;
       const saved = await writeProject(folder, project, rev, { settles: kept !== undefined });
       if (!saved.ok) continue;
+      if (saved._rev !== rev) tellSaved(folder);
       if (only !== undefined) {
         const steps = [...(kept?.steps ?? []), { rev, shotId: only }];
         keptFilm.keep(folder, { project: Object.assign(project, { _rev: saved._rev }), steps });

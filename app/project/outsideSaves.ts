@@ -1,0 +1,20 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
+
+/**
+ * Who hears of the saves that no page asked for. A page takes over by itself what it has asked for; of what the
+ * assistant or an agent from outside writes it has to be told, and they need not think of it.
+ */
+
+const asking = new AsyncLocalStorage<boolean>();
+
+/** Runs what a page has asked for, to its last save. */
+export const askedByPage = <T>(work: () => T): T => asking.run(true, work);
+
+type Listener = (folder: string) => void;
+const listeners = new Set<Listener>();
+
+export const onOutsideSave = (listener: Listener): void => void listeners.add(listener);
+
+export function tellSaved(folder: string): void {
+  if (!asking.getStore()) for (const listener of listeners) listener(folder);
+}
