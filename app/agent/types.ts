@@ -6,7 +6,12 @@ import type { JournalEntry } from './agentJournal/index.ts';
 /** What the assistant has cost since the studio was started, and what it may cost; null: nothing limits it. */
 export type AgentSpend = { spent: number; cap: number | null };
 
-export type AgentHistory = AgentSpend & { rows: { role: 'user' | 'assistant'; text: string }[] };
+export type AgentHistory = AgentSpend & {
+  rows: { role: 'user' | 'assistant'; text: string }[];
+  /** A page that comes in the middle of a turn finds it running, with the card that waits for a click. */
+  isRunning: boolean;
+  card: ConfirmEvent | null;
+};
 
 /** A conversation is kept in one form, whichever service answers: texts, pictures, calls of tools and their results. */
 export type TextBlock = { type: 'text'; text: string };
@@ -24,13 +29,16 @@ export type AgentProvider = 'anthropic' | 'openai';
 /** A tool as a language model reads it. */
 export type ToolDeclaration = { name: string; description: string; input_schema: Dict };
 
+/** Asks the user before anything is spent. */
+export type ConfirmEvent = { type: 'confirm'; reqId: string; tool: string } & Dict;
+
 /** What the panel hears of a turn, by `type`. */
 export type AgentEvent =
   | { type: 'text'; text: string }
   | { type: 'tool'; name: string; input?: Dict }
   | { type: 'retry'; attempt: number; attempts: number; delay: number }
   | { type: 'usage'; text: string; tokens: Dict }
-  | ({ type: 'confirm'; reqId: string; tool: string } & Dict)
+  | ConfirmEvent
   | ({ type: 'progress'; done: number; total: number } & Dict)
   | { type: 'agent-progress'; note: string }
   | ({ type: 'spend' } & AgentSpend)
@@ -89,10 +97,6 @@ export type PaidAction = {
   shotIds: string[];
   /** What the card shows, beside the tool's name. */
   card: Dict;
+  /** `cost` in its result is what it came to inside; the conversation's tally takes it from there. */
   run(): Promise<ToolResult>;
 };
-
-/** A tool that works at once. */
-export type FreeTool = (input: Dict, turn: Turn) => ToolResult | Promise<ToolResult>;
-/** A tool that spends: it prepares without spending, and answers the work to be confirmed, or why there is none. */
-export type PaidTool = (input: Dict, turn: Turn) => Promise<{ confirm: PaidAction } | { answer: ToolResult }>;
