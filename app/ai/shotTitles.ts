@@ -70,7 +70,7 @@ export async function titleShots(web: ModelWeb, order: Order, result: Titles): P
     });
     for (const [index, { id }] of batch.entries()) {
       const slot = String(index + 1);
-      const title = Object.hasOwn(read, slot) ? oneLine(textOrEmpty(read[slot]).replace(/[.\s]+$/, ''), 120) : '';
+      const title = Object.hasOwn(read, slot) ? oneLine(textOrEmpty(read[slot]).replace(/(?<![.\s])[.\s]+$/, ''), 120) : '';
       if (title) result.titles[id] = title;
       else result.skipped.push(id);
     }

@@ -97,7 +97,7 @@ export const splitCamera = (cameraType: unknown, view: unknown): { size: CameraS
 
 /** The motion instruction of a clip. A move in the author's own words is as good as one of the table. */
 export function moveToMotion(move: unknown): string {
-  const words = oneLine(move).replace(/\.+$/, '');
+  const words = oneLine(move).replace(/(?<!\.)\.+$/, '');
   if (!words) return '';
   // A bare move tempts video models into inventing a second action around it.
   return (

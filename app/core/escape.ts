@@ -48,7 +48,7 @@ function compact(texts: readonly string[]): string[] {
   let inTag = false;
   const isInTag = (text: string): boolean => (/[<>]/.test(text) ? text.lastIndexOf('<') > text.lastIndexOf('>') : inTag);
   return texts.map((text) => {
-    const short = text.replace(/\s*\n\s*/g, (space, at: number) => {
+    const short = text.replace(/(?<!\s)\s*\n\s*/g, (space, at: number) => {
       const before = text.slice(0, at);
       const isBetween = /(^|>)$/.test(before) && /^(<|$)/.test(text.slice(at + space.length));
       return isBetween && !isInTag(before) ? '' : ' ';

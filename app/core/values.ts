@@ -31,7 +31,7 @@ export const valueAt = (value: unknown, ...path: string[]): unknown =>
 export const nonEmptyTexts = (value: unknown): string[] =>
   listOrEmpty(value).filter((entry): entry is string => typeof entry === 'string' && entry !== '');
 
-const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i;
+const DECIMAL = /^[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i;
 
 /** The number a value stands for, or NaN: numeric texts count, as do yes (1), no and null (0). */
 export function readNumber(value: unknown): number {

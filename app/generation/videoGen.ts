@@ -1,8 +1,8 @@
-import { readFile, realpath } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { CANCELLED } from '../core/answers.ts';
 import { extensionOf } from '../core/fileNames.ts';
 import { isFile } from '../files/exists.ts';
-import { isWithin } from '../files/isWithin.ts';
+import { isReallyWithin } from '../files/isWithin.ts';
 import { MOST_CLIP_PICTURES } from '../film/prompts/refSlots.ts';
 import { contentProblem, PICTURE, SOUND } from '../files/contents.ts';
 import { AUDIO_EXTS, hasExtension } from '../core/mediaExtensions.ts';
@@ -171,7 +171,7 @@ async function refuseOtherFiles({ stillPath, audioPath, projectFolder }: Lipsync
   if (!audioPath || !(await isFile(audioPath))) {
     throw new Error('This shot has no voice-over audio yet — generate its voice-over first; the audio drives the mouth.');
   }
-  if (!isWithin(await realpath(projectFolder), await realpath(audioPath))) {
+  if (!(await isReallyWithin(projectFolder, audioPath))) {
     throw new Error('The voice-over lies outside the project folder — generate it again.');
   }
   const isSound = hasExtension(audioPath, AUDIO_EXTS);

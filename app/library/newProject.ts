@@ -43,7 +43,7 @@ export function folderNameFor(name: string): string {
     .trim()
     .slice(0, 80)
     // Windows drops final dots and blanks, and would not find the folder again; nor is half a character a name.
-    .replace(/[. \ud800-\udbff]+$/, '');
+    .replace(/(?<![. \ud800-\udbff])[. \ud800-\udbff]+$/, '');
   return RESERVED.test(folder) ? `${folder}_` : folder || 'Untitled';
 }
 

@@ -1,6 +1,6 @@
 /** Models wrap what they are asked for in a fence, with or without the name of a language. */
 export const withoutFence = (text: string): string =>
-  text.trim().replace(/^```[a-z]*\s*/i, '').replace(/\s*```$/, '');
+  text.trim().replace(/^```[a-z]*\s*/i, '').replace(/```$/, '').trim();
 
 /** The JSON in an answer: all of it, or the part between the first and the last of these marks; undefined without any. */
 export function jsonWithin(text: string, [open, close]: string = '{}'): unknown {

@@ -12,6 +12,9 @@ const FILES = [
   'unused.txt', '.zemro-backups/one.json',
 ];
 
+/** Begins as a file of its name does. */
+const contentOf = (name: string): string => (/\.mp\d$/.test(name) ? `${name}\0` : `GIF8 ${name}`);
+
 /** A project of three shots, beside a folder with files that it uses from where they lie. */
 async function makeProject(t: TestContext): Promise<{ root: string; source: string; target: string }> {
   const root = await mkdtemp(join(tmpdir(), 'collect-'));
@@ -32,8 +35,8 @@ async function makeProject(t: TestContext): Promise<{ root: string; source: stri
   const contents: Record<string, string> = {
     [join(source, 'zolt-project.json')]: `\uFEFF${JSON.stringify(project)}`,
   };
-  for (const name of FILES) contents[join(source, name)] = name;
-  for (const name of ['photo.png', 'clip.mp4']) contents[outside(name)] = `outside ${name}`;
+  for (const name of FILES) contents[join(source, name)] = contentOf(name);
+  for (const name of ['photo.png', 'clip.mp4']) contents[outside(name)] = contentOf(name);
   for (const [path, text] of Object.entries(contents)) {
     await mkdir(dirname(path), { recursive: true });
     await writeFile(path, text);
@@ -84,7 +87,7 @@ test('a lean copy holds what the board, the timeline and the grades use, and not
   assert.deepEqual(one!.refNotes, { 'imports/photo_2.png': 'the coat' });
   assert.deepEqual(one!.versions, [{ path: 'ai/still.png' }]);
   assert.deepEqual([two!.src, two!.srcLast, two!.references], ['imports/photo_2.png', '../Film.txt', ['imports/photo.png']]);
-  assert.equal(await readFile(join(dest, 'imports/photo.png'), 'utf8'), 'imports/photo.png', 'two pictures, one name');
+  assert.equal(await readFile(join(dest, 'imports/photo.png'), 'utf8'), contentOf('imports/photo.png'), 'two pictures, one name');
 });
 
 test('a full copy is the whole folder, with the outside files brought in', async (t) => {

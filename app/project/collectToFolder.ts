@@ -1,4 +1,4 @@
-import { constants, copyFile, mkdir, realpath, rm } from 'node:fs/promises';
+import { constants, copyFile, mkdir, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join, parse, resolve, win32 } from 'node:path';
 import { answering, messageOf, refuse } from '../core/answers.ts';
 import { asText } from '../core/values.ts';
@@ -6,7 +6,8 @@ import { atomicWrite } from '../files/atomicWrite.ts';
 import { copyTree } from '../files/copyTree.ts';
 import { createFresh } from '../files/createFresh.ts';
 import { isFile, isFolder } from '../files/exists.ts';
-import { isWithin } from '../files/isWithin.ts';
+import { isReallyWithin } from '../files/isWithin.ts';
+import { mediaFile } from '../files/mediaFile.ts';
 import { readRegular } from '../files/regularFile.ts';
 import { boardShots } from './boardOrder.ts';
 import {
@@ -40,9 +41,17 @@ function count(stats: CollectStats, { kind }: AssetSlot): void {
   if (kind === 'audio') stats.audioCopied++;
 }
 
-function reportMissing(stats: CollectStats, { code, field, silent }: AssetSlot, path: string): void {
-  const reason = isOutside(path) ? 'external file not found on disk' : 'file missing in the project folder';
-  if (!silent) stats.missing.push({ shot: code, field, path, reason });
+/**
+ * A film from somebody else may name anything that its reader has, and the copy is made to be handed on: only media
+ * and colour tables come along.
+ */
+const toBring = (source: string, path: string): Promise<string | undefined> => mediaFile(source, path, 'picture', 'clip', 'sound', 'table');
+
+async function reportMissing({ source, stats }: Copy, { code, field, silent }: AssetSlot, path: string): Promise<void> {
+  const isThere = !entkommt(path) && (await isFile(resolve(source, isOutside(path) ? path : relNorm(path))));
+  if (silent && (!isThere || stats.missing.some((one) => one.path === path))) return;
+  const lost = isOutside(path) ? 'external file not found on disk' : 'file missing in the project folder';
+  stats.missing.push({ shot: code, field, path, reason: isThere ? 'left out: neither a picture, a clip, a sound nor a colour table' : lost });
 }
 
 /** Gives every file reference its path in the copy, and lets the notes on references follow. */
@@ -85,6 +94,13 @@ async function bringIn({ dest, stats, broughtIn }: Copy, path: string, isNamed: 
   return IMPORTS + file;
 }
 
+/** Copies a file to the place in the copy that it has in the film. */
+async function copyOwn({ source, dest, stats }: Copy, file: string): Promise<void> {
+  await mkdir(dirname(join(dest, file)), { recursive: true });
+  await copyFile(join(source, file), join(dest, file));
+  stats.filesCopied++;
+}
+
 /** Every shot's clip once more in one folder, named so that a file browser lists the film in order. */
 async function exportStoryboardVideos({ dest, stats }: Copy, project: Project): Promise<void> {
   const used = new Set<string>();
@@ -113,8 +129,8 @@ async function copyLean(copy: Copy, includeBackups: boolean): Promise<void> {
   await rewrite(project, async (path, slot, isNamed) => {
     if (isOutside(path)) {
       if (!copy.broughtIn.has(path)) {
-        if (!(await isFile(path))) {
-          reportMissing(stats, slot, path);
+        if (!(await toBring(source, path))) {
+          await reportMissing(copy, slot, path);
           return path;
         }
         count(stats, slot);
@@ -124,14 +140,12 @@ async function copyLean(copy: Copy, includeBackups: boolean): Promise<void> {
     const file = relNorm(path);
     if (entkommt(file)) return path;
     if (copied.has(file)) return file;
-    if (!(await isFile(join(source, file)))) {
-      reportMissing(stats, slot, path);
+    if (!(await toBring(source, file))) {
+      await reportMissing(copy, slot, path);
       return file;
     }
-    await mkdir(dirname(join(dest, file)), { recursive: true });
-    await copyFile(join(source, file), join(dest, file));
+    await copyOwn(copy, file);
     copied.add(file);
-    stats.filesCopied++;
     count(stats, slot);
     return file;
   });
@@ -140,24 +154,29 @@ async function copyLean(copy: Copy, includeBackups: boolean): Promise<void> {
   stats.skippedOld = boardShots(project).reduce((dropped, shot) => dropped + trimVersions(shot, copied), 0);
   await exportStoryboardVideos(copy, project);
   for (const folder of includeBackups ? BACKUPS : []) {
-    if (await isFolder(join(source, folder))) stats.filesCopied += await copyTree(join(source, folder), join(dest, folder));
+    const backups = join(source, folder);
+    if ((await isFolder(backups)) && (await isReallyWithin(source, backups))) stats.filesCopied += await copyTree(backups, join(dest, folder));
   }
   await writeProject(copy, project);
 }
 
 async function consolidate(copy: Copy): Promise<void> {
-  const { dest, stats } = copy;
+  const { source, dest, stats } = copy;
   if (!(await isFile(join(dest, PROJECT_FILE)))) return;
   const project = await readProject(dest);
-  await rewrite(project, async (path, _slot, isNamed) =>
-    isOutside(path) && (await isFile(path)) ? bringIn(copy, path, isNamed) : path,
-  );
+  const isCopied = async (path: string): Promise<boolean> => !isOutside(path) && !entkommt(path) && isFile(join(dest, relNorm(path)));
+  await rewrite(project, async (path, _slot, isNamed) => {
+    if ((await isCopied(path)) || !(await toBring(source, isOutside(path) ? path : relNorm(path)))) return path;
+    if (isOutside(path)) return bringIn(copy, path, isNamed);
+    // Folders on another disk are links, which the copy of the whole film has passed over.
+    if (!entkommt(path)) await copyOwn(copy, relNorm(path));
+    return path;
+  });
   for (const slot of assetSlots(project)) {
     const path = slot.get();
-    if (slot.silent || !isReference(path)) continue;
-    const there = !isOutside(path) && !entkommt(path) && (await isFile(join(dest, relNorm(path))));
-    if (there) count(stats, slot);
-    else reportMissing(stats, slot, path);
+    if (!isReference(path)) continue;
+    if (!(await isCopied(path))) await reportMissing(copy, slot, path);
+    else if (!slot.silent) count(stats, slot);
   }
   await exportStoryboardVideos(copy, project);
   await writeProject(copy, project);
@@ -187,7 +206,7 @@ export const collectToFolder = (
 ): Promise<CollectedProject> =>
   answering(async () => {
     // Both by their real paths: a link into the project would have the copy copy itself.
-    if (isWithin(await realpath(source), await realpath(chosenFolder))) {
+    if (await isReallyWithin(source, chosenFolder)) {
       return refuse('Please choose a destination OUTSIDE the current project folder.');
     }
     const name = await createFresh((free) => mkdir(join(chosenFolder, free)), basename(resolve(source)));

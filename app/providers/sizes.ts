@@ -91,7 +91,7 @@ export function resolveSizeForId(modelId: string, requested?: string): { cfg: Si
 
 /** Width by height, of a size or an aspect ratio in whichever way a provider writes it. */
 function shapeOf(size: string): number | undefined {
-  const [, width, height] = /(\d+)\s*[*x:_]\s*(\d+)/i.exec(size) ?? [];
+  const [, width, height] = /(?<!\d)(\d+)\s*[*x:_]\s*(\d+)/i.exec(size) ?? [];
   return width && height ? Number(width) / Number(height) : undefined;
 }
 

@@ -33,7 +33,7 @@ export async function findLut(desk: Desk, project: string, name: string): Promis
   return null;
 }
 
-const NUMBER = String.raw`[-+]?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?`;
+const NUMBER = String.raw`[-+]?(\d+(\.\d*)?|\.\d+)(e[-+]?\d+)?`;
 const POINT = new RegExp(String.raw`^${NUMBER}\s+${NUMBER}\s+${NUMBER}$`, 'i');
 
 /** The table of a LUT without what other programs write beside it, which FFmpeg stumbles over; none without a table. */

@@ -56,16 +56,16 @@ function withoutClauses(text: string, { ends, leaveToo, marker }: Clauses): stri
 export const stripVantage = (text: unknown): string =>
   withoutClauses(asText(text), VANTAGE_CLAUSE)
     .replace(/[ \t]{2,}/g, ' ')
-    .replace(/[ \t]+([,.;])/g, '$1')
-    .replace(/[ \t,;]+$/gm, '')
+    .replace(/(?<![ \t])[ \t]+([,.;])/g, '$1')
+    .replace(/(?<![ \t,;])[ \t,;]+$/gm, '')
     .trim();
 
 /** A character's description without the studio it is photographed in for its sheet. */
 export const stripSheetFraming = (description: unknown): string =>
   withoutClauses(stripVantage(description), SHEET_CLAUSE)
     .replace(/\s{2,}/g, ' ')
-    .replace(/\s+([,.])/g, '$1')
-    .replace(/[\s,]+$/, '')
+    .replace(/(?<!\s)\s+([,.])/g, '$1')
+    .replace(/(?<![\s,])[\s,]+$/, '')
     .trim();
 
 /** The continuity bible without its lines "NAME: …" for these names. */

@@ -9,7 +9,7 @@ const NARRATOR_RE = /narrat|erzähl|erzaehl|voice over|voiceover|off-stimme|offs
 /** Screenplays write one person in many ways: "THE WARDEN (CONT'D)", "Warden (V.O.)". */
 export const normalizeSpeaker = (label: string): string =>
   label
-    .replace(/\([^)]*\)/g, ' ')
+    .replace(/\([^)]*(\)?)/g, (bracketed, end: string) => (end ? ' ' : bracketed))
     .replace(/(?<!\w)(v\.?\s*o|o\.?\s*[sc])\b\.?|(?<!\w)cont'?d(?!\w)/gi, ' ')
     .replace(/^\s*the\s+/i, '')
     .replace(/[._\s]+/g, ' ')

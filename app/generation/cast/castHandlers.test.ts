@@ -75,7 +75,7 @@ async function otherFilm(film: string, project: object, files: string[]): Promis
   const folder = join(dirname(film), 'other');
   for (const name of files) {
     await mkdir(dirname(join(folder, name)), { recursive: true });
-    await writeFile(join(folder, name), name);
+    await writeFile(join(folder, name), `GIF8 ${name}`);
   }
   await writeFile(join(folder, PROJECT_FILE), JSON.stringify({ name: 'Other', acts: [], ...project }));
   return folder;
@@ -105,7 +105,7 @@ test('people come over from another film with their pictures, and nothing outsid
   assert.deepEqual([answer.imported, answer.copied, answer.missingCount, answer.notFound], [['Anna (2)', 'Tom', 'Tom (2)'], 2, 4, ['nobody']]);
   const [, anna] = await people();
   assert.deepEqual(anna!.references, [`characters/anna__2__${anna!.id}_0_SHEET.jpg`, `characters/anna__2__${anna!.id}_1.PNG`]);
-  assert.equal(await readFile(join(film, anna!.references[0]!), 'utf8'), references[0]);
+  assert.equal(await readFile(join(film, anna!.references[0]!), 'utf8'), `GIF8 ${references[0]}`);
   assert.deepEqual([anna!.color, anna!.lora, anna!.voiceId ?? null], ['#123456', 'l', null]);
 
   assert.match(JSON.stringify(await cast.importCharsFromProject({ folder: other, names: ['Ann'] })), /Nothing imported/);
@@ -136,12 +136,12 @@ test('pictures of the cast go out as copies, and what can’t go is named', asyn
       { id: 'b', name: 'Tom', references: ['a.jpg'] }, { id: 'c', name: 'Eve' },
     ],
   });
-  await writeFile(join(film, 'a.jpg'), 'mine');
+  await writeFile(join(film, 'a.jpg'), 'GIF8 mine');
   await writeFile(join(outside, 'a.jpg'), 'theirs');
   studio.dialogAnswers.push(outside, outside, null);
   const failures = [{ file: '../outside/a.jpg', why: 'liegt außerhalb des Projekts' }, { file: 'gone.jpg', why: 'gibt es nicht mehr' }];
   assert.deepEqual(await cast.exportCharacterSheet({ charId: 'a' }), { ok: true, targetDir: outside, files: 1, characters: 1, failures });
-  assert.deepEqual([await readFile(join(outside, 'a.jpg'), 'utf8'), await readFile(join(outside, 'a_2.jpg'), 'utf8')], ['theirs', 'mine']);
+  assert.deepEqual([await readFile(join(outside, 'a.jpg'), 'utf8'), await readFile(join(outside, 'a_2.jpg'), 'utf8')], ['theirs', 'GIF8 mine']);
   assert.deepEqual(await cast.exportCharacterSheet(), { ok: true, targetDir: outside, files: 2, characters: 2, failures });
   assert.deepEqual([await readdir(join(outside, 'Mara_Vell')), await readdir(join(outside, 'Tom'))], [['a.jpg'], ['a.jpg']]);
   assert.deepEqual(await cast.exportCharacterSheet({ charId: 'a' }), { ok: false, cancelled: true });

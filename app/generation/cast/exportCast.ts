@@ -4,6 +4,7 @@ import { answering, messageOf, refuse } from '../../core/answers.ts';
 import { forwardSlashes, withoutExtension } from '../../core/fileNames.ts';
 import { isFile } from '../../files/exists.ts';
 import { isWithin } from '../../files/isWithin.ts';
+import { mediaFile } from '../../files/mediaFile.ts';
 import { copyOf, ensureFolder, newFile } from '../../files/wholeFile.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { Character } from '../../project/records.ts';
@@ -22,6 +23,7 @@ async function copyOut(film: string, reference: string, target: string): Promise
   const path = resolve(film, forwardSlashes(reference));
   if (!isWithin(film, path)) return 'liegt außerhalb des Projekts';
   if (!(await isFile(path))) return 'gibt es nicht mehr';
+  if (!(await mediaFile(film, path, 'picture'))) return 'ist kein Bild';
   try {
     await newFile(target, withoutExtension(path), extname(path), copyOf(path));
     return undefined;

@@ -7,6 +7,7 @@ import { timeStamp, uid } from '../../core/ids.ts';
 import { isSafeRelPath, nonEmptyTexts, textOrEmpty } from '../../core/values.ts';
 import { isFile } from '../../files/exists.ts';
 import { folderKey } from '../../files/folderKey.ts';
+import { mediaFile } from '../../files/mediaFile.ts';
 import { copyOf, ensureFolder, newFile } from '../../files/wholeFile.ts';
 import { projectIn } from '../../project/projectFile/content.ts';
 import { changeProject, loadProject, PROJECT_FILE } from '../../project/projectFile/index.ts';
@@ -126,9 +127,8 @@ async function copyPictures<Entry extends Location>(kind: Kind<Entry>, source: E
   const folder = await ensureFolder(join(to, kind.folder));
   for (const [index, path] of source.references.entries()) {
     // Only what lies in the other film's own folder is even looked for.
-    const name = isSafeRelPath(path)
-      ? await newFile(folder, ...kind.nameOf(path, index, owner), copyOf(join(from, forwardSlashes(path)))).catch(() => undefined)
-      : undefined;
+    const picture = isSafeRelPath(path) ? await mediaFile(from, forwardSlashes(path), 'picture') : undefined;
+    const name = picture && (await newFile(folder, ...kind.nameOf(path, index, owner), copyOf(picture)).catch(() => undefined));
     if (name) copied.references.push(`${kind.folder}/${name}`);
     else copied.missing.push(path || '(empty)');
   }

@@ -28,7 +28,7 @@ import { planCoverage, stillForPlan, type Angle } from './plan.ts';
 const PROJECT_CHANGED = 'Project changed while coverage was being generated — the new angles were not added.';
 
 const slug = (code: string): string =>
-  code.toLowerCase().replace(/[^a-z0-9]+/g, '-').slice(0, 30).replace(/^-+|-+$/g, '') || 'shot';
+  code.toLowerCase().replace(/[^a-z0-9]+/g, '-').slice(0, 30).replace(/^-|-$/g, '') || 'shot';
 
 type Made = Angle & { index: number; src: string };
 

@@ -49,7 +49,7 @@ function codeOf(kind: SheetKind, name: string): string {
   const { prefix, nameless } = KINDS[kind];
   const run = timeStamp();
   const room = CODE_LENGTH - prefix.length - run.length - 2;
-  const slug = name.toLowerCase().replace(/[^a-z0-9]+/g, '-').slice(0, room).replace(/^-+|-+$/g, '');
+  const slug = name.toLowerCase().replace(/[^a-z0-9]+/g, '-').slice(0, room).replace(/^-|-$/g, '');
   return `${prefix}-${slug || nameless}-${run}`;
 }
 

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { writeFlushed } from '../../files/atomicWrite.ts';
 import { isFile } from '../../files/exists.ts';
+import { isReallyWithin } from '../../files/isWithin.ts';
 import { newFile, replaceFile } from '../../files/wholeFile.ts';
 import type { AiSettings } from '../../project/records.ts';
 import { sceneTexts } from './scenes.ts';
@@ -26,7 +27,8 @@ export async function keepScreenplay(
   if (!text.trim()) return undefined;
   const copy = async (): Promise<string> => {
     const path = join(folder, earlier);
-    if (!OWN_COPY.test(earlier) || !(await isFile(path))) return newFile(folder, 'script', '.txt', (fresh) => writeFlushed(fresh, text));
+    const isOurs = OWN_COPY.test(earlier) && (await isFile(path)) && (await isReallyWithin(folder, path));
+    if (!isOurs) return newFile(folder, 'script', '.txt', (fresh) => writeFlushed(fresh, text));
     const whole = goesOn ? `${await readFile(path, 'utf8')}\n\n${text}` : text;
     await replaceFile(path, (fresh) => writeFlushed(fresh, whole));
     return earlier;

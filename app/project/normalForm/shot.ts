@@ -10,7 +10,7 @@ import {
   flagIfAny, numberIfAny, repair, text, textIfAny, texts, trueOrAbsent, word, words, type Rule, type Rules,
 } from './rules.ts';
 
-const MOVE_IN_NOTES = /^[^\S\n]*camera move:(.*)$/im;
+const MOVE_IN_NOTES = /^[^\S\r\n\u2028\u2029]*camera move:(.*)$/im;
 
 const lineOrAbsent =
   (limit: number): Rule<string | undefined> =>

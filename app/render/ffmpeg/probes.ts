@@ -1,7 +1,7 @@
 import { isFile } from '../../files/exists.ts';
 import { parseProbe, type ProbeResult } from '../../film/checks/mediaReport.ts';
 import { AS_HD, TO_JPEG } from '../encoding.ts';
-import { isEstimated, isHdr, isSilentlyHd, type Loudness, parseLevel, parseLoudness, parseProgress, type SILENT } from './report.ts';
+import { isEstimated, isHdr, isSilentlyHd, type Loudness, parseLevel, parseLoudness, parseProgress, type SILENT, withoutLongLines } from './report.ts';
 import { type FfmpegOptions, runFfmpeg, runFfmpegCapture } from './run.ts';
 
 const PROBE_MS = 60_000;
@@ -12,14 +12,15 @@ export type Probed = ProbeResult & { isSilentlyHd: boolean; isHdr: boolean };
 export async function probeMedia(program: string, path: string, signal?: AbortSignal): Promise<Probed> {
   // No output is named: FFmpeg describes the input and ends. What others learn from it must not depend on a stopped render.
   const { err } = await runFfmpegCapture(program, ['-hide_banner', '-i', path], { timeoutMs: PROBE_MS, signal });
-  const probed = parseProbe(err);
-  if (isEstimated(err)) {
+  const report = withoutLongLines(err);
+  const probed = parseProbe(report);
+  if (isEstimated(report)) {
     // Only who reads all of it knows how long it is.
     const count = ['-hide_banner', '-i', path, '-map', '0', '-c', 'copy', '-f', 'null', '-'];
     const { err: counted } = await runFfmpegCapture(program, count, { timeoutMs: PROBE_MS, signal });
     probed.dur = counted.split(/[\r\n]/).map(parseProgress).findLast((end) => end !== null)?.seconds || probed.dur;
   }
-  return { ...probed, isSilentlyHd: isSilentlyHd(err, Math.min(probed.w, probed.h)), isHdr: isHdr(err) };
+  return { ...probed, isSilentlyHd: isSilentlyHd(report, Math.min(probed.w, probed.h)), isHdr: isHdr(report) };
 }
 
 export type LoudnessTarget = { I: string; TP: string; LRA: string };

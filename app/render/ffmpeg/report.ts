@@ -1,5 +1,11 @@
 import { isDict, valueAt } from '../../core/values.ts';
 
+const LONGEST_LINE = 500;
+
+/** A report without the rest of its long lines: FFmpeg prints the title of a file whole, and one can be made to take hours to read. */
+export const withoutLongLines = (report: string): string =>
+  report.split('\n').map((line) => line.slice(0, LONGEST_LINE)).join('\n');
+
 /** How far a pass has come, as its lines tell while it runs. */
 export type Progress = { seconds: number; frame: number };
 
@@ -16,7 +22,7 @@ export function parseProgress(line: string): Progress | null {
 }
 
 /** Whether a pass lost the end of its file. Older copies of FFmpeg may end well all the same. */
-export const isUnfinished = (report: string): boolean => /^(?:\[[^\]]*\] )?Error (?:writing trailer|closing file)/m.test(report);
+export const isUnfinished = (report: string): boolean => /^(?:\[[^\]\n]*\] )?Error (?:writing trailer|closing file)/m.test(report);
 
 /** Whether a pass has written its file and now moves its table of contents to the front. It says nothing until that is done. */
 export const isRearranging = (line: string): boolean => line.includes('Starting second pass: moving the moov atom');
@@ -73,8 +79,9 @@ export function parseLevel(report: string): Level | null {
 }
 
 export function parseLoudness(report: string): Loudness | typeof SILENT {
-  const block = report.match(/\{[^}]*\}/g)?.at(-1);
-  if (!block) throw new Error('FFmpeg told no loudness.');
+  const end = report.lastIndexOf('}');
+  const block = report.slice(report.lastIndexOf('{', end), end + 1);
+  if (!block.startsWith('{')) throw new Error('FFmpeg told no loudness.');
   const measured: unknown = JSON.parse(block);
   const values = LOUDNESS_KEYS.map((key) => [key, valueAt(measured, key)] as const);
   if (!isDict(measured) || values.some(([, value]) => typeof value !== 'string')) {

@@ -17,7 +17,7 @@ export type CueItem = {
 export type Cue = Omit<SubtitleCue, 'id'>;
 
 /** A line break within a cue would end it, and every cue after it would be late. */
-const unbroken = (text = ''): string => text.replace(/\s*[\r\n\u2028\u2029]\s*/g, ' ').trim();
+const unbroken = (text = ''): string => text.replace(/(?<!\s)\s*[\r\n\u2028\u2029]\s*/g, ' ').trim();
 
 /** Shares the time of a dialogue among its lines, by their length. */
 function dialogueCues(lines: readonly VoiceLine[], start: number, end: number): Cue[] {

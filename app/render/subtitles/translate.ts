@@ -14,7 +14,7 @@ const instruction = (language: string): string =>
 
 /** What stands behind each number of a list; the last of two with one number counts. */
 const numbered = (text: string): Map<number, string> =>
-  new Map([...text.matchAll(/^\s*(\d+)\s*[.):](.*)$/gm)].map(([, number, line]) => [Number(number), line!.trim()]));
+  new Map([...text.matchAll(/^[ \t]*(\d+)[ \t]*[.):](.*)$/gm)].map(([, number, line]) => [Number(number), line!.trim()]));
 
 /** The words of each cue in another language; a line that the model leaves out keeps its own. Fails when a call does. */
 export async function translateSubtitleCues(

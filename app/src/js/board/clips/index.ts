@@ -42,7 +42,7 @@ const NEEDS_STILL = 'This mode needs the storyboard still — generate the image
 function composedPrompt(film: Project, shot: BoardShot): string {
   const { stylePrefix, characterContext } = film.ai.image ?? {};
   const cast = castOf(film, shot).map(({ name, description }) => `${name}: ${description}`).join(' | ');
-  const parts = [stylePrefix, cast, characterContext].map((text) => text?.trim().replace(/[.,]+$/, ''));
+  const parts = [stylePrefix, cast, characterContext].map((text) => text?.trim().replace(/(?<![.,])[.,]+$/, ''));
   return [...parts, shot.desc.trim()].filter(Boolean).join('. ');
 }
 
