@@ -40,10 +40,6 @@ export const board = {
   /** While stills or clips are made in a batch, or the assistant works, the main process writes the file too. */
   batchInFlight: false,
   agentInFlight: false,
-  /** A script is being read, and only this page can take the answer. */
-  scriptInFlight: false,
-  /** Recordings for the timeline that are paid for, and that only this page can put there. */
-  recordingsInFlight: 0,
 };
 
 /** The open film, for operations that only exist while there is one. */

@@ -4,6 +4,7 @@ import { hasExtension, STILL_EXTS } from '../../../../core/mediaExtensions.ts';
 import { api } from '../../common/api.ts';
 import { openDialog } from '../../common/dialog.ts';
 import { publish } from '../../common/operations.ts';
+import { paidWork } from '../../common/paidWork.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
@@ -21,6 +22,10 @@ import { compositeDialog, control, readKey, type Composite, type CompositeDialog
 /** Footage before a new background becomes the clip of a shot. */
 
 const READING_MS = 12_000;
+const MATTE = {
+  title: 'A subject is still being cut out. Leave the board?',
+  message: 'It is paid for, and this dialog alone waits for it.',
+};
 const WITH_ALPHA = ['mov', 'webm', 'mkv'];
 
 const isStill = (path: string): boolean => hasExtension(path, STILL_EXTS);
@@ -82,7 +87,7 @@ async function vcAiMatte(button: HTMLButtonElement): Promise<void> {
     skipKey: 'zemro-matte-unasked',
   });
   if (!isWanted || !dialog.isOpen()) return;
-  const made = await working(button, '⏳ matting… (up to a few min)', answering(() => api.aiMatte({ fgPath: fg.path, shotCode })));
+  const made = await working(button, '⏳ matting… (up to a few min)', paidWork(MATTE, () => answering(() => api.aiMatte({ fgPath: fg.path, shotCode }))));
   if (!made.ok) return tellGenError(made.error, '', 'AI matte');
   const { mattePath: path } = made;
   if (!dialog.isOpen() || dialog.data.fg !== fg) {

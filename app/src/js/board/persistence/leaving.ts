@@ -2,11 +2,11 @@ import { refuse, type Refusal } from '../../../../core/answers.ts';
 import { api } from '../../common/api.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
+import { paidWorkUnderWay, type Loss } from '../../common/paidWork.ts';
 import { ask } from '../../common/questions.ts';
 import { holdsUnsaved } from '../../common/surfaces.ts';
 import { toast } from '../../common/toast.ts';
 import { markWayBack } from '../../common/wayBack.ts';
-import { board } from '../state.ts';
 import { keepUnsaved } from './disk.ts';
 import { areOthersAtWork, flushPendingSave } from './saving.ts';
 
@@ -31,21 +31,7 @@ async function mayLeaveUnsaved(reason: string): Promise<boolean> {
   return false;
 }
 
-const isScriptGivenUp = (): Promise<boolean> =>
-  ask({
-    title: 'A script is still being read. Leave the board?',
-    message: 'The part under way is paid for and would be lost. Everything before it stays.',
-    yes: 'LEAVE',
-    no: 'Stay',
-  });
-
-const areRecordingsGivenUp = (): Promise<boolean> =>
-  ask({
-    title: 'Voices are still being recorded. Leave the board?',
-    message: 'What is under way is paid for, and would be missing on the timeline. The voices that are there stay.',
-    yes: 'LEAVE',
-    no: 'Stay',
-  });
+const isPaidWorkGivenUp = (loss: Loss): Promise<boolean> => ask({ ...loss, yes: 'LEAVE', no: 'Stay' });
 
 const isWorkGivenUp = (): Promise<boolean> =>
   ask({
@@ -58,8 +44,8 @@ const isWorkGivenUp = (): Promise<boolean> =>
 
 /** The only way off the board: it stays until everything is on disk, or kept aside with the user's consent. */
 export const leaveBoard = oneAtATime(async (page: string): Promise<void> => {
-  if (board.scriptInFlight && !(await isScriptGivenUp())) return;
-  if (board.recordingsInFlight && !(await areRecordingsGivenUp())) return;
+  const paid = paidWorkUnderWay();
+  if (paid && !(await isPaidWorkGivenUp(paid))) return;
   if (holdsUnsaved() && !(await isWorkGivenUp())) return;
   const silence = new Promise<Refusal>((resolve) => setTimeout(resolve, PATIENCE_MS, SILENT));
   const saved = await Promise.race([flushPendingSave(), silence]);

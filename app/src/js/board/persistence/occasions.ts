@@ -1,5 +1,6 @@
 import type { Flushed } from '../../../../bridge/wire.ts';
 import { api } from '../../common/api.ts';
+import { paidWorkUnderWay } from '../../common/paidWork.ts';
 import { holdsUnsaved } from '../../common/surfaces.ts';
 import { toast } from '../../common/toast.ts';
 import { beforeClosing } from '../../common/window.ts';
@@ -21,7 +22,7 @@ async function onClosing(): Promise<Flushed> {
   const saved = await writeNow();
   const isUnsaved = holdsUnsaved();
   if (isUnsaved) toast('⚠ What you are working on over the board is not saved yet.', LONG_NOTICE_MS);
-  return saved.ok && (areOthersAtWork() || board.scriptInFlight || isUnsaved) ? 'unfinished' : saved.ok;
+  return saved.ok && (areOthersAtWork() || paidWorkUnderWay() !== undefined || isUnsaved) ? 'unfinished' : saved.ok;
 }
 
 export function watchOccasions(): void {

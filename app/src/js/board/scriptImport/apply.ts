@@ -5,6 +5,7 @@ import { oneLine } from '../../../../core/values.ts';
 import { api } from '../../common/api.ts';
 import { topDialog } from '../../common/dialog.ts';
 import { callOperation, publish } from '../../common/operations.ts';
+import { paidWork } from '../../common/paidWork.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
@@ -19,6 +20,11 @@ import { currentRun, keepRun, scriptOf, type Run } from './run.ts';
 /** The way of a finished breakdown into a film. */
 
 const READING_MS = 800;
+
+const STORYBOARD = {
+  title: 'The storyboard is still being added. Leave the board?',
+  message: 'It is paid for. Left now, it may be added without the board knowing, and would be offered again.',
+};
 
 /** Answers the refusal, if there was one. */
 async function intoNewProject(run: Run, bible: string): Promise<string> {
@@ -66,7 +72,8 @@ async function applyAi(mode: ApplyMode, button: HTMLButtonElement): Promise<void
   const bible = bibleIn(run.context);
   const isNew = mode === 'newProject';
   dialog!.element.inert = true;
-  const error = await working(button, '⏳ ONE MOMENT…', isNew ? intoNewProject(run, bible) : intoThisFilm(run, bible, mode)).finally(() => {
+  const work = paidWork(STORYBOARD, () => (isNew ? intoNewProject(run, bible) : intoThisFilm(run, bible, mode)));
+  const error = await working(button, '⏳ ONE MOMENT…', work).finally(() => {
     dialog!.element.inert = false;
   });
   if (error === CANCELLED) return;

@@ -2,6 +2,7 @@ import { breakDown, partsOfScript, type Parts } from '../../../../ai/storyboard/
 import type { ScriptPart } from '../../../../intake/script/script-chunker.ts';
 import { api } from '../../common/api.ts';
 import { keepRecord, readRecord } from '../../common/keptRecords.ts';
+import { paidWork } from '../../common/paidWork.ts';
 import { toast } from '../../common/toast.ts';
 import { board } from '../state.ts';
 import type { Input } from './input.ts';
@@ -25,6 +26,11 @@ export type Run = Parts & {
 export type UnderWay = { index: number; done: number; total: number; since: number };
 
 const READING_MS = 8000;
+
+const SCRIPT = {
+  title: 'A script is still being read. Leave the board?',
+  message: 'The part under way is paid for and would be lost. Everything before it stays.',
+};
 
 const keptAs = (): string => `zemro-breakdown ${board.projectFolder}`;
 
@@ -77,8 +83,7 @@ export async function readParts(run: Run, indexes: readonly number[], onPart: ()
   const order = { presetId: preset, customPrompt, model, lang, detail, angleCoverage: angles, additionalContext: run.context };
   let done = 0;
   isStopping = false;
-  board.scriptInFlight = true;
-  try {
+  await paidWork(SCRIPT, async () => {
     const reading = breakDown(partsOf(run.input), indexes, run, (part, index) => {
       underWay = { index, done, total: indexes.length, since: Date.now() };
       onPart();
@@ -89,9 +94,6 @@ export async function readParts(run: Run, indexes: readonly number[], onPart: ()
       await keepRun(run);
       if (isStopping) break;
     }
-  } finally {
-    underWay = undefined;
-    board.scriptInFlight = false;
-  }
+  }).finally(() => (underWay = undefined));
   return isStopping;
 }

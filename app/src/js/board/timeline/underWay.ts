@@ -2,10 +2,15 @@ import { answering, type Refusal } from '../../../../core/answers.ts';
 import { api } from '../../common/api.ts';
 import { byId } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
-import { board } from '../state.ts';
+import { paidWork } from '../../common/paidWork.ts';
 import './overlay.ts';
 
 /** One line about work that takes a while, with the way to stop it. */
+
+const VOICES = {
+  title: 'Voices are still being recorded. Leave the board?',
+  message: 'What is under way is paid for, and would be missing on the timeline. The voices that are there stay.',
+};
 
 let stop: (() => void) | undefined;
 
@@ -26,12 +31,8 @@ export const showVoices = (words = 'Generating voices…'): void =>
   });
 
 /** Asks for a recording that is put on the timeline once it is there: until then the board is not left unasked. */
-export async function recording<Answer extends object>(ask: () => Promise<Answer>): Promise<Answer | Refusal> {
-  board.recordingsInFlight += 1;
-  const answer = await answering<Answer | Refusal>(ask);
-  board.recordingsInFlight -= 1;
-  return answer;
-}
+export const recording = <Answer extends object>(ask: () => Promise<Answer>): Promise<Answer | Refusal> =>
+  paidWork(VOICES, () => answering<Answer | Refusal>(ask));
 
 api.onVoProgress(({ current, total, shotCode }) => {
   const isOurs = !byId('tl-work').hidden;

@@ -4,6 +4,7 @@ import { boardShots } from '../../../../project/boardOrder.ts';
 import { api } from '../../common/api.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
+import { paidWork } from '../../common/paidWork.ts';
 import { ask } from '../../common/questions.ts';
 import { progressToast, toast } from '../../common/toast.ts';
 import { edit } from '../edit.ts';
@@ -15,6 +16,15 @@ import { hasKey } from './keys.ts';
 /** What a language model can do for all shots of the board. It takes a while, and the user may go on working. */
 
 const READING_MS = 7000;
+
+const INSERTS = {
+  title: 'Places for the inserts are still being looked for. Leave the board?',
+  message: 'The request is paid for, and its answer would be lost.',
+};
+const HEADINGS = {
+  title: 'Headings are still being written. Leave the board?',
+  message: 'They are paid for, and would be lost.',
+};
 
 const notice = progressToast();
 
@@ -30,7 +40,7 @@ const autoPlaceInserts = oneAtATime(async (): Promise<void> => {
   });
   if (!isWanted) return;
   notice.tell('Auto-placing inserts…');
-  const answer = await answering(() => api.placeInserts(wishes));
+  const answer = await paidWork(INSERTS, () => answering(() => api.placeInserts(wishes)));
   notice.end();
   const map = answer.ok ? answer.map : {};
   const placed = edit('Auto-place inserts', () => placeInserts(openProject().acts, keys, map));
@@ -86,9 +96,8 @@ const labelShotsFromImages = oneAtATime(async (): Promise<void> => {
   const bare = boardShots(openProject()).filter(({ src }) => !src).length;
   isReading = true;
   notice.tell(`Reading ${targets.length} image(s)…`);
-  const answer = await api
-    .titleShots({ shots: targets.map(({ id, code, src }) => ({ id, code: code || id, src })), style: openProject().ai.image?.stylePrefix ?? '' })
-    .catch((error: unknown) => ({ ...refuse(messageOf(error)), titles: undefined }));
+  const wish = { shots: targets.map(({ id, code, src }) => ({ id, code: code || id, src })), style: openProject().ai.image?.stylePrefix ?? '' };
+  const answer = await paidWork(HEADINGS, () => api.titleShots(wish)).catch((error: unknown) => ({ ...refuse(messageOf(error)), titles: undefined }));
   isReading = false;
   notice.end();
   const written = takeHeadings(answer.titles ?? {}, before);
