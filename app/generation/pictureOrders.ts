@@ -13,7 +13,7 @@ import { istEditModell, MIN_ANWEISUNG, wrapInstruction } from '../providers/imag
 import { modelDefForKey } from '../providers/index.ts';
 import type { Studio } from '../studio.ts';
 import { generateAndSave } from './imageGen.ts';
-import { charge, showStill } from './shotGen/history.ts';
+import { charge, recordShotVersion, showStill } from './shotGen/history.ts';
 import { attachBought, saveGenPatch } from './shotGen/persist.ts';
 import { notAttached } from './shotGen/still.ts';
 import { stillDesk, stillJob } from './stillHandlers.ts';
@@ -77,10 +77,12 @@ export function pictureOrders(studio: Studio): Handlers<'editImage' | 'generateA
             const { relativePath, absolutePath, modelLabel } = await generateAndSave(web, order, { signal, onProgress });
             const { cost } = model;
             const saved =
-              wish.replaceShot && shot
-                ? await attachBought(folder, shotId, { modelLabel, cost }, (fresh) =>
-                    showStill(fresh, 'src', { path: relativePath, kind: 'edit', model: modelLabel }),
-                  )
+              shot
+                ? await attachBought(folder, shotId, { modelLabel, cost }, (fresh) => {
+                    if (wish.replaceShot) showStill(fresh, 'src', { path: relativePath, kind: 'edit', model: modelLabel });
+                    // Whoever has not waited for it finds it there.
+                    else recordShotVersion(fresh, relativePath, 'edit', modelLabel);
+                  })
                 : await saveGenPatch(folder, (project) => charge(project, modelLabel, cost));
             if (!saved.ok) return refuse(notAttached('picture', relativePath, saved.error));
             return { ok: true, relativePath, absolutePath, modelLabel, shotId: shot?.id ?? null };

@@ -113,7 +113,8 @@ test('a rebuilt still is only a proposal, and whatever was shown before can be h
   assert.match(String(providers.orders[0]!.input.prompt), /ONLY the following change.*Make the lamp red/s);
   assert.equal((await firstShot()).src, 'still.webp');
   await page.keyboard.press('Escape');
-  await says('It is still at ai-generated/');
+  await says('It is in the Image versions of');
+  const unused = (await firstShot()).versions.at(-1)!.path;
   await openFromMenu('openEditImageGen');
   await page.locator('#ie-instruction').fill('Make the lamp green');
   await click('[data-click=rebuildStill]');
@@ -128,16 +129,16 @@ test('a rebuilt still is only a proposal, and whatever was shown before can be h
   const mirrored = await firstShot();
   await openFromMenu('openVersions');
   const marked = await page.$$eval('.version', (cards) => cards.map((card) => card.querySelector('b')?.textContent ?? ''));
-  assert.deepEqual(marked, ['● CURRENT', '', '◧ LAST']);
+  assert.deepEqual(marked, ['● CURRENT', '', '◧ LAST', '']);
   await click(`.version [data-a1="s:${rebuilt.src}"][data-a2="s:replace"]`);
   await says('das gesetzte Endbild (First+Last) wurde dabei entfernt');
   const now = await firstShot();
   assert.deepEqual([now.src, now.srcLast], [rebuilt.src, '']);
-  assert.deepEqual(new Set(now.versions.map(({ path }) => path)), new Set(['still.webp', rebuilt.src, mirrored.src]));
+  assert.deepEqual(new Set(now.versions.map(({ path }) => path)), new Set(['still.webp', unused, rebuilt.src, mirrored.src]));
 });
 
 test('a rebuilt still waits until its user has done what they began meanwhile', async (t) => {
-  const { click, openFromMenu, page, providers, says } = await desk(t);
+  const { click, firstShot, openFromMenu, page, providers, says } = await desk(t);
   providers.next('order', { afterMs: 1000 });
   await openFromMenu('openEditImageGen');
   await page.locator('#ie-instruction').fill('Make the coat white');
@@ -150,6 +151,10 @@ test('a rebuilt still waits until its user has done what they began meanwhile', 
   assert.equal(await page.$('.variant'), null);
   await click('[data-click=confirmEditShot]');
   await page.waitForSelector('.variant');
+  // Whoever leaves now finds it in the shot's history.
+  assert.equal((await firstShot()).versions.length, 2);
+  await click('[data-click=discardRebuilt]');
+  await until('it is gone', async () => (await firstShot()).versions.length === 1);
 });
 
 test('further angles of a moment are planned, made and set behind its shot', async (t) => {

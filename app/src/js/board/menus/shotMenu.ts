@@ -47,8 +47,7 @@ const GROUPS: readonly (readonly Entry[])[] = [
     { label: '⇄ Mirror (horizontal)', icon: 'image', calls: 'flipShotImage', also: () => ['horizontal', 'src'], when: hasImage },
     { label: '⇄ Mirror last frame', icon: 'image', calls: 'flipShotImage', also: () => ['horizontal', 'srcLast'], when: hasLastFrame },
     { label: 'Image versions…', icon: 'copy', calls: 'openVersions', when: ({ versions }) => versions.length > 0 },
-    // A single entry is the clip the shot already has.
-    { label: 'Video versions…', icon: 'film', calls: 'openVideoVersions', when: ({ videoVersions }) => videoVersions.length > 1 },
+    { label: 'Video versions…', icon: 'film', calls: 'openVideoVersions', when: ({ video, videoVersions }) => videoVersions.some(({ path }) => path !== video) },
     { label: 'Composite / BG replace…', icon: 'film', calls: 'openVideoComp' },
     { label: 'Remove video (keep image)', icon: 'film', calls: 'removeShotVideo', when: ({ video }) => video },
     { label: 'Color grade…', icon: 'sliders', calls: 'openGradingPanel', when: hasImage },

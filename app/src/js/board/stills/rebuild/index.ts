@@ -12,7 +12,9 @@ import { publish } from '../../../common/operations.ts';
 import { readPreference, writePreference } from '../../../common/preferences.ts';
 import { askText } from '../../../common/questions.ts';
 import { toast } from '../../../common/toast.ts';
+import { editCard } from '../../editCard.ts';
 import { findShot } from '../../lookups.ts';
+import { reloadProjectFromDisk } from '../../persistence/index.ts';
 import { openProject, type BoardShot } from '../../state.ts';
 import { tellGenError } from '../failures.ts';
 import { offerWithKey } from '../opening.ts';
@@ -128,11 +130,11 @@ async function rebuildStill(): Promise<void> {
   );
   if (!made.ok) return tellGenError(made.error, instruction);
   const { relativePath, modelLabel } = made;
-  const isUsed = (): boolean | undefined => findShot(shotId)?.versions.some(({ path }) => path === relativePath);
+  await reloadProjectFromDisk();
   const isAwaited = topDialog() === dialog;
   dialog.close();
   if (!isAwaited && isBusy()) {
-    toast(`✓ The rebuilt picture of ${shot.code} is shown once you are done here. It is at ${relativePath}`, READING_MS);
+    toast(`✓ The rebuilt picture of ${shot.code} is shown once you are done here.`, READING_MS);
     await whenFree();
   }
   openDialog({
@@ -141,8 +143,20 @@ async function rebuildStill(): Promise<void> {
     footer: variantFooter(shotId, relativePath, modelLabel),
     size: 'max',
     // It is paid for, and Escape is pressed quickly.
-    onClose: () => isUsed() || toast(`The rebuilt picture was not used. It is still at ${relativePath}`, READING_MS),
+    onClose: () => isLeftOver(shotId, relativePath) && toast(`The rebuilt picture was not used. It is in the Image versions of ${shot.code}.`, READING_MS),
   });
+}
+
+/** Whether a picture is among the shot's versions alone. */
+function isLeftOver(shotId: string, path: string): boolean {
+  const shot = findShot(shotId);
+  return shot !== null && shot.src !== path && shot.srcLast !== path && shot.versions.some((version) => version.path === path);
+}
+
+function discardRebuilt(shotId: string, path: string): void {
+  const shot = findShot(shotId);
+  if (shot && isLeftOver(shotId, path)) editCard('Discard rebuilt image', shot, { versions: shot.versions.filter((version) => version.path !== path) });
+  closeDialog();
 }
 
 function rebuildAgain(shotId: string): Promise<void> {
@@ -168,4 +182,4 @@ async function savePreset(): Promise<void> {
   toast('✓ Preset saved');
 }
 
-publish({ openEditImageGen, showRebuild, chooseRebuildBase, takeRebuildBase, rebuildStill, rebuildAgain, appendPreset, savePreset });
+publish({ openEditImageGen, showRebuild, chooseRebuildBase, takeRebuildBase, rebuildStill, rebuildAgain, discardRebuilt, appendPreset, savePreset });

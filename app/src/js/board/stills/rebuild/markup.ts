@@ -83,7 +83,7 @@ export const variantBody = (path: string, model: string): Markup => html`
 
 export const variantFooter = (shotId: string, path: string, model: string): Markup => html`
   <button class="button apart" data-click="rebuildAgain" data-a0="s:${shotId}">↩ Rebuild again</button>
-  <button class="button" data-click="closeDialog">Discard</button>
+  <button class="button" data-click="discardRebuilt" data-a0="s:${shotId}" data-a1="s:${path}">Discard</button>
   ${use(shotId, path, model, 'last', '✓ As LAST frame', 'Save as the video END frame — your current image stays as the still')}
   ${use(shotId, path, model, 'first', '✓ As FIRST frame', 'Save as the video START frame — keeps your current image as the LAST frame')}
   ${use(shotId, path, model, 'replace', '✓ Use as image', "Make this the shot's still image", 'accent')}`;
