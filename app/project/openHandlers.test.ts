@@ -8,7 +8,8 @@ import { testStudio } from '../../test/support/studio.ts';
 import { signOut } from '../accounts/accountHandlers.ts';
 import { beginSession } from '../session.ts';
 import { openHandlers } from './openHandlers.ts';
-import { saveProject } from './projectFile/index.ts';
+import { boardShots } from './boardOrder.ts';
+import { loadProject, saveProject } from './projectFile/index.ts';
 import type { OpenProject } from './types.ts';
 
 const ANN = { id: 1, username: 'ann', role: 'user', mustChangePw: false };
@@ -41,6 +42,16 @@ async function loaded(api: ReturnType<typeof openHandlers>): Promise<OpenProject
   assert.ok(!('error' in project), JSON.stringify(project));
   return project;
 }
+
+test('shots without ids are called the same from the moment their film is open', async (t) => {
+  const { films: { A }, api } = await desk(t, 'A');
+  const shots = [{ code: 'A1' }, { id: 'own', code: 'A2' }];
+  writeFileSync(join(A.folder, 'zolt-project.json'), JSON.stringify({ name: 'A', acts: [{ layers: [{ shots }] }] }));
+  await api.openProject(A.id, { stay: true });
+  const film = await loaded(api);
+  assert.deepEqual(boardShots(await loadProject(A.folder)).map(({ id }) => id), boardShots(film).map(({ id }) => id));
+  assert.equal((await api.saveProject(film, film._rev)).ok, true);
+});
 
 test('a lock keeps others out until nobody can be behind it', async (t) => {
   const { films: { A }, api } = await desk(t, 'A');

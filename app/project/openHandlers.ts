@@ -8,7 +8,7 @@ import { isFolder } from '../files/exists.ts';
 import type { Studio } from '../studio.ts';
 import { createOpening, touchLink } from './opening.ts';
 import {
-  changeProject, checkLock, listBackups, loadProject, restoreBackup, resultsSince, saveProject, takeRecovery,
+  changeProject, checkLock, listBackups, openFilm, restoreBackup, resultsSince, saveProject, takeRecovery,
 } from './projectFile/index.ts';
 import type { LoadedProject } from './records.ts';
 import { watchSave } from './saveWatch.ts';
@@ -58,7 +58,7 @@ export function openHandlers(studio: Studio): Handlers<OpenMember> {
       const folder = filmFolder(session);
       if (!folder) return { error: 'No active project' };
       try {
-        const project = await loadProject(folder);
+        const project = await openFilm(folder);
         await tellRecovery(studio, folder);
         return asOpen(project, folder);
       } catch (error) {

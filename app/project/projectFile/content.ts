@@ -1,7 +1,8 @@
 import { hash } from 'node:crypto';
 import { setImmediate as otherRequests } from 'node:timers/promises';
 import { messageOf } from '../../core/answers.ts';
-import { isDict } from '../../core/values.ts';
+import { isId } from '../../core/ids.ts';
+import { isDict, listOrEmpty, valueAt, type Dict } from '../../core/values.ts';
 import { normalizing, runMigrations, versionOf } from '../normalForm/index.ts';
 import { SCHEMA_VERSION, type Project } from '../records.ts';
 import { inSlices } from './inSlices.ts';
@@ -26,6 +27,16 @@ function parsed(text: string): unknown {
   }
 }
 
+function hasAllIds(film: Dict): boolean {
+  const within = (records: unknown[], key: string): unknown[] => records.flatMap((record) => listOrEmpty(valueAt(record, key)));
+  const acts = listOrEmpty(film.acts);
+  const layers = within(acts, 'layers');
+  return [...acts, ...layers, ...within(layers, 'shots')].every((record) => isId(valueAt(record, 'id')));
+}
+
+/** Films with ids that were made while they were read: the next reading makes others. */
+export const newlyNamed = new WeakSet<Project>();
+
 /** The project in a file's content, in order for this build, or an error that tells the user why not. */
 export async function projectIn(content: Buffer): Promise<Project> {
   // Each of these steps takes a long film tens of milliseconds.
@@ -40,5 +51,9 @@ export async function projectIn(content: Buffer): Promise<Project> {
     throw Object.assign(new Error(message), { code: NEWER });
   }
   await otherRequests();
-  return inSlices(normalizing(runMigrations(data)));
+  const film = runMigrations(data);
+  const isWhole = hasAllIds(film);
+  const project = await inSlices(normalizing(film));
+  if (!isWhole) newlyNamed.add(project);
+  return project;
 }

@@ -1,10 +1,11 @@
-import { isRefusal } from '../../core/answers.ts';
+import { isRefusal, messageOf } from '../../core/answers.ts';
 import { turns } from '../../core/turns.ts';
 import type { Dict } from '../../core/values.ts';
 import { folderKey } from '../../files/folderKey.ts';
 import { tellSaved } from '../outsideSaves.ts';
 import type { LoadedProject } from '../records.ts';
 import type { Results } from '../types.ts';
+import { newlyNamed } from './content.ts';
 import { keptFilm } from './keptFilm.ts';
 import * as lock from './lock.ts';
 import { readProject, restoreProject } from './read.ts';
@@ -39,6 +40,21 @@ export const releaseLock = (folder: string): Promise<void> => inTurn(folderKey(f
 
 export const loadProject = (folder: string): Promise<LoadedProject> =>
   inTurn(folderKey(folder), () => readProject(folder));
+
+/** For whoever works on a film under its lock: ids that it lacked are in its file at once, so that everybody means the same shots. */
+export const openFilm = (folder: string): Promise<LoadedProject> =>
+  inTurn(folderKey(folder), async () => {
+    const project = await readProject(folder);
+    if (!newlyNamed.has(project)) return project;
+    try {
+      const saved = await writeProject(folder, project, project._rev);
+      return saved.ok ? Object.assign(project, { _rev: saved._rev }) : await readProject(folder);
+    } catch (error) {
+      // It can be looked at all the same.
+      console.warn(`[projectFile] new ids are not on disk yet: ${messageOf(error)}`);
+      return project;
+    }
+  });
 
 /**
  * Saves a project as a page holds it; it must stay as it is until the answer. `rev` is the `_rev` it
