@@ -81,7 +81,7 @@ export async function runBatch(
       continue;
     }
     const { code } = before;
-    const tell: Tell = (step) => send({ current: index + 1, total, shotId, shotCode: code, ...step });
+    const tell: Tell = (step) => send({ ...step, current: index + 1, total, shotId, shotCode: code });
     const fail = (error: string, { relativePath: file, bought }: Partial<Piece> = {}): void => {
       log(`${place} FAIL: ${error}`);
       results.failed.push({ shotId, code, error, ...(file && { file }) });

@@ -1,7 +1,7 @@
 import type { Project, Shot } from '../../project/records.ts';
 import { castOf } from '../cast/castTags.ts';
 import { refCapFor, type TakesRefs } from './refSlots.ts';
-import { castPhotos, momentStill, stillReferences, type Reference } from './shotReferences.ts';
+import { castPhotos, momentsOf, momentStill, stillReferences, type Moments, type Reference } from './shotReferences.ts';
 
 /** Files that are not where the film says. They are not sent, whatever else would be promised. */
 export type Missing = ReadonlySet<string>;
@@ -21,7 +21,8 @@ export const attachedRefs = (film: Pick<Project, 'characters'>, shot: Shot, miss
 /** Everything that may be sent along with these shots, to find out which of it is missing. */
 export function filesToSend(film: Project, shots: readonly Shot[]): string[] {
   const places = new Map(film.locations.map(({ id, references }) => [id, references]));
-  const paths = shots.flatMap((shot) => [momentStill(film, shot), ...picturesOf(film, shot), ...(places.get(shot.locationId ?? '') ?? [])]);
+  const moments = momentsOf(film);
+  const paths = shots.flatMap((shot) => [momentStill(moments, shot), ...picturesOf(film, shot), ...(places.get(shot.locationId ?? '') ?? [])]);
   return [...new Set(paths)];
 }
 
@@ -48,9 +49,9 @@ export type Sending = {
 const namesOf = (references: readonly Reference[]): string[] => [...new Set(references.flatMap(({ name }) => name ?? []))];
 
 /** Without a model nothing is sent. */
-export function sendingOf(film: Project, shot: Shot, model?: TakesRefs, missing = NONE): Sending {
+export function sendingOf(film: Project, shot: Shot, model?: TakesRefs, missing = NONE, moments?: Moments): Sending {
   const isThere = (path: string): boolean => !missing.has(path);
-  const sent = model ? stillReferences(film, shot, model, isThere) : [];
+  const sent = model ? stillReferences(film, shot, model, isThere, moments) : [];
   const covered = namesOf(sent);
   const everybody = castPhotos(film, shot, Infinity, isThere);
   const noRoom = everybody.filter(({ name }, index) => !covered.includes(name!) && everybody.findIndex((one) => one.name === name) === index);

@@ -41,10 +41,24 @@ export function castPhotos(project: Project, shot: Shot, cap: number, isThere = 
   return paths.map((path) => ({ path, shows: 'person', name: people.find(({ photos }) => photos.includes(path))!.name }));
 }
 
+/** The shot of each moment that its other angles are staged like, by the moment's id. */
+export type Moments = ReadonlyMap<string, Shot>;
+
+const isMaster = ({ angle }: Shot): boolean => angle?.toUpperCase() === 'MASTER';
+
+/** Read once for many shots: it takes a look at the whole film. */
+export function momentsOf(project: Pick<Project, 'acts'>): Moments {
+  const moments = new Map<string, Shot>();
+  for (const shot of boardShots(project)) {
+    const primary = shot.beatId && moments.get(shot.beatId);
+    if (shot.beatId && (!primary || (isMaster(shot) && !isMaster(primary)))) moments.set(shot.beatId, shot);
+  }
+  return moments;
+}
+
 /** The still that all other angles of a moment are staged like; none for the shot that holds it. */
-export function momentStill(project: Project, { id, beatId }: Shot): string {
-  const moment = beatId ? boardShots(project).filter((shot) => shot.beatId === beatId) : [];
-  const primary = moment.find(({ angle }) => angle?.toUpperCase() === 'MASTER') ?? moment[0];
+export function momentStill(moments: Moments, { id, beatId }: Shot): string {
+  const primary = beatId ? moments.get(beatId) : undefined;
   return !primary || primary.id === id ? '' : primary.src;
 }
 
@@ -86,9 +100,10 @@ export function stillReferences(
   shot: Shot,
   model: TakesRefs,
   isThere = anywhere,
+  moments = momentsOf(project),
 ): Reference[] {
   const cap = refCapFor(model);
-  const moment = momentStill(project, shot);
+  const moment = momentStill(moments, shot);
   const location = project.locations.find(({ id }) => id === shot.locationId);
   const plate = location && plateFor(location, shot, isThere);
   const all: Reference[] = [

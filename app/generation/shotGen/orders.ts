@@ -1,4 +1,5 @@
 import { attachedRefs, sendingOf, type Missing } from '../../film/prompts/sending.ts';
+import { momentsOf } from '../../film/prompts/shotReferences.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import { modelGroups, modelOf, suggestedModel } from '../../providers/modelChoice.ts';
 import { isEditOnly, modelTakesRefs } from '../../providers/models.ts';
@@ -62,10 +63,12 @@ type Choice = Offered & {
 export function ordersFor(film: Project, shots: readonly Shot[], choice: Choice): Order[] {
   const { models, model: chosen, size, noRefs, missing, refModel = film.ai.image?.modelAnchor?.refKey } = choice;
   const later = withStills(film, shots);
+  const moments = momentsOf(later);
   return shots.map((shot) => {
-    const sendingTo = (model: ImageModelEntry) => sendingOf(later, shot, noRefs ? undefined : model, missing);
-    const model = modelInstead(models, chosen, sendingTo(chosen).sent.length > 0, refModel, size) ?? chosen;
-    const { sent, noRoom } = sendingTo(model);
+    const sendingTo = (model: ImageModelEntry) => sendingOf(later, shot, noRefs ? undefined : model, missing, moments);
+    const toChosen = sendingTo(chosen);
+    const model = modelInstead(models, chosen, toChosen.sent.length > 0, refModel, size) ?? chosen;
+    const { sent, noRoom } = model === chosen ? toChosen : sendingTo(model);
     const references = modelTakesRefs(model) ? sent.length : 0;
     return {
       shot,
