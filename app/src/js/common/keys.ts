@@ -1,3 +1,5 @@
+import type { Call, KeyMap } from './surfaces.ts';
+
 export type Press = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>;
 
 /** The letter or digit of a key; where the keyboard writes in another script, the one a command goes by. */
@@ -7,6 +9,25 @@ export const letterOf = ({ key, code }: Press): string =>
 /** Whether Ctrl or Command is held with this letter. */
 export const isCommand = (press: Press, letter: string): boolean =>
   (press.ctrlKey || press.metaKey) && !press.altKey && letterOf(press) === letter;
+
+/**
+ * How a key map names a press. Letters alone are the same with and without Shift, and all of them whatever Caps Lock
+ * and the alphabet say.
+ */
+export function chordOf(press: Press): string {
+  const { key, ctrlKey, metaKey, altKey, shiftKey } = press;
+  const shift = shiftKey ? 'Shift+' : '';
+  if (key.startsWith('Arrow')) return shift + key;
+  // Windows reports the right Alt key, which types signs, as Ctrl and Alt.
+  if (ctrlKey && altKey) return '';
+  const letter = letterOf(press);
+  if (!/^[a-z]$/.test(letter)) return ctrlKey || metaKey ? `Ctrl+${key}` : key;
+  if (!ctrlKey && !metaKey) return letter;
+  return `Ctrl+${shift}${shiftKey ? letter.toUpperCase() : letter}`;
+}
+
+export const callFor = (chord: string, { always, free }: KeyMap, isTyping: boolean): Call | undefined =>
+  always?.[chord] ?? (isTyping ? undefined : free?.[chord]);
 
 /**
  * The window is a browser's, and its keys would open a browser's windows, bars and lists. What

@@ -1,5 +1,5 @@
 import { COMMANDS, type CommandName } from '../../common/boardCommands.ts';
-import { letterOf, type Press } from '../../common/keys.ts';
+import { callFor, chordOf, type Press } from '../../common/keys.ts';
 import type { Call, KeyMap } from '../../common/surfaces.ts';
 
 type Keys = Readonly<Record<string, Call>>;
@@ -87,23 +87,10 @@ export const KEYS = {
   },
 } satisfies Record<string, KeyMap>;
 
-/** Letters alone are the same with and without Shift, and all of them whatever Caps Lock and the alphabet say. */
-function chordOf(press: Press): string {
-  const { key, ctrlKey, metaKey, altKey, shiftKey } = press;
-  const shift = shiftKey ? 'Shift+' : '';
-  if (key.startsWith('Arrow')) return shift + key;
-  // Windows reports the right Alt key, which types signs, as Ctrl and Alt.
-  if (ctrlKey && altKey) return '';
-  const letter = letterOf(press);
-  if (!/^[a-z]$/.test(letter)) return ctrlKey || metaKey ? `Ctrl+${key}` : key;
-  if (!ctrlKey && !metaKey) return letter;
-  return `Ctrl+${shift}${shiftKey ? letter.toUpperCase() : letter}`;
-}
-
 /** What a key does. */
-export function shortcutFor(press: Press, { always, free }: KeyMap, isTyping: boolean): Call | undefined {
+export function shortcutFor(press: Press, keys: KeyMap, isTyping: boolean): Call | undefined {
   const chord = chordOf(press);
   // On macOS this key minimises the window.
   if (press.metaKey && chord === 'Ctrl+m') return undefined;
-  return everywhere[chord] ?? always?.[chord] ?? (isTyping ? undefined : free?.[chord]);
+  return everywhere[chord] ?? callFor(chord, keys, isTyping);
 }

@@ -1,0 +1,12 @@
+import './common/window.ts';
+import './common/filmNews.ts';
+import './common/tooltip.ts';
+import './common/updatePill.ts';
+import { catchFailures } from './create/navigation.ts';
+import './create/player.ts';
+import { boot } from './create/start.ts';
+import './create/texts/switching.ts';
+import './whatsNew/index.ts';
+
+catchFailures();
+void boot();

@@ -1,0 +1,85 @@
+import { answering, isRefusal } from '../../../core/answers.ts';
+import { isDict } from '../../../core/values.ts';
+import { orderedShots } from '../../../project/film-order.ts';
+import type { OpenProject } from '../../../project/types.ts';
+import { api } from '../common/api.ts';
+import { inSlices } from '../common/slices.ts';
+import { pickModelKey } from './models.ts';
+import { render } from './render.ts';
+import { S, type DeskShot } from './state.ts';
+import { toast } from './work.ts';
+
+/** The film that the desk shows. */
+
+/** From here on a run of small pictures is worth telling about. */
+const MANY = 8;
+
+let lastRun = 0;
+
+const liesInFile = ({ src }: DeskShot): boolean => src !== '' && !/^(data|https?):/i.test(src);
+
+async function ensureSlice(shots: readonly DeskShot[], isLatest: () => boolean): Promise<void> {
+  const made: unknown = await api.ensureThumbs(shots.map(({ id, src }) => ({ id, src }))).catch(() => null);
+  if (!isLatest()) return;
+  for (const shot of shots) {
+    const thumb = isDict(made) && Object.hasOwn(made, shot.id) && made[shot.id];
+    shot._thumb = typeof thumb === 'string' ? thumb : '';
+  }
+  render();
+}
+
+/** Has every still of the film shown as a small picture. */
+export async function ensureThumbs(): Promise<void> {
+  const run = ++lastRun;
+  const isLatest = (): boolean => run === lastRun;
+  const shots = S.shots.filter(liesInFile);
+  const missing = shots.filter(({ _thumb }) => !_thumb);
+  const isLong = missing.length > MANY;
+  if (isLong) toast(`Bereite ${missing.length} Vorschaubilder vor …`);
+  // Those that have one may have a newer still behind the same path.
+  await inSlices([...missing, ...shots.filter(({ _thumb }) => _thumb)], (slice) => ensureSlice(slice, isLatest), isLatest);
+  if (!isLatest()) return;
+  S.thumbsDone = true;
+  render();
+  if (isLong) toast(missing.some(({ _thumb }) => _thumb) ? 'Vorschaubilder fertig.' : 'Vorschaubilder ließen sich nicht erzeugen.');
+}
+
+/** Shows the film as it was just read from disk. The small pictures of stills that are the same stay. */
+export function showFilm(project: OpenProject): void {
+  const known = new Map(S.shots.map((shot) => [shot.id, shot]));
+  S.project = project;
+  S.folder = project._folder || S.folder;
+  S.shots = orderedShots(project.acts);
+  for (const shot of S.shots) {
+    const before = known.get(shot.id);
+    if (before?.src === shot.src) shot._thumb = before._thumb;
+  }
+  S.sel = Math.max(0, Math.min(S.sel, S.shots.length - 1));
+  render();
+  void ensureThumbs();
+}
+
+/** Begins to work on a film that was just opened. */
+export async function takeFilm(project: OpenProject): Promise<void> {
+  const characters = await api.listCharacters().catch(() => []);
+  forgetFilm();
+  S.characters = characters;
+  S.step = orderedShots(project.acts).length ? 1 : 0;
+  showFilm(project);
+  S.modelKey = pickModelKey(S.models);
+}
+
+/** Leaves the desk without a film; the main process keeps it open. */
+export function forgetFilm(): void {
+  // Small pictures that are still on their way belong to that film.
+  lastRun += 1;
+  Object.assign(S, { project: null, folder: '', shots: [], characters: [], sel: 0, step: 1, thumbsDone: false });
+}
+
+/** The film that the main process holds already, when the user comes over from the board. */
+export async function adoptOpenProject(): Promise<boolean> {
+  const loaded = await answering(() => api.loadProject());
+  if (isRefusal(loaded) || !('acts' in loaded)) return false;
+  await takeFilm(loaded);
+  return true;
+}

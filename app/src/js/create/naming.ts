@@ -1,0 +1,12 @@
+import type { Shot } from '../../../project/records.ts';
+import { labelOf, nameOf, numberOf } from './shotNames.ts';
+import { S } from './state.ts';
+import { T } from './texts/index.ts';
+
+/** The caption of a shot of the open film, by its place there. */
+export const shotLabel = (index: number): string => (S.shots[index] ? labelOf(S.shots[index], index) : '');
+
+/** A short name for titles and lists. */
+export const shotName = (shot: Shot | undefined): string => (shot && nameOf(shot)) || T('OHNE NAMEN');
+
+export const shotNo = (index: number, longest?: number): string => (S.shots[index] ? numberOf(S.shots[index], index, longest) : '');

@@ -1,0 +1,61 @@
+import { answering, isRefusal, messageOf } from '../../../core/answers.ts';
+import { api } from '../common/api.ts';
+import { findOperation, publish } from '../common/operations.ts';
+import { markWayBack } from '../common/wayBack.ts';
+import { forgetFilm } from './film.ts';
+import { closeAllOverlays } from './overlays.ts';
+import { render } from './render.ts';
+import { hasProject, S } from './state.ts';
+import { T } from './texts/index.ts';
+import { setBusy, toast } from './work.ts';
+
+/** The ways off the desk, and back from a film to the list of films. */
+
+const BUSY = 'Erst fertig werden oder abbrechen — es läuft gerade etwas.';
+
+/** A script that was paid for and is in no film yet is offered instead of the way out. */
+const holdsDraft = (): boolean => findOperation('holdNewFilmDraft')?.() === true;
+
+async function leaveFor(page: 'settings' | 'storyboard' | 'projects'): Promise<void> {
+  const refused = await answering(async () => (await api.navigate(page)) ?? { ok: true });
+  if ('error' in refused) toast(refused.error);
+}
+
+export async function toSettings(): Promise<void> {
+  if (holdsDraft()) return;
+  closeAllOverlays();
+  markWayBack('create');
+  await leaveFor('settings');
+}
+
+/** Leaving would take away the bar of work that goes on, and the key that stops it. */
+async function toWorkspace(): Promise<void> {
+  if (holdsDraft()) return;
+  if (S.busy) return toast(BUSY);
+  await leaveFor(hasProject() ? 'storyboard' : 'projects');
+}
+
+export async function loadProjects(): Promise<void> {
+  const films = await answering(() => api.listProjects());
+  S.projects = Array.isArray(films) ? films : [];
+  if (isRefusal(films)) toast(T('Projektliste konnte nicht gelesen werden: ') + (films as { error: string }).error);
+}
+
+/** The film stays open in the main process: choosing one, the same included, opens it anew. */
+async function backToFilms(): Promise<void> {
+  if (!hasProject() || S.busy) return;
+  closeAllOverlays();
+  forgetFilm();
+  await loadProjects();
+  render();
+}
+
+/** Whatever fails with nobody to tell of it must not leave the desk dead. */
+export function catchFailures(): void {
+  addEventListener('unhandledrejection', ({ reason }) => {
+    setBusy(false);
+    toast(`⚠ ${reason ? messageOf(reason) : T('Unerwarteter Fehler')}`);
+  });
+}
+
+publish({ toSettings, toWorkspace, backToFilms });

@@ -1,0 +1,84 @@
+import { answering, isRefusal, type Refusal } from '../../../core/answers.ts';
+import { api } from '../common/api.ts';
+import { byId } from '../common/elements.ts';
+import { publish } from '../common/operations.ts';
+import { clearToasts, toast as showToast } from '../common/toast.ts';
+import { S } from './state.ts';
+import { T } from './texts/index.ts';
+
+/** The one piece of work the desk does at a time, its bar, and the notices of the desk. */
+
+const READING_MS = 4200;
+
+/** The newest notice takes the place of the one before. */
+export function toast(message: string): void {
+  clearToasts();
+  showToast(T(message), READING_MS);
+}
+
+/** Work that can be stopped, and how. */
+const WORK_STOP = {
+  imgbatch: () => api.cancelBatch(),
+  vidbatch: () => api.cancelVideoBatch(),
+  image: (shotId: string) => api.cancelImage(shotId),
+  video: (shotId: string) => api.cancelVideo(shotId),
+  charsheet: () => api.cancelCharacterSheet(),
+  film: () => api.cancelFinalCut(),
+} satisfies Record<string, (shotId: string) => Promise<{ ok: boolean; error?: string }>>;
+
+export type WorkKind = keyof typeof WORK_STOP;
+
+type Work = {
+  kind?: WorkKind;
+  /** How many pieces it has; 0 when nobody knows. */
+  total: number;
+  /** The shot it was begun for: the selection may move on. */
+  shotId: string;
+};
+
+let work: Work = { total: 0, shotId: '' };
+
+const barIsShown = (): boolean => !byId('work').hidden;
+
+function showProgress(done: number, count: string): void {
+  byId('work').classList.toggle('idle', !work.total);
+  byId('work-count').textContent = count;
+  byId('work-fill').style.width = `${done}%`;
+}
+
+/** Begins a piece of work, or tells that it is over; news about it come after that. */
+export function setBusy(on: boolean, text = '…', kind?: WorkKind, total = 0, shotId = ''): void {
+  S.busy = on;
+  work = on ? { kind, total, shotId } : { total: 0, shotId: '' };
+  byId('panel').classList.toggle('busy', on);
+  byId('work').hidden = !on;
+  if (!on) return clearToasts();
+  byId('work-stop').hidden = !kind;
+  byId('work-text').textContent = text;
+  showProgress(0, total ? `0 / ${total}` : '');
+}
+
+/** Which piece is being made now, counted from 1. */
+export function workStep(current: number, total = work.total): void {
+  if (!barIsShown()) return;
+  work.total = total;
+  if (total) showProgress(Math.min(100, Math.max(0, Math.round(((current - 1) / total) * 100))), `${current} / ${total}`);
+}
+
+export function workText(text: string): void {
+  if (barIsShown() && text) byId('work-text').textContent = text;
+}
+
+async function stopWork(): Promise<void> {
+  const { kind, shotId } = work;
+  if (!kind) return toast('Dieser Auftrag lässt sich nicht abbrechen.');
+  const begun = work;
+  workText('Wird abgebrochen …');
+  const answer = await answering<{ ok: boolean; error?: string } | Refusal>(() => WORK_STOP[kind](shotId));
+  // It may have come to its end meanwhile, and another may have begun.
+  if (!isRefusal(answer) || begun !== work) return;
+  workText('Abbruch nicht möglich.');
+  toast(answer.error || 'Der Abbruch hat nicht geklappt.');
+}
+
+publish({ stopWork });
