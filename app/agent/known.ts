@@ -1,0 +1,83 @@
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { hexId } from '../core/ids.ts';
+import type { Given, VideoModelRow, VoiceRow } from '../edits/types.ts';
+import { videoAdapterIdsForUser } from '../generation/videoChoice.ts';
+import { listVoices } from '../providers/elevenlabs/index.ts';
+import { adapterIds, allModels, allVideoModels } from '../providers/index.ts';
+import { capabilityEntry } from '../providers/modelAnchor.ts';
+import type { VideoModelEntry } from '../providers/types.ts';
+import { configuredProviderIds, loadProviderKey } from '../settings/keyVault.ts';
+import { presetFolder } from '../settings/presetHandlers.ts';
+import { getAllPresets } from '../settings/presetStore.ts';
+import type { Studio } from '../studio.ts';
+
+/** What every door for language models knows besides the film: this machine's styles, models, voices and pictures. */
+
+const videoRow = ({ key, label, family, mode, needsFirstFrame, cost, defaultResolution, hasAudio }: VideoModelEntry): VideoModelRow => ({
+  key, label, family, mode, needsFirstFrame, cost, resolution: defaultResolution ?? '', audio: hasAudio,
+});
+
+const VOICES_LAST_MS = 120_000;
+type VoicesKnown = { apiKey: string; at: number; voices: readonly VoiceRow[] };
+const voicesKnown = new WeakMap<object, VoicesKnown>();
+
+/** The voices of the user's account; those known before when they can't be had now. */
+export async function knownVoices(studio: Pick<Studio, 'platform' | 'userData' | 'services'>): Promise<readonly VoiceRow[]> {
+  const apiKey = loadProviderKey(studio, 'elevenlabs');
+  if (!apiKey) return [];
+  const known = voicesKnown.get(studio);
+  const before = known?.apiKey === apiKey ? known : undefined;
+  if (before && Date.now() - before.at <= VOICES_LAST_MS) return before.voices;
+  try {
+    const voices = await listVoices(studio.services, apiKey);
+    voicesKnown.set(studio, { apiKey, at: Date.now(), voices });
+    return voices;
+  } catch {
+    return before?.voices ?? [];
+  }
+}
+
+const PICTURE = /\.(png|jpe?g|webp|gif|bmp|tiff?)$/i;
+const NOT_OF_THE_FILM = /^(export|node_modules|\..*)$/i;
+const DEEPEST = 2;
+const ENOUGH = 400;
+
+/** The pictures in a film's folder, two folders deep. */
+export async function picturesIn(folder: string): Promise<string[]> {
+  const found: string[] = [];
+  async function look(place: string, depth: number): Promise<void> {
+    if (depth > DEEPEST || found.length > ENOUGH) return;
+    for (const entry of await readdir(join(folder, place), { withFileTypes: true }).catch(() => [])) {
+      const path = place ? `${place}/${entry.name}` : entry.name;
+      if (entry.isDirectory() && !NOT_OF_THE_FILM.test(entry.name)) await look(path, depth + 1);
+      else if (entry.isFile() && PICTURE.test(entry.name)) found.push(path);
+    }
+  }
+  if (folder) await look('', 0);
+  return found;
+}
+
+/** A part that can't be had must not keep the others from being used. */
+function orNone<T>(ask: () => T[]): T[] {
+  try {
+    return ask();
+  } catch (error) {
+    console.warn('[agent]', error);
+    return [];
+  }
+}
+
+export async function gatherKnown(studio: Studio, folder: string): Promise<Omit<Given, 'selectedShotIds'>> {
+  const [voices, projectImages] = await Promise.all([knownVoices(studio), picturesIn(folder)]);
+  return {
+    presets: orNone(() => getAllPresets(presetFolder(studio)).map(({ id, name }) => ({ id, name }))),
+    // The first provider's models are offered without a key, too: its refusal then names the key to add.
+    models: orNone(() => allModels([...new Set([...adapterIds().slice(0, 1), ...configuredProviderIds(studio)])]).map(capabilityEntry)),
+    videoModels: orNone(() => allVideoModels(videoAdapterIdsForUser(studio)).map(videoRow)),
+    voices,
+    projectImages,
+    stamp: () => new Date().toISOString(),
+    newId: hexId,
+  };
+}
