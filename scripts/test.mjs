@@ -23,8 +23,8 @@ const wanted = process.argv.slice(2);
 const LIMIT_MS = 10 * 60_000;
 const runner = ['--import', 'tsx', '--test', `--test-timeout=${LIMIT_MS}`];
 
-bringPackages();
-bringPrograms();
+bringPackages('test');
+bringPrograms('test');
 step('build', process.execPath, ['scripts/build.mjs']);
 if (wanted.length) {
   step('tests', process.execPath, [...runner, ...wanted]);

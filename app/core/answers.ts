@@ -20,8 +20,8 @@ export const notBuiltYet = (): Refusal =>
 /** Why the disk refuses, in the user's words; what it refuses follows. */
 const DISK_REFUSALS: Readonly<Record<string, string>> = Object.freeze({
   ENOENT: 'Not found',
-  EACCES: 'Access denied',
-  EPERM: 'Access denied',
+  EACCES: 'You have no permission for this',
+  EPERM: 'You have no permission for this',
   EROFS: 'The disk is write-protected',
   EBUSY: 'In use by another program',
   EEXIST: 'This name is taken',

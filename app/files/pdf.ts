@@ -5,7 +5,8 @@ import type { PDFDocumentProxy } from 'pdfjs-dist';
 /** What the reader fetches when a document asks for it: character tables, fonts it does not bring, decoders of scans. */
 const supplies = (): { cMapUrl: string; standardFontDataUrl: string; wasmUrl: string } => {
   const program = dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json'));
-  const folder = (name: string): string => join(program, name, '/');
+  // The reader takes them for addresses, on Windows too.
+  const folder = (name: string): string => `${join(program, name)}/`;
   return { cMapUrl: folder('cmaps'), standardFontDataUrl: folder('standard_fonts'), wasmUrl: folder('wasm') };
 };
 

@@ -23,7 +23,7 @@ export const saveFailureQuestion = (way: Way) => ({
 export const unfinishedQuestion = (way: Way): ReturnType<typeof saveFailureQuestion> => ({
   kind: 'warning',
   title: 'Something is not finished yet',
-  message: 'ZEMRO is still generating, rendering or reading a script, or an editor holds work that is not saved.',
+  message: 'ZEMRO is still generating, rendering or reading a script, or something you are editing is not saved yet.',
   detail: `Your film is saved. ${LOST[way].doing} now loses what is not finished, also when it is paid for.`,
   buttons: ['Stay', LOST[way].button],
 });

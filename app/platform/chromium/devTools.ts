@@ -26,7 +26,7 @@ export function speakDevTools(line: Line, closed: () => void): (sessionId?: stri
   const calls = new Map<number, Call>();
   const listeners = new Map<string, ((payload: never) => void)[]>();
   let lastId = 0;
-  let gone = false;
+  let gone: Error | undefined;
 
   line.onmessage = (text) => {
     const { id, sessionId, method, params, result, error } = JSON.parse(text) as Message;
@@ -39,9 +39,9 @@ export function speakDevTools(line: Line, closed: () => void): (sessionId?: stri
     if (error) call?.reject(new Error(error.message));
     else call?.resolve(result as never);
   };
-  line.onclose = () => {
-    gone = true;
-    for (const { reject } of calls.values()) reject(new Error('The browser has ended.'));
+  line.onclose = (lastWords) => {
+    gone = new Error(`The browser has ended.${lastWords && ` It said: ${lastWords}`}`);
+    for (const { reject } of calls.values()) reject(gone);
     calls.clear();
     closed();
   };
@@ -49,7 +49,7 @@ export function speakDevTools(line: Line, closed: () => void): (sessionId?: stri
   return (sessionId) => ({
     send: (method, ...[params]) =>
       new Promise((resolve, reject) => {
-        if (gone) return reject(new Error('The browser has ended.'));
+        if (gone) return reject(gone);
         lastId += 1;
         calls.set(lastId, { resolve, reject });
         line.send(JSON.stringify({ id: lastId, sessionId, method, params }));

@@ -32,6 +32,10 @@ const NO_BROWSER = [
   '--use-mock-keychain',
 ];
 
+/** Started from an administrator's terminal, the browser would hand its window to another copy and end. */
+export const ownWindow = (system: NodeJS.Platform): string[] =>
+  system === 'win32' ? ['--do-not-de-elevate', '--edge-skip-compat-layer-relaunch'] : [];
+
 export type BrowserOptions = Pick<WindowOptions, 'executable' | 'profile' | 'headless' | 'asRoot'>;
 
 const flags = (options: WindowOptions, port: number): string[] => [
@@ -58,13 +62,24 @@ const flags = (options: WindowOptions, port: number): string[] => [
   ...(options.moreFlags ?? []),
 ];
 
+/** Enough for one line. */
+const LAST_WORDS = 2000;
+
 /** The line to a browser, in the form its steering library takes. */
 export type Line = {
   send(message: string): void;
   close(): void;
   onmessage?: (message: string) => void;
-  onclose?: () => void;
+  /** Handed the last thing the browser said. */
+  onclose?: (lastWords: string) => void;
 };
+
+/** Opens an address in the user's own browser, where that is the program the window runs in. */
+export function openInOwnProfile(executable: string, url: string): void {
+  spawn(executable, [url], { stdio: 'ignore', detached: true })
+    .on('error', (error) => console.error('[window] A link could not be opened:', error))
+    .unref();
+}
 
 /** Starts the window's browser; needs nothing but Node, so that it comes up while everything else loads. */
 export const launchWindow = (options: WindowOptions, port: number): Line => launchBrowser(options, flags(options, port));
@@ -76,10 +91,11 @@ export function launchBrowser({ executable, profile, headless, asRoot }: Browser
     ...(headless ? ['--headless=new', '--hide-scrollbars'] : []),
     ...(asRoot ? ['--no-sandbox'] : []),
     ...NO_BROWSER,
+    ...ownWindow(process.platform),
     ...more,
   ];
   const child = spawn(executable, switches, {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // On Linux the window has this theme's colour until its page paints, and the usual one is white.
     env: { ...process.env, GTK_THEME: 'Adwaita:dark' },
     // Ctrl+C in the terminal would end the browser too, before the page has saved.
@@ -91,11 +107,13 @@ export function launchBrowser({ executable, profile, headless, asRoot }: Browser
   let ended = false;
   let listener: Line['onmessage'];
   let unfinished: Buffer[] = [];
+  let said = '';
+  child.stderr?.setEncoding('utf8').on('data', (text: string) => (said = (said + text).slice(-LAST_WORDS)));
 
   const end = (): void => {
     if (ended) return;
     ended = true;
-    line.onclose?.();
+    line.onclose?.(said.trim().split('\n').at(-1)!.trim());
   };
   const line: Line = {
     send: (message) => void output.write(`${message}\0`),
@@ -127,7 +145,8 @@ export function launchBrowser({ executable, profile, headless, asRoot }: Browser
   process.once('exit', kill);
   child.on('exit', () => {
     process.off('exit', kill);
-    end();
+    // What it said last may still be on its way.
+    setTimeout(end, 50);
   });
   return line;
 }

@@ -13,5 +13,5 @@ export async function openChromiumWindow(options: WindowOptions): Promise<Opened
   ]);
   const line = launchWindow(options, server.port);
   const { steerWindow } = await import('./steerWindow.ts');
-  return steerWindow(line, server, !options.headless);
+  return steerWindow(line, server, { isVisible: !options.headless, executable: options.executable });
 }

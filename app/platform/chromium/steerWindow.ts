@@ -2,7 +2,7 @@ import { messageOf } from '../../core/answers.ts';
 import { HOST, ORIGIN } from '../../core/address.ts';
 import type { OpenedWindow, StudioWindow, WindowHost } from '../window.ts';
 import { speakDevTools, type DevTools } from './devTools.ts';
-import type { Line } from './launch.ts';
+import { openInOwnProfile, type Line } from './launch.ts';
 import { createPageLines } from './pageLine.ts';
 import type { PageServer } from './pageServer.ts';
 
@@ -11,8 +11,25 @@ const TIDY_AFTER_MS = 3000;
 
 const PAGE_ADDRESS = /^\/(splash|login|create|projects|settings|storyboard)\.html$/;
 
+const COMES_BACK_MS = 10_000;
+
+/**
+ * Sends addresses to the user's browser. On a Mac whose browser is the program the window runs in, the system hands them
+ * back to the window, which would send them out again without end: one that comes back is opened another way.
+ */
+export function sendingOut(system: NodeJS.Platform, out: (url: string) => void, another: (url: string) => void, now = Date.now) {
+  const sent = new Map<string, number>();
+  return (url: string): void => {
+    const isBack = system === 'darwin' && now() - (sent.get(url) ?? -Infinity) < COMES_BACK_MS;
+    sent.set(url, now());
+    (isBack ? another : out)(url);
+  };
+}
+
+export type Steering = { isVisible: boolean; executable: string };
+
 /** Takes the wheel of a browser that has just been started. */
-export async function steerWindow(line: Line, server: PageServer, isVisible: boolean): Promise<OpenedWindow> {
+export async function steerWindow(line: Line, server: PageServer, { isVisible, executable }: Steering): Promise<OpenedWindow> {
   let host: WindowHost | undefined;
   let tellEnded: () => void;
   const ended = new Promise<void>((resolve) => (tellEnded = resolve));
@@ -34,18 +51,19 @@ export async function steerWindow(line: Line, server: PageServer, isVisible: boo
   browser.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
     if (targetId === id) host?.pageGone({ reason: status, exitCode: errorCode });
   });
+  const openOutside = sendingOut(process.platform, (url) => host?.openOutside(url), (url) => openInOwnProfile(executable, url));
   // The menu over a text field can look words up on the web: that is for the user's own browser.
   browser.on('Target.targetCreated', ({ targetInfo: { type, targetId, url } }) => {
     if (type !== 'page' || !/^(https?|chrome|edge):/.test(url)) return;
     browser.send('Target.closeTarget', { targetId }).catch(() => undefined);
-    if (url.startsWith('http')) host?.openOutside(url);
+    if (url.startsWith('http')) openOutside(url);
   });
   await Promise.all([
     // Where the desktop arranges windows itself, it stays as it is.
     isVisible && maximise(tab).catch(() => undefined),
     isVisible && firstPaint(tab).catch(() => undefined),
     ...(['Page.enable', 'Runtime.enable', 'Log.enable'] as const).map((domain) => tab.send(domain)),
-    guardNavigation(tab, (url) => host?.openOutside(url)),
+    guardNavigation(tab, openOutside),
     browser.send('Browser.grantPermissions', { origin: ORIGIN, permissions: ['audioCapture', 'clipboardReadWrite', 'clipboardSanitizedWrite'] }),
     browser.send('Storage.setCookies', {
       cookies: [{ name: server.cookie, value: server.secret, domain: HOST, path: '/', httpOnly: true, sameSite: 'Strict' }],

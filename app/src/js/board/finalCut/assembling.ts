@@ -30,7 +30,7 @@ async function report(answer: FinalCutAnswer, items: readonly MediaItem[], wants
   toast(doneNotice(answer), DONE_MS);
   if (!answer.notices.length) return;
   const message = html`<ul class="cut-notices">${answer.notices.map((notice) => html`<li>${notice}</li>`)}</ul>`;
-  await tell({ title: 'The film is finished, with exceptions', message });
+  await tell({ title: 'The film is finished, but something is missing', message });
 }
 
 const startFinalCut = oneAtATime(async (): Promise<void> => {

@@ -61,7 +61,7 @@ async function report(answer: TimelineExportAnswer): Promise<void> {
   const subtitles = answer.subtitles?.srt.length ? `\n${answer.subtitles.srt.length} subtitle file(s) lie beside it.` : '';
   if (!exceptions.length) return toast(`✓ FILM EXPORTED\n${answer.outPath}${subtitles}`, DONE_MS);
   await tell({
-    title: 'The film is finished, with exceptions',
+    title: 'The film is finished, but something is missing',
     message: html`${answer.outPath}${subtitles}<ul class="cut-notices">${exceptions.map((notice) => html`<li>${notice}</li>`)}</ul>`,
   });
 }
