@@ -47,3 +47,12 @@ export type Studio = {
    */
   onLeaveProject: Set<(folder: string) => void | Promise<void>>;
 };
+
+/**
+ * What work on films needs when there is neither a window nor a person: the studio has it, and so has the server that an
+ * outside agent starts by itself.
+ */
+export type Machine = Pick<Studio, 'userData' | 'version' | 'services' | 'ffmpeg' | 'web'> & {
+  platform: Pick<Platform, 'system' | 'folders' | 'secrets'>;
+  database: Pick<Database, 'getSetting' | 'listProjectLinks'>;
+};

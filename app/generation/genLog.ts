@@ -1,7 +1,7 @@
 import { appendFile, rename, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { turns } from '../core/turns.ts';
-import type { Studio } from '../studio.ts';
+import type { Machine } from '../studio.ts';
 
 const FILE = 'image-gen.log';
 const FULL_BYTES = 5_000_000;
@@ -16,7 +16,7 @@ async function write(path: string, line: string): Promise<void> {
 
 /** The record of paid work, for whoever wants to know what a service was asked for. It never keeps that work waiting. */
 export const genLog =
-  ({ userData }: Pick<Studio, 'userData'>, tag: string) =>
+  ({ userData }: Pick<Machine, 'userData'>, tag: string) =>
   (message: string): void => {
     const path = join(userData, FILE);
     const line = `${new Date().toISOString()} [${tag}] ${message}\n`;

@@ -1,8 +1,8 @@
 import { allVideoModels, splitModelKey, videoAdapterIds, videoProviderForModelKey } from '../providers/index.ts';
 import { loadProviderKey } from '../settings/keyVault.ts';
-import type { Studio } from '../studio.ts';
+import type { Machine } from '../studio.ts';
 
-type Vault = Pick<Studio, 'platform' | 'userData'>;
+type Vault = Pick<Machine, 'platform' | 'userData'>;
 
 /** The providers whose clips are offered: those with a key, else the first, whose refusal then names the key to add. */
 export function videoAdapterIdsForUser(vault: Vault): string[] {

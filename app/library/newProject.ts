@@ -8,7 +8,7 @@ import { adapterIds, allModels } from '../providers/index.ts';
 import { anchorFor, capabilityEntry, seedAnchor } from '../providers/modelAnchor.ts';
 import { configuredProviderIds } from '../settings/keyVault.ts';
 import { defaultImageModel } from '../settings/settings.ts';
-import type { Studio } from '../studio.ts';
+import type { Machine, Studio } from '../studio.ts';
 import { saveProject, summaryOf } from '../project/projectFile/index.ts';
 import type { NewProject, TemplateSummary } from '../project/types.ts';
 import { getDefaultProjectDir } from './storageFolders.ts';
@@ -61,7 +61,7 @@ async function createFolder(parent: string, name: string): Promise<string> {
 }
 
 /** From its first day a film has an image model of its own, which a change of the default leaves alone. */
-export function withAnchor(desk: Desk, film: Dict): Dict {
+export function withAnchor(desk: Pick<Machine, 'database' | 'platform' | 'userData'>, film: Dict): Dict {
   const configured = configuredProviderIds(desk);
   const providers = adapterIds().filter((id) => id === 'atlas' || configured.includes(id));
   const seed = seedAnchor(defaultImageModel(desk), allModels(providers).map(capabilityEntry));

@@ -2,9 +2,9 @@ import { join } from 'node:path';
 import { isFolder } from '../files/exists.ts';
 import { isAnswering } from '../files/inTime.ts';
 import { readSetting } from '../settings/settings.ts';
-import type { Studio } from '../studio.ts';
+import type { Machine } from '../studio.ts';
 
-type Desk = Pick<Studio, 'database' | 'platform' | 'userData'>;
+type Desk = Pick<Machine, 'database' | 'platform' | 'userData'>;
 
 export const usualProjectDir = ({ platform }: Desk): string => join(platform.folders.documents, 'ZEMRO');
 export const usual3DLibDir = ({ userData }: Desk): string => join(userData, '3d-library');

@@ -3,9 +3,9 @@ import { join } from 'node:path';
 import { mergeGradeForBake } from '../film/looks/gradeBake.ts';
 import { mediaFile } from '../files/mediaFile.ts';
 import type { Grade } from '../project/records.ts';
-import type { Studio } from '../studio.ts';
+import type { Machine } from '../studio.ts';
 
-type Desk = Pick<Studio, 'userData' | 'platform'>;
+type Desk = Pick<Machine, 'userData' | 'platform'>;
 
 const NAME = /^[\w. -]+$/;
 export const IS_CUBE = /\.cube$/i;

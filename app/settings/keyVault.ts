@@ -4,7 +4,7 @@ import { refuse } from '../core/answers.ts';
 import { asText } from '../core/values.ts';
 import { atomicWriteSync } from '../files/atomicWrite.ts';
 import { adapterIds, keyStorageFile } from '../providers/index.ts';
-import type { Studio } from '../studio.ts';
+import type { Machine } from '../studio.ts';
 import { ANTHROPIC_KEY_FILE, OPENAI_KEY_FILE } from './keyFiles.ts';
 import type { SavedKey } from './types.ts';
 
@@ -12,7 +12,7 @@ import type { SavedKey } from './types.ts';
  * The only way to a service's key. Nothing is kept in memory: a key that was stored, replaced or cleared counts from
  * its next use on. No key ever goes to a page.
  */
-type Vault = Pick<Studio, 'platform' | 'userData'>;
+type Vault = Pick<Machine, 'platform' | 'userData'>;
 
 /** A key that can't be read, such as one brought over from another computer, counts as none. */
 function load({ platform: { secrets }, userData }: Vault, file: string): string {
@@ -49,3 +49,11 @@ export const saveProviderKey = (vault: Vault, id: string, key: unknown): SavedKe
 /** The providers of pictures that have a key, in the order of their registry. */
 export const configuredProviderIds = (vault: Vault): string[] =>
   adapterIds().filter((id) => loadProviderKey(vault, id) !== '');
+
+/** Every service with a key, those of pictures first. */
+export const configuredServices = (vault: Vault): string[] => [
+  ...configuredProviderIds(vault),
+  ...(loadApiKey(vault) ? ['anthropic'] : []),
+  ...(loadOpenaiKey(vault) ? ['openai'] : []),
+  ...(loadProviderKey(vault, 'elevenlabs') ? ['elevenlabs'] : []),
+];

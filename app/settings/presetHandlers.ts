@@ -3,12 +3,12 @@ import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, refuse } from '../core/answers.ts';
 import { textOrEmpty } from '../core/values.ts';
 import { deleteCustomPrompt, getAllPresets, getPreset, savePreset } from './presetStore.ts';
-import type { Studio } from '../studio.ts';
+import type { Machine, Studio } from '../studio.ts';
 
 type PresetMember = 'listPrompts' | 'getPrompt' | 'savePrompt' | 'deletePrompt';
 
 /** Where the user's own director styles are kept. */
-export const presetFolder = ({ userData }: Pick<Studio, 'userData'>): string => join(userData, 'director-prompts');
+export const presetFolder = ({ userData }: Pick<Machine, 'userData'>): string => join(userData, 'director-prompts');
 
 export function presetHandlers(studio: Studio): Handlers<PresetMember> {
   const folder = presetFolder(studio);

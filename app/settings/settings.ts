@@ -1,6 +1,6 @@
 import { DEFAULT_QUALITY_BOOST, SINGLE_FRAME_HINT } from '../film/imagePrompt/tails.ts';
 import { adapterIds } from '../providers/index.ts';
-import type { Studio } from '../studio.ts';
+import type { Machine } from '../studio.ts';
 import { configuredProviderIds, loadApiKey, loadOpenaiKey, loadProviderKey } from './keyVault.ts';
 import type { SettingsSnapshot } from './types.ts';
 
@@ -34,14 +34,14 @@ export const SETTINGS = Object.freeze({
 
 export type SettingKey = keyof typeof SETTINGS;
 
-export const readSetting = ({ database }: Pick<Studio, 'database'>, key: SettingKey): string =>
+export const readSetting = ({ database }: Pick<Machine, 'database'>, key: SettingKey): string =>
   database.getSetting(key, SETTINGS[key]);
 
 /** For the switches that are on until someone turns them off. */
-export const isOn = (studio: Pick<Studio, 'database'>, key: 'showCostEstimates' | 'imageQualityBoostOn' | 'mcpEnabled'): boolean =>
+export const isOn = (studio: Pick<Machine, 'database'>, key: 'showCostEstimates' | 'imageQualityBoostOn' | 'mcpEnabled'): boolean =>
   readSetting(studio, key) !== 'false';
 
-type Desk = Pick<Studio, 'database' | 'platform' | 'userData'>;
+type Desk = Pick<Machine, 'database' | 'platform' | 'userData'>;
 
 /** The image model while the user has chosen none: it changes as soon as a key is stored or cleared. */
 export const fallbackImageModel = (desk: Desk): string =>

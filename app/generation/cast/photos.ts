@@ -10,7 +10,7 @@ import { hasExtension, IMAGE_EXTS } from '../../core/mediaExtensions.ts';
 import type { FailedFile } from '../../intake/types.ts';
 import type { Character } from '../../project/records.ts';
 import { runFfmpeg } from '../../render/ffmpeg/run.ts';
-import type { Studio } from '../../studio.ts';
+import type { Machine, Studio } from '../../studio.ts';
 
 /** The files that show somebody of the cast. */
 
@@ -27,7 +27,7 @@ export const nameStart = (name: string): string => mediaBaseName(name, 20) || 'c
 type Photo = { extension: string; fill(path: string): Promise<unknown> };
 
 /** A photo as the window shows it and the models read it; fails when nobody can. */
-async function readable({ ffmpeg }: Pick<Studio, 'ffmpeg'>, source: string): Promise<Photo> {
+async function readable({ ffmpeg }: Pick<Machine, 'ffmpeg'>, source: string): Promise<Photo> {
   // The window shows bitmaps, but the picture library can't read them.
   if (ffmpeg && !(await contentProblem(source, BITMAP))) {
     const args = ['-y', '-f', 'bmp_pipe', '-i', source, '-frames:v', '1', '-c:v', 'png', '-f', 'image2pipe'];

@@ -1,0 +1,70 @@
+import { z, type ZodRawShape } from 'zod';
+import { hexId } from '../core/ids.ts';
+import { isDict, listOrEmpty, type Dict } from '../core/values.ts';
+import type { Edit, Given } from '../edits/types.ts';
+import { BUILTIN_PRESETS } from '../film/directorPrompts/index.ts';
+import { changeProject } from '../project/projectFile/index.ts';
+import { capabilityEntry } from '../providers/modelAnchor.ts';
+import { allModels } from '../providers/index.ts';
+import { tool, type Tool } from './tool.ts';
+import type { FilmToolName } from './toolTable.ts';
+
+/** The free tools that change a film as everybody may: texts and schema are theirs, what they do stands in `edits/`. */
+
+const OUTSIDE = Object.freeze({
+  selectedShotIds: [],
+  videoModels: [],
+  voices: [],
+  projectImages: [],
+  stamp: () => String(Date.now()),
+  newId: hexId,
+});
+
+/** What this door knows. */
+const given = (): Given => ({
+  ...OUTSIDE,
+  presets: Object.entries(BUILTIN_PRESETS).map(([id, { name }]) => ({ id, name })),
+  models: allModels().map(capabilityEntry),
+});
+
+const withCode = (input: Dict): Dict => {
+  const code = input.code ?? input.id ?? input.shot;
+  return code === undefined ? input : { ...input, code };
+};
+
+/** How agents name a shot, and several at once. */
+export const shotSelector = {
+  shot: z.string().optional().describe('Alias of code.'),
+  code: z.string().optional().describe('The shot’s code, e.g. S03, or its id. Leave out when you pass edits.'),
+  id: z.string().optional().describe('Shot id (alternative to code).'),
+  edits: z.array(z.any()).optional().describe('Batch form: [{code, …field…}, …] to set many shots at once.'),
+};
+
+/** Edits know a shot by `code` alone. */
+export const addressed = (args: Dict): Dict => ({
+  ...withCode(args),
+  ...(args.edits !== undefined && { edits: listOrEmpty(args.edits).map((edit) => (isDict(edit) ? withCode(edit) : edit)) }),
+});
+
+type EditTool<Done extends object> = {
+  description: string;
+  schema: ZodRawShape;
+  /** What the edit reads; without it, the arguments with their shots under `code`. */
+  input?(args: Dict): Dict;
+  /** What the agent reads; without it, all that the edit answers. */
+  tell?(done: Done): object;
+};
+
+export const editTool = <Done extends object>(
+  name: FilmToolName,
+  edit: Edit<Done>,
+  { description, schema, input = addressed, tell = (done) => done }: EditTool<Done>,
+): Tool =>
+  tool(name, {
+    description,
+    schema,
+    async run(args, { film }) {
+      const answer = await changeProject(film.folder, (project) => edit(project, input(args), given()));
+      return answer.error === undefined ? tell(answer) : answer;
+    },
+  });

@@ -1,0 +1,29 @@
+import { lastPathPart } from '../core/fileNames.ts';
+import { boardShots, shotPlaces } from '../project/boardOrder.ts';
+import { loadProject } from '../project/projectFile/index.ts';
+import type { Project, Shot } from '../project/records.ts';
+import { needsImage, needsVideo } from './scope.ts';
+
+/** A film in a few figures, as it is on disk now. */
+export async function projectStatus(folder: string) {
+  const project = await loadProject(folder);
+  const shots = boardShots(project);
+  return {
+    folder,
+    name: project.name || lastPathPart(folder),
+    subtitle: project.subtitle,
+    acts: project.acts.length,
+    shots: shots.length,
+    shotsMissingImage: shots.filter(needsImage).length,
+    shotsMissingVideo: shots.filter(needsVideo).length,
+    characters: project.characters.length,
+    budget: project.budget ?? { total: 0, byModel: {} },
+    cutGenre: project.cutGenre || 'uniform',
+  };
+}
+
+export type LabelledShot = { shot: Shot; act: string; layer: string };
+
+/** Every shot as the board lists them, with the names of where it stands. */
+export const shotSummary = (project: Project): LabelledShot[] =>
+  shotPlaces(project).map(({ shot, act, layer }) => ({ shot, act: act.title || act.name || '', layer: layer.name || layer.title }));

@@ -1,0 +1,95 @@
+import assert from 'node:assert/strict';
+import { mkdirSync, existsSync, writeFileSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { test, type TestContext } from 'node:test';
+import { setImmediate as soon } from 'node:timers/promises';
+import type { Dict } from '../core/values.ts';
+import { testStudio } from '../../test/support/studio.ts';
+import type { ToolResult } from './answers.ts';
+import { createSession } from './session.ts';
+import type { FilmCall, Tool } from './tool.ts';
+import { TOOLS } from './tools/index.ts';
+
+const read = ({ content: [{ text }] }: ToolResult): Dict => JSON.parse(text) as Dict;
+
+async function atWork(t: TestContext) {
+  const studio = await testStudio(t);
+  const session = createSession({ films: studio.films, machine: async () => studio });
+  t.after(() => session.leave());
+  let calls = 0;
+  const call = async (name: string | Tool, args: Dict = {}, gone = new AbortController().signal, id: number = (calls += 1)): Promise<Dict> => {
+    const tool = typeof name === 'string' ? TOOLS.find((one) => one.name === `zemro_${name}`)! : name;
+    return read(await session.run(tool, args, { id, gone }));
+  };
+  const film = (name: string): string => {
+    const folder = join(studio.platform.folders.documents, 'ZEMRO', name);
+    mkdirSync(folder, { recursive: true });
+    const shots = [{ id: 'a', code: 'S01', desc: 'A door' }];
+    writeFileSync(join(folder, 'zolt-project.json'), JSON.stringify({ name, acts: [{ id: 'act', layers: [{ id: 'layer', shots }] }] }));
+    return folder;
+  };
+  return { studio, session, call, film };
+}
+
+const toolThat = (run: (call: FilmCall) => object | Promise<object>, needsFilm = false): Tool => ({
+  name: 'zemro_status', title: '', effect: 'reads', needsFilm, description: '', schema: {}, run: (_args, call) => run(call),
+});
+
+test('a film is opened by name, changed as agents name its shots, and left for another one', async (t) => {
+  const { call, film, session } = await atWork(t);
+  const [one, two] = [film('One'), film('Two')];
+  const isLocked = (folder: string): boolean => existsSync(join(folder, '.zemro-lock'));
+
+  assert.match(String((await call('list_shots')).error), /^No project open/);
+  assert.equal((await call('open_project', { project: 'One' })).ok, true);
+  assert.equal((await call('set_shot_title', { shot: 's01', title: 'Arrival' })).ok, true);
+  assert.equal((await call('set_shot_title', { edits: [{ id: 'a', title: 'Departure' }] })).ok, true);
+  assert.match(readFileSync(join(one, 'zolt-project.json'), 'utf8'), /Departure/);
+
+  // Spelled otherwise, it is the same film, and stays locked.
+  assert.equal((await call('open_project', { project: `${one}/.` })).ok, true);
+  assert.ok(isLocked(one));
+  assert.equal((await call('open_project', { project: 'Two' })).ok, true);
+  assert.deepEqual([isLocked(one), isLocked(two)], [false, true]);
+  await session.leave();
+  assert.ok(!isLocked(two));
+});
+
+test('calls wait for each other, and one that is given up begins nothing', async (t) => {
+  const { call, session } = await atWork(t);
+  let release = (): void => undefined;
+  const seen: string[] = [];
+  const slow = toolThat(async ({ isStopping, signal }) => {
+    await new Promise<void>((resolve) => (release = resolve));
+    seen.push(`slow ${isStopping()} ${signal.aborted}`);
+    throw new Error('failed');
+  });
+  const quick = (name: string): Tool => toolThat(() => ({ name: seen.push(name) }));
+  const hangUp = new AbortController();
+  const answers = [
+    call(slow, {}, undefined, 7), call(quick('hung up'), {}, hangUp.signal, 8), call(quick('one'), {}, undefined, 9), call(quick('other'), {}, undefined, 9),
+  ];
+  await soon();
+  hangUp.abort();
+  // Which client's call number 9 is meant, nobody can tell.
+  session.cancel(9);
+  session.cancel(7);
+  release();
+  const [failed, never, ...others] = await Promise.all(answers);
+  assert.deepEqual(seen, ['slow true false', 'one', 'other']);
+  assert.deepEqual(failed, { ok: false, error: 'failed' });
+  assert.match(String(never!.error), /cancelled before execution/);
+  assert.ok(others.every(({ ok }) => ok));
+});
+
+test('leaving ends what runs and what waits, and gives the film back', async (t) => {
+  const { call, film, session } = await atWork(t);
+  film('One');
+  await call('open_project', { project: 'One' });
+  const endless = toolThat(({ signal }) => new Promise((_, reject) => signal.addEventListener('abort', () => reject(new Error('ended')))), true);
+  const answers = Promise.all([call(endless), call(endless)]);
+  await soon();
+  await session.leave();
+  assert.deepEqual((await answers).map(({ error }) => error), ['ended', 'Request cancelled before execution.']);
+  assert.match(String((await call('list_shots')).error), /^No project open/);
+});

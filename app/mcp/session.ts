@@ -1,0 +1,101 @@
+import type { Dict } from '../core/values.ts';
+import { turns } from '../core/turns.ts';
+import { folderKey } from '../files/folderKey.ts';
+import { createJobs, type Job } from '../jobs/jobs.ts';
+import { isRefused, type Film, type Films } from '../project/films.ts';
+import type { Machine } from '../studio.ts';
+import { fail, resultOf, type ToolResult } from './answers.ts';
+import { capFrom, createPurse } from './spending.ts';
+import type { Call, FilmCall, Tool } from './tool.ts';
+
+/** What all outside agents share as long as this process runs: one film, one purse, and one queue. */
+export type Session = {
+  /** Runs a tool in its turn. `gone` fires when its client hangs up. */
+  run(tool: Tool, args: Dict, asked: { id: string | number; gone: AbortSignal }): Promise<ToolResult>;
+  /** Stops the call with this number, unless two clients have one: each of them counts from 0. */
+  cancel(id: unknown): void;
+  /** Ends all calls, the waiting ones too, and lets go of the film. What was spent stays counted. */
+  leave(): Promise<void>;
+};
+
+type Surroundings = {
+  films: Films;
+  /** Asked for each call anew, since keys and settings change meanwhile. */
+  machine(): Promise<Machine>;
+  cap?: number;
+};
+
+const NO_FILM = 'No project open. Call zemro_open_project or zemro_create_project first.';
+
+export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_MCP_SPEND_CAP) }: Surroundings): Session {
+  const purse = createPurse(cap);
+  const inTurn = turns();
+  /** For what needs no film, or changes it: such a call must not wait for its own end. */
+  const jobs = createJobs();
+  const calls = new Set<{ id: string | number; stop(): void }>();
+  let film: Film | undefined;
+
+  const open: Call['open'] = async (folder, options) => {
+    const next = await films.hold(folder, options);
+    if (isRefused(next)) return next;
+    const before = film;
+    // However its path is spelled it is one film, and what is under way there goes on.
+    const isOpen = before && folderKey(before.folder) === folderKey(folder);
+    if (!isOpen) film = next;
+    const left = isOpen ? next : before;
+    if (left) await films.letGo(left);
+    return undefined;
+  };
+
+  async function begin({ needsFilm, run }: Tool, args: Dict, stopped: AbortSignal): Promise<ToolResult> {
+    const held = film;
+    if (needsFilm && !held) return fail(NO_FILM);
+    const work = async ({ signal }: Job): Promise<object> => {
+      const ending = AbortSignal.any([stopped, signal]);
+      const call: Call = {
+        signal,
+        stopped: ending,
+        isStopping: () => ending.aborted,
+        machine: await machine(),
+        purse,
+        film: held,
+        open,
+      };
+      return run(args, call as FilmCall);
+    };
+    return resultOf(await (needsFilm && held ? held.jobs : jobs).runBeside(work));
+  }
+
+  return {
+    async run(tool, args, { id, gone }) {
+      const stopping = new AbortController();
+      const call = { id, stop: () => stopping.abort() };
+      calls.add(call);
+      const stopped = AbortSignal.any([stopping.signal, gone]);
+      try {
+        return await inTurn('', () => {
+          if (stopped.aborted) throw new Error('Request cancelled before execution.');
+          return begin(tool, args, stopped);
+        });
+      } catch (error) {
+        return fail(error);
+      } finally {
+        calls.delete(call);
+      }
+    },
+
+    cancel(id) {
+      const [call, another] = [...calls].filter((waiting) => waiting.id === id);
+      if (!another) call?.stop();
+    },
+
+    async leave() {
+      for (const { stop } of calls) stop();
+      // One of them may be opening a film.
+      await jobs.leave();
+      const left = film;
+      film = undefined;
+      if (left) await films.letGo(left);
+    },
+  };
+}

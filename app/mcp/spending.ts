@@ -1,0 +1,113 @@
+import { hundredths } from '../core/rounding.ts';
+import { readNumber } from '../core/values.ts';
+import type { Step } from '../net/web.ts';
+import type { Shot } from '../project/records.ts';
+import { imagePrice, clipPrice } from '../providers/prices.ts';
+import { modelDefForKey, providerForModelKey, videoModelDefForKey, videoProviderForModelKey } from '../providers/index.ts';
+import type { ImageModel, VideoModel } from '../providers/types.ts';
+import { loadProviderKey } from '../settings/keyVault.ts';
+import type { Machine } from '../studio.ts';
+
+/** The guard before the user's money: what agents may spend as long as this process runs, and the plan before each run. */
+
+const USUAL_CAP = 5;
+
+/** The limit in dollars as the user set it; 0: none. */
+export function capFrom(setting: string | undefined): number {
+  const cap = setting?.trim() ? readNumber(setting) : NaN;
+  return cap >= 0 ? cap : USUAL_CAP;
+}
+
+export type Purse = {
+  /** In dollars; 0: nothing limits spending. */
+  readonly cap: number;
+  /** The cap as agents read it. */
+  readonly limit: number | 'none';
+  readonly spent: number;
+  left(): number;
+  /** Whether an amount may still be spent. One that takes all that is left may. */
+  covers(amount: number): boolean;
+  book(amount: number): void;
+  /**
+   * Buys one piece. It counts from the moment a service has taken the order, whatever becomes of the result; `buy` tells
+   * its steps, as every order does.
+   */
+  pay<T>(amount: number, buy: (onProgress: (step: Pick<Step, 'phase'>) => void) => Promise<T>): Promise<T>;
+};
+
+/** Sums of decimal prices miss what they mean by less than this. */
+const MILLIONTH = 1e-6;
+
+export function createPurse(cap: number): Purse {
+  let spent = 0;
+  const left = (): number => (cap === 0 ? Infinity : Math.max(0, cap - spent));
+  const book = (amount: number): void => void (spent += amount);
+  return {
+    cap,
+    limit: cap || 'none',
+    get spent() {
+      return spent;
+    },
+    left,
+    covers: (amount) => amount <= left() + MILLIONTH,
+    book,
+    async pay(amount, buy) {
+      let isTaken = false;
+      try {
+        const bought = await buy(({ phase }) => void (isTaken ||= phase === 'submitted'));
+        isTaken = true;
+        return bought;
+      } finally {
+        if (isTaken) book(amount);
+      }
+    },
+  };
+}
+
+export type PaidKind = 'image' | 'video';
+type ModelOf = { image: ImageModel; video: VideoModel };
+
+/** A model and what one piece by it costs; a clip by its length in seconds. */
+export function unitCostFor<Kind extends PaidKind>(kind: Kind, modelKey: string, seconds?: number): { def: ModelOf[Kind]; cost: number } {
+  const unknown = new Error(`Unknown ${kind} model: ${modelKey} — call zemro_list_models for the valid keys.`);
+  if (kind === 'video') {
+    const def = videoModelDefForKey(modelKey);
+    if (!def) throw unknown;
+    return { def: def as ModelOf[Kind], cost: clipPrice(def, seconds) };
+  }
+  const def = modelDefForKey(modelKey);
+  if (!def) throw unknown;
+  return { def: def as ModelOf[Kind], cost: imagePrice(def) };
+}
+
+export function apiKeyFor(machine: Machine, kind: PaidKind, modelKey: string): string {
+  const provider = kind === 'video' ? videoProviderForModelKey(modelKey) : providerForModelKey(modelKey);
+  if (!provider) throw new Error(`Unknown provider for ${kind} model: ${modelKey}`);
+  const key = loadProviderKey(machine, provider.id);
+  if (!key) throw new Error(`No ${provider.label || provider.id} key configured in the ZEMRO app (Settings → API Keys).`);
+  return key;
+}
+
+export const nameOf = ({ code, id }: Pick<Shot, 'code' | 'id'>): string => code || id;
+
+const LISTED = 40;
+
+/** What a run would make and cost; `more` is what its tool adds. Nothing is spent. */
+export function dryRunPlan(purse: Purse, kind: PaidKind, shots: readonly Shot[], unitCost: number, more: object = {}) {
+  const estCost = hundredths(shots.length * unitCost);
+  return {
+    dryRun: true,
+    op: kind,
+    shots: shots.length,
+    codes: shots.slice(0, LISTED).map(nameOf),
+    unitCost,
+    estCost,
+    spendCap: purse.limit,
+    spentThisSession: hundredths(purse.spent),
+    withinCap: purse.covers(shots.length * unitCost),
+    ...more,
+    note: shots.length
+      ? `DRY RUN — nothing was generated. Pass confirm:true to spend ~${estCost} on ${shots.length} shot(s).`
+      : 'Nothing to do — no shots match this scope.',
+  };
+}

@@ -1,0 +1,77 @@
+import { hostname } from 'node:os';
+import { z } from 'zod';
+import { lastPathPart } from '../../core/fileNames.ts';
+import { getDefaultProjectDir } from '../../library/storageFolders.ts';
+import { checkLock, getDisplayInfo, hasEnded, type LockRecord } from '../../project/projectFile/index.ts';
+import { configuredServices } from '../../settings/keyVault.ts';
+import { holdsFilm, resolveProjectFolder } from '../findFilm.ts';
+import { projectStatus } from '../projectStatus.ts';
+import { tool } from '../tool.ts';
+
+/** Which films there are, and which one agents work on. */
+
+/** Why a lock that nobody has refreshed for long may still be somebody's. */
+function mayBeHeld({ pid, host }: LockRecord): string {
+  return host === hostname()
+    ? `Project lock is stale but its process (pid ${pid}) is still running — close that ZEMRO window first.`
+    : `The project has an old lock from another computer (${host}). Open it once in ZEMRO to take it over.`;
+}
+
+export const projectTools = [
+  tool('zemro_status', {
+    description:
+      'The providers that have a key (names only, never the keys), the folder new projects go into and the project that is open now. Free. ' +
+      'Call this first.',
+    schema: {},
+    run: async (_args, { machine, film }) => ({
+      encryptionAvailable: machine.platform.secrets.available,
+      configuredProviders: configuredServices(machine),
+      defaultProjectDir: await getDefaultProjectDir(machine),
+      openProject: film ? await projectStatus(film.folder) : null,
+    }),
+  }),
+
+  tool('zemro_list_projects', {
+    description: 'The projects that the ZEMRO app lists, with name, shot count and folder. Open one with zemro_open_project. Read-only. Free.',
+    schema: {},
+    async run(_args, { machine }) {
+      const links = machine.database.listProjectLinks().filter(({ folder_path }) => folder_path);
+      const projects = await Promise.all(
+        links.map(async ({ folder_path: folder, display_name, last_opened }) => {
+          const exists = await holdsFilm(folder);
+          const info = exists ? await getDisplayInfo(folder) : { name: display_name || lastPathPart(folder) };
+          return { name: info.name, folder, exists, shots: 'shotCount' in info ? (info.shotCount ?? 0) : 0, lastOpened: last_opened || '' };
+        }),
+      );
+      return { count: projects.length, projects };
+    },
+  }),
+
+  tool('zemro_open_project', {
+    description:
+      'Open a project by its absolute folder path or by its name; all later tools work on it. Takes the project’s lock, and is refused while ' +
+      'another program has it. The film on the screen of the ZEMRO app that serves you can be opened too: you then work on it together. Free.',
+    schema: { project: z.string().describe('Absolute project folder path, or the project name') },
+    async run({ project }, { machine, open }) {
+      const folder = await resolveProjectFolder(machine, project);
+      if (!folder) return { error: `Project not found: ${project} (try an absolute folder path)` };
+      const lock = await checkLock(folder);
+      if (!lock.ok) {
+        const { conflict: { pid }, ageSeconds } = lock;
+        return {
+          error: `Project is locked by another process (pid ${pid}, ~${ageSeconds}s ago) — is it open in the ZEMRO app? Close it there first.`,
+        };
+      }
+      const { stale } = lock;
+      if (stale && !hasEnded(stale) && stale.host !== 'unknown') return { error: mayBeHeld(stale) };
+      const refusal = await open(folder, { force: stale !== undefined });
+      return refusal ?? { opened: await projectStatus(folder) };
+    },
+  }),
+
+  tool('zemro_project_status', {
+    description: 'The open project in a few figures: acts, shots, what lacks a still or a clip, cast size, budget. Free.',
+    schema: {},
+    run: (_args, { film }) => projectStatus(film.folder),
+  }),
+];
