@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { rmSync } from 'node:fs';
 import { lstat, mkdir, readdir, rename, rm } from 'node:fs/promises';
 import { connect, createServer, type Server } from 'node:net';
+import { homedir } from 'node:os';
 import { join, resolve as absolute } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { uid } from '../core/ids.ts';
@@ -78,13 +79,21 @@ async function takeSocket(name: string, onSecondStart: () => string): Promise<In
  * however it was started, so no folder will do that only some sessions have.
  */
 async function privateFolder(): Promise<string> {
-  const user = process.getuid?.();
-  const folder = `/tmp/zemro-${user}`;
-  await mkdir(folder, { recursive: true, mode: 0o700 });
-  const { uid: owner, mode } = await lstat(folder);
-  if (owner !== user || mode & 0o077) throw new Error(`Others can write to ${folder}. Please remove it and start again.`);
-  return folder;
+  const usual = `/tmp/zemro-${process.getuid?.()}`;
+  // Somebody else may have taken the usual name. Once a copy had to turn away from it, all others must follow.
+  const spare = join(homedir(), '.zemro-running');
+  if (await isPrivate(spare)) return spare;
+  for (const folder of [usual, spare]) {
+    await mkdir(folder, { mode: 0o700 }).catch((error: NodeJS.ErrnoException) => {
+      if (error.code !== 'EEXIST') throw error;
+    });
+    if (await isPrivate(folder)) return folder;
+  }
+  throw new Error(`Others can write to ${spare}. Please remove it and start again.`);
 }
+
+const isPrivate = (folder: string): Promise<boolean> =>
+  lstat(folder).then((found) => found.isDirectory() && found.uid === process.getuid?.() && !(found.mode & 0o077), () => false);
 
 async function listen(path: string, onSecondStart: () => string): Promise<Server> {
   const server = createServer((socket) => {

@@ -1,11 +1,11 @@
-import { readFile, rm } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { filmFolder, sessionMark } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, messageOf, refuse } from '../../core/answers.ts';
-import { randomBase36, timeStamp } from '../../core/ids.ts';
 import { clampNumber } from '../../core/values.ts';
 import { VIDEO_EXTS } from '../../core/mediaExtensions.ts';
+import { inTemporaryFolder } from '../../files/temporaryFolder.ts';
 import { writeFrame } from '../../render/ffmpeg/probes.ts';
 import type { Studio } from '../../studio.ts';
 import type { ClipFrame } from '../types.ts';
@@ -30,17 +30,17 @@ export function videoToolHandlers(studio: Studio): Handlers<'pickVideo' | 'extra
         if (!ffmpeg) return refuse('ffmpeg not available');
         const clip = await findMedia(studio, src, 'clip', 'sound');
         if (!clip) return refuse('Clip not found');
-        const picture = join(platform.folders.temp, `zemro_frame_${timeStamp()}${randomBase36(5)}.jpg`);
-        try {
-          const isThere = await writeFrame(ffmpeg, clip, picture, { at: clampNumber(atSec, 0, Infinity, 0), alpha });
-          if (!isThere) return refuse('The clip ends before this moment.');
-          return { ok: true, dataUrl: `data:image/jpeg;base64,${await readFile(picture, 'base64')}` };
-        } catch (error) {
-          if (alpha && messageOf(error).includes('alphaextract')) return refuse('This clip has no alpha channel.');
-          throw error;
-        } finally {
-          await rm(picture, { force: true });
-        }
+        return inTemporaryFolder(platform.folders.temp, 'zemro-frame-', async (folder): Promise<ClipFrame> => {
+          const picture = join(folder, 'frame.jpg');
+          try {
+            const isThere = await writeFrame(ffmpeg, clip, picture, { at: clampNumber(atSec, 0, Infinity, 0), alpha });
+            if (!isThere) return refuse('The clip ends before this moment.');
+            return { ok: true, dataUrl: `data:image/jpeg;base64,${await readFile(picture, 'base64')}` };
+          } catch (error) {
+            if (alpha && messageOf(error).includes('alphaextract')) return refuse('This clip has no alpha channel.');
+            throw error;
+          }
+        });
       }),
   };
 }

@@ -1,6 +1,6 @@
-import { readFile, rm } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { randomBase36, timeStamp } from '../../core/ids.ts';
+import { inTemporaryFolder } from '../../files/temporaryFolder.ts';
 import type { Probed } from '../../render/ffmpeg/probes.ts';
 import { runFfmpeg } from '../../render/ffmpeg/run.ts';
 import type { Studio } from '../../studio.ts';
@@ -25,15 +25,13 @@ export async function uploadCopy(
   signal: AbortSignal,
 ): Promise<Buffer<ArrayBuffer>> {
   const width = Math.floor(Math.min(WIDEST, probed.w || WIDEST) / 2) * 2;
-  const path = join(platform.folders.temp, `zemro_upload_${timeStamp()}${randomBase36(5)}.mp4`);
   const args = [
     '-y', '-i', clip, ...(seconds ? ['-t', String(seconds)] : []), '-vf', `scale=${width}:-2`,
-    '-c:v', 'libx264', '-preset', 'veryfast', '-crf', '26', '-pix_fmt', 'yuv420p', ...sound, '-movflags', '+faststart', path,
+    '-c:v', 'libx264', '-preset', 'veryfast', '-crf', '26', '-pix_fmt', 'yuv420p', ...sound, '-movflags', '+faststart',
   ];
-  try {
-    await runFfmpeg(program, args, { timeoutMs: COPY_MS, signal });
-    return await readFile(path);
-  } finally {
-    await rm(path, { force: true });
-  }
+  return inTemporaryFolder(platform.folders.temp, 'zemro-upload-', async (folder) => {
+    const path = join(folder, 'copy.mp4');
+    await runFfmpeg(program, [...args, path], { timeoutMs: COPY_MS, signal });
+    return readFile(path);
+  });
 }
