@@ -23,5 +23,5 @@ export const WRITING_REQUESTS = {
   aiGenerateStoryboard: request<(wish: StoryboardWish) => GeneratedAnswer>('ai:generateStoryboard'),
   aiApplyToProject: request<(storyboard: GeneratedStoryboard, mode: ApplyMode, script?: string) => Answer<{ mode?: 'newProject' }>>('ai:applyToProject'),
   aiCreateNewFromStoryboard: request<(storyboard: GeneratedStoryboard, script?: string) => Answer<{ id: number; folderPath: string }>>('ai:createNewProjectFromStoryboard'),
-  importStoryboardPdf: request<() => ImportedStoryboard>('storyboardPdf:import'),
+  importStoryboardPdf: request<(isAgreed?: boolean) => ImportedStoryboard>('storyboardPdf:import'),
 };

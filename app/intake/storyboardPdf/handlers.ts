@@ -1,4 +1,4 @@
-import { mkdir, rename } from 'node:fs/promises';
+import { mkdir, readFile, rename } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, refuse } from '../../core/answers.ts';
@@ -6,6 +6,7 @@ import { allowedInNames } from '../../core/fileNames.ts';
 import { uid } from '../../core/ids.ts';
 import { createFresh } from '../../files/createFresh.ts';
 import { isFile } from '../../files/exists.ts';
+import { withPdf } from '../../files/pdf.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { withAnchor } from '../../library/newProject.ts';
 import { normalizeProject, PROJECT_FILE, saveProject } from '../../project/projectFile/index.ts';
@@ -28,23 +29,38 @@ async function folderWithin(folder: string, name: string, drawings: readonly str
   return own;
 }
 
+/** More pages than a storyboard mostly has are not paid for unasked. */
+const MOST_UNASKED = 60;
+
+type Chosen = { pdfPath: string; chosen: string };
+
+async function choose({ platform }: Studio): Promise<Chosen | undefined> {
+  const kinds = [{ name: 'PDF', extensions: ['pdf'] }];
+  const [pdfPath] = await platform.dialogs.openFiles({ title: 'Select a hand-drawn storyboard PDF', kinds });
+  const chosen = pdfPath && (await platform.dialogs.openFolder({ title: 'Select an EMPTY folder for the new project' }));
+  return pdfPath && chosen ? { pdfPath, chosen } : undefined;
+}
+
 /**
  * A storyboard that was drawn on paper becomes a film of its own. It is read to its end whichever film is open meanwhile.
  * Once its user signs out no further page is paid for, and the film is made of what there is.
  */
-const importFilm = (studio: Studio): Promise<ImportedStoryboard> =>
+const importFilm = (studio: Studio, waiting: Chosen | undefined, wait: (chosen: Chosen) => void): Promise<ImportedStoryboard> =>
   answering<ImportedStoryboard>(async () => {
-    const { database, ownJobs, platform, session, web } = studio;
+    const { database, ownJobs, session, web } = studio;
     const user = session.current;
     const apiKey = loadApiKey(studio);
     if (!apiKey) return refuse('No Claude API key set — add one in Settings (the page reader uses Claude vision).');
-    const kinds = [{ name: 'PDF', extensions: ['pdf'] }];
-    const [pdfPath] = await platform.dialogs.openFiles({ title: 'Select a hand-drawn storyboard PDF', kinds });
-    if (!pdfPath) return refuse(CANCELLED);
-    const chosen = await platform.dialogs.openFolder({ title: 'Select an EMPTY folder for the new project' });
-    if (!chosen) return refuse(CANCELLED);
+    const picked = waiting ?? (await choose(studio));
+    if (!picked) return refuse(CANCELLED);
+    const { pdfPath, chosen } = picked;
     const isTaken = (): Promise<boolean> => isFile(join(chosen, PROJECT_FILE));
     if (await isTaken()) return refuse(TAKEN);
+    const pages = waiting ? 0 : await withPdf(await readFile(pdfPath), async ({ numPages }) => Promise.resolve(numPages), { withoutPictures: true });
+    if (pages > MOST_UNASKED) {
+      wait(picked);
+      return { ...refuse(`This PDF has ${pages} pages.`), pages };
+    }
 
     const name = basename(pdfPath).replace(/\.pdf$/i, '') || 'Storyboard';
     return ownJobs.run(`storyboard:${uid()}`, '', async (): Promise<ImportedStoryboard> => {
@@ -79,11 +95,17 @@ function tellEnd({ platform }: Studio, answer: ImportedStoryboard): void {
   platform.dialogs.message({ kind: 'warning', ...question, buttons: ['OK'] }).catch((error: unknown) => console.error('[storyboard]', question.message, error));
 }
 
-export const storyboardPdfHandlers = (studio: Studio): Handlers<'importStoryboardPdf'> => ({
-  async importStoryboardPdf() {
-    const asking = studio.page();
-    const answer = await importFilm(studio);
-    if (studio.page() !== asking) tellEnd(studio, answer);
-    return answer;
-  },
-});
+export function storyboardPdfHandlers(studio: Studio): Handlers<'importStoryboardPdf'> {
+  let waiting: Chosen | undefined;
+  return {
+    async importStoryboardPdf(isAgreed) {
+      const asking = studio.page();
+      const agreed = isAgreed === true ? waiting : undefined;
+      waiting = undefined;
+      if (isAgreed && !agreed) return refuse(CANCELLED);
+      const answer = await importFilm(studio, agreed, (chosen) => (waiting = chosen));
+      if (studio.page() !== asking) tellEnd(studio, answer);
+      return answer;
+    },
+  };
+}

@@ -171,3 +171,12 @@ test('after signing out no further page is paid for, and nothing that was is los
   assert.deepEqual([asked.length, answer.panelSaved, answer.unreadPages.map(({ page }) => page)], [1, 3, [2, 3]]);
   assert.equal(boardShots(await loadProject(folder)).length, 3);
 });
+
+test('a long PDF is read only once its pages were agreed to', async (t) => {
+  const { studio, folder, pdfPath, write, asked, importStoryboardPdf: ask } = await desk(t);
+  saveApiKey(studio, 'sk-secret');
+  await write(...Array.from({ length: 61 }, () => ''));
+  studio.dialogAnswers.push([pdfPath], folder);
+  const answer = await ask();
+  assert.deepEqual([answer, asked.length], [{ ok: false, error: 'This PDF has 61 pages.', pages: 61 }, 0]);
+});

@@ -1,5 +1,5 @@
 import type { GeneratedStoryboard } from '../../project/generated.ts';
-import type { Answer } from '../../core/answers.ts';
+import type { Answer, Refusal } from '../../core/answers.ts';
 
 /** What is told while a drawn storyboard is read. Pages count from 1, and `total` is that of the document. */
 export type ImportProgress =
@@ -56,7 +56,10 @@ export type ImportResult = ImportAccount & {
   sharedPanels: number;
 };
 
-export type ImportedStoryboard = Answer<
+/** A long PDF waits for an agreement: each of its pages is read for money. */
+export type LongStoryboard = Refusal & { pages: number };
+
+export type ImportedStoryboard = LongStoryboard | Answer<
   ImportAccount & {
     id: number;
     folderPath: string;

@@ -1,4 +1,4 @@
-import { answering, CANCELLED } from '../../../../core/answers.ts';
+import { answering, CANCELLED, refuse } from '../../../../core/answers.ts';
 import { api } from '../../common/api.ts';
 import { topDialog } from '../../common/dialog.ts';
 import { publish } from '../../common/operations.ts';
@@ -18,7 +18,12 @@ async function importStoryboardPdf(): Promise<void> {
   isRunning = true;
   unread = 0;
   notice.tell('STORYBOARD-PDF: pick the PDF, then an EMPTY target folder…');
-  const answer = await answering(() => api.importStoryboardPdf());
+  let answer = await answering(() => api.importStoryboardPdf());
+  if (!answer.ok && 'pages' in answer) {
+    const message = `This PDF has ${answer.pages} pages, and a model is paid for each page it reads.`;
+    const isAgreed = await ask({ title: 'Read the whole storyboard?', message, yes: `Read ${answer.pages} pages`, no: 'Cancel' });
+    answer = isAgreed ? await answering(() => api.importStoryboardPdf(true)) : refuse(CANCELLED);
+  }
   isRunning = false;
   notice.end();
   if (!answer.ok) {
