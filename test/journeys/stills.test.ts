@@ -3,6 +3,7 @@ import { cp } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { answer } from '../support/answer.ts';
+import { boardHands } from '../support/hands.ts';
 import { languageModels } from '../support/languageModels.ts';
 import { openBoard, readFilm, until } from '../support/openBoard.ts';
 import { startProviders } from '../support/providers.ts';
@@ -134,6 +135,13 @@ test('a rebuilt still is only a proposal, and whatever was shown before can be h
   await says('das gesetzte Endbild (First+Last) wurde dabei entfernt');
   const now = await firstShot();
   assert.deepEqual([now.src, now.srcLast], [rebuilt.src, '']);
+  // Each of these is a step of its own, and leaves the history of the shot alone.
+  for (const shown of [mirrored, rebuilt]) {
+    await page.keyboard.press('Escape');
+    await boardHands(page, ({ doUndo }) => doUndo());
+    await until(`${shown.src} is back`, async () => (await firstShot()).src === shown.src);
+    assert.equal((await firstShot()).versions.length, 4);
+  }
   assert.deepEqual(new Set(now.versions.map(({ path }) => path)), new Set(['still.webp', unused, rebuilt.src, mirrored.src]));
 });
 

@@ -4,10 +4,14 @@ import { save } from './persistence/index.ts';
 import type { BoardShot } from './state.ts';
 import { bumpCacheVer } from './thumbnails.ts';
 
+/** A shot that has got a picture is not bought another one, unless the user says so with the picture. */
+const withStatus = (shot: BoardShot, changes: Partial<BoardShot>): Partial<BoardShot> =>
+  changes.src && changes.src !== shot.src && shot.status === 'missing' ? { status: 'wip', ...changes } : changes;
+
 /** Changes one shot as one step that can be undone, and draws no more than that needs; `undefined` takes a key away. */
 export function editCard(action: string, shot: BoardShot, changes: Partial<BoardShot>): void {
   pushHistory(action);
-  Object.assign(shot, changes);
+  Object.assign(shot, withStatus(shot, changes));
   void save();
   if ('src' in changes || 'video' in changes) bumpCacheVer(shot.id);
   // Other cards take their numbers from the type of this one, and name it by its code.

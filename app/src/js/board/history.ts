@@ -1,5 +1,6 @@
 import { placeOfShot } from '../../../project/boardOrder.ts';
 import { bringingIn, type ShotChanges } from '../common/film/changedShots.ts';
+import { snapshot } from '../common/film/snapshot.ts';
 import { withChange } from '../common/film/withChange.ts';
 import { publish } from '../common/operations.ts';
 import { toast } from '../common/toast.ts';
@@ -68,6 +69,16 @@ export const endStep = (): void => closeStep(boardNow());
 export function rememberDone(action: string, before: BoardProject): void {
   future.length = 0;
   remember({ action, before });
+}
+
+/** The same for one shot, of which `was` tells what has changed: a step back leaves alone everything else that came with it. */
+export function rememberDoneTo(action: string, shotId: string, was: Partial<BoardShot>): void {
+  const after = boardNow();
+  const shot = placeOfShot(after, shotId)?.shot;
+  if (!shot) return;
+  const change = new Map([[shotId, { was: shot, now: snapshot({ ...shot, ...was }, shot) }]]);
+  future.length = 0;
+  remember({ action, before: bringingIn<BoardProject>(change)(after), after });
 }
 
 export function doUndo(): void {

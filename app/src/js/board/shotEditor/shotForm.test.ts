@@ -44,7 +44,9 @@ test('a saved form changes what was typed over and nothing else', () => {
 
     [{ cameraType: 'POV' }, { cameraType: 'POV', view: 'POV' }, { view: 'LOW' }],
     [{ cameraType: 'WS' }, { cameraType: 'WS', view: 'LOW' }, { view: 'LOW' }],
-    [{ cameraType: 'WS' }, { cameraType: 'WS', view: undefined }, { cameraType: '', view: 'LOW' }],
+    [{ cameraType: 'WS' }, { cameraType: 'WS', view: 'LOW' }, { cameraType: '', view: 'LOW' }],
+    [{ cameraType: '' }, { cameraType: '', view: undefined }, { view: 'LOW' }],
+    [{ desc: 'x' }, { desc: 'x', voLines: undefined }, { vo: 'Day.' }],
     [{ desc: 'x' }, { desc: 'x' }, { cameraType: '', view: 'INSERT' }],
   ];
   for (const [typed, expected, shot] of cases) {

@@ -52,17 +52,14 @@ export function formOf(shot: Shot = newShot()): ShotForm {
 type Typed = Exclude<keyof ShotForm, 'src'>;
 
 /** What each field makes of the shot; `undefined` takes a key away. */
-const READING: { [Key in Typed]: (value: ShotForm[Key], opened: ShotForm) => Partial<Shot> } = {
+const READING: { [Key in Typed]: (value: ShotForm[Key]) => Partial<Shot> } = {
   code: (code) => ({ code: code.trim() }),
   type: (type) => ({ type }),
   status: (status) => ({ status }),
   title: (title) => ({ title: cutText(title, LONGEST_TITLE) || undefined }),
   desc: (desc) => ({ desc: desc.trim() }),
   // A viewpoint left in the size field alone would give way to an older one at the next load.
-  cameraType: (cameraType, opened) => ({
-    cameraType,
-    ...(isView(cameraType) ? { view: cameraType } : isView(opened.cameraType) && { view: undefined }),
-  }),
+  cameraType: (cameraType) => ({ cameraType, ...(isView(cameraType) ? { view: cameraType } : !cameraType && { view: undefined }) }),
   duration: (duration) => ({ duration: Number.parseFloat(duration) || USUAL_SECONDS }),
   lockDur: (lockDur) => ({ lockDur: lockDur || undefined }),
   spoken: (spoken) =>
@@ -83,7 +80,7 @@ const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) ==
 /** Only what was changed in the form: a picture that arrived in the shot meanwhile stays. */
 function typedIn(form: ShotForm, opened: ShotForm): Partial<Shot> {
   const read = <Key extends Typed>(name: Key): Partial<Shot> =>
-    isSame(form[name], opened[name]) ? {} : READING[name](form[name], opened);
+    isSame(form[name], opened[name]) ? {} : READING[name](form[name]);
   return Object.assign({}, ...typedFields.map(read)) as Partial<Shot>;
 }
 
@@ -97,7 +94,9 @@ export function addedShot(form: ShotForm, picked?: ChosenMedia): Shot {
 
 /** What saving the form changes in its shot; `undefined` takes a key away. */
 export function editsOf(form: ShotForm, opened: ShotForm, shot: Shot, picked?: ChosenMedia): Partial<Shot> {
-  const typed = typedIn(form, opened);
+  // Lines that say something else than the shot does would come back with the next dialogue.
+  const isOutdated = shot.voLines !== undefined && !voDialogueOf(shot);
+  const typed = { ...(isOutdated && { voLines: undefined }), ...typedIn(form, opened) };
   const edits: Partial<Shot> = { ...typed, ...recordingWith(shot, typed), castLocked: true };
   // An emptied path keeps the still.
   const src = form.src.trim() || picked?.src || opened.src;

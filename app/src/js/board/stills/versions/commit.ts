@@ -4,7 +4,7 @@ import { topDialog } from '../../../common/dialog.ts';
 import { publish } from '../../../common/operations.ts';
 import { toast } from '../../../common/toast.ts';
 import { patchCard } from '../../drawing/index.ts';
-import { writeThroughMain } from '../../persistence/throughMain.ts';
+import { placing } from '../../placing.ts';
 import { bumpCacheVer } from '../../thumbnails.ts';
 import { tellGenError } from '../failures.ts';
 
@@ -17,6 +17,8 @@ export function showAnew(shotId: string): void {
   patchCard(shotId);
 }
 
+const STEPS: Readonly<Record<VariantMode, string>> = Object.freeze({ replace: 'Set image', first: 'Set first frame', last: 'Set last frame' });
+
 const PLACED: Readonly<Record<VariantMode, string>> = Object.freeze({
   replace: '✓ Image updated',
   first: '✓ FIRST frame set',
@@ -26,7 +28,7 @@ const PLACED: Readonly<Record<VariantMode, string>> = Object.freeze({
 /** Closes the dialog that the picture was chosen in. */
 async function useEditImageResult(shotId: string, relPath: string, mode: VariantMode, model?: string): Promise<void> {
   const dialog = topDialog();
-  const placed = await writeThroughMain(() => api.commitVariant({ shotId, relPath, mode, model }));
+  const placed = await placing(STEPS[mode], shotId, () => api.commitVariant({ shotId, relPath, mode, model }));
   if (!placed.ok) return tellGenError(placed.error);
   showAnew(shotId);
   dialog?.close();
@@ -35,7 +37,7 @@ async function useEditImageResult(shotId: string, relPath: string, mode: Variant
 }
 
 async function flipShotImage(shotId: string, axis?: 'horizontal' | 'vertical', source?: Slot): Promise<void> {
-  const mirrored = await writeThroughMain(() => api.flipImage({ shotId, axis, source }));
+  const mirrored = await placing('Mirror image', shotId, () => api.flipImage({ shotId, axis, source }));
   if (!mirrored.ok) return tellGenError(mirrored.error);
   showAnew(shotId);
   toast(`✓ ${mirrored.field === 'srcLast' ? 'Last frame' : 'Image'} mirrored — the original is kept in Image versions`, READING_MS);
@@ -43,7 +45,7 @@ async function flipShotImage(shotId: string, axis?: 'horizontal' | 'vertical', s
 
 async function useVideoVersion(shotId: string, relPath: string): Promise<void> {
   const dialog = topDialog();
-  const restored = await writeThroughMain(() => api.restoreVideoVersion({ shotId, relPath }));
+  const restored = await placing('Use earlier clip', shotId, () => api.restoreVideoVersion({ shotId, relPath }));
   if (!restored.ok) return toast(`Could not restore clip: ${restored.error || 'unknown error'}`);
   showAnew(shotId);
   dialog?.close();
