@@ -4,6 +4,7 @@ import './common/tooltip.ts';
 import './common/updatePill.ts';
 import { catchFailures } from './create/navigation.ts';
 import './create/player.ts';
+import './create/sheets/shotSheet.ts';
 import { boot } from './create/start.ts';
 import './create/texts/switching.ts';
 import './whatsNew/index.ts';

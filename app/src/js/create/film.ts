@@ -1,4 +1,5 @@
 import { answering, isRefusal } from '../../../core/answers.ts';
+import { signal } from '../../../core/signal.ts';
 import { isDict } from '../../../core/values.ts';
 import { orderedShots } from '../../../project/film-order.ts';
 import type { OpenProject } from '../../../project/types.ts';
@@ -7,6 +8,7 @@ import { inSlices } from '../common/slices.ts';
 import { pickModelKey } from './models.ts';
 import { render } from './render.ts';
 import { S, type DeskShot } from './state.ts';
+import { T } from './texts/index.ts';
 import { toast } from './work.ts';
 
 /** The film that the desk shows. */
@@ -69,11 +71,15 @@ export async function takeFilm(project: OpenProject): Promise<void> {
   S.modelKey = pickModelKey(S.models);
 }
 
+/** Whatever belongs to the film that was shown goes with it. */
+export const filmForgotten = signal();
+
 /** Leaves the desk without a film; the main process keeps it open. */
 export function forgetFilm(): void {
   // Small pictures that are still on their way belong to that film.
   lastRun += 1;
   Object.assign(S, { project: null, folder: '', shots: [], characters: [], sel: 0, step: 1, thumbsDone: false });
+  filmForgotten.tell();
 }
 
 /** The film that the main process holds already, when the user comes over from the board. */
@@ -82,4 +88,11 @@ export async function adoptOpenProject(): Promise<boolean> {
   if (isRefusal(loaded) || !('acts' in loaded)) return false;
   await takeFilm(loaded);
   return true;
+}
+
+/** Shows what others have written into the film, such as a still that was just made. */
+export async function reloadShots(): Promise<void> {
+  const loaded = await answering(() => api.loadProject());
+  if (!('acts' in loaded)) return toast(T('Projektdatei konnte nicht gelesen werden: ') + loaded.error);
+  if (S.project && loaded._folder === S.folder) showFilm(loaded);
 }

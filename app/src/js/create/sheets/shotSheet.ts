@@ -1,0 +1,119 @@
+import { html, type Markup } from '../../../../core/escape.ts';
+import type { Shot } from '../../../../project/records.ts';
+import { byId } from '../../common/elements.ts';
+import { publish } from '../../common/operations.ts';
+import { toSrc } from '../media.ts';
+import { shotLabel } from '../naming.ts';
+import { openBig } from '../player.ts';
+import { hasProject, S, type DeskShot } from '../state.ts';
+import { setBusy, toast } from '../work.ts';
+import { changesSince, saveShotPatch } from '../writing/patches.ts';
+import { cameraChips, chips, lightChip, textField } from './controls.ts';
+import { closeSheet, openedSheet, openSheet } from './frame.ts';
+import { movedLength } from './lengths.ts';
+
+/** Text, length, state and cast of the selected shot. */
+
+type Values = Pick<Shot, 'desc' | 'cameraType' | 'duration' | 'status' | 'characters'>;
+type ShotData = Values & { readonly shotId: string; readonly opened: Values };
+
+const valuesOf = ({ desc, cameraType, duration, status, characters }: DeskShot): Values => ({
+  desc, cameraType, duration: duration || 3, status: status || 'wip', characters: [...characters],
+});
+
+const picture = ({ src }: DeskShot): Markup => html`
+  <p class="label">BILD</p>
+  ${src
+    ? html`<img class="sheet-picture" src="${toSrc(src)}" alt=""><div class="chips"><button class="chip" data-click="sheetBig">GROSS ANSEHEN</button></div>`
+    : html`<p class="sheet-picture">NOCH KEIN BILD</p>`}`;
+
+const lengthWords = (duration: number): string => `${duration.toFixed(1)} SEK`;
+
+const length = (duration: number): Markup => html`
+  <div>
+    <p class="label">LÄNGE</p>
+    <div class="spinner">
+      <button class="round" data-click="sheetDur" data-a0="n:-0.5" aria-label="−">−</button>
+      <output id="sh-dur">${lengthWords(duration)}</output>
+      <button class="round" data-click="sheetDur" data-a0="n:0.5" aria-label="+">+</button>
+    </div>
+  </div>`;
+
+const STATES = [
+  { value: 'wip', text: 'ENTWURF' },
+  { value: 'locked', text: 'FEST' },
+];
+
+const state = (status: string): Markup => html`
+  <div><p class="label">ZUSTAND</p>${chips('sh-st', STATES, (value) => (value === 'locked') === (status === 'locked'), 'sheetStatus')}</div>`;
+
+function cast(chosen: readonly string[]): Markup {
+  const people = S.characters.map(({ id, name }) => ({ value: id, text: name || '?', isNamed: true }));
+  return html`
+    <p class="label">WER IST DRIN</p>
+    ${people.length ? chips('sh-chars', people, (id) => chosen.includes(id), 'sheetChar') : html`<p class="note">NOCH KEINE FIGUREN ANGELEGT</p>`}`;
+}
+
+function openShotSheet(): void {
+  if (!hasProject()) return toast('Erst einen Film öffnen.');
+  const shot = S.shots[S.sel];
+  if (!shot) return toast('Kein Shot gewählt.');
+  const values = valuesOf(shot);
+  openSheet<ShotData>({
+    title: html`<span translate="no">${shotLabel(S.sel)}</span>`,
+    meta: 'SHOT-BLATT',
+    isMirrored: true,
+    body: [
+      picture(shot),
+      html`
+        ${textField('desc', 'WAS PASSIERT', 5)}
+        ${cameraChips(values.cameraType)}
+        <div class="pair">${length(values.duration)}${state(values.status)}</div>
+        ${cast(values.characters)}`,
+    ],
+    keys: [
+      { label: 'ABBRECHEN', icon: 'x', act: 'closeSheet', tip: 'Ohne Änderung zurück (Esc)' },
+      { label: 'SICHERN', icon: 'check', act: 'saveShotSheet', hot: true, tip: 'Änderungen in den Film schreiben' },
+    ],
+    fields: { desc: values.desc },
+    data: { ...values, shotId: shot.id, opened: valuesOf(shot) },
+  });
+}
+
+const opened = () => openedSheet<ShotData>();
+
+async function saveShotSheet(): Promise<void> {
+  const sheet = opened();
+  if (!sheet || S.busy) return;
+  const { shotId, opened: before, desc, cameraType, duration, status, characters } = sheet.data;
+  setBusy(true, 'Speichere …');
+  const isSaved = await saveShotPatch(shotId, changesSince(before, { desc: desc.trim(), cameraType, duration, status, characters }));
+  setBusy(false);
+  if (!isSaved) return;
+  sheet.close();
+  toast('Gesichert.');
+}
+
+publish({
+  openShotSheet,
+  saveShotSheet,
+  sheetDur(by: number) {
+    const { data } = opened()!;
+    data.duration = movedLength(data.duration, by);
+    byId('sh-dur').textContent = lengthWords(data.duration);
+  },
+  sheetStatus(status: string) {
+    opened()!.data.status = status;
+    lightChip('sh-st', status);
+  },
+  sheetChar(id: string, chip: HTMLElement) {
+    const { data } = opened()!;
+    const isIn = data.characters.includes(id);
+    data.characters = isIn ? data.characters.filter((one) => one !== id) : [...data.characters, id];
+    chip.setAttribute('aria-pressed', String(!isIn));
+  },
+  sheetBig() {
+    closeSheet();
+    openBig(S.sel);
+  },
+});

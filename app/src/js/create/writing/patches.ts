@@ -1,0 +1,54 @@
+import { refuse } from '../../../../core/answers.ts';
+import { isDict, type Dict } from '../../../../core/values.ts';
+import { boardShots } from '../../../../project/boardOrder.ts';
+import type { Shot } from '../../../../project/records.ts';
+import { same } from '../../common/film/merge.ts';
+import { changeFilm } from './steps.ts';
+
+/** How sheets bring what the user chose there into the film. */
+
+/** Fields of a shot with what they are to hold; an empty text, nothing and no take the field out of the shot. */
+export type Patch = Partial<Record<keyof Shot, unknown>>;
+
+const isNothing = (value: unknown): boolean => value === undefined || value === null || value === '' || value === false;
+
+/** What of a sheet the user has changed since it opened: the rest may be newer in the film by now. */
+export const changesSince = <T extends object>(opened: T, now: T): Partial<T> =>
+  Object.fromEntries(Object.entries(now).filter(([key, value]) => !same(value, opened[key as keyof T]))) as Partial<T>;
+
+function patch(shot: Shot, values: Patch): void {
+  const fields = shot as unknown as Dict;
+  for (const [key, value] of Object.entries(values)) {
+    if (!isNothing(value)) fields[key] = value;
+    else if (!isNothing(fields[key])) delete fields[key];
+  }
+}
+
+/** Shots that others have taken out of the film are passed over. */
+export async function saveShotsPatch(ids: readonly string[], values: Patch, action = 'Stapel-Blatt gesichert'): Promise<boolean> {
+  if (!ids.length || !Object.keys(values).length) return true;
+  const wanted = new Set(ids);
+  return changeFilm(action, (film) => {
+    for (const shot of boardShots(film)) if (wanted.has(shot.id)) patch(shot, values);
+  });
+}
+
+export const saveShotPatch = (id: string, values: Patch): Promise<boolean> =>
+  changeFilm('Blatt gesichert', (film) => {
+    const shot = boardShots(film).find((one) => one.id === id);
+    if (!shot) return refuse('Dieser Shot steht nicht mehr im Film.');
+    return patch(shot, values);
+  });
+
+/** Sets a field of the film itself, by its dotted path; `quiet` for how the film is looked at. */
+export const saveProjectFlag = (path: string, value: unknown, quiet = false): Promise<boolean> =>
+  changeFilm(quiet ? '' : 'Einstellung geändert', (film) => {
+    const keys = path.split('.');
+    const last = keys.pop()!;
+    let record = film as unknown as Dict;
+    for (const key of keys) {
+      if (!isDict(record[key])) record[key] = {};
+      record = record[key] as Dict;
+    }
+    record[last] = value;
+  });

@@ -1,0 +1,90 @@
+import type { OpenProject } from '../../../../project/types.ts';
+import { revive, snapshot } from '../../common/film/snapshot.ts';
+import { withChange } from '../../common/film/withChange.ts';
+import { publish } from '../../common/operations.ts';
+import { filmForgotten } from '../film.ts';
+import { S } from '../state.ts';
+import { T } from '../texts/index.ts';
+import { setBusy, toast } from '../work.ts';
+import { writeFilm, type Change, type Written } from './writeFilm.ts';
+
+/** What the user did to the film, step by step, and the way back. */
+
+const MOST_STEPS = 25;
+
+type Step = Pick<Written, 'before' | 'after'> & { action: string };
+
+const past: Step[] = [];
+const future: Step[] = [];
+
+function reset(): void {
+  past.length = 0;
+  future.length = 0;
+}
+
+function remember(step: Step): void {
+  past.push(step);
+  if (past.length > MOST_STEPS) past.shift();
+}
+
+/**
+ * Changes the film and tells the user if that fails; answers whether the file holds the change. Without an action it is
+ * none that anybody would take back, such as how the film is looked at.
+ */
+export async function changeFilm(action: string, change: Change): Promise<boolean> {
+  const written = await writeFilm(change);
+  if (!written.ok) {
+    toast(written.error);
+    return false;
+  }
+  const { before, after } = written;
+  if (action && after !== before) {
+    future.length = 0;
+    remember({ action, before, after });
+  }
+  return true;
+}
+
+/** The film as it is now, and not as it was then: others may have worked on it since. */
+const changeBetween =
+  (from: OpenProject, to: OpenProject): Change =>
+  (film) => {
+    const now = snapshot(film);
+    return revive(withChange(now, from, to), now, film);
+  };
+
+type Direction = { from: Step[]; to: Step[]; none: string; doing: string; sign: string; states(step: Step): [OpenProject, OpenProject] };
+
+const BACK: Direction = {
+  from: past, to: future, none: 'Nichts zum Rückgängigmachen.', doing: 'Mache rückgängig …', sign: '↶',
+  states: ({ before, after }) => [after, before],
+};
+const FORWARD: Direction = {
+  from: future, to: past, none: 'Nichts zum Wiederholen.', doing: 'Wiederhole …', sign: '↷',
+  states: ({ before, after }) => [before, after],
+};
+
+async function go({ from, to, none, doing, sign, states }: Direction): Promise<void> {
+  const step = from.at(-1);
+  if (!step) return toast(none);
+  if (S.busy) return;
+  setBusy(true, doing);
+  const written = await writeFilm(changeBetween(...states(step)));
+  setBusy(false);
+  if (!written.ok) {
+    if (written.because === 'elsewhere') reset();
+    const words = { unreadable: 'Projektdatei konnte nicht gelesen werden.', elsewhere: 'Rückgängig gehört zu einem anderen Projekt.' };
+    return toast(written.because ? words[written.because] : written.error);
+  }
+  from.pop();
+  to.push(step);
+  const action = T(step.action);
+  toast(written.after === written.before ? `„${action}“ bleibt: andere haben dasselbe seither geändert.` : `${sign} ${action}`);
+}
+
+export const doUndo = (): Promise<void> => go(BACK);
+export const doRedo = (): Promise<void> => go(FORWARD);
+
+filmForgotten.follow(reset);
+
+publish({ createUndo: doUndo, createRedo: doRedo });
