@@ -7,6 +7,9 @@ import './create/player.ts';
 import './create/sheets/shotSheet.ts';
 import { boot } from './create/start.ts';
 import './create/texts/switching.ts';
+import './create/wall/generating.ts';
+import './create/wall/index.ts';
+import './create/wall/selecting.ts';
 import './whatsNew/index.ts';
 
 catchFailures();

@@ -6,7 +6,7 @@ import { toast } from '../../common/toast.ts';
 import { editCard } from '../editCard.ts';
 import { findShot } from '../lookups.ts';
 import { change, desk, deskChanged, editNow, goTo, isLocked, keepLocked, select } from './desk.ts';
-import { drag } from './dragging.ts';
+import { drag } from '../../common/dragging.ts';
 import { bandOf, blockAt, drawEdit, drawSelection, isGap, laneElement, laneOf } from './lanes.ts';
 import { cutAt, move, tracksUsed, trim } from './model/changes.ts';
 import { type Edit } from './model/clips.ts';

@@ -8,7 +8,7 @@ import { layerInventory } from '../finalCut/shots.ts';
 import { KEYS } from '../keys/shortcutTable.ts';
 import { openProject } from '../state.ts';
 import { change, desk, deskChanged, editNow, select, takeOver } from './desk.ts';
-import { cancelDrag } from './dragging.ts';
+import { cancelDrag } from '../../common/dragging.ts';
 import { drawEdit } from './lanes.ts';
 import { askLayers } from './layers.ts';
 import './commands.ts';

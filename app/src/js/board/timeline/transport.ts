@@ -2,7 +2,7 @@ import { html } from '../../../../core/escape.ts';
 import { byId } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
 import { change, desk, deskChanged, editNow, playheadMoved, shotsNow } from './desk.ts';
-import { drag } from './dragging.ts';
+import { drag } from '../../common/dragging.ts';
 import { clipAt } from './model/changes.ts';
 import { filmLength, isRemapped, sourceAt, type Clip } from './model/clips.ts';
 import { showInPoint } from './model/remap.ts';

@@ -2,6 +2,7 @@ import { html, type Markup } from '../../../../core/escape.ts';
 import { byId } from '../../common/elements.ts';
 import { ic } from '../../common/icons.ts';
 import { publish } from '../../common/operations.ts';
+import { keyHTML } from '../footerKeys.ts';
 import { openOverlay } from '../overlays.ts';
 
 /** One of many, chosen in a list of the desk's own: a native one ignores the scale of the stage. */
@@ -25,11 +26,15 @@ const row = <Value>({ value, text, isNamed }: Option<Value>, index: number, curr
   <button data-click="pickChoose" data-a0="n:${index}" role="option" aria-selected="${String(String(value) === String(current))}"
     ${isNamed && html`translate="no"`}>${text}</button>`;
 
-export function openPick<Value>(title: string, options: readonly Option<Value>[], current: Value, onChoice: (value: Value) => void): void {
+/** With a tip for it, the list has a key that closes it without a choice. */
+export function openPick<Value>(
+  title: string, options: readonly Option<Value>[], current: Value, onChoice: (value: Value) => void, cancelTip?: string,
+): void {
   if (!options.length) return;
   closePick();
   const box = byId('pickbox');
-  box.innerHTML = html`<h2>${title}</h2><div>${options.map((option, index) => row(option, index, current))}</div>`.toString();
+  box.innerHTML = html`<h2>${title}</h2><div>${options.map((option, index) => row(option, index, current))}</div>
+    ${cancelTip && html`<footer class="keys">${keyHTML({ label: 'ABBRECHEN', icon: 'x', act: 'closeOverlay', tip: cancelTip })}</footer>`}`.toString();
   const choose = (index: number): void => {
     closePick();
     if (options[index]) onChoice(options[index].value);

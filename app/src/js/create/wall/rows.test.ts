@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { film } from '../../../../../test/support/filmNotation.ts';
 import { SB_SIZES, sbGeom } from './geometry.ts';
-import { isCardRow, rowsNear, sbBlocks, sbLayout } from './rows.ts';
+import { isCardRow, nearRows, sbBlocks, sbLayout } from './rows.ts';
 
 const geometry = sbGeom(SB_SIZES[0]!, 16 / 9);
 
@@ -34,6 +34,6 @@ test('cards stand in rows below the heading of their act, which acts of one name
 test('of a long film only the rows near the view are built', () => {
   const { rows } = sbLayout(sbBlocks(film(`A ${Array.from({ length: 1300 }, (_, index) => index).join(' ')}`).acts), geometry);
   assert.equal(rows.length, 326);
-  assert.equal(rowsNear(rows, 0, 700, geometry).length, 5);
-  assert.equal(rowsNear(rows, 50_000, 700, geometry).length, 7);
+  const cases = [[0, 0, 5], [50_000, 148, 156], [1e6, 326, 326]];
+  for (const [top, from, to] of cases) assert.deepEqual(nearRows(rows, top!, 700, geometry), [from, to], String(top));
 });

@@ -72,8 +72,10 @@ export function sbLayout(blocks: readonly Block[], { cols, rowh, rowhIns }: Geom
   return { rows, total };
 }
 
-/** The rows worth building while so much of the wall is in sight. */
-export function rowsNear(rows: readonly Row[], top: number, height: number, { rowh }: Geometry): Row[] {
+/** The stretch of rows worth building while so much of the wall is in sight. */
+export function nearRows(rows: readonly Row[], top: number, height: number, { rowh }: Geometry): [from: number, to: number] {
   const margin = MARGIN_ROWS * rowh;
-  return rows.filter(({ y, h }) => y + h >= top - margin && y <= top + height + margin);
+  const from = rows.findIndex(({ y, h }) => y + h >= top - margin);
+  const to = rows.findIndex(({ y }) => y > top + height + margin);
+  return [from < 0 ? rows.length : from, to < 0 ? rows.length : to];
 }

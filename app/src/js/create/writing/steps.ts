@@ -34,7 +34,8 @@ function remember(step: Step): void {
 export async function changeFilm(action: string, change: Change): Promise<boolean> {
   const written = await writeFilm(change);
   if (!written.ok) {
-    toast(written.error);
+    // Whoever asked ends its work first, which takes all notices away.
+    setTimeout(toast, 0, written.error);
     return false;
   }
   const { before, after } = written;

@@ -3,7 +3,7 @@ import { byId } from '../../../common/elements.ts';
 import { publish } from '../../../common/operations.ts';
 import { readPreference, writePreference } from '../../../common/preferences.ts';
 import { change, desk, editNow, isLocked } from '../desk.ts';
-import { drag } from '../dragging.ts';
+import { drag } from '../../../common/dragging.ts';
 import { laneOf } from '../lanes.ts';
 import { changeClips } from '../model/changes.ts';
 import { covers } from '../model/clips.ts';

@@ -1,6 +1,6 @@
 import { html, type Markup } from '../../../../../core/escape.ts';
 import type { Step } from '../../history.ts';
-import { drag } from '../dragging.ts';
+import { drag } from '../../../common/dragging.ts';
 
 /** A small drawing of points over the time of a clip, which are dragged into shape. */
 

@@ -1,0 +1,31 @@
+import { answering } from '../../../core/answers.ts';
+import type { BatchResults, ClipBatch, StillBatch } from '../../../generation/types.ts';
+import { api } from '../common/api.ts';
+import { reloadShots } from './film.ts';
+import { S } from './state.ts';
+import { T } from './texts/index.ts';
+import { setBusy, toast } from './work.ts';
+
+/** Stills or clips for many shots at once: the one place from which the desk orders them. */
+
+function wordsOn({ success, failed, cancelled }: BatchResults): string {
+  const counts = failed.length ? `${success.length} fertig, ${failed.length} fehlgeschlagen` : `${success.length} fertig`;
+  const summary = T(`${counts}${cancelled ? ' (abgebrochen)' : ''}.`);
+  return [summary, failed[0]?.error].filter(Boolean).join('\n');
+}
+
+type Order = { kind: 'img'; batch: StillBatch } | { kind: 'vid'; batch: ClipBatch };
+
+export async function sbGenRun(order: Order): Promise<void> {
+  const { length } = order.batch.shotIds;
+  if (!length || S.busy) return;
+  const isStills = order.kind === 'img';
+  setBusy(true, isStills ? `${length} Bilder werden erzeugt …` : `${length} Clips werden erzeugt …`, isStills ? 'imgbatch' : 'vidbatch', length);
+  const answer = await answering(() => (order.kind === 'img' ? api.generateBatch(order.batch) : api.generateVideoBatch(order.batch)));
+  // Whatever came of it, some shots may have their new stills.
+  await reloadShots();
+  setBusy(false);
+  if (!answer.ok) return toast(answer.error || 'Der Stapel ist fehlgeschlagen.');
+  if (answer.results.failed.length) console.error('[create] batch failures', answer.results.failed);
+  toast(wordsOn(answer.results));
+}

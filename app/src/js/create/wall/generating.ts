@@ -1,0 +1,35 @@
+import { callOperation, publish } from '../../common/operations.ts';
+import { S, shotIdx } from '../state.ts';
+import { toast } from '../work.ts';
+import { sbSelIds } from './state.ts';
+
+/** Stills and clips for what is selected on the wall; the sheets that open ask for the rest, and order them. */
+
+const NOTHING_SELECTED = 'Erst Shots wählen, dann erzeugen.';
+
+function setUp(): void {
+  toast('Noch kein Schlüssel hinterlegt — ich mache die Einrichtung auf.');
+  callOperation('openSetupSheet');
+}
+
+function sbGenImages(): void {
+  if (S.busy) return;
+  const ids = sbSelIds();
+  if (!ids.length) return toast(NOTHING_SELECTED);
+  if (!S.modelKey) return setUp();
+  if (ids.length === 1) callOperation('openImageSheet', ids[0]);
+  else callOperation('openImageBatchSheet', ids);
+}
+
+function sbGenVideos(): void {
+  if (S.busy) return;
+  if (!S.videoModels.length) return setUp();
+  const all = sbSelIds();
+  const ids = all.filter((id) => S.shots[shotIdx(id)]?.src);
+  if (!all.length) return toast(NOTHING_SELECTED);
+  if (!ids.length) return toast('Keiner der gewählten Shots hat ein Bild — ein Clip entsteht aus dem Bild.');
+  if (all.length === 1) callOperation('openVideoSheet', ids[0]);
+  else callOperation('openVideoBatchSheet', ids, all.length - ids.length);
+}
+
+publish({ sbGenImages, sbGenVideos });

@@ -1,0 +1,125 @@
+import { html } from '../../../../core/escape.ts';
+import { byId } from '../../common/elements.ts';
+import { publish } from '../../common/operations.ts';
+import { filmForgotten } from '../film.ts';
+import { openOverlay } from '../overlays.ts';
+import { openBig } from '../player.ts';
+import { alsoRender } from '../render.ts';
+import { openPick } from '../sheets/pickList.ts';
+import { hasProject, S, shotIdx } from '../state.ts';
+import { toast } from '../work.ts';
+import { saveProjectFlag } from '../writing/patches.ts';
+import { showsClip } from './card.ts';
+import { forgetRows, planNow, sbHeadSync, sbPaint, sbRebuild, scrolled } from './drawing.ts';
+import { SB_ASPECTS, SB_SIZES } from './geometry.ts';
+import { W } from './state.ts';
+
+/** Every shot of the film at once, as cards in the order in which it plays. */
+
+const KEYS = {
+  free: {
+    'Ctrl+a': ['sbAll'],
+    Delete: ['sbDelete'],
+    Backspace: ['sbDelete'],
+    '+': ['sbZoomBy', -1],
+    '=': ['sbZoomBy', -1],
+    '-': ['sbZoomBy', 1],
+    _: ['sbZoomBy', 1],
+    Home: ['sbScrollTo', 0],
+    End: ['sbScrollTo', 1],
+  },
+} as const;
+
+const frame = html`
+  <header class="wall-head">
+    <h2>STORYBOARD</h2><span id="sb-count"></span>
+    <div>
+      <button id="sb-aspect" data-click="sbPickAspect" aria-label="Bildformat" data-tip="Bildformat der Ansicht — schneidet die Karten zu, die Bilder bleiben"></button>
+      <span id="sb-sizename"></span>
+      <input type="range" id="sb-slider" min="0" max="${SB_SIZES.length - 1}" data-input="sbZoom" data-a0="@tv" aria-label="Kartengröße"
+        data-tip="Kartengröße — geht auch mit + und −">
+    </div>
+  </header>
+  <div class="wall-scroll" id="sb-scroll"><div id="sb-inner" data-dblclick="sbBigAt" data-a0="@e"></div></div>
+  <footer class="keys" id="sb-keys"></footer>`;
+
+export function openStoryboard(): void {
+  if (W.open) return;
+  if (!hasProject()) return toast('Erst einen Film öffnen.');
+  const { aspect } = S.project!.workspace;
+  if (aspect && Object.hasOwn(SB_ASPECTS, aspect)) W.aspect = aspect;
+  const plan = planNow();
+  if (!plan.rows.length) return toast('Dieser Film hat noch keine Shots.');
+
+  const element = byId('sbview');
+  element.innerHTML = frame.toString();
+  const close = openOverlay({ element, close: closeStoryboard, curtain: true, keys: KEYS });
+  W.open = { ...plan, sel: new Set(), close };
+  scrolled().addEventListener('scroll', () => sbPaint());
+  sbHeadSync();
+  sbRebuild();
+}
+
+export function closeStoryboard(): void {
+  const wall = W.open;
+  if (!wall) return;
+  forgetRows();
+  W.open = undefined;
+  byId('sbview').replaceChildren();
+  wall.close();
+}
+
+/** Whatever is in sight stays there, roughly. */
+function lookAt(change: () => void): void {
+  if (!W.open) return;
+  const area = scrolled();
+  const share = area.scrollTop / W.open.total;
+  change();
+  sbRebuild();
+  area.scrollTop = Math.round(share * W.open.total);
+  sbHeadSync();
+  sbPaint();
+}
+
+function sbSetSize(index: number): void {
+  const size = Math.min(SB_SIZES.length - 1, Math.max(0, index));
+  if (size !== W.size) lookAt(() => void (W.size = size));
+}
+
+/** The board looks at the film in the same way. */
+async function sbSetAspect(aspect: string): Promise<void> {
+  lookAt(() => void (W.aspect = aspect));
+  await saveProjectFlag('workspace.aspect', aspect, true);
+}
+
+const aspects = Object.entries(SB_ASPECTS).map(([value, { label }]) => ({ value, text: label }));
+
+function showMedium(id: string, isClip: boolean): void {
+  if (isClip) W.clips.add(id);
+  else W.clips.delete(id);
+  sbPaint(true);
+}
+
+/** Shows the shot of the card that was clicked twice, as its card does. */
+function sbBigAt({ target }: MouseEvent): void {
+  const id = (target as Element).closest<HTMLElement>('.card')?.dataset.sid;
+  if (!id) return;
+  const index = shotIdx(id);
+  if (index < 0) return toast('Dieser Shot steht nicht mehr im Film.');
+  openBig(index, showsClip(S.shots[index]!) ? 'clip' : 'still');
+}
+
+alsoRender(() => (S.shots.length ? sbRebuild() : closeStoryboard()));
+filmForgotten.follow(closeStoryboard);
+
+publish({
+  openStoryboard,
+  closeStoryboard,
+  sbBigAt,
+  sbZoom: (value: string) => sbSetSize(SB_SIZES.length - 1 - Number(value)),
+  sbZoomBy: (by: number) => sbSetSize(W.size + by),
+  sbScrollTo: (end: number) => void (scrolled().scrollTop = end * W.open!.total),
+  sbPickAspect: () => openPick('BILDFORMAT', aspects, W.aspect, sbSetAspect),
+  sbShowVideo: (id: string) => showMedium(id, true),
+  sbShowImage: (id: string) => showMedium(id, false),
+});

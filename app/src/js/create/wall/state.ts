@@ -1,0 +1,32 @@
+import type { Geometry, Size } from './geometry.ts';
+import { SB_ASPECTS, SB_SIZES, sbGeom } from './geometry.ts';
+import type { Row } from './rows.ts';
+
+/** What is true while the wall is open. */
+export type Wall = {
+  rows: readonly Row[];
+  total: number;
+  geometry: Geometry;
+  /** The shots that have a card, in the order of the cards. */
+  order: readonly string[];
+  sel: Set<string>;
+  /** The card clicked last, where a range begins. */
+  last?: string;
+  close(): void;
+};
+
+export const W = {
+  open: undefined as Wall | undefined,
+
+  // How the wall is looked at outlives its closing.
+  size: 0,
+  aspect: '169',
+  /** Shots whose cards play the clip. */
+  clips: new Set<string>(),
+};
+
+export const sbS = (): Size => SB_SIZES[W.size]!;
+export const geometryNow = (): Geometry => sbGeom(sbS(), SB_ASPECTS[W.aspect]!.ratio);
+
+/** In the order in which the film plays. */
+export const sbSelIds = (): string[] => W.open?.order.filter((id) => W.open!.sel.has(id)) ?? [];
