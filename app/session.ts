@@ -31,6 +31,10 @@ export const isAdmin = (state: SessionState): boolean => state.current?.role ===
 
 export const filmFolder = (state: SessionState): string | null => state.current?.projectFolder ?? null;
 
+/** The film in the window, for whoever works on it; a refusal without one. */
+export const openFilm = ({ current, film }: SessionState): { ok: true; film: Film } | Refusal =>
+  current?.projectFolder && film ? { ok: true, film } : refuse(NO_PROJECT);
+
 export const isSameFolder = (one?: string | null, other?: string | null): boolean =>
   one && other ? folderKey(one) === folderKey(other) : !one === !other;
 

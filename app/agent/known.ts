@@ -4,10 +4,11 @@ import { hexId } from '../core/ids.ts';
 import type { Given, VideoModelRow, VoiceRow } from '../edits/types.ts';
 import { videoAdapterIdsForUser } from '../generation/videoChoice.ts';
 import { listVoices } from '../providers/elevenlabs/index.ts';
-import { adapterIds, allModels, allVideoModels } from '../providers/index.ts';
+import { allVideoModels } from '../providers/index.ts';
 import { capabilityEntry } from '../providers/modelAnchor.ts';
 import type { VideoModelEntry } from '../providers/types.ts';
-import { configuredProviderIds, loadProviderKey } from '../settings/keyVault.ts';
+import { loadProviderKey } from '../settings/keyVault.ts';
+import { offeredImageModels } from '../settings/modelLists.ts';
 import { presetFolder } from '../settings/presetHandlers.ts';
 import { getAllPresets } from '../settings/presetStore.ts';
 import type { Studio } from '../studio.ts';
@@ -72,8 +73,7 @@ export async function gatherKnown(studio: Studio, folder: string): Promise<Omit<
   const [voices, projectImages] = await Promise.all([knownVoices(studio), picturesIn(folder)]);
   return {
     presets: orNone(() => getAllPresets(presetFolder(studio)).map(({ id, name }) => ({ id, name }))),
-    // The first provider's models are offered without a key, too: its refusal then names the key to add.
-    models: orNone(() => allModels([...new Set([...adapterIds().slice(0, 1), ...configuredProviderIds(studio)])]).map(capabilityEntry)),
+    models: orNone(() => offeredImageModels(studio).map(capabilityEntry)),
     videoModels: orNone(() => allVideoModels(videoAdapterIdsForUser(studio)).map(videoRow)),
     voices,
     projectImages,

@@ -5,18 +5,17 @@ import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, refuse } from '../core/answers.ts';
 import { randomBase36, timeStamp } from '../core/ids.ts';
 import { nonEmptyTexts, textOrEmpty } from '../core/values.ts';
-import { isFile } from '../files/exists.ts';
 import { imageOf } from '../intake/media/dataUrl.ts';
 import { placeOfShot } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
-import { istEditModell, MIN_ANWEISUNG, wrapInstruction } from '../providers/imageEdit.ts';
+import { istEditModell, MIN_ANWEISUNG } from '../providers/imageEdit.ts';
 import { modelDefForKey } from '../providers/index.ts';
 import type { Studio } from '../studio.ts';
 import { generateAndSave } from './imageGen.ts';
-import { charge, recordShotVersion, showStill } from './shotGen/history.ts';
-import { attachBought, saveGenPatch } from './shotGen/persist.ts';
-import { notAttached } from './shotGen/still.ts';
-import { stillDesk, stillJob } from './stillHandlers.ts';
+import { editPicture, NO_SHOT } from './shotGen/edit.ts';
+import { charge } from './shotGen/history.ts';
+import { saveGenPatch } from './shotGen/persist.ts';
+import { stillDesk } from './stillHandlers.ts';
 import type { EditedImage, GenProgress, MadeAsset } from './types.ts';
 
 /** Where the base of a rebuild lies, which a page may also hand over as it is. */
@@ -55,38 +54,14 @@ export function pictureOrders(studio: Studio): Handlers<'editImage' | 'generateA
           );
         }
         const shot = wish.shotId ? placeOfShot(await loadProject(folder), wish.shotId)?.shot : undefined;
-        const shotId = shot?.id ?? 'lab';
 
         return withBase(studio, folder, textOrEmpty(wish.baseImage), async (base): Promise<EditedImage> => {
-          if (!(await isFile(base))) return refuse('Base image not found');
-          const images = new Set([base]);
-          for (const path of nonEmptyTexts(wish.extraRefs).map((one) => resolve(folder, one))) if (await isFile(path)) images.add(path);
           const order = {
-            apiKey,
-            modelKey,
-            size,
-            prompt: wrapInstruction(instruction),
-            projectFolder: folder,
-            shotId,
-            shotCode: shot?.code || 'edit',
-            referenceImagePaths: [...images],
-            fileSuffix: `_edit_${Date.now()}`,
+            apiKey, modelKey, cost: model.cost, size, instruction, base, shot, replaceShot: wish.replaceShot,
+            references: nonEmptyTexts(wish.extraRefs).map((one) => resolve(folder, one)),
           };
-          return jobs.run(stillJob(shotId), 'Generation is already running for this shot.', async ({ signal }): Promise<EditedImage> => {
-            const onProgress = (step: object): void => studio.send('image:progress', { ...(step as GenProgress), shotId });
-            const { relativePath, absolutePath, modelLabel } = await generateAndSave(web, order, { signal, onProgress });
-            const { cost } = model;
-            const saved =
-              shot
-                ? await attachBought(folder, shotId, { modelLabel, cost }, (fresh) => {
-                    if (wish.replaceShot) showStill(fresh, 'src', { path: relativePath, kind: 'edit', model: modelLabel });
-                    // Whoever has not waited for it finds it there.
-                    else recordShotVersion(fresh, relativePath, 'edit', modelLabel);
-                  })
-                : await saveGenPatch(folder, (project) => charge(project, modelLabel, cost));
-            if (!saved.ok) return refuse(notAttached('picture', relativePath, saved.error));
-            return { ok: true, relativePath, absolutePath, modelLabel, shotId: shot?.id ?? null };
-          });
+          const onProgress = (step: GenProgress): void => studio.send('image:progress', { ...step, shotId: shot?.id ?? NO_SHOT });
+          return editPicture(web, { folder, jobs }, order, onProgress);
         });
       }),
 

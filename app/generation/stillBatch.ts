@@ -6,8 +6,8 @@ import { imagePromptTails } from '../settings/settings.ts';
 import type { Studio } from '../studio.ts';
 import { inBoardOrder, runBatch } from './batch.ts';
 import { genLog } from './genLog.ts';
-import { generateImageForShot } from './shotGen/still.ts';
-import { stillDesk, stillJob } from './stillHandlers.ts';
+import { generateImageForShot, stillJob } from './shotGen/still.ts';
+import { stillDesk } from './stillHandlers.ts';
 import type { BatchAnswer } from './types.ts';
 
 const JOB = 'stills';

@@ -11,7 +11,7 @@ import { loadProviderKey } from '../settings/keyVault.ts';
 import { imagePromptTails } from '../settings/settings.ts';
 import type { Studio } from '../studio.ts';
 import { genLog } from './genLog.ts';
-import { generateImageForShot } from './shotGen/still.ts';
+import { generateImageForShot, stillJob } from './shotGen/still.ts';
 import type { ForShot, GenProgress, ShotImageResult } from './types.ts';
 
 const BUSY = 'Generation is already running for this shot. Stop it or wait before starting again.';
@@ -26,9 +26,6 @@ export function stillDesk(studio: Studio, modelKey: unknown): { ok: true; apiKey
   const folder = filmFolder(studio.session);
   return folder ? { ok: true, apiKey, folder } : refuse(NO_PROJECT);
 }
-
-/** The name of the one still that is made for a shot at a time. */
-export const stillJob = (shotId: string): string => `still:${shotId}`;
 
 /** Single stills. */
 export function stillHandlers(studio: Studio): Handlers<'missingFiles' | 'generateImage' | 'cancelImage'> {

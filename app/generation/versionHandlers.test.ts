@@ -7,7 +7,7 @@ import { filmAtWork } from '../../test/support/filmAtWork.ts';
 import { picture } from '../../test/support/media.ts';
 import type { Shot } from '../project/records.ts';
 import type { VariantMode } from './types.ts';
-import { versionHandlers } from './versionHandlers.ts';
+import { restoreStill, versionHandlers } from './versionHandlers.ts';
 
 const STILL = 'refs/still.jpg';
 const OTHER = 'refs/other.jpg';
@@ -70,4 +70,14 @@ test('only a clip that the shot has held comes back', async (t) => {
   const { video, videoModel, videoVersions } = await shotNow();
   assert.deepEqual([video, videoModel], ['clips/a.mp4', 'Mover']);
   assert.deepEqual(videoVersions.map(({ path }) => path), ['clips/gone.mp4', 'clips/b.mp4', 'clips/a.mp4']);
+});
+
+test('only a still that the shot has held comes back, and the one it replaces stays in reach', async (t) => {
+  const { folder, shotNow } = await setUp(t, { src: STILL, versions: [{ path: 'refs/old.jpg', kind: 'flip', model: 'Painter', ts: 1 }] });
+  await writeFile(join(folder, 'refs/old.jpg'), await picture(2));
+  const restore = (relPath: string) => restoreStill({ shotId: 'one', relPath }, folder);
+  assert.match(JSON.stringify(await restore(OTHER)), /not in this shot's history/);
+  assert.deepEqual(await restore('refs/old.jpg'), { ok: true, src: 'refs/old.jpg' });
+  const shot = await shotNow();
+  assert.deepEqual([shot.src, history(shot)], ['refs/old.jpg', 'refs/still.jpg:previous refs/old.jpg:flip']);
 });

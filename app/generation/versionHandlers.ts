@@ -2,7 +2,7 @@ import { mkdir } from 'node:fs/promises';
 import { dirname, relative, resolve } from 'node:path';
 import { NO_PROJECT, filmFolder } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
-import { answering, messageOf, refuse } from '../core/answers.ts';
+import { answering, messageOf, refuse, type Answer } from '../core/answers.ts';
 import { forwardSlashes, lastPathPart } from '../core/fileNames.ts';
 import { timeStamp } from '../core/ids.ts';
 import { isSafeRelPath, textOrEmpty } from '../core/values.ts';
@@ -14,7 +14,7 @@ import { placeOfShot } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import { flipZielName, mirrorMethodFor, planFlip, type FlipAxis } from '../providers/imageEdit.ts';
 import type { Studio } from '../studio.ts';
-import { emptyEndFrame, showClip, showStill } from './shotGen/history.ts';
+import { emptyEndFrame, pruefeVersion, showClip, showStill } from './shotGen/history.ts';
 import { patchShot } from './shotGen/persist.ts';
 import type { CommittedVariant, FlippedImage, FlipWish } from './types.ts';
 
@@ -48,6 +48,36 @@ export const flipShotImage = ({ shotId, axis, source }: FlipWish, folder: string
     return saved.ok
       ? { ok: true, relativePath: target, field, axis: plan.axis, replaced }
       : { ...refuse(`mirrored, but could not be written to the project: ${saved.error}`), relativePath: target };
+  });
+
+/** Shows a clip again that the shot has held before. */
+export const restoreClip = ({ shotId, relPath }: { shotId: string; relPath: string }, folder: string): Promise<Answer<{ video: string }>> =>
+  answering(async () => {
+    const path = textOrEmpty(relPath).trim();
+    if (!path) return refuse('No video given');
+    const shot = placeOfShot(await loadProject(folder), textOrEmpty(shotId))?.shot;
+    if (!shot) return refuse('Shot not found');
+    const version = shot.videoVersions.find((one) => one.path === path);
+    if (!version) return refuse('That clip is not in this shot’s video history');
+    if (!(await isFile(resolve(folder, path)))) {
+      return refuse('That clip is no longer on disk (an older version may have been cleaned up).');
+    }
+    const saved = await patchShot(folder, shotId, (fresh) => showClip(fresh, path, version.model));
+    return saved.ok ? { ok: true, video: path } : refuse(`Could not save the project: ${saved.error}`);
+  });
+
+/** Shows a still again that the shot has held before. */
+export const restoreStill = ({ shotId, relPath }: { shotId: string; relPath: string }, folder: string): Promise<Answer<{ src: string }>> =>
+  answering(async () => {
+    const shot = placeOfShot(await loadProject(folder), textOrEmpty(shotId))?.shot;
+    if (!shot) return refuse('Shot not found');
+    const version = pruefeVersion(shot, textOrEmpty(relPath));
+    if (!version.ok) return version;
+    const { path } = version;
+    if (!(await isFile(resolve(folder, path)))) return refuse(`the image is missing on disk: ${path}`);
+    const { kind = 'previous', model } = shot.versions.find((one) => one.path === path) ?? {};
+    const saved = await patchShot(folder, shot.id, (fresh) => showStill(fresh, 'src', { path, kind, model }));
+    return saved.ok ? { ok: true, src: path } : refuse(`Could not save the project: ${saved.error}`);
   });
 
 /** Pictures and clips that are there already, put where they are wanted. Nothing here costs anything. */
@@ -88,21 +118,9 @@ export function versionHandlers({ session }: Studio): Handlers<'flipImage' | 'co
             );
       }),
 
-    restoreVideoVersion: ({ shotId, relPath }) =>
-      answering(async () => {
-        const folder = filmFolder(session);
-        if (!folder) return refuse(NO_PROJECT);
-        const path = textOrEmpty(relPath).trim();
-        if (!path) return refuse('No video given');
-        const shot = placeOfShot(await loadProject(folder), textOrEmpty(shotId))?.shot;
-        if (!shot) return refuse('Shot not found');
-        const version = shot.videoVersions.find((one) => one.path === path);
-        if (!version) return refuse('That clip is not in this shot’s video history');
-        if (!(await isFile(resolve(folder, path)))) {
-          return refuse('That clip is no longer on disk (an older version may have been cleaned up).');
-        }
-        const saved = await patchShot(folder, shotId, (fresh) => showClip(fresh, path, version.model));
-        return saved.ok ? { ok: true, video: path } : refuse(`Could not save the project: ${saved.error}`);
-      }),
+    async restoreVideoVersion(wish) {
+      const folder = filmFolder(session);
+      return folder ? restoreClip(wish, folder) : refuse(NO_PROJECT);
+    },
   };
 }

@@ -4,9 +4,8 @@ import { refuse, type Answer } from '../core/answers.ts';
 import { allowedInNames, lastPathPart } from '../core/fileNames.ts';
 import { isDict, textOrEmpty, type Dict } from '../core/values.ts';
 import { ifThere } from '../files/ifThere.ts';
-import { adapterIds, allModels } from '../providers/index.ts';
 import { anchorFor, capabilityEntry, seedAnchor } from '../providers/modelAnchor.ts';
-import { configuredProviderIds } from '../settings/keyVault.ts';
+import { offeredImageModels } from '../settings/modelLists.ts';
 import { defaultImageModel } from '../settings/settings.ts';
 import type { Machine, Studio } from '../studio.ts';
 import { saveProject, summaryOf } from '../project/projectFile/index.ts';
@@ -62,9 +61,7 @@ async function createFolder(parent: string, name: string): Promise<string> {
 
 /** From its first day a film has an image model of its own, which a change of the default leaves alone. */
 export function withAnchor(desk: Pick<Machine, 'database' | 'platform' | 'userData'>, film: Dict): Dict {
-  const configured = configuredProviderIds(desk);
-  const providers = adapterIds().filter((id) => id === 'atlas' || configured.includes(id));
-  const seed = seedAnchor(defaultImageModel(desk), allModels(providers).map(capabilityEntry));
+  const seed = seedAnchor(defaultImageModel(desk), offeredImageModels(desk).map(capabilityEntry));
   if (!seed || anchorFor(film).key) return film;
   const ai = isDict(film.ai) ? film.ai : {};
   const image = isDict(ai.image) ? ai.image : {};

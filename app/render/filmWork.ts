@@ -6,7 +6,7 @@ import { inTemporaryFolder } from '../files/temporaryFolder.ts';
 import { shotPlaces } from '../project/boardOrder.ts';
 import type { LoadedProject } from '../project/records.ts';
 import { loadApiKey } from '../settings/keyVault.ts';
-import type { Studio } from '../studio.ts';
+import type { Machine } from '../studio.ts';
 import { type Probed, probeMedia } from './ffmpeg/probes.ts';
 import type { Trouble, Work } from './film/types.ts';
 import { type GradeDesk, gradeDesk } from './luts.ts';
@@ -48,7 +48,7 @@ export async function fileThere(project: string, path?: string, smallest = 1): P
 
 /** Renders a film in a folder that is gone afterwards, wherever the film itself is to lie. */
 export async function withFilmWork<Answer>(
-  studio: Studio,
+  studio: Machine,
   film: Pick<FilmWork, 'program' | 'project' | 'stored' | 'outPath' | 'signal' | 'onProgress'>,
   render: (work: FilmWork) => Promise<Answer>,
 ): Promise<Answer> {

@@ -1,61 +1,56 @@
+import { openFilm } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
-import { answering, CANCELLED, refuse } from '../core/answers.ts';
+import { answering, CANCELLED, refuse, type Refusal } from '../core/answers.ts';
 import { uid } from '../core/ids.ts';
 import { listOrEmpty } from '../core/values.ts';
 import { applyCutTemplate, DEFAULT_KEY } from '../film/cutting/cutTemplates.ts';
 import { VIDEO_EXTS } from '../core/mediaExtensions.ts';
 import type { Studio } from '../studio.ts';
-import { FILM_JOB, filmJob, readFormat } from './filmJob.ts';
-import { troubleNotices } from './filmWork.ts';
-import { missingOf, readShots, renderCut } from './finalCut.ts';
+import { cutFilm } from './cutFilm.ts';
+import { FILM_JOB, readFormat, writeFilm } from './filmJob.ts';
+import type { FilmWork } from './filmWork.ts';
 import { learnCut } from './learnCut.ts';
 import { changeLearnedStyles, loadLearnedStyles } from './learnedStyles.ts';
 import { exportTimeline } from './timelineExport.ts';
+import type { Cancelled, Delivered, Rendering } from './types.ts';
 
 type RenderMember =
   | 'assembleFinalCut' | 'assembleFromTimeline' | 'cancelFinalCut' | 'cutPlan' | 'pickReferenceVideo' | 'analyzeReferenceCut'
   | 'listCutStyles' | 'deleteCutStyle';
 
 export function renderHandlers(studio: Studio): Handlers<RenderMember> {
-  const { jobs, platform, userData } = studio;
+  const { jobs, platform, session, userData } = studio;
   /** Reference films that are looked at, any number of them at a time. */
   const learning = new Set<string>();
+
+  /** Asks where a film is to be written, and renders it. */
+  async function filmJob<Answer extends Delivered>(
+    { title, ending }: { title: string; ending: string },
+    problem: string | null,
+    render: (work: FilmWork) => Promise<Answer | Refusal>,
+  ): Promise<Answer | Rendering | Cancelled> {
+    const open = openFilm(session);
+    if (!open.ok) return open;
+    if (problem) return refuse(problem);
+    const kinds = [{ name: 'MP4 Video', extensions: ['mp4'] }];
+    return writeFilm(studio, open.film, ending, {
+      whereTo: (suggested) => platform.dialogs.saveFile({ title, suggested, kinds }),
+      onProgress: (progress) => studio.send('finalcut:progress', progress),
+      onEnd: (end) => studio.send('finalcut:end', end),
+    }, render);
+  }
 
   return {
     assembleFinalCut(film) {
       const items = listOrEmpty(film?.items);
       const problem = items.length ? null : 'No shots to assemble';
-      return filmJob(studio, { title: 'Save Movie (Editing)', ending: '_cut' }, problem, async (work) => {
-        const useVoices = film.voiceOver?.enabled === true;
-        const read = await readShots(items, { useVoices, colorGrade: film.colorGrade }, work);
-        const shots = read.filter((shot) => shot !== null);
-        if (!shots.length) return refuse('No usable clips or stills found for these shots');
-        const { cutTemplate = DEFAULT_KEY, loudnorm, subtitles } = film;
-        const cut = await renderCut({ shots, screen: readFormat(film), cutTemplate, loudnorm, subtitles }, work);
-        const clips = shots.filter(({ kind }) => kind === 'clip').length;
-        return {
-          ok: true as const,
-          outPath: cut.outPath,
-          subtitles: cut.subtitles,
-          notices: [...troubleNotices(missingOf(items, read, useVoices), work.stored), ...cut.notices],
-          stats: {
-            clips,
-            stills: shots.length - clips,
-            skipped: read.length - shots.length,
-            segments: shots.length,
-            voices: shots.filter(({ voAudioPath }) => voAudioPath).length,
-            cut: cutTemplate,
-            transition: cut.transition,
-            transitionDowngraded: cut.transitionDowngraded,
-          },
-        };
-      });
+      return filmJob({ title: 'Save Movie (Editing)', ending: '_cut' }, problem, cutFilm(film));
     },
 
     assembleFromTimeline(film) {
       const isEmpty = !listOrEmpty(film?.videoItems).length && !listOrEmpty(film?.overlayItems).length;
       const problem = isEmpty ? 'Timeline has no video clips' : null;
-      return filmJob(studio, { title: 'Save Movie (Timeline)', ending: '_timeline' }, problem, async (work) =>
+      return filmJob({ title: 'Save Movie (Timeline)', ending: '_timeline' }, problem, async (work) =>
         (await exportTimeline(film, readFormat(film), work)) ?? refuse('No usable clips or stills on the timeline'),
       );
     },

@@ -1,14 +1,18 @@
 import type { Handlers } from '../bridge/requests/index.ts';
 import { adapterIds, allModels } from '../providers/index.ts';
-import type { Studio } from '../studio.ts';
+import type { ImageModelEntry } from '../providers/types.ts';
+import type { Machine, Studio } from '../studio.ts';
 import { configuredProviderIds } from './keyVault.ts';
 
-/** Listed without a key as well, so that nobody faces an empty list. */
-const ALWAYS_LISTED = 'atlas';
+/** Offered without a key as well, so that nobody faces an empty list. */
+const ALWAYS_OFFERED = 'atlas';
+
+/** The image models that can be chosen with the keys there are. */
+export function offeredImageModels(vault: Pick<Machine, 'platform' | 'userData'>): ImageModelEntry[] {
+  const configured = configuredProviderIds(vault);
+  return allModels(adapterIds().filter((id) => id === ALWAYS_OFFERED || configured.includes(id)));
+}
 
 export const modelListHandlers = (studio: Studio): Handlers<'listImageModels'> => ({
-  listImageModels() {
-    const configured = configuredProviderIds(studio);
-    return allModels(adapterIds().filter((id) => id === ALWAYS_LISTED || configured.includes(id)));
-  },
+  listImageModels: () => offeredImageModels(studio),
 });

@@ -1,5 +1,5 @@
 import { voDialogueOf } from './dialogue.ts';
-import type { Character, Shot } from '../../project/records.ts';
+import type { Character, Project, Shot } from '../../project/records.ts';
 
 /** Which voice speaks a line. */
 
@@ -46,6 +46,12 @@ export function resolveVoiceId(speaker: string, { narratorVoiceId, defaultVoiceI
   const known = characters.find((character) => character.name && character.voiceId && normalizeSpeaker(character.name) === name);
   return known?.voiceId || fromPool(label, voicePool.filter(Boolean)) || narrator;
 }
+
+/** The voice for whoever speaks, where one given for the narrator speaks what nobody else does. */
+export const castVoice =
+  ({ characters, narrationVoiceId }: Pick<Project, 'characters' | 'narrationVoiceId'>, { narratorVoiceId }: { narratorVoiceId?: string }, voicePool?: string[]) =>
+  (speaker: string): string =>
+    resolveVoiceId(speaker, { narratorVoiceId: narratorVoiceId || narrationVoiceId, characters, voicePool });
 
 export type Part = { speaker: string; line: string };
 

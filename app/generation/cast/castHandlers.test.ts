@@ -115,13 +115,13 @@ test('people come over from another film with their pictures, and nothing outsid
 });
 
 test('plates of a place keep the view that ends their names', async (t) => {
-  const { film, studio } = await atDesk(t);
+  const { film } = await atDesk(t);
   const plates = ['ai-generated/diner_establishing.jpg', 'ai-generated/plain.jpg'];
   const other = await otherFilm(film, { locations: [{ id: 'd', name: 'Diner', references: plates }] }, plates);
   for (const exists of [false, true]) {
-    const scanned = await scanProjectLocations(studio, other);
+    const scanned = await scanProjectLocations(film, other);
     assert.deepEqual(scanned.ok && scanned.locations.map((one) => [one.exists, one.plateCount]), [[exists, 2]]);
-    assert.equal((await importLocationsFrom(studio, { folder: other, all: true })).ok, true);
+    assert.equal((await importLocationsFrom(film, { folder: other, all: true })).ok, true);
   }
   const { locations } = await loadProject(film);
   assert.deepEqual(locations.map(({ name, references }) => [name, references]), [

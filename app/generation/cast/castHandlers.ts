@@ -1,35 +1,15 @@
 import { NO_PROJECT, filmFolder, sessionMark } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
-import { answering, messageOf, refuse, type Answer } from '../../core/answers.ts';
-import { asText } from '../../core/values.ts';
-import { boardShots } from '../../project/boardOrder.ts';
+import { answering, messageOf, refuse } from '../../core/answers.ts';
 import { changeProject, loadProject } from '../../project/projectFile/index.ts';
-import type { Character } from '../../project/records.ts';
 import type { Studio } from '../../studio.ts';
-import { forgetSheets } from '../sheets/kept.ts';
 import { exportCast } from './exportCast.ts';
-import { addPhotos } from './photos.ts';
+import { addReferences, deleteCharacter, saveCharacter } from './people.ts';
 import { importCharactersFrom, scanProjectCharacters } from './takeOver.ts';
-import type { AddedPhotos, CastScan, CharacterWish } from './types.ts';
-
-/** The film's cast. Every change goes to the film as it is on disk by then, and never to anybody's older copy. */
+import type { AddedPhotos, CastScan } from './types.ts';
 
 const PICTURES = ['png', 'jpg', 'jpeg', 'webp', 'gif', 'bmp', 'tif', 'tiff', 'avif', 'heic', 'heif'];
 const KINDS = [{ name: 'Images', extensions: PICTURES }, { name: 'All Files', extensions: ['*'] }];
-
-/** Changes somebody of the cast, or adds them. Without an id they are new. */
-export async function saveCharacter(film: string, wish: CharacterWish): Promise<Answer<{ id: string }>> {
-  const id = asText(wish.id) || crypto.randomUUID().slice(0, 16);
-  const saved = await changeProject(film, ({ characters }) => {
-    const stored = characters.find((one) => one.id === id);
-    if (stored) Object.assign(stored, wish);
-    // What is left out gets its usual value with the next load.
-    else characters.push({ ...wish, id } as Character);
-    return { ok: true as const, id };
-  });
-  await forgetSheets(film, wish.references).catch((error: unknown) => console.warn('[cast]', messageOf(error)));
-  return saved;
-}
 
 type CastMember =
   | 'listCharacters' | 'saveCharacter' | 'deleteCharacter' | 'pickCharacterRef' | 'removeCharacterRef'
@@ -54,11 +34,7 @@ export function castHandlers(studio: Studio): Handlers<CastMember> {
       answering(async () => {
         const folder = filmFolder(session);
         if (!folder) return { ok: false };
-        return changeProject(folder, (project) => {
-          project.characters = project.characters.filter((one) => one.id !== id);
-          for (const shot of boardShots(project)) shot.characters = shot.characters.filter((one) => one !== id);
-          return { ok: true };
-        });
+        return deleteCharacter(folder, id);
       }),
 
     pickCharacterRef: (id) =>
@@ -72,17 +48,7 @@ export function castHandlers(studio: Studio): Handlers<CastMember> {
         if (!picked.length) return { ok: true, addedPaths: [], cancelled: true };
         const changed = hasLeft();
         if (changed) return changed;
-
-        const character = (await loadProject(folder)).characters.find((one) => one.id === id);
-        if (!character) return refuse('Character not found');
-        const { addedPaths, failed } = await addPhotos(studio, folder, character, picked);
-        if (!addedPaths.length) return refuse(failed.map(({ error }) => error).join(' '));
-        return changeProject(folder, ({ characters }) => {
-          const stored = characters.find((one) => one.id === id);
-          if (!stored) return refuse('Character not found');
-          stored.references.push(...addedPaths);
-          return { ok: true as const, addedPaths, character: stored, failed };
-        });
+        return addReferences(studio, folder, id, picked);
       }),
 
     removeCharacterRef: (id, path) =>
@@ -99,14 +65,23 @@ export function castHandlers(studio: Studio): Handlers<CastMember> {
 
     pickCharSourceProject: () =>
       answering<CastScan | { ok: true; cancelled: true }>(async () => {
-        if (!filmFolder(session)) return refuse(NO_PROJECT);
+        const film = filmFolder(session);
+        if (!film) return refuse(NO_PROJECT);
         const question = { title: 'Projekt wählen, aus dem die Charaktere übernommen werden' };
         const picked = await dialogs.openFolder(question).catch((error: unknown) => refuse(`Could not open the folder picker: ${messageOf(error)}`));
         if (picked === null) return { ok: true, cancelled: true };
-        return typeof picked === 'string' ? scanProjectCharacters(studio, picked) : picked;
+        return typeof picked === 'string' ? scanProjectCharacters(film, picked) : picked;
       }),
 
-    importCharsFromProject: (wish) => importCharactersFrom(studio, wish),
-    exportCharacterSheet: ({ charId } = {}) => exportCast(studio, { charId }),
+    async importCharsFromProject(wish) {
+      const film = filmFolder(session);
+      return film ? importCharactersFrom(film, wish, sessionMark(session)) : refuse(NO_PROJECT);
+    },
+
+    async exportCharacterSheet({ charId } = {}) {
+      const film = filmFolder(session);
+      const whereTo = (): Promise<string | null> => dialogs.openFolder({ title: 'Wohin sollen die Figurenblätter?' });
+      return film ? exportCast(film, { charId, whereTo }) : refuse('No project open.');
+    },
   };
 }

@@ -1,5 +1,4 @@
 import { extname, join, resolve } from 'node:path';
-import { filmFolder } from '../../session.ts';
 import { answering, messageOf, refuse } from '../../core/answers.ts';
 import { forwardSlashes, withoutExtension } from '../../core/fileNames.ts';
 import { isFile } from '../../files/exists.ts';
@@ -8,7 +7,6 @@ import { mediaFile } from '../../files/mediaFile.ts';
 import { copyOf, ensureFolder, newFile } from '../../files/wholeFile.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { Character } from '../../project/records.ts';
-import type { Studio } from '../../studio.ts';
 import type { ExportedCast } from './types.ts';
 
 /** Hands the pictures of the cast to other programs, as copies. */
@@ -44,17 +42,15 @@ async function picturesOf(film: string, charId: string): Promise<{ ok: true; peo
 type Wish = {
   /** Nobody's: the whole cast, with a folder for each. */
   charId?: string;
-  /** Asked for when it is left out. */
-  targetDir?: string;
+  /** Where to; it is asked once there is something to copy, and answers nothing when that is called off. */
+  whereTo(): Promise<string | null>;
 };
 
-export const exportCast = ({ platform, session }: Pick<Studio, 'platform' | 'session'>, { charId = '', targetDir = '' }: Wish): Promise<ExportedCast> =>
+export const exportCast = (film: string, { charId = '', whereTo }: Wish): Promise<ExportedCast> =>
   answering<ExportedCast>(async () => {
-    const film = filmFolder(session);
-    if (!film) return refuse('No project open.');
     const found = await answering(() => picturesOf(film, charId), 'Projekt nicht lesbar: ');
     if (!found.ok) return found;
-    const target = targetDir.trim() || (await platform.dialogs.openFolder({ title: 'Wohin sollen die Figurenblätter?' }));
+    const target = await whereTo();
     if (!target) return { ok: false, cancelled: true };
 
     let files = 0;

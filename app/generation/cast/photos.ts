@@ -10,7 +10,7 @@ import { hasExtension, IMAGE_EXTS } from '../../core/mediaExtensions.ts';
 import type { FailedFile } from '../../intake/types.ts';
 import type { Character } from '../../project/records.ts';
 import { runFfmpeg } from '../../render/ffmpeg/run.ts';
-import type { Machine, Studio } from '../../studio.ts';
+import type { Machine } from '../../studio.ts';
 
 /** The files that show somebody of the cast. */
 
@@ -47,7 +47,7 @@ const whyNot = (source: string, error: unknown): string =>
 type Added = { addedPaths: string[]; failed: FailedFile[] };
 
 /** Copies photos into the film; one that can't be read does not cost the others. */
-export async function addPhotos(studio: Studio, film: string, { name, references }: Character, sources: readonly string[]): Promise<Added> {
+export async function addPhotos(studio: Machine, film: string, { name, references }: Character, sources: readonly string[]): Promise<Added> {
   const folder = await ensureFolder(join(film, PHOTOS));
   const added: Added = { addedPaths: [], failed: [] };
   for (const [index, source] of sources.entries()) {

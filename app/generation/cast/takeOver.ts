@@ -1,6 +1,5 @@
 import { readFile } from 'node:fs/promises';
 import { basename, extname, join, resolve } from 'node:path';
-import { NO_PROJECT, filmFolder, sessionMark } from '../../session.ts';
 import { answering, refuse, type Refusal } from '../../core/answers.ts';
 import { allowedInNames, forwardSlashes, lastPathPart, withoutExtension } from '../../core/fileNames.ts';
 import { timeStamp, uid } from '../../core/ids.ts';
@@ -12,7 +11,6 @@ import { copyOf, ensureFolder, newFile } from '../../files/wholeFile.ts';
 import { projectIn } from '../../project/projectFile/content.ts';
 import { changeProject, loadProject, PROJECT_FILE } from '../../project/projectFile/index.ts';
 import type { Character, Location, Project } from '../../project/records.ts';
-import type { Studio } from '../../studio.ts';
 import { nameStart, PHOTOS } from './photos.ts';
 import type { CastScan, PlacesScan, TakenOver, TakeOverWish } from './types.ts';
 
@@ -20,8 +18,6 @@ import type { CastScan, PlacesScan, TakenOver, TakeOverWish } from './types.ts';
 
 const DESCRIPTION_LENGTH = 300;
 const MISSING_TOLD = 10;
-
-type Desk = Pick<Studio, 'session'>;
 
 const plainName = (name: string): string => name.trim().toLowerCase();
 
@@ -33,9 +29,7 @@ const isSame = (one: string, other: string): boolean => folderKey(resolve(one)) 
 
 type Scanned = { ok: true; folder: string; projectName: string; found: Project; open: Project };
 
-async function scan({ session }: Desk, given: string): Promise<Scanned | Refusal> {
-  const own = filmFolder(session);
-  if (!own) return refuse(NO_PROJECT);
+async function scan(own: string, given: string): Promise<Scanned | Refusal> {
   if (!given) return refuse('No project folder given.');
   const folder = resolve(given);
   if (isSame(folder, own)) return refuse('That is the project you have open — pick a DIFFERENT one.');
@@ -52,8 +46,8 @@ const told = ({ name, description }: Location, fallback: string, open: readonly 
   exists: open.some((one) => plainName(one.name) === plainName(name)),
 });
 
-export async function scanProjectCharacters(desk: Desk, given: unknown): Promise<CastScan> {
-  const scanned = await scan(desk, textOrEmpty(given));
+export async function scanProjectCharacters(own: string, given: unknown): Promise<CastScan> {
+  const scanned = await scan(own, textOrEmpty(given));
   if (!scanned.ok) return scanned;
   const { folder, projectName, found, open } = scanned;
   const characters = found.characters.map((one) => ({
@@ -62,8 +56,8 @@ export async function scanProjectCharacters(desk: Desk, given: unknown): Promise
   return { ok: true, folder, projectName, characters };
 }
 
-export async function scanProjectLocations(desk: Desk, given: unknown): Promise<PlacesScan> {
-  const scanned = await scan(desk, textOrEmpty(given));
+export async function scanProjectLocations(own: string, given: unknown): Promise<PlacesScan> {
+  const scanned = await scan(own, textOrEmpty(given));
   if (!scanned.ok) return scanned;
   const { folder, projectName, found, open } = scanned;
   const locations = found.locations.map((one) => ({
@@ -135,10 +129,12 @@ async function copyPictures<Entry extends Location>(kind: Kind<Entry>, source: E
   return copied;
 }
 
-const takeOver = <Entry extends Location>({ session }: Desk, wish: TakeOverWish, kind: Kind<Entry>): Promise<TakenOver> =>
+/** Asked before the film is written: why it must not be any more. */
+type HasLeft = () => Refusal | null;
+const stays: HasLeft = () => null;
+
+const takeOver = <Entry extends Location>(own: string, wish: TakeOverWish, kind: Kind<Entry>, hasLeft: HasLeft): Promise<TakenOver> =>
   answering<TakenOver>(async () => {
-    const own = filmFolder(session);
-    if (!own) return refuse(NO_PROJECT);
     const folder = textOrEmpty(wish.folder);
     if (!(await isFilm(folder))) return refuse('Source project not found.');
     const ids = nonEmptyTexts(wish.ids);
@@ -146,7 +142,6 @@ const takeOver = <Entry extends Location>({ session }: Desk, wish: TakeOverWish,
     if (!wish.all && !ids.length && !names.length) return refuse(kind.nothing);
     if (isSame(folder, own)) return refuse('Source and target are the same project.');
 
-    const hasLeft = sessionMark(session);
     const there = kind.of(await readFilm(folder));
     const chosen = there.filter(({ id, name }) => wish.all || ids.includes(id) || names.includes(plainName(name)));
     if (!chosen.length) return refuse('Nothing imported — the selection was empty or did not match.');
@@ -175,5 +170,7 @@ const takeOver = <Entry extends Location>({ session }: Desk, wish: TakeOverWish,
     });
   });
 
-export const importCharactersFrom = (desk: Desk, wish: TakeOverWish): Promise<TakenOver> => takeOver(desk, wish, CAST);
-export const importLocationsFrom = (desk: Desk, wish: TakeOverWish): Promise<TakenOver> => takeOver(desk, wish, PLACES);
+export const importCharactersFrom = (own: string, wish: TakeOverWish, hasLeft = stays): Promise<TakenOver> =>
+  takeOver(own, wish, CAST, hasLeft);
+export const importLocationsFrom = (own: string, wish: TakeOverWish, hasLeft = stays): Promise<TakenOver> =>
+  takeOver(own, wish, PLACES, hasLeft);

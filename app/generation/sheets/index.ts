@@ -1,5 +1,4 @@
 import { join, resolve } from 'node:path';
-import { NO_PROJECT, filmFolder } from '../../session.ts';
 import { answering, CANCELLED, messageOf, refuse, type Answer, type Refusal } from '../../core/answers.ts';
 import { extensionOf } from '../../core/fileNames.ts';
 import { timeStamp } from '../../core/ids.ts';
@@ -13,7 +12,8 @@ import { isNoCredit } from '../../net/orders.ts';
 import type { Web } from '../../net/web.ts';
 import { modelDefForKey, providerForModelKey } from '../../providers/index.ts';
 import { loadApiKey, loadProviderKey } from '../../settings/keyVault.ts';
-import type { Studio } from '../../studio.ts';
+import type { Film } from '../../project/films.ts';
+import type { Machine } from '../../studio.ts';
 import { generateAndSave, type StillOrder } from '../imageGen.ts';
 import { composeSheet } from './compose.ts';
 import { FOLDER, keepSheet } from './kept.ts';
@@ -58,8 +58,11 @@ type Painter = { ok: true; apiKey: string; modelKey: string };
 const FRONT = { none: 'front image model', unknown: 'image model' };
 const REFERENCE = { none: 'reference/edit image model', unknown: 'reference model' };
 
+type Keys = Pick<Machine, 'platform' | 'userData'>;
+type Desk = Keys & Pick<Machine, 'web'>;
+
 /** Whether a model can be ordered from. */
-function painterFor(studio: Studio, modelKey: string, words: typeof FRONT): Painter | Refusal {
+function painterFor(studio: Keys, modelKey: string, words: typeof FRONT): Painter | Refusal {
   if (!modelKey) return refuse(`No ${words.none} selected.`);
   const provider = providerForModelKey(modelKey);
   if (!provider || !modelDefForKey(modelKey)) return refuse(`Unknown ${words.unknown}: ${modelKey}`);
@@ -84,12 +87,10 @@ type Order = {
 };
 
 /** Everything that can be found out before anything is paid for. */
-async function readOrder(studio: Studio, wish: SheetWish): Promise<Order | Refusal> {
+async function readOrder(studio: Keys, film: string, wish: SheetWish): Promise<Order | Refusal> {
   const kind = wish.kind === 'location' ? 'location' : 'character';
   const claudeKey = loadApiKey(studio);
   if (!claudeKey) return refuse('No Anthropic key — set one in Settings → API Keys.');
-  const film = filmFolder(studio.session);
-  if (!film) return refuse(NO_PROJECT);
   const given = textOrEmpty(wish.seedImage).trim();
   const seed = given ? resolve(film, given) : undefined;
   if (seed && (!SEED.test(seed) || !(await isFile(seed)))) {
@@ -165,8 +166,8 @@ async function cover({ film, kind }: Order, results: readonly SheetView[], name:
   }
 }
 
-async function make(studio: Studio, wish: SheetWish, job: Job, tell: Tell): Promise<Answer<Sheet>> {
-  const order = await readOrder(studio, wish);
+async function make(studio: Desk, { folder }: Film, wish: SheetWish, job: Job, tell: Tell): Promise<Answer<Sheet>> {
+  const order = await readOrder(studio, folder, wish);
   if (!order.ok) return order;
   const { film, kind } = order;
   tell({ phase: 'thinking' });
@@ -193,12 +194,5 @@ async function make(studio: Studio, wish: SheetWish, job: Job, tell: Tell): Prom
 }
 
 /** Makes a sheet. Views that fail are told among the results, and cost the others nothing. */
-export const makeSheet = (studio: Studio, wish: SheetWish, onProgress?: Tell): Promise<Answer<Sheet>> =>
-  answering(() =>
-    studio.jobs.run(SHEET_JOB, BUSY, (job) =>
-      make(studio, wish, job, (step) => {
-        studio.send('charsheet:progress', step);
-        onProgress?.(step);
-      }),
-    ),
-  );
+export const makeSheet = (studio: Desk, film: Film, wish: SheetWish, onProgress: Tell): Promise<Answer<Sheet>> =>
+  answering(() => film.jobs.run(SHEET_JOB, BUSY, (job) => make(studio, film, wish, job, onProgress)));

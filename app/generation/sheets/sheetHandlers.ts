@@ -1,4 +1,4 @@
-import { filmFolder } from '../../session.ts';
+import { filmFolder, openFilm } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse } from '../../core/answers.ts';
 import type { Studio } from '../../studio.ts';
@@ -11,7 +11,10 @@ type SheetMember = 'generateCharacterSheet' | 'cancelCharacterSheet' | 'listKept
 export function sheetHandlers(studio: Studio): Handlers<SheetMember> {
   const { jobs, session } = studio;
   return {
-    generateCharacterSheet: (wish) => makeSheet(studio, wish),
+    async generateCharacterSheet(wish) {
+      const open = openFilm(session);
+      return open.ok ? makeSheet(studio, open.film, wish, (step) => studio.send('charsheet:progress', step)) : open;
+    },
     cancelCharacterSheet() {
       jobs.stop(SHEET_JOB);
       return { ok: true };

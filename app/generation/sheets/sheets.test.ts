@@ -25,7 +25,7 @@ async function atDesk(t: TestContext) {
   return {
     ...desk, models, steps,
     look: (look: object) => models.reply(/return STRICT JSON/, { text: `\`\`\`json\n${JSON.stringify(look)}\n\`\`\`` }),
-    make: (wish: SheetWish) => makeSheet(desk.studio, { ...MODELS, ...wish }, (step) => steps.push(step)),
+    make: (wish: SheetWish) => makeSheet(desk.studio, desk.studio.session.film!, { ...MODELS, ...wish }, (step) => steps.push(step)),
     pictures: async () => (await readdir(join(desk.folder, 'ai-generated')).catch(() => [])).sort(),
   };
 }

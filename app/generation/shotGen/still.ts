@@ -12,6 +12,9 @@ import { shownBy } from './history.ts';
 import { referencesOf } from './inputs.ts';
 import { attachResult } from './persist.ts';
 
+/** The name of the one still that is made for a shot at a time. */
+export const stillJob = (shotId: string): string => `still:${shotId}`;
+
 export type StillOptions = Omit<StillPromptWish, 'modelFamily'> & {
   folder: string;
   /** Read for the cast, the references and the look, and never saved. */

@@ -3,9 +3,9 @@ import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, messageOf, refuse, type Refusal } from '../../core/answers.ts';
 import { idCharacters } from '../../core/ids.ts';
 import { cutText, textOrEmpty } from '../../core/values.ts';
-import { resolveVoiceId } from '../../film/speech/speakers.ts';
+import { castVoice } from '../../film/speech/speakers.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
-import type { LoadedProject, Shot } from '../../project/records.ts';
+import type { Shot } from '../../project/records.ts';
 import { elevenlabs, listVoices } from '../../providers/elevenlabs/index.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import type { Studio } from '../../studio.ts';
@@ -26,14 +26,6 @@ const NO_TEXT = 'No text';
 
 /** The part of a recording's name that a page gives. */
 const nameOf = (given: unknown, limit: number, otherwise: string): string => idCharacters(textOrEmpty(given)).slice(0, limit) || otherwise;
-
-type Wishes = { voiceId?: string; narratorVoiceId?: string };
-
-/** The voice for whoever speaks, where one given for the narrator speaks what nobody else does. */
-const castVoice =
-  ({ characters, narrationVoiceId }: LoadedProject, { narratorVoiceId }: Wishes, voicePool?: string[]) =>
-  (speaker: string): string =>
-    resolveVoiceId(speaker, { narratorVoiceId: narratorVoiceId || narrationVoiceId, characters, voicePool });
 
 /** Everything that is spoken by ElevenLabs. */
 export function voiceHandlers(studio: Studio): Handlers<VoiceMember> {

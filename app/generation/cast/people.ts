@@ -1,0 +1,47 @@
+import { messageOf, refuse, type Answer, type Refusal } from '../../core/answers.ts';
+import { asText } from '../../core/values.ts';
+import { boardShots } from '../../project/boardOrder.ts';
+import { changeProject, loadProject } from '../../project/projectFile/index.ts';
+import type { Character } from '../../project/records.ts';
+import type { Machine } from '../../studio.ts';
+import { forgetSheets } from '../sheets/kept.ts';
+import { addPhotos } from './photos.ts';
+import type { AddedPhotos, CharacterWish } from './types.ts';
+
+/** The cast of a film. Every change goes to the film as it is on disk by then, and never to anybody's older copy. */
+
+/** Changes somebody of the cast, or adds them. Without an id they are new. */
+export async function saveCharacter(film: string, wish: CharacterWish): Promise<Answer<{ id: string }>> {
+  const id = asText(wish.id) || crypto.randomUUID().slice(0, 16);
+  const saved = await changeProject(film, ({ characters }) => {
+    const stored = characters.find((one) => one.id === id);
+    if (stored) Object.assign(stored, wish);
+    // What is left out gets its usual value with the next load.
+    else characters.push({ ...wish, id } as Character);
+    return { ok: true as const, id };
+  });
+  await forgetSheets(film, wish.references).catch((error: unknown) => console.warn('[cast]', messageOf(error)));
+  return saved;
+}
+
+/** Nobody's shots name them any more; their pictures stay. */
+export const deleteCharacter = (film: string, id: string): Promise<{ ok: true }> =>
+  changeProject(film, (project) => {
+    project.characters = project.characters.filter((one) => one.id !== id);
+    for (const shot of boardShots(project)) shot.characters = shot.characters.filter((one) => one !== id);
+    return { ok: true };
+  });
+
+/** Copies pictures into the film as references of somebody. */
+export async function addReferences(studio: Machine, film: string, id: string, pictures: readonly string[]): Promise<AddedPhotos> {
+  const character = (await loadProject(film)).characters.find((one) => one.id === id);
+  if (!character) return refuse('Character not found');
+  const { addedPaths, failed } = await addPhotos(studio, film, character, pictures);
+  if (!addedPaths.length) return refuse(failed.map(({ error }) => error).join(' '));
+  return changeProject(film, ({ characters }): AddedPhotos | Refusal => {
+    const stored = characters.find((one) => one.id === id);
+    if (!stored) return refuse('Character not found');
+    stored.references.push(...addedPaths);
+    return { ok: true as const, addedPaths, character: stored, failed };
+  });
+}

@@ -1,0 +1,67 @@
+import { refuse } from '../../core/answers.ts';
+import { isFile } from '../../files/exists.ts';
+import type { Web } from '../../net/web.ts';
+import type { Film } from '../../project/films.ts';
+import type { Shot } from '../../project/records.ts';
+import { wrapInstruction } from '../../providers/imageEdit.ts';
+import { generateAndSave } from '../imageGen.ts';
+import type { EditedImage, GenProgress } from '../types.ts';
+import { charge, recordShotVersion, showStill } from './history.ts';
+import { attachBought, saveGenPatch } from './persist.ts';
+import { notAttached, stillJob } from './still.ts';
+
+/** Goes by the name of a shot where a picture is for none. */
+export const NO_SHOT = 'lab';
+
+export type EditOrder = {
+  apiKey: string;
+  /** One that takes pictures: any other would ignore the base. */
+  modelKey: string;
+  /** What a picture of that model costs. */
+  cost: number;
+  size?: string;
+  instruction: string;
+  /** Where the picture lies that is changed, and those it is shown beside. */
+  base: string;
+  references?: readonly string[];
+  shot?: Pick<Shot, 'id' | 'code'>;
+  /** Puts the new picture into the shot; otherwise it only joins the shot's versions. */
+  replaceShot?: boolean;
+};
+
+/** Changes one thing in a finished picture. */
+export async function editPicture(
+  web: Web,
+  { folder, jobs }: Film,
+  { apiKey, modelKey, cost, size, instruction, base, references = [], shot, replaceShot }: EditOrder,
+  onProgress: (step: GenProgress) => void,
+): Promise<EditedImage> {
+  if (!(await isFile(base))) return refuse('Base image not found');
+  const images = new Set([base]);
+  for (const path of references) if (await isFile(path)) images.add(path);
+  const shotId = shot?.id ?? NO_SHOT;
+  const order = {
+    apiKey,
+    modelKey,
+    size,
+    prompt: wrapInstruction(instruction),
+    projectFolder: folder,
+    shotId,
+    shotCode: shot?.code || 'edit',
+    referenceImagePaths: [...images],
+    fileSuffix: `_edit_${Date.now()}`,
+  };
+  return jobs.run(stillJob(shotId), 'Generation is already running for this shot.', async ({ signal }): Promise<EditedImage> => {
+    const { relativePath, absolutePath, modelLabel } = await generateAndSave(web, order, { signal, onProgress });
+    const saved =
+      shot
+        ? await attachBought(folder, shotId, { modelLabel, cost }, (fresh) => {
+            if (replaceShot) showStill(fresh, 'src', { path: relativePath, kind: 'edit', model: modelLabel });
+            // Whoever has not waited for it finds it there.
+            else recordShotVersion(fresh, relativePath, 'edit', modelLabel);
+          })
+        : await saveGenPatch(folder, (project) => charge(project, modelLabel, cost));
+    if (!saved.ok) return refuse(notAttached('picture', relativePath, saved.error));
+    return { ok: true, relativePath, absolutePath, modelLabel, shotId: shot?.id ?? null };
+  });
+}

@@ -1,0 +1,35 @@
+import { refuse, type Refusal } from '../core/answers.ts';
+import { listOrEmpty } from '../core/values.ts';
+import { DEFAULT_KEY } from '../film/cutting/cutTemplates.ts';
+import { readFormat } from './filmJob.ts';
+import { type FilmWork, troubleNotices } from './filmWork.ts';
+import { missingOf, readShots, renderCut } from './finalCut.ts';
+import type { FinalCutAnswer, FinalCutRequest } from './types.ts';
+
+/** Cuts the shots of a film one after the other, in the manner of its template. */
+export const cutFilm = (film: FinalCutRequest) => async (work: FilmWork): Promise<Extract<FinalCutAnswer, { ok: true }> | Refusal> => {
+  const items = listOrEmpty(film.items);
+  const useVoices = film.voiceOver?.enabled === true;
+  const read = await readShots(items, { useVoices, colorGrade: film.colorGrade }, work);
+  const shots = read.filter((shot) => shot !== null);
+  if (!shots.length) return refuse('No usable clips or stills found for these shots');
+  const { cutTemplate = DEFAULT_KEY, loudnorm, subtitles } = film;
+  const cut = await renderCut({ shots, screen: readFormat(film), cutTemplate, loudnorm, subtitles }, work);
+  const clips = shots.filter(({ kind }) => kind === 'clip').length;
+  return {
+    ok: true as const,
+    outPath: cut.outPath,
+    subtitles: cut.subtitles,
+    notices: [...troubleNotices(missingOf(items, read, useVoices), work.stored), ...cut.notices],
+    stats: {
+      clips,
+      stills: shots.length - clips,
+      skipped: read.length - shots.length,
+      segments: shots.length,
+      voices: shots.filter(({ voAudioPath }) => voAudioPath).length,
+      cut: cutTemplate,
+      transition: cut.transition,
+      transitionDowngraded: cut.transitionDowngraded,
+    },
+  };
+};
