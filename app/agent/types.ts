@@ -13,6 +13,17 @@ export type AgentHistory = AgentSpend & {
   card: ConfirmEvent | null;
 };
 
+/** What the user says to the assistant. */
+export type AgentWish = {
+  text: string;
+  /** The key of the chosen model. */
+  model?: string;
+  /** Pictures as data URLs. */
+  attachments?: string[];
+  /** The shots marked on the board. */
+  selection?: string[];
+};
+
 /** A conversation is kept in one form, whichever service answers: texts, pictures, calls of tools and their results. */
 export type TextBlock = { type: 'text'; text: string };
 export type ImageBlock = { type: 'image'; source: { type: 'base64'; media_type: string; data: string } };

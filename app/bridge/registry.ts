@@ -1,12 +1,11 @@
 import { accountHandlers } from '../accounts/accountHandlers.ts';
 import { administrationHandlers } from '../accounts/administrationHandlers.ts';
 import { passwordResetHandlers } from '../accounts/passwordReset.ts';
-import { conversationHandlers } from '../agent/conversation.ts';
+import { agentHandlers } from '../agent/host/index.ts';
 import { craftHandlers } from '../ai/craftHandlers.ts';
 import { filmTextHandlers } from '../ai/filmTextHandlers.ts';
 import { shotTextHandlers } from '../ai/shotTextHandlers.ts';
 import { storyboardHandlers } from '../ai/storyboardHandlers.ts';
-import { notBuiltYet } from '../core/answers.ts';
 import { catalogueHandlers } from '../film/catalogueHandlers.ts';
 import { clipHandlers } from '../generation/clipHandlers.ts';
 import { coverageHandlers } from '../generation/coverage/index.ts';
@@ -51,7 +50,7 @@ import type { Studio } from '../studio.ts';
 import { REQUESTS, type Handlers, type Member } from './requests/index.ts';
 
 /** Who answers each request. */
-const builtHandlers = (studio: Studio) => ({
+export const allHandlers = (studio: Studio): Handlers => ({
   ...shellHandlers(studio),
   ...updateHandlers(studio),
   ...accountHandlers(studio),
@@ -98,22 +97,8 @@ const builtHandlers = (studio: Studio) => ({
   ...mergeHandlers(studio),
   ...coverageHandlers(studio),
   ...gradingHandlers(studio),
-  ...conversationHandlers,
+  ...agentHandlers(studio),
 });
-
-type Unbuilt = Exclude<Member, keyof ReturnType<typeof builtHandlers>>;
-
-/** What the studio is still to learn. A request that nobody answers and that is missing here does not compile. */
-const UNBUILT: Record<Unbuilt, typeof notBuiltYet> = {
-  // assistant
-  agentSend: notBuiltYet,
-  agentStop: notBuiltYet,
-  agentReset: notBuiltYet,
-  agentConfirm: notBuiltYet,
-  agentTranscribe: notBuiltYet,
-};
-
-export const allHandlers = (studio: Studio): Handlers => ({ ...(UNBUILT as unknown as Handlers<Unbuilt>), ...builtHandlers(studio) });
 
 const isMember = (name: string): name is Member => Object.hasOwn(REQUESTS, name);
 

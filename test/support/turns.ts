@@ -15,6 +15,6 @@ export async function testTurn(folder: string, more: Partial<TurnContext> = {}):
     signal: stopping.signal,
     emit: (event) => void events.push(event),
     events,
-    stop: () => stopping.abort(),
+    stop: () => stopping.abort('stopped by user'),
   };
 }

@@ -47,6 +47,8 @@ export type TurnSetting = {
   /** Claude's services may search the web themselves. */
   webSearch?: Dict;
   execTool(name: string, input: Dict, toolUseId: string): ToolResult | Promise<ToolResult>;
+  /** Told when a call's tools have all answered, so that what they did is remembered whatever happens next. */
+  onRound?(): Promise<void>;
 };
 
 /** What a model reads of a tool's result: pictures to look at, or its JSON without a word on money. */
@@ -60,7 +62,7 @@ const contentOf = async (result: ToolResult): Promise<ToolResultBlock['content']
  * again until it answers in words alone, its rounds are used up or the user stops it. The conversation is only added
  * to. What fails is thrown, with all that was answered by then in the conversation.
  */
-export async function runAgentTurn({ web, apiKey, model, turn, instructions, tools, webSearch, execTool }: TurnSetting): Promise<void> {
+export async function runAgentTurn({ web, apiKey, model, turn, instructions, tools, webSearch, execTool, onRound }: TurnSetting): Promise<void> {
   const { provider, signal, emit, conversation: { messages } } = turn;
   const isClaude = provider === 'anthropic';
   const plan = isClaude ? planTools([...tools, ...(webSearch ? [webSearch] : [])], model) : { tools: [...tools], aktiv: false };
@@ -135,6 +137,7 @@ export async function runAgentTurn({ web, apiKey, model, turn, instructions, too
     if (results.length) {
       talk.answer(results);
       messages.push({ role: 'user', content: results });
+      await onRound?.();
     } else if (reply.stop_reason !== 'pause_turn' || !mayCall) return end('done');
   }
 }

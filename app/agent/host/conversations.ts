@@ -1,0 +1,88 @@
+import { join } from 'node:path';
+import { messageOf } from '../../core/answers.ts';
+import { turns } from '../../core/turns.ts';
+import { clampNumber, isDict, listOrEmpty, valueAt } from '../../core/values.ts';
+import { atomicWrite } from '../../files/atomicWrite.ts';
+import { folderKey } from '../../files/folderKey.ts';
+import { ifThere } from '../../files/ifThere.ts';
+import { readRegular } from '../../files/regularFile.ts';
+import { dropDanglingHistoryHead, stripImagesForStore } from '../loop/history.ts';
+import type { AgentMessage, ContentBlock, Conversation } from '../types.ts';
+
+export const AGENT_SESSION_FILE = 'agent-session.json';
+const AGENT_HISTORY_CAP = 80;
+
+/** What is kept of a conversation: its youngest messages, without the pictures themselves. */
+export const keptMessages = (messages: readonly AgentMessage[]): AgentMessage[] =>
+  dropDanglingHistoryHead(stripImagesForStore(messages).slice(-AGENT_HISTORY_CAP));
+
+/** The file may come with somebody else's film, or have been cut short. */
+function messageIn(value: unknown): AgentMessage[] {
+  if (!isDict(value) || (value.role !== 'user' && value.role !== 'assistant')) return [];
+  const { role, content } = value;
+  if (typeof content === 'string') return [{ role, content }];
+  return Array.isArray(content) ? [{ role, content: content.filter(isDict) as ContentBlock[] }] : [];
+}
+
+const newConversation = (folder: string): Conversation => ({ folder, messages: [], spent: 0, refusals: new Map(), attachments: [] });
+
+async function load(folder: string): Promise<Conversation> {
+  const conversation = newConversation(folder);
+  try {
+    const content = folder ? await ifThere(readRegular(join(folder, AGENT_SESSION_FILE))) : undefined;
+    if (!content) return conversation;
+    const session: unknown = JSON.parse(content.toString());
+    conversation.messages = keptMessages(listOrEmpty(valueAt(session, 'messages')).flatMap(messageIn));
+    conversation.spent = clampNumber(valueAt(session, 'spent'), 0, Infinity, 0);
+  } catch (error) {
+    console.warn(`[agent] The conversation could not be read: ${messageOf(error)}`);
+  }
+  return conversation;
+}
+
+export type Conversations = {
+  /** What has been said about a film; without a folder, about none. */
+  of(folder: string): Promise<Conversation>;
+  /** Writes a conversation into its film's folder, unless it has been dropped meanwhile. */
+  keep(conversation: Conversation): Promise<void>;
+  /** Begins a new one. Whoever still works with the old one writes it nowhere any more. */
+  drop(folder: string): Promise<void>;
+  /** The next one to ask reads the file again. */
+  forget(folder: string): void;
+};
+
+/** Each film has one conversation, which outlives the studio in a file beside it. */
+export function createConversations(): Conversations {
+  const held = new Map<string, Conversation>();
+  const inTurn = turns();
+  const keyOf = (folder: string): string => folder && folderKey(folder);
+
+  async function write({ folder, spent, messages }: Conversation): Promise<void> {
+    if (!folder) return;
+    try {
+      await atomicWrite(join(folder, AGENT_SESSION_FILE), JSON.stringify({ v: 1, spent, messages: keptMessages(messages) }));
+    } catch (error) {
+      // It goes on in memory, and the next round tries again.
+      console.warn(`[agent] The conversation could not be saved: ${messageOf(error)}`);
+    }
+  }
+
+  return {
+    of: (folder) =>
+      inTurn(keyOf(folder), async () => {
+        const conversation = held.get(keyOf(folder)) ?? (await load(folder));
+        held.set(keyOf(folder), conversation);
+        return conversation;
+      }),
+    keep: (conversation) =>
+      inTurn(keyOf(conversation.folder), async () => {
+        if (held.get(keyOf(conversation.folder)) === conversation) await write(conversation);
+      }),
+    drop(folder) {
+      const conversation = newConversation(folder);
+      held.set(keyOf(folder), conversation);
+      return inTurn(keyOf(folder), () => write(conversation));
+    },
+    forget: (folder) => void held.delete(keyOf(folder)),
+  };
+}

@@ -1,0 +1,155 @@
+import assert from 'node:assert/strict';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { test, type TestContext } from 'node:test';
+import { setTimeout as wait } from 'node:timers/promises';
+import { openFilm } from '../../../test/support/openFilm.ts';
+import { strictModels } from '../../../test/support/strictModels.ts';
+import { testStudio, type TestStudio } from '../../../test/support/studio.ts';
+import { allHandlers } from '../../bridge/registry.ts';
+import type { Handlers } from '../../bridge/requests/index.ts';
+import { SERVICES } from '../../core/services.ts';
+import type { Dict } from '../../core/values.ts';
+import { boardShots } from '../../project/boardOrder.ts';
+import { loadProject, saveProject } from '../../project/projectFile/index.ts';
+import { leaveProject } from '../../session.ts';
+import { saveApiKey, saveOpenaiKey } from '../../settings/keyVault.ts';
+import type { AgentEvent, AgentMessage } from '../types.ts';
+import { JOURNAL_FILE } from '../agentJournal/index.ts';
+import { AGENT_SESSION_FILE } from './conversations.ts';
+
+const PICTURE = `data:image/png;base64,${Buffer.from('not looked at').toString('base64')}`;
+
+type Desk = Awaited<ReturnType<typeof strictModels>> & {
+  studio: TestStudio;
+  api: Handlers;
+  folder: string;
+  /** What the window has heard since it was last asked. */
+  heard(): string[];
+  kept(folder?: string): AgentMessage[];
+};
+
+async function desk(t: TestContext): Promise<Desk> {
+  const models = await strictModels(t);
+  const studio = await testStudio(t, { services: { ...SERVICES, ...models.services } });
+  const folder = await openFilm(studio);
+  const shots = [{ id: 'a', code: 'S01', src: 'a.png', desc: 'Quay, night' }, { id: 'b', code: 'S02', desc: 'Street, day' }];
+  await saveProject(folder, { name: 'Fog', acts: [{ id: 'act', layers: [{ id: 'l', shots }] }], characters: [{ id: 'anna', name: 'Anna' }] });
+  saveApiKey(studio, 'claude-key');
+  return {
+    ...models,
+    studio,
+    folder,
+    api: allHandlers(studio),
+    heard: () => studio.sent.splice(0).flatMap(({ channel, payload }) => (channel === 'agent:event' ? (payload as AgentEvent).type : [])),
+    kept: (where = folder) => (JSON.parse(readFileSync(join(where, AGENT_SESSION_FILE), 'utf8')) as { messages: AgentMessage[] }).messages,
+  };
+}
+
+const call = (name: string, input: Dict = {}): Dict => ({ type: 'tool_use', name, input });
+const until = async (isSo: () => boolean): Promise<void> => {
+  while (!isSo()) await wait(5);
+};
+
+test('a question is answered from the film, a wish is done to it, and both are remembered', async (t) => {
+  const { api, script, asked, refusals, heard, kept, folder, studio } = await desk(t);
+  script.push({ blocks: [call('project_status')] }, { text: 'One shot has no still.' });
+  assert.deepEqual(await api.agentSend({ text: 'How many shots have no still?' }), { ok: true });
+  assert.match(JSON.stringify(asked[1]!.body.messages), /\\"shots\\":2/);
+  assert.deepEqual(heard(), ['tool', 'text', 'usage', 'done']);
+
+  script.push(
+    { blocks: [call('set_shot_prompt', { edits: [{ code: 'S01', prompt: 'Quay, night, cold blue light' }] }), call('set_shot_characters', { code: 'S01', characters: ['Anna'] })] },
+    { text: 'Done.' },
+  );
+  await api.agentSend({ text: 'Make all night shots colder; Anna is in them', selection: ['a'] });
+  assert.deepEqual(heard(), ['tool', 'assets-changed', 'tool', 'project-changed', 'text', 'usage', 'done']);
+  const [quay] = boardShots(await loadProject(folder));
+  assert.deepEqual([quay!.desc, quay!.characters], ['Quay, night, cold blue light', ['anna']]);
+  assert.deepEqual(readFileSync(join(folder, JOURNAL_FILE), 'utf8').trim().split('\n').map((line) => (JSON.parse(line) as Dict).t), ['set_prompt', 'set_chars']);
+  assert.deepEqual(refusals, []);
+
+  const { rows } = await api.agentHistory();
+  assert.deepEqual(rows.map(({ text }) => text), ['How many shots have no still?', 'One shot has no still.', 'Make all night shots colder; Anna is in them', 'Done.']);
+  assert.deepEqual((await allHandlers(studio).agentHistory()).rows, rows);
+  assert.equal(kept().length, 8);
+});
+
+test('a second message waits for the first; Stop ends it, and the next one knows what was done', async (t) => {
+  const { api, script, asked, heard, kept } = await desk(t);
+  script.push({ blocks: [call('set_shot_title', { code: 'S01', title: 'At the quay' })] }, { text: 'a long answer', pauseMs: 300 });
+  const first = api.agentSend({ text: 'Title them' });
+  await until(() => asked.length === 2);
+  assert.match(JSON.stringify(await api.agentSend({ text: 'And colder' })), /still working/);
+  assert.equal((await api.agentHistory()).isRunning, true);
+  // As a studio finds it that was killed just now.
+  assert.deepEqual(kept().map(({ role }) => role), ['user', 'assistant', 'user']);
+  await api.agentStop();
+  script.push({ text: 'Gladly.' });
+  const second = api.agentSend({ text: 'Go on' });
+  assert.deepEqual([await first, await second], [{ ok: true }, { ok: true }]);
+  assert.deepEqual(heard(), ['tool', 'assets-changed', 'usage', 'stopped', 'text', 'usage', 'done']);
+  assert.match(JSON.stringify(asked[2]!.body.messages), /HINWEIS: Der Zug wurde gestoppt.*Go on/);
+});
+
+test('a turn that fails keeps what it has done and says why in words that help', async (t) => {
+  const { api, script, heard, kept } = await desk(t);
+  const poor = { error: { status: 400, type: 'invalid_request_error', message: 'Your credit balance is too low to access the API.' } };
+  script.push(poor);
+  const answer = await api.agentSend({ text: 'Hello' });
+  assert.match(JSON.stringify(answer), /OUT OF CREDIT/);
+  assert.deepEqual([heard(), kept()], [['error'], []]);
+  script.push({ blocks: [call('set_shot_title', { code: 'S01', title: 'At the quay' })] }, poor);
+  await api.agentSend({ text: 'Title them' });
+  assert.deepEqual(heard(), ['tool', 'assets-changed', 'text', 'error']);
+  assert.match(JSON.stringify(kept().at(-1)), /nicht wiederholen/);
+});
+
+test('a turn stays with its film when another one is opened, and a reset leaves nothing of it', async (t) => {
+  const { api, script, asked, heard, kept, folder, studio } = await desk(t);
+  script.push({ text: 'a long answer', pauseMs: 300 });
+  const turn = api.agentSend({ text: 'Tell me' });
+  await until(() => asked.length === 1);
+  heard();
+  await leaveProject(studio);
+  await turn;
+  const other = await openFilm(studio, 'other');
+  assert.deepEqual((await api.agentHistory()).rows, []);
+  assert.deepEqual([kept(folder).length, existsSync(join(other, AGENT_SESSION_FILE))], [1, false]);
+
+  script.push({ text: 'a long answer', pauseMs: 300 });
+  const dropped = api.agentSend({ text: 'In the other film' });
+  await until(() => asked.length === 2);
+  heard();
+  assert.deepEqual(await api.agentReset(), { ok: true });
+  assert.deepEqual((await api.agentHistory()).rows, []);
+  await dropped;
+  assert.deepEqual([heard(), kept(other)], [['spend'], []]);
+});
+
+test('pictures go along by their place in the message, also past one that is none', async (t) => {
+  const { api, script, asked, folder, studio } = await desk(t);
+  script.push({ text: 'I see.' });
+  await api.agentSend({ text: '', attachments: ['data:text/plain;base64,AAAA', PICTURE] });
+  const sent = JSON.stringify(asked[0]!.body.messages);
+  assert.match(sent, /Referenzbild 2: ref-\w+-1\.png — seedAttachmentIndex 1/);
+  const [name] = /ref-\w+-1\.png/.exec(sent)!;
+  assert.equal(readFileSync(join(folder, 'ai-generated', 'agent-uploads', name), 'utf8'), 'not looked at');
+  assert.match(JSON.stringify((await api.agentHistory()).rows), /\[Referenzbild\]/);
+  saveOpenaiKey(studio, 'gpt-key');
+  assert.match(JSON.stringify(await api.agentSend({ text: 'And this', model: 'gpt-4o', attachments: [PICTURE] })), /nur mit einem Claude-Modell/);
+  assert.deepEqual(await api.agentSend({ text: ' ' }), { ok: false, error: 'Empty message.' });
+});
+
+test('a conversation of any make is read as far as it makes sense, and a broken film is told of', async (t) => {
+  const { api, script, asked, folder, studio } = await desk(t);
+  const session = { v: 1, spent: 'much', messages: [{ role: 'system', content: 'x' }, null, { role: 'user', content: [null, { type: 'tool_result', tool_use_id: 'gone' }] }, { role: 'user', content: 'Hi' }, { role: 'assistant', content: 'Hello' }] };
+  writeFileSync(join(folder, AGENT_SESSION_FILE), JSON.stringify(session));
+  assert.deepEqual(await api.agentHistory(), { rows: [{ role: 'user', text: 'Hi' }, { role: 'assistant', text: 'Hello' }], spent: 0, cap: null, isRunning: false, card: null });
+  writeFileSync(join(folder, 'zolt-project.json'), JSON.stringify({ schemaVersion: 999 }));
+  script.push({ blocks: [call('set_look', { style: 'noir' })] }, { text: 'It can’t be read.' });
+  await api.agentSend({ text: 'Make it noir' });
+  assert.match(JSON.stringify(asked[0]!.body.system), /could NOT be read/);
+  assert.match(JSON.stringify(asked[1]!.body.messages), /No project is open/);
+  assert.deepEqual(studio.dialogAnswers, []);
+});
