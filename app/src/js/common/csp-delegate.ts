@@ -9,7 +9,7 @@ import { publish } from './operations.ts';
 import { toast } from './toast.ts';
 
 const WALKED = [
-  'click', 'dblclick', 'input', 'change', 'pointerdown', 'keydown', 'contextmenu',
+  'dblclick', 'input', 'change', 'pointerdown', 'keydown', 'contextmenu',
   'dragstart', 'dragover', 'dragenter', 'dragleave', 'drop',
 ];
 const NEAREST = ['error', 'mouseenter', 'mouseleave', 'focus', 'blur', 'load'];
@@ -17,6 +17,16 @@ const NEAREST = ['error', 'mouseenter', 'mouseleave', 'focus', 'blur', 'load'];
 const { walk, nearest } = dispatcher(toast);
 const elementOf = ({ target }: Event): Element | null => (target instanceof Element ? target : null);
 
+/** The operation that the last click has called. */
+let pressed: string | null | undefined;
+
+document.addEventListener('click', (event) => {
+  const operation = elementOf(event)?.closest('[data-click]')?.getAttribute('data-click');
+  // The second click of a double one is meant for what the first has hit, and may have taken out of the way.
+  if (event.detail > 1 && operation !== pressed) return;
+  pressed = operation;
+  walk(elementOf(event), event);
+});
 for (const type of WALKED) document.addEventListener(type, (event) => walk(elementOf(event), event));
 for (const type of NEAREST) document.addEventListener(type, (event) => nearest(elementOf(event), event), true);
 

@@ -7,6 +7,17 @@ const PAGES = ['create', 'storyboard'];
 
 export const markWayBack = (page: 'create' | 'storyboard'): void => writePreference(MARK, page);
 
+const KEY = 'zemro-wanted-key';
+
+/** The settings page begins with this key. */
+export const markWantedKey = (id: string): void => writePreference(KEY, id);
+
+export function takeWantedKey(): string {
+  const id = readPreference(KEY);
+  forgetPreference(KEY);
+  return id;
+}
+
 export async function goBack(): Promise<void> {
   const marked = readPreference(MARK);
   forgetPreference(MARK);

@@ -5,6 +5,7 @@ import type { SettingsSnapshot } from '../../../settings/types.ts';
 import { byId } from '../common/elements.ts';
 import { publish } from '../common/operations.ts';
 import { ask } from '../common/questions.ts';
+import { takeWantedKey } from '../common/wayBack.ts';
 import { loadImageModels } from './defaults.ts';
 import { KEY_CARDS, type KeyCard } from './keyCards.ts';
 import { card, line, outsideLink, type Section } from './section.ts';
@@ -81,7 +82,12 @@ export async function updateKeyPills(): Promise<void> {
 export async function showKeys(): Promise<void> {
   await updateKeyPills();
   const guide = byId('first-key');
+  const wantedId = takeWantedKey();
+  const wanted = KEY_CARDS.find(({ id }) => id === wantedId);
   if (!guide.hidden) guide.after(fieldOf(cardOf(FIRST_KEY)).closest('.panel')!);
+  if (!wanted) return;
+  guide.before(fieldOf(wanted).closest('.panel')!);
+  fieldOf(wanted).focus();
 }
 
 const cardOf = (id: string): KeyCard => KEY_CARDS.find((key) => key.id === id)!;

@@ -80,9 +80,10 @@ const NO_ACTS = piece('no acts', html`<div class="no-acts" ${droppedInto()}>
   <div class="empty-state">
     ${ic('image')}
     <strong>An empty film</strong>
-    <p>Drop your pictures here, and each becomes a shot. Or begin with an act: acts hold layers, and layers hold the shots.</p>
+    <p>Have your script broken down into shots. Or drop pictures here, and each becomes one. Or begin with an act: acts hold layers, and layers hold the shots.</p>
     <div class="with-button">
-      <button class="button accent glyph i-image" data-click="importIntoNewLayer" data-a0="s:">CHOOSE FILES</button>
+      <button class="button accent glyph i-book" data-click="openAiImport">FROM A SCRIPT</button>
+      <button class="button glyph i-image" data-click="importIntoNewLayer" data-a0="s:">Choose files</button>
       <button class="button glyph i-plus" data-click="addAct">New act</button>
     </div>
   </div>

@@ -1,16 +1,17 @@
 import { api } from '../../common/api.ts';
 import { ask } from '../../common/questions.ts';
+import { markWantedKey } from '../../common/wayBack.ts';
 import { toSettings } from '../persistence/index.ts';
 
 /** The keys that language models are asked with. */
 const KEYS = {
-  claude: { isSet: 'apiKeySet', name: 'Anthropic', writer: 'Claude' },
-  openai: { isSet: 'openaiKeySet', name: 'OpenAI', writer: 'ChatGPT' },
+  claude: { id: 'anthropic', isSet: 'apiKeySet', name: 'Anthropic', writer: 'Claude' },
+  openai: { id: 'openai', isSet: 'openaiKeySet', name: 'OpenAI', writer: 'ChatGPT' },
 } as const;
 
 /** Whether the key for a service is stored; without it, the user is told where it goes. */
 export async function hasKey(service: keyof typeof KEYS): Promise<boolean> {
-  const { isSet, name, writer } = KEYS[service];
+  const { id, isSet, name, writer } = KEYS[service];
   const settings = await api.getSettings();
   if (settings[isSet]) return true;
   const isWanted = await ask({
@@ -18,7 +19,10 @@ export async function hasKey(service: keyof typeof KEYS): Promise<boolean> {
     message: `This is written by ${writer}, with your own ${name} key. You store it once, in Settings → API Keys.`,
     yes: 'Open Settings',
   });
-  if (isWanted) await toSettings();
+  if (isWanted) {
+    markWantedKey(id);
+    await toSettings();
+  }
   return false;
 }
 
