@@ -1,10 +1,10 @@
 /** What the dial shows, worked out without a page. */
 
 export const STEPS = Object.freeze([
-  { key: 'skript', label: 'SKRIPT', angle: -51, tip: 'Skript — Text einlesen und in Shots aufteilen' },
-  { key: 'bilder', label: 'BILDER', angle: -15, tip: 'Bilder — jeden Shot bebildern' },
-  { key: 'video', label: 'VIDEO', angle: 15, tip: 'Video — aus den Bildern Bewegung machen' },
-  { key: 'export', label: 'EXPORT', angle: 51, tip: 'Export — den fertigen Film ausgeben' },
+  { label: 'SKRIPT', angle: -51, tip: 'Skript — Text einlesen und in Shots aufteilen' },
+  { label: 'BILDER', angle: -15, tip: 'Bilder — jeden Shot bebildern' },
+  { label: 'VIDEO', angle: 15, tip: 'Video — aus den Bildern Bewegung machen' },
+  { label: 'EXPORT', angle: 51, tip: 'Export — den fertigen Film ausgeben' },
 ] as const);
 
 export const EXPORT_STEP = 3;

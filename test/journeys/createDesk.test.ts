@@ -1,0 +1,69 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { openBoard, until } from '../support/openBoard.ts';
+
+/** Everything that can be seen but not whole: outside the window, or text beyond its own box. */
+function cutOff(): string[] {
+  const nameOf = (element: Element): string => `${element.id || element.className.toString()}: ${element.textContent?.trim().slice(0, 30)}`;
+  const shown = [...document.querySelectorAll('#panel :is(button, h1, h2, p, span, a)')].filter((element) => element.checkVisibility());
+  return shown
+    .filter((element) => {
+      // The strip is longer than its rail, and long names end in an ellipsis.
+      if (element.closest('#strip')) return false;
+      const { left, top, right, bottom } = element.getBoundingClientRect();
+      const isOutside = left < -1 || top < -1 || right > innerWidth + 1 || bottom > innerHeight + 1;
+      return isOutside || (element.clientWidth > 0 && element.scrollWidth > element.clientWidth + 1 && !element.matches('.cut'));
+    })
+    .map(nameOf);
+}
+
+test('the desk shows a film, turns through it by keys and wheel, and speaks two languages', async (t) => {
+  const { app } = await openBoard(t, (shots) => {
+    shots[0]!.desc = 'NAH';
+    shots[1]!.desc = 'Snow falls. Nobody sees it.';
+    return Promise.resolve();
+  });
+  const { page } = app;
+  const textOf = (id: string): Promise<string> => page.$eval(`#${id}`, (element) => element.textContent!.trim());
+  const becomes = (id: string, text: string): Promise<void> => until(`${id} reads ${text}`, async () => (await textOf(id)).startsWith(text));
+
+  await page.setViewport({ width: 900, height: 600 });
+  await app.go('create');
+  await becomes('stepname', '02 IMAGES');
+  const count = await page.$$eval('.frame', (frames) => frames.length);
+
+  await page.keyboard.press('End');
+  await until('the last shot is selected', () => page.$eval('.frame:last-child', (frame) => frame.matches('.current')));
+  await page.keyboard.press('Home');
+  // A word of the film stays the film's, also when the desk has the same word.
+  await becomes('jogC', 'NAH');
+  await page.hover('#dialwrap');
+  await page.mouse.wheel({ deltaY: 39 });
+  await page.mouse.wheel({ deltaY: 1 });
+  await becomes('jogC', 'SNOW FALLS');
+
+  await page.keyboard.press('Enter');
+  await becomes('bigplace', `2 / ${count}`);
+  await page.keyboard.press('ArrowLeft');
+  await becomes('bigplace', `1 / ${count}`);
+  await page.keyboard.press('Escape');
+  assert.equal(await page.$eval('#player', (player) => player.checkVisibility()), false);
+
+  const german: string[] = [];
+  for (const language of ['en', 'de']) {
+    if (language === 'de') await Promise.all([page.waitForNavigation({ waitUntil: 'load' }), page.click('#lang-de')]);
+    await page.waitForSelector('.frame');
+    for (let step = 1; step <= 4; step += 1) {
+      await page.click(`.detent:nth-child(${step})`);
+      german.push(await textOf('stepname'));
+      assert.deepEqual(await page.evaluate(cutOff), [], `${language}, step ${step}`);
+    }
+  }
+  assert.deepEqual(german, ['01 SCRIPT', '02 IMAGES', '03 MOTION', '04 EXPORT', '01 SKRIPT', '02 BILDER', '03 VIDEO', '04 EXPORT']);
+
+  await page.click('#projname');
+  await becomes('projname', 'KEIN PROJEKT');
+  assert.deepEqual(await page.evaluate(cutOff), []);
+  await Promise.all([page.waitForNavigation({ waitUntil: 'load' }), page.click('#toworkspace')]);
+  assert.match(page.url(), /projects/);
+});
