@@ -14,7 +14,7 @@ const SHOTS = 1300;
 const RUNS = 15;
 const VIEWS = ['grid', 'center', 'tree', 'timeline'];
 
-async function filmWithStills(): Promise<string> {
+export async function filmWithStills(): Promise<string> {
   const folder = mkdtempSync(join(tmpdir(), 'zemro-board-'));
   const film = bigFilm({ shots: SHOTS });
   writeFileSync(join(folder, PROJECT_FILE), JSON.stringify(film));

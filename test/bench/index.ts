@@ -1,4 +1,5 @@
 import { board } from './board.ts';
+import { desk } from './desk.ts';
 import { film } from './film.ts';
 import { filmFile } from './filmFile.ts';
 import { paper } from './paper.ts';
@@ -15,6 +16,7 @@ import { thumbnails } from './thumbnails.ts';
 const MEASURES: Readonly<Record<string, () => Promise<void>>> = Object.freeze({
   start: startUp,
   board,
+  desk,
   film: filmFile,
   undo,
   thumbnails,

@@ -24,7 +24,7 @@ test('the desk shows a film, turns through it by keys and wheel, and speaks two 
     return Promise.resolve();
   });
   const { page } = app;
-  const textOf = (id: string): Promise<string> => page.$eval(`#${id}`, (element) => element.textContent!.trim());
+  const textOf = (id: string): Promise<string> => page.$eval(`#${id}`, (element) => element.textContent.trim());
   const becomes = (id: string, text: string): Promise<void> => until(`${id} reads ${text}`, async () => (await textOf(id)).startsWith(text));
 
   await page.setViewport({ width: 900, height: 600 });
@@ -64,6 +64,14 @@ test('the desk shows a film, turns through it by keys and wheel, and speaks two 
   await page.click('#projname');
   await becomes('projname', 'KEIN PROJEKT');
   assert.deepEqual(await page.evaluate(cutOff), []);
-  await Promise.all([page.waitForNavigation({ waitUntil: 'load' }), page.click('#toworkspace')]);
-  assert.match(page.url(), /projects/);
+  const follow = async (control: string): Promise<string> => {
+    await Promise.all([page.waitForNavigation({ waitUntil: 'load' }), page.click(control)]);
+    return new URL(page.url()).pathname;
+  };
+  assert.equal(await follow('#toworkspace'), '/projects.html');
+  // Somebody wanted to go to the settings from the board, and stayed there.
+  await page.evaluate(() => localStorage.setItem('zemro-back-to', 'storyboard'));
+  await follow('[data-click=openSettings]');
+  assert.equal(await follow('[data-click=goBack]'), '/projects.html');
+  assert.equal(await follow('[data-click=openCreateMode]'), '/create.html');
 });

@@ -1,11 +1,11 @@
 import { api } from './api.ts';
 import { forgetPreference, readPreference, writePreference } from './preferences.ts';
 
-/** The settings page leads back to where its user came from; the projects page needs no mark. */
+/** The settings page leads back to where its user came from. */
 const MARK = 'zemro-back-to';
-const PAGES = ['create', 'storyboard'];
+const PAGES = ['projects', 'create', 'storyboard'] as const;
 
-export const markWayBack = (page: 'create' | 'storyboard'): void => writePreference(MARK, page);
+export const markWayBack = (page: (typeof PAGES)[number]): void => writePreference(MARK, page);
 
 const KEY = 'zemro-wanted-key';
 
@@ -21,5 +21,5 @@ export function takeWantedKey(): string {
 export async function goBack(): Promise<void> {
   const marked = readPreference(MARK);
   forgetPreference(MARK);
-  await api.navigate(PAGES.includes(marked) ? marked : 'projects');
+  await api.navigate(PAGES.find((page) => page === marked) ?? 'projects');
 }

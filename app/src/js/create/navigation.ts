@@ -23,6 +23,7 @@ async function leaveFor(page: 'settings' | 'storyboard' | 'projects'): Promise<v
 
 export async function toSettings(): Promise<void> {
   if (holdsDraft()) return;
+  if (S.scriptInFlight) return toast(BUSY);
   closeAllOverlays();
   markWayBack('create');
   await leaveFor('settings');

@@ -26,6 +26,9 @@ export const S = {
   /** A script that was broken into shots, which are in no film yet. */
   newFilmDraft: null as object | null,
 
+  /** A script is being read, and only this page can take the answer. */
+  scriptInFlight: false,
+
   /** A piece of work is running, which the work bar tells of. */
   busy: false,
   /** Every shot that can have a small picture has one. */

@@ -28,7 +28,8 @@ export function renderStrip(): void {
   showItems(strip, Array.from({ length: to - from }, (_, place) => frame(from + place)));
   for (const [place, element] of [...strip.children].entries()) element.classList.toggle('current', from + place === S.sel);
   const { offset, caret, start } = placeStrip(length, S.sel, from);
-  strip.style.setProperty('--offset', `${offset}px`);
-  strip.style.setProperty('--start', `${start}px`);
-  byId('caret').style.setProperty('--caret', `${caret}px`);
+  // Not by properties of our own: every frame would inherit them, and be styled anew.
+  strip.style.translate = `${offset}px`;
+  strip.style.paddingLeft = `${start}px`;
+  byId('caret').style.left = `${caret}px`;
 }

@@ -4,6 +4,7 @@ import { byId } from '../common/elements.ts';
 import { mayLeaveFilm } from '../common/leavingFilm.ts';
 import { publish } from '../common/operations.ts';
 import { publishUnbuilt } from '../common/unbuilt.ts';
+import { markWayBack } from '../common/wayBack.ts';
 import { notice } from './notice.ts';
 
 export function greet({ username }: Session): void {
@@ -17,7 +18,10 @@ async function goTo(page: 'create' | 'settings'): Promise<void> {
 
 publish({
   openCreateMode: () => goTo('create'),
-  openSettings: () => goTo('settings'),
+  openSettings() {
+    markWayBack('projects');
+    return goTo('settings');
+  },
   async doLogout() {
     if (await mayLeaveFilm()) await api.logout();
   },
