@@ -69,10 +69,13 @@ function orNone<T>(ask: () => T[]): T[] {
   }
 }
 
+export const knownPresets = (studio: Pick<Studio, 'userData'>): { id: string; name: string }[] =>
+  orNone(() => getAllPresets(presetFolder(studio)).map(({ id, name }) => ({ id, name })));
+
 export async function gatherKnown(studio: Studio, folder: string): Promise<Omit<Given, 'selectedShotIds'>> {
   const [voices, projectImages] = await Promise.all([knownVoices(studio), picturesIn(folder)]);
   return {
-    presets: orNone(() => getAllPresets(presetFolder(studio)).map(({ id, name }) => ({ id, name }))),
+    presets: knownPresets(studio),
     models: orNone(() => offeredImageModels(studio).map(capabilityEntry)),
     videoModels: orNone(() => allVideoModels(videoAdapterIdsForUser(studio)).map(videoRow)),
     voices,

@@ -8,7 +8,7 @@ import { testTurn, type TestTurn } from '../../../test/support/turns.ts';
 import type { Dict } from '../../core/values.ts';
 import type { PaidAction, ToolResult } from '../types.ts';
 import { createCards, type Cards } from './cards.ts';
-import { LEDGER_FILE } from './records.ts';
+import { LEDGER_FILE } from '../records.ts';
 
 type Desk = { turn: TestTurn; cards: Cards; ran: number; ledger(): Dict[]; park(id: string, run: PaidAction['run']): Promise<ToolResult> };
 

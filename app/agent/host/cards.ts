@@ -3,7 +3,7 @@ import { hexId } from '../../core/ids.ts';
 import { asText, listOrEmpty, readNumber, startOf, type Dict } from '../../core/values.ts';
 import type { ConfirmEvent, PaidAction, ToolResult, Turn } from '../types.ts';
 import { assetsChanged, FILM_CHANGED } from '../tools/changing.ts';
-import { writeLedger } from './records.ts';
+import { writeLedger } from '../records.ts';
 
 /** Nothing is spent before its card is confirmed: this is the only place where paid work of the assistant begins. */
 

@@ -5,7 +5,7 @@ import type { Studio } from '../../studio.ts';
 import { buildProjectBrief } from '../agentJournal/index.ts';
 import { gatherKnown } from '../known.ts';
 import type { TurnContext } from '../types.ts';
-import { readJournal } from './records.ts';
+import { readJournal } from '../records.ts';
 
 const unreadable = (reason: string): string =>
   `⚠ The project that is open could NOT be read: ${reason}. Tell the user the file is unreadable (network share asleep? file locked?) — ` +

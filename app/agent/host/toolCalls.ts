@@ -8,7 +8,7 @@ import { FREE_TOOLS, PAID_TOOLS } from '../tools/index.ts';
 import type { ToolDeclaration, ToolResult, Turn } from '../types.ts';
 import { skipped, type Cards } from './cards.ts';
 import { journalFromResult } from './deeds.ts';
-import { writeJournal } from './records.ts';
+import { writeJournal } from '../records.ts';
 
 const isReadTool = (name: string): boolean => READ_TOOLS.some((tool) => tool.name === name);
 

@@ -16,7 +16,7 @@ import { saveAttachments } from './attachments.ts';
 import type { Cards } from './cards.ts';
 import { gatherContext } from './context.ts';
 import { keptMessages, type Conversations } from './conversations.ts';
-import { noteWish } from './records.ts';
+import { noteWish } from '../records.ts';
 import { closeFailedTurn, closeStoppedTurn } from './repairs.ts';
 import { OFFERED_TOOLS, toolCalls } from './toolCalls.ts';
 

@@ -4,18 +4,21 @@ import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { openFilm } from '../../../test/support/openFilm.ts';
 import { testStudio, type TestStudio } from '../../../test/support/studio.ts';
+import { strictModels } from '../../../test/support/strictModels.ts';
 import { testTurn, type TestTurn } from '../../../test/support/turns.ts';
+import { SERVICES, type Services } from '../../core/services.ts';
 import type { Dict } from '../../core/values.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject, PROJECT_FILE, saveProject } from '../../project/projectFile/index.ts';
 import type { LoadedProject } from '../../project/records.ts';
+import { saveApiKey } from '../../settings/keyVault.ts';
 import type { ToolResult } from '../types.ts';
 import { FREE_TOOLS } from './index.ts';
 
 type Desk = { studio: TestStudio; turn: TestTurn; folder: string; ask(name: string, input: Dict): Promise<ToolResult>; onDisk(): Promise<LoadedProject> };
 
-async function desk(t: TestContext): Promise<Desk> {
-  const studio = await testStudio(t);
+async function desk(t: TestContext, services: Partial<Services> = {}): Promise<Desk> {
+  const studio = await testStudio(t, { services: { ...SERVICES, ...services } });
   const folder = await openFilm(studio);
   const shots = [{ id: 'a', code: 'S01', src: 'a.png' }, { id: 'b', code: 'S02' }, { id: 'c', code: 'S03' }];
   const inserts = [{ id: 'i', code: 'S02B', insertAfter: 'b' }];
@@ -56,4 +59,20 @@ test('a refusal and a film that is gone leave everything as it was', async (t) =
   assert.match(String((await ask('set_shot_duration', { code: 'S01', seconds: 4 })).error), /Could not load the project: /);
   turn.ctx.folder = '';
   assert.match(String((await ask('set_look', { style: 'noir' })).error), /No project is open/);
+});
+
+test('a new director style can be used at once, and takes the place of none unasked', async (t) => {
+  const { services, script } = await strictModels(t);
+  const { turn, ask, studio, onDisk } = await desk(t, services);
+  const wish = { name: 'Hard cuts', style: 'Music videos that never let a shot breathe.' };
+  assert.match(String((await ask('create_director_preset', wish)).error), /No API key/);
+  saveApiKey(studio, 'claude-key');
+  const written = { text: JSON.stringify({ name: 'Music Video — hard cuts', description: 'Fast', systemPrompt: 'Cut.' }) };
+  script.push(written, written, written, { text: '{"name":"!","systemPrompt":"Cut."}' });
+  assert.deepEqual([(await ask('create_director_preset', wish)).id, turn.events.splice(0)], ['music-video-hard-cuts', [{ type: 'assets-changed', kind: 'presets' }]]);
+  assert.equal((await ask('set_director_preset', { preset: 'Music Video — hard cuts' })).ok, true);
+  assert.equal((await onDisk()).ai.preset, 'music-video-hard-cuts');
+  assert.match(String((await ask('create_director_preset', wish)).error), /already exists/);
+  assert.equal((await ask('create_director_preset', { ...wish, replace: true })).replaced, true);
+  assert.match(String((await ask('create_director_preset', wish)).error), /no usable id/);
 });

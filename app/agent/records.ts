@@ -1,9 +1,9 @@
 import { appendFileSync, lstatSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import { messageOf } from '../../core/answers.ts';
-import type { Dict } from '../../core/values.ts';
-import { atomicWriteSync } from '../../files/atomicWrite.ts';
-import { appendEntry, detectWish, JOURNAL_FILE, readEntries, type JournalEntry, type JournalIo } from '../agentJournal/index.ts';
+import { messageOf } from '../core/answers.ts';
+import type { Dict } from '../core/values.ts';
+import { atomicWriteSync } from '../files/atomicWrite.ts';
+import { appendEntry, detectWish, JOURNAL_FILE, readEntries, type JournalEntry, type JournalIo } from './agentJournal/index.ts';
 
 /** What is written down beside a film about the assistant's work there: the journal of its deeds, and who agreed to spend. */
 
