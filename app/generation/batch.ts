@@ -5,13 +5,15 @@ import type { Job, Jobs } from '../jobs/jobs.ts';
 import { boardShots, placeOfShot } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import type { Project, Shot } from '../project/records.ts';
+import { stoppedBy, type Client } from './runs/client.ts';
 import { hasNewMedia } from './shotGen/history.ts';
-import type { BatchProgress, BatchResults, Bought, GenProgress, Homeless } from './types.ts';
+import type { BatchResults, Bought, GenProgress, Homeless } from './types.ts';
 
 /** Tells how far the piece under way is. */
 export type Tell = (step: GenProgress & { error?: string; bought?: Bought; from?: string; to?: string }) => void;
 
-type Piece = { ok: true; relativePath: string } & Homeless;
+type Piece = { ok: true; relativePath: string; cost: number; effectiveModelKey?: string } & Homeless;
+type Asked = { shot: Shot; proj: Project };
 
 type Batch = {
   jobs: Jobs;
@@ -22,8 +24,10 @@ type Batch = {
   project: Project;
   shotIds: readonly string[];
   /** Makes the result of one shot and puts it there; both are as the film has them now. */
-  make(asked: { shot: Shot; proj: Project }, tell: Tell, signal: AbortSignal, place: string): Promise<Piece>;
-  send(progress: BatchProgress): void;
+  make(asked: Asked, tell: Tell, signal: AbortSignal, place: string): Promise<Piece>;
+  /** What that costs. */
+  priceOf(asked: Asked): number | Promise<number>;
+  client: Client;
   log?(line: string): void;
 };
 
@@ -64,9 +68,11 @@ const BUSY = 'Generation is already running for this shot.';
  * each shot is read anew before anything is ordered for it.
  */
 export async function runBatch(
-  { jobs, jobOf, folder, project, shotIds, make, send, log = () => undefined }: Batch,
-  job: Job,
+  { jobs, jobOf, folder, project, shotIds, make, priceOf, client, log = () => undefined }: Batch,
+  running: Job,
 ): Promise<BatchResults> {
+  const { send, objection, purse } = client;
+  const job = stoppedBy(running, client.signal);
   const results: BatchResults = { success: [], failed: [], leftOut: [], cancelled: false };
   const asked = new Map(boardShots(project).map((shot) => [shot.id, shot]));
   const wanted = new Set(shotIds);
@@ -95,17 +101,31 @@ export async function runBatch(
         results.leftOut.push({ shotId, code });
         continue;
       }
+      const refusal = objection?.(shot);
+      if (refusal) {
+        fail(refusal);
+        continue;
+      }
+      const price = purse ? await priceOf({ shot, proj }) : 0;
+      if (purse?.covers(price) === false) break;
       log(`${place} id=${shotId} code=${code} START`);
       tell({ phase: 'starting' });
-      const made = await jobs.run(jobOf(shotId), BUSY, ({ signal }) =>
-        make({ shot, proj }, tell, AbortSignal.any([job.signal, signal]), place),
-      );
+      const made = await jobs.run(jobOf(shotId), BUSY, ({ signal }) => {
+        const buy = (follow: Tell): Promise<Piece> => make({ shot, proj }, follow, AbortSignal.any([job.signal, signal]), place);
+        if (!purse) return buy(tell);
+        return purse.pay(price, (onProgress) =>
+          buy((step) => {
+            onProgress(step);
+            tell(step);
+          }),
+        );
+      });
       if (!made.ok) throw new Error(made.error);
-      const { relativePath, persistWarning } = made;
+      const { relativePath, persistWarning, cost, effectiveModelKey: model } = made;
       if (persistWarning) fail(persistWarning, made);
       else {
         log(`${place} OK ${relativePath}`);
-        results.success.push({ shotId, code, file: relativePath });
+        results.success.push({ shotId, code, file: relativePath, cost, ...(model && { model }) });
       }
     } catch (error) {
       fail(messageOf(error));

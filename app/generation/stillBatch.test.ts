@@ -107,7 +107,7 @@ test('a stopped batch finishes the still that is paid for; leaving the film ends
   assert.ok(answer.ok && answer.results.cancelled);
   const { src } = await shotNow('a');
   assert.match(src, /^ai-generated\//);
-  assert.deepEqual(answer.results.success, [{ shotId: 'a', code: 'A', file: src }]);
+  assert.deepEqual(answer.results.success.map(({ shotId, file }) => [shotId, file]), [['a', src]]);
 
   providers.asked.length = 0;
   providers.next('poll', undefined);

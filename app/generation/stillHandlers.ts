@@ -1,16 +1,13 @@
-import { resolve } from 'node:path';
 import { filmFolder, NO_PROJECT } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { messageOf, refuse, type Refusal } from '../core/answers.ts';
 import { nonEmptyTexts, textOrEmpty, type Dict } from '../core/values.ts';
-import { isFile } from '../files/exists.ts';
 import { placeOfShot } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
-import { providerForModelKey } from '../providers/index.ts';
-import { loadProviderKey } from '../settings/keyVault.ts';
 import { imagePromptTails } from '../settings/settings.ts';
 import type { Studio } from '../studio.ts';
 import { genLog } from './genLog.ts';
+import { missingOf, stillKey } from './runs/stills.ts';
 import { generateImageForShot, stillJob } from './shotGen/still.ts';
 import type { ForShot, GenProgress, ShotImageResult } from './types.ts';
 
@@ -18,13 +15,10 @@ const BUSY = 'Generation is already running for this shot. Stop it or wait befor
 
 /** What every order of a still needs before anything else: whose model it is, the key and the open film. */
 export function stillDesk(studio: Studio, modelKey: unknown): { ok: true; apiKey: string; folder: string } | Refusal {
-  const key = textOrEmpty(modelKey);
-  const provider = providerForModelKey(key);
-  if (!provider) return refuse(`Unknown provider for model: ${key}`);
-  const apiKey = loadProviderKey(studio, provider.id);
-  if (!apiKey) return refuse(`No ${provider.label} key set.`);
+  const key = stillKey(studio, textOrEmpty(modelKey));
+  if (!key.ok) return key;
   const folder = filmFolder(studio.session);
-  return folder ? { ok: true, apiKey, folder } : refuse(NO_PROJECT);
+  return folder ? { ...key, folder } : refuse(NO_PROJECT);
 }
 
 /** Single stills. */
@@ -35,9 +29,7 @@ export function stillHandlers(studio: Studio): Handlers<'missingFiles' | 'genera
     async missingFiles(paths) {
       const folder = filmFolder(studio.session);
       if (!folder) return [];
-      const asked = nonEmptyTexts(paths);
-      const found = await Promise.all(asked.map((path) => isFile(resolve(folder, path))));
-      return asked.filter((_, index) => !found[index]);
+      return [...(await missingOf(folder, nonEmptyTexts(paths)))];
     },
 
     async generateImage(wish): Promise<ForShot<ShotImageResult>> {

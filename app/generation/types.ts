@@ -110,11 +110,26 @@ export type ClipWish = ClipSettings & {
   promptIsComposed?: boolean;
 };
 
-export type StillBatch = { shotIds: string[]; modelKey: string; size?: string; lookStyle?: string; noRefs?: boolean };
-export type ClipBatch = ClipSettings & { shotIds: string[]; modelKey: string; perShotDuration?: boolean };
+export type StillBatch = {
+  shotIds: string[];
+  modelKey: string;
+  size?: string;
+  lookStyle?: string;
+  noRefs?: boolean;
+  /** Makes pictures from references; the film's own unless told, and with an empty text the nearest of its family. */
+  refModel?: string;
+};
+export type ClipBatch = ClipSettings & {
+  shotIds: string[];
+  modelKey: string;
+  perShotDuration?: boolean;
+  useLastFrame?: boolean;
+  /** Has a language model look at each still first, and say what moves in it. */
+  readsStills?: boolean;
+};
 
 export type BatchResults = {
-  success: { shotId: string; code: string; file: string }[];
+  success: { shotId: string; code: string; file: string; cost: number; model?: string }[];
   /** With a file, where something was made and is not on its shot. */
   failed: { shotId: string; code?: string; error: string; file?: string }[];
   /** Shots that were deleted, or given another picture, before their turn came. */

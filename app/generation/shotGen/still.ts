@@ -27,6 +27,8 @@ export type StillOptions = Omit<StillPromptWish, 'modelFamily'> & {
   /** Sends words alone. */
   noRefs?: boolean;
   slot?: Slot;
+  /** The sibling that makes pictures from references; the film's own unless told. */
+  refModel?: string;
   /** Lets a sibling make the still where the model can't do with the shot's references, or without any. */
   allowModelDowngrade?: boolean;
   onModelDowngrade?(from: string, to: string): void;
@@ -40,6 +42,7 @@ export const notAttached = (what: string, path: string, reason: string): string 
 /** Makes a still from everything that a film knows of a shot, and puts it there. */
 export async function generateImageForShot(web: Web, options: StillOptions, run: Run): Promise<ShotImageResult> {
   const { folder, proj, shot, modelKey, apiKey, size, noRefs, slot = 'src', allowModelDowngrade, log } = options;
+  const { refModel = anchorFor(proj).refKey } = options;
   const requested = modelDefForKey(modelKey);
   const provider = providerForModelKey(modelKey);
   if (!requested || !provider) throw new Error(`Unknown model: ${modelKey}`);
@@ -49,7 +52,7 @@ export async function generateImageForShot(web: Web, options: StillOptions, run:
   const mayChange = allowModelDowngrade || (noRefs && requested.requiresReference);
   const instead =
     mayChange &&
-    modelInstead(allModels([provider.id]), { ...requested, provider: provider.id }, references.length > 0, anchorFor(proj).refKey, size);
+    modelInstead(allModels([provider.id]), { ...requested, provider: provider.id }, references.length > 0, refModel, size);
   const effectiveModelKey = instead ? instead.key : modelKey;
   const model = instead || requested;
   if (instead) {

@@ -15,7 +15,7 @@ import { extractVideoPoster, probeMedia } from '../../render/ffmpeg/probes.ts';
 import { runFfmpeg } from '../../render/ffmpeg/run.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import type { Studio } from '../../studio.ts';
-import { clipJob } from '../clipHandlers.ts';
+import { clipJob } from '../runs/clips.ts';
 import { attachClip } from '../shotGen/clip.ts';
 import { notAttached } from '../shotGen/still.ts';
 import type { GenProgress, MergeResult, MergeWish } from '../types.ts';

@@ -1,0 +1,30 @@
+import type { Job } from '../../jobs/jobs.ts';
+import type { Shot } from '../../project/records.ts';
+import type { BatchProgress } from '../types.ts';
+
+/** The limit that somebody spends within. */
+export type Purse = {
+  /** Asked before each piece, with what it costs; the first "no" ends the work. */
+  covers(price: number): boolean;
+  /** Buys a piece and counts it from the moment a service has taken the order, whatever becomes of the result. */
+  pay<T>(price: number, buy: (onProgress: (step: { phase: string }) => void) => Promise<T>): Promise<T>;
+};
+
+/** Whoever has many pieces made. */
+export type Client = {
+  /** Lets no further piece begin; the one under way is paid for and comes to its end. */
+  signal?: AbortSignal;
+  /** Hears how far the work is. */
+  send(progress: BatchProgress): void;
+  /** Why nothing is to be ordered for this shot, as the film has it by now. The others go on. */
+  objection?(shot: Shot): string | undefined;
+  purse?: Purse;
+};
+
+/** The same job, which ends as well when its client has had enough. */
+export const stoppedBy = ({ signal, isStopping }: Job, client?: AbortSignal): Job => ({
+  signal,
+  isStopping: () => isStopping() || client?.aborted === true,
+});
+
+export const sumOf = (figures: readonly number[]): number => figures.reduce((sum, figure) => sum + figure, 0);

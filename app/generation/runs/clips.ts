@@ -1,0 +1,97 @@
+import { answering, refuse, type Refusal } from '../../core/answers.ts';
+import { nonEmptyTexts } from '../../core/values.ts';
+import { clipLengthFor } from '../../film/cutting/clipLength.ts';
+import type { Film } from '../../project/films.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
+import type { Shot } from '../../project/records.ts';
+import { videoModelDefForKey, videoProviderForModelKey } from '../../providers/index.ts';
+import { clipPrice } from '../../providers/prices.ts';
+import type { VideoModel } from '../../providers/types.ts';
+import { extractVideoPoster } from '../../render/ffmpeg/probes.ts';
+import { loadProviderKey } from '../../settings/keyVault.ts';
+import { runBatch } from '../batch.ts';
+import { generateVideoForShot } from '../shotGen/clip.ts';
+import type { BatchAnswer, ClipBatch } from '../types.ts';
+import type { Machine } from '../../studio.ts';
+import { sumOf, type Client } from './client.ts';
+import { groundMotion } from './motion.ts';
+
+/** Clips for many shots: what will be ordered, and the ordering. */
+
+export const CLIPS_JOB = 'clips';
+
+/** The name of the one clip that is made for a shot at a time. */
+export const clipJob = (shotId: string): string => `clip:${shotId}`;
+
+/** A model of clips, and the key of whoever sells it. */
+export function clipKey(
+  machine: Pick<Machine, 'platform' | 'userData'>,
+  modelKey: string,
+): { ok: true; apiKey: string; model: VideoModel } | Refusal {
+  const provider = videoProviderForModelKey(modelKey);
+  const model = videoModelDefForKey(modelKey);
+  if (!provider || !model) return refuse(`Unknown video ${provider ? 'model' : 'provider for model'}: ${modelKey}`);
+  const apiKey = loadProviderKey(machine, provider.id);
+  return apiKey ? { ok: true, apiKey, model } : refuse(`No ${provider.label} key set.`);
+}
+
+type Length = Pick<ClipBatch, 'duration' | 'perShotDuration'>;
+
+/** How many seconds are ordered for a shot; nothing leaves it to the model. */
+const secondsFor = (model: VideoModel, shot: Shot, { duration, perShotDuration }: Length): number | undefined =>
+  (perShotDuration && clipLengthFor(model, shot)) || duration;
+
+export type ClipsPlan = {
+  orders: { shot: Shot; seconds?: number }[];
+  /** Of all together, as the film will book it. */
+  cost: number;
+  /** Of all together, for whoever spends within a limit. */
+  price: number;
+  /** Has exactly this made. */
+  batch: ClipBatch;
+};
+
+/** Tells before anything is paid for what the clips of these shots will be, and what they cost. */
+export function planClips(shots: readonly Shot[], model: VideoModel, wish: Omit<ClipBatch, 'shotIds'>): ClipsPlan {
+  const orders = shots.map((shot) => ({ shot, seconds: secondsFor(model, shot, wish) }));
+  return {
+    orders,
+    cost: model.cost * shots.length,
+    price: sumOf(orders.map(({ seconds }) => clipPrice(model, seconds))),
+    batch: { ...wish, shotIds: shots.map(({ id }) => id) },
+  };
+}
+
+/** Makes clips for many shots, one after the other, and puts each into the film at once. */
+export const runClips = (machine: Machine, { folder, jobs }: Film, batch: ClipBatch, client: Client): Promise<BatchAnswer> =>
+  answering<BatchAnswer>(async () => {
+    const key = clipKey(machine, batch.modelKey);
+    if (!key.ok) return key;
+    const { apiKey, model } = key;
+    const { shotIds: wanted, perShotDuration, readsStills, ...wish } = batch;
+    const shotIds = nonEmptyTexts(wanted);
+    if (!shotIds.length) return refuse('No shots to generate');
+    const { ffmpeg, web } = machine;
+    const extractPoster = ffmpeg ? (clip: string, picture: string) => extractVideoPoster(ffmpeg, clip, picture) : null;
+    const secondsOf = (shot: Shot): number | undefined => secondsFor(model, shot, { duration: wish.duration, perShotDuration });
+    return jobs.run(CLIPS_JOB, 'A video batch is already running — cancel it first.', async (job): Promise<BatchAnswer> => {
+      const results = await runBatch(
+        {
+          jobs,
+          jobOf: clipJob,
+          folder,
+          project: await loadProject(folder),
+          shotIds,
+          client,
+          priceOf: ({ shot }) => clipPrice(model, secondsOf(shot)),
+          async make({ shot, proj }, tell, signal) {
+            const motionOverride = readsStills && model.mode === 'i2v' ? await groundMotion(machine, { folder, proj, shot }, signal) : '';
+            const order = { ...wish, folder, proj, shot, apiKey, extractPoster, withRefBacked: true, duration: secondsOf(shot), motionOverride };
+            return generateVideoForShot(web, order, { signal, onProgress: (step) => tell(step) });
+          },
+        },
+        job,
+      );
+      return { ok: true, results };
+    });
+  });

@@ -1,0 +1,39 @@
+import { resolve } from 'node:path';
+import { craftShotMotion } from '../../ai/promptSmiths.ts';
+import { messageOf } from '../../core/answers.ts';
+import { isReallyWithin } from '../../files/isWithin.ts';
+import { smallJpeg } from '../../files/smallJpeg.ts';
+import { castOf } from '../../film/cast/castTags.ts';
+import type { Project, Shot } from '../../project/records.ts';
+import { loadApiKey } from '../../settings/keyVault.ts';
+import { readSetting } from '../../settings/settings.ts';
+import type { Machine } from '../../studio.ts';
+
+type Asked = { folder: string; proj: Project; shot: Shot };
+
+/**
+ * What moves in a shot, by somebody who has seen its still. Nothing when nobody can tell: the clip then goes by the
+ * shot's own words.
+ */
+export async function groundMotion(machine: Machine, { folder, proj, shot }: Asked, signal?: AbortSignal): Promise<string | undefined> {
+  const apiKey = loadApiKey(machine);
+  if (!apiKey || !shot.src.trim()) return undefined;
+  try {
+    const path = resolve(folder, shot.src);
+    if (!(await isReallyWithin(folder, path))) return undefined;
+    const jpeg = await smallJpeg(path, 1280, 85);
+    const { motion } = await craftShotMotion(machine.web, {
+      apiKey,
+      model: readSetting(machine, 'storyboardReadModel'),
+      imageDataUrl: `data:image/jpeg;base64,${jpeg.toString('base64')}`,
+      castNames: castOf(proj, shot).map(({ name }) => name),
+      look: proj.ai.video?.lookStyle || proj.ai.image?.lookStyle,
+      direction: (shot.motionPrompt || shot.desc).trim(),
+      signal,
+    });
+    return motion.trim() || undefined;
+  } catch (error) {
+    console.warn('[generation] no motion was read from the still:', messageOf(error));
+    return undefined;
+  }
+}

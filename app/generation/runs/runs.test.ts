@@ -1,0 +1,68 @@
+import assert from 'node:assert/strict';
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { filmAtWork } from '../../../test/support/filmAtWork.ts';
+import { picture } from '../../../test/support/media.ts';
+import { createPurse } from '../../mcp/spending.ts';
+import { boardShots } from '../../project/boardOrder.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
+import { allModels, videoModelDefForKey } from '../../providers/index.ts';
+import { modelOf } from '../../providers/modelChoice.ts';
+import { planClips, runClips } from './clips.ts';
+import { planStills, runStills } from './stills.ts';
+
+const silent = { send: () => undefined };
+const SHOTS = [
+  { id: 'a', code: 'A', desc: 'A quay' },
+  { id: 'b', code: 'B', desc: 'Ann', references: ['refs/b.jpg'] },
+  { id: 'c', code: 'C', desc: 'The sea', references: ['refs/gone.jpg'] },
+];
+
+test('what a plan of stills shows is what is ordered, and booked', async (t) => {
+  const anchor = { modelAnchor: { key: 'seedream-v5-lite', refKey: 'seedream-v5-edit', family: 'seedream' } };
+  const { folder, providers, studio } = await filmAtWork(t, SHOTS, { ai: { image: anchor } });
+  await mkdir(join(folder, 'refs'));
+  await writeFile(join(folder, 'refs/b.jpg'), await picture(1));
+  const film = await loadProject(folder);
+  const models = allModels(['atlas']);
+  // Asked for by the user, in a film that uses another family.
+  const model = modelOf(models, 'gpt-image-2')!;
+  const plan = await planStills(folder, film, boardShots(film), { models, model, refModel: '' });
+  assert.deepEqual([plan.model.key, plan.orders.map((order) => order.model.key)], ['gpt-image-2', ['gpt-image-2', 'gpt-image-2-edit', 'gpt-image-2']]);
+
+  const answer = await runStills(studio, { folder, jobs: studio.jobs }, plan.batch, silent);
+  assert.ok(answer.ok && !answer.results.failed.length, JSON.stringify(answer));
+  assert.deepEqual(providers.orders.map((order) => order.model), plan.orders.map((order) => order.model.id));
+  assert.equal((await loadProject(folder)).budget.total.toFixed(6), plan.cost.toFixed(6));
+});
+
+test('a run spends within its limit, and a lost result has been paid for too', async (t) => {
+  const { folder, providers, studio } = await filmAtWork(t, [...SHOTS, { id: 'd', code: 'D', desc: 'Fog' }]);
+  const film = { folder, jobs: studio.jobs };
+  // Four cents buy one still at 0.032, and none after it.
+  const purse = createPurse(0.04);
+  providers.next('poll', { body: { code: 200, data: { id: 'x', status: 'failed', error: 'lost' } } });
+  const answer = await runStills(studio, film, { shotIds: ['a', 'c'], modelKey: 'seedream-v5-lite' }, { ...silent, purse });
+  assert.ok(answer.ok);
+  assert.deepEqual([answer.results.success.length, answer.results.failed.length, providers.orders.length, purse.spent], [0, 1, 1, 0.032]);
+
+  const stop = new AbortController();
+  const told = await runStills(studio, film, { shotIds: ['a', 'c', 'd'], modelKey: 'seedream-v5-lite' }, {
+    send: (step) => step.phase === 'submitted' && stop.abort(),
+    signal: stop.signal,
+    objection: ({ id }) => (id === 'a' ? 'not this one' : undefined),
+  });
+  assert.ok(told.ok && told.results.cancelled);
+  assert.deepEqual([told.results.failed.map(({ error }) => error), told.results.success.map(({ code }) => code)], [['not this one'], ['C']]);
+});
+
+test('clips are planned as long as they are ordered, and priced by the second', async (t) => {
+  const { folder, providers, studio } = await filmAtWork(t, [{ id: 'a', code: 'A', desc: 'Rain', duration: 10 }]);
+  const film = await loadProject(folder);
+  const model = videoModelDefForKey('seedance-2-t2v')!;
+  const plan = planClips(boardShots(film), model, { modelKey: 'seedance-2-t2v', perShotDuration: true });
+  assert.deepEqual([plan.orders[0]!.seconds, plan.price.toFixed(2)], [10, '2.40']);
+  assert.ok((await runClips(studio, { folder, jobs: studio.jobs }, plan.batch, silent)).ok);
+  assert.equal(providers.orders[0]!.input.duration, 10);
+});

@@ -1,0 +1,129 @@
+import { resolve } from 'node:path';
+import { answering, refuse, type Refusal } from '../../core/answers.ts';
+import { nonEmptyTexts } from '../../core/values.ts';
+import { isFile } from '../../files/exists.ts';
+import { filesToSend, type Missing } from '../../film/prompts/sending.ts';
+import type { Film } from '../../project/films.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
+import type { Project, Shot } from '../../project/records.ts';
+import { allModels, providerForModelKey } from '../../providers/index.ts';
+import { modelOf } from '../../providers/modelChoice.ts';
+import { imagePrice } from '../../providers/prices.ts';
+import type { ImageModelEntry } from '../../providers/types.ts';
+import { loadProviderKey } from '../../settings/keyVault.ts';
+import { imagePromptTails } from '../../settings/settings.ts';
+import { inBoardOrder, runBatch } from '../batch.ts';
+import { genLog } from '../genLog.ts';
+import { ordersFor, type Order } from '../shotGen/orders.ts';
+import { generateImageForShot, stillJob } from '../shotGen/still.ts';
+import type { BatchAnswer, StillBatch } from '../types.ts';
+import type { Machine } from '../../studio.ts';
+import { sumOf, type Client } from './client.ts';
+
+/** Stills for many shots: what will be ordered, and the ordering. */
+
+export const STILLS_JOB = 'stills';
+
+/** The key of whoever sells a model of pictures. */
+export function stillKey(machine: Pick<Machine, 'platform' | 'userData'>, modelKey: string): { ok: true; apiKey: string } | Refusal {
+  const provider = providerForModelKey(modelKey);
+  if (!provider) return refuse(`Unknown provider for model: ${modelKey}`);
+  const apiKey = loadProviderKey(machine, provider.id);
+  return apiKey ? { ok: true, apiKey } : refuse(`No ${provider.label} key set.`);
+}
+
+/** Which of these files are not where a film says. */
+export async function missingOf(folder: string, paths: readonly string[]): Promise<Missing> {
+  const found = await Promise.all(paths.map((path) => isFile(resolve(folder, path))));
+  return new Set(paths.filter((_, index) => !found[index]));
+}
+
+export type StillsPlan = {
+  /** One for each shot, in the order of the board. */
+  orders: Order[];
+  /** The model that makes most of them. */
+  model: ImageModelEntry;
+  /** Of all together, as the film will book it. */
+  cost: number;
+  /** Of all together, for whoever spends within a limit. */
+  price: number;
+  /** Has exactly this made. */
+  batch: StillBatch;
+};
+
+type StillsWish = Omit<StillBatch, 'modelKey' | 'shotIds'> & {
+  /** Those that can be paid for. */
+  models: readonly ImageModelEntry[];
+  model: ImageModelEntry;
+};
+
+/** Which model makes most of these. */
+function commonest(orders: readonly Order[]): ImageModelEntry | undefined {
+  const counts = new Map<ImageModelEntry, number>();
+  for (const { model } of orders) counts.set(model, (counts.get(model) ?? 0) + 1);
+  return [...counts].toSorted(([, one], [, other]) => other - one)[0]?.[0];
+}
+
+/** Tells before anything is paid for what the stills of these shots will be made with, and what that costs. */
+export async function planStills(folder: string, film: Project, shots: readonly Shot[], wish: StillsWish): Promise<StillsPlan> {
+  const { models, model, ...how } = wish;
+  const missing = await missingOf(folder, filesToSend(film, shots));
+  const orders = ordersFor(film, shots, { ...how, models, model, missing });
+  return {
+    orders,
+    model: commonest(orders) ?? model,
+    cost: sumOf(orders.map((order) => order.model.cost)),
+    price: sumOf(orders.map((order) => imagePrice(order.model))),
+    batch: { ...how, modelKey: model.key, shotIds: shots.map(({ id }) => id) },
+  };
+}
+
+/** Makes stills for many shots, one after the other, and puts each into the film at once. */
+export const runStills = (machine: Machine, { folder, jobs }: Film, batch: StillBatch, client: Client): Promise<BatchAnswer> =>
+  answering<BatchAnswer>(async () => {
+    const { modelKey, size, lookStyle, noRefs, refModel } = batch;
+    const key = stillKey(machine, modelKey);
+    if (!key.ok) return key;
+    const { apiKey } = key;
+    const wanted = nonEmptyTexts(batch.shotIds);
+    if (!wanted.length) return refuse('No shots to generate');
+    return jobs.run(STILLS_JOB, 'An image batch is already running — cancel it first.', async (job): Promise<BatchAnswer> => {
+      const project = await loadProject(folder);
+      const log = genLog(machine, 'BATCH');
+      const tails = imagePromptTails(machine);
+      log(`=== BATCH START === shotIds=${wanted.length} model=${modelKey} size=${size}`);
+      const results = await runBatch(
+        {
+          jobs,
+          jobOf: stillJob,
+          folder,
+          project,
+          shotIds: inBoardOrder(project, wanted),
+          log,
+          client,
+          async priceOf({ shot, proj }) {
+            const models = allModels();
+            const model = modelOf(models, modelKey);
+            return model ? (await planStills(folder, proj, [shot], { models, model, size, noRefs, refModel })).price : 0;
+          },
+          make({ shot, proj }, tell, signal, place) {
+            const onModelDowngrade = (from: string, to: string): void => {
+              log(`${place} ${from} → ${to}`);
+              tell({ phase: 'model-downgraded', from, to });
+            };
+            return generateImageForShot(
+              machine.web,
+              {
+                folder, proj, shot, modelKey, refModel, apiKey, size, lookStyle, noRefs, tails,
+                allowModelDowngrade: true, withRefBacked: true, onModelDowngrade,
+              },
+              { signal, onProgress: (step) => tell(step) },
+            );
+          },
+        },
+        job,
+      );
+      log(`=== BATCH DONE === ok=${results.success.length} fail=${results.failed.length} cancelled=${results.cancelled}`);
+      return { ok: true, results };
+    });
+  });
