@@ -1,7 +1,8 @@
 import { filmFolder } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, messageOf, refuse } from '../core/answers.ts';
-import { cutText, isDict, listOrEmpty, oneLine } from '../core/values.ts';
+import { cutText, isDict, listOrEmpty, oneLine, type Dict } from '../core/values.ts';
+import type { Web } from '../net/web.ts';
 import { loadApiKey } from '../settings/keyVault.ts';
 import type { Studio } from '../studio.ts';
 import { callSimple } from '../llm/claude.ts';
@@ -11,11 +12,10 @@ import { jsonWithin } from '../llm/modelJson.ts';
 import { BIBLE_INSTRUCTION } from './scriptBible.ts';
 import { NO_ANTHROPIC_KEY } from './shotTextHandlers.ts';
 import { titleShots, type Titles } from './shotTitles.ts';
-import type { TitledShots } from './types.ts';
+import type { InsertsToPlace, TitledShots } from './types.ts';
 
 /** About 100,000 tokens. */
 const LONGEST_SCRIPT = 400_000;
-const LONGEST_BOARD = 24_000;
 const WRITER = MODELS['claude-sonnet-4-6'];
 
 const PLACE_INSERTS = oneLine(`You are a film editor. For each "insert" clip (a cutaway / B-roll / POV / flashback / insert),
@@ -74,16 +74,27 @@ export function filmTextHandlers(studio: Studio): Handlers<'scriptBible' | 'titl
         // The board knows this word and spreads the inserts evenly.
         if (!apiKey) return refuse('no-key');
         if (!listOrEmpty(acts).length) return refuse('nothing to place');
-        const { text } = await callSimple(web, {
-          apiKey,
-          model: MODELS['claude-haiku-4'].id,
-          systemPrompt: PLACE_INSERTS,
-          userMessage: JSON.stringify({ acts }).slice(0, LONGEST_BOARD),
-          maxTokens: 2000,
-        });
-        const map = jsonWithin(text);
-        if (map === undefined) return refuse('AI returned an unparseable mapping');
-        return { ok: true as const, map: isDict(map) ? map : {} };
+        const placed = await Promise.allSettled(acts.map((act) => placesIn(web, apiKey, act)));
+        const maps = placed.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : []));
+        if (!maps.length) throw (placed[0] as PromiseRejectedResult).reason;
+        return { ok: true as const, map: Object.assign({}, ...maps) as Dict };
       }),
   };
+}
+
+/** An insert's key and the code of its shot, with quotes and room for long names. */
+const TOKENS_AN_INSERT = 40;
+
+/** One act at a time: all of it is read, and the whole answer has room. */
+async function placesIn(web: Web, apiKey: string, act: InsertsToPlace): Promise<Dict> {
+  const { text } = await callSimple(web, {
+    apiKey,
+    model: MODELS['claude-haiku-4'].id,
+    systemPrompt: PLACE_INSERTS,
+    userMessage: JSON.stringify({ acts: [act] }),
+    maxTokens: 500 + TOKENS_AN_INSERT * listOrEmpty(act.inserts).length,
+  });
+  const map = jsonWithin(text);
+  if (map === undefined) throw new Error('AI returned an unparseable mapping');
+  return isDict(map) ? map : {};
 }

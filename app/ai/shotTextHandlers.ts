@@ -90,7 +90,11 @@ function motionTask(notes: string, hasStill: boolean): string {
 
 /** One short text for one shot: the page puts it into a field, and the user decides. */
 export function shotTextHandlers(studio: Studio): Handlers<ShotTextMember> {
-  const ask = (call: Omit<SimpleCall, 'apiKey'>) => callSimple(studio.web, { apiKey: loadApiKey(studio), maxTokens: 300, ...call });
+  async function ask(call: Omit<SimpleCall, 'apiKey'>) {
+    const answer = await callSimple(studio.web, { apiKey: loadApiKey(studio), maxTokens: 300, ...call });
+    if (answer.isCutOff) throw new Error('The new text was too long and got cut off. Yours stays as it is.');
+    return answer;
+  }
 
   /** The still of a shot, for what is better written by looking at it. */
   async function stillOf(src: unknown) {

@@ -74,7 +74,7 @@ export type SimpleCall = {
 export async function callSimple(
   web: ModelWeb,
   { apiKey, model, systemPrompt, userMessage, maxTokens, signal }: SimpleCall,
-): Promise<{ text: string; usage: TokenUsage }> {
+): Promise<{ text: string; usage: TokenUsage; isCutOff: boolean }> {
   if (!apiKey) throw new Error('No API key set.');
   const id = model || MODELS['claude-haiku-4'].id;
   const request = {
@@ -84,7 +84,7 @@ export async function callSimple(
     messages: [{ role: 'user', content: userMessage }],
   };
   const message = await withApiRetry(web, () => createMessage(web, apiKey, request, signal), { signal });
-  return { text: textOf(message), usage: message.usage };
+  return { text: textOf(message), usage: message.usage, isCutOff: message.stop_reason === 'max_tokens' };
 }
 
 export const testApiKey = keyTest(async ({ services: { anthropic } }, apiKey) => {

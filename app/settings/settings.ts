@@ -66,6 +66,7 @@ export function settingsSnapshot(desk: Desk): SettingsSnapshot {
     elevenlabsKeySet: loadProviderKey(desk, 'elevenlabs') !== '',
     providers: Object.fromEntries(adapterIds().map((id) => [id, configured.includes(id)])),
     defaultModel: readSetting(desk, 'defaultModel'),
+    chosenModel: desk.database.getSetting('defaultModel') ?? '',
     defaultPreset: readSetting(desk, 'defaultPreset'),
     defaultImageModel: defaultImageModel(desk),
     defaultImageSize: readSetting(desk, 'defaultImageSize'),

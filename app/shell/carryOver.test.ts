@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
@@ -17,8 +17,11 @@ test('data of the earlier name is carried over once, without its caches', async 
   mkdirSync(join(old, 'storage', 'GPUCache'), { recursive: true });
   writeFileSync(join(old, 'zolt_storyboard.db'), 'accounts');
   writeFileSync(join(old, 'crashes', 'a.log'), 'x');
+  const library = mkdtempSync(join(tmpdir(), 'zemro-library-'));
+  symlinkSync(library, join(old, '3d-library'), 'junction');
   await migrateUserDataOnce(appData);
-  assert.deepEqual(files(current), ['crashes', join('crashes', 'a.log'), 'storage', 'zolt_storyboard.db']);
+  assert.deepEqual(files(current), ['3d-library', 'crashes', join('crashes', 'a.log'), 'storage', 'zolt_storyboard.db']);
+  assert.equal(realpathSync(join(current, '3d-library')), realpathSync(library));
 
   writeFileSync(join(old, 'later.bin'), 'x');
   await migrateUserDataOnce(appData);

@@ -1,4 +1,4 @@
-import { copyFile, mkdir, readdir, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, readdir, realpath, rename, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { messageOf } from '../core/answers.ts';
 
@@ -27,6 +27,11 @@ const SKIPPED = new Set([
 
 const exists = async (path: string): Promise<boolean> => (await stat(path).catch(() => null)) !== null;
 
+async function linkAgain(source: string, target: string): Promise<void> {
+  const place = await realpath(source);
+  await symlink(place, target, (await stat(place)).isDirectory() ? 'junction' : 'file');
+}
+
 /** Copies what the target lacks; a file appears there only when it is whole. Answers what failed. */
 async function copyMissing(from: string, to: string): Promise<string[]> {
   await mkdir(to, { recursive: true });
@@ -35,7 +40,10 @@ async function copyMissing(from: string, to: string): Promise<string[]> {
     if (SKIPPED.has(entry.name)) continue;
     const [source, target] = [join(from, entry.name), join(to, entry.name)];
     try {
-      if (entry.isDirectory()) failures.push(...(await copyMissing(source, target)));
+      // A library that lies on another disk stays there.
+      if (entry.isSymbolicLink()) {
+        if (!(await exists(target)) && (await exists(source))) await linkAgain(source, target);
+      } else if (entry.isDirectory()) failures.push(...(await copyMissing(source, target)));
       else if (entry.isFile() && !(await exists(target))) {
         await copyFile(source, `${target}.part`);
         await rename(`${target}.part`, target);

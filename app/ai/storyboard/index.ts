@@ -6,6 +6,7 @@ import { jsonWithin, withoutFence } from '../../llm/modelJson.ts';
 import { createCompletion, friendlyOpenaiError } from '../../llm/openai.ts';
 import { openaiModel } from '../../llm/openaiModels.ts';
 import { withApiRetry } from '../../llm/retry.ts';
+import { SCHEMA_INSTRUCTION } from '../../film/directorPrompts/index.ts';
 import type { Breakdown, BreakdownWish } from '../types.ts';
 import type { ModelWeb, TextModel, TokenUsage } from '../../llm/types.ts';
 import { normalizeStoryboard } from './normalize.ts';
@@ -97,6 +98,10 @@ function parsed(text: string, speaker: string): unknown {
 /** Catalogue keys of OpenAI begin like this; every other one is taken for Claude's. */
 export const isForOpenai = (model: string): boolean => model.startsWith('gpt');
 
+/** A style of the user's own may ask for less than a film needs: speakers, scenes and the places of inserts. */
+const withWholeForm = (systemPrompt: string): string =>
+  systemPrompt.includes('insertAfter') ? systemPrompt : `${systemPrompt}\n${SCHEMA_INSTRUCTION}`;
+
 /** Breaks a script, or a part of one, down into shots. */
 export async function generateStoryboard(web: ModelWeb, order: BreakdownOrder): Promise<Breakdown> {
   const { apiKey, scriptText, signal } = order;
@@ -105,7 +110,8 @@ export async function generateStoryboard(web: ModelWeb, order: BreakdownOrder): 
   if (scriptText.trim().length < 20) throw new Error('Script is too short.');
   const { model, ask } = modelOf(order.model);
   const userMessage = buildStoryboardUserMessage(order);
-  const { text, usage, isCutOff } = await withApiRetry(web, () => ask(web, order, userMessage), { signal }).catch(
+  const whole = { ...order, systemPrompt: withWholeForm(order.systemPrompt) };
+  const { text, usage, isCutOff } = await withApiRetry(web, () => ask(web, whole, userMessage), { signal }).catch(
     (error: unknown) => {
       throw isOwn(error) ? error : explain(error);
     },

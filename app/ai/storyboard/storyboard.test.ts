@@ -64,20 +64,20 @@ test('the message asks for one length, one language and one coverage', () => {
 test('both services break a script down, and say what stood in the way', async (t) => {
   const { services, reply, asked } = await languageModels(t);
   const web = { services: { ...SERVICES, ...services }, wait: async () => undefined };
-  const order = { apiKey: 'key', scriptText: SCRIPT, systemPrompt: 'You are a director.' };
+  const order = { apiKey: 'key', scriptText: SCRIPT, systemPrompt: 'You are a director. insertAfter' };
   const ask = (given = {}) => generateStoryboard(web, { ...order, ...given });
   reply(/director/, { thinking: ['Hm'], text: `Here it is:\n\`\`\`json\n${JSON.stringify(BOARD)}\n\`\`\`\nEnjoy!`, usage: { input: 1_000_000, output: 1_000_000 } });
 
   const { storyboard, model, estimatedCost, usage } = await ask({ model: 'claude-opus-5-5' });
   assert.deepEqual([storyboard.name, model, estimatedCost.total, usage.output_tokens], ['The Lamp', 'claude-opus-5-5', 24, 1_000_000]);
-  assert.deepEqual([asked[0]?.body.max_tokens, asked[0]?.system], [64_000, 'You are a director.']);
+  assert.deepEqual([asked[0]?.body.max_tokens, asked[0]?.system], [64_000, 'You are a director. insertAfter']);
   assert.equal((await ask({ model: 'unknown' })).model, 'claude-opus-4-8');
 
   const told = await ask({ model: 'gpt-4.2' });
   assert.deepEqual([told.model, told.estimatedCost.total], ['gpt-4o', 12.5]);
   assert.deepEqual(asked[2]?.body.response_format, { type: 'json_object' });
   assert.equal(asked[2]?.body.max_completion_tokens, 16_384);
-  assert.match(asked[2].system, /^You are a director\.\n\nRespond ONLY with a single valid JSON object/);
+  assert.match(asked[2].system, /^You are a director\. insertAfter\n\nRespond ONLY with a single valid JSON object/);
 
   asked.length = 0;
   const cases: [model: string, reply: Reply, error: object][] = [

@@ -5,12 +5,14 @@ import { newFileWithRetry } from '../../files/writeFileWithRetry.ts';
 import { partsOf } from '../../film/speech/speakers.ts';
 import { isNoCredit } from '../../net/orders.ts';
 import type { Web } from '../../net/web.ts';
+import { boardShots } from '../../project/boardOrder.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
 import { synthesize } from '../../providers/elevenlabs/index.ts';
 import { patchShot, type PersistResult } from '../shotGen/persist.ts';
 import { joinAudio } from './joinAudio.ts';
 import { voKeyForShot } from './lines.ts';
-import { expandForSpeech } from './spokenText.ts';
+import { detectSpeechLang, expandForSpeech, toldSpeechLang, type SpeechLang } from './spokenText.ts';
 import type { VoFailure, VoProgress } from './types.ts';
 
 export type Speech = {
@@ -28,6 +30,14 @@ const FOLDER = 'ai-voice';
 /** Lines that are paid for and in no recording yet: the rest of their dialogue failed, or the disk did. */
 const unsaved = new Map<string, Buffer>();
 
+/** In which language the numbers of a line are read; a film is looked at only where the line doesn't tell. */
+async function langOf(line: string, folder: string): Promise<SpeechLang> {
+  const told = toldSpeechLang(line);
+  if (told || !/\d/.test(line)) return told ?? 'en';
+  const film = await loadProject(folder).catch(() => undefined);
+  return detectSpeechLang(film ? boardShots(film).map(({ vo }) => vo).join(' ') : '');
+}
+
 /** Speaks one text into the film's folder, under a name that nothing has yet: what plays an older one goes on doing so. */
 export async function recordParts(
   web: Web,
@@ -39,7 +49,7 @@ export async function recordParts(
   const keyOf = ({ line, voiceId }: (typeof parts)[number]): string => JSON.stringify([voiceId, modelId, line]);
   for (const part of parts) {
     const key = keyOf(part);
-    const order = { apiKey, voiceId: part.voiceId, modelId, text: expandForSpeech(part.line) };
+    const order = { apiKey, voiceId: part.voiceId, modelId, text: expandForSpeech(part.line, await langOf(part.line, folder)) };
     const bytes = unsaved.get(key) ?? (await synthesize(web, order, signal));
     unsaved.set(key, bytes);
     spoken.set(key, bytes);

@@ -13,6 +13,14 @@ export function detectSpeechLang(text: string): SpeechLang {
   return GERMAN.test(text) || (perhaps.size > 1 && ARTICLE.test(text)) ? 'de' : 'en';
 }
 
+/** No word of German is written like one of these. */
+const ENGLISH =
+  /\b(the|and|is|are|it|of|to|for|at|with|you|your|we|he|she|they|my|this|that|not|have|has|had|will|do|don't|go|get|wait|only|more|left|until|about|from|by|on|seconds?|minutes?|hours?|days?|weeks?|months?|years?|people|men|times?|rooms?|o'clock)\b/i;
+
+/** The language of a line, when its words tell: "6 Jahre" leaves it to the film's other lines. */
+export const toldSpeechLang = (text: string): SpeechLang | undefined =>
+  detectSpeechLang(text) === 'de' ? 'de' : ENGLISH.test(text) ? 'en' : undefined;
+
 type Words = { ones: readonly string[]; tens: readonly string[]; join(tens: string, one: string): string };
 
 const WORDS: Readonly<Record<SpeechLang, Words>> = {

@@ -4,7 +4,7 @@ import { stripPdfFurniture } from './scriptClean.ts';
 /** A piece of text as the PDF reader finds it; the last two numbers of `transform` are its place. */
 type TextItem = { str: string; width: number; transform: number[]; hasEOL: boolean };
 /** `left` is where its last words begin. */
-type Line = { text: string; left: number; bottom: number; size: number };
+export type Line = { text: string; left: number; bottom: number; size: number };
 
 const MAX_TEXT_LENGTH = 20_000_000;
 /** From line to line, in heights of the type. */
@@ -29,6 +29,28 @@ function linesOf(items: readonly TextItem[]): Line[] {
     if (hasEOL) line = null;
   }
   return lines;
+}
+
+/** Whether a line that stands further up begins another column, beside those it goes back past. */
+const isBeside = (line: Line, before: readonly Line[]): boolean =>
+  before.filter(({ bottom }) => bottom < line.bottom + line.size).every(({ left, size }) => line.left > left + 2 * size);
+
+/**
+ * The lines from the top of the page to its end. Browsers may print them in another order; speeches that stand side by
+ * side are then told one after the other, as their writer has them.
+ */
+export function downThePage(lines: readonly Line[]): Line[] {
+  let isMixed = false;
+  let beside = 0;
+  const places = lines.map((line, index) => {
+    const before = lines[index - 1];
+    const isUp = before !== undefined && line.bottom > before.bottom + line.size;
+    // A column goes with the last line of the one before it.
+    if (isUp) beside = isBeside(line, lines.slice(0, index)) ? before.bottom : 0;
+    isMixed ||= isUp && !beside;
+    return { line, at: beside && line.bottom >= beside ? beside : line.bottom };
+  });
+  return isMixed ? places.sort((one, other) => other.at - one.at).map(({ line }) => line) : [...lines];
 }
 
 /** How far each line of a page stands below the one before it. */
@@ -58,7 +80,7 @@ const readPages = (bytes: Uint8Array): Promise<string> =>
       const page = await pdf.getPage(number);
       const { items } = await page.getTextContent();
       page.cleanup();
-      const lines = linesOf(items as TextItem[]);
+      const lines = downThePage(linesOf(items as TextItem[]));
       length += lines.reduce((sum, { text }) => sum + text.length, 0);
       if (length > MAX_TEXT_LENGTH) throw new Error('The file holds more text than any script.');
       pages.push(lines);

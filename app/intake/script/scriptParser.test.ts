@@ -79,6 +79,17 @@ test('a PDF printed by a browser, its headers written last, reads the same on ev
   assert.equal(await parseScript(path), 'Anna wartet\nam Fenster.\n\nRegen.\n\nINT. HALLE\n\nBen kommt.\n\nAnna geht.');
 });
 
+test('a PDF whose lines were printed out of order reads from the top; speeches side by side stay whole', async () => {
+  const mixed = written('mixed.pdf', pdf(
+    [['(Anna wartet.)', 700], ['(Sie geht.)', 640], ['(INT. HALLE)', 740], ['(ANNA)', 680, 220], ['(Komm.)', 666, 180]],
+  ));
+  assert.deepEqual((await parseScript(mixed)).split(/\n+/), ['INT. HALLE', 'Anna wartet.', 'ANNA', 'Komm.', 'Sie geht.']);
+  const beside = written('beside.pdf', pdf(
+    [['(INT. HALLE)', 740], ['(ANNA)', 700, 100], ['(Nein.)', 688, 90], ['(Nie.)', 676, 90], ['(BEN)', 700, 330], ['(Doch.)', 688, 320], ['(Stille.)', 640]],
+  ));
+  assert.deepEqual((await parseScript(beside)).split(/\n+/), ['INT. HALLE', 'ANNA', 'Nein.', 'Nie.', 'BEN', 'Doch.', 'Stille.']);
+});
+
 test('a DOCX gives its paragraphs as Word shows them', async () => {
   const path = written('script.docx', docx(`
     <w:p w:rsidR="1"><w:pPr><w:tabs><w:tab w:val="left" w:pos="720"/></w:tabs></w:pPr>

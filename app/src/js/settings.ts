@@ -8,6 +8,7 @@ import { publishUnbuilt } from './common/unbuilt.ts';
 import { toast } from './common/toast.ts';
 import { showVersion } from './settings/about/index.ts';
 import './settings/about/bugReport.ts';
+import { closeDialogsByClick } from './common/dialog.ts';
 import { fillDefaults, loadImageModels } from './settings/defaults.ts';
 import { showKeys } from './settings/keys.ts';
 import { loadSelfRegistration } from './settings/maintenance/access.ts';
@@ -21,6 +22,7 @@ import { loadShotTypes } from './settings/shotTypes.ts';
 import { loadStoragePaths } from './settings/storage.ts';
 
 publishUnbuilt('openAgent');
+closeDialogsByClick();
 
 // Each on its own: a drive that doesn't answer must not keep the keys from showing.
 const steps = [

@@ -18,7 +18,7 @@ test('keys that open something of the browser are told from those that write and
   ];
   const ours = [
     'F', 'F11', 'Alt+F4', 'Escape', 'Shift+Delete', 'Ctrl+ArrowLeft', 'Ctrl+Backspace', 'Ctrl+Enter', 'Ctrl+c', 'Ctrl+с/KeyC',
-    'Ctrl+Shift+V', 'Ctrl+w', 'Cmd+h', 'Alt+ø/KeyO', 'Ctrl+Alt+@/KeyQ', 'Ctrl+Alt+ą/KeyA',
+    'Ctrl+Shift+V', 'Ctrl+w', 'Cmd+h', 'Ctrl+Cmd+f', 'Alt+ø/KeyO', 'Ctrl+Alt+@/KeyQ', 'Ctrl+Alt+ą/KeyA',
   ];
   assert.deepEqual([...browser, ...ours].filter((written) => isBrowserKey(press(written))), browser);
 });

@@ -41,6 +41,8 @@ export function isBrowserKey(press: Press): boolean {
   if (altKey) return !ctrlKey && /^[a-z]$/i.test(key);
   if (!ctrlKey && !metaKey) return false;
   if (key === 'Delete') return shiftKey;
+  // A Mac fills the screen with these.
+  if (ctrlKey && metaKey && letterOf(press) === 'f') return false;
   const kept = shiftKey ? 'vwz' : metaKey ? 'achmvwxz' : 'acvwxyz';
   return !kept.includes(letterOf(press));
 }

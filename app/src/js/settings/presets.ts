@@ -93,6 +93,8 @@ export function openPresetEditor(draft: Draft, id = ''): void {
       ${close}
       <button class="button accent" data-click="savePreset" data-a0="s:${id}">SAVE</button>`,
     size: 'wide',
+    // What was written here is not lost by a slip of the hand.
+    closesBy: ['escape'],
   });
 }
 

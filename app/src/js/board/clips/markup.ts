@@ -71,7 +71,7 @@ export function clipPictures(shot: BoardShot, model: VideoModelEntry, sending: C
     ${shot.src
       ? html`<div class="clip-frames">
           ${frame(toSrc(shot), still ? 'First frame' : 'Not sent', still)}
-          ${last && html`<span>→</span>${frame(toSrc(shot.srcLast), 'Last frame', true)}`}
+          ${last && html`<span>→</span>${frame(toSrc({ src: shot.srcLast, _cv: shot._cv }), 'Last frame', true)}`}
         </div>`
       : !isByWords && html`<p class="notice warning">${NO_STILL}</p>`}
     ${isByWords && html`<p class="hint">Text → Video makes the clip from your words alone.</p>`}

@@ -58,7 +58,7 @@ function ungraded(shot: Content): Markup {
   }
   const master = toSrc(shot);
   if (!master) return missing(id, 'ADD IMAGE');
-  const lastFrame = toSrc(shot.lastFrame);
+  const lastFrame = toSrc({ src: shot.lastFrame, _cv: shot._cv });
   if (!lastFrame) return still(id, 'card-thumb', thumb, master);
   return html`
     <div class="card-thumb fl-split">${still(id, '', thumb, master)}${still(id, '', lastFrame, lastFrame, 'pickLastFrame')}</div>`;

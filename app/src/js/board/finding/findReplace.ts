@@ -141,6 +141,7 @@ async function replaceAllFound(): Promise<void> {
   if (!(await ask({ title, message: WHAT_IS_REPLACED, yes: 'Replace' }))) return;
   // The film may have changed under the question.
   const { changed } = replaced();
+  if (!changed.length) return toast('Nothing was replaced — the film has changed, and nothing matches any more');
   edit(`Find/Replace "${query}" → "${replacement}" (${changed.length} shots)`, () => {
     for (const { shot, changes } of changed) Object.assign(shot, changes);
   });

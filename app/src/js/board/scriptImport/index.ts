@@ -27,6 +27,8 @@ const READING_MS = 6000;
 const TICK_MS = 1000;
 
 let dialog: Dialog<Offer> | undefined;
+/** The script that was read last, also once its storyboard is in a film. */
+let lastRead: string | undefined;
 
 // The two faces of the dialog. What is typed into the first stays there.
 
@@ -48,9 +50,14 @@ function renderAiRun(): void {
   if (run) show(false, part ? progressView(run, part) : outcomeView(run));
 }
 
+/** What was typed is there again, whatever closes the dialog. What has been read is kept with its run. */
+function keepTyped(): void {
+  const input = readInput(dialog!.element);
+  if (input.script !== lastRead) keepDraft(input);
+}
+
 window.addEventListener('pagehide', () => {
-  const input = dialog?.isOpen() && readInput();
-  if (input && input.script !== currentRun()?.input.script) keepDraft(input);
+  if (dialog?.isOpen()) keepTyped();
 });
 
 const openAiImport = oneAtATime(async (): Promise<void> => {
@@ -61,8 +68,9 @@ const openAiImport = oneAtATime(async (): Promise<void> => {
   }
   const [presets, templates] = await Promise.all([api.listPrompts(), api.listCutTemplates().catch(() => undefined)]);
   const offer: Offer = { presets, genres: templates?.ok ? templates.templates : [], settings };
+  lastRead ??= run?.input.script;
   const input = takeDraft() ?? run?.input ?? newInput(offer);
-  dialog = openDialog<Offer>({ title: '', body: inputForm(input, offer), footer: inputFooter(false), size: 'wide', data: offer });
+  dialog = openDialog<Offer>({ title: '', body: inputForm(input, offer), footer: inputFooter(false), size: 'wide', data: offer, onClose: keepTyped });
   showFilms(input.film);
   renderAiImportStep1();
   if (run) renderAiRun();
@@ -102,11 +110,13 @@ async function runAiGeneration(): Promise<void> {
   const input = readInput();
   const script = scriptOf(input);
   if (script.length < SHORTEST_SCRIPT) return toast('SCRIPT TOO SHORT');
+  if (!input.preset && !input.customPrompt) return toast('Choose a director style first: the one this film names is not on this computer.', READING_MS);
   if (!(await hasKey(isOpenai(input.model) ? 'openai' : 'claude'))) return;
   if (partUnderWay()) return toast('A script is already being read. Wait for it, or cancel it first.');
   rememberChoices(input);
   keepChoices(input);
   forgetDraft();
+  lastRead = input.script;
   const parts = partsOf(input);
   const run: Run = {
     ...unread(parts),

@@ -41,8 +41,14 @@ function notesAgain({ notes = '' }: Partial<Input>): Partial<Input> {
   return bibleIn(notes) ? { notes: withBible(notes, openProject().ai.image?.characterContext ?? '') } : {};
 }
 
-/** An untouched film names a model of Claude, for which there may be no key. */
-const usableModel = (model: string, { apiKeySet }: SettingsSnapshot): string => (apiKeySet || isOpenai(model) ? model : 'gpt-6.1-sol');
+/** What every new film names, whether or not somebody has chosen it. */
+const UNTOUCHED = 'claude-opus-4-7';
+
+/** The film's own model, else the one chosen in the settings; for some there may be no key. */
+function usableModel(own: string | undefined, { apiKeySet, chosenModel }: SettingsSnapshot): string {
+  const model = (own !== UNTOUCHED && own) || chosenModel || UNTOUCHED;
+  return apiKeySet || isOpenai(model) ? model : 'gpt-6.1-sol';
+}
 
 export function newInput({ settings }: Offer): Input {
   const { ai, cutGenre } = openProject();
@@ -53,7 +59,7 @@ export function newInput({ settings }: Offer): Input {
     isSplit: true,
     preset: ai.preset || settings.defaultPreset || 'zolt-horror-dop',
     customPrompt: ai.customPrompt || null,
-    model: usableModel(ai.model || 'claude-opus-4-7', settings),
+    model: usableModel(ai.model, settings),
     lang: ai.lang || 'en',
     detail: ai.detail || 'detailed',
     angles: ai.angleCoverage || '2',

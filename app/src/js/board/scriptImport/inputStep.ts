@@ -22,23 +22,27 @@ const SHORTEST_FOR_BIBLE = 200;
 const field = (name: string): HTMLInputElement => byId(`ai-${name}`);
 const valueOf = (name: string): string => field(name).value;
 /** What belongs to the films of a document is there only while it holds several. */
-const ifShown = (name: string): HTMLInputElement | null => document.querySelector(`#ai-${name}`);
 
-export const readInput = (): Input => ({
-  script: valueOf('script'),
-  film: ifShown('film')?.value ?? ALL_FILMS,
-  withApproach: ifShown('film-ctx')?.checked ?? false,
-  isSplit: field('autosplit').checked,
-  preset: valueOf('preset'),
-  customPrompt: field('prompt').readOnly ? null : valueOf('prompt'),
-  model: valueOf('model'),
-  lang: valueOf('lang'),
-  detail: valueOf('detail'),
-  angles: valueOf('angles'),
-  length: valueOf('targetlen'),
-  genre: valueOf('cutgenre'),
-  notes: valueOf('ctx'),
-});
+/** What the fields hold, also once their dialog has left the page. */
+export function readInput(within: ParentNode = document): Input {
+  const inside = (name: string): HTMLInputElement | null => within.querySelector(`#ai-${name}`);
+  const value = (name: string): string => inside(name)?.value ?? '';
+  return {
+    script: value('script'),
+    film: value('film') || ALL_FILMS,
+    withApproach: inside('film-ctx')?.checked ?? false,
+    isSplit: inside('autosplit')!.checked,
+    preset: value('preset'),
+    customPrompt: inside('prompt')!.readOnly ? null : value('prompt'),
+    model: value('model'),
+    lang: value('lang'),
+    detail: value('detail'),
+    angles: value('angles'),
+    length: value('targetlen'),
+    genre: value('cutgenre'),
+    notes: value('ctx'),
+  };
+}
 
 const presetOf = (id: string) => topDialog<Offer>()?.data.presets.find((preset) => preset.id === id);
 

@@ -59,9 +59,16 @@ const scriptSide = ({ script, isSplit }: Input): Markup => html`
 const genresIn = (genres: Offer['genres']): Choice[] =>
   genres.length ? genres.map(({ key, label }) => [key, label]) : [['uniform', 'Uniform (no genre)']];
 
+/** A film may name a style that only its maker has. Another one in its place would tell the story in another way. */
+const stylesFor = (presets: Offer['presets'], chosen: string): Markup => {
+  const known = presets.map(({ id, name, custom }): Choice => [id, name + (custom ? ' (custom)' : '')]);
+  const isHere = !chosen || presets.some(({ id }) => id === chosen);
+  return options(isHere ? known : [['', `— “${chosen}” is not on this computer. Choose a style —`], ...known], isHere ? chosen : '');
+};
+
 const choiceSide = (input: Input, { presets, genres }: Offer): Markup => html`
   <div class="choice-side">
-    ${picker('ai-preset', 'Director Preset', options(presets.map(({ id, name, custom }) => [id, name + (custom ? ' (custom)' : '')] as const), input.preset), {
+    ${picker('ai-preset', 'Director Preset', stylesFor(presets, input.preset), {
       calls: 'onPresetChange',
       hint: html`<span id="ai-preset-hint">${presets.find(({ id }) => id === input.preset)?.description}</span>`,
     })}

@@ -65,8 +65,7 @@ function partialView(run: Run, failed: readonly number[]): View {
     body: html`
       <p class="notice warning">Part(s) <b>${partNumbers(failed)}</b> of ${run.storyboards.length} failed:
 ${run.error || 'ZEMRO was closed before they were read.'}</p>
-      <p><b>${made}</b> part(s) generated OK. Retry just the failed part(s), continue with what you have, or go back.</p>
-      <p class="hint">If a part was "too long", lower <b>Shot Coverage</b> to “Detailed”/“Balanced” first.</p>`,
+      <p><b>${made}</b> part(s) generated OK. Retry just the failed part(s), continue with what you have, or go back.</p>`,
     footer: html`
       ${back}
       <button class="button" data-click="finishChunkGen">CONTINUE WITH ${made} →</button>

@@ -50,7 +50,7 @@ const toggle = (name: keyof typeof SWITCHES, isOn: boolean, calls = 'showSending
 function frames({ src, srcLast, _cv }: BoardShot, framing: Framing): Markup | false {
   const shown = [
     ...(src ? [[toSrc({ src, _cv }), framing === 'last' ? 'First frame' : 'Current image']] : []),
-    ...(srcLast && framing !== 'image' ? [[toSrc(srcLast), 'Last frame']] : []),
+    ...(srcLast && framing !== 'image' ? [[toSrc({ src: srcLast, _cv }), 'Last frame']] : []),
   ];
   return shown.length > 0 && html`<div class="preview">${shown.map(([address, caption]) => html`
     <figure><img alt="${caption}" src="${address}" data-error="zemroAddClass" data-a0="@t" data-a1="s:broken"><figcaption>${caption}</figcaption></figure>`)}
