@@ -179,4 +179,6 @@ test('a long PDF is read only once its pages were agreed to', async (t) => {
   studio.dialogAnswers.push([pdfPath], folder);
   const answer = await ask();
   assert.deepEqual([answer, asked.length], [{ ok: false, error: 'This PDF has 61 pages.', pages: 61 }, 0]);
+  await ask(true);
+  assert.ok(asked.length > 0);
 });
