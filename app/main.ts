@@ -13,7 +13,7 @@ const program = dirname(dirname(fileURLToPath(import.meta.url)));
 const folders = await findFolders(program);
 
 const hasDisplay = process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
-if (!hasDisplay) console.log('There is no display: ZEMRO runs without a visible window.');
+if (!hasDisplay) console.warn('There is no display: ZEMRO runs without a visible window.');
 
 await startStudio({
   folders,

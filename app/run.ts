@@ -8,12 +8,12 @@ import { messageOf } from './core/answers.ts';
 import { askOnlyFor } from './files/exists.ts';
 import { genLog } from './generation/genLog.ts';
 import { createJobs } from './jobs/jobs.ts';
+import { createMcpControl } from './mcp/control.ts';
 import { openWeb } from './net/web.ts';
 import { findFfmpeg } from './render/ffmpeg/find.ts';
-import { mcpSelfcheck } from './settings/mcpControl.ts';
 import { isOnStrangeShare, rememberShares } from './settings/shares.ts';
 import { noticingChoices } from './shell/choices.ts';
-import { createFilms } from './project/films.ts';
+import { ANSWER_WITHIN_MS, createFilms } from './project/films.ts';
 import { onOutsideSave } from './project/outsideSaves.ts';
 import { newSaveWatch } from './project/saveWatch.ts';
 import { createClosing } from './shell/closing.ts';
@@ -21,7 +21,7 @@ import { catchCrashes, purgeOldCrashLogs } from './shell/crashLogs.ts';
 import { returningFocus } from './shell/returnFocus.ts';
 import { announceUpdate } from './shell/updateCheck.ts';
 import { createWindowHost } from './shell/windowHost.ts';
-import type { Begun, Start } from './start.ts';
+import { sayAndExit, type Begun, type Start } from './start.ts';
 import type { Studio } from './studio.ts';
 
 type Run = Start & Begun & { userData: string };
@@ -68,17 +68,19 @@ export async function runStudio({ folders, build, services, pace, userData, lock
   });
   askOnlyFor((path) => !isOnStrangeShare(studio, path));
   purgeOldCrashLogs(userData);
+  const mcp = createMcpControl(studio);
+  shown.selfcheck = mcp.selfcheck;
   if (!opening) {
-    const result = mcpSelfcheck(studio);
-    console.log(JSON.stringify(result));
+    const result = await mcp.selfcheck();
+    await mcp.stop();
     lock.release();
-    process.exit(result.ok ? 0 : 1);
+    return sayAndExit(result);
   }
 
   const end = async (last: () => void = () => undefined): Promise<void> => {
     const { window } = shown;
     shown.window = null;
-    await leaveProject(studio);
+    await Promise.all([leaveProject(studio), Promise.race([mcp.stop(), wait(ANSWER_WITHIN_MS)])]);
     await studio.films.letGoOfAll();
     await window?.destroy().catch((error: unknown) => console.error('[shutdown]', messageOf(error)));
     lock.release();
@@ -100,11 +102,12 @@ export async function runStudio({ folders, build, services, pace, userData, lock
     createWindowHost({
       studio,
       closing,
-      answer: createRegistry(studio),
+      answer: createRegistry(studio, mcp),
       reload: async () => shown.window?.reload(),
       closed: () => void (shown.window && end()),
     }),
   );
   await shown.window.load('splash');
   void announceUpdate(studio);
+  void mcp.start();
 }

@@ -4,10 +4,15 @@ import type { BuildSettings } from './buildSettings.ts';
 import { messageOf } from './core/answers.ts';
 import type { Services } from './core/services.ts';
 import type { Folders } from './platform/folders.ts';
+import type { SelfCheck } from './mcp/selfcheck.ts';
+import { keepOutputClean } from './mcp/standardOutput.ts';
 import { takeInstanceLock, type InstanceLock } from './platform/instanceLock.ts';
 import type { Platform } from './platform/platform.ts';
 import type { OpenedWindow, StudioWindow } from './platform/window.ts';
 import { APP_NAME, migrateUserDataOnce } from './shell/carryOver.ts';
+
+/** Only tries the server for outside agents, and opens no window. */
+const SELFCHECK = '--mcp-selfcheck';
 
 export type Start = {
   folders: Folders;
@@ -27,8 +32,8 @@ export type Begun = {
   lock: InstanceLock;
   /** None when this start only checks something and ends. */
   opening: Promise<OpenedWindow> | null;
-  /** The window, as soon as somebody looks after it. */
-  shown: { window: StudioWindow | null };
+  /** What another start may want of this one: the window, as soon as somebody looks after it, or a check. */
+  shown: { window: StudioWindow | null; selfcheck?: () => Promise<SelfCheck> };
 };
 
 /**
@@ -37,16 +42,20 @@ export type Begun = {
  */
 export async function startStudio(start: Start): Promise<void> {
   const userData = join(start.folders.appData, APP_NAME);
+  const isCheck = start.args.includes(SELFCHECK);
+  if (isCheck) keepOutputClean();
   const begun: Partial<Begun> = {};
   let platform: Promise<Platform> | undefined;
   const openPlatform = (): Promise<Platform> => (platform ??= start.openPlatform());
   try {
     const shown: Begun['shown'] = { window: null };
-    const lock = await takeInstanceLock(userData, () => {
+    const lock = await takeInstanceLock(userData, isCheck ? SELFCHECK : '', async (wish) => {
+      if (wish === SELFCHECK) return JSON.stringify(await (shown.selfcheck?.() ?? notYet('ZEMRO is just starting.')));
       shown.window?.focus();
       return start.hasDisplay ? '' : hiddenCopy();
     });
     if ('says' in lock) {
+      if (isCheck) return sayAndExit(lock.says ? (JSON.parse(lock.says) as SelfCheck) : notYet('The running ZEMRO does not answer.'));
       if (lock.says) await tell(openPlatform, 'ZEMRO is already running', lock.says);
       process.exit(0);
     }
@@ -55,7 +64,7 @@ export async function startStudio(start: Start): Promise<void> {
     await migrateUserDataOnce(start.folders.appData);
     // Closed to others on this machine: its files hold accounts and a token.
     const folder = mkdir(userData, { recursive: true, mode: 0o700 });
-    const opening = start.args.includes('--mcp-selfcheck') ? null : folder.then(() => start.openWindow(userData));
+    const opening = isCheck ? null : folder.then(() => start.openWindow(userData));
     // Awaited, and its failure told, once the studio behind it stands.
     opening?.catch(() => undefined);
     begun.opening = opening;
@@ -70,6 +79,13 @@ export async function startStudio(start: Start): Promise<void> {
     await tell(openPlatform, 'ZEMRO failed to start', messageOf(error), detail);
     process.exit(1);
   }
+}
+
+const notYet = (error: string): SelfCheck => ({ ok: false, step: 'selfcheck', error });
+
+/** The one line that whoever asked for a check reads. */
+export function sayAndExit(result: SelfCheck): void {
+  process.stdout.write(`${JSON.stringify(result)}\n`, () => process.exit(result.ok ? 0 : 1));
 }
 
 const hiddenCopy = (): string =>

@@ -32,6 +32,7 @@ import { soundHandlers } from '../intake/sounds.ts';
 import { storyboardPdfHandlers } from '../intake/storyboardPdf/handlers.ts';
 import { libraryHandlers } from '../library/libraryHandlers.ts';
 import { storageHandlers } from '../library/storageHandlers.ts';
+import type { McpControl } from '../mcp/control.ts';
 import { askedByPage } from '../project/outsideSaves.ts';
 import { openHandlers } from '../project/openHandlers.ts';
 import { sharingHandlers } from '../project/sharingHandlers.ts';
@@ -40,7 +41,6 @@ import { boardPdfHandlers } from '../render/exports/boardPdf.ts';
 import { filmFileHandlers } from '../render/exports/filmFiles.ts';
 import { shotFileHandlers } from '../render/exports/shotFiles.ts';
 import { renderHandlers } from '../render/renderHandlers.ts';
-import { mcpHandlers } from '../settings/mcpControl.ts';
 import { modelListHandlers } from '../settings/modelLists.ts';
 import { presetHandlers } from '../settings/presetHandlers.ts';
 import { settingsHandlers } from '../settings/settingsHandlers.ts';
@@ -50,14 +50,14 @@ import type { Studio } from '../studio.ts';
 import { REQUESTS, type Handlers, type Member } from './requests/index.ts';
 
 /** Who answers each request. */
-export const allHandlers = (studio: Studio): Handlers => ({
+export const allHandlers = (studio: Studio, mcp: McpControl): Handlers => ({
   ...shellHandlers(studio),
   ...updateHandlers(studio),
   ...accountHandlers(studio),
   ...administrationHandlers(studio),
   ...passwordResetHandlers(studio),
   ...settingsHandlers(studio),
-  ...mcpHandlers(studio),
+  ...mcp.handlers,
   ...modelListHandlers(studio),
   ...presetHandlers(studio),
   ...catalogueHandlers,
@@ -106,8 +106,8 @@ const isMember = (name: string): name is Member => Object.hasOwn(REQUESTS, name)
 const WRITES_UNASKED = /^(agent|mcp)[A-Z]/;
 
 /** Answers requests by name, as they come from a page. */
-export function createRegistry(studio: Studio): (member: string, args: unknown[]) => unknown {
-  const handlers = allHandlers(studio);
+export function createRegistry(studio: Studio, mcp: McpControl): (member: string, args: unknown[]) => unknown {
+  const handlers = allHandlers(studio, mcp);
   return (member, args) => {
     if (!isMember(member)) throw new Error(`There is no request ${member}.`);
     const answer = (): unknown => (handlers[member] as (...args: unknown[]) => unknown)(...args);

@@ -13,17 +13,20 @@ export type InstanceLock = { release(): void };
 /** What the running copy has to tell whoever started another one; mostly nothing, for it shows its window. */
 export type Running = { says: string };
 
+/** Hears what another start wants, mostly nothing but the window, and answers it. */
+type OnSecondStart = (wish: string) => string | Promise<string>;
+
 /**
  * Makes this copy of the studio the only one for its user-data folder, which need not exist yet.
- * When another copy is running, that one is told of the second start, and says what it has to.
+ * When another copy is running, that one is told what this start wants, and says what it has to.
  */
-export function takeInstanceLock(userData: string, onSecondStart: () => string): Promise<InstanceLock | Running> {
+export function takeInstanceLock(userData: string, wish: string, onSecondStart: OnSecondStart): Promise<InstanceLock | Running> {
   const name = createHash('sha256').update(absolute(userData)).digest('hex').slice(0, 16);
-  return process.platform === 'win32' ? takePipe(`\\\\.\\pipe\\zemro-${name}`, onSecondStart) : takeSocket(name, onSecondStart);
+  return process.platform === 'win32' ? takePipe(`\\\\.\\pipe\\zemro-${name}`, wish, onSecondStart) : takeSocket(name, wish, onSecondStart);
 }
 
 /** The system gives a pipe's name to one process at a time and takes it back when that process ends. */
-async function takePipe(path: string, onSecondStart: () => string): Promise<InstanceLock | Running> {
+async function takePipe(path: string, wish: string, onSecondStart: OnSecondStart): Promise<InstanceLock | Running> {
   for (;;) {
     try {
       const server = await listen(path, onSecondStart);
@@ -31,7 +34,7 @@ async function takePipe(path: string, onSecondStart: () => string): Promise<Inst
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error;
     }
-    const running = await ask(path);
+    const running = await ask(path, wish);
     if (running) return running;
     await pause(50);
   }
@@ -42,13 +45,13 @@ async function takePipe(path: string, onSecondStart: () => string): Promise<Inst
  * each remove the other's new one. So every copy listens under a name of its own, never used
  * again, and only then looks for others: of two copies, the later one is sure to see the earlier.
  */
-async function takeSocket(name: string, onSecondStart: () => string): Promise<InstanceLock | Running> {
+async function takeSocket(name: string, wish: string, onSecondStart: OnSecondStart): Promise<InstanceLock | Running> {
   const folder = await privateFolder();
   const askOthers = async (own?: string): Promise<Running | undefined> => {
     const others = (await readdir(folder)).filter((entry) => entry.startsWith(`${name}-`) && entry !== own);
     const answers = await Promise.all(
       others.map(async (entry) => {
-        const running = await ask(join(folder, entry));
+        const running = await ask(join(folder, entry), wish);
         if (!running) await rm(join(folder, entry), { force: true });
         return running;
       }),
@@ -95,22 +98,29 @@ async function privateFolder(): Promise<string> {
 const isPrivate = (folder: string): Promise<boolean> =>
   lstat(folder).then((found) => found.isDirectory() && found.uid === process.getuid?.() && !(found.mode & 0o077), () => false);
 
-async function listen(path: string, onSecondStart: () => string): Promise<Server> {
+async function listen(path: string, onSecondStart: OnSecondStart): Promise<Server> {
   const server = createServer((socket) => {
-    socket.on('error', () => undefined).end(onSecondStart());
+    let wish = '';
+    socket.setEncoding('utf8').on('error', () => undefined);
+    socket.on('data', async (text: string) => {
+      wish += text;
+      if (wish.endsWith('\n')) socket.end(await onSecondStart(wish.trimEnd()));
+    });
   });
   server.listen(path);
   await once(server, 'listening');
   return server.unref();
 }
 
+const WORK_WITHIN_MS = 30_000;
+
 /** Asks the copy that listens there; null when none does. One too busy to answer is there all the same. */
-function ask(path: string): Promise<Running | null> {
+function ask(path: string, wish: string): Promise<Running | null> {
   return new Promise((resolve) => {
     let says = '';
-    const socket = connect(path).setEncoding('utf8');
+    const socket = connect(path, () => socket.write(`${wish}\n`)).setEncoding('utf8');
     socket.on('data', (text: string) => (says += text));
-    socket.setTimeout(2000, () => socket.destroy());
+    socket.setTimeout(wish ? WORK_WITHIN_MS : 2000, () => socket.destroy());
     socket.once('error', ({ code }: NodeJS.ErrnoException) => resolve(code === 'ECONNREFUSED' || code === 'ENOENT' ? null : { says }));
     socket.once('close', () => resolve({ says }));
   });
