@@ -15,7 +15,7 @@ pageScripts.push({ in: 'test/support/boardHands.ts', out: 'boardHands' });
 await Promise.all([
   build({
     ...common,
-    entryPoints: { main: 'app/main.ts', appUnderTest: 'test/support/appUnderTest.ts' },
+    entryPoints: { main: 'app/main.ts', mcp: 'app/mcp/alone.ts', appUnderTest: 'test/support/appUnderTest.ts' },
     outdir: 'dist',
     platform: 'node',
     packages: 'external',

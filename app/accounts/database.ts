@@ -2,7 +2,7 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { compareSync, hashSync } from 'bcryptjs';
 import initSqlJs, { type BindParams, type Database as Memory } from 'sql.js';
-import { isStored, openImage, writeImage } from './databaseFile.ts';
+import { isStored, openImage, readImage, writeImage } from './databaseFile.ts';
 import type { SignedInUser, User } from './types.ts';
 
 export type AccountRow = User & { password: string; must_change_pw: number };
@@ -72,6 +72,8 @@ const SCHEMA = `
   CREATE TABLE IF NOT EXISTS app_settings (key TEXT PRIMARY KEY, value TEXT);
 `;
 
+const LINKS = 'SELECT * FROM project_links ORDER BY last_opened DESC';
+
 /** Columns that files of earlier versions lack. */
 const LATER_COLUMNS = { email: "TEXT DEFAULT ''", must_change_pw: 'INTEGER DEFAULT 0' };
 
@@ -95,6 +97,26 @@ function bringUpToDate(memory: Memory): void {
   }
   // Damage further inside the file shows only when its rows are read.
   for (const table of ['users', 'project_links', 'app_settings']) query(memory, `SELECT * FROM ${table}`);
+}
+
+/** What another process may know while the studio runs, and writes the file. Without one there is nothing to know. */
+export async function readRecords(userData: string): Promise<Pick<Database, 'getSetting' | 'listProjectLinks'>> {
+  const bytes = await readImage(join(userData, DATABASE_FILE));
+  const sqlite = await initSqlJs();
+  const memory = new sqlite.Database(bytes);
+  try {
+    memory.run(SCHEMA);
+    const links = query<ProjectLink>(memory, LINKS);
+    const settings = new Map(query<{ key: string; value: string }>(memory, 'SELECT key, value FROM app_settings').map(({ key, value }) => [key, value]));
+    function getSetting(key: string): string | null;
+    function getSetting(key: string, fallback: string): string;
+    function getSetting(key: string, fallback: string | null = null): string | null {
+      return settings.get(key) ?? fallback;
+    }
+    return { getSetting, listProjectLinks: () => links };
+  } finally {
+    memory.close();
+  }
 }
 
 export async function openDatabase(userData: string): Promise<Database> {
@@ -181,7 +203,7 @@ export async function openDatabase(userData: string): Promise<Database> {
       return rows<AccountRow>('SELECT * FROM users WHERE LOWER(email) = LOWER(?) ORDER BY id LIMIT 1', address)[0] ?? null;
     },
 
-    listProjectLinks: () => rows<ProjectLink>('SELECT * FROM project_links ORDER BY last_opened DESC'),
+    listProjectLinks: () => rows<ProjectLink>(LINKS),
     getProjectLink: (id) => rows<ProjectLink>('SELECT * FROM project_links WHERE id = ?', id)[0] ?? null,
 
     linkProject: (folder, name = '', colour = LINK_COLOUR) =>

@@ -41,6 +41,9 @@ export async function openImage<Image>(path: string, open: (bytes?: Uint8Array) 
   return open();
 }
 
+/** The bytes as they are now, for whoever only looks at them. */
+export const readImage = async (path: string): Promise<Uint8Array | null> => (await readWhole(path)) ?? readWhole(spareOf(path));
+
 export const isStored = (path: string, image: Uint8Array): Promise<boolean> =>
   readFile(path).then((bytes) => bytes.equals(image), () => false);
 

@@ -2,7 +2,7 @@
 
 export type Endpoint = { url: string; token: string };
 /** How the studio's server is started without the studio. */
-export type Program = { command: string; args: readonly string[] };
+export type Program = { command: string; args: readonly string[]; env?: Readonly<Record<string, string>> };
 
 const json = (config: object): string => JSON.stringify(config, null, 2);
 const listed = (zemro: object): string => json({ mcpServers: { zemro } });

@@ -7,7 +7,7 @@ import { readNumber } from '../core/values.ts';
 import { isOn, readSetting, SETTINGS } from '../settings/settings.ts';
 import type { McpStatus } from '../settings/types.ts';
 import type { Studio } from '../studio.ts';
-import { ALONE, configFor, configForAlone } from './clients.ts';
+import { ALONE, configFor, configForAlone, type Program } from './clients.ts';
 import type { Host } from './host.ts';
 import type { SelfCheck } from './selfcheck.ts';
 import { createSession } from './session.ts';
@@ -23,6 +23,16 @@ export type McpControl = {
   stop(): Promise<void>;
   selfcheck(): Promise<SelfCheck>;
 };
+
+/** By its full path, for clients know little of where the user's programs lie. */
+function ownProgram(program: string): Program {
+  const { XDG_CONFIG_HOME } = process.env;
+  return {
+    command: process.execPath,
+    args: [join(program, 'dist', 'mcp.js')],
+    ...(XDG_CONFIG_HOME && { env: { XDG_CONFIG_HOME } }),
+  };
+}
 
 export function createMcpControl(studio: Studio): McpControl {
   const { database, films, platform } = studio;
@@ -97,9 +107,7 @@ export function createMcpControl(studio: Studio): McpControl {
       mcpRotateToken: () => next(() => void newToken(), end, begin),
 
       mcpConfig(kind) {
-        if (kind === ALONE) {
-          return configForAlone({ command: process.execPath, args: [join(platform.folders.program, 'dist', 'mcp.js')] });
-        }
+        if (kind === ALONE) return configForAlone(ownProgram(platform.folders.program));
         return host ? configFor(kind, { url: host.url, token: tokenNow() }) : refuse('The MCP server is not running — switch it on first.');
       },
     },

@@ -14,8 +14,11 @@ export type Session = {
   run(tool: Tool, args: Dict, asked: { id: string | number; gone: AbortSignal }): Promise<ToolResult>;
   /** Stops the call with this number, unless two clients have one: each of them counts from 0. */
   cancel(id: unknown): void;
-  /** Ends all calls, the waiting ones too, and lets go of the film. What was spent stays counted. */
-  leave(): Promise<void>;
+  /**
+   * Ends all calls, the waiting ones too, and lets go of the film. What was spent stays counted. `patiently` lets the one
+   * that runs come to its end as if its client had hung up.
+   */
+  leave(options?: { patiently: boolean }): Promise<void>;
 };
 
 type Surroundings = {
@@ -89,8 +92,9 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
       if (!another) call?.stop();
     },
 
-    async leave() {
+    async leave({ patiently } = { patiently: false }) {
       for (const { stop } of calls) stop();
+      if (patiently) await inTurn('', async () => undefined);
       // One of them may be opening a film.
       await jobs.leave();
       const left = film;

@@ -1,5 +1,5 @@
 import { win32 } from 'node:path';
-import type { Studio } from '../studio.ts';
+import type { Machine, Studio } from '../studio.ts';
 import { readSetting } from './settings.ts';
 
 /**
@@ -7,7 +7,7 @@ import { readSetting } from './settings.ts';
  * somebody else must not bring that about, so only shares are asked that the user has turned to.
  */
 
-type Desk = Pick<Studio, 'database' | 'platform'>;
+type Desk = Pick<Machine, 'database' | 'platform'>;
 
 /** The share that a Windows path lies on, in one spelling; null for a path on this machine's own drives. */
 const shareOf = (path: string): string | null =>
@@ -25,7 +25,7 @@ export function isOnStrangeShare(desk: Desk, path: string): boolean {
 }
 
 /** Media that were chosen stay where they are, and are asked for again after every start. */
-export function rememberShares(desk: Desk, chosen: readonly string[]): void {
+export function rememberShares(desk: Pick<Studio, 'database' | 'platform'>, chosen: readonly string[]): void {
   const shares = new Set(chosen.map(shareOf).filter((share) => share !== null && isOnStrangeShare(desk, share)));
   if (shares.size) desk.database.setSetting('mediaShares', [...rememberedShares(desk), ...shares].join('\n').trim());
 }

@@ -37,10 +37,14 @@ export const mcp: Section = {
         'Pick your client, then paste where it keeps its MCP servers: Claude Code takes the line in a terminal, Cursor and Claude Desktop take the JSON ' +
           'in their settings file, the Codex CLI takes the block in its config.toml. Claude Desktop also needs Node.js, for a small bridge that it starts.',
       ),
+      line(
+        '“Without the studio” is for clients that start programs by themselves: the agent then works on any film that is not open here, also while ' +
+          'ZEMRO is closed.',
+      ),
       html`
         <div class="buttons start">
           ${client('claude-code', 'Claude Code')} ${client('cursor', 'Cursor')} ${client('codex', 'Codex CLI')}
-          ${client('claude-desktop', 'Claude Desktop')}
+          ${client('claude-desktop', 'Claude Desktop')} ${client('alone', 'Without the studio')}
         </div>
         <pre class="log" id="mcp-config" hidden></pre>`,
     )}

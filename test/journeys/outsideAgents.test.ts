@@ -1,0 +1,86 @@
+import assert from 'node:assert/strict';
+import { existsSync } from 'node:fs';
+import { cp, mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { test, type TestContext } from 'node:test';
+import { Client } from '@modelcontextprotocol/sdk/client/index.js';
+import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js';
+import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
+import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
+import type { Dict } from '../../app/core/values.ts';
+import { descOnDisk, openBoard, until } from '../support/openBoard.ts';
+import { startApp, type App } from '../support/startApp.ts';
+
+async function connected(t: TestContext, transport: Transport) {
+  const client = new Client({ name: 'an editor', version: '1' });
+  await client.connect(transport);
+  t.after(() => client.close());
+  return {
+    close: () => client.close(),
+    tools: async (): Promise<string[]> => (await client.listTools()).tools.map(({ name }) => name),
+    async call(name: string, args: Dict = {}): Promise<Dict> {
+      const { content } = await client.callTool({ name: `zemro_${name}`, arguments: args });
+      return JSON.parse((content as { text: string }[])[0]!.text) as Dict;
+    },
+  };
+}
+
+type Config<Server> = { mcpServers: { zemro: Server } };
+
+/** What the settings page copies for a client. */
+async function copied<Server>(app: App, kind: string): Promise<Server> {
+  const config = await app.api('mcpConfig', kind);
+  assert.equal(typeof config, 'string');
+  return (JSON.parse(config as string) as Config<Server>).mcpServers.zemro;
+}
+
+test('an agent works on the film on the board while its user types there', async (t) => {
+  const { app, folder, shown, describe } = await openBoard(t);
+  await until('the server runs', async () => (await app.api('mcpSetEnabled', true)).running);
+  const { url, headers } = await copied<{ url: string; headers: Record<string, string> }>(app, 'cursor');
+  const agent = await connected(t, new StreamableHTTPClientTransport(new URL(url), { requestInit: { headers } }));
+  assert.equal((await agent.tools())[0], 'zemro_status');
+
+  const { opened } = await agent.call('open_project', { project: folder });
+  assert.equal((opened as Dict).shots, 5);
+  const { id, code } = await shown(0);
+  const edits = Array.from({ length: 5 }, (_, turn) => agent.call('set_shot_prompt', { code, prompt: `A door opens, take ${turn + 1}` }));
+  for (const words of ['A han', 'A hand', 'A hand waves']) await describe(1, words);
+  assert.ok((await Promise.all(edits)).every(({ ok }) => ok));
+  await until('the board shows what the agent wrote', async () => (await shown(0)).desc === 'A door opens, take 5');
+  assert.equal((await shown(1)).desc, 'A hand waves');
+  await until('both are kept', async () => (await descOnDisk(folder, 0)) === 'A door opens, take 5' && (await descOnDisk(folder, 1)) === 'A hand waves');
+  assert.equal((await agent.call('set_shot_title', { id, title: 'Arrival' })).ok, true);
+
+  // Switched off, it leaves the film to the window alone.
+  await app.api('mcpSetEnabled', false);
+  await assert.rejects(agent.call('status'));
+  assert.ok(existsSync(join(folder, '.zemro-lock')));
+});
+
+test('an agent starts the server by itself, beside a studio that has another film open', async (t) => {
+  const { app, folder } = await openBoard(t);
+  const other = await mkdtemp(join(tmpdir(), 'zemro-other-'));
+  t.after(() => rm(other, { recursive: true, force: true }));
+  await cp(folder, other, { recursive: true, filter: (path) => !path.endsWith('.zemro-lock') });
+
+  const program = await copied<{ command: string; args: string[] }>(app, 'alone');
+  const env = { HOME: process.env.HOME!, PATH: process.env.PATH!, XDG_CONFIG_HOME: dirname(app.userData) };
+  const agent = await connected(t, new StdioClientTransport({ ...program, env, stderr: 'ignore' }));
+  const { projects } = await agent.call('list_projects');
+  assert.deepEqual((projects as Dict[]).map(({ folder }) => folder), [folder]);
+  assert.match(String((await agent.call('open_project', { project: folder })).error), /^Project is locked by another process/);
+
+  assert.equal((await agent.call('open_project', { project: other })).ok, true);
+  assert.equal((await agent.call('set_shot_prompt', { code: 'S01', prompt: 'Rain on a window' })).ok, true);
+  assert.equal(await descOnDisk(other, 0), 'Rain on a window');
+  assert.ok(existsSync(join(other, '.zemro-lock')));
+  await agent.close();
+  await until('the film is free again', () => !existsSync(join(other, '.zemro-lock')));
+
+  // A second start of the studio finds the first one, has it try its server, and prints what came of it.
+  const ended: Error = await startApp({ userData: app.userData, args: ['--mcp-selfcheck'] }).then(() => assert.fail('it went on'), (error: Error) => error);
+  const line = JSON.parse(ended.message.split('\n')[1]!) as Dict;
+  assert.deepEqual([line.ok, line.tools], [true, (line.names as string[]).length]);
+});
