@@ -32,7 +32,7 @@ import { soundHandlers } from '../intake/sounds.ts';
 import { storyboardPdfHandlers } from '../intake/storyboardPdf/handlers.ts';
 import { libraryHandlers } from '../library/libraryHandlers.ts';
 import { storageHandlers } from '../library/storageHandlers.ts';
-import type { McpControl } from '../mcp/control.ts';
+import { createMcpControl, type McpControl } from '../mcp/control.ts';
 import { askedByPage } from '../project/outsideSaves.ts';
 import { openHandlers } from '../project/openHandlers.ts';
 import { sharingHandlers } from '../project/sharingHandlers.ts';
@@ -50,7 +50,7 @@ import type { Studio } from '../studio.ts';
 import { REQUESTS, type Handlers, type Member } from './requests/index.ts';
 
 /** Who answers each request. */
-export const allHandlers = (studio: Studio, mcp: McpControl): Handlers => ({
+export const allHandlers = (studio: Studio, mcp = createMcpControl(studio)): Handlers => ({
   ...shellHandlers(studio),
   ...updateHandlers(studio),
   ...accountHandlers(studio),
@@ -106,7 +106,7 @@ const isMember = (name: string): name is Member => Object.hasOwn(REQUESTS, name)
 const WRITES_UNASKED = /^(agent|mcp)[A-Z]/;
 
 /** Answers requests by name, as they come from a page. */
-export function createRegistry(studio: Studio, mcp: McpControl): (member: string, args: unknown[]) => unknown {
+export function createRegistry(studio: Studio, mcp?: McpControl): (member: string, args: unknown[]) => unknown {
   const handlers = allHandlers(studio, mcp);
   return (member, args) => {
     if (!isMember(member)) throw new Error(`There is no request ${member}.`);
