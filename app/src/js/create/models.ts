@@ -24,7 +24,7 @@ export function pickVideoModelKey(hasStill: boolean): string {
 
 /** Asked for at the start, and again after a key was accepted. */
 export async function loadModels(): Promise<void> {
-  const [{ models, settings }, videoModels] = await Promise.all([loadOffer(), api.listVideoModels()]);
+  const [{ models, settings }, videoModels] = await Promise.all([loadOffer(), api.listVideoModels().catch(() => [])]);
   S.models = models;
   S.modelKey = pickModelKey(models);
   S.videoModels = videoModels.filter(({ provider }) => settings.providers[provider]);

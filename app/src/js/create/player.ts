@@ -32,18 +32,17 @@ function shown(shot: DeskShot): Markup {
 
 const media = (): HTMLElement => byId('bigvid');
 
-function empty(): void {
-  media().querySelectorAll('video').forEach(letGo);
-  showIn(media(), '');
+function showMedia(content: Markup | string): void {
+  const before = [...media().querySelectorAll('video')];
+  showIn(media(), content);
+  for (const clip of before) if (!clip.isConnected) letGo(clip);
 }
 
 /** Shows the selected shot, whichever way the selection came there. */
 function paintBig(): void {
   const shot = S.shots[S.sel];
   if (!close || !shot) return;
-  const content = shown(shot);
-  if (media().querySelector('video')?.src !== toSrc(shot.video)) empty();
-  showIn(media(), content);
+  showMedia(shown(shot));
   byId<HTMLButtonElement>('bigprev').disabled = S.sel === 0;
   byId<HTMLButtonElement>('bignext').disabled = S.sel === S.shots.length - 1;
   showIn(byId('bigname'), shotLabel(S.sel));
@@ -54,7 +53,7 @@ export function closeBig(): void {
   close?.();
   close = undefined;
   wish = undefined;
-  empty();
+  showMedia('');
 }
 
 /** Selects a shot and shows it. The wall says whether its card shows the still or the clip. */

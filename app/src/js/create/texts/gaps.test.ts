@@ -5,6 +5,7 @@ import { test } from 'node:test';
 import ts from 'typescript';
 import { DICTIONARY } from './dictionary.ts';
 import { MORE } from './more.ts';
+import { PATTERNS } from './patterns.ts';
 import { inEnglish } from './translate.ts';
 
 const desk = join(import.meta.dirname, '..');
@@ -14,6 +15,10 @@ const wordsOf = (text: string): string[] => text.toLowerCase().match(/\p{L}{3,}/
 const englishWords = new Set(Object.values(own).flatMap(wordsOf));
 const germanWords = new Set(Object.keys(own).flatMap(wordsOf).filter((word) => !englishWords.has(word)));
 const germanIn = (text: string): string[] => wordsOf(text).filter((word) => germanWords.has(word) || /[äöüß]/.test(word));
+
+/** Of texts with numbers in them, the pieces are often put together in steps. */
+const patterns = PATTERNS.map(([german]) => german.replace(/\{\w\}/g, '7'));
+const isPiece = (text: string): boolean => patterns.some((whole) => whole.includes(text.trim()));
 
 /** What a reader sees of markup: its texts, and the attributes that are read out or shown. */
 const readableOf = (markup: string): string[] => [
@@ -52,7 +57,7 @@ test('whatever the desk writes can be read in both languages', () => {
 
   const onlyEnglish = new Set(Object.entries(own).flatMap(([german, english]) => (german in own && english in own ? [] : [english])));
   const gaps = written.flatMap(([where, text]) => {
-    if (germanIn(inEnglish(text)).length) return [`${where}, no English: ${text.trim()}`];
+    if (germanIn(inEnglish(text)).length && !isPiece(text)) return [`${where}, no English: ${text.trim()}`];
     return onlyEnglish.has(text.trim()) ? [`${where}, no German: ${text.trim()}`] : [];
   });
   assert.deepEqual(gaps, []);
