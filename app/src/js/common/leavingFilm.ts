@@ -1,14 +1,13 @@
 import { api } from './api.ts';
 import { ask } from './questions.ts';
 
+const WORDS = {
+  title: 'Something is not finished yet',
+  message: 'ZEMRO is still working on the film that is open. Leaving it now loses what is not finished, also when it is paid for.',
+  yes: 'Leave it anyway',
+  no: 'Stay',
+};
+
 /** Before another film is opened, or nobody's: whatever is still being made for the open one ends with it. */
-export async function mayLeaveFilm(next?: number): Promise<boolean> {
-  if (!(await api.isAtWork(next))) return true;
-  return ask({
-    title: 'Something is not finished yet',
-    message: 'ZEMRO is still working on the film that is open. Leaving it now loses what is not finished, also when it is paid for.',
-    yes: 'Leave it anyway',
-    no: 'Stay',
-    danger: true,
-  });
-}
+export const mayLeaveFilm = async (next?: number, words = WORDS): Promise<boolean> =>
+  !(await api.isAtWork(next)) || ask({ ...words, danger: true });

@@ -1,8 +1,10 @@
 import { html } from '../../../../core/escape.ts';
 import { openDialog, topDialog } from '../../common/dialog.ts';
+import { asked, tellSaved } from '../../common/exporting.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { printStoryboard } from '../../common/printing/index.ts';
+import { progressToast } from '../../common/toast.ts';
 import { frameLabel, renumberAll } from '../drawing/index.ts';
 import { toSrc } from '../media.ts';
 import { openProject } from '../state.ts';
@@ -30,7 +32,12 @@ const runPdfExport = oneAtATime(async (): Promise<void> => {
   const watermark = dialog.element.querySelector<HTMLInputElement>('#pdf-watermark')!.value.trim();
   dialog.close();
   renumberAll();
-  await printStoryboard({ project: openProject(), aspect: frameLabel(), watermark, addressOf: toSrc });
+  const progress = progressToast();
+  progress.tell('Generating PDF…');
+  const file = await asked('PDF', () =>
+    printStoryboard({ project: openProject(), aspect: frameLabel(), watermark, addressOf: toSrc }),
+  ).finally(progress.end);
+  if (file) tellSaved('PDF', file.path);
 });
 
 publish({ exportToPDF, runPdfExport });

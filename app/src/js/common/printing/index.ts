@@ -1,8 +1,7 @@
+import type { Answer } from '../../../../core/answers.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import type { Project, Shot } from '../../../../project/records.ts';
 import { api } from '../api.ts';
-import { asked, tellSaved } from '../exporting.ts';
-import { progressToast } from '../toast.ts';
 import { storyboardDocument, type Printed } from './document.ts';
 import { printedPictures } from './pictures.ts';
 
@@ -13,18 +12,11 @@ type Order = Pick<Printed, 'aspect' | 'watermark'> & {
 };
 
 /** Makes the storyboard's PDF of a film as this page holds it, and asks where to save it. */
-export async function printStoryboard({ project, addressOf, ...look }: Order): Promise<void> {
-  const progress = progressToast();
-  progress.tell('Generating PDF…');
-  try {
-    const pictures = await printedPictures(boardShots(project), addressOf);
-    const pages = storyboardDocument({
-      ...look, project, pictureOf: ({ src }) => pictures.get(src), date: new Date().toLocaleDateString(),
-    });
-    const filename = (project.name || 'storyboard').replace(/[^A-Za-z0-9_-]/g, '_');
-    const file = await asked('PDF', () => api.exportPDF(new Blob([pages.toString()]), { filename, landscape: true, pageSize: 'A4' }));
-    if (file) tellSaved('PDF', file.path);
-  } finally {
-    progress.end();
-  }
+export async function printStoryboard({ project, addressOf, ...look }: Order): Promise<Answer<{ path: string }>> {
+  const pictures = await printedPictures(boardShots(project), addressOf);
+  const pages = storyboardDocument({
+    ...look, project, pictureOf: ({ src }) => pictures.get(src), date: new Date().toLocaleDateString(),
+  });
+  const filename = (project.name || 'storyboard').replace(/[^A-Za-z0-9_-]/g, '_');
+  return api.exportPDF(new Blob([pages.toString()]), { filename, landscape: true, pageSize: 'A4' });
 }
