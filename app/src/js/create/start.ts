@@ -1,10 +1,13 @@
 import { api } from '../common/api.ts';
+import { beforeClosing } from '../common/window.ts';
 import { installControls } from './controls.ts';
 import { buildDial } from './dial/index.ts';
 import { adoptOpenProject } from './film.ts';
 import { installHover } from './hoverInfo.ts';
 import { loadModels } from './models.ts';
 import { loadProjects } from './navigation.ts';
+import { findDraft, isDraftSafe } from './newFilm/draft.ts';
+import { installProgress } from './progress.ts';
 import { render } from './render.ts';
 import { S } from './state.ts';
 
@@ -24,8 +27,10 @@ export async function boot(): Promise<void> {
   buildDial();
   installControls();
   installHover();
+  installProgress();
+  beforeClosing(() => Promise.resolve(S.scriptInFlight || !isDraftSafe() ? 'unfinished' : true));
   const offers = Promise.allSettled([loadPresets(), loadModels(), loadLooks()]);
-  await loadProjects();
+  await Promise.all([loadProjects(), findDraft().catch((error: unknown) => console.error('[create] the last script could not be read:', error))]);
   if (!(await adoptOpenProject())) render();
   await offers;
 }

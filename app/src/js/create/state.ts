@@ -3,6 +3,7 @@ import type { StyleLook } from '../../../film/looks/promptStyles.ts';
 import type { Character, Shot } from '../../../project/records.ts';
 import type { OpenProject, ProjectCard } from '../../../project/types.ts';
 import type { ImageModelEntry, VideoModelEntry } from '../../../providers/types.ts';
+import type { Draft } from './newFilm/draft.ts';
 
 /** A shot as the desk holds it: `_thumb` is its small picture, empty when there can be none. */
 export type DeskShot = Shot & { _thumb?: string; _cv?: number };
@@ -24,7 +25,7 @@ export const S = {
   step: 1 as Step,
 
   /** A script that was broken into shots, which are in no film yet. */
-  newFilmDraft: null as object | null,
+  newFilmDraft: null as Draft | null,
 
   /** A script is being read, and only this page can take the answer. */
   scriptInFlight: false,

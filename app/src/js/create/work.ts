@@ -1,8 +1,10 @@
 import { answering, isRefusal, type Refusal } from '../../../core/answers.ts';
+import { signal } from '../../../core/signal.ts';
 import { api } from '../common/api.ts';
 import { byId } from '../common/elements.ts';
 import { publish } from '../common/operations.ts';
 import { clearToasts, toast as showToast } from '../common/toast.ts';
+import { stopReading } from './newFilm/reading.ts';
 import { S } from './state.ts';
 import { T } from './texts/index.ts';
 
@@ -24,6 +26,7 @@ const WORK_STOP = {
   video: (shotId: string) => api.cancelVideo(shotId),
   charsheet: () => api.cancelCharacterSheet(),
   film: () => api.cancelFinalCut(),
+  script: () => Promise.resolve({ ok: stopReading() }),
 } satisfies Record<string, (shotId: string) => Promise<{ ok: boolean; error?: string }>>;
 
 export type WorkKind = keyof typeof WORK_STOP;
@@ -37,6 +40,9 @@ type Work = {
 };
 
 let work: Work = { total: 0, shotId: '' };
+
+/** For what waits until the desk is free. */
+export const workDone = signal();
 
 const barIsShown = (): boolean => !byId('work').hidden;
 
@@ -52,7 +58,10 @@ export function setBusy(on: boolean, text = '…', kind?: WorkKind, total = 0, s
   work = on ? { kind, total, shotId } : { total: 0, shotId: '' };
   byId('panel').classList.toggle('busy', on);
   byId('work').hidden = !on;
-  if (!on) return clearToasts();
+  if (!on) {
+    clearToasts();
+    return workDone.tell();
+  }
   byId('work-stop').hidden = !kind;
   byId('work-text').textContent = text;
   showProgress(0, total ? `0 / ${total}` : '');

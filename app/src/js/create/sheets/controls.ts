@@ -42,9 +42,9 @@ const CAMS: readonly Chip[] = [
   { value: 'TOP', text: 'VOGEL' },
 ];
 
-export const cameraChips = (cameraType: string): Markup => html`
+export const cameraChips = (cameraType: string, more: readonly Chip[] = []): Markup => html`
   <p class="label">KAMERA</p>
-  ${chips('sh-cam', CAMS, (value) => value === cameraType, 'sheetCam')}`;
+  ${chips('sh-cam', [...more, ...CAMS], (value) => value === cameraType, 'sheetCam')}`;
 
 function set(values: object): void {
   Object.assign(openedSheet()?.data ?? {}, values);

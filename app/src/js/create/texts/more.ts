@@ -17,4 +17,16 @@ export const MORE: Readonly<Record<string, string>> = Object.freeze({
   'Shot hinzugefügt': 'Shot added',
   ' Ordner gefunden — SUCHEN zeigt sie.': ' folders found — FIND shows them.',
   unbekannt: 'unknown',
+  'Trotzdem öffnen?': 'Open it anyway?',
+  'Es ist noch etwas in Arbeit': 'Something is not finished yet',
+  'ZEMRO arbeitet noch am offenen Film. Was nicht fertig ist, geht beim Wechsel verloren, auch wenn es bezahlt ist.':
+    'ZEMRO is still working on the film that is open. Changing films loses what is not finished, also when it is paid for.',
+  OK: 'OK',
+  'REST AUFTEILEN': 'SPLIT THE REST',
+  'Der Entwurf bleibt auf diesem Rechner, bis er in einem Film ist.': 'The draft stays on this computer until it is in a film.',
+  '⚠ Die Shots ließen sich nicht beiseitelegen. Sichere sie in einem Film, bevor du ZEMRO schließt.':
+    '⚠ The shots could not be kept aside. Save them in a film before you close ZEMRO.',
+  'Skripte lesen Claude oder ChatGPT. Dafür fehlt noch ein Schlüssel.': 'Claude or ChatGPT reads scripts. Neither has a key yet.',
+  'In den Einstellungen kannst du ihn hinterlegen.': 'You can store one in the settings.',
+  'PDF fertig: ': 'PDF done: ',
 });

@@ -48,6 +48,7 @@ export const PATTERNS: readonly (readonly [german: string, english: string])[] =
   ['{n} fertig (abgebrochen).', '{n} done (cancelled).'],
   ['{n} fertig, {n} fehlgeschlagen.', '{n} done, {n} failed.'],
   ['{n} fertig, {n} fehlgeschlagen (abgebrochen).', '{n} done, {n} failed (cancelled).'],
+  ['{n} von {n} Teilen des Skripts sind noch nicht aufgeteilt.', '{n} of {n} parts of the script are not split into shots yet.'],
   ['„{t}“ bleibt: andere haben dasselbe seither geändert.', '“{t}” stays: others have changed the same since.'],
   ['den Shot', 'the shot'],
   ['gespeichert', 'saved'],

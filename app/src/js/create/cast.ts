@@ -1,0 +1,237 @@
+import { answering, CANCELLED, refuse, type Answer } from '../../../core/answers.ts';
+import { html, type Markup } from '../../../core/escape.ts';
+import type { Character } from '../../../project/records.ts';
+import { api } from '../common/api.ts';
+import { ic } from '../common/icons.ts';
+import { callOperation, publish } from '../common/operations.ts';
+import { toSrc } from './media.ts';
+import { render } from './render.ts';
+import { openSheet, type Sheet } from './sheets/frame.ts';
+import { hasProject, S } from './state.ts';
+import { T } from './texts/index.ts';
+import { setBusy, toast, type WorkKind } from './work.ts';
+
+/** The people of the film: who they are, their photos, and their sheets. */
+
+const MOST_PHOTOS = 8;
+const COLOUR = '#f4622c';
+const VIEWS = ['front', 'three-quarter', 'side', 'back', 'full-body', 'face-closeup'];
+
+type Typed = Pick<Character, 'name' | 'description'>;
+
+type CastData = {
+  charId: string;
+  /** What was typed since it was last saved, by the person's id. */
+  typed: Map<string, Partial<Typed>>;
+};
+
+let sheet: Sheet<CastData> | undefined;
+
+const charSheetOffen = (): boolean => sheet?.isOpen() ?? false;
+
+/** The selected person, as it was typed so far. */
+function curChar(): Character | undefined {
+  const stored = S.characters.find(({ id }) => id === sheet?.data.charId);
+  return stored && { ...stored, ...sheet!.data.typed.get(stored.id) };
+}
+
+const personRow = ({ id, name, references: [photo] }: Character, current: string): Markup => html`
+  <button data-click="pickChar" data-a0="s:${id}" aria-pressed="${String(id === current)}">
+    ${photo ? html`<img src="${toSrc(photo)}" alt="">` : html`<span class="no-photo">KEIN BILD</span>`}
+    <span class="cut" translate="no">${name || '?'}</span>
+  </button>`;
+
+const personFields = ({ references }: Character): Markup => html`
+  <label class="label" for="ch-name">NAME</label>
+  <input class="input" id="ch-name" name="name" autocomplete="off" data-input="charField" data-a0="@t">
+  <label class="label" for="ch-desc">WER IST DAS</label>
+  <textarea class="input" id="ch-desc" name="description" rows="6" data-input="charField" data-a0="@t"
+    placeholder="Alter, Haar, Gesicht, Kleidung — je genauer, desto eher hält das Gesicht."></textarea>
+  <p class="label">BILDER (${references.length})</p>
+  <div class="photos">
+    ${references.slice(0, MOST_PHOTOS).map((path) => html`<img src="${toSrc(path)}" alt="">`)}
+    <button class="round" data-click="addCharRef" data-tip="Foto von der Platte hinzufügen" aria-label="Foto von der Platte hinzufügen">${ic('plus')}</button>
+  </div>`;
+
+function content() {
+  const { data } = sheet!;
+  const person = curChar();
+  const off = !person;
+  return {
+    title: 'FIGUREN',
+    meta: `${S.characters.length} IM FILM`,
+    body: [
+      html`
+        <p class="label">IM FILM</p>
+        ${S.characters.length
+          ? html`<div class="choices people">${S.characters.map((one) => personRow({ ...one, ...data.typed.get(one.id) }, data.charId))}</div>`
+          : html`<p class="note">NOCH KEINE FIGUR ANGELEGT</p>`}`,
+      person ? personFields(person) : html`<p class="note">Links eine Figur wählen — oder unten eine neue anlegen.</p>`,
+    ],
+    keys: [
+      { label: 'FERTIG', icon: 'check', act: 'closeSheet', tip: 'Zurück zum Pult (Esc)' },
+      { label: 'SICHERN', icon: 'save', act: 'saveChar', off, tip: 'Name und Beschreibung merken' },
+      {
+        label: 'SHEET ERZEUGEN', icon: 'sparkles', act: 'genCharSheet', hot: true, paid: true, off,
+        tip: 'Diese Figur aus allen Blickwinkeln erzeugen — kostet Guthaben',
+      },
+      { label: 'NEUE FIGUR', icon: 'plus', act: 'newChar', tip: 'Eine Figur anlegen' },
+      { label: 'LÖSCHEN', icon: 'x', act: 'delChar', off, tip: 'Diese Figur aus dem Film nehmen' },
+    ] as const,
+    ...(person && { fields: { name: person.name, description: person.description } }),
+  };
+}
+
+/** A person who was deleted elsewhere is nobody's any more. */
+function renderCharSheet(wanted = sheet?.data.charId): void {
+  if (!sheet?.isOpen()) return;
+  const { data } = sheet;
+  data.charId = (S.characters.find(({ id }) => id === wanted) ?? S.characters[0])?.id ?? '';
+  sheet.update(content());
+}
+
+async function refreshChars(): Promise<void> {
+  const characters = await answering(() => api.listCharacters());
+  S.characters = Array.isArray(characters) ? characters : [];
+  if (!Array.isArray(characters)) toast(T('Die Figurenliste ließ sich nicht lesen: ') + (characters as { error: string }).error);
+}
+
+async function afterClosing(): Promise<void> {
+  await refreshChars();
+  render();
+}
+
+function openCharSheet(): void {
+  if (!hasProject()) return toast('Erst einen Film öffnen.');
+  sheet = openSheet<CastData>({
+    title: 'FIGUREN',
+    body: [],
+    keys: [],
+    isMirrored: true,
+    data: { charId: '', typed: new Map() },
+    onClose: () => void afterClosing(),
+  });
+  renderCharSheet();
+}
+
+function charField({ name, value }: HTMLInputElement): void {
+  const person = curChar();
+  if (!person) return;
+  const { typed } = sheet!.data;
+  typed.set(person.id, { ...typed.get(person.id), [name]: value });
+}
+
+/** Whoever was deleted elsewhere meanwhile stays so; of the others only what was typed is sent. */
+async function saveTyped(typed: CastData['typed']): Promise<Answer> {
+  const characters = await api.listCharacters();
+  for (const [id, fields] of typed) {
+    if (characters.some((one) => one.id === id)) {
+      const saved = await api.saveCharacter({ id, ...fields });
+      if (!saved.ok) return saved;
+    }
+    // More may have been typed meanwhile.
+    if (typed.get(id) === fields) typed.delete(id);
+  }
+  return { ok: true };
+}
+
+type Operation<T extends object> = {
+  doing: string;
+  failed: string;
+  work(person: Character | undefined): Promise<Answer<T>>;
+  kind?: WorkKind;
+};
+
+/** Does something with the cast, after saving all that was typed; answers what came of it if it went well. */
+async function change<T extends object>({ doing, failed, work, kind }: Operation<T>): Promise<(T & { ok: true }) | undefined> {
+  if (S.busy || !charSheetOffen()) return undefined;
+  const person = curChar();
+  const { typed } = sheet!.data;
+  setBusy(true, doing, kind);
+  const answer = await answering<Answer<T>>(async () => {
+    const saved = await saveTyped(typed);
+    return saved.ok ? work(person) : saved;
+  });
+  await refreshChars();
+  setBusy(false);
+  if (answer.ok) return answer;
+  renderCharSheet();
+  if (answer.error !== CANCELLED) toast(answer.error || failed);
+  return undefined;
+}
+
+const saveAll = () =>
+  change({ doing: 'Speichere Figur …', failed: 'Figur ließ sich nicht speichern.', work: () => Promise.resolve({ ok: true }) });
+
+async function saveChar(): Promise<void> {
+  if (!(await saveAll())) return;
+  renderCharSheet();
+  toast('Figur gesichert.');
+}
+
+async function newChar(): Promise<void> {
+  const made = await change({
+    doing: 'Lege Figur an …',
+    failed: 'Anlegen fehlgeschlagen.',
+    work: () => api.saveCharacter({ name: T('NEUE FIGUR'), description: '', color: COLOUR }),
+  });
+  if (made) renderCharSheet(made.id);
+}
+
+async function delChar(): Promise<void> {
+  const gone = await change({
+    doing: 'Entferne Figur …',
+    failed: 'Löschen fehlgeschlagen.',
+    work: async (person) => {
+      const { ok, error = '' } = await api.deleteCharacter(person!.id);
+      return ok ? { ok } : refuse(error);
+    },
+  });
+  if (!gone) return;
+  renderCharSheet();
+  toast('Figur entfernt.');
+}
+
+async function addCharRef(): Promise<void> {
+  const added = await change({
+    doing: 'Foto wählen …',
+    failed: '',
+    work: async (person): Promise<Answer<{ failed?: { error: string }[] }>> => api.pickCharacterRef(person!.id),
+  });
+  if (!added) return;
+  renderCharSheet();
+  if (added.failed?.length) toast(added.failed.map(({ error }) => error).join('\n'));
+}
+
+/** Gives the finished sheet to whom it was made for, or to somebody new when they were deleted meanwhile. */
+async function makeSheet({ id, description }: Character): Promise<Answer<{ id: string }>> {
+  const made = await api.generateCharacterSheet({ concept: description.trim(), views: VIEWS, modelKey: S.modelKey });
+  if (!made.ok) return made;
+  const now = (await api.listCharacters()).find((one) => one.id === id);
+  const { references } = made;
+  return api.saveCharacter(
+    now
+      ? { id, references: [...references, ...now.references] }
+      : { name: made.name, description: made.description, color: COLOUR, references },
+  );
+}
+
+async function genCharSheet(): Promise<void> {
+  if (!curChar()?.description.trim()) return toast('Erst beschreiben, wer das ist — daraus baut ZEMRO das Blatt.');
+  if (!S.modelKey) {
+    if (!(await saveAll())) return;
+    callOperation('openSetupSheet');
+    return toast('Noch kein Schlüssel hinterlegt — ich mache die Einrichtung auf. Dein Text ist gesichert.');
+  }
+  const made = await change({
+    doing: 'Erzeuge das Figuren-Blatt — das dauert etwas …',
+    failed: 'Das Blatt ließ sich nicht erzeugen.',
+    kind: 'charsheet',
+    work: (person) => makeSheet(person!),
+  });
+  if (!made) return;
+  renderCharSheet(made.id);
+  toast('Figuren-Blatt fertig.');
+}
+
+publish({ openCharSheet, pickChar: renderCharSheet, charField, saveChar, newChar, delChar, addCharRef, genCharSheet });

@@ -1,0 +1,67 @@
+import { answering, CANCELLED } from '../../../core/answers.ts';
+import { gatherItems, type MediaItem } from '../../../render/cutItems.ts';
+import { api } from '../common/api.ts';
+import { awaitFilm } from '../common/filmNews.ts';
+import { publish } from '../common/operations.ts';
+import { printStoryboard } from '../common/printing/index.ts';
+import { toSrc } from './media.ts';
+import { hasProject, S } from './state.ts';
+import { T } from './texts/index.ts';
+import { SB_ASPECTS } from './wall/geometry.ts';
+import { setBusy, toast } from './work.ts';
+
+/** The finished film, its stills and its storyboard, as files. */
+
+const FPS = 24;
+
+const cutItems = (): MediaItem[] => gatherItems(S.project?.acts ?? [], 'all');
+
+async function assemble(width: number, height: number): Promise<void> {
+  if (S.busy) return;
+  const items = cutItems();
+  if (!items.length) return toast('Noch kein Shot hat ein Bild oder einen Clip.');
+  setBusy(true, 'Baue den Film zusammen — Speicherort wählen …', 'film');
+  const answer = await awaitFilm(() => api.assembleFinalCut({ items, width, height, fps: FPS, colorGrade: S.project?.grade ?? null }));
+  setBusy(false);
+  if (answer.ok) return toast([T('Film fertig: ') + answer.outPath, ...answer.notices].join('\n'));
+  if (!('cancelled' in answer && answer.cancelled)) toast(answer.error || 'Der Zusammenbau ist fehlgeschlagen.');
+}
+
+async function exportStills(): Promise<void> {
+  if (S.busy) return;
+  const items = S.shots.filter(({ src }) => src).map(({ id, src, code }) => ({ image: src, shotCode: code || id }));
+  if (!items.length) return toast('Es gibt noch keine Bilder zum Ausgeben.');
+  setBusy(true, `Kopiere ${items.length} Bilder — Zielordner wählen …`);
+  const answer = await answering(() => api.exportShotsImages(items));
+  setBusy(false);
+  if (!answer.ok) return answer.error === CANCELLED ? undefined : toast(answer.error || 'Ausgeben fehlgeschlagen.');
+  const { copied, failed } = answer;
+  if (!failed.length) return toast(`${copied} Bilder ausgegeben.`);
+  toast([T(`${copied} fertig, ${failed.length} fehlgeschlagen.`), failed[0]].join('\n'));
+}
+
+async function exportPdf(): Promise<void> {
+  if (S.busy) return;
+  const { project } = S;
+  if (!project) return toast('Erst einen Film öffnen.');
+  if (!S.shots.some(({ src }) => src)) return toast('Noch kein Shot hat ein Bild — das PDF wäre leer.');
+  setBusy(true, 'Baue das Storyboard-PDF — Speicherort wählen …');
+  const aspect = SB_ASPECTS[project.workspace.aspect]?.label ?? '16:9';
+  const answer = await answering(() => printStoryboard({ project, aspect, watermark: '', addressOf: toSrc }));
+  setBusy(false);
+  if (answer.ok) toast(T('PDF fertig: ') + answer.path);
+  else if (answer.error !== CANCELLED) toast(T('PDF fehlgeschlagen: ') + answer.error);
+}
+
+async function openFolder(): Promise<void> {
+  if (!hasProject()) return toast('Kein Projektordner bekannt.');
+  const answer = await answering(() => api.openProjectFolder());
+  if (!answer.ok) toast(T('Der Ordner ließ sich nicht öffnen: ') + answer.error);
+}
+
+const exportFilm = (): Promise<void> => assemble(1920, 1080);
+
+/** By the number that the window of an export carries. */
+const TARGETS: readonly (() => Promise<void>)[] = [exportFilm, () => assemble(1080, 1920), exportStills, exportPdf];
+
+publish({ exportFilm, openFolder, exportTarget: (target: number) => (TARGETS[target] ?? exportPdf)() });

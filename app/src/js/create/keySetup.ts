@@ -1,0 +1,68 @@
+import { answering } from '../../../core/answers.ts';
+import { html } from '../../../core/escape.ts';
+import { api } from '../common/api.ts';
+import { publish } from '../common/operations.ts';
+import { loadModels } from './models.ts';
+import { openedSheet, openSheet } from './sheets/frame.ts';
+import { S } from './state.ts';
+import { T } from './texts/index.ts';
+import { setBusy, toast } from './work.ts';
+
+/** The one key that the desk needs to make stills and clips. */
+
+const PROVIDER = 'atlas';
+
+type KeyData = { key: string };
+
+function openSetupSheet(): void {
+  const { length } = S.models;
+  openSheet<KeyData>({
+    title: 'EINRICHTUNG',
+    meta: length ? 'BEREIT' : 'SCHRITT 1 VON 1',
+    body: [html`
+      <div class="centred">
+        <h3>Ein Schlüssel, dann läuft es.</h3>
+        <p class="note">ZEMRO erzeugt Bilder und Videos über deinen eigenen Anbieter-Zugang. Der Schlüssel bleibt verschlüsselt auf diesem Rechner.</p>
+        <label class="label" for="su-key">ATLAS CLOUD · SCHLÜSSEL</label>
+        <input class="input" id="su-key" name="key" type="password" placeholder="atlas-…" autocomplete="off" spellcheck="false"
+          data-input="sheetField" data-a0="@t" data-keydown="setupTest" data-key="Enter">
+        <p class="${length ? 'good' : 'note'}" role="status">${length ? `● VERBUNDEN · ${length} BILDMODELLE` : '○ NOCH KEIN SCHLÜSSEL HINTERLEGT'}</p>
+        <p class="note"><span>Weitere Anbieter, Speicherorte und alles Übrige stehen in WORKSPACE unter</span> <b>Einstellungen</b>.</p>
+      </div>`],
+    keys: [
+      { label: 'ZURÜCK', icon: 'chevron-left', act: 'closeSheet', tip: 'Zurück zum Pult (Esc)' },
+      { label: 'PRÜFEN', icon: 'refresh', act: 'setupTest', hot: !length, tip: 'Schlüssel speichern und beim Anbieter nachfragen' },
+      { label: 'EINSTELLUNGEN', icon: 'folder', act: 'toSettings', tip: 'Die vollen Einstellungen öffnen' },
+    ],
+    data: { key: '' },
+  }).element.querySelector('input')!.focus();
+}
+
+/** A key that the service refuses never takes the place of a stored one. */
+async function storeKey(key: string) {
+  const tested = await api.testProviderKeyValue(PROVIDER, key);
+  return tested.ok ? api.saveProviderKey(PROVIDER, key) : tested;
+}
+
+async function setupTest(): Promise<void> {
+  const sheet = openedSheet<KeyData>();
+  if (!sheet || S.busy) return;
+  const key = sheet.data.key.trim();
+  if (!key) return toast('Erst den Schlüssel einsetzen.');
+  setBusy(true, 'Speichere und prüfe den Schlüssel …');
+  const stored = await answering<{ ok: boolean; error?: string | null }>(() => storeKey(key));
+  if (!stored.ok) {
+    setBusy(false);
+    return toast(stored.error ? `Der Schlüssel wurde nicht angenommen: ${stored.error}` : 'Der Schlüssel wurde nicht angenommen.');
+  }
+  const loaded = await answering(async () => {
+    await loadModels();
+    return { ok: true as const };
+  });
+  setBusy(false);
+  if (sheet.isOpen()) openSetupSheet();
+  if (!loaded.ok) toast(T('Der Schlüssel sitzt, aber die Modell-Liste kam nicht: ') + loaded.error);
+  else toast(S.models.length ? `Verbunden — ${S.models.length} Bildmodelle.` : 'Der Schlüssel sitzt, aber es kam kein einziges Modell zurück.');
+}
+
+publish({ openSetupSheet, setupTest });

@@ -1,0 +1,107 @@
+import { html } from '../../../../core/escape.ts';
+import { publish } from '../../common/operations.ts';
+import { sbGenRun } from '../batches.ts';
+import type { Key } from '../footerKeys.ts';
+import { cameraChips, textField } from '../sheets/controls.ts';
+import { openedSheet, openSheet } from '../sheets/frame.ts';
+import { sheetShotList } from '../sheets/shotList.ts';
+import { S } from '../state.ts';
+import { saveShotsPatch } from '../writing/patches.ts';
+import { clipFields, clipOrder, usualClip, type ClipChoice } from './clipFields.ts';
+import { FILMS_LOOK, lookChips, lookOpt, type Looked } from './looks.ts';
+import { written } from './making.ts';
+import { stillFields, usualStill, type StillChoice } from './stillFields.ts';
+import { saveSheetRefs, sheetsToggle, usesSheets } from './stillSheet.ts';
+
+/** Stills or clips for many shots at once. What stays empty here leaves every shot its own. */
+
+type Batch = Looked & { readonly ids: readonly string[] };
+type StillsData = Batch & StillChoice & { cine: string; sheetRefs: boolean; readonly hadSheetRefs: boolean };
+type ClipsData = Batch & ClipChoice & { motion: string; cameraType: string };
+
+const UNCHANGED = '*';
+
+const cancel: Key = { label: 'ABBRECHEN', icon: 'x', act: 'closeSheet', tip: 'Ohne Änderung zurück (Esc)' };
+
+function openImageBatchSheet(ids: readonly string[]): void {
+  const choice = usualStill();
+  const sheetRefs = usesSheets();
+  openSheet<StillsData>({
+    title: `${ids.length} SHOTS · BILDER ERZEUGEN`,
+    meta: 'STAPEL-BLATT',
+    body: [
+      html`
+        <p class="label">DIESE SHOTS</p>${sheetShotList(ids)}
+        ${textField('cine', 'FILMLOOK FÜR ALLE', 3, 'Leer lassen — dann behält jeder Shot seinen eigenen Filmlook. Was hier steht, wird in ALLE gelisteten Shots geschrieben.')}
+        ${lookChips(FILMS_LOOK, false)}`,
+      html`
+        ${stillFields(choice)}
+        <p class="label">MITSCHICKEN</p>${sheetsToggle()}
+        <p class="note">Der Text jedes Shots bleibt seiner. Hier stehen nur die Einstellungen, die für alle gleich gelten.</p>`,
+    ],
+    keys: [
+      cancel,
+      {
+        label: `${ids.length} BILDER`, icon: 'sparkles', act: 'sheetBatchImages', hot: true, paid: true,
+        tip: 'Für jeden gelisteten Shot ein Bild erzeugen — kostet Guthaben',
+      },
+    ],
+    data: { ...choice, ids, cine: '', look: FILMS_LOOK, sheetRefs, hadSheetRefs: sheetRefs },
+  });
+}
+
+async function sheetBatchImages(): Promise<void> {
+  const sheet = openedSheet<StillsData>();
+  if (!sheet || S.busy) return;
+  const { ids, cine, sheetRefs, hadSheetRefs, modelKey, size, look } = sheet.data;
+  const text = cine.trim();
+  const isWritten = await written(
+    async () => (await saveShotsPatch(ids, text ? { cine: text } : {})) && saveSheetRefs(hadSheetRefs, sheetRefs),
+  );
+  if (!isWritten) return;
+  sheet.close();
+  await sbGenRun({ kind: 'img', batch: { shotIds: [...ids], modelKey, size: size || undefined, lookStyle: lookOpt(look) } });
+}
+
+/** Of what is selected only what has a still can be set in motion. */
+function openVideoBatchSheet(ids: readonly string[], leftOut: number): void {
+  const choice: ClipChoice = { ...usualClip(true, 0), isBatch: true };
+  openSheet<ClipsData>({
+    title: `${ids.length} SHOTS · CLIPS ERZEUGEN`,
+    meta: 'STAPEL-BLATT',
+    body: [
+      html`
+        <p class="label">DIESE SHOTS</p>${sheetShotList(ids)}
+        ${leftOut > 0 && html`<p class="warning">${leftOut} gewählte Shots haben kein Bild und bleiben außen vor — ein Clip entsteht AUS dem Bild.</p>`}
+        ${textField('motion', 'BEWEGUNG FÜR ALLE', 4, 'Leer lassen — dann behält jeder Shot seine eigene Bewegung. Was hier steht, wird in ALLE gelisteten Shots geschrieben.')}
+        ${cameraChips(UNCHANGED, [{ value: UNCHANGED, text: 'UNVERÄNDERT' }])}
+        ${lookChips(FILMS_LOOK, false)}`,
+      clipFields(choice),
+    ],
+    keys: [
+      cancel,
+      {
+        label: `${ids.length} CLIPS`, icon: 'play', act: 'sheetBatchVideos', hot: true, paid: true,
+        tip: 'Aus dem Bild jedes gelisteten Shots einen Clip machen — kostet Guthaben',
+      },
+    ],
+    data: { ...choice, ids, motion: '', cameraType: UNCHANGED, look: FILMS_LOOK },
+  });
+}
+
+async function sheetBatchVideos(): Promise<void> {
+  const sheet = openedSheet<ClipsData>();
+  if (!sheet || S.busy) return;
+  const { data } = sheet;
+  const { ids, motion, cameraType, duration, look } = data;
+  const motionPrompt = motion.trim();
+  const patch = { ...(motionPrompt && { motionPrompt }), ...(cameraType !== UNCHANGED && { cameraType }) };
+  if (!(await written(() => saveShotsPatch(ids, patch)))) return;
+  sheet.close();
+  await sbGenRun({
+    kind: 'vid',
+    batch: { shotIds: [...ids], ...clipOrder(data), perShotDuration: !duration, lookStyle: lookOpt(look) },
+  });
+}
+
+publish({ openImageBatchSheet, sheetBatchImages, openVideoBatchSheet, sheetBatchVideos });

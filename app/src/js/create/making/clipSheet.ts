@@ -1,0 +1,77 @@
+import { html } from '../../../../core/escape.ts';
+import type { Shot } from '../../../../project/records.ts';
+import { api } from '../../common/api.ts';
+import { publish } from '../../common/operations.ts';
+import { shotName } from '../naming.ts';
+import { cameraChips, textField } from '../sheets/controls.ts';
+import { openedSheet, openSheet } from '../sheets/frame.ts';
+import { hasProject, S } from '../state.ts';
+import { toast } from '../work.ts';
+import { changesSince, saveShotPatch } from '../writing/patches.ts';
+import { clipFields, clipOrder, usualClip, type ClipChoice } from './clipFields.ts';
+import { FILMS_LOOK, lookChips, lookOpt, type Looked } from './looks.ts';
+import { makeOne, saveSheet, setUpFirst, written } from './making.ts';
+
+/** Everything that one clip is made from. */
+
+type Opened = Required<Pick<Shot, 'cameraType' | 'duration'>> & { motionPrompt: string };
+type ClipData = ClipChoice & Looked & { motion: string; cameraType: string; readonly shotId: string; readonly opened: Opened };
+
+function openVideoSheet(shotId = S.shots[S.sel]?.id): void {
+  if (!hasProject()) return toast('Erst einen Film öffnen.');
+  const shot = S.shots.find(({ id }) => id === shotId);
+  if (!shot) return toast('Kein Shot gewählt.');
+  if (!S.videoModels.length) return setUpFirst();
+  const { motionPrompt = '', cameraType, duration } = shot;
+  const choice = usualClip(shot.src !== '', duration || 3);
+  openSheet<ClipData>({
+    title: html`<span>BEWEGUNG · </span><span translate="no">${shotName(shot)}</span>`,
+    meta: 'VIDEO-BLATT',
+    body: [
+      html`
+        ${textField('motion', 'WAS SOLL SICH BEWEGEN', 4, 'Nur die BEWEGUNG — wer geht wohin, was fährt die Kamera. Das Bild steht schon; was darauf zu sehen ist, muss hier nicht noch einmal beschrieben werden.')}
+        ${cameraChips(cameraType)}
+        ${lookChips(FILMS_LOOK)}`,
+      clipFields(choice),
+    ],
+    keys: [
+      { label: 'ABBRECHEN', icon: 'x', act: 'closeSheet', tip: 'Ohne Änderung zurück (Esc)' },
+      { label: 'SICHERN', icon: 'check', act: 'saveVideoSheet', tip: 'Bewegung und Kamera merken, ohne zu erzeugen' },
+      {
+        label: 'BEWEGEN', icon: 'play', act: 'sheetVideoGenerate', hot: true, paid: true,
+        tip: 'Sichert die Eingaben und erzeugt den Clip — kostet Guthaben',
+      },
+    ],
+    fields: { motion: motionPrompt },
+    data: { ...choice, motion: motionPrompt, cameraType, look: FILMS_LOOK, shotId: shot.id, opened: { motionPrompt, cameraType, duration } },
+  });
+}
+
+const current = () => openedSheet<ClipData>();
+
+/** The length goes into the shot: the film would cut a longer clip short there. */
+const persistVideoSheet = ({ shotId, opened, motion, cameraType, duration }: ClipData): Promise<boolean> =>
+  saveShotPatch(shotId, changesSince(opened, { motionPrompt: motion.trim(), cameraType, duration: duration || 3 }));
+
+async function sheetVideoGenerate(): Promise<void> {
+  const sheet = current();
+  if (!sheet || S.busy) return;
+  const { data } = sheet;
+  if (!(await written(() => persistVideoSheet(data)))) return;
+  sheet.close();
+  const { shotId, look } = data;
+  await makeOne({
+    kind: 'video', shotId, doing: 'Erzeuge Clip …', done: 'Clip fertig.', failed: 'Videogenerierung fehlgeschlagen.',
+    order: () => api.generateVideo({ shotId, ...clipOrder(data), lookStyle: lookOpt(look) }),
+  });
+}
+
+function genVideo(): void {
+  if (S.busy) return;
+  const shot = S.shots[S.sel];
+  if (!shot) return toast('Kein Shot gewählt.');
+  if (!shot.src) return toast('Dieser Shot hat noch kein Bild — erst im Schritt BILDER erzeugen.');
+  openVideoSheet();
+}
+
+publish({ openVideoSheet, saveVideoSheet: () => saveSheet(current(), () => persistVideoSheet(current()!.data)), sheetVideoGenerate, genVideo });

@@ -1,0 +1,48 @@
+import { answering } from '../../../../core/answers.ts';
+import type { ForShot, Homeless } from '../../../../generation/types.ts';
+import { callOperation } from '../../common/operations.ts';
+import { reloadShots } from '../film.ts';
+import type { Sheet } from '../sheets/frame.ts';
+import { S } from '../state.ts';
+import { setBusy, toast } from '../work.ts';
+
+/** How a sheet's entries are saved, and what it is for is made. */
+
+/** Writes what a sheet holds. What can't be written stays in the open sheet, and the user knows why. */
+export async function written(write: () => Promise<boolean>): Promise<boolean> {
+  setBusy(true, 'Speichere …');
+  const isWritten = await write();
+  setBusy(false);
+  return isWritten;
+}
+
+export async function saveSheet(sheet: Sheet | undefined, write: () => Promise<boolean>): Promise<void> {
+  if (!sheet || S.busy || !(await written(write))) return;
+  sheet.close();
+  toast('Gesichert.');
+}
+
+type Piece = {
+  kind: 'image' | 'video';
+  shotId: string;
+  doing: string;
+  order(): Promise<ForShot<{ ok: true } & Homeless>>;
+  done: string;
+  failed: string;
+};
+
+/** Orders a still or a clip for one shot. */
+export async function makeOne({ kind, shotId, doing, order, done, failed }: Piece): Promise<void> {
+  setBusy(true, doing, kind, 0, shotId);
+  const answer = await answering(order);
+  await reloadShots();
+  setBusy(false);
+  if (!answer.ok) return toast(answer.error || failed);
+  // Paid for and on disk, but not in the film: it must not look finished, or it is bought again.
+  toast(answer.persistWarning ? `⚠ ${answer.persistWarning}` : done);
+}
+
+export function setUpFirst(): void {
+  callOperation('openSetupSheet');
+  toast('Noch kein Schlüssel hinterlegt — ich mache die Einrichtung auf.');
+}

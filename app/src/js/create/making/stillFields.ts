@@ -1,0 +1,75 @@
+import { html, type Markup } from '../../../../core/escape.ts';
+import type { ImageModelEntry } from '../../../../providers/types.ts';
+import { publish } from '../../common/operations.ts';
+import { openedSheet } from '../sheets/frame.ts';
+import { openPick, pickHTML, pickLabel } from '../sheets/pickList.ts';
+import { S } from '../state.ts';
+import { toast } from '../work.ts';
+import { imDefaultSize, imRatioOf, imRatios, imSizeEntry, imSizesFor } from './sizes.ts';
+
+/** The model that makes stills, and their aspect and size: never one that the model would refuse. */
+
+export type StillChoice = { modelKey: string; size: string };
+
+const imModelDef = (key: string): ImageModelEntry | undefined => S.models.find((model) => model.key === key);
+
+const imModelLabel = ({ label, key, requiresReference }: ImageModelEntry): string => `${label || key}${requiresReference ? ' · REF' : ''}`;
+
+function labelsOf({ modelKey, size }: StillChoice) {
+  const model = imModelDef(modelKey);
+  const entry = model && imSizeEntry(model, size);
+  return {
+    model: model ? imModelLabel(model) : 'KEIN MODELL',
+    ratio: (entry && imRatioOf(entry)) || 'STANDARD',
+    size: entry?.t ?? 'STANDARD',
+  };
+}
+
+export const usualStill = (): StillChoice => ({ modelKey: S.modelKey, size: imDefaultSize(imModelDef(S.modelKey)) });
+
+export function stillFields(choice: StillChoice): Markup {
+  const { model, ratio, size } = labelsOf(choice);
+  return html`
+    <p class="label">MODELL</p>${pickHTML('sh-model', model, 'pickImModel')}
+    <div class="pair">
+      <div><p class="label">BILDFORMAT</p>${pickHTML('sh-ratio', ratio, 'pickImRatio')}</div>
+      <div><p class="label">GRÖSSE</p>${pickHTML('sh-size', size, 'pickImSize')}</div>
+    </div>`;
+}
+
+const chosen = (): StillChoice => openedSheet<StillChoice>()!.data;
+
+function choose(choice: Partial<StillChoice>): void {
+  const { model, ratio, size } = labelsOf(Object.assign(chosen(), choice));
+  pickLabel('sh-model', model);
+  pickLabel('sh-ratio', ratio);
+  pickLabel('sh-size', size);
+}
+
+function pickImModel(): void {
+  const models = S.models.map((model) => ({ value: model.key, text: imModelLabel(model), isNamed: true }));
+  // Sizes belong to their model.
+  openPick('MODELL', models, chosen().modelKey, (modelKey) => choose({ modelKey, size: imDefaultSize(imModelDef(modelKey)) }));
+}
+
+function pickImRatio(): void {
+  const { modelKey, size } = chosen();
+  const model = imModelDef(modelKey);
+  const ratios = model ? imRatios(model) : [];
+  if (!model || !ratios.length) return toast('Dieses Modell kennt nur sein eigenes Bildformat.');
+  const entry = imSizeEntry(model, size);
+  const options = ratios.map((ratio) => ({ value: ratio, text: ratio }));
+  openPick('BILDFORMAT', options, entry ? imRatioOf(entry) : '', (ratio) => choose({ size: imSizesFor(model, ratio)[0]!.v }));
+}
+
+function pickImSize(): void {
+  const { modelKey, size } = chosen();
+  const model = imModelDef(modelKey);
+  if (!model?.sizes.length) return toast('Dieses Modell kennt nur seine eigene Größe.');
+  const entry = imSizeEntry(model, size);
+  const sizes = imSizesFor(model, entry ? imRatioOf(entry) : '');
+  if (sizes.length === 1) return toast('In diesem Bildformat gibt es nur eine Größe.');
+  openPick('GRÖSSE', sizes.map(({ v, t }) => ({ value: v, text: t })), size, (size) => choose({ size }));
+}
+
+publish({ pickImModel, pickImRatio, pickImSize });

@@ -1,0 +1,97 @@
+import { html } from '../../../../core/escape.ts';
+import { api } from '../../common/api.ts';
+import { publish } from '../../common/operations.ts';
+import { shotName } from '../naming.ts';
+import { textField } from '../sheets/controls.ts';
+import { openedSheet, openSheet } from '../sheets/frame.ts';
+import { hasProject, S } from '../state.ts';
+import { toast } from '../work.ts';
+import { changesSince, saveProjectFlag, saveShotPatch } from '../writing/patches.ts';
+import { FILMS_LOOK, lookChips, lookOpt, type Looked } from './looks.ts';
+import { makeOne, saveSheet, setUpFirst, written } from './making.ts';
+import { stillFields, usualStill, type StillChoice } from './stillFields.ts';
+import { toggle } from './switches.ts';
+
+/** Everything that one still is made from. */
+
+type Values = { desc: string; cine: string; lock: boolean; sheetRefs: boolean };
+type StillData = Values & StillChoice & Looked & { readonly shotId: string; readonly opened: Values };
+
+const SHEETS = 'ai.image.useCharacterSheet';
+
+export const usesSheets = (): boolean => S.project?.ai.image?.useCharacterSheet === true;
+
+export const sheetsToggle = () => toggle('sheetRefs', 'KOMPLETT-SHEET STATT EINZELFOTOS', usesSheets());
+
+/** Whether people are shown by their whole sheet is one choice for the whole film. */
+export const saveSheetRefs = async (before: boolean, now: boolean): Promise<boolean> => before === now || saveProjectFlag(SHEETS, now);
+
+function openImageSheet(shotId = S.shots[S.sel]?.id): void {
+  if (!hasProject()) return toast('Erst einen Film öffnen.');
+  const shot = S.shots.find(({ id }) => id === shotId);
+  if (!shot) return toast('Kein Shot gewählt.');
+  const opened: Values = { desc: shot.desc, cine: shot.cine ?? '', lock: Boolean(shot.compositionLock), sheetRefs: usesSheets() };
+  const choice = usualStill();
+  openSheet<StillData>({
+    title: html`<span>BILD ERZEUGEN · </span><span translate="no">${shotName(shot)}</span>`,
+    meta: 'BILD-BLATT',
+    body: [
+      html`${textField('desc', 'WAS PASSIERT', 5)}${lookChips(FILMS_LOOK)}`,
+      html`
+        <p class="note">Beschreiben, Look wählen, ERZEUGEN. Deine Eingaben werden dabei gesichert.</p>
+        <details>
+          <summary>WEITERE OPTIONEN</summary>
+          <div>
+            ${textField('cine', 'FILMLOOK', 3, 'Kamera, Objektiv, Licht, Korn — was für JEDEN Shot gleich bleiben soll, gehört in die Einstellungen.')}
+            ${stillFields(choice)}
+            <p class="label">MITSCHICKEN</p>
+            ${toggle('lock', 'KOMPOSITION FOLGT DER SKIZZE', opened.lock)}
+            ${sheetsToggle()}
+            <p class="note"><span>Nur ein Modell mit</span> <b translate="no">· REF</b> <span>schaut sich die Fotos deiner Figuren überhaupt an.</span></p>
+          </div>
+        </details>`,
+    ],
+    keys: [
+      { label: 'ABBRECHEN', icon: 'x', act: 'closeSheet', tip: 'Ohne Änderung zurück (Esc)' },
+      { label: 'SICHERN', icon: 'check', act: 'saveImageSheet', tip: 'Text und Schalter merken, ohne zu erzeugen' },
+      {
+        label: 'ERZEUGEN', icon: 'sparkles', act: 'sheetGenerate', hot: true, paid: true,
+        tip: 'Sichert die Eingaben und erzeugt das Bild — kostet Guthaben',
+      },
+    ],
+    fields: { desc: opened.desc, cine: opened.cine },
+    data: { ...opened, ...choice, look: FILMS_LOOK, shotId: shot.id, opened },
+  });
+}
+
+const current = () => openedSheet<StillData>();
+
+async function persistImageSheet({ shotId, opened, desc, cine, lock, sheetRefs }: StillData): Promise<boolean> {
+  const { lock: wasLocked, ...texts } = opened;
+  const before = { desc: texts.desc, cine: texts.cine, compositionLock: wasLocked };
+  const isSaved = await saveShotPatch(shotId, changesSince(before, { desc: desc.trim(), cine: cine.trim(), compositionLock: lock }));
+  return isSaved && saveSheetRefs(opened.sheetRefs, sheetRefs);
+}
+
+async function sheetGenerate(): Promise<void> {
+  const sheet = current();
+  if (!sheet || S.busy) return;
+  const { data } = sheet;
+  if (!(await written(() => persistImageSheet(data)))) return;
+  sheet.close();
+  const { shotId, modelKey, size, look } = data;
+  await makeOne({
+    kind: 'image', shotId, doing: 'Erzeuge Bild …', done: 'Bild fertig.', failed: 'Bildgenerierung fehlgeschlagen.',
+    order: () => api.generateImage({ shotId, modelKey, size: size || undefined, lookStyle: lookOpt(look) }),
+  });
+}
+
+/** For the selected shot; whoever has no key yet is led to where it goes. */
+function genImage(): void {
+  if (S.busy) return;
+  if (!S.shots[S.sel]) return toast('Kein Shot gewählt.');
+  if (!S.modelKey) return setUpFirst();
+  openImageSheet();
+}
+
+publish({ openImageSheet, saveImageSheet: () => saveSheet(current(), () => persistImageSheet(current()!.data)), sheetGenerate, genImage });

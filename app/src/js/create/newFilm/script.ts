@@ -1,0 +1,146 @@
+import { joinedParts, unread } from '../../../../ai/storyboard/breakDown.ts';
+import { answering, CANCELLED } from '../../../../core/answers.ts';
+import { html } from '../../../../core/escape.ts';
+import { api } from '../../common/api.ts';
+import { publish } from '../../common/operations.ts';
+import { ask } from '../../common/questions.ts';
+import { openProject } from '../films/opening.ts';
+import { loadProjects, toSettings } from '../navigation.ts';
+import { render } from '../render.ts';
+import { closeSheet, openSheet } from '../sheets/frame.ts';
+import { S } from '../state.ts';
+import { zemroLang } from '../texts/index.ts';
+import { setBusy, toast, workStep } from '../work.ts';
+import { holdDraft, inHand, keepDraft, mayForgetDraft, partsMissing, putOffDraft, type Draft } from './draft.ts';
+import { partsOfText, readMissing } from './reading.ts';
+
+/** From a script to a film of its own. */
+
+const UNKEPT = '⚠ Die Shots ließen sich nicht beiseitelegen. Sichere sie in einem Film, bevor du ZEMRO schließt.';
+
+async function keep(draft: Draft | undefined): Promise<void> {
+  try {
+    await keepDraft(draft);
+  } catch (error) {
+    console.error('[create] the script could not be kept:', error);
+    if (draft) toast(UNKEPT);
+  }
+}
+
+/** What the user is offered as long as a script that was paid for is in no film. */
+export function showNewFilmDraft(): void {
+  const draft = S.newFilmDraft;
+  if (!draft) return;
+  const missing = partsMissing(draft).length;
+  openSheet({
+    title: 'STORYBOARD BEREIT',
+    isShort: true,
+    body: [html`
+      ${missing > 0 && html`<p class="warning">${missing} von ${draft.storyboards.length} Teilen des Skripts sind noch nicht aufgeteilt.</p>`}
+      <p class="note">Die Shots sind fertig. Wähle einen anderen oder leeren Ordner. Das Skript wird nicht erneut aufgeteilt.</p>
+      <p class="note">Der Entwurf bleibt auf diesem Rechner, bis er in einem Film ist.</p>`],
+    keys: [
+      { label: 'SPÄTER', icon: 'x', act: 'closeSheet' },
+      { label: 'VERWERFEN', icon: 'x', act: 'discardNewFilmDraft' },
+      ...(missing ? [{ label: 'REST AUFTEILEN', icon: 'refresh', act: 'readRestOfScript', paid: true } as const] : []),
+      { label: 'ORDNER WÄHLEN', icon: 'folder', act: 'saveNewFilmDraft', hot: true },
+    ],
+    onClose: putOffDraft,
+  });
+}
+
+/** Shows the draft in place of whatever would leave it behind, once. */
+function holdNewFilmDraft(): boolean {
+  if (mayForgetDraft()) return false;
+  showNewFilmDraft();
+  return true;
+}
+
+async function discardNewFilmDraft(): Promise<void> {
+  if (S.busy || !S.newFilmDraft) return;
+  const isAgreed = await ask({
+    title: 'Den ungesicherten Entwurf verwerfen? Zum Wiederherstellen müsste das Skript erneut aufgeteilt werden.',
+    yes: 'OK',
+    no: 'ABBRECHEN',
+    danger: true,
+  });
+  if (!isAgreed) return;
+  holdDraft(null);
+  await keep(undefined);
+  closeSheet();
+  render();
+}
+
+async function saveNewFilmDraft(): Promise<void> {
+  const draft = S.newFilmDraft;
+  if (!draft || S.busy) return;
+  setBusy(true, 'Lege den Film an — Ordner wählen …');
+  const answer = await inHand(() => answering(() => api.aiCreateNewFromStoryboard(joinedParts(draft), draft.script)));
+  setBusy(false);
+  if (!answer.ok) {
+    render();
+    showNewFilmDraft();
+    if (answer.error !== CANCELLED) toast(answer.error || 'Anlegen fehlgeschlagen.');
+    return;
+  }
+  holdDraft(null);
+  await keep(undefined);
+  closeSheet();
+  await loadProjects();
+  if (!(await openProject(answer.id))) render();
+}
+
+async function read(draft: Draft): Promise<void> {
+  const missing = partsMissing(draft).length;
+  setBusy(true, 'Zerlege das Skript in Shots …', 'script', missing > 1 ? missing : 0);
+  await inHand(() =>
+    readMissing(draft, {
+      read: (wish) => api.aiGenerateStoryboard(wish),
+      onPart: (part) => (missing > 1 ? workStep(part) : undefined),
+      keep,
+    }),
+  ).finally(() => setBusy(false));
+  if (!draft.storyboards.some(Boolean)) return toast(draft.error || 'Das Aufteilen hat nicht geklappt.');
+  holdDraft(draft);
+  render();
+  if (!partsMissing(draft).length) return saveNewFilmDraft();
+  showNewFilmDraft();
+  if (draft.error) toast(draft.error);
+}
+
+async function readRestOfScript(): Promise<void> {
+  const draft = S.newFilmDraft;
+  if (!draft || S.busy) return;
+  closeSheet();
+  draft.error = '';
+  await read(draft);
+}
+
+/** Claude reads scripts unless only ChatGPT has a key; nothing without either. */
+async function readerOfScripts(): Promise<{ model?: string } | undefined> {
+  const { apiKeySet, openaiKeySet } = await api.getSettings();
+  if (apiKeySet) return {};
+  return openaiKeySet ? { model: 'gpt-6.1-sol' } : undefined;
+}
+
+async function newFilm(): Promise<void> {
+  if (S.busy) return;
+  if (S.newFilmDraft) return saveNewFilmDraft();
+  const reader = await readerOfScripts();
+  if (!reader) {
+    const isWanted = await ask({
+      title: 'Skripte lesen Claude oder ChatGPT. Dafür fehlt noch ein Schlüssel.',
+      message: 'In den Einstellungen kannst du ihn hinterlegen.',
+      yes: 'EINSTELLUNGEN',
+      no: 'ABBRECHEN',
+    });
+    return isWanted ? toSettings() : undefined;
+  }
+  const picked = await answering(() => api.pickScript());
+  if (!picked.ok) return 'error' in picked && picked.error ? toast(picked.error) : undefined;
+  const script = picked.text.trim();
+  if (!script) return toast('In der Datei stand kein lesbarer Text.');
+  await read({ ...unread(partsOfText(script)), ...reader, script, lang: zemroLang(), presetId: S.presetId });
+}
+
+publish({ newFilm, holdNewFilmDraft, discardNewFilmDraft, saveNewFilmDraft, readRestOfScript });
