@@ -14,7 +14,7 @@ import { getDefaultProjectDir } from './storageFolders.ts';
 
 type Desk = Pick<Studio, 'database' | 'platform' | 'userData'>;
 
-const templatesDir = ({ platform }: Desk): string => join(platform.folders.program, 'app', 'templates');
+const templatesDir = ({ platform }: Pick<Machine, 'platform'>): string => join(platform.folders.program, 'app', 'templates');
 
 const isTemplate = (name: string): boolean => name.endsWith('.json');
 
@@ -68,8 +68,8 @@ export function withAnchor(desk: Pick<Machine, 'database' | 'platform' | 'userDa
   return { ...film, ai: { ...ai, image: { ...image, modelAnchor: { ...seed, at: new Date().toISOString() } } } };
 }
 
-/** Creates a film in a folder of its own and links it; it is not opened. */
-export async function createNewProject(desk: Desk, wish: NewProject): Promise<Answer<{ id: number; folderPath: string }>> {
+/** Creates a film in a folder of its own; it is neither opened nor listed. */
+export async function makeProject(desk: Pick<Machine, 'database' | 'platform' | 'userData'>, wish: NewProject): Promise<Answer<{ folderPath: string; colour: string }>> {
   const name = textOrEmpty(wish.name).trim();
   if (!name) return refuse('Project name required');
   const subtitle = textOrEmpty(wish.subtitle).trim();
@@ -84,5 +84,13 @@ export async function createNewProject(desk: Desk, wish: NewProject): Promise<An
     : { name, subtitle: '', color: '#00F0FF', description, acts: [] };
   const film = { ...start, name, ...(subtitle && { subtitle }), ...(color && { color }) };
   await saveProject(folderPath, withAnchor(desk, film));
-  return { ok: true, id: desk.database.linkProject(folderPath, name, color || textOrEmpty(start.color)), folderPath };
+  return { ok: true, folderPath, colour: color || textOrEmpty(start.color) };
+}
+
+/** Creates a film and links it; it is not opened. */
+export async function createNewProject(desk: Desk, wish: NewProject): Promise<Answer<{ id: number; folderPath: string }>> {
+  const made = await makeProject(desk, wish);
+  if (!made.ok) return made;
+  const { folderPath, colour } = made;
+  return { ok: true, id: desk.database.linkProject(folderPath, textOrEmpty(wish.name).trim(), colour), folderPath };
 }

@@ -7,7 +7,7 @@ import { changeProject } from '../project/projectFile/index.ts';
 import { capabilityEntry } from '../providers/modelAnchor.ts';
 import { allModels } from '../providers/index.ts';
 import { tool, type Tool } from './tool.ts';
-import type { FilmToolName } from './toolTable.ts';
+import { TOOL_TABLE, type FilmToolName } from './toolTable.ts';
 
 /** The free tools that change a film as everybody may: texts and schema are theirs, what they do stands in `edits/`. */
 
@@ -21,7 +21,7 @@ const OUTSIDE = Object.freeze({
 });
 
 /** What this door knows. */
-const given = (): Given => ({
+export const given = (): Given => ({
   ...OUTSIDE,
   presets: Object.entries(BUILTIN_PRESETS).map(([id, { name }]) => ({ id, name })),
   models: allModels().map(capabilityEntry),
@@ -52,8 +52,15 @@ type EditTool<Done extends object> = {
   /** What the edit reads; without it, the arguments with their shots under `code`. */
   input?(args: Dict): Dict;
   /** What the agent reads; without it, all that the edit answers. */
-  tell?(done: Done): object;
+  tell?(done: Done, args: Dict): object;
 };
+
+const NAMES = Object.keys(TOOL_TABLE).map((name) => name.replace('zemro_', ''));
+const OTHER_NAMES = new RegExp(String.raw`(?<!\w)(${NAMES.join('|')})(?!\w)`, 'g');
+
+/** Edits speak of tools by the names that the studio's own assistant has for them. */
+export const inAgentsNames = (sentence: unknown): unknown =>
+  typeof sentence === 'string' ? sentence.replace(OTHER_NAMES, 'zemro_$1') : sentence;
 
 export const editTool = <Done extends object>(
   name: FilmToolName,
@@ -65,6 +72,6 @@ export const editTool = <Done extends object>(
     schema,
     async run(args, { film }) {
       const answer = await changeProject(film.folder, (project) => edit(project, input(args), given()));
-      return answer.error === undefined ? tell(answer) : answer;
+      return answer.error === undefined ? tell(answer, args) : { error: inAgentsNames(answer.error) };
     },
   });

@@ -1,12 +1,28 @@
 import type { Tool } from '../tool.ts';
 import { TOOL_TABLE } from '../toolTable.ts';
+import { castTools } from './cast.ts';
+import { filmTools } from './film.ts';
+import { placementTools } from './placement.ts';
+import { productionTools } from './production.ts';
 import { projectTools } from './projects.ts';
 import { readingTools } from './reading.ts';
+import { slotTools } from './slots.ts';
 import { textTools } from './texts.ts';
+import { versionTools } from './versions.ts';
 
 const ORDER = Object.keys(TOOL_TABLE);
 
 /** Every tool there is, one file for each subject. Agents are offered no other, in the order of the table. */
 export const TOOLS: readonly Tool[] = Object.freeze(
-  [...projectTools, ...readingTools, ...textTools].toSorted((a, b) => ORDER.indexOf(a.name) - ORDER.indexOf(b.name)),
+  [
+    ...projectTools,
+    ...readingTools,
+    ...productionTools,
+    ...textTools,
+    ...placementTools,
+    ...slotTools,
+    ...castTools,
+    ...filmTools,
+    ...versionTools,
+  ].toSorted((a, b) => ORDER.indexOf(a.name) - ORDER.indexOf(b.name)),
 );

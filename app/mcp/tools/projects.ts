@@ -1,8 +1,13 @@
 import { hostname } from 'node:os';
 import { z } from 'zod';
+import { hexId } from '../../core/ids.ts';
 import { lastPathPart } from '../../core/fileNames.ts';
+import { makeProject } from '../../library/newProject.ts';
 import { getDefaultProjectDir } from '../../library/storageFolders.ts';
-import { checkLock, getDisplayInfo, hasEnded, type LockRecord } from '../../project/projectFile/index.ts';
+import { boardShots } from '../../project/boardOrder.ts';
+import { changeProject, checkLock, getDisplayInfo, hasEnded, type LockRecord } from '../../project/projectFile/index.ts';
+import type { LoadedProject } from '../../project/records.ts';
+import { applyAddShots } from '../../project/shotSlots/index.ts';
 import { configuredServices } from '../../settings/keyVault.ts';
 import { holdsFilm, resolveProjectFolder } from '../findFilm.ts';
 import { projectStatus } from '../projectStatus.ts';
@@ -15,6 +20,12 @@ function mayBeHeld({ pid, host }: LockRecord): string {
   return host === hostname()
     ? `Project lock is stale but its process (pid ${pid}) is still running — close that ZEMRO window first.`
     : `The project has an old lock from another computer (${host}). Open it once in ZEMRO to take it over.`;
+}
+
+/** The app's own blank board, without its hints, which a model would take for a prompt. */
+function beginBlank(project: LoadedProject): void {
+  applyAddShots(project, { shots: ['S01'] }, hexId);
+  for (const shot of boardShots(project)) shot.status = 'wip';
 }
 
 export const projectTools = [
@@ -66,6 +77,25 @@ export const projectTools = [
       if (stale && !hasEnded(stale) && stale.host !== 'unknown') return { error: mayBeHeld(stale) };
       const refusal = await open(folder, { force: stale !== undefined });
       return refusal ?? { opened: await projectStatus(folder) };
+    },
+  }),
+
+  tool('zemro_create_project', {
+    description:
+      'Create a new project in a folder of its own below the default project folder, and open it; all later tools work on it. "blank" begins like ' +
+      'the app’s blank storyboard, with one act and one empty shot S01; without a template there are no acts yet, and zemro_add_shots makes the ' +
+      'first. The ZEMRO app lists the project once it has been opened there. Free.',
+    schema: {
+      name: z.string().describe('Project name (also the folder name; sanitised)'),
+      template: z.enum(['blank', 'empty']).optional().describe('"blank": one act with one empty shot S01. "empty" (default): no acts yet.'),
+    },
+    async run({ name, template }, { machine, open }) {
+      if (!name.trim()) return { error: 'Empty name' };
+      const made = await makeProject(machine, { name });
+      if (!made.ok) return made;
+      if (template === 'blank') await changeProject(made.folderPath, beginBlank);
+      const refusal = await open(made.folderPath);
+      return refusal ?? { created: await projectStatus(made.folderPath) };
     },
   }),
 

@@ -1,8 +1,15 @@
+import { z } from 'zod';
+import { BUILTIN_PRESETS } from '../../film/directorPrompts/index.ts';
+import { execView } from '../../edits/views/index.ts';
+import { versionsListe } from '../../generation/shotGen/history.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
+import { findShot } from '../../project/shotSlots/index.ts';
 import { shotSummary } from '../projectStatus.ts';
 import { tool } from '../tool.ts';
 
-/** How the open film stands. */
+/** How the open film stands, and what is in it. */
+
+const firstOf = (...names: (string | undefined)[]): string => names.map((name) => name?.trim()).find(Boolean) ?? '';
 
 export const readingTools = [
   tool('zemro_list_shots', {
@@ -24,5 +31,78 @@ export const readingTools = [
       }));
       return { count: shots.length, shots };
     },
+  }),
+
+  tool('zemro_get_shot', {
+    description: 'Everything about one shot, addressed by its code (for example C01_F01) or its id. Free.',
+    schema: {
+      shot: z.string().optional().describe('The shot’s code or id.'),
+      code: z.string().optional().describe('Alias of shot.'),
+      id: z.string().optional().describe('Alias of shot.'),
+    },
+    async run({ shot, code, id }, { film }) {
+      const named = firstOf(shot, code, id);
+      if (!named) return { error: 'Which shot? Pass `shot` with its code or id.' };
+      const project = await loadProject(film.folder);
+      const found = findShot(project, named);
+      const labelled = shotSummary(project).find((one) => one.shot === found?.shot);
+      return labelled ?? { error: `No shot with code/id "${named}" (zemro_list_shots shows them).` };
+    },
+  }),
+
+  ...(['characters', 'locations'] as const).map((kind) =>
+    tool(`zemro_list_${kind}`, {
+      description:
+        kind === 'characters'
+          ? 'The cast of the open project: id, name, description and how many reference pictures each has. Free.'
+          : 'The locations of the open project: id, name, description and how many reference pictures each has. Free.',
+      schema: {},
+      async run(_args, { film }) {
+        const all = (await loadProject(film.folder))[kind];
+        const rows = all.map(({ id, name, description, references }) => ({ id, name, description, references: references.length }));
+        return { count: rows.length, [kind]: rows };
+      },
+    }),
+  ),
+
+  tool('zemro_list_shot_versions', {
+    description: 'Every still that a shot has held, newest first, with its path and origin: the input for zemro_use_shot_version. Free.',
+    schema: {
+      code: z.string().optional().describe('The shot’s code or id.'),
+      shot: z.string().optional().describe('Alias of code.'),
+    },
+    async run({ code, shot: named = code ?? '' }, { film }) {
+      const shot = findShot(await loadProject(film.folder), named)?.shot;
+      return shot ? { shot: shot.code, current: shot.src, versions: versionsListe(shot) } : { error: `No shot with code/id "${named}".` };
+    },
+  }),
+
+  tool('zemro_get_project_context', {
+    description: 'The continuity bible, the film’s look and a short summary of its cast. Read it before zemro_set_project_context. Free.',
+    schema: {},
+    run: async (_args, { film }) => execView('get_project_context', {}, { proj: await loadProject(film.folder) }),
+  }),
+
+  tool('zemro_list_selected_shots', {
+    description:
+      'What is needed to write prompts: for each named shot the full prompt, cast, author’s text and spoken line, and the screenplay scenes they ' +
+      'belong to. At most 60 shots a call; without codes the first ones of the film. Free.',
+    schema: { codes: z.array(z.string()).optional().describe('Shot codes or ids.') },
+    run: async (args, { film }) => execView('list_selected_shots', args, { proj: await loadProject(film.folder) }),
+  }),
+
+  tool('zemro_list_presets', {
+    description: 'The built-in director styles for breaking a script down. Styles saved in the app are not listed. Free.',
+    schema: {},
+    run() {
+      const presets = Object.entries(BUILTIN_PRESETS).map(([id, { name }]) => ({ id, label: name || id }));
+      return { count: presets.length, presets };
+    },
+  }),
+
+  tool('zemro_analyze_project', {
+    description: 'What stands between the open film and its cut: counts, issues with suggestions, and the single next step. Call it to decide what to do next. Free.',
+    schema: {},
+    run: async (_args, { film }) => execView('analyze_project', {}, { proj: await loadProject(film.folder) }),
   }),
 ];

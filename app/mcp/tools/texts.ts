@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { asText } from '../../core/values.ts';
 import { EDITS } from '../../edits/index.ts';
 import { editTool, shotSelector } from '../editTool.ts';
 
@@ -23,5 +24,37 @@ export const textTools = [
   editTool('zemro_set_shot_title', EDITS.set_shot_title, {
     description: `Set a shot’s title/heading. ${FREE}`,
     schema: { ...shotSelector, title: z.string().optional().describe('A short heading.') },
+  }),
+
+  editTool('zemro_set_shot_blocking', EDITS.set_shot_blocking, {
+    description: `Set a shot’s blocking/staging (the exact frame arrangement). ${FREE}`,
+    schema: { ...shotSelector, blocking: z.string().optional().describe('Where each person and object sits in the frame.') },
+  }),
+  editTool('zemro_set_shot_vo', EDITS.set_shot_vo, {
+    description:
+      'Set a shot’s spoken text: one line (`line` and `speaker`), or a dialogue of several speakers (`lines`). The voice-over tool speaks each ' +
+      'dialogue line in its own speaker’s voice and joins them into the shot’s one recording; video models that make sound get the lines in ' +
+      `order. Many shots at once through edits. ${FREE}`,
+    schema: {
+      ...shotSelector,
+      line: z.string().optional().describe('What is said, word for word. Empty deletes it.'),
+      speaker: z.string().optional().describe('A character’s name, or NARRATOR.'),
+      lines: z
+        .array(z.object({ speaker: z.string().optional(), line: z.string() }))
+        .optional()
+        .describe('A dialogue of up to 12 lines, in speaking order. An empty list clears the shot’s spoken text.'),
+    },
+  }),
+  editTool('zemro_set_shot_story', EDITS.set_shot_story, {
+    description:
+      'Set the author’s own text for a shot: what happens in it. It is kept apart from the image prompt, so that rewriting the prompt never ' +
+      `overwrites it. An empty story clears it. ${FREE}`,
+    schema: {
+      code: z.string().optional().describe('The shot’s code or id.'),
+      shot: z.string().optional().describe('Alias of code.'),
+      story: z.string().optional().describe('The author’s text, verbatim.'),
+    },
+    input: ({ code, shot, ...args }) => ({ ...args, code: shot || code }),
+    tell: ({ shots: [shot] }, { story }) => ({ shot, story: asText(story).trim() ? 'set' : 'cleared' }),
   }),
 ];

@@ -1,0 +1,51 @@
+import { z } from 'zod';
+import { EDITS } from '../../edits/index.ts';
+import { pictureCalled } from '../../edits/references.ts';
+import { mediaFile } from '../../files/mediaFile.ts';
+import { changeProject, loadProject } from '../../project/projectFile/index.ts';
+import { findShot } from '../../project/shotSlots/index.ts';
+import { editTool, given, inAgentsNames } from '../editTool.ts';
+import { tool } from '../tool.ts';
+
+/** Who plays in the film, without a paid sheet. */
+
+export const castTools = [
+  editTool('zemro_set_character', EDITS.set_character, {
+    description: 'Create a character, or edit the name, description and colour of one, with no paid sheet. FREE.',
+    schema: {
+      name: z.string().optional().describe('An existing character of that name is edited, otherwise one is created.'),
+      rename: z.string().optional().describe('A new name for the character found by `name`.'),
+      description: z.string().optional().describe('What they look like; it goes into the prompt of every shot they are in.'),
+      color: z.string().optional().describe('#rrggbb, the colour of their mark on the board.'),
+    },
+    input: (args) => args,
+  }),
+  editTool('zemro_delete_character', EDITS.delete_character, {
+    description: 'Delete characters by name and take them off every shot. Their reference files stay on disk. FREE.',
+    schema: { names: z.array(z.string()).optional(), name: z.string().optional() },
+    input: (args) => args,
+  }),
+
+  tool('zemro_add_character_reference', {
+    description: 'Give a character a reference picture that is already in the project: the still of a shot, or a file in its folder. FREE.',
+    schema: {
+      character: z.string().describe('The character’s name or id.'),
+      shot: z.string().optional().describe('The shot (code or id) whose current still becomes the reference.'),
+      path: z.string().optional().describe('A picture in the project’s folder.'),
+    },
+    async run({ character, shot, path = '' }, { film: { folder } }) {
+      if (!character.trim()) return { error: 'Which character? Pass `character`.' };
+      const project = await loadProject(folder);
+      const source = shot ? findShot(project, shot)?.shot : undefined;
+      if (shot && !source) return { error: `No shot with code/id "${shot}".` };
+      if (source && !source.src) return { error: `Shot ${shot} has no rendered image yet — render it first.` };
+      const named = source?.src ?? path;
+      if (!named.trim()) return { error: 'Name a source: `shot` (that shot’s still) or `path` (a picture in the project).' };
+      const isPicture = async (one: string): Promise<boolean> => (await mediaFile(folder, one, 'picture')) !== undefined;
+      const picture = await pictureCalled(project, named, isPicture);
+      if (picture.why !== undefined) return { error: `This is no picture in the project’s folder: ${named}` };
+      const answer = await changeProject(folder, (fresh) => EDITS.add_character_reference(fresh, { character, path: picture.path }, given()));
+      return answer.error === undefined ? answer : { error: inAgentsNames(answer.error) };
+    },
+  }),
+];

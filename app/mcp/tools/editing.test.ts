@@ -1,0 +1,53 @@
+import assert from 'node:assert/strict';
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import type { Dict } from '../../core/values.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
+import { picture } from '../../../test/support/media.ts';
+import { testStudio } from '../../../test/support/studio.ts';
+import { createSession } from '../session.ts';
+import { TOOLS } from './index.ts';
+
+test('an agent makes a film from nothing, names its shots, casts and places them, and takes a still back', async (t) => {
+  const studio = await testStudio(t);
+  const session = createSession({ films: studio.films, machine: async () => studio });
+  t.after(() => session.leave());
+  let calls = 0;
+  const call = async (name: string, args: Dict = {}): Promise<Dict> => {
+    const { content } = await session.run(TOOLS.find((one) => one.name === `zemro_${name}`)!, args, { id: (calls += 1), gone: new AbortController().signal });
+    return JSON.parse(content[0].text) as Dict;
+  };
+
+  const { created } = (await call('create_project', { name: 'Fog', template: 'empty' })) as { created: { folder: string; acts: number } };
+  assert.equal(created.acts, 0);
+  assert.deepEqual((await call('add_shots', { shots: ['C01', { code: 'C02', desc: 'A door' }] })).codes, ['C01', 'C02']);
+  assert.match(String((await call('add_shots', { shots: ['c01'] })).error), /already exists .* zemro_set_shot_code/);
+  assert.equal((await call('set_shot_code', { renames: [{ shot: 'C01', code: 'C02' }, { shot: 'C02', code: 'C01' }] })).changed, 2);
+
+  assert.equal((await call('set_character', { name: 'Anna', color: '#fff' })).ok, false);
+  assert.equal((await call('set_character', { name: 'Anna', description: 'Red coat' })).created, true);
+  assert.equal((await call('set_shot_characters', { shot: 'c02', characters: 'anna' })).ok, true);
+  assert.equal((await call('set_shot_camera', { edits: [{ id: 'C01', size: 'pov' }, { shot: 'C02', camera: 'WS' }] })).ok, true);
+  assert.match(String((await call('set_shot_camera', { code: 'C01', camera: 'WIDE' })).error), /Unknown camera size/);
+  assert.deepEqual(await call('set_look', { genre: 'nobody' }), { ok: true, genreIgnored: 'nobody' });
+  assert.equal((await call('set_shot_story', { shot: 'C01', story: '' })).story, 'cleared');
+
+  const { folder } = created;
+  await writeFile(join(folder, 'a.png'), await picture(1));
+  await writeFile(join(folder, 'secret.png'), 'a private key');
+  const attached = await call('set_shot_references', { code: 'C01', references: ['a.png', 'secret.png', '../../a.png'] });
+  assert.deepEqual([attached.references, (attached.rejected as object[]).length], [['a.png'], 2]);
+  assert.equal((await call('add_character_reference', { character: 'anna', path: 'secret.png' })).ok, false);
+  assert.equal((await call('add_character_reference', { character: 'anna', path: 'a.png' })).references, 1);
+
+  const status = (await call('production_status', { versions: false })) as { totals: Dict; shots: Dict[] };
+  assert.deepEqual([status.totals.shots, status.totals.missingImage, status.shots[0]!.image], [2, 2, null]);
+  assert.match(String((await call('use_shot_version', { code: 'C01', path: 'a.png' })).error), /not in this shot's history/);
+  assert.equal(((await call('get_shot', { shot: 'C01', code: 'C02' })).shot as Dict).code, 'C01');
+  assert.equal((await call('delete_shots', { shots: ['C01', 'C02'] })).ok, false);
+  assert.equal((await call('delete_shots', { shots: ['C01'] })).deleted, 1);
+
+  const film = await loadProject(folder);
+  assert.deepEqual(film.acts[0]!.layers[0]!.shots.map(({ code, cameraType, characters }) => [code, cameraType, characters.length]), [['C02', 'WS', 1]]);
+});

@@ -1,0 +1,78 @@
+import { z } from 'zod';
+import { EDITS } from '../../edits/index.ts';
+import { listCutTemplates } from '../../film/cutting/cutTemplates.ts';
+import { listStyleLooks } from '../../film/looks/promptStyles.ts';
+import { editTool } from '../editTool.ts';
+
+/** What holds for the whole film. */
+
+const FREE = 'FREE — writes to the open project, spends nothing.';
+
+const keysOf = (list: readonly { key: string }[]): string => list.map(({ key }) => key).join(', ');
+const asGiven = <Args>(args: Args): Args => args;
+const value = z.number().optional();
+
+export const filmTools = [
+  editTool('zemro_set_look', EDITS.set_look, {
+    description: `Set the whole film’s cinematography look (project-level). ${FREE}`,
+    schema: { genre: z.string().optional().describe(`The key of a look: ${keysOf(listStyleLooks())}.`) },
+    input: asGiven,
+  }),
+  editTool('zemro_set_cut_template', EDITS.set_cut_template, {
+    description: `Set the film’s cut/editing template (project-level). ${FREE}`,
+    schema: { cutTemplate: z.string().optional().describe(`One of: ${keysOf(listCutTemplates())}.`) },
+    input: asGiven,
+  }),
+  editTool('zemro_set_project_context', EDITS.set_project_context, {
+    description: `Set the project’s standing context/notes (project-level). It replaces the whole bible, so read it first with zemro_get_project_context. ${FREE}`,
+    schema: { context: z.string().describe('The full new text, one person, place or thing a line. Empty clears it.') },
+    input: asGiven,
+  }),
+  editTool('zemro_set_film_grade', EDITS.set_film_grade, {
+    description:
+      'Colour-grade the finished film or single shots, non-destructively: the grade is baked in at cut and export, and no picture is made anew. ' +
+      'Takes a preset ("dravo-warm", "dravo-product"), values of your own, or "off". FREE.',
+    schema: {
+      preset: z.string().optional().describe('"dravo-warm", "dravo-product" or "off".'),
+      exposure: value.describe('-100 to 100.'),
+      contrast: value.describe('-100 to 100.'),
+      saturation: value.describe('-100 to 100.'),
+      temperature: value.describe('-100 to 100, warm plus.'),
+      tint: value.describe('-100 to 100.'),
+      grain: value.describe('0 to 100.'),
+      vignette: value.describe('0 to 100.'),
+      shots: z.array(z.string()).optional().describe('Only these codes/ids (default: the whole film).'),
+    },
+    input: asGiven,
+    tell: ({ scope, applied, clearing }) => ({
+      scope,
+      ...(applied && { applied }),
+      note: clearing
+        ? 'Grade removed. Re-export to see it.'
+        : 'Grade applied (non-destructive) — re-export the film to see it. Colour/tone only; camera & composition are baked into the shots.',
+    }),
+  }),
+  editTool('zemro_set_project_brief', EDITS.set_project_brief, {
+    description: 'Record the intake of a film: its kind, look, language and target length. Closes the setup questions. FREE.',
+    schema: {
+      kind: z.string().optional().describe('The kind of film, in words.'),
+      look: z.string().optional(),
+      cut: z.string().optional(),
+      lang: z.string().optional().describe('The language of the spoken lines; prompts are always English.'),
+      targetSec: value.describe('How long the film should be, in seconds.'),
+      notes: z.string().optional(),
+      skipped: z.boolean().optional().describe('The user does not want to be asked.'),
+    },
+    input: asGiven,
+  }),
+  editTool('zemro_set_image_model', EDITS.set_image_model, {
+    description: 'Pin the film to one image model and its sibling for references, so that all its pictures come from one hand. zemro_list_models has the keys. FREE.',
+    schema: { model: z.string().describe('An exact key from zemro_list_models.'), reason: z.string().optional() },
+    input: asGiven,
+  }),
+  editTool('zemro_set_director_preset', EDITS.set_director_preset, {
+    description: 'Choose the built-in director style (zemro_list_presets) that the next script breakdown follows. Shots that exist stay as they are. FREE.',
+    schema: { preset: z.string().describe('An id from zemro_list_presets.') },
+    input: asGiven,
+  }),
+];

@@ -1,0 +1,75 @@
+import { z } from 'zod';
+import { asText, type Dict } from '../../core/values.ts';
+import { checkReferences } from '../../edits/references.ts';
+import { EDITS } from '../../edits/index.ts';
+import { mediaFile } from '../../files/mediaFile.ts';
+import { changeProject, loadProject } from '../../project/projectFile/index.ts';
+import { addressed, editTool, given, inAgentsNames, shotSelector } from '../editTool.ts';
+import { tool } from '../tool.ts';
+
+/** Where a shot stands: its camera, place, people, length and moment. */
+
+const FREE = 'FREE — writes to the open project, spends nothing.';
+
+const shots = z.array(z.string()).optional().describe('Shot codes or ids.');
+const scope = z.enum(['all', 'selected']).optional().describe('"all" for every shot. Nothing is selected for outside agents.');
+
+/** One text where a list is meant. */
+const asList = (value: unknown): unknown => (typeof value === 'string' ? (value.trim() ? [value] : []) : value);
+
+const withList = (name: string) => (args: Dict): Dict => {
+  const input = addressed(args);
+  return name in input ? { ...input, [name]: asList(input[name]) } : input;
+};
+
+export const placementTools = [
+  editTool('zemro_set_shot_beat', EDITS.set_shot_beat, {
+    description: `Set a shot’s story beat: groups two or more shots that show one moment, so that they keep its staging. The earliest must have a still. ${FREE}`,
+    schema: { ...shotSelector, beat: z.string().optional().describe('The story beat this shot serves.'), scope, shots },
+    input: ({ shots: named, scope: wanted }) => ({ shots: named, scope: wanted }),
+  }),
+  editTool('zemro_set_shot_camera', EDITS.set_shot_camera, {
+    description: `Set a shot’s camera size/angle. ${FREE}`,
+    schema: {
+      ...shotSelector,
+      camera: z.string().optional().describe('ECU, CU, MCU, MS, MWS, WS, EWS, or POV, OTS, AERIAL, TOP, LOW, HIGH, DUTCH, MACRO, INSERT. Empty clears it.'),
+    },
+  }),
+  editTool('zemro_set_shot_location', EDITS.set_shot_location, {
+    description: `Tag a shot with a location (for location-sheet references). ${FREE}`,
+    schema: { ...shotSelector, location: z.string().optional().describe('A location’s name or id; empty clears the tag.'), scope, shots },
+    // Here `id` is the location's, since the shots have a list of their own.
+    input: (args) => args,
+  }),
+  editTool('zemro_set_shot_characters', EDITS.set_shot_characters, {
+    description: `Set which characters are present in a shot (drives reference injection). ${FREE}`,
+    schema: {
+      ...shotSelector,
+      characters: z.union([z.string(), z.array(z.string())]).optional().describe('Exactly who is in the shot, by name or id. Empty: nobody.'),
+    },
+    input: withList('characters'),
+  }),
+  editTool('zemro_set_shot_duration', EDITS.set_shot_duration, {
+    description: `Set a shot’s duration in seconds. ${FREE}`,
+    schema: { ...shotSelector, seconds: z.number().optional().describe('0.5 to 600.') },
+  }),
+
+  tool('zemro_set_shot_references', {
+    description: `Attach reference image(s) (e.g. a sketch) to a shot. They must lie in the project’s folder. ${FREE}`,
+    schema: {
+      ...shotSelector,
+      references: z
+        .union([z.string(), z.array(z.string())])
+        .optional()
+        .describe('Project-relative paths, the most important first, or the code of another shot for its still. Empty clears them.'),
+    },
+    async run(args, { film: { folder } }) {
+      const isPicture = async (path: string): Promise<boolean> => (await mediaFile(folder, path, 'picture')) !== undefined;
+      const checked = await checkReferences(await loadProject(folder), withList('references')(args), isPicture);
+      if (checked.error !== undefined) return { error: inAgentsNames(checked.error) };
+      const answer = await changeProject(folder, (project) => EDITS.set_shot_references(project, checked.input, given()));
+      if (answer.error !== undefined) return { error: inAgentsNames(asText(answer.error)) };
+      return { ...answer, ...(checked.rejected.length && { rejected: checked.rejected }) };
+    },
+  }),
+];

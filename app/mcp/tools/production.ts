@@ -1,0 +1,107 @@
+import { createHash } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { resolve } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { z } from 'zod';
+import { lastPathPart } from '../../core/fileNames.ts';
+import { limited } from '../../core/limited.ts';
+import { isFile } from '../../files/exists.ts';
+import { openPicture } from '../../files/picture.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
+import type { ImageVersion, Shot } from '../../project/records.ts';
+import { findShot } from '../../project/shotSlots/index.ts';
+import { shotSummary, type LabelledShot } from '../projectStatus.ts';
+import { tool } from '../tool.ts';
+
+/** Where every still of a film comes from, and whether its file is really there. */
+
+const ORIGIN: Readonly<Record<string, string>> = Object.freeze({
+  adopt: 'adopted', gen: 'generated', restore: 'restored', previous: 'previous', flip: 'flipped', edit: 'edited',
+});
+
+const originOf = (kind: string): string => (Object.hasOwn(ORIGIN, kind) ? ORIGIN[kind]! : kind);
+const timeOf = (ts: number): string | null => (ts > 0 ? new Date(ts).toISOString() : null);
+
+/** Stills are large, and a film has many. */
+const inTurn = limited(8);
+
+async function sha256(path: string): Promise<string> {
+  const hash = createHash('sha256');
+  await pipeline(createReadStream(path), hash);
+  return hash.digest('hex');
+}
+
+async function imageOf(folder: string, path: string, withSum: boolean) {
+  const file = resolve(folder, path);
+  if (!(await isFile(file))) return { path, exists: false, bytes: null };
+  const { size: bytes } = await stat(file);
+  const picture = await openPicture(file).then((opened) => opened.metadata(), () => undefined);
+  const shown = picture ? { width: picture.width ?? null, height: picture.height ?? null } : { readable: false };
+  const sum = withSum ? await sha256(file).catch(() => undefined) : undefined;
+  return { path, exists: true, bytes, ...shown, ...(sum && { sha256: sum }) };
+}
+
+function originOfStill({ src, model, versions }: Shot) {
+  if (!src) return null;
+  const version = versions.findLast(({ path }) => path === src);
+  if (version) return { kind: originOf(version.kind || 'unknown'), source: version.model, at: timeOf(version.ts) };
+  return { kind: src.startsWith('imports/') ? 'imported' : 'unknown', source: model === '—' ? '' : model, at: null };
+}
+
+const versionRow = (src: string) => ({ path, kind, model, ts }: ImageVersion) => ({
+  path, kind: originOf(kind), source: model, at: timeOf(ts), current: path === src,
+});
+
+type Wish = { checksums?: boolean; versions?: boolean };
+
+async function rowOf(folder: string, { shot, act, layer }: LabelledShot, { checksums = false, versions = true }: Wish) {
+  const { id, code, title = '', status, src, video } = shot;
+  const held = shot.versions.filter(({ path }) => path);
+  const origin = originOfStill(shot);
+  return {
+    id, code, title, act, layer, status,
+    hasImage: src !== '',
+    image: src ? await imageOf(folder, src, checksums) : null,
+    origin,
+    adopted: origin?.kind === 'adopted',
+    versionCount: held.length,
+    video: video || null,
+    ...(versions && { versions: held.map(versionRow(src)) }),
+  };
+}
+
+export const productionTools = [
+  tool('zemro_production_status', {
+    description:
+      'One call for the state of every shot of the open project, in board order: its current still (path, whether the file exists, size in pixels ' +
+      'and bytes), where that still came from, its earlier versions and its clip, with totals. Free.',
+    schema: {
+      checksums: z.boolean().optional().describe('Add the SHA-256 of every current image (reads each file). Default false.'),
+      versions: z.boolean().optional().describe('Include each shot’s version list (default true).'),
+      shots: z.array(z.string()).optional().describe('Only these codes/ids (default: all).'),
+    },
+    async run({ shots: named = [], ...wish }, { film: { folder } }) {
+      const project = await loadProject(folder);
+      const found = named.map((name) => ({ name, shot: findShot(project, name)?.shot }));
+      const unknown = found.filter(({ shot }) => !shot).map(({ name }) => name);
+      if (unknown.length) return { error: `No shot with code/id: ${unknown.join(', ')}` };
+      const wanted = new Set(found.map(({ shot }) => shot));
+      const listed = shotSummary(project).filter(({ shot }) => !wanted.size || wanted.has(shot));
+      const rows = await Promise.all(listed.map((one) => inTurn(() => rowOf(folder, one, wish))));
+      const withImage = rows.filter(({ hasImage }) => hasImage).length;
+      return {
+        project: project.name || lastPathPart(folder),
+        totals: {
+          shots: rows.length,
+          withImage,
+          missingImage: rows.length - withImage,
+          adopted: rows.filter(({ adopted }) => adopted).length,
+          imageFileMissing: rows.filter(({ image }) => image && !image.exists).length,
+          withVideo: rows.filter(({ video }) => video).length,
+        },
+        shots: rows,
+      };
+    },
+  }),
+];

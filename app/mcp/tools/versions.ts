@@ -1,0 +1,32 @@
+import { z } from 'zod';
+import { restoreStill } from '../../generation/versionHandlers.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
+import { findShot } from '../../project/shotSlots/index.ts';
+import { tool } from '../tool.ts';
+
+export const versionTools = [
+  tool('zemro_use_shot_version', {
+    description:
+      'Show an earlier still of a shot again, from the shot’s own history (zemro_list_shot_versions). The one it replaces stays in the history; a clip ' +
+      'is dropped, since it was made from the other picture. FREE.',
+    schema: {
+      code: z.string().optional().describe('The shot’s code or id.'),
+      shot: z.string().optional().describe('Alias of code.'),
+      path: z.string().describe('A path from zemro_list_shot_versions.'),
+    },
+    async run({ code = '', shot: named = code, path }, { film: { folder } }) {
+      const shot = findShot(await loadProject(folder), named)?.shot;
+      if (!shot) return { error: `No shot with code/id "${named}".` };
+      if (shot.src && shot.src === path.trim()) return { changed: 0, note: 'that image is already the shot image.' };
+      const answer = await restoreStill({ shotId: shot.id, relPath: path }, folder);
+      if (!answer.ok) return answer;
+      return {
+        changed: 1,
+        shot: shot.code,
+        src: answer.src,
+        replaced: shot.src,
+        note: 'Set as the shot image; the replaced one is kept as a version. Any clip on this shot was dropped.',
+      };
+    },
+  }),
+];
