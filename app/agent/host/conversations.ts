@@ -51,9 +51,13 @@ export type Conversations = {
   forget(folder: string): void;
 };
 
-/** Each film has one conversation, which outlives the studio in a file beside it. */
-export function createConversations(): Conversations {
+/**
+ * Each film has one conversation, which outlives the studio in a file beside it. What is said without a film is for
+ * whoever is signed in then.
+ */
+export function createConversations(whoIsHere: () => unknown = () => null): Conversations {
   const held = new Map<string, Conversation>();
+  let speaker: unknown;
   const inTurn = turns();
   const keyOf = (folder: string): string => folder && folderKey(folder);
 
@@ -70,6 +74,8 @@ export function createConversations(): Conversations {
   return {
     of: (folder) =>
       inTurn(keyOf(folder), async () => {
+        if (speaker !== whoIsHere()) held.delete('');
+        speaker = whoIsHere();
         const conversation = held.get(keyOf(folder)) ?? (await load(folder));
         held.set(keyOf(folder), conversation);
         return conversation;

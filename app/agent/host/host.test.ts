@@ -12,7 +12,7 @@ import { SERVICES } from '../../core/services.ts';
 import type { Dict } from '../../core/values.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject, saveProject } from '../../project/projectFile/index.ts';
-import { leaveProject } from '../../session.ts';
+import { beginSession, leaveProject } from '../../session.ts';
 import { saveApiKey, saveOpenaiKey } from '../../settings/keyVault.ts';
 import type { AgentEvent, AgentMessage } from '../types.ts';
 import { JOURNAL_FILE } from '../agentJournal/index.ts';
@@ -125,6 +125,20 @@ test('a turn stays with its film when another one is opened, and a reset leaves 
   assert.deepEqual((await api.agentHistory()).rows, []);
   await dropped;
   assert.deepEqual([heard(), kept(other)], [['spend'], []]);
+});
+
+test('what is said without a film is for nobody else', async (t) => {
+  const { api, script, studio } = await desk(t);
+  const ann = studio.session.current!;
+  beginSession(studio.session, ann);
+  studio.session.film = null;
+  delete studio.session.current!.projectFolder;
+  script.push({ text: 'Open one first.' });
+  await api.agentSend({ text: 'My secret film' });
+  assert.equal((await api.agentHistory()).rows.length, 2);
+  beginSession(studio.session, { ...ann, id: 2 });
+  delete studio.session.current!.projectFolder;
+  assert.deepEqual((await api.agentHistory()).rows, []);
 });
 
 test('pictures go along by their place in the message, also past one that is none', async (t) => {

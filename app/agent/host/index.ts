@@ -2,7 +2,7 @@ import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse } from '../../core/answers.ts';
 import { asText } from '../../core/values.ts';
 import { transcribeAudio } from '../../llm/openai.ts';
-import { filmFolder } from '../../session.ts';
+import { filmFolder, sessionMark } from '../../session.ts';
 import { loadApiKey, loadOpenaiKey } from '../../settings/keyVault.ts';
 import type { Studio } from '../../studio.ts';
 import { historyRows } from '../loop/history.ts';
@@ -24,7 +24,7 @@ const STILL_WORKING = 'The agent is still working on the previous message — wa
 
 /** The assistant, as the pages know it. */
 export function agentHandlers(studio: Studio): Handlers<AgentMember> {
-  const conversations = createConversations();
+  const conversations = createConversations(() => studio.session.current);
   const cards = createCards();
   /** Ends the turn that runs, with the reason that its open work is answered with. */
   let end: ((reason: string) => void) | undefined;
@@ -47,7 +47,11 @@ export function agentHandlers(studio: Studio): Handlers<AgentMember> {
       const provider = providerForModel(wish.model);
       const apiKey = provider === 'openai' ? loadOpenaiKey(studio) : loadApiKey(studio);
       if (!apiKey) return refuse(NO_KEY[provider]);
+      const isElsewhere = sessionMark(studio.session);
       return studio.jobs.run(JOB, STILL_WORKING, async ({ signal }) => {
+        // It may have waited for the turn before, and is meant for the film that was open then.
+        const moved = isElsewhere();
+        if (moved) return moved;
         const ending = new AbortController();
         const mine = (reason: string): void => ending.abort(reason);
         end = mine;
