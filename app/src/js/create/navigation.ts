@@ -8,15 +8,17 @@ import { render } from './render.ts';
 import { hasProject, S } from './state.ts';
 import { T } from './texts/index.ts';
 import { setBusy, toast } from './work.ts';
+import { settled } from './writing/writeFilm.ts';
 
 /** The ways off the desk, and back from a film to the list of films. */
 
-const BUSY = 'Erst fertig werden oder abbrechen — es läuft gerade etwas.';
+export const BUSY = 'Erst fertig werden oder abbrechen — es läuft gerade etwas.';
 
 /** A script that was paid for and is in no film yet is offered instead of the way out. */
-const holdsDraft = (): boolean => findOperation('holdNewFilmDraft')?.() === true;
+export const holdsDraft = (): boolean => findOperation('holdNewFilmDraft')?.() === true;
 
-async function leaveFor(page: 'settings' | 'storyboard' | 'projects'): Promise<void> {
+export async function leaveFor(page: 'settings' | 'storyboard' | 'projects' | 'create'): Promise<void> {
+  await settled();
   const refused = await answering(async () => (await api.navigate(page)) ?? { ok: true });
   if ('error' in refused) toast(refused.error);
 }

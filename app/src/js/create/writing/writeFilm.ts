@@ -37,8 +37,7 @@ async function readFilm(): Promise<OpenProject | Unwritten> {
 
 const isFilm = (answer: OpenProject | Refusal): answer is OpenProject => 'acts' in answer;
 
-/** Begins anew whenever somebody else was faster. Without a difference nothing is written. */
-export async function writeFilm(change: Change): Promise<Written | Unwritten> {
+async function write(change: Change): Promise<Written | Unwritten> {
   for (;;) {
     const read = await readFilm();
     if (!isFilm(read)) return read;
@@ -63,3 +62,15 @@ export async function writeFilm(change: Change): Promise<Written | Unwritten> {
     if (!('stale' in saved && saved.stale)) return refuse(saved.error || 'Speichern fehlgeschlagen.');
   }
 }
+
+let underWay: Promise<unknown> = Promise.resolve();
+
+/** Begins anew whenever somebody else was faster. Without a difference nothing is written. */
+export function writeFilm(change: Change): Promise<Written | Unwritten> {
+  const writing = write(change);
+  underWay = Promise.allSettled([underWay, writing]);
+  return writing;
+}
+
+/** For whoever takes the page away: the film then holds what its user did last. */
+export const settled = (): Promise<unknown> => underWay;
