@@ -5,6 +5,7 @@ import './common/filmNews.ts';
 import './common/updatePill.ts';
 import { messageOf } from '../../core/answers.ts';
 import { api } from './common/api.ts';
+import { joinAssistant } from './common/assistant/index.ts';
 import { closeDialogsByClick } from './common/dialog.ts';
 import './projects/adding.ts';
 import { offerAdministration } from './projects/administration.ts';
@@ -24,6 +25,7 @@ try {
     greet(user);
     offerAdministration(user);
     await loadProjects();
+    await joinAssistant();
   } else await api.navigate('login');
 } catch (error) {
   notice(`INIT ERROR: ${messageOf(error)}`);

@@ -4,7 +4,7 @@ import './common/tooltip.ts';
 import './common/filmNews.ts';
 import './settings/frame.ts';
 import { messageOf } from '../../core/answers.ts';
-import { publishUnbuilt } from './common/unbuilt.ts';
+import { joinAssistant } from './common/assistant/index.ts';
 import { toast } from './common/toast.ts';
 import { showVersion } from './settings/about/index.ts';
 import './settings/about/bugReport.ts';
@@ -21,12 +21,11 @@ import { loadPresets } from './settings/presets.ts';
 import { loadShotTypes } from './settings/shotTypes.ts';
 import { loadStoragePaths } from './settings/storage.ts';
 
-publishUnbuilt('openAgent');
 closeDialogsByClick();
 
 // Each on its own: a drive that doesn't answer must not keep the keys from showing.
 const steps = [
   showKeys, fillDefaults, loadImageModels, loadPresets, loadStoragePaths,
-  loadShotTypes, loadSelfRegistration, loadCrashLogs, mcpRefresh, showVersion,
+  loadShotTypes, loadSelfRegistration, loadCrashLogs, mcpRefresh, showVersion, joinAssistant,
 ];
 for (const step of steps) step().catch((error: unknown) => toast(`INIT ERROR: ${messageOf(error)}`));

@@ -1,6 +1,7 @@
 import './common/window.ts';
 import './board/header.ts';
 import './board/animatic/index.ts';
+import { joinFilm } from './board/assistant.ts';
 import './board/copies/backups.ts';
 import './board/batches/index.ts';
 import './board/cast/index.ts';
@@ -8,7 +9,6 @@ import './board/clipViewer/index.ts';
 import './board/clips/index.ts';
 import './board/clipSplit/index.ts';
 import './board/copies/collecting.ts';
-import './board/comingScreens.ts';
 import './board/composite/index.ts';
 import { showReason, watchErrors } from './board/errorBox.ts';
 import './board/exports/index.ts';
@@ -44,6 +44,7 @@ import './common/updatePill.ts';
 watchErrors();
 watchOccasions();
 init()
+  .then(joinFilm)
   .catch((error: unknown) => showReason(error, 'init()'))
   // The pictures of the film come first.
   .finally(() => requestIdleCallback(() => void loadSceneEditor()));

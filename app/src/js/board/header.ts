@@ -3,7 +3,7 @@ import { COMMANDS, type CommandName } from '../common/boardCommands.ts';
 import { byId } from '../common/elements.ts';
 import type { IconName } from '../common/iconDrawings.ts';
 import { ic } from '../common/icons.ts';
-import type { MenuRow } from './menus/ctxMenu.ts';
+import type { MenuRow } from '../common/ctxMenu.ts';
 import { ASPECT_RATIOS, type AspectKey } from './drawing/index.ts';
 import { dropdown } from './menus/dropdowns.ts';
 

@@ -58,7 +58,7 @@ export const topDialog = <Data extends object>(): Dialog<Data> | undefined => op
  * A native box can leave a field with its caret but without the keys. While the user works in
  * another program, nothing here may call the window to the front.
  */
-function refocus(): void {
+export function refocus(): void {
   if (document.hasFocus()) api.refocus().catch(() => undefined);
 }
 

@@ -3,7 +3,6 @@ import { api } from '../common/api.ts';
 import { byId } from '../common/elements.ts';
 import { mayLeaveFilm } from '../common/leavingFilm.ts';
 import { publish } from '../common/operations.ts';
-import { publishUnbuilt } from '../common/unbuilt.ts';
 import { markWayBack } from '../common/wayBack.ts';
 import { notice } from './notice.ts';
 
@@ -26,4 +25,3 @@ publish({
     if (await mayLeaveFilm()) await api.logout();
   },
 });
-publishUnbuilt('openAgent');

@@ -2,8 +2,8 @@ import { html, type Markup } from '../../../../core/escape.ts';
 import { byId } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
 import { inStyle } from '../../common/zoom.ts';
-import { menuMarkup, type MenuRow } from './ctxMenu.ts';
-import { below } from './places.ts';
+import { menuMarkup, type MenuRow } from '../../common/ctxMenu.ts';
+import { below } from '../../common/places.ts';
 
 const MARGIN = 6;
 

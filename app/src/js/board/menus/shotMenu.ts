@@ -1,12 +1,12 @@
 import { ic } from '../../common/icons.ts';
 import type { IconName } from '../../common/iconDrawings.ts';
 import { findOperation, publish } from '../../common/operations.ts';
-import { openCtxMenu } from './ctxMenu.ts';
+import { openCtxMenu } from '../../common/ctxMenu.ts';
 import { cardOf } from '../drawing/index.ts';
 import { hasGradeClipboard } from '../grading/clipboard.ts';
 import { gradeFor } from '../grading/preview.ts';
 import { findShot } from '../lookups.ts';
-import { atPoint } from './places.ts';
+import { atPoint } from '../../common/places.ts';
 import '../copies/saveCopies.ts';
 import { showDuplicateMenu } from '../selection/index.ts';
 import type { BoardShot } from '../state.ts';

@@ -1,7 +1,7 @@
 import { html, type Markup } from '../../../../core/escape.ts';
 import type { IconName } from '../../common/iconDrawings.ts';
 import { ic } from '../../common/icons.ts';
-import type { MenuRow } from '../menus/ctxMenu.ts';
+import type { MenuRow } from '../../common/ctxMenu.ts';
 import { dropdown } from '../menus/dropdowns.ts';
 
 type Button = { icon: IconName; tip: string; does: string; isOn?: boolean; id?: string };

@@ -1,9 +1,9 @@
-import { html, type Markup } from '../../../../core/escape.ts';
-import { focusAgain } from '../../common/elements.ts';
-import { inStyle } from '../../common/zoom.ts';
+import { html, type Markup } from '../../../core/escape.ts';
+import { focusAgain } from './elements.ts';
+import { inStyle } from './zoom.ts';
 import type { Placing } from './places.ts';
 
-/** The board's pop-up menus, one at a time. */
+/** Pop-up menus, one at a time. */
 
 export type MenuRow = {
   label: string;
@@ -14,6 +14,7 @@ export type MenuRow = {
   args?: readonly string[];
   look?: string;
   tip?: string;
+  disabled?: boolean;
 };
 
 let menu: HTMLElement | undefined;
@@ -27,9 +28,9 @@ function closeCtxMenu(): void {
   if (hadFocus && opener) focusAgain(opener);
 }
 
-const rowMarkup = ({ label, mark, side, calls, args = [], look, tip }: MenuRow): Markup => html`
+const rowMarkup = ({ label, mark, side, calls, args = [], look, tip, disabled }: MenuRow): Markup => html`
   <button class="ctx-row ${look}" data-click="${calls}" ${args.map((value, index) => html`data-a${index}="s:${value}" `)}
-    ${tip && html`data-tip="${tip}"`}>
+    ${tip && html`data-tip="${tip}"`} ${disabled && html`disabled`}>
     <span class="ctx-mark">${mark}</span><span>${label}</span><span class="ctx-side">${side}</span>
   </button>`;
 

@@ -1,4 +1,0 @@
-import { publishUnbuilt } from '../common/unbuilt.ts';
-
-/** What the board's controls already name. */
-publishUnbuilt('openAgent');

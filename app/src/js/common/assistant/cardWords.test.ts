@@ -1,0 +1,34 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { Dict } from '../../../../core/values.ts';
+import { cardWords } from './cardWords.ts';
+
+test('a card names all that a click buys, and shows no amount of money', () => {
+  const price = 'This costs money at your provider. Nothing is generated unless you confirm.';
+  const importing = 'Uses your API key. Only on confirmation.';
+  const cases: [card: Dict, question: string, details: string][] = [
+    [
+      { tool: 'generate_images', count: 3, model: 'seedream', modelSource: 'anchor', estCost: 9, spent: 7, cap: null },
+      `The agent wants to generate <b>3</b> images. ${price}`,
+      "Model: seedream (the film's anchored model)",
+    ],
+    [{ tool: 'edit_shot_image', count: 1, model: 'edit', modelSource: 'cheapest' }, `The agent wants to generate <b>1</b> item. ${price}`, 'Model: edit'],
+    [{ tool: 'generate_character_sheet', count: 'many' }, `The agent wants to generate <b>0</b> character-sheet views. ${price}`, ''],
+    [{ tool: 'constructor', count: 2, model: 'x', modelSource: 'toString' }, `The agent wants to generate <b>2</b> items. ${price}`, 'Model: x'],
+    [
+      { tool: 'import_storyboard_pdf', file: '<i>.pdf', pages: 1, mode: 'everything' },
+      `The agent wants to import the storyboard PDF <b>&lt;i&gt;.pdf</b> (1 page read with Claude vision, mode: append). ${importing}`,
+      '',
+    ],
+    [
+      { tool: 'import_script', chunks: 4, mode: 'replace', preset: ' Noir ', model: 'sonnet', lang: 'de', scenesPicked: 3, sceneTotal: 9 },
+      `The agent wants to read the script <b>Skript</b> (4 AI calls, mode: replace). ${importing}`,
+      'Style: Noir · Model: sonnet · Descriptions: German · Scenes: 3 of 9',
+    ],
+    [{ tool: 'import_script', file: 'a.txt', chunks: 1, lang: 'fr', scenesPicked: 0, sceneTotal: 9 }, `The agent wants to read the script <b>a.txt</b> (1 AI call, mode: append). ${importing}`, ''],
+  ];
+  for (const [card, question, details] of cases) {
+    const words = cardWords(card);
+    assert.deepEqual([words.question.toString(), words.details], [question, details]);
+  }
+});

@@ -1,0 +1,74 @@
+import { html, type Markup } from '../../../../core/escape.ts';
+import { asText, readNumber, type Dict } from '../../../../core/values.ts';
+
+/** What a card says of the work it asks for. Nothing is ordered that it does not name. */
+
+export type CardWords = {
+  question: Markup;
+  /** What the work is done with. */
+  details: string;
+  /** The assistant has chosen another model than the film's own. */
+  isOddModel: boolean;
+};
+
+const NOUNS: Readonly<Record<string, readonly [one: string, many: string]>> = Object.freeze({
+  generate_images: ['image', 'images'],
+  generate_videos: ['video', 'videos'],
+  generate_voiceovers: ['voiceover', 'voiceovers'],
+  generate_character_sheet: ['character-sheet view', 'character-sheet views'],
+  generate_location_sheet: ['location-sheet angle', 'location-sheet angles'],
+  lipsync_shots: ['lip-synced clip', 'lip-synced clips'],
+});
+
+const HERKUNFT: Readonly<Record<string, string>> = Object.freeze({
+  anchor: " (the film's anchored model)",
+  agent: " — NOT the film's anchored model, the agent chose it",
+  default: ' (no anchor set on this film — the app default)',
+});
+
+const LANGUAGES: Readonly<Record<string, string>> = Object.freeze({ de: 'German', en: 'English' });
+
+const countOf = (value: unknown): number => Math.max(0, readNumber(value)) || 0;
+const own = (table: Readonly<Record<string, string>>, key: unknown): string => {
+  const name = asText(key);
+  return Object.hasOwn(table, name) ? table[name]! : '';
+};
+
+const PRICE = 'This costs money at your provider. Nothing is generated unless you confirm.';
+
+const importing = (what: string, file: string, work: string, mode: unknown): Markup =>
+  html`The agent wants to ${what} <b>${file}</b> (${work}, mode: ${mode === 'replace' ? 'replace' : 'append'}). Uses your API key. Only on confirmation.`;
+
+function scriptOptions({ preset, model, lang, scenesPicked, sceneTotal }: Dict): string {
+  const [style, key, language] = [asText(preset).trim(), asText(model).trim(), own(LANGUAGES, lang)];
+  const [picked, total] = [countOf(scenesPicked), countOf(sceneTotal)];
+  const parts = [
+    style && `Style: ${style}`,
+    key && `Model: ${key}`,
+    language && `Descriptions: ${language}`,
+    picked && total && `Scenes: ${picked} of ${total}`,
+  ];
+  return parts.filter(Boolean).join(' · ');
+}
+
+export function cardWords(card: Dict): CardWords {
+  const { tool, file, model, modelSource } = card;
+  if (tool === 'import_storyboard_pdf') {
+    const pages = countOf(card.pages);
+    const work = `${pages} page${pages === 1 ? '' : 's'} read with Claude vision`;
+    return { question: importing('import the storyboard PDF', asText(file) || 'Storyboard', work, card.mode), details: '', isOddModel: false };
+  }
+  if (tool === 'import_script') {
+    const calls = countOf(card.chunks);
+    const work = `${calls} AI call${calls === 1 ? '' : 's'}`;
+    return { question: importing('read the script', asText(file) || 'Skript', work, card.mode), details: scriptOptions(card), isOddModel: false };
+  }
+  const count = countOf(card.count);
+  const name = asText(tool);
+  const [one, many] = Object.hasOwn(NOUNS, name) ? NOUNS[name]! : ['item', 'items'];
+  return {
+    question: html`The agent wants to generate <b>${count}</b> ${count === 1 ? one : many}. ${PRICE}`,
+    details: model ? `Model: ${asText(model)}${own(HERKUNFT, modelSource)}` : '',
+    isOddModel: modelSource === 'agent',
+  };
+}

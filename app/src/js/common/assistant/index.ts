@@ -1,0 +1,110 @@
+import type { AgentHistory } from '../../../../agent/types.ts';
+import { api } from '../api.ts';
+import { byId } from '../elements.ts';
+import { publish } from '../operations.ts';
+import { agentAttachPick, renderAttachments, takePictures } from './attachments.ts';
+import { addCard } from './cards.ts';
+import { openCopyMenu } from './copying.ts';
+import { agentMicToggle, stopDictation } from './dictation.ts';
+import { addRow, emptyLog, stayAtEnd } from './log.ts';
+import { agentMarkup } from './markup.ts';
+import { agentSetModel } from './models.ts';
+import { panel } from './state.ts';
+import { AGENT_TEMPLATES, type TemplateKey } from './templates.ts';
+import { beginTurn, onAgentEvent, say, workOn, type ShownFilm } from './turn.ts';
+
+/**
+ * The assistant's panel, docked beside whatever the page shows. It is there from the page's start, closed: a turn may be
+ * under way, and a card of it may wait.
+ */
+
+const overlay = document.createElement('aside');
+overlay.id = 'agent-overlay';
+overlay.ariaLabel = 'ZEMRO Agent';
+overlay.hidden = true;
+overlay.innerHTML = agentMarkup().toString();
+document.body.append(overlay);
+takePictures(overlay);
+
+const input = byId<HTMLTextAreaElement>('agent-input');
+stayAtEnd();
+
+function show(isOpen: boolean): void {
+  panel.isOpen = isOpen;
+  overlay.hidden = !isOpen;
+  document.body.classList.toggle('agent-docked', isOpen);
+  // What measures itself when the window changes has another width now.
+  window.dispatchEvent(new Event('resize'));
+}
+
+function openAgent(): void {
+  if (!panel.isOpen) show(true);
+  input.focus();
+}
+
+function closeAgent(): void {
+  stopDictation();
+  show(false);
+}
+
+function agentSend(): void {
+  const text = input.value.trim();
+  const attachments = panel.attachments;
+  if (panel.isRunning || !(text || attachments.length)) return;
+  input.value = '';
+  panel.attachments = [];
+  renderAttachments();
+  void say(text, attachments);
+}
+
+function agentPickTemplate(key: TemplateKey): void {
+  if (!panel.isRunning && Object.hasOwn(AGENT_TEMPLATES, key)) void say(AGENT_TEMPLATES[key].prompt);
+}
+
+function agentStop(): void {
+  api.agentStop().catch(() => undefined);
+  if (panel.isRunning) addRow('system', '⏹ Stoppe …');
+}
+
+function agentReset(): void {
+  if (panel.isRunning) return void addRow('system', 'Stop it first, then reset.');
+  api.agentReset().catch(() => undefined);
+  panel.lastUserText = '';
+  panel.attachments = [];
+  renderAttachments();
+  emptyLog();
+  addRow('assistant', 'New session. Pick a starting point below or just write to me.');
+}
+
+input.addEventListener('keydown', (event) => {
+  if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
+  event.preventDefault();
+  agentSend();
+});
+overlay.addEventListener('contextmenu', openCopyMenu);
+overlay.addEventListener('keydown', (event) => {
+  if (event.key !== 'Escape' || event.isComposing) return;
+  // A dialog beside the panel stays open.
+  event.stopPropagation();
+  closeAgent();
+});
+document.addEventListener('keydown', ({ key, isComposing, defaultPrevented }) => {
+  if (panel.isOpen && key === 'Escape' && !isComposing && !defaultPrevented) closeAgent();
+});
+
+function showHistory({ rows, isRunning, card }: AgentHistory): void {
+  if (rows.length) byId('agent-greeting').remove();
+  for (const { role, text } of rows) addRow(role, text);
+  if (isRunning) beginTurn();
+  if (card) addCard(card);
+}
+
+/** Called once by a page, when it is ready to hear of the assistant's work on the film it shows. */
+export async function joinAssistant(film?: ShownFilm): Promise<void> {
+  workOn(film);
+  api.onAgentEvent(onAgentEvent);
+  const history = await api.agentHistory().catch(() => undefined);
+  if (history) showHistory(history);
+}
+
+publish({ openAgent, closeAgent, agentSend, agentPickTemplate, agentStop, agentReset, agentSetModel, agentMicToggle, agentAttachPick });
