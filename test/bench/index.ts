@@ -2,6 +2,7 @@ import { board } from './board.ts';
 import { desk } from './desk.ts';
 import { film } from './film.ts';
 import { filmFile } from './filmFile.ts';
+import { outsideAgents } from './outsideAgents.ts';
 import { paper } from './paper.ts';
 import { scene } from './scene.ts';
 import { grading } from './grading.ts';
@@ -27,6 +28,7 @@ const MEASURES: Readonly<Record<string, () => Promise<void>>> = Object.freeze({
   timeline,
   paper,
   storyboard: storyboardPdf,
+  agents: outsideAgents,
 });
 
 const wanted = process.argv.slice(2);

@@ -38,13 +38,13 @@ export const mcp: Section = {
           'in their settings file, the Codex CLI takes the block in its config.toml. Claude Desktop also needs Node.js, for a small bridge that it starts.',
       ),
       line(
-        '“Without the studio” is for clients that start programs by themselves: the agent then works on any film that is not open here, also while ' +
+        '“Stand-alone” is for clients that start programs by themselves: the agent then works on any film that is not open here, also while ' +
           'ZEMRO is closed.',
       ),
       html`
         <div class="buttons start">
           ${client('claude-code', 'Claude Code')} ${client('cursor', 'Cursor')} ${client('codex', 'Codex CLI')}
-          ${client('claude-desktop', 'Claude Desktop')} ${client('alone', 'Without the studio')}
+          ${client('claude-desktop', 'Claude Desktop')} ${client('alone', 'Stand-alone')}
         </div>
         <pre class="log" id="mcp-config" hidden></pre>`,
     )}
@@ -96,6 +96,7 @@ publish({
     const block = byId('mcp-config');
     block.textContent = config;
     block.hidden = false;
+    block.scrollIntoView({ block: 'nearest' });
     await navigator.clipboard.writeText(config).then(
       () => toast(`✓ ${name} config copied to clipboard`),
       () => toast('Config shown below — copy it by hand'),
