@@ -79,7 +79,7 @@ export type EditWish = {
   extraRefs?: string[];
   replaceShot?: boolean;
 };
-export type EditedImage = Answer<Made & { shotId: string | null }>;
+export type EditedImage = (Made & { ok: true; shotId: string | null }) | LostResult;
 
 export type FlipWish = { shotId: string; axis?: 'horizontal' | 'vertical'; source?: Slot };
 export type FlippedImage =

@@ -22,3 +22,6 @@ export function clipPrice(model: Priced & Pick<VideoModel, 'defaultDuration'>, s
   const times = Math.max(1, seconds / (model.defaultDuration ?? 5));
   return Math.max(model.cost * times, chargeFor(PER_SECOND, model) * seconds);
 }
+
+/** Of a credit that speech is paid with. */
+export const VOICE_CREDIT_PRICE = 0.0003;

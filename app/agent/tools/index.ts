@@ -1,8 +1,13 @@
 import { castTools } from './cast.ts';
+import { generateVideos, lipsyncShots } from './clips.ts';
 import { filmTools } from './film.ts';
+import { generateImages } from './stills.ts';
+import { editShotImage } from './stillEdits.ts';
+import { generateCharacterSheet, generateLocationSheet } from './sheets.ts';
 import { shotTools } from './shots.ts';
 import { styleTools } from './styles.ts';
 import { textTools } from './texts.ts';
+import { generateVoiceovers } from './voices.ts';
 import type { FreeTools, PaidTools } from './tool.ts';
 
 /**
@@ -10,4 +15,12 @@ import type { FreeTools, PaidTools } from './tool.ts';
  * no tool that is missing here.
  */
 export const FREE_TOOLS: FreeTools = Object.freeze({ ...textTools, ...shotTools, ...castTools, ...filmTools, ...styleTools });
-export const PAID_TOOLS: PaidTools = Object.freeze({});
+export const PAID_TOOLS: PaidTools = Object.freeze({
+  generate_images: generateImages,
+  edit_shot_image: editShotImage,
+  generate_videos: generateVideos,
+  lipsync_shots: lipsyncShots,
+  generate_voiceovers: generateVoiceovers,
+  generate_character_sheet: generateCharacterSheet,
+  generate_location_sheet: generateLocationSheet,
+});

@@ -15,10 +15,11 @@ import { loadApiKey, loadProviderKey } from '../../settings/keyVault.ts';
 import type { Film } from '../../project/films.ts';
 import type { Machine } from '../../studio.ts';
 import { generateAndSave, type StillOrder } from '../imageGen.ts';
+import { stoppedBy } from '../runs/client.ts';
 import { composeSheet } from './compose.ts';
 import { FOLDER, keepSheet } from './kept.ts';
 import { writeLook, type Look } from './look.ts';
-import type { Sheet, SheetKind, SheetProgress, SheetView, SheetWish } from './types.ts';
+import type { KeptSheet, Sheet, SheetKind, SheetProgress, SheetView, SheetWish } from './types.ts';
 import { labelOf, viewsOf } from './views.ts';
 
 /**
@@ -84,6 +85,7 @@ type Order = {
   front?: Painter;
   /** Makes the other views. */
   reference?: Painter;
+  keeper?: Keeper;
 };
 
 /** Everything that can be found out before anything is paid for. */
@@ -118,8 +120,18 @@ async function lookOf(web: Web, { kind, claudeKey, concept, views, seed }: Order
 
 type Tell = (step: SheetProgress) => void;
 
-const keep = (film: string, { name, description }: Look, references: string[], isFinished: boolean): Promise<void> =>
-  keepSheet(film, { name, description, references }, isFinished).catch((error: unknown) => console.warn('[sheets]', messageOf(error)));
+/** Whoever gives a sheet to somebody of the film as it grows; a power cut then loses no view that is paid for. */
+export type Keeper = (sheet: KeptSheet) => Promise<void>;
+
+async function keep({ film, keeper }: Order, { name, description }: Look, references: string[], isFinished: boolean): Promise<void> {
+  const sheet = { name, description, references };
+  try {
+    // What can't be given to anybody is noted down like a sheet that nobody has yet.
+    await (keeper?.(sheet).catch(() => keepSheet(film, sheet, isFinished)) ?? keepSheet(film, sheet, isFinished));
+  } catch (error) {
+    console.warn('[sheets]', messageOf(error));
+  }
+}
 
 /** Makes the first view, then all others from it; fails only without the first one. */
 async function paintViews(web: Web, order: Order, look: Look, code: string, { signal, isStopping }: Job, tell: Tell): Promise<SheetView[]> {
@@ -141,7 +153,7 @@ async function paintViews(web: Web, order: Order, look: Look, code: string, { si
   /** Why no further view is ordered. */
   let end = '';
   for (const view of others) {
-    await keep(film, look, pathsIn(results), false);
+    await keep(order, look, pathsIn(results), false);
     if (isStopping()) end ||= CANCELLED;
     const made = end
       ? { view, error: end }
@@ -166,9 +178,10 @@ async function cover({ film, kind }: Order, results: readonly SheetView[], name:
   }
 }
 
-async function make(studio: Desk, { folder }: Film, wish: SheetWish, job: Job, tell: Tell): Promise<Answer<Sheet>> {
-  const order = await readOrder(studio, folder, wish);
-  if (!order.ok) return order;
+async function make(studio: Desk, { folder }: Film, wish: SheetWish, job: Job, tell: Tell, keeper?: Keeper): Promise<Answer<Sheet>> {
+  const read = await readOrder(studio, folder, wish);
+  if (!read.ok) return read;
+  const order: Order = { ...read, keeper };
   const { film, kind } = order;
   tell({ phase: 'thinking' });
   const look = await lookOf(studio.web, order, job.signal);
@@ -188,11 +201,17 @@ async function make(studio: Desk, { folder }: Film, wish: SheetWish, job: Job, t
   const { results } = painted;
   const references = [...(await cover(order, results, name, code)), ...pathsIn(results)];
   const sheet: Sheet = { kind, name, description, references, results };
-  await keep(film, look, references, true);
+  await keep(order, look, references, true);
   tell({ phase: 'done' });
   return { ok: true, ...sheet };
 }
 
+type Client = {
+  /** Lets no further view begin. */
+  signal?: AbortSignal;
+  keeper?: Keeper;
+};
+
 /** Makes a sheet. Views that fail are told among the results, and cost the others nothing. */
-export const makeSheet = (studio: Desk, film: Film, wish: SheetWish, onProgress: Tell): Promise<Answer<Sheet>> =>
-  answering(() => film.jobs.run(SHEET_JOB, BUSY, (job) => make(studio, film, wish, job, onProgress)));
+export const makeSheet = (studio: Desk, film: Film, wish: SheetWish, onProgress: Tell, { signal, keeper }: Client = {}): Promise<Answer<Sheet>> =>
+  answering(() => film.jobs.run(SHEET_JOB, BUSY, (job) => make(studio, film, wish, stoppedBy(job, signal), onProgress, keeper)));

@@ -61,7 +61,7 @@ export async function editPicture(
             else recordShotVersion(fresh, relativePath, 'edit', modelLabel);
           })
         : await saveGenPatch(folder, (project) => charge(project, modelLabel, cost));
-    if (!saved.ok) return refuse(notAttached('picture', relativePath, saved.error));
+    if (!saved.ok) return { ...refuse(notAttached('picture', relativePath, saved.error)), relativePath };
     return { ok: true, relativePath, absolutePath, modelLabel, shotId: shot?.id ?? null };
   });
 }

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { CANCELLED, messageOf, type Refusal } from '../../core/answers.ts';
+import { CANCELLED, messageOf } from '../../core/answers.ts';
 import { mediaBaseName } from '../../core/fileNames.ts';
 import { newFileWithRetry } from '../../files/writeFileWithRetry.ts';
 import { partsOf } from '../../film/speech/speakers.ts';
@@ -9,7 +9,7 @@ import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
 import { synthesize } from '../../providers/elevenlabs/index.ts';
-import { patchShot, type PersistResult } from '../shotGen/persist.ts';
+import { patchShot } from '../shotGen/persist.ts';
 import { joinAudio } from './joinAudio.ts';
 import { voKeyForShot } from './lines.ts';
 import { detectSpeechLang, expandForSpeech, toldSpeechLang, type SpeechLang } from './spokenText.ts';
@@ -78,8 +78,8 @@ export async function speakShot(web: Web, speech: Speech, shot: Shot, voiceFor: 
 export type VoiceRunResult = {
   generated: number;
   failures: VoFailure[];
-  /** Why a recording that was paid for is not attached to its shot. */
-  persisted: PersistResult;
+  /** Recordings that were paid for and are on disk, but not in their shots. */
+  homeless: { code: string; error: string; file: string }[];
   cancelled: boolean;
 };
 
@@ -98,7 +98,7 @@ export async function generateVoiceForShots(
 ): Promise<VoiceRunResult> {
   const spoken = shots.filter(({ vo }) => vo.trim());
   const failures: VoFailure[] = [];
-  let refusal: Refusal | undefined;
+  const homeless: VoiceRunResult['homeless'] = [];
   let generated = 0;
   for (const [index, shot] of spoken.entries()) {
     if (speech.signal.aborted) break;
@@ -110,7 +110,7 @@ export async function generateVoiceForShots(
         Object.assign(fresh, { voAudio, voAudioFor: voKeyForShot(shot) });
         if (narratorVoiceId) project.narrationVoiceId = narratorVoiceId;
       });
-      if (!saved.ok) refusal ??= saved;
+      if (!saved.ok) homeless.push({ code: shot.code || shot.id, error: saved.error, file: voAudio });
     } catch (error) {
       const reason = messageOf(error);
       if (reason === CANCELLED) break;
@@ -120,5 +120,5 @@ export async function generateVoiceForShots(
       if (isNoCredit(error)) break;
     }
   }
-  return { generated, failures, persisted: refusal ?? { ok: true }, cancelled: generated + failures.length < spoken.length };
+  return { generated, failures, homeless, cancelled: generated + failures.length < spoken.length };
 }

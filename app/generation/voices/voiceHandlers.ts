@@ -9,19 +9,16 @@ import type { Shot } from '../../project/records.ts';
 import { elevenlabs, listVoices } from '../../providers/elevenlabs/index.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import type { Studio } from '../../studio.ts';
-import { creditPerChar, estimateCost, scopeShots, voNeedsGen, voShots, voShotsFor } from './lines.ts';
+import { creditPerChar, estimateCost, scopeShots, voNeedsGen, voShots } from './lines.ts';
 import { recordLine, speakBlocks } from './narration.ts';
 import { extractNarrationBlocks } from './screenplay.ts';
-import { generateVoiceForShots, speakShot, type Speech, type VoiceFor } from './speak.ts';
+import { speakShot, type Speech } from './speak.ts';
+import { NO_KEY, speakLines, VOICES_BUSY, VOICES_JOB, voicesNotAttached } from './speakLines.ts';
 import type { VoProgress } from './types.ts';
 
 type VoiceMember =
   | 'elevenlabsListVoices' | 'estimateVO' | 'generateVoiceOvers' | 'generateBeatVO' | 'generateLine' | 'generateNarration' | 'cancelVoiceOvers';
 
-/** The name of the one run that speaks many lines at a time: two would pay for the same ones. */
-export const VOICES_JOB = 'voices';
-export const VOICES_BUSY = 'Voice generation is already running — let it finish or cancel it first.';
-const NO_KEY = 'No ElevenLabs key. Set one in Settings.';
 const NO_TEXT = 'No text';
 
 /** The part of a recording's name that a page gives. */
@@ -60,32 +57,22 @@ export function voiceHandlers(studio: Studio): Handlers<VoiceMember> {
       }),
 
     async generateVoiceOvers(wish) {
-      const speech = desk(wish.model);
+      const speech = desk();
       if (!speech.ok) return speech;
-      return jobs.run(VOICES_JOB, VOICES_BUSY, ({ signal }) =>
-        answering(async () => {
-          const proj = await loadProject(speech.folder);
-          const shots = voShotsFor(proj, { ...wish, onlyMissing: wish.onlyMissing !== false });
-          if (!shots.length) return { ok: true as const, generated: 0, message: 'All voice-overs already generated.' };
-          const cast = castVoice(proj, wish, wish.voicePool);
-          // One voice for all would make the people of a dialogue sound alike.
-          const voiceFor: VoiceFor = ({ id, voSpeaker }, isDialogueLine) =>
-            (!isDialogueLine && (wish.voiceById?.[id] || wish.voiceId)) || cast(voSpeaker);
-          const order = { ...speech, signal, shots, voiceFor, narratorVoiceId: wish.narratorVoiceId };
-          const { generated, failures, persisted, cancelled } = await generateVoiceForShots(web, order, onProgress);
-          if (cancelled) return { ...refuse(CANCELLED), cancelled };
-          return {
-            ok: true as const,
-            generated,
-            failed: failures.length,
-            failures,
-            firstError: failures[0]?.error,
-            ...(!persisted.ok && {
-              persistWarning: `Voice files were generated but could not be attached to the project (${persisted.error}). Re-run voice generation.`,
-            }),
-          };
-        }),
-      );
+      const run = await speakLines(studio, { folder: speech.folder, jobs }, wish, { onProgress });
+      if (!run.ok) return run;
+      const { lines, generated, failures, homeless, cancelled } = run;
+      if (!lines) return { ok: true, generated: 0, message: 'All voice-overs already generated.' };
+      if (cancelled) return { ...refuse(CANCELLED), cancelled };
+      const persistWarning = voicesNotAttached(homeless);
+      return {
+        ok: true,
+        generated,
+        failed: failures.length,
+        failures,
+        firstError: failures[0]?.error,
+        ...(persistWarning && { persistWarning }),
+      };
     },
 
     cancelVoiceOvers() {

@@ -1,6 +1,7 @@
 import { messageOf, refuse } from '../../../../../core/answers.ts';
 import { html } from '../../../../../core/escape.ts';
 import { lastPathPart } from '../../../../../core/fileNames.ts';
+import { nextColour } from '../../../../../film/cast/colours.ts';
 import type { KeptSheet } from '../../../../../generation/sheets/types.ts';
 import { api } from '../../../common/api.ts';
 import { openDialog, topDialog, type Dialog } from '../../../common/dialog.ts';
@@ -21,8 +22,6 @@ import { GENERATE, begin, csgCancel, end, isRunning, tellIn, tellInPassing } fro
 /** Makes somebody new of a few words or a picture: the same person from all sides. */
 
 const CREATED_MS = 6000;
-
-const COLOURS = ['#00F0FF', '#FF5FA2', '#7CFF6B', '#FFB45F', '#B98CFF', '#FF6B6B', '#5FE8FF'];
 
 type Form = { seed?: Seed };
 
@@ -75,7 +74,7 @@ async function addToCast({ name, description, references }: KeptSheet, concept =
   const wish = () => ({
     name: name || concept.slice(0, 40) || 'Character',
     description: description || concept,
-    color: COLOURS[openProject().characters.length % COLOURS.length]!,
+    color: nextColour(openProject().characters.length),
     references,
   });
   const saved = await changeCast(() => api.saveCharacter(wish()), { failed: 'unknown', mark: 'SAVE FAILED:' });

@@ -1,0 +1,202 @@
+import { hundredths } from '../../core/rounding.ts';
+import { asText, readNumber, startOf, type Dict } from '../../core/values.ts';
+import { labelOf, namesIn, wordsIn } from '../../edits/reading.ts';
+import { shotHasImage, shouldSkipExisting, videoTargets } from '../../film/shots/paidWork.ts';
+import { genLog } from '../../generation/genLog.ts';
+import { planClips, runClips } from '../../generation/runs/clips.ts';
+import { LIPSYNC_KEY, LIPSYNC_MODEL, lipsyncResolution, runLipsync, speakingShots } from '../../generation/runs/lipsync.ts';
+import { videoAdapterIdsForUser, videoKeyForConfigured } from '../../generation/videoChoice.ts';
+import { boardShots } from '../../project/boardOrder.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
+import { allVideoModels, splitModelKey, videoModelDefForKey, videoProviderForModelKey } from '../../providers/index.ts';
+import { pickVideoModel } from '../../providers/modelNames.ts';
+import type { VideoModel } from '../../providers/types.ts';
+import { loadProviderKey } from '../../settings/keyVault.ts';
+import { readSetting } from '../../settings/settings.ts';
+import type { Studio } from '../../studio.ts';
+import { answer, failuresTold, firstOf, inFilm, makeForShots, onFilm, STOPPED, wantedShots, type Made } from './paying.ts';
+
+/** The model that the user's words mean, else the usual one, at a service there is a key for. */
+function chooseModel(studio: Studio, wanted: string): string {
+  const usual = readSetting(studio, 'defaultVideoModel');
+  const named = splitModelKey(usual).providerId;
+  const offered = videoAdapterIdsForUser(studio);
+  const preferred = [named, 'atlas'].find((id) => offered.includes(id)) ?? offered[0];
+  if (!wanted) return videoKeyForConfigured(studio, usual, preferred);
+  return pickVideoModel(allVideoModels(offered), wanted, preferred) || (videoModelDefForKey(wanted)?.mode === 'i2v' ? wanted : '');
+}
+
+type Settings = { resolution?: string; ratio?: string; duration?: number; note: string };
+
+const SCOPE_FRAME = /^2[.,](35|39|40?)(:1)?$/;
+
+/** What is asked for as far as the model has it, else what it does by itself. */
+function settingsFor({ resolutions, defaultResolution, ratios = [], defaultRatio, durations }: VideoModel, input: Dict): Settings {
+  const [resolution, ratio] = [wordsIn(input, 'resolution'), wordsIn(input, 'ratio')];
+  const seconds = Math.round(readNumber(input.duration));
+  const others = {
+    resolution: resolutions?.includes(resolution) ? resolution : defaultResolution,
+    ...(seconds && durations?.includes(seconds) && { duration: seconds }),
+  };
+  if (!ratio || ratios.includes(ratio)) return { ...others, ratio: ratio || defaultRatio, note: '' };
+  if (SCOPE_FRAME.test(ratio) && ratios.includes('adaptive')) {
+    const note =
+      ` — ${ratio} is not a Seedance ratio, so I used "adaptive": the clip takes the still's own aspect. Make the still 2.35:1 for a true scope ` +
+      'frame, or pick 21:9 (the closest supported ratio).';
+    return { ...others, ratio: 'adaptive', note };
+  }
+  const note = ` — ratio "${ratio}" is not supported by this model (see list_video_models); used the default "${defaultRatio ?? 'adaptive'}".`;
+  return { ...others, ratio: defaultRatio, note };
+}
+
+const AFTER_FAILURES =
+  'Tell the user WHAT failed and WHY, quoting the `error` of each failure. An out-of-credit, balance, payment or quota error (402, "insufficient"): the ' +
+  'video account has no funds — tell the user to top it up and stop. A content or moderation refusal: soften the motion with set_shot_motion and ' +
+  'animate only that shot again, once. A network or time-out error or a 5xx status: animate that shot once more. A missing still: the shot needs an ' +
+  'image first. Never report a plain "failed".';
+
+const unmoved = (codes: readonly string[]): string =>
+  `${codes.length} clip(s) had NO motion direction (${firstOf(codes)}) and were animated generically from the still. A specific action or camera move that ` +
+  'the user asked for did NOT reach the video model: set it with set_shot_motion and animate only that shot again. Do not report these clips as ' +
+  'fulfilling a specific motion request.';
+
+/** The outcome in the record of paid work. */
+function noteEnd(log: (line: string) => void, run: string, { success, failures, skipped }: Made, isStopped: boolean): void {
+  for (const { shot, error } of failures) log(`${shot} | FAILED: ${error}`);
+  const more = [skipped && ` skip=${skipped}`, isStopped && ' (stopped by user)'].filter(Boolean).join('');
+  log(`=== ${run} DONE === ok=${success.length} fail=${failures.length}${more}`);
+}
+
+export const generateVideos = inFilm(async (input, proj, turn, studio) => {
+  const { folder } = turn.ctx;
+  const { scope, codes } = wantedShots(input);
+  const wanted = wordsIn(input, 'model');
+  const modelKey = chooseModel(studio, wanted);
+  const model = videoModelDefForKey(modelKey);
+  const provider = videoProviderForModelKey(modelKey);
+  if (!model || !provider) {
+    if (!wanted) return answer({ error: `Unknown video model: ${modelKey}` });
+    return answer({
+      error:
+        `No video model matches "${wanted}". Call list_video_models to see the real video models (Seedance 2.0 / Seedance 2.0 Fast / Kling / Veo / ` +
+        'Hailuo), cheapest first — the list carries no price and you must not quote one — then pass a name or key — or just say "best", "fastest" or ' +
+        '"cheapest".',
+    });
+  }
+  if (!loadProviderKey(studio, provider.id)) {
+    return answer({ error: `No ${provider.label} video key is set. Ask the user to add it in Settings → API Keys.` });
+  }
+
+  const targets = new Set(videoTargets(proj, scope, codes));
+  if (!targets.size) {
+    const note = codes.length
+      ? `no shots with an image matched those codes (${codes.join(', ')}) — a shot needs a still before it can become a clip; check the codes with list_shots.`
+      : `nothing to do — no shots with an image match scope "${scope}" (a shot needs a still before it can become a clip).`;
+    return answer({ generated: 0, note });
+  }
+  const shots = boardShots(proj).filter(({ id }) => targets.has(id));
+  const { note: ratioNote, ...settings } = settingsFor(model, input);
+  const plan = planClips(shots, model, { ...settings, modelKey, perShotDuration: !settings.duration, useLastFrame: true, readsStills: true });
+  const { resolution, ratio } = settings;
+  const isUnmoved = ({ motionPrompt = '' }: { motionPrompt?: string }): boolean => !motionPrompt.trim();
+  const unmovedShots = shots.filter(isUnmoved).map(labelOf);
+
+  const shotIds = [...targets];
+  const run = () =>
+    onFilm(turn, studio, async (film) => {
+      const log = genLog(studio, 'AGENT-VIDEO');
+      log(`=== AGENT VIDEO RUN === shots=${shotIds.length} model=${modelKey} res=${resolution} ratio=${ratio}`);
+      const there = new Set(boardShots(await loadProject(folder)).filter((shot) => shouldSkipExisting(scope, 'video', shot)).map(({ id }) => id));
+      const made = await makeForShots(film, {
+        turn,
+        shotIds: shotIds.filter((id) => !there.has(id)),
+        show: (progress) => studio.send('video:batchProgress', progress),
+        objection: (shot) => (shotHasImage(shot) ? undefined : 'no still to animate — generate the shot image first'),
+        run: (ids, client) => runClips(studio, film, { ...plan.batch, shotIds: ids }, client),
+      });
+      if ('error' in made) return { generated: 0, failed: 0, error: made.error };
+
+      const { success, failures, cost } = made;
+      const isStopped = turn.signal.aborted;
+      const skipped = shotIds.filter((id) => there.has(id)).length + made.skipped;
+      noteEnd(log, 'AGENT VIDEO RUN', { ...made, skipped }, isStopped);
+      const clips = new Set(success.map(({ shotId }) => shotId));
+      const noMotion = boardShots(await loadProject(folder)).filter((shot) => clips.has(shot.id) && isUnmoved(shot)).map(labelOf);
+      const notes = [
+        `${isStopped ? STOPPED : ''}${ratioNote}`,
+        skipped && `${skipped} shot(s) already had a clip and were skipped (not re-billed).`,
+        noMotion.length && unmoved(noMotion),
+      ].filter(Boolean);
+      return {
+        generated: success.length,
+        ...failuresTold(failures),
+        cost: hundredths(cost),
+        resolution,
+        ratio,
+        ...(notes.length && { note: notes.join(' ') }),
+        ...(skipped && { skipped }),
+        ...(noMotion.length && { noMotion }),
+        ...(success.length && {
+          nextStep:
+            'Call review_shot_media on the shots you just animated — a run that returned OK is not proof that a usable clip exists (it can be silent, half ' +
+            'the planned length, or not on disk at all).',
+        }),
+        ...(failures.length && { hint: AFTER_FAILURES }),
+      };
+    });
+  const card = {
+    scope, count: shotIds.length, estCost: plan.cost, model: modelKey, resolution, ratio,
+    noMotion: unmovedShots.length, noMotionShots: unmovedShots.slice(0, 12),
+  };
+  return { confirm: { kind: 'videos', shotIds, card, run } };
+});
+
+const AFTER_LIPSYNC_FAILURES =
+  'Tell the user WHAT failed and WHY, quoting the `error` of each failure. An out-of-credit, balance or quota error: the Atlas account has no funds — say so ' +
+  'and stop. A missing still or recording: generate the image or the voice-over first. A network, time-out or server error: run that one shot again. Never ' +
+  'report a bare failure.';
+
+export const lipsyncShots = inFilm(async (input, proj, turn, studio) => {
+  const { folder } = turn.ctx;
+  if (!loadProviderKey(studio, 'atlas')) {
+    return answer({ error: 'No Atlas API key set — lip-sync runs on Atlas (Settings → API Keys).' });
+  }
+  const codes = namesIn(input, 'shots');
+  const shotIds = (await speakingShots(folder, proj, codes)).map(({ id }) => id);
+  if (!shotIds.length) {
+    const note = codes.length
+      ? 'none of those shots have BOTH a voice-over mp3 and a still yet — lip-sync needs both. Generate the voice-over and the image first.'
+      : 'no shots are ready to lip-sync — a shot needs a spoken line, its generated voice-over audio, AND a still image (generate voice-overs first).';
+    return answer({ generated: 0, note });
+  }
+  const resolution = lipsyncResolution(input.resolution);
+  const prompt = startOf(asText(input.prompt), 500) || undefined;
+
+  const run = () =>
+    onFilm(turn, studio, async (film) => {
+      const log = genLog(studio, 'AGENT-LIPSYNC');
+      log(`=== AGENT LIPSYNC RUN === shots=${shotIds.length} res=${resolution}`);
+      const made = await makeForShots(film, {
+        turn,
+        shotIds,
+        show: (progress) => studio.send('video:batchProgress', progress),
+        run: (ids, client) => runLipsync(studio, film, { shotIds: ids, resolution, prompt }, client),
+      });
+      if ('error' in made) return { generated: 0, failed: 0, error: made.error };
+      const { success, failures, cost } = made;
+      const isStopped = turn.signal.aborted;
+      noteEnd(log, 'AGENT LIPSYNC', made, isStopped);
+      const done = `${success.length} shot(s) now lip-synced — the previous clip is kept as a video version (restore it any time).`;
+      const note = [isStopped && STOPPED, !failures.length && done].filter(Boolean).join(' ');
+      return {
+        generated: success.length,
+        ...failuresTold(failures),
+        cost: hundredths(cost),
+        resolution,
+        ...(note && { note }),
+        ...(failures.length && { hint: AFTER_LIPSYNC_FAILURES }),
+      };
+    });
+  const card = { scope: codes.length ? 'shots' : 'all', count: shotIds.length, estCost: shotIds.length * LIPSYNC_MODEL.cost, model: LIPSYNC_KEY, resolution };
+  return { confirm: { kind: 'videos', shotIds, card, run } };
+});

@@ -1,0 +1,115 @@
+import { asText, startOf, type Dict } from '../../core/values.ts';
+import { namesIn } from '../../edits/reading.ts';
+import { NO_PROJECT } from '../../edits/views/index.ts';
+import type { PaidScope } from '../../film/shots/paidWork.ts';
+import type { Client } from '../../generation/runs/client.ts';
+import type { BatchAnswer, BatchProgress, BatchResults } from '../../generation/types.ts';
+import { boardShots } from '../../project/boardOrder.ts';
+import type { Film } from '../../project/films.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
+import type { LoadedProject } from '../../project/records.ts';
+import { isSameFolder, openFilm } from '../../session.ts';
+import type { Studio } from '../../studio.ts';
+import type { ToolResult, Turn } from '../types.ts';
+import type { PaidTool } from './tool.ts';
+
+/** What all tools share that have something made for money. */
+
+type Prepared = Awaited<ReturnType<PaidTool>>;
+export const answer = (result: ToolResult): Prepared => ({ answer: result });
+
+/** A tool that needs a film to prepare anything. */
+export const inFilm =
+  (prepare: (input: Dict, proj: LoadedProject, turn: Turn, studio: Studio) => Promise<Prepared>): PaidTool =>
+  async (input, turn, studio) =>
+    turn.ctx.proj && turn.ctx.folder ? prepare(input, turn.ctx.proj, turn, studio) : answer({ error: NO_PROJECT });
+
+export type Wanted = { scope: PaidScope; codes: string[] };
+
+/** Whoever names shots means those, whatever else is said. */
+export function wantedShots(input: Dict): Wanted {
+  const codes = namesIn(input, 'shots');
+  return { codes, scope: codes.length ? 'shots' : input.scope === 'all' ? 'all' : 'missing' };
+}
+
+/**
+ * Runs confirmed work on the film of its turn. Whoever leaves the film waits until the last of it is written; what comes
+ * later in the turn sees the film as it is then.
+ */
+export async function onFilm({ ctx }: Turn, { session }: Studio, work: (film: Film) => Promise<ToolResult>): Promise<ToolResult> {
+  const open = openFilm(session);
+  if (!open.ok || !isSameFolder(open.film.folder, ctx.folder)) return { skipped: true, note: 'project closed' };
+  const { film } = open;
+  return film.jobs.runBeside(async () => {
+    const result = await work(film);
+    ctx.proj = await loadProject(film.folder).catch(() => ctx.proj);
+    return result;
+  });
+}
+
+export type Failure = { shot: string; error: string; file?: string };
+
+const LISTED = 12;
+
+/** The first failures in short, and how many there are. */
+export const failuresTold = (failures: readonly Failure[], length = 300): { failed: number; failures?: Failure[] } => ({
+  failed: failures.length,
+  ...(failures.length && {
+    failures: failures.slice(0, LISTED).map((one) => ({ ...one, error: startOf(one.error || 'unknown error', length) })),
+  }),
+});
+
+export const firstOf = (codes: readonly string[]): string => codes.slice(0, LISTED).join(', ');
+
+export const STOPPED = 'stopped by user partway through';
+
+export type Made = Pick<BatchResults, 'success'> & {
+  failures: Failure[];
+  /** Shots that somebody gave a picture or a clip of their own meanwhile. */
+  skipped: number;
+  cost: number;
+};
+
+export const NO_SHOT = 'shot no longer exists in the project';
+
+type Wish = Pick<Client, 'objection'> & {
+  turn: Turn;
+  shotIds: readonly string[];
+  /** Shows the board how far the work is. */
+  show(progress: BatchProgress): void;
+  run(shotIds: string[], client: Client): Promise<BatchAnswer>;
+};
+
+/** Has results made for shots as the board does, and tells the panel of each. */
+export async function makeForShots({ folder }: Film, { turn, shotIds, show, run, objection }: Wish): Promise<Made | { error: string }> {
+  const there = new Set(boardShots(await loadProject(folder)).map(({ id }) => id));
+  const [wanted, gone] = [shotIds.filter((id) => there.has(id)), shotIds.filter((id) => !there.has(id))];
+  const total = shotIds.length;
+  const tell = (done: number): void => turn.emit({ type: 'progress', done, total });
+  const client: Client = {
+    signal: turn.signal,
+    objection,
+    send(progress) {
+      show(progress);
+      if ('results' in progress) tell(total);
+      else if (progress.phase === 'starting') tell(gone.length + (progress.current ?? 1) - 1);
+    },
+  };
+  const failures: Failure[] = gone.map((shot) => ({ shot, error: NO_SHOT }));
+  if (!wanted.length) return { success: [], failures, skipped: 0, cost: 0 };
+  const ran = await run(wanted, client);
+  if (!ran.ok) return { error: ran.error };
+  const { success, failed, leftOut } = ran.results;
+  const left = new Set(boardShots(await loadProject(folder)).map(({ id }) => id));
+  const deleted = leftOut.filter(({ shotId }) => !left.has(shotId));
+  return {
+    success,
+    failures: [
+      ...failures,
+      ...deleted.map(({ shotId }) => ({ shot: shotId, error: NO_SHOT })),
+      ...failed.map(({ code, shotId, error, file }) => ({ shot: asText(code) || shotId, error, ...(file && { file }) })),
+    ],
+    skipped: leftOut.length - deleted.length,
+    cost: success.reduce((sum, { cost }) => sum + cost, 0),
+  };
+}

@@ -1,0 +1,137 @@
+import { asText, isDict, listOrEmpty, nonEmptyTexts, type Dict } from '../../core/values.ts';
+import { hundredths } from '../../core/rounding.ts';
+import { wordsIn } from '../../edits/reading.ts';
+import { makeSheetInFilm } from '../../generation/sheets/intoFilm.ts';
+import type { SheetKind } from '../../generation/sheets/types.ts';
+import { viewsOf } from '../../generation/sheets/views.ts';
+import type { Project } from '../../project/records.ts';
+import { agentModelKey, anchorFor } from '../../providers/modelAnchor.ts';
+import { modelOf, refModels } from '../../providers/modelChoice.ts';
+import { resolveModelKey } from '../../providers/modelNames.ts';
+import { isTextToImage, modelTakesRefs } from '../../providers/models.ts';
+import type { ImageModelEntry } from '../../providers/types.ts';
+import { offeredImageModels } from '../../settings/modelLists.ts';
+import type { ToolResult } from '../types.ts';
+import { FILM_CHANGED } from './changing.ts';
+import { answer, inFilm, onFilm } from './paying.ts';
+
+type Models = readonly ImageModelEntry[];
+
+/** The film's own models where they can do it, else the user's usual one for the first view. */
+export function sheetDefaultKeys(film: Project, textModels: Models, editModels: Models, usual: string): { t2i: string; edit: string } {
+  const { key, refKey } = anchorFor(film);
+  const firstIn = (models: Models, ...keys: string[]): string => keys.find((one) => modelOf(models, one)) ?? models[0]?.key ?? '';
+  return { t2i: firstIn(textModels, key, refKey, usual), edit: firstIn(editModels, refKey, key) };
+}
+
+type Painters = { front: ImageModelEntry; others: ImageModelEntry };
+
+/** Who makes the first view, and who makes the others from it. */
+function choosePainters(film: Project, models: Models, usual: string, input: Dict): Painters | { error: string } {
+  const [wanted, wantedEdit, modelReason] = ['model', 'editModel', 'modelReason'].map((name) => wordsIn(input, name)) as [string, string, string];
+  const textModels = models.filter((model) => isTextToImage(model) && !modelTakesRefs(model));
+  const editModels = refModels(models);
+  const named = wanted && resolveModelKey(wanted, textModels);
+  if (wanted && !named) return { error: `No text-to-image model matches "${wanted}". Call list_models, then pass an exact key.` };
+  const usualKeys = sheetDefaultKeys(film, textModels, editModels, usual);
+  const text = named || usualKeys.t2i;
+  if (!text) return { error: 'No text-to-image model available — ask the user to add an image-provider key in Settings → API Keys.' };
+  const namedEdit = wantedEdit && resolveModelKey(wantedEdit, editModels);
+  if (wantedEdit && !namedEdit) return { error: `No reference/edit model matches "${wantedEdit}". Call list_models, then pass an exact key.` };
+
+  const own = (key: string, needsRefs: boolean): ImageModelEntry | undefined =>
+    modelOf(models, agentModelKey(models, film, key, modelReason, needsRefs)) ?? modelOf(models, key);
+  const front = own(text, false)!;
+  return { front, others: own(namedEdit || usualKeys.edit || front.key, true) ?? front };
+}
+
+type Entry = { concept: string; name: string; views: string[]; seedImage?: string };
+
+const KINDS = Object.freeze({
+  character: {
+    kind: 'charsheet',
+    list: 'characters',
+    nothing:
+      'Describe at least one character (a `concept`) to build a sheet for — e.g. "weathered forest ranger, late 20s, shapeshifter, worn leather, amber eyes".',
+  },
+  location: {
+    kind: 'locsheet',
+    list: 'locations',
+    nothing:
+      'Describe at least one room/location (a `concept`) to build a sheet for — e.g. "1950s American diner, long counter with stools along the right wall, red ' +
+      'vinyl booths down the left, checkerboard floor, neon in the windows".',
+  },
+} as const);
+
+/** The sheets that a call asks for, each with the views it will really get. */
+function entriesIn(input: Dict, kind: SheetKind, attachments: readonly string[]): Entry[] {
+  const listed = listOrEmpty(input[KINDS[kind].list] as unknown[]).filter(isDict);
+  return (listed.length ? listed : [input]).flatMap((entry) => {
+    const concept = wordsIn(entry, 'concept');
+    const place = asText(entry.seedAttachmentIndex).trim();
+    const seedImage = place === '' ? undefined : attachments[Number(place)] || undefined;
+    if (!concept && !(kind === 'location' && place !== '' && Number(place) >= 0)) return [];
+    const named = nonEmptyTexts(entry.views).map((view) => view.trim());
+    // All other views of a person are made from the front.
+    const views = viewsOf(kind, kind === 'character' && named.length ? ['front', ...named] : named);
+    return [{ concept, name: wordsIn(entry, 'name'), views, seedImage }];
+  });
+}
+
+const LOCATION_READY =
+  'Location sheet ready — tag the shots that play there with set_shot_location, then (re)generate their images on a reference/edit model so the room stays ' +
+  'consistent.';
+
+const sheetTool = (kind: SheetKind) =>
+  inFilm(async (input, proj, turn, studio) => {
+    const words = KINDS[kind];
+    const entries = entriesIn(input, kind, turn.conversation.attachments);
+    if (!entries.length) return answer({ error: words.nothing });
+    const painters = choosePainters(proj, offeredImageModels(studio), studio.database.getSetting('defaultImageModel', ''), input);
+    if ('error' in painters) return answer(painters);
+    const { front, others } = painters;
+    const costOf = ({ seedImage }: Entry, views: number): number => (seedImage || !views ? 0 : front.cost) + Math.max(0, views - 1) * others.cost;
+    const total = entries.reduce((sum, { views }) => sum + views.length, 0);
+    const estCost = hundredths(entries.reduce((sum, entry) => sum + costOf(entry, entry.views.length), 0));
+
+    const run = () =>
+      onFilm(turn, studio, async (film) => {
+        const told: ToolResult[] = [];
+        let [done, cost] = [0, 0];
+        for (const entry of entries) {
+          if (turn.signal.aborted) break;
+          const { name, concept, views, seedImage } = entry;
+          const wish = { kind, concept, views, seedImage, modelKey: front.key, editModelKey: others.key };
+          const before = done;
+          const sheet = await makeSheetInFilm(studio, film, wish, {
+            name,
+            signal: turn.signal,
+            onProgress(step) {
+              studio.send('charsheet:progress', step);
+              if (step.phase === 'generating') turn.emit({ type: 'progress', done: before + step.current, total });
+            },
+          });
+          done += views.length;
+          if (!sheet.ok) {
+            told.push({ name: name || concept.slice(0, 30), error: sheet.error || 'failed' });
+            continue;
+          }
+          const made = sheet.results.filter((result) => 'path' in result).length;
+          cost += costOf(entry, made);
+          told.push(
+            sheet.unsaved === undefined
+              ? { name: sheet.name, views: made, failed: sheet.results.length - made }
+              : { name: sheet.name, error: `images were generated but the ${kind} could not be saved: ${sheet.unsaved}`, files: sheet.references },
+          );
+        }
+        turn.emit(FILM_CHANGED);
+        const created = told.filter(({ error }) => error === undefined).length;
+        const note = turn.signal.aborted ? `stopped partway through — kept the ${words.list} already finished` : kind === 'location' && created ? LOCATION_READY : '';
+        return { [`${words.list}Created`]: created, [words.list]: told, cost: hundredths(cost), ...(note && { note }) };
+      });
+    const card = { count: total, chars: entries.length, estCost, model: front.key };
+    return { confirm: { kind: words.kind, shotIds: [], card, run } };
+  });
+
+export const generateCharacterSheet = sheetTool('character');
+export const generateLocationSheet = sheetTool('location');

@@ -1,0 +1,114 @@
+import { resolve } from 'node:path';
+import { messageOf, refuse } from '../../core/answers.ts';
+import { asText, startOf, type Dict } from '../../core/values.ts';
+import { wordsIn } from '../../edits/reading.ts';
+import { isFile } from '../../files/exists.ts';
+import { castOf } from '../../film/cast/castTags.ts';
+import { editPicture } from '../../generation/shotGen/edit.ts';
+import { pruefeVersion } from '../../generation/shotGen/history.ts';
+import type { GenProgress } from '../../generation/types.ts';
+import type { Project } from '../../project/records.ts';
+import { findShot } from '../../project/shotSlots/find.ts';
+import { planEdit, waehleEditModell, type EditModelChoice } from '../../providers/imageEdit.ts';
+import { agentModelKey, anchorFor } from '../../providers/modelAnchor.ts';
+import { modelOf } from '../../providers/modelChoice.ts';
+import type { ImageModelEntry } from '../../providers/types.ts';
+import { loadProviderKey } from '../../settings/keyVault.ts';
+import { offeredImageModels } from '../../settings/modelLists.ts';
+import { isContentRefusal, REFUSAL_STOP } from '../failures.ts';
+import { assetsChanged } from './changing.ts';
+import { answer, inFilm, onFilm } from './paying.ts';
+
+const instructionIn = (input: Dict): string =>
+  asText(['instruction', 'change', 'edit', 'prompt'].map((name) => input[name]).find((value) => value !== undefined && value !== null));
+
+/** The film's own model if it can change a picture, else the cheapest that can; whoever names one gets that or none. */
+function chooseEditModel(film: Project, models: readonly ImageModelEntry[], wanted: string, modelReason: string): EditModelChoice {
+  const anchor = anchorFor(film);
+  const choice = waehleEditModell(models, agentModelKey(models, film, wanted, modelReason, true), anchor);
+  if (wanted) return choice;
+  if ('error' in choice) return waehleEditModell(models, '', anchor);
+  return anchor.key ? { key: choice.key, warum: 'anchor' } : choice;
+}
+
+const AFTER_REFUSAL =
+  'This is a CONTENT REFUSAL — the model refuses the SUBJECT, not the wording. Reword plainer with the instruction and try AT MOST ONCE more; if ' +
+  'refused again, STOP and ask the user how to change or accept the scene. Do NOT switch models to get around a refusal.';
+const AFTER_FAILURE =
+  'Tell the user WHAT failed and WHY. An out-of-credit / balance error → the account has no funds; say so and STOP. A network/timeout → try once more.';
+
+export const editShotImage = inFilm(async (input, proj, turn, studio) => {
+  const { folder } = turn.ctx;
+  const { refusals } = turn.conversation;
+  const name = wordsIn(input, 'shot') || wordsIn(input, 'code');
+  if (!name) return answer({ error: 'Name the shot to edit, e.g. code: "S11" (get exact codes from list_shots).' });
+  const shot = findShot(proj, name)?.shot;
+  if (!shot) return answer({ error: `No shot with code/id "${name}" — call list_shots for the exact codes.` });
+  const baseVersion = wordsIn(input, 'baseVersion');
+  const version = baseVersion ? pruefeVersion(shot, baseVersion) : undefined;
+  if (version?.ok === false) return answer({ error: version.error });
+  const instruction = instructionIn(input);
+  const plan = planEdit({ shot, instruction, baseImage: version?.path });
+  if (!plan.ok) return answer({ error: plan.error });
+
+  const models = offeredImageModels(studio);
+  const choice = chooseEditModel(proj, models, wordsIn(input, 'model'), wordsIn(input, 'modelReason'));
+  if ('error' in choice) return answer({ error: choice.error });
+  const { key: modelKey, cost, provider, providerLabel } = modelOf(models, choice.key)!;
+  const apiKey = loadProviderKey(studio, provider);
+  if (!apiKey) return answer({ error: `No ${providerLabel} key set (Settings → API Keys).` });
+
+  const { id, code } = shot;
+  const references = input.withCharacterRefs === true ? castOf(proj, shot).flatMap((person) => person.references) : [];
+  const adopted = input.adopt !== false;
+  const run = () =>
+    onFilm(turn, studio, async (film) => {
+      if ((refusals.get(id) ?? 0) >= REFUSAL_STOP) {
+        return {
+          edited: 0,
+          failed: 1,
+          refusalBlocked: [code || id],
+          error: `BLOCKED after ${REFUSAL_STOP} content refusals this session`,
+          hint:
+            `This shot was refused ${REFUSAL_STOP}× for content this session. Re-editing or switching models will NOT help — ask the user how to ` +
+            'change the scene, or to accept it as is.',
+        };
+      }
+      const base = resolve(folder, plan.basis);
+      if (!(await isFile(base))) return { edited: 0, error: `the base image is missing on disk: ${plan.basis}` };
+      const onProgress = (step: GenProgress): void => {
+        studio.send('image:progress', { ...step, shotId: id });
+        turn.emit({ done: 0, total: 1, ...step, type: 'progress' });
+      };
+      const order = {
+        apiKey, modelKey, cost, instruction, base, shot, replaceShot: adopted,
+        size: wordsIn(input, 'size') || undefined,
+        references: references.map((path) => resolve(folder, path)),
+      };
+      const made = await editPicture(studio.web, film, order, onProgress).catch((error: unknown) => refuse(messageOf(error)));
+      if (!made.ok) {
+        const { error, relativePath: file } = { relativePath: undefined, ...made };
+        if (file) return { edited: 0, failed: 1, error: `edited and PAID FOR but could not be written to the project: ${error}`, file };
+        const isRefusal = isContentRefusal(error);
+        if (isRefusal) refusals.set(id, (refusals.get(id) ?? 0) + 1);
+        return { edited: 0, failed: 1, error: startOf(error, 300), hint: isRefusal ? AFTER_REFUSAL : AFTER_FAILURE };
+      }
+      turn.emit(assetsChanged('images', [id]));
+      const clip = shot.video ? ' Its clip showed the old picture, so the shot has let go of it: it is kept as a video version, and a new one is to be made.' : '';
+      return {
+        edited: 1,
+        shot: code,
+        file: made.relativePath,
+        model: made.modelLabel,
+        adopted,
+        previousKept: true,
+        cost,
+        note: adopted
+          ? `Edited and set as the shot image. The previous picture is kept as a version — use_shot_version puts it back.${clip}`
+          : 'Edited and kept as a version WITHOUT changing the shot image. Adopt it with use_shot_version.',
+        nextStep: `Call review_shot_images for ${code} and LOOK at it: an edit model can change more than it was asked to.`,
+      };
+    });
+  const card = { scope: 'shots', count: 1, estCost: cost, model: modelKey, modelSource: choice.warum };
+  return { confirm: { kind: 'images', shotIds: [id], card, run } };
+});

@@ -1,0 +1,165 @@
+import { hundredths } from '../../core/rounding.ts';
+import { wordsIn } from '../../edits/reading.ts';
+import { checkShots, preflightHint } from '../../film/checks/preflight.ts';
+import { imageTargets, shouldSkipExisting } from '../../film/shots/paidWork.ts';
+import { genLog } from '../../generation/genLog.ts';
+import { planStills, runStills } from '../../generation/runs/stills.ts';
+import { usualModel } from '../../generation/shotGen/orders.ts';
+import { boardShots } from '../../project/boardOrder.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
+import type { Project, Shot } from '../../project/records.ts';
+import { anchorFor, capabilityEntry, overrideDecision, resolveAnchor } from '../../providers/modelAnchor.ts';
+import { modelOf } from '../../providers/modelChoice.ts';
+import { resolveModelKey } from '../../providers/modelNames.ts';
+import type { ImageModelEntry } from '../../providers/types.ts';
+import { loadProviderKey } from '../../settings/keyVault.ts';
+import { offeredImageModels } from '../../settings/modelLists.ts';
+import { defaultImageModel, readSetting } from '../../settings/settings.ts';
+import { isContentRefusal, REFUSAL_STOP } from '../failures.ts';
+import { answer, failuresTold, firstOf, inFilm, makeForShots, onFilm, STOPPED, wantedShots } from './paying.ts';
+
+type Wish = { wanted: string; modelReason: string; usual: string };
+
+type Choice = {
+  model: ImageModelEntry;
+  /** As the plan of stills takes it. */
+  refModel: string;
+  source: 'agent' | 'anchor' | 'default';
+  note: string;
+};
+
+/** The model of the film's own family, unless the user has asked for another. */
+function chooseModel(film: Project, models: readonly ImageModelEntry[], { wanted, modelReason, usual }: Wish): Choice | undefined {
+  const catalog = models.map(capabilityEntry);
+  const globalDefault = usualModel({ ...film, ai: {} }, [], { models, usual })?.key;
+  const anchor = resolveAnchor({ catalog, projAnchor: anchorFor(film), globalDefault });
+  const requested = resolveModelKey(wanted, models) || wanted;
+  const { key, anchored, note } = overrideDecision({ catalog, anchor, requested, modelReason });
+  const model = modelOf(models, key);
+  if (!model) return undefined;
+  return {
+    model,
+    refModel: anchored ? (anchor?.refKey ?? '') : '',
+    source: !anchored ? 'agent' : anchor?.source === 'project' ? 'anchor' : 'default',
+    note: [anchor?.warn, note].filter(Boolean).join(' '),
+  };
+}
+
+/** How to go on after failures, by what was said of each. */
+const AFTER_FAILURES =
+  'React by the reason of each failure. A CONTENT REFUSAL: reword that one shot plainer with set_shot_prompt and render it again at most once; ' +
+  'refused again, stop and ask the user — never a third wording and never another model, because the SUBJECT is what is refused. A network or ' +
+  'time-out error: render that shot once more. A balance, credit or 402 error: tell the user to top up and stop. A model or key error: tell the ' +
+  'user and stop. Never run the same prompt on the same model again unchanged.';
+
+const BLOCKED =
+  `BLOCKED after ${REFUSAL_STOP} content refusals this session — re-rendering or switching models will NOT help, the SUBJECT is what the model ` +
+  'refuses. Stop and ask the user how to change the scene, or to accept it as is.';
+
+const isEmpty = ({ desc, references }: Shot): boolean => !desc.trim() && !references.some((path) => path.trim());
+
+export const generateImages = inFilm(async (input, proj, turn, studio) => {
+  const { folder } = turn.ctx;
+  const { refusals } = turn.conversation;
+  const { scope, codes } = wantedShots(input);
+  const models = offeredImageModels(studio);
+  const [wanted, modelReason] = [wordsIn(input, 'model'), wordsIn(input, 'modelReason')];
+  const choice = chooseModel(proj, models, { wanted, modelReason, usual: defaultImageModel(studio) });
+  if (!choice) {
+    const hint = 'Call list_models to see the real model keys (and which take reference images), then pass an exact key.';
+    return answer({ error: `No image model matches "${wanted}". ${hint}` });
+  }
+  const { provider, providerLabel } = choice.model;
+  if (!loadProviderKey(studio, provider)) {
+    return answer({ error: `No ${providerLabel} image key is set. Ask the user to add it in Settings → API Keys.` });
+  }
+
+  const targets = new Set(imageTargets(proj, scope, codes));
+  if (!targets.size) {
+    const note = codes.length
+      ? `no shots matched those codes (${codes.join(', ')}) — check the exact codes with list_shots.`
+      : `nothing to do — no shots match scope "${scope}".`;
+    return answer({ generated: 0, note });
+  }
+  const shots = boardShots(proj).filter(({ id }) => targets.has(id));
+  const { model, refModel, source, note: modelNote } = choice;
+  const plan = await planStills(folder, proj, shots, {
+    models, model, refModel, size: readSetting(studio, 'defaultImageSize'), noRefs: input.noRefs === true,
+  });
+
+  const check = input.ignorePreflight === true ? undefined : checkShots(proj, shots);
+  if (check?.hoch) {
+    return answer({
+      preflight: check.findings,
+      checkedShots: check.geprueft,
+      certain: check.hoch,
+      note:
+        `Nothing was generated and nothing was spent. ${check.hoch} problem(s) were found that are certain BEFORE rendering — fixing them now is ` +
+        'free, fixing them afterwards means paying for the same shots twice.',
+      hint:
+        `${preflightHint(check)} When you have fixed them (or decided a finding does not apply to this shot), call generate_images again with ` +
+        'ignorePreflight: true and say in one sentence what you changed.',
+    });
+  }
+
+  const shotIds = [...targets];
+  const run = () =>
+    onFilm(turn, studio, async (film) => {
+      const log = genLog(studio, 'AGENT');
+      log(`=== AGENT IMAGE RUN === shots=${shotIds.length} model=${plan.model.key} size=${plan.batch.size} scope=${scope}`);
+      const now = boardShots(await loadProject(folder));
+      const there = new Set(now.filter((shot) => shouldSkipExisting(scope, 'image', shot)).map(({ id }) => id));
+      for (const { id, code } of now) {
+        if (targets.has(id) && there.has(id)) log(`${code} | SKIP (already has an image — created since the confirm)`);
+      }
+      const refused: string[] = [];
+      const made = await makeForShots(film, {
+        turn,
+        shotIds: shotIds.filter((id) => !there.has(id)),
+        show: (progress) => {
+          studio.send('batch:progress', progress);
+          if ('results' in progress || !progress.error || !isContentRefusal(progress.error)) return;
+          if (progress.error !== BLOCKED) refusals.set(progress.shotId, (refusals.get(progress.shotId) ?? 0) + 1);
+        },
+        objection(shot) {
+          if (isEmpty(shot)) return 'no prompt and no reference — nothing to draw. Set one with set_shot_prompt (code OR id), then generate.';
+          if ((refusals.get(shot.id) ?? 0) < REFUSAL_STOP) return undefined;
+          refused.push(shot.code || shot.id);
+          return BLOCKED;
+        },
+        run: (ids, client) => runStills(studio, film, { ...plan.batch, shotIds: ids }, client),
+      });
+      if ('error' in made) return { generated: 0, failed: 0, error: made.error };
+
+      const { success, failures, cost } = made;
+      const isStopped = turn.signal.aborted;
+      const skipped = shotIds.filter((id) => there.has(id)).length + made.skipped;
+      for (const { code, file, model: by } of success) log(`${code} | OK ${file} (model=${by})`);
+      for (const { shot, error } of failures) log(`${shot} | FAILED: ${error}`);
+      log(`=== AGENT IMAGE RUN DONE === ok=${success.length} fail=${failures.length}${isStopped ? ' (stopped by user)' : ''}`);
+      const notes = [
+        isStopped && STOPPED,
+        skipped && `${skipped} shot(s) already had an image and were skipped (not re-billed).`,
+        refused.length &&
+          `${refused.length} shot(s) were BLOCKED (already refused ${REFUSAL_STOP}× this session): ${firstOf(refused)}. Do not try them again — ask ` +
+            'the user how to change or accept the scene.',
+      ].filter(Boolean);
+      return {
+        generated: success.length,
+        ...failuresTold(failures, 200),
+        cost: hundredths(cost),
+        model: plan.model.key,
+        ...(source === 'agent' && { anchored: false }),
+        ...(modelNote && { modelNote }),
+        ...(notes.length && { note: notes.join(' ') }),
+        ...(skipped && { skipped }),
+        ...(failures.length && { hint: AFTER_FAILURES }),
+        ...(refused.length && { refusalBlocked: refused }),
+        ...(success.length && {
+          nextStep: 'Call review_shot_images on the shots you just rendered — a result that came back OK is not proof the picture is RIGHT.',
+        }),
+      };
+    });
+  const card = { scope, count: shotIds.length, estCost: plan.cost, model: plan.model.key, modelSource: source, modelNote };
+  return { confirm: { kind: 'images', shotIds, card, run } };
+});

@@ -1,0 +1,74 @@
+import { hundredths } from '../../core/rounding.ts';
+import { shouldSkipExisting, voTargets } from '../../film/shots/paidWork.ts';
+import { creditPerChar, estimateCost, voShots } from '../../generation/voices/lines.ts';
+import { speakLines, voicesNotAttached } from '../../generation/voices/speakLines.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
+import { DEFAULT_MODEL } from '../../providers/elevenlabs/index.ts';
+import { VOICE_CREDIT_PRICE } from '../../providers/prices.ts';
+import { loadProviderKey } from '../../settings/keyVault.ts';
+import { answer, failuresTold, inFilm, onFilm, wantedShots, type Failure } from './paying.ts';
+
+const voiceless = (lines: number): string =>
+  `${lines} line(s) were SKIPPED because their speaker has no ElevenLabs voice assigned. Call list_voices, then assign_voice for each speaker (a character by ` +
+  'name, or "NARRATOR" for the off-screen narrator), then generate_voiceovers again.';
+
+export const generateVoiceovers = inFilm(async (input, proj, turn, studio) => {
+  const { folder } = turn.ctx;
+  const { scope, codes } = wantedShots(input);
+  if (!loadProviderKey(studio, 'elevenlabs')) {
+    return answer({ error: 'No ElevenLabs key is set. Ask the user to add it in Settings → API Keys.' });
+  }
+  const targets = new Set(voTargets(proj, scope, codes));
+  if (!targets.size) {
+    const note = codes.length
+      ? `no shots with a spoken line matched those codes (${codes.join(', ')}) — check the codes with list_shots.`
+      : `nothing to do — no shots with a spoken line match scope "${scope}".`;
+    return answer({ generated: 0, note });
+  }
+  const isTarget = ({ id }: { id: string }): boolean => targets.has(id);
+  const { credits } = estimateCost(voShots(proj).filter(isTarget), { creditPerChar: creditPerChar(DEFAULT_MODEL) });
+  const estCost = credits * VOICE_CREDIT_PRICE;
+  const costOf = (lines: number): number => hundredths((lines * estCost) / targets.size);
+
+  const run = () =>
+    onFilm(turn, studio, async (film) => {
+      const wanted = voShots(await loadProject(folder)).filter(isTarget);
+      const shots = wanted.filter((shot) => !shouldSkipExisting(scope, 'voice', shot));
+      const skipped = wanted.length - shots.length;
+      const skippedNote = `${skipped} line(s) already had audio and were skipped (not re-billed).`;
+      if (!shots.length) return { generated: 0, ...(skipped && { skipped }), note: skipped ? skippedNote : 'no lines to voice.' };
+
+      const made = await speakLines(studio, film, { shotIds: shots.map(({ id }) => id), onlyMissing: false, model: DEFAULT_MODEL }, {
+        signal: turn.signal,
+        onProgress(step) {
+          studio.send('audio:voProgress', step);
+          turn.emit({ type: 'progress', done: step.current, total: step.total });
+        },
+      });
+      if (!made.ok) return { generated: 0, failed: 0, error: made.error };
+      const { homeless, cancelled } = made;
+      const failures: Failure[] = [
+        ...homeless.map(({ code, error, file }) => ({ shot: code, error: `recorded and PAID FOR but could not be attached to the shot: ${error}`, file })),
+        ...made.failures.map(({ code, error }) => ({ shot: code, error })),
+      ];
+      const generated = made.generated - homeless.length;
+      const withoutVoice = made.failures.filter(({ error }) => /no voice/i.test(error)).length;
+      const persistWarning = voicesNotAttached(homeless);
+      const notes = [
+        cancelled && `stopped by user${generated ? ` — ${generated} line(s) already generated were kept` : ''}`,
+        skipped && skippedNote,
+      ].filter(Boolean);
+      return {
+        generated,
+        ...failuresTold(failures),
+        credits,
+        cost: costOf(made.generated),
+        ...(skipped && { skipped }),
+        ...(notes.length && { note: notes.join('. ') }),
+        ...(persistWarning && { persistWarning }),
+        ...(withoutVoice && { hint: voiceless(withoutVoice) }),
+      };
+    });
+  const card = { scope, count: targets.size, estCost, credits, model: DEFAULT_MODEL };
+  return { confirm: { kind: 'voiceovers', shotIds: [...targets], card, run } };
+});

@@ -1,0 +1,92 @@
+import { resolve } from 'node:path';
+import { answering, refuse } from '../../core/answers.ts';
+import { nonEmptyTexts } from '../../core/values.ts';
+import { isFile } from '../../files/exists.ts';
+import { isReallyWithin } from '../../files/isWithin.ts';
+import { namedBy } from '../../film/shots/paidWork.ts';
+import type { Film } from '../../project/films.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
+import type { Project, Shot } from '../../project/records.ts';
+import { LIPSYNC_MODELS } from '../../providers/atlas/clipModels.ts';
+import { loadProviderKey } from '../../settings/keyVault.ts';
+import type { Machine } from '../../studio.ts';
+import { runBatch } from '../batch.ts';
+import { shownBy, takeBought } from '../shotGen/history.ts';
+import { attachBought } from '../shotGen/persist.ts';
+import { notAttached } from '../shotGen/still.ts';
+import type { BatchAnswer, Bought, ShotVideoResult } from '../types.ts';
+import { lipsyncAndSave } from '../videoGen.ts';
+import { voShots } from '../voices/lines.ts';
+import type { Client } from './client.ts';
+import { CLIPS_JOB, clipJob } from './clips.ts';
+
+/** Stills that speak the lines of their shots, with the recordings that are there. */
+
+export const LIPSYNC_KEY = 'infinitetalk';
+export const LIPSYNC_MODEL = LIPSYNC_MODELS.get(LIPSYNC_KEY)!;
+
+export const lipsyncResolution = (wanted: unknown): string =>
+  LIPSYNC_MODEL.resolutions!.find((resolution) => resolution === wanted) ?? LIPSYNC_MODEL.defaultResolution!;
+
+/** Why the still of a shot can't be made to speak; nothing when it can. */
+async function missingFor(folder: string, { src, voAudio }: Shot): Promise<string | undefined> {
+  if (!src || !(await isFile(resolve(folder, src)))) return 'no still image — generate the shot image first';
+  const recording = voAudio && resolve(folder, voAudio);
+  // Any other file may be somebody's own, and would be sent to the service.
+  const isThere = recording && (await isFile(recording)) && (await isReallyWithin(folder, recording));
+  return isThere ? undefined : 'no voice-over audio — generate the voice-over first';
+}
+
+/** The shots that can be made to speak, in the order of the film; those that are named, or all. */
+export async function speakingShots(folder: string, film: Project, names: readonly string[] = []): Promise<Shot[]> {
+  const isMeant = names.length ? namedBy(names) : () => true;
+  const shots = voShots(film).filter(isMeant);
+  const missing = await Promise.all(shots.map((shot) => missingFor(folder, shot)));
+  return shots.filter((_, index) => !missing[index]);
+}
+
+export type LipsyncBatch = {
+  shotIds: string[];
+  resolution?: string;
+  /** How the face behaves. */
+  prompt?: string;
+};
+
+/** Makes the stills of many shots speak, one after the other, and puts each clip into the film at once. */
+export const runLipsync = (machine: Machine, { folder, jobs }: Film, batch: LipsyncBatch, client: Client): Promise<BatchAnswer> =>
+  answering<BatchAnswer>(async () => {
+    const apiKey = loadProviderKey(machine, 'atlas');
+    if (!apiKey) return refuse('No Atlas API key set');
+    const { resolution, prompt } = batch;
+    return jobs.run(CLIPS_JOB, 'A video batch is already running — cancel it first.', async (job): Promise<BatchAnswer> => {
+      const results = await runBatch(
+        {
+          jobs,
+          jobOf: clipJob,
+          folder,
+          project: await loadProject(folder),
+          shotIds: nonEmptyTexts(batch.shotIds),
+          client,
+          priceOf: () => LIPSYNC_MODEL.cost,
+          async make({ shot }, tell, signal): Promise<ShotVideoResult> {
+            const missing = await missingFor(folder, shot);
+            if (missing) throw new Error(missing);
+            const files = { stillPath: resolve(folder, shot.src), audioPath: resolve(folder, shot.voAudio) };
+            const order = { apiKey, modelKey: LIPSYNC_KEY, ...files, resolution, prompt, projectFolder: folder, shotId: shot.id, shotCode: shot.code };
+            const made = await lipsyncAndSave(machine.web, order, { signal, onProgress: (step) => tell(step) });
+            const { relativePath, absolutePath, modelLabel, modelUsed, cost } = made;
+            const bought: Bought = { slot: 'video', path: relativePath, model: modelUsed, cost, before: shownBy(shot) };
+            const saved = await attachBought(folder, shot.id, made, (fresh) => {
+              takeBought(fresh, bought);
+              // What it shows is its still now, and no frame of an earlier clip.
+              if (fresh.video === relativePath) delete fresh.videoPoster;
+            });
+            const lost = !saved.ok && { persistWarning: notAttached('clip', relativePath, saved.error), bought };
+            return { ok: true, relativePath, absolutePath, modelLabel, cost, ...lost };
+          },
+        },
+        job,
+      );
+      return { ok: true, results };
+    });
+  });

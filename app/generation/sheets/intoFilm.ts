@@ -1,0 +1,59 @@
+import { answering, messageOf, type Answer } from '../../core/answers.ts';
+import { startOf, textOrEmpty } from '../../core/values.ts';
+import { nextColour } from '../../film/cast/colours.ts';
+import type { Film } from '../../project/films.ts';
+import { changeProject } from '../../project/projectFile/index.ts';
+import type { Machine } from '../../studio.ts';
+import { makeSheet, type Keeper } from './index.ts';
+import { forgetSheets } from './kept.ts';
+import type { Sheet, SheetProgress, SheetWish } from './types.ts';
+
+const LONGEST_NAME = 60;
+
+export type SheetInFilm = Sheet & {
+  /** Why the pictures, which are paid for, are nobody's. */
+  unsaved?: string;
+};
+
+type Client = {
+  /** Whoever wrote the look names them otherwise. */
+  name?: string;
+  signal?: AbortSignal;
+  onProgress(step: SheetProgress): void;
+};
+
+/** Makes a sheet for somebody new of the cast, or for a new place, who stand in the film from their first view on. */
+export const makeSheetInFilm = (
+  machine: Machine,
+  film: Film,
+  wish: SheetWish,
+  { name: wanted, signal, onProgress }: Client,
+): Promise<Answer<SheetInFilm>> =>
+  answering(async () => {
+    const isPlace = wish.kind === 'location';
+    const nameFrom = (look: string): string => startOf(wanted || look || (isPlace ? 'Location' : 'Character'), LONGEST_NAME);
+    const id = crypto.randomUUID().slice(0, 16);
+    let isThere = false;
+    let unsaved: string | undefined;
+    const keeper: Keeper = async ({ name, description, references }) => {
+      const record = { id, name: nameFrom(name), description: description || textOrEmpty(wish.concept), references };
+      try {
+        await changeProject(film.folder, ({ characters, locations }) => {
+          const stored = (isPlace ? locations : characters).find((one) => one.id === id);
+          if (stored) stored.references = references;
+          else if (isThere) throw new Error('It was deleted meanwhile.');
+          else if (isPlace) locations.push(record);
+          else characters.push({ ...record, color: nextColour(characters.length), lora: null });
+        });
+        isThere = true;
+        unsaved = undefined;
+      } catch (error) {
+        unsaved = messageOf(error);
+        throw error;
+      }
+    };
+    const sheet = await makeSheet(machine, film, wish, onProgress, { signal, keeper });
+    if (!sheet.ok) return sheet;
+    if (unsaved === undefined) await forgetSheets(film.folder, sheet.references);
+    return { ...sheet, name: nameFrom(sheet.name), ...(unsaved !== undefined && { unsaved }) };
+  });

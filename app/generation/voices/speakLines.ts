@@ -1,0 +1,50 @@
+import { answering, refuse, type Answer } from '../../core/answers.ts';
+import { castVoice } from '../../film/speech/speakers.ts';
+import type { Film } from '../../project/films.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
+import { elevenlabs } from '../../providers/elevenlabs/index.ts';
+import { loadProviderKey } from '../../settings/keyVault.ts';
+import type { Machine } from '../../studio.ts';
+import { voShotsFor } from './lines.ts';
+import { generateVoiceForShots, type VoiceFor, type VoiceRunResult } from './speak.ts';
+import type { VoProgress, VoWish } from './types.ts';
+
+/** The name of the one run that speaks many lines at a time: two would pay for the same ones. */
+export const VOICES_JOB = 'voices';
+export const VOICES_BUSY = 'Voice generation is already running — let it finish or cancel it first.';
+export const NO_KEY = 'No ElevenLabs key. Set one in Settings.';
+
+type Client = {
+  /** Lets no further line be bought. */
+  signal?: AbortSignal;
+  onProgress(step: VoProgress): void;
+};
+
+/** Speaks the lines of many shots, whoever asks, and gives each shot its recording at once. */
+export const speakLines = (
+  machine: Machine,
+  { folder, jobs }: Film,
+  wish: VoWish,
+  client: Client,
+): Promise<Answer<VoiceRunResult & { lines: number }>> =>
+  answering(async () => {
+    const apiKey = loadProviderKey(machine, elevenlabs.id);
+    if (!apiKey) return refuse(NO_KEY);
+    return jobs.run(VOICES_JOB, VOICES_BUSY, async ({ signal }) => {
+      const proj = await loadProject(folder);
+      const shots = voShotsFor(proj, { ...wish, onlyMissing: wish.onlyMissing !== false });
+      const cast = castVoice(proj, wish, wish.voicePool);
+      // One voice for all would make the people of a dialogue sound alike.
+      const voiceFor: VoiceFor = ({ id, voSpeaker }, isDialogueLine) =>
+        (!isDialogueLine && (wish.voiceById?.[id] || wish.voiceId)) || cast(voSpeaker);
+      const order = {
+        apiKey, folder, modelId: wish.model, ffmpeg: machine.ffmpeg, shots, voiceFor, narratorVoiceId: wish.narratorVoiceId,
+        signal: client.signal ? AbortSignal.any([signal, client.signal]) : signal,
+      };
+      return { ok: true as const, lines: shots.length, ...(await generateVoiceForShots(machine.web, order, client.onProgress)) };
+    });
+  });
+
+/** What tells that recordings are on disk, but not in the film. */
+export const voicesNotAttached = ([first]: VoiceRunResult['homeless']): string | undefined =>
+  first && `Voice files were generated but could not be attached to the project (${first.error}). Re-run voice generation.`;
