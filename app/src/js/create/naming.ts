@@ -1,4 +1,4 @@
-import type { Shot } from '../../../project/records.ts';
+import type { Act, Shot } from '../../../project/records.ts';
 import { labelOf, nameOf, numberOf } from './shotNames.ts';
 import { S } from './state.ts';
 import { T } from './texts/index.ts';
@@ -10,3 +10,6 @@ export const shotLabel = (index: number): string => (S.shots[index] ? labelOf(S.
 export const shotName = (shot: Shot | undefined): string => (shot && nameOf(shot)) || T('OHNE NAMEN');
 
 export const shotNo = (index: number, longest?: number): string => (S.shots[index] ? numberOf(S.shots[index], index, longest) : '');
+
+/** Acts without a title are counted. */
+export const actTitle = ({ title }: Act, index: number): string => title || T(`AKT ${index + 1}`);

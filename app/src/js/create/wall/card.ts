@@ -1,14 +1,17 @@
-import { html, type Markup } from '../../../../core/escape.ts';
+import { compactHtml as html, type Markup } from '../../../../core/escape.ts';
 import type { FilmOrderEntry } from '../../../../project/film-order.ts';
-import { ic } from '../../common/icons.ts';
 import { toSrc, toThumb } from '../media.ts';
 import { shotName } from '../naming.ts';
 import { nameOf } from '../shotNames.ts';
 import type { DeskShot } from '../state.ts';
+import { T } from '../texts/index.ts';
 import type { Block } from './rows.ts';
 import { W } from './state.ts';
 
-/** A card of the wall. What is selected is marked on it afterwards, so that a click draws nothing anew. */
+/**
+ * A card of the wall. What is selected is marked on it afterwards, so that a click draws nothing anew. Cards come in the
+ * language of the desk: translated on the page, they would be laid out twice.
+ */
 
 /** Whether the card plays the clip; one without a still has nothing else to show. */
 export const showsClip = ({ id, src, video }: DeskShot): boolean => video !== '' && (!src || W.clips.has(id));
@@ -18,12 +21,12 @@ function picture(shot: DeskShot): Markup {
   if (showsClip(shot)) {
     return html`<video src="${toSrc(shot.video)}" ${thumb && html`poster="${thumb}"`} autoplay loop muted playsinline></video>`;
   }
-  return thumb ? html`<img src="${thumb}" alt="" loading="lazy" draggable="false">` : html`<span class="empty">${shot.src ? '' : ic('clock')}</span>`;
+  return thumb ? html`<img src="${thumb}" alt="" loading="lazy" draggable="false">` : html`<span class="empty ${!shot.src && 'glyph i-clock'}"></span>`;
 }
 
 function stillOrClip(shot: DeskShot): Markup {
   const part = (act: string, tip: string, icon: 'image' | 'play', isOn: boolean): Markup => html`
-    <button data-click="${act}" data-a0="s:${shot.id}" data-tip="${tip}" aria-label="${tip}" aria-pressed="${String(isOn)}">${ic(icon)}</button>`;
+    <button class="glyph i-${icon}" data-click="${act}" data-a0="s:${shot.id}" data-tip="${T(tip)}" aria-label="${T(tip)}" aria-pressed="${String(isOn)}"></button>`;
   return html`
     <span class="switch" data-click="" data-stop>
       ${part('sbShowImage', 'Das Standbild zeigen', 'image', !showsClip(shot))}
@@ -42,13 +45,13 @@ export function sbCard(block: Block): Markup {
   const { main, inserts, no, isOrphan } = block;
   const shot: DeskShot = main.shot;
   return html`
-    <article class="card ${isOrphan && 'orphan'}" data-sid="${shot.id}" data-click="sbPick" data-a0="s:${shot.id}" data-a1="@e">
+    <article class="card ${isOrphan && 'orphan'}" data-sid="${shot.id}" data-click="sbPick" data-a0="s:${shot.id}" data-a1="@e" translate="no">
       ${picture(shot)}
-      <span class="no" translate="no">${no}</span><span class="cut" translate="no">${nameOf(shot)}</span><span class="role">${role(block)}</span>
-      <button class="box" role="checkbox" aria-label="${nameOf(shot) || no}" translate="no">${ic('check')}</button>
+      <span class="no">${no}</span><span class="cut">${nameOf(shot)}</span><span class="role">${T(role(block))}</span>
+      <button class="box glyph i-check" role="checkbox" aria-label="${nameOf(shot) || no}"></button>
       ${shot.src && shot.video && stillOrClip(shot)}
-      ${inserts.length > 0 && html`<span class="badge" translate="no">${ic('layers')}${inserts.length}</span>`}
-      ${shot.video && html`<span class="badge clip" data-tip="Zu diesem Shot gibt es einen Clip">${ic('play')}</span>`}
-      ${inserts.length > 0 && html`<div class="inserts"><p>INSERTS DANACH</p><ul translate="no">${inserts.map(insert)}</ul></div>`}
+      ${inserts.length > 0 && html`<span class="badge glyph i-layers">${inserts.length}</span>`}
+      ${shot.video && html`<span class="badge clip glyph i-play" data-tip="${T('Zu diesem Shot gibt es einen Clip')}"></span>`}
+      ${inserts.length > 0 && html`<div class="inserts"><p>${T('INSERTS DANACH')}</p><ul>${inserts.map(insert)}</ul></div>`}
     </article>`;
 }

@@ -1,6 +1,7 @@
 import { html } from '../../../../core/escape.ts';
 import { byId } from '../../common/elements.ts';
 import { letGo } from '../../common/playing.ts';
+import { actTitle } from '../naming.ts';
 import { showItems } from '../shownItems.ts';
 import { S } from '../state.ts';
 import { sbCard } from './card.ts';
@@ -11,8 +12,8 @@ import { geometryNow, sbS, W, type Wall } from './state.ts';
 
 /** Draws the wall. Only rows near the view exist; those that stay in it are left alone, and so their clips play on. */
 
-/** Before the browser has laid the wall out. */
-const USUAL_HEIGHT = 760;
+/** So much of the cards is in sight. The stage has one size, and measuring would lay the wall out once more. */
+const VIEW_HEIGHT = 800;
 /** A narrower card needs its bar for the name. */
 const ROLE_FROM = 400;
 
@@ -47,7 +48,7 @@ function fillRow(element: HTMLElement, row: Row): void {
   if (isCardRow(row)) {
     showItems(element, row.items.map(sbCard));
     for (const card of element.children) showMark(card as HTMLElement, W.open!);
-  } else showItems(element, [html`<h3 ${row.isNamed && html`translate="no"`}>${row.title}</h3>`]);
+  } else showItems(element, [html`<h3 translate="no">${row.title}</h3>`]);
 }
 
 function takeRow(index: number): void {
@@ -58,11 +59,10 @@ function takeRow(index: number): void {
 }
 
 /** Builds the rows near the view; with `anew`, also what those there already show. */
-export function sbPaint(anew = false): void {
+export function sbPaint(anew = false, top = scrolled().scrollTop): void {
   if (!W.open) return;
   const { rows, geometry } = W.open;
-  const { scrollTop, clientHeight } = scrolled();
-  const [from, to] = nearRows(rows, scrollTop, clientHeight || USUAL_HEIGHT, geometry);
+  const [from, to] = nearRows(rows, top, VIEW_HEIGHT, geometry);
   for (const index of [...built.keys()]) if (index < from || index >= to) takeRow(index);
   for (let index = from; index < to; index++) {
     let element = built.get(index);
@@ -86,19 +86,12 @@ export function forgetRows(): void {
 export function planNow(): Pick<Wall, 'rows' | 'total' | 'geometry' | 'order'> {
   const geometry = geometryNow();
   const blocks = sbBlocks(S.project?.acts ?? []);
-  return { ...sbLayout(blocks, geometry), geometry, order: blocks.map(({ main }) => main.shot.id) };
+  return { ...sbLayout(blocks, geometry, actTitle), geometry, order: blocks.map(({ main }) => main.shot.id) };
 }
 
-/** Draws the wall after a change of the film, or of how it is looked at. */
-export function sbRebuild(): void {
-  const wall = W.open;
-  if (!wall) return;
-  Object.assign(wall, planNow());
-  const there = new Set(wall.order);
-  for (const id of wall.sel) if (!there.has(id)) wall.sel.delete(id);
-
+/** Draws all that is in sight. */
+export function drawWall({ total, geometry }: Wall, top: number): void {
   const inner = byId('sb-inner');
-  const { total, geometry } = wall;
   inner.style.height = `${total}px`;
   inner.style.setProperty('--sbcols', String(geometry.cols));
   inner.style.setProperty('--sbimg', `${geometry.img}px`);
@@ -106,8 +99,19 @@ export function sbRebuild(): void {
   inner.style.setProperty('--sbbar', `${sbS().chrome}px`);
   inner.classList.toggle('tiny', !sbS().bar);
   inner.classList.toggle('narrow', geometry.w < ROLE_FROM);
-  sbPaint(true);
+  sbPaint(true, top);
   sbKeys();
+}
+
+/** For a change of the film, or of how it is looked at. */
+export function sbRebuild(): void {
+  const wall = W.open;
+  if (!wall) return;
+  const top = scrolled().scrollTop;
+  Object.assign(wall, planNow());
+  const there = new Set(wall.order);
+  for (const id of wall.sel) if (!there.has(id)) wall.sel.delete(id);
+  drawWall(wall, top);
 }
 
 /** Tells how the wall is looked at, without taking the slider from under the pointer. */

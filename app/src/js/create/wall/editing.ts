@@ -3,7 +3,7 @@ import { html } from '../../../../core/escape.ts';
 import type { Project } from '../../../../project/records.ts';
 import { takeShots } from '../../../../project/shotSlots/taking.ts';
 import { publish } from '../../common/operations.ts';
-import { shotName } from '../naming.ts';
+import { actTitle, shotName } from '../naming.ts';
 import { closeSheet, openedSheet, openSheet } from '../sheets/frame.ts';
 import { openPick, type Option } from '../sheets/pickList.ts';
 import { sheetShotList } from '../sheets/shotList.ts';
@@ -13,7 +13,6 @@ import { setBusy, toast } from '../work.ts';
 import { changeFilm } from '../writing/steps.ts';
 import { showMarks } from './drawing.ts';
 import { hangOn, moveBehind } from './moving.ts';
-import { actTitle } from './rows.ts';
 import { W } from './state.ts';
 
 /** Moving, re-anchoring and deleting what is selected on the wall. */
@@ -56,7 +55,7 @@ const sbMainTargets = (): Option[] =>
   S.project!.acts.flatMap((act, index) =>
     (act.layers[0]?.shots ?? [])
       .filter(({ id }) => !W.open!.sel.has(id))
-      .map((shot) => ({ value: shot.id, text: `${T(actTitle(act, index))}  ·  ${shotName(shot)}`, isNamed: true })),
+      .map((shot) => ({ value: shot.id, text: `${actTitle(act, index)}  ·  ${shotName(shot)}`, isNamed: true })),
   );
 
 function askWhere(title: string, none: string, onChoice: (id: string) => Promise<void>): void {

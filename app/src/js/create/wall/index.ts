@@ -10,7 +10,7 @@ import { hasProject, S, shotIdx } from '../state.ts';
 import { toast } from '../work.ts';
 import { saveProjectFlag } from '../writing/patches.ts';
 import { showsClip } from './card.ts';
-import { forgetRows, planNow, sbHeadSync, sbPaint, sbRebuild, scrolled } from './drawing.ts';
+import { drawWall, forgetRows, planNow, sbHeadSync, sbPaint, sbRebuild, scrolled } from './drawing.ts';
 import { SB_ASPECTS, SB_SIZES } from './geometry.ts';
 import { W } from './state.ts';
 
@@ -43,6 +43,8 @@ const frame = html`
   <div class="wall-scroll" id="sb-scroll"><div id="sb-inner" data-dblclick="sbBigAt" data-a0="@e"></div></div>
   <footer class="keys" id="sb-keys"></footer>`;
 
+let leave: () => void;
+
 export function openStoryboard(): void {
   if (W.open) return;
   if (!hasProject()) return toast('Erst einen Film öffnen.');
@@ -53,20 +55,20 @@ export function openStoryboard(): void {
 
   const element = byId('sbview');
   element.innerHTML = frame.toString();
-  const close = openOverlay({ element, close: closeStoryboard, curtain: true, keys: KEYS });
-  W.open = { ...plan, sel: new Set(), close };
-  scrolled().addEventListener('scroll', () => sbPaint());
+  W.open = { ...plan, sel: new Set() };
   sbHeadSync();
-  sbRebuild();
+  drawWall(W.open, 0);
+  scrolled().addEventListener('scroll', () => sbPaint());
+  // Last, so that the browser lays everything out at once.
+  leave = openOverlay({ element, close: closeStoryboard, curtain: true, keys: KEYS });
 }
 
 export function closeStoryboard(): void {
-  const wall = W.open;
-  if (!wall) return;
+  if (!W.open) return;
   forgetRows();
   W.open = undefined;
   byId('sbview').replaceChildren();
-  wall.close();
+  leave();
 }
 
 /** Whatever is in sight stays there, roughly. */

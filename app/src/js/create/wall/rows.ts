@@ -15,7 +15,7 @@ export type Block = {
 };
 
 type Placed = { h: number; y: number };
-export type Heading = Placed & { title: string; isNamed: boolean };
+export type Heading = Placed & { title: string };
 export type CardRow = Placed & { items: readonly Block[] };
 export type Row = Heading | CardRow;
 
@@ -39,10 +39,9 @@ export function sbBlocks(acts: readonly Act[]): Block[] {
   return blocks;
 }
 
-/** Acts that have no title are counted. */
-export const actTitle = ({ title }: Act, index: number): string => title || `AKT ${index + 1}`;
+type TitleOf = (act: Act, index: number) => string;
 
-export function sbLayout(blocks: readonly Block[], { cols, rowh, rowhIns }: Geometry): { rows: Row[]; total: number } {
+export function sbLayout(blocks: readonly Block[], { cols, rowh, rowhIns }: Geometry, titleOf: TitleOf): { rows: Row[]; total: number } {
   const rows: Row[] = [];
   let total = 0;
   const add = <T extends object>(row: T, h: number): void => {
@@ -60,10 +59,10 @@ export function sbLayout(blocks: readonly Block[], { cols, rowh, rowhIns }: Geom
   let heading: string | undefined;
   for (const block of blocks) {
     const { act, ai } = block.main;
-    const title = actTitle(act, ai);
+    const title = titleOf(act, ai);
     if (title !== heading) {
       flush();
-      add({ title, isNamed: act.title !== '' }, ACT_HEIGHT);
+      add({ title }, ACT_HEIGHT);
       heading = title;
     }
     waiting.push(block);

@@ -12,7 +12,6 @@ export type Wall = {
   sel: Set<string>;
   /** The card clicked last, where a range begins. */
   last?: string;
-  close(): void;
 };
 
 export const W = {

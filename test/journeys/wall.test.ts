@@ -1,0 +1,112 @@
+import assert from 'node:assert/strict';
+import { test, type TestContext } from 'node:test';
+import { openBoard, readFilm, until } from '../support/openBoard.ts';
+
+/** The desk with its wall open on a film of four shots and an insert behind the last. */
+async function openWall(t: TestContext) {
+  const board = await openBoard(t);
+  const { app, folder } = board;
+  const { page } = app;
+  await app.go('create');
+  await page.waitForSelector('#sbbtn:not([hidden])');
+  await page.click('#sbbtn');
+  await page.waitForSelector('#sb-inner .card');
+  const press = async (keys: string): Promise<void> => {
+    const [key, ...held] = keys.split('+').reverse() as ['z', ...'Control'[]];
+    for (const one of held) await page.keyboard.down(one);
+    await page.keyboard.press(key);
+    for (const one of held) await page.keyboard.up(one);
+  };
+  const onDisk = async (): Promise<string> => {
+    const { acts } = await readFilm(folder);
+    return acts[0]!.layers.map(({ shots }) => shots.map(({ id, insertAfter }) => id.at(-1)! + (insertAfter ? `>${insertAfter.at(-1)}` : '')).join(' ')).join(' | ');
+  };
+  return {
+    ...board,
+    page,
+    press,
+    pick: (shot: number): Promise<void> => page.click(`[data-sid=shot0000${shot}] .no`),
+    reads: (wanted: string): Promise<void> => until(`the film reads ${wanted}`, async () => (await onDisk()) === wanted),
+    tells: (words: RegExp): Promise<void> => until(`a notice of ${words}`, async () => words.test(await board.notices())),
+  };
+}
+
+test('the wall changes the film as others left it, and takes back only what was done there', async (t) => {
+  const { folder, page, pick, press, reads, tells, writeOutside } = await openWall(t);
+  const shot = async (index: number) => (await readFilm(folder)).acts[0]!.layers[0]!.shots[index]!;
+  await pick(1);
+  await pick(2);
+  await writeOutside(([first]) => (first!.desc = 'written by others'));
+  await press('Delete');
+  await page.click('[data-click=sbDeleteRun]');
+  await reads('0 3 | 4>3');
+  await tells(/2 removed/);
+  assert.equal((await shot(0)).desc, 'written by others');
+
+  await writeOutside((shots) => (shots[1]!.src = 'ai-generated/paid.jpg'));
+  await press('Control+z');
+  await reads('0 1 2 3 | 4>3');
+  assert.deepEqual([(await shot(0)).desc, (await shot(3)).src], ['written by others', 'ai-generated/paid.jpg']);
+  await page.waitForSelector('[data-sid=shot00002]');
+
+  await press('Control+y');
+  await reads('0 3 | 4>3');
+  await writeOutside((shots) => shots.splice(0));
+  await press('Control+z');
+  await tells(/↶/);
+  await reads('1 2 | 4');
+});
+
+test('a step that others have worked over stays, and the notice says so', async (t) => {
+  const { page, press, tells, writeOutside } = await openWall(t);
+  await press('Escape');
+  await page.click('.detent');
+  await page.click('[data-click=openShotSheet]');
+  await page.type('#sh-desc', 'Mine. ');
+  // Others write into the film between the desk's reading and its saving.
+  let others = 0;
+  await page.exposeFunction('writeFirst', async () => {
+    if (!others++) await writeOutside((shots) => (shots[1]!.src = 'ai-generated/paid.jpg'));
+  });
+  await page.evaluate(() => {
+    const { send } = WebSocket.prototype;
+    const { writeFirst } = window as unknown as { writeFirst(): Promise<void> };
+    WebSocket.prototype.send = function (data) {
+      const isSave = typeof data === 'string' && data.includes('"saveProject"');
+      if (isSave) void writeFirst().then(() => send.call(this, data));
+      else send.call(this, data);
+    };
+  });
+  await page.click('[data-click=saveShotSheet]');
+  await tells(/Saved/);
+  assert.equal(others, 2, 'the desk has begun anew');
+  let found: string[] = [];
+  await writeOutside((shots) => {
+    found = [shots[0]!.desc, shots[1]!.src];
+    shots[0]!.desc = 'Theirs.';
+  });
+  assert.match(found[0]!, /Mine/);
+  assert.equal(found[1], 'ai-generated/paid.jpg');
+  await press('Control+z');
+  await tells(/“Sheet saved” stays: others have changed the same since/);
+});
+
+test('shots are dragged behind another, and inserts hung on another by a list', async (t) => {
+  const { page, pick, reads } = await openWall(t);
+  const middle = async (shot: number): Promise<[number, number]> => {
+    const box = (await (await page.$(`[data-sid=shot0000${shot}]`))!.boundingBox())!;
+    return [box.x + box.width / 2, box.y + box.height / 2];
+  };
+  await page.mouse.move(...(await middle(3)));
+  await page.mouse.down();
+  await page.mouse.move(...(await middle(1)), { steps: 5 });
+  await page.waitForSelector('[data-sid=shot00001].target');
+  await page.mouse.up();
+  await reads('0 1 3 2 | 4>3');
+  await page.waitForFunction(() => !document.querySelector('.drag-label, .selected, .target'));
+
+  await pick(3);
+  await page.click('[data-click=sbMove]');
+  await page.click('#pickbox [data-click=pickChoose]');
+  await reads('0 3 1 2 | 4>3');
+});
