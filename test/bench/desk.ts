@@ -2,6 +2,7 @@ import { rmSync } from 'node:fs';
 import { startApp, type App } from '../support/startApp.ts';
 import { filmWithStills } from './board.ts';
 import { figure, median } from './figures.ts';
+import { wall } from './wall.ts';
 
 const RUNS = 40;
 
@@ -35,6 +36,7 @@ export async function desk(): Promise<void> {
     figure(`${name}, 1,300 shots`, median(times));
     figure('  the slowest', Math.max(...times));
   }
+  await wall(app);
   await app.dispose();
   rmSync(project, { recursive: true, force: true });
 }

@@ -12,7 +12,6 @@ import { timeline } from './timeline.ts';
 import { storyboardPdf } from './storyboardPdf.ts';
 import { undo } from './undo.ts';
 import { thumbnails } from './thumbnails.ts';
-import { wall } from './wall.ts';
 
 /** A measure prints its own figures; it asserts nothing. */
 const MEASURES: Readonly<Record<string, () => Promise<void>>> = Object.freeze({
@@ -21,7 +20,6 @@ const MEASURES: Readonly<Record<string, () => Promise<void>>> = Object.freeze({
   desk,
   film: filmFile,
   undo,
-  wall,
   thumbnails,
   stills,
   scene,

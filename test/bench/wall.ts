@@ -1,45 +1,30 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { PROJECT_FILE } from '../../app/project/records.ts';
-import { bigFilm } from '../support/bigFilm.ts';
-import { startApp } from '../support/startApp.ts';
+import type { App } from '../support/startApp.ts';
 import { figure, median } from './figures.ts';
 
-const SHOTS = 1300;
 const RUNS = 25;
 
-/** The wall of a long film opens and scrolls: drawn, translated and laid out. */
-export async function wall(): Promise<void> {
-  const project = mkdtempSync(join(tmpdir(), 'zemro-wall-'));
-  writeFileSync(join(project, PROJECT_FILE), JSON.stringify(bigFilm({ shots: SHOTS })));
-  const app = await startApp({ user: true, project });
-  const { page } = app;
-  await page.setViewport({ width: 1440, height: 900 });
-  await app.go('create');
-  await page.waitForSelector('#sbbtn:not([hidden])');
-
-  for (const size of ['LARGE', 'MEDIUM', 'SMALL']) {
-    const { opening, row } = await page.evaluate(async (runs) => {
+/** The wall opens and scrolls: drawn, translated and laid out. Each smaller size has more cards in sight. */
+export async function wall({ page }: App): Promise<void> {
+  for (const size of ['large', 'medium', 'small']) {
+    const { opening, rows } = await page.evaluate(async (runs) => {
       const press = (selector: string): void => document.querySelector<HTMLElement>(selector)!.click();
       const timed = async (work: () => void): Promise<number> => {
         const begun = performance.now();
         work();
         // By now the page's observer has translated what was added.
         await Promise.resolve();
-        void document.getElementById('sbview')!.scrollHeight;
+        document.body.getBoundingClientRect();
         const took = performance.now() - begun;
-        await new Promise((resolve) => setTimeout(resolve, 100));
+        await new Promise((resolve) => setTimeout(resolve, 50));
         return took;
       };
-      const times = { opening: [] as number[], row: [] as number[] };
-      for (let run = 0; run < runs; run++) {
+      const times = { opening: [] as number[], rows: [] as number[] };
+      for (let run = 0; run < runs; run += 1) {
         times.opening.push(await timed(() => press('#sbbtn')));
         const area = document.getElementById('sb-scroll')!;
-        const { height } = document.querySelector('#sb-inner .row:nth-child(2)')!.getBoundingClientRect();
-        for (let step = 1; step <= 3; step++) {
-          times.row.push(await timed(() => {
-            area.scrollTop += 1000 + height;
+        for (let step = 0; step < 3; step += 1) {
+          times.rows.push(await timed(() => {
+            area.scrollTop += 333;
             area.dispatchEvent(new Event('scroll'));
           }));
         }
@@ -47,14 +32,12 @@ export async function wall(): Promise<void> {
       }
       return times;
     }, RUNS);
-    figure(`opening the wall, ${size}`, median(opening));
-    figure(`  slowest of ${RUNS}`, Math.max(...opening));
-    figure('rows scrolled into view', median(row));
-    figure(`  slowest of ${row.length}`, Math.max(...row));
-    await page.evaluate(() => document.getElementById('sbbtn')!.click());
+    figure(`opening the wall, ${size} cards`, median(opening));
+    figure('  the slowest', Math.max(...opening));
+    figure('a row scrolled into view', median(rows));
+    figure('  the slowest', Math.max(...rows));
+    await page.click('#sbbtn');
     await page.keyboard.press('-');
     await page.keyboard.press('Escape');
   }
-  await app.dispose();
-  rmSync(project, { recursive: true, force: true });
 }

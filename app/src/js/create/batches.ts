@@ -8,11 +8,12 @@ import { setBusy, toast } from './work.ts';
 
 /** Stills or clips for many shots at once: the one place from which the desk orders them. */
 
-function wordsOn({ success, failed, cancelled }: BatchResults): string {
-  const counts = failed.length ? `${success.length} fertig, ${failed.length} fehlgeschlagen` : `${success.length} fertig`;
-  const summary = T(`${counts}${cancelled ? ' (abgebrochen)' : ''}.`);
-  return [summary, failed[0]?.error].filter(Boolean).join('\n');
+function countsOf({ success: { length: done }, failed: { length: failed }, cancelled }: BatchResults): string {
+  if (failed) return cancelled ? `${done} fertig, ${failed} fehlgeschlagen (abgebrochen).` : `${done} fertig, ${failed} fehlgeschlagen.`;
+  return cancelled ? `${done} fertig (abgebrochen).` : `${done} fertig.`;
 }
+
+const wordsOn = (results: BatchResults): string => [T(countsOf(results)), results.failed[0]?.error].filter(Boolean).join('\n');
 
 type Order = { kind: 'img'; batch: StillBatch } | { kind: 'vid'; batch: ClipBatch };
 

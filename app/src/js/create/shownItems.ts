@@ -2,12 +2,13 @@ import type { Markup } from '../../../core/escape.ts';
 
 const shown = new WeakMap<Element, string>();
 
-function built(text: string): Element {
+/** All of them at once: each parsed by itself would take several times as long. */
+function built(texts: readonly string[]): Element[] {
   const template = document.createElement('template');
-  template.innerHTML = text;
-  const element = template.content.firstElementChild!;
-  shown.set(element, text);
-  return element;
+  template.innerHTML = texts.join('');
+  const elements = [...template.content.children];
+  for (const [place, element] of elements.entries()) shown.set(element, texts[place]!);
+  return elements;
 }
 
 /**
@@ -15,15 +16,17 @@ function built(text: string): Element {
  * don't flicker, and whoever has the keys keeps them.
  */
 export function showItems(container: Element, items: readonly Markup[]): void {
-  const kept = new Map([...container.children].map((element) => [shown.get(element), element]));
-  const wanted = items.map((item) => {
-    const text = item.toString().trim();
-    const element = kept.get(text) ?? built(text);
-    kept.delete(text);
+  const old = new Map([...container.children].map((element) => [shown.get(element), element]));
+  const texts = items.map((item) => item.toString().trim());
+  const kept = texts.map((text) => {
+    const element = old.get(text);
+    old.delete(text);
     return element;
   });
-  for (const element of kept.values()) element.remove();
-  for (const [place, element] of wanted.entries()) {
-    if (container.children[place] !== element) container.insertBefore(element, container.children[place] ?? null);
+  for (const element of old.values()) element.remove();
+  const added = built(texts.filter((_, place) => !kept[place])).values();
+  for (const [place, element] of kept.entries()) {
+    const wanted = element ?? added.next().value!;
+    if (container.children[place] !== wanted) container.insertBefore(wanted, container.children[place] ?? null);
   }
 }

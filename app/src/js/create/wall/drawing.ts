@@ -7,7 +7,7 @@ import { S } from '../state.ts';
 import { sbCard } from './card.ts';
 import { SB_ASPECTS, SB_SIZES } from './geometry.ts';
 import { sbKeys } from './keys.ts';
-import { isCardRow, nearRows, sbBlocks, sbLayout, type Row } from './rows.ts';
+import { isCardRow, nearRows, sbBlocks, sbLayout, type Block, type Row } from './rows.ts';
 import { geometryNow, sbS, W, type Wall } from './state.ts';
 
 /** Draws the wall. Only rows near the view exist; those that stay in it are left alone, and so their clips play on. */
@@ -24,9 +24,10 @@ export const scrolled = (): HTMLElement => byId('sb-scroll');
 export const cardOf = (id: string): HTMLElement | null => byId('sb-inner').querySelector(`[data-sid="${CSS.escape(id)}"]`);
 
 export function sbCount(): void {
-  const { rows, sel } = W.open!;
-  const parts = [`${rows.length} ZEILEN`, `${built.size} GEBAUT`, ...(sel.size ? [`${sel.size} GEWÄHLT`] : [])];
-  byId('sb-count').textContent = parts.join(' · ');
+  const [rows, shown, selected] = [W.open!.rows.length, built.size, W.open!.sel.size];
+  byId('sb-count').textContent = selected
+    ? `${rows} ZEILEN · ${shown} GEBAUT · ${selected} GEWÄHLT`
+    : `${rows} ZEILEN · ${shown} GEBAUT`;
 }
 
 function showMark(card: HTMLElement, { sel }: Wall): void {
@@ -82,10 +83,19 @@ export function forgetRows(): void {
   for (const index of [...built.keys()]) takeRow(index);
 }
 
+let known: { film: typeof S.project; blocks: readonly Block[] } | undefined;
+
+/** The cards of the film, which is read anew after each change and stays the same until then. */
+function blocksNow(): readonly Block[] {
+  if (known?.film !== S.project) known = undefined;
+  known ??= { film: S.project, blocks: sbBlocks(S.project?.acts ?? []) };
+  return known.blocks;
+}
+
 /** What the film has on the wall as it is now. */
 export function planNow(): Pick<Wall, 'rows' | 'total' | 'geometry' | 'order'> {
   const geometry = geometryNow();
-  const blocks = sbBlocks(S.project?.acts ?? []);
+  const blocks = blocksNow();
   return { ...sbLayout(blocks, geometry, actTitle), geometry, order: blocks.map(({ main }) => main.shot.id) };
 }
 
