@@ -1,6 +1,10 @@
+import { mkdir } from 'node:fs/promises';
+import { isAbsolute } from 'node:path';
 import { z } from 'zod';
 import { EDITS } from '../../edits/index.ts';
 import { pictureCalled } from '../../edits/references.ts';
+import { nameKey } from '../../film/cast/castTags.ts';
+import { exportCast } from '../../generation/cast/exportCast.ts';
 import { mediaFile } from '../../files/mediaFile.ts';
 import { changeProject, loadProject } from '../../project/projectFile/index.ts';
 import { findShot } from '../../project/shotSlots/index.ts';
@@ -46,6 +50,24 @@ export const castTools = [
       if (picture.why !== undefined) return { error: `This is no picture in the project’s folder: ${named}` };
       const answer = await changeProject(folder, (fresh) => EDITS.add_character_reference(fresh, { character, path: picture.path }, given()));
       return answer.error === undefined ? answer : { error: inAgentsNames(answer.error) };
+    },
+  }),
+
+  tool('zemro_export_character_sheets', {
+    description: 'Copy the reference pictures of the cast, or of one character, into a folder: each character into a folder of its own. Nothing there is replaced. FREE.',
+    schema: {
+      targetDir: z.string().describe('An absolute folder to write into.'),
+      character: z.string().optional().describe('Only this character, by name or id.'),
+    },
+    async run({ targetDir, character = '' }, { film: { folder } }) {
+      const target = targetDir.trim();
+      if (!isAbsolute(target)) return { error: 'Pass `targetDir` — an absolute folder to write into.' };
+      const wanted = character.trim();
+      const { characters } = await loadProject(folder);
+      const person = characters.find(({ id, name }) => id === wanted || nameKey(name) === nameKey(wanted));
+      if (wanted && !person) return { error: `No character called "${character}".` };
+      await mkdir(target, { recursive: true });
+      return exportCast(folder, { charId: wanted && person?.id, whereTo: async () => target });
     },
   }),
 ];

@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
-import { writeFile } from 'node:fs/promises';
+import { mkdtemp, readdir, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { test } from 'node:test';
+import { test, type TestContext } from 'node:test';
 import type { Dict } from '../../core/values.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { picture } from '../../../test/support/media.ts';
@@ -9,16 +10,19 @@ import { testStudio } from '../../../test/support/studio.ts';
 import { createSession } from '../session.ts';
 import { TOOLS } from './index.ts';
 
-test('an agent makes a film from nothing, names its shots, casts and places them, and takes a still back', async (t) => {
+async function atWork(t: TestContext) {
   const studio = await testStudio(t);
   const session = createSession({ films: studio.films, machine: async () => studio });
   t.after(() => session.leave());
   let calls = 0;
-  const call = async (name: string, args: Dict = {}): Promise<Dict> => {
+  return async (name: string, args: Dict = {}): Promise<Dict> => {
     const { content } = await session.run(TOOLS.find((one) => one.name === `zemro_${name}`)!, args, { id: (calls += 1), gone: new AbortController().signal });
     return JSON.parse(content[0].text) as Dict;
   };
+}
 
+test('an agent makes a film from nothing, names its shots, casts and places them, and takes a still back', async (t) => {
+  const call = await atWork(t);
   const { created } = (await call('create_project', { name: 'Fog', template: 'empty' })) as { created: { folder: string; acts: number } };
   assert.equal(created.acts, 0);
   assert.deepEqual((await call('add_shots', { shots: ['C01', { code: 'C02', desc: 'A door' }] })).codes, ['C01', 'C02']);
@@ -50,4 +54,24 @@ test('an agent makes a film from nothing, names its shots, casts and places them
 
   const film = await loadProject(folder);
   assert.deepEqual(film.acts[0]!.layers[0]!.shots.map(({ code, cameraType, characters }) => [code, cameraType, characters.length]), [['C02', 'WS', 1]]);
+});
+
+test('a folder of pictures becomes shots, people come from another film, and their pictures go out again', async (t) => {
+  const call = await atWork(t);
+  const pictures = await mkdtemp(join(tmpdir(), 'zemro-pictures-'));
+  for (const name of ['10.png', '2.png', 'shot_03b.jpg']) await writeFile(join(pictures, name), await picture(2));
+  await writeFile(join(pictures, 'notes.txt'), 'x');
+  await writeFile(join(pictures, 'key.png'), 'a private key');
+
+  const { created } = (await call('create_project', { name: 'Old' })) as { created: { folder: string } };
+  const taken = await call('import_images_as_shots', { path: pictures });
+  assert.deepEqual([taken.codes, taken.skipped, (taken.failures as object[]).length], [['2', '10', '03B'], ['notes.txt'], 1]);
+  await call('set_character', { name: 'Anna' });
+  assert.equal((await call('add_character_reference', { character: 'Anna', shot: '10' })).references, 1);
+
+  await call('create_project', { name: 'New' });
+  assert.deepEqual((await call('import_characters_from_project', { path: created.folder, all: true })).imported, ['Anna']);
+  const out = join(pictures, 'out');
+  assert.equal((await call('export_character_sheets', { targetDir: out, character: 'anna' })).files, 1);
+  assert.equal((await readdir(out)).length, 1);
 });

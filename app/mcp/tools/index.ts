@@ -2,6 +2,7 @@ import type { Tool } from '../tool.ts';
 import { TOOL_TABLE } from '../toolTable.ts';
 import { castTools } from './cast.ts';
 import { filmTools } from './film.ts';
+import { importTools } from './imports.ts';
 import { placementTools } from './placement.ts';
 import { productionTools } from './production.ts';
 import { projectTools } from './projects.ts';
@@ -24,5 +25,6 @@ export const TOOLS: readonly Tool[] = Object.freeze(
     ...castTools,
     ...filmTools,
     ...versionTools,
+    ...importTools,
   ].toSorted((a, b) => ORDER.indexOf(a.name) - ORDER.indexOf(b.name)),
 );

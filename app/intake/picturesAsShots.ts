@@ -1,0 +1,68 @@
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { messageOf, refuse, type Answer } from '../core/answers.ts';
+import { extensionOf, withoutExtension } from '../core/fileNames.ts';
+import { hexId } from '../core/ids.ts';
+import { isFolder } from '../files/exists.ts';
+import { mediaFile } from '../files/mediaFile.ts';
+import { copyOf, ensureFolder, newFile } from '../files/wholeFile.ts';
+import { changeProject } from '../project/projectFile/index.ts';
+import { applyAddShots, keepingInserts, type AddRequest } from '../project/shotSlots/index.ts';
+import { planFromEntries, shotFromItem, type FolderImportItem, type FolderImportPlan, type ImportedShot } from './folderImport.ts';
+
+export type PicturesWish = Pick<AddRequest, 'act' | 'layer' | 'after'> & { path: string; limit?: number };
+
+type Failure = { file: string; error: string };
+export type PicturesTaken = {
+  /** How many pictures are shots by now, and under which codes. */
+  imported: number;
+  codes: string[];
+  shotIds: string[];
+  failures: Failure[];
+} & Pick<FolderImportPlan, 'skipped' | 'truncated'>;
+
+const IMPORTS = 'imports';
+
+const nameOf = (file: string): string => withoutExtension(file).replace(/[^A-Za-z0-9_-]+/g, '_').slice(0, 60) || 'img';
+
+async function takeIn(film: string, from: string, item: FolderImportItem): Promise<ImportedShot> {
+  const picture = await mediaFile(from, item.file, 'picture');
+  if (!picture) throw new Error('This is no picture that can be read.');
+  const name = await newFile(await ensureFolder(join(film, IMPORTS)), nameOf(item.file), extensionOf(item.file), copyOf(picture));
+  return shotFromItem(item, `${IMPORTS}/${name}`);
+}
+
+/**
+ * Makes a shot of each picture in a folder, in the order people count. The pictures are copied into the film, which must
+ * not break when their folder moves.
+ */
+export async function picturesAsShots(film: string, { path, limit, ...place }: PicturesWish): Promise<Answer<PicturesTaken>> {
+  if (!(await isFolder(path))) return refuse(`No such folder: ${path}`);
+  const entries = await readdir(path, { withFileTypes: true });
+  const plan = planFromEntries(entries.filter((entry) => entry.isFile()), { limit });
+  if ('error' in plan) return refuse(plan.error);
+  const shots: ImportedShot[] = [];
+  const failures: Failure[] = [];
+  for (const item of plan.items) {
+    try {
+      shots.push(await takeIn(film, path, item));
+    } catch (error) {
+      failures.push({ file: item.file, error: messageOf(error).slice(0, 120) });
+    }
+  }
+  if (!shots.length) return refuse(`Not a single image could be copied. ${failures[0]?.error ?? ''}`.trim());
+  return changeProject(film, (project) => {
+    const { answer } = keepingInserts(project, () => applyAddShots(project, { ...place, shots }, hexId));
+    if (!answer.ok) return refuse(answer.error);
+    const { added } = answer;
+    return {
+      ok: true as const,
+      imported: added.length,
+      codes: added.map(({ code }) => code),
+      shotIds: added.map(({ id }) => id),
+      skipped: plan.skipped,
+      truncated: plan.truncated,
+      failures,
+    };
+  });
+}

@@ -1,0 +1,56 @@
+import { z } from 'zod';
+import { importCharactersFrom, importLocationsFrom } from '../../generation/cast/takeOver.ts';
+import { picturesAsShots } from '../../intake/picturesAsShots.ts';
+import { attachShotList } from '../../intake/shotListOfFilm.ts';
+import { tool } from '../tool.ts';
+
+/** What comes into the open film from outside, without a model being asked. */
+
+const takenFrom = {
+  path: z.string().describe('Absolute folder of the SOURCE project.'),
+  names: z.array(z.string()).optional().describe('Exactly these, by name.'),
+  all: z.boolean().optional().describe('All of them.'),
+};
+
+export const importTools = [
+  tool('zemro_import_images_as_shots', {
+    description: 'Take in every image in a folder (natural-sorted): one shot per image, copied into the project’s imports/. FREE.',
+    schema: {
+      path: z.string().describe('Absolute path to the folder of images.'),
+      limit: z.number().optional().describe('Max images to import.'),
+    },
+    async run({ path, limit }, { film }) {
+      if (!path.trim()) return { error: 'Pass `path` — an absolute folder of images.' };
+      const answer = await picturesAsShots(film.folder, { path: path.trim(), limit });
+      if (!answer.ok) return answer;
+      const { imported, codes, skipped, truncated, failures } = answer;
+      return { imported, codes, skipped, ...(truncated && { leftOut: truncated }), ...(failures.length && { failures }) };
+    },
+  }),
+
+  tool('zemro_import_shot_list', {
+    description:
+      'Read the text table of a shot-list PDF and attach each row’s source text to the existing shot with its number. Free, no AI. The shots must ' +
+      'exist already.',
+    schema: {
+      path: z.string().describe('Absolute path to the shot-list PDF.'),
+      force: z.boolean().optional().describe('Overwrite existing story text.'),
+    },
+    async run({ path, force }, { film }) {
+      if (!path.trim()) return { error: 'Pass `path` — the shot-list PDF.' };
+      return attachShotList(film.folder, path.trim(), { force });
+    },
+  }),
+
+  tool('zemro_import_characters_from_project', {
+    description: 'Copy characters, with their reference files, from another project into the open one. Never re-generates a paid sheet. FREE.',
+    schema: takenFrom,
+    run: ({ path, ...wish }, { film }) => importCharactersFrom(film.folder, { folder: path.trim(), ...wish }),
+  }),
+
+  tool('zemro_import_locations_from_project', {
+    description: 'Copy locations, with their reference plates, from another project into the open one. FREE.',
+    schema: takenFrom,
+    run: ({ path, ...wish }, { film }) => importLocationsFrom(film.folder, { folder: path.trim(), ...wish }),
+  }),
+];
