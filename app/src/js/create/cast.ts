@@ -1,5 +1,6 @@
 import { answering, CANCELLED, refuse, type Answer } from '../../../core/answers.ts';
 import { html, type Markup } from '../../../core/escape.ts';
+import { dropCharacters } from '../../../edits/cast.ts';
 import type { Character } from '../../../project/records.ts';
 import { api } from '../common/api.ts';
 import { ic } from '../common/icons.ts';
@@ -10,6 +11,7 @@ import { openSheet, type Sheet } from './sheets/frame.ts';
 import { hasProject, S } from './state.ts';
 import { T } from './texts/index.ts';
 import { setBusy, toast, type WorkKind } from './work.ts';
+import { changeFilm } from './writing/steps.ts';
 
 /** The people of the film: who they are, their photos, and their sheets. */
 
@@ -178,13 +180,14 @@ async function newChar(): Promise<void> {
   if (made) renderCharSheet(made.id);
 }
 
+/** Asks nothing, since it can be taken back. */
 async function delChar(): Promise<void> {
   const gone = await change({
     doing: 'Entferne Figur …',
     failed: 'Löschen fehlgeschlagen.',
     work: async (person) => {
-      const { ok, error = '' } = await api.deleteCharacter(person!.id);
-      return ok ? { ok } : refuse(error);
+      const isGone = await changeFilm('Figur entfernt.', (film) => dropCharacters(film, new Set([person!.id])));
+      return isGone ? { ok: true } : refuse(CANCELLED);
     },
   });
   if (!gone) return;

@@ -51,6 +51,7 @@ export function showFilm(project: OpenProject): void {
   const known = new Map(S.shots.map((shot) => [shot.id, shot]));
   S.project = project;
   S.folder = project._folder || S.folder;
+  S.characters = project.characters;
   S.shots = orderedShots(project.acts);
   for (const shot of S.shots) {
     const before = known.get(shot.id);
@@ -62,10 +63,8 @@ export function showFilm(project: OpenProject): void {
 }
 
 /** Begins to work on a film that was just opened. */
-export async function takeFilm(project: OpenProject): Promise<void> {
-  const characters = await api.listCharacters().catch(() => []);
+export function takeFilm(project: OpenProject): void {
   forgetFilm();
-  S.characters = characters;
   S.step = orderedShots(project.acts).length ? 1 : 0;
   showFilm(project);
   S.modelKey = pickModelKey(S.models);
@@ -86,7 +85,7 @@ export function forgetFilm(): void {
 export async function adoptOpenProject(): Promise<boolean> {
   const loaded = await answering(() => api.loadProject());
   if (isRefusal(loaded) || !('acts' in loaded)) return false;
-  await takeFilm(loaded);
+  takeFilm(loaded);
   return true;
 }
 

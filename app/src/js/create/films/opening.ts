@@ -34,7 +34,7 @@ export async function openProject(id: number): Promise<boolean> {
   const loaded = opened?.ok && (await answering(() => api.loadProject()));
   setBusy(false);
   if (loaded && 'acts' in loaded) {
-    await takeFilm(loaded);
+    takeFilm(loaded);
     return true;
   }
   if (loaded) toast(loaded.error ? T('Projektdatei konnte nicht gelesen werden: ') + loaded.error : 'Projektdatei konnte nicht gelesen werden.');

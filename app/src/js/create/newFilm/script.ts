@@ -2,6 +2,7 @@ import { joinedParts, unread } from '../../../../ai/storyboard/breakDown.ts';
 import { answering, CANCELLED } from '../../../../core/answers.ts';
 import { html } from '../../../../core/escape.ts';
 import { api } from '../../common/api.ts';
+import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { openProject } from '../films/opening.ts';
@@ -123,7 +124,8 @@ async function readerOfScripts(): Promise<{ model?: string } | undefined> {
   return openaiKeySet ? { model: 'gpt-6.1-sol' } : undefined;
 }
 
-async function newFilm(): Promise<void> {
+/** While a file is chosen the window stays alive, and a second one would be paid for as well. */
+const newFilm = oneAtATime(async (): Promise<void> => {
   if (S.busy) return;
   if (S.newFilmDraft) return saveNewFilmDraft();
   const reader = await readerOfScripts();
@@ -136,11 +138,13 @@ async function newFilm(): Promise<void> {
     });
     return isWanted ? toSettings() : undefined;
   }
+  setBusy(true, 'SKRIPT IMPORTIEREN');
   const picked = await answering(() => api.pickScript());
+  setBusy(false);
   if (!picked.ok) return 'error' in picked && picked.error ? toast(picked.error) : undefined;
   const script = picked.text.trim();
   if (!script) return toast('In der Datei stand kein lesbarer Text.');
   await read({ ...unread(partsOfText(script)), ...reader, script, lang: zemroLang(), presetId: S.presetId });
-}
+});
 
 publish({ newFilm, holdNewFilmDraft, discardNewFilmDraft, saveNewFilmDraft, readRestOfScript });

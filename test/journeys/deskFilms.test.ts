@@ -1,0 +1,83 @@
+import assert from 'node:assert/strict';
+import { cp, rename, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { PROJECT_FILE } from '../../app/project/records.ts';
+import { answer } from '../support/answer.ts';
+import { bigFilm } from '../support/bigFilm.ts';
+import { openBoard, readFilm, until } from '../support/openBoard.ts';
+import { openDesk, standIns } from '../support/openDesk.ts';
+
+test('films are found by name, and one that somebody else holds is opened only when its user is sure', async (t) => {
+  const { app, folder } = await openBoard(t);
+  const films = join(app.documents, 'films');
+  for (const name of ['Kite', 'Harbour']) {
+    await cp(folder, join(films, name), { recursive: true });
+    await writeFile(join(films, name, PROJECT_FILE), JSON.stringify({ ...bigFilm({ shots: 3, history: 0 }), name }));
+    await app.api('linkExistingFolder', join(films, name));
+  }
+  await rename(join(films, 'Harbour'), join(films, 'Harbour (away)'));
+  const lock = join(films, 'Kite', '.zemro-lock');
+  await writeFile(lock, JSON.stringify({ pid: 7, host: 'studio-2', ts: new Date().toISOString() }));
+
+  const { page, click, fill, notice, noSheet, reads } = await openDesk(app);
+  await click('#projname');
+  await click('[data-click=openProjectsSheet]');
+  await reads('#project-list', 'FOLDER MISSING');
+  await fill('#project-query', ' KI');
+  const found = '#project-list [data-click=openListedProject]';
+  await until('one film is left', async () => (await page.$$(found)).length === 1);
+
+  await click(found);
+  assert.match(await answer(page, false), /^Open it anyway\?\nThis film is still open in another window/);
+  await reads('#projname', 'NO FILM');
+  await click(found);
+  await answer(page, true);
+  await reads('#projname', 'KITE');
+  await noSheet();
+
+  await click('#projname');
+  await click('[data-click=openProjectsSheet]');
+  await fill('#project-query', 'harbour');
+  await until('the other one is left', async () => (await page.$$(found)).length === 1);
+  await click(found);
+  await notice('Harbour');
+  await reads('#projname', 'NO FILM');
+});
+
+test('what is typed about people is saved with whatever is done next, and a sheet never brings anybody back', async (t) => {
+  const { options, providers, reply } = await standIns(t);
+  reply(/return STRICT JSON/, { text: '{"name": "Nela", "description": "woman, 34, yellow oilskin coat", "views": {}}' });
+  const { app, folder } = await openBoard(t, undefined, options);
+  for (const { id } of (await readFilm(folder)).characters) await app.api('deleteCharacter', id);
+  await app.api('saveProviderKey', 'atlas', 'a-good-key-0000');
+  await app.api('saveApiKey', 'sk-ant-0123456789');
+  const cast = async () => (await readFilm(folder)).characters.map(({ name, references }) => `${name} ${references?.length ?? 0}`);
+
+  const { click, fill, idle, notice, reads } = await openDesk(app);
+  await click('[data-click=openCharSheet]');
+  await click('[data-click=newChar]');
+  await fill('#ch-name', 'Tobias');
+  await click('[data-click=newChar]');
+  await reads('#sheet', '2 IN THE FILM');
+  await idle();
+  assert.deepEqual(await cast(), ['Tobias 0', 'NEW PERSON 0']);
+
+  // Deleted elsewhere while the sheet is made.
+  await fill('#ch-name', 'Mara');
+  await fill('#ch-desc', 'a keeper in a yellow coat');
+  await click('[data-click=genCharSheet]');
+  await providers.once('order');
+  await app.api('deleteCharacter', (await readFilm(folder)).characters[1]!.id);
+  await notice('Character sheet done.');
+  assert.deepEqual(await cast(), ['Tobias 0', 'Nela 7']);
+
+  await click('[data-click=delChar]');
+  await notice('Person removed.');
+  assert.deepEqual(await cast(), ['Tobias 0']);
+  await click('[data-click=closeSheet]');
+  await app.page.keyboard.down('Control');
+  await app.page.keyboard.press('z');
+  await app.page.keyboard.up('Control');
+  await until('the person is back', async () => (await cast()).length === 2);
+});
