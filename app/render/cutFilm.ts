@@ -6,13 +6,15 @@ import { type FilmWork, troubleNotices } from './filmWork.ts';
 import { missingOf, readShots, renderCut } from './finalCut.ts';
 import type { FinalCutAnswer, FinalCutRequest } from './types.ts';
 
+export const NOTHING_FOUND = 'No usable clips or stills found for these shots';
+
 /** Cuts the shots of a film one after the other, in the manner of its template. */
 export const cutFilm = (film: FinalCutRequest) => async (work: FilmWork): Promise<Extract<FinalCutAnswer, { ok: true }> | Refusal> => {
   const items = listOrEmpty(film.items);
   const useVoices = film.voiceOver?.enabled === true;
   const read = await readShots(items, { useVoices, colorGrade: film.colorGrade }, work);
   const shots = read.filter((shot) => shot !== null);
-  if (!shots.length) return refuse('No usable clips or stills found for these shots');
+  if (!shots.length) return refuse(NOTHING_FOUND);
   const { cutTemplate = DEFAULT_KEY, loudnorm, subtitles } = film;
   const cut = await renderCut({ shots, screen: readFormat(film), cutTemplate, loudnorm, subtitles }, work);
   const clips = shots.filter(({ kind }) => kind === 'clip').length;
@@ -30,6 +32,7 @@ export const cutFilm = (film: FinalCutRequest) => async (work: FilmWork): Promis
       cut: cutTemplate,
       transition: cut.transition,
       transitionDowngraded: cut.transitionDowngraded,
+      seconds: cut.seconds,
     },
   };
 };

@@ -1,5 +1,5 @@
 import { USUAL_SECONDS } from '../core/lengths.ts';
-import { filmOrder } from '../project/film-order.ts';
+import { filmOrder, type FilmOrderEntry } from '../project/film-order.ts';
 import type { Act, Layer, Shot } from '../project/records.ts';
 import type { CutRequestItem } from './types.ts';
 
@@ -12,17 +12,19 @@ export const layerKey = (act: Act, ai: number, layer: Layer, li: number): string
 
 export const isSeen = ({ video, src }: Shot): boolean => Boolean(video || src);
 
+export function cutItem({ shot, insert, anchorId }: FilmOrderEntry): MediaItem {
+  const { id, video, src, audio, duration, vo, voSpeaker, voAudio, beatId = '', angle = '', grade = null } = shot;
+  return {
+    id, video, src, audio, vo, voSpeaker, voAudio, beatId, angle, grade, insert, anchorId,
+    duration: duration || USUAL_SECONDS,
+    lockDur: Boolean(shot.lockDur),
+    muteClipAudio: Boolean(shot.muteClipAudio),
+  };
+}
+
 /** The shots of these layers in the order they play; without a choice those of the main lines. */
 export const gatherItems = (acts: readonly Act[], chosen?: ReadonlySet<string> | 'all'): MediaItem[] =>
   filmOrder(acts, {
     includeLayer: (layer, li, act, ai) => (chosen ? chosen === 'all' || chosen.has(layerKey(act, ai, layer, li)) : li === 0),
     keep: isSeen,
-  }).map(({ shot, insert, anchorId }) => {
-    const { id, video, src, audio, duration, vo, voSpeaker, voAudio, beatId = '', angle = '', grade = null } = shot;
-    return {
-      id, video, src, audio, vo, voSpeaker, voAudio, beatId, angle, grade, insert, anchorId,
-      duration: duration || USUAL_SECONDS,
-      lockDur: Boolean(shot.lockDur),
-      muteClipAudio: Boolean(shot.muteClipAudio),
-    };
-  });
+  }).map(cutItem);

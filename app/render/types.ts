@@ -129,6 +129,7 @@ export type FinalCutAnswer =
         cut: string | CutTemplate;
         transition: CutTemplate['transition'];
         transitionDowngraded: boolean;
+        seconds: number;
       };
     })
   | Rendering
