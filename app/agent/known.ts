@@ -11,7 +11,7 @@ import { loadProviderKey } from '../settings/keyVault.ts';
 import { offeredImageModels } from '../settings/modelLists.ts';
 import { presetFolder } from '../settings/presetHandlers.ts';
 import { getAllPresets } from '../settings/presetStore.ts';
-import type { Studio } from '../studio.ts';
+import type { Machine } from '../studio.ts';
 
 /** What every door for language models knows besides the film: this machine's styles, models, voices and pictures. */
 
@@ -24,15 +24,15 @@ type VoicesKnown = { apiKey: string; at: number; voices: readonly VoiceRow[] };
 const voicesKnown = new WeakMap<object, VoicesKnown>();
 
 /** The voices of the user's account; those known before when they can't be had now. */
-export async function knownVoices(studio: Pick<Studio, 'platform' | 'userData' | 'services'>): Promise<readonly VoiceRow[]> {
-  const apiKey = loadProviderKey(studio, 'elevenlabs');
+export async function knownVoices(machine: Machine): Promise<readonly VoiceRow[]> {
+  const apiKey = loadProviderKey(machine, 'elevenlabs');
   if (!apiKey) return [];
-  const known = voicesKnown.get(studio);
+  const known = voicesKnown.get(machine);
   const before = known?.apiKey === apiKey ? known : undefined;
   if (before && Date.now() - before.at <= VOICES_LAST_MS) return before.voices;
   try {
-    const voices = await listVoices(studio.services, apiKey);
-    voicesKnown.set(studio, { apiKey, at: Date.now(), voices });
+    const voices = await listVoices(machine.services, apiKey);
+    voicesKnown.set(machine, { apiKey, at: Date.now(), voices });
     return voices;
   } catch {
     return before?.voices ?? [];
@@ -69,15 +69,15 @@ function orNone<T>(ask: () => T[]): T[] {
   }
 }
 
-export const knownPresets = (studio: Pick<Studio, 'userData'>): { id: string; name: string }[] =>
-  orNone(() => getAllPresets(presetFolder(studio)).map(({ id, name }) => ({ id, name })));
+export const knownPresets = (machine: Machine): { id: string; name: string }[] =>
+  orNone(() => getAllPresets(presetFolder(machine)).map(({ id, name }) => ({ id, name })));
 
-export async function gatherKnown(studio: Studio, folder: string): Promise<Omit<Given, 'selectedShotIds'>> {
-  const [voices, projectImages] = await Promise.all([knownVoices(studio), picturesIn(folder)]);
+export async function gatherKnown(machine: Machine, folder: string): Promise<Omit<Given, 'selectedShotIds'>> {
+  const [voices, projectImages] = await Promise.all([knownVoices(machine), picturesIn(folder)]);
   return {
-    presets: knownPresets(studio),
-    models: orNone(() => offeredImageModels(studio).map(capabilityEntry)),
-    videoModels: orNone(() => allVideoModels(videoAdapterIdsForUser(studio)).map(videoRow)),
+    presets: knownPresets(machine),
+    models: orNone(() => offeredImageModels(machine).map(capabilityEntry)),
+    videoModels: orNone(() => allVideoModels(videoAdapterIdsForUser(machine)).map(videoRow)),
     voices,
     projectImages,
     stamp: () => new Date().toISOString(),

@@ -39,6 +39,8 @@ function telling(studio: Studio, folder: string, signal: AbortSignal): (event: A
   };
 }
 
+const isEnd = ({ type }: AgentEvent): boolean => type === 'done' || type === 'stopped';
+
 /** One message of the user and all that comes of it, in the film that is open when it is sent. */
 export async function takeTurn(
   studio: Studio,
@@ -60,7 +62,8 @@ export async function takeTurn(
   if ('error' in asked) return refuse(asked.error);
 
   const ctx = await gatherContext(studio, folder, nonEmptyTexts(selection));
-  const turn: Turn = { ctx, conversation, provider, signal, emit };
+  let end: AgentEvent = { type: 'done' };
+  const turn: Turn = { ctx, conversation, provider, signal, emit: (event) => (isEnd(event) ? void (end = event) : emit(event)) };
   closeStoppedTurn(messages);
   messages.splice(0, Infinity, ...dropDanglingHistoryHead(messages));
   const start = messages.length;
@@ -79,16 +82,15 @@ export async function takeTurn(
       execTool: toolCalls(studio, turn, cards),
       onRound: keep,
     });
-    return { ok: true };
   } catch (error) {
     const note = closeFailedTurn(messages, start);
-    const told = apiErrorText(error, provider);
     if (note) emit({ type: 'text', text: note });
-    emit({ type: 'error', error: told });
-    return refuse(told);
-  } finally {
-    // What has ended needs its pictures no more.
-    messages.splice(0, Infinity, ...keptMessages(messages));
-    await keep();
+    end = { type: 'error', error: apiErrorText(error, provider) };
   }
+  // What has ended needs its pictures no more.
+  messages.splice(0, Infinity, ...keptMessages(messages));
+  await keep();
+  // Whoever hears of the end may send the next message at once.
+  emit(end);
+  return end.type === 'error' ? refuse(end.error) : { ok: true };
 }
