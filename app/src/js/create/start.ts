@@ -10,6 +10,7 @@ import { findDraft, isDraftSafe } from './newFilm/draft.ts';
 import { installProgress } from './progress.ts';
 import { render } from './render.ts';
 import { S } from './state.ts';
+import { settled } from './writing/writeFilm.ts';
 
 async function loadPresets(): Promise<void> {
   S.presets = await api.listPrompts();
@@ -28,7 +29,10 @@ export async function boot(): Promise<void> {
   installControls();
   installHover();
   installProgress();
-  beforeClosing(() => Promise.resolve(S.scriptInFlight || !isDraftSafe() ? 'unfinished' : true));
+  beforeClosing(async () => {
+    await settled();
+    return S.scriptInFlight || !isDraftSafe() ? 'unfinished' : true;
+  });
   const offers = Promise.allSettled([loadPresets(), loadModels(), loadLooks()]);
   await Promise.all([loadProjects(), findDraft().catch((error: unknown) => console.error('[create] the last script could not be read:', error))]);
   if (!(await adoptOpenProject())) render();
