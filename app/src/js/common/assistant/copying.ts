@@ -1,9 +1,9 @@
 import { api } from '../api.ts';
 import { openCtxMenu } from '../ctxMenu.ts';
 import { byId } from '../elements.ts';
+import { ic } from '../icons.ts';
 import { publish } from '../operations.ts';
 import { atPoint } from '../places.ts';
-import { signed } from './signs.ts';
 
 /** Copies out of the conversation and pastes into the field, through the main process: it always reaches the clipboard. */
 
@@ -26,8 +26,8 @@ export function openCopyMenu(event: MouseEvent): void {
   openCtxMenu({
     id: 'agent-ctx',
     groups: [[
-      { label: 'Copy', mark: signed('📋'), calls: 'agentCopy', args: [text], disabled: !text },
-      { label: 'Paste', mark: signed('📥'), calls: 'agentPaste' },
+      { label: 'Copy', mark: ic('copy'), calls: 'agentCopy', args: [text], disabled: !text },
+      { label: 'Paste', mark: ic('download'), calls: 'agentPaste' },
     ]],
     placing: atPoint(event.clientX, event.clientY),
   });

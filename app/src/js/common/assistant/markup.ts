@@ -16,7 +16,7 @@ export const agentMarkup = (): Markup => html`
     </select>
     <button class="button quiet icon agent-reset" data-click="agentReset" aria-label="New session"
       data-tip="New session — clear the transcript and the spend counter">${ic('trash')}</button>
-    <button class="button quiet danger agent-stop" data-click="agentStop" data-tip="Stop the agent">${signed('⏹ Stop')}</button>
+    <button class="button quiet agent-stop" data-click="agentStop" data-tip="Stop the agent">${signed('⏹ Stop')}</button>
     <button class="button quiet icon agent-x" data-click="closeAgent" aria-label="Close" data-tip="Close (Esc)">✕</button>
   </header>
   <div id="agent-log" role="log" tabindex="0" aria-label="Conversation">

@@ -12,7 +12,6 @@ const SIGNS: Readonly<Record<string, IconName>> = Object.freeze({
   '✋': 'x',
   '⏹': 'stop',
   '📋': 'doc',
-  '📥': 'download',
   '🔍': 'search',
   '⚠️': 'warn',
   '↻': 'refresh',
