@@ -1,6 +1,7 @@
 import { castTools } from './cast.ts';
 import { generateVideos, lipsyncShots } from './clips.ts';
 import { filmTools } from './film.ts';
+import { lookingTools } from './looking.ts';
 import { generateImages } from './stills.ts';
 import { editShotImage } from './stillEdits.ts';
 import { generateCharacterSheet, generateLocationSheet } from './sheets.ts';
@@ -14,7 +15,7 @@ import type { FreeTools, PaidTools } from './tool.ts';
  * What the assistant can do besides looking, by the name it asks for it: one file for each subject. The model is offered
  * no tool that is missing here.
  */
-export const FREE_TOOLS: FreeTools = Object.freeze({ ...textTools, ...shotTools, ...castTools, ...filmTools, ...styleTools });
+export const FREE_TOOLS: FreeTools = Object.freeze({ ...textTools, ...shotTools, ...castTools, ...filmTools, ...styleTools, ...lookingTools });
 export const PAID_TOOLS: PaidTools = Object.freeze({
   generate_images: generateImages,
   edit_shot_image: editShotImage,

@@ -1,7 +1,7 @@
 import { resolve } from 'node:path';
 import { craftShotMotion } from '../../ai/promptSmiths.ts';
 import { messageOf } from '../../core/answers.ts';
-import { isReallyWithin } from '../../files/isWithin.ts';
+import { isWithin } from '../../files/isWithin.ts';
 import { smallJpeg } from '../../files/smallJpeg.ts';
 import { castOf } from '../../film/cast/castTags.ts';
 import type { Project, Shot } from '../../project/records.ts';
@@ -20,7 +20,7 @@ export async function groundMotion(machine: Machine, { folder, proj, shot }: Ask
   if (!apiKey || !shot.src.trim()) return undefined;
   try {
     const path = resolve(folder, shot.src);
-    if (!(await isReallyWithin(folder, path))) return undefined;
+    if (!isWithin(folder, path)) return undefined;
     const jpeg = await smallJpeg(path, 1280, 85);
     const { motion } = await craftShotMotion(machine.web, {
       apiKey,

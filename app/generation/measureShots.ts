@@ -1,0 +1,44 @@
+import { resolve } from 'node:path';
+import { hundredths } from '../core/rounding.ts';
+import { isFile } from '../files/exists.ts';
+import { isWithin } from '../files/isWithin.ts';
+import type { MediaRow } from '../film/checks/mediaReport.ts';
+import { voReadSeconds } from '../film/cutting/cutTemplates.ts';
+import { CUT_TEMPLATES, type CutTemplateKey } from '../film/cutting/cutTemplateTable.ts';
+import { voKeyForShot } from './voices/lines.ts';
+import type { Project, Shot } from '../project/records.ts';
+import { probeMedia } from '../render/ffmpeg/probes.ts';
+
+/** Where a file of the film lies; nothing when it is not there, or somebody else's. */
+async function ownFile(folder: string, named: string): Promise<string | undefined> {
+  const path = resolve(folder, named);
+  return isWithin(folder, path) && (await isFile(path)) ? path : undefined;
+}
+
+/** What the clips and recordings of shots really hold, one after the other. */
+export async function measureShots(
+  program: string,
+  folder: string,
+  { cutGenre }: Pick<Project, 'cutGenre'>,
+  shots: readonly Shot[],
+  signal?: AbortSignal,
+): Promise<MediaRow[]> {
+  const { voPad } = CUT_TEMPLATES[Object.hasOwn(CUT_TEMPLATES, cutGenre) ? (cutGenre as CutTemplateKey) : 'uniform'];
+  const rows: MediaRow[] = [];
+  for (const shot of shots) {
+    const { id, code, duration, vo, video, voAudio, voAudioFor } = shot;
+    const row: MediaRow = { id, code: code || id, shotDur: duration || 0, voText: vo };
+    if (video) {
+      const path = await ownFile(folder, video);
+      Object.assign(row, { videoRel: video }, path ? { videoProbe: await probeMedia(program, path, signal) } : { videoFehlt: true });
+    }
+    if (voAudio) {
+      const path = await ownFile(folder, voAudio);
+      const isStale = voAudioFor !== '' && voAudioFor !== voKeyForShot(shot);
+      Object.assign(row, { voRel: voAudio, voStale: isStale }, path ? { voProbe: await probeMedia(program, path, signal) } : { voFehlt: true });
+    }
+    if (vo.trim()) row.voPlanSec = hundredths(voReadSeconds(vo, voPad));
+    rows.push(row);
+  }
+  return rows;
+}
