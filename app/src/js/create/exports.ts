@@ -7,7 +7,7 @@ import { printStoryboard } from '../common/printing/index.ts';
 import { toSrc } from './media.ts';
 import { hasProject, S } from './state.ts';
 import { T } from './texts/index.ts';
-import { SB_ASPECTS } from './wall/geometry.ts';
+import { aspectOfFilm } from './wall/state.ts';
 import { setBusy, toast } from './work.ts';
 
 /** The finished film, its stills and its storyboard, as files. */
@@ -46,8 +46,7 @@ async function exportPdf(): Promise<void> {
   if (!project) return toast('Erst einen Film öffnen.');
   if (!S.shots.some(({ src }) => src)) return toast('Noch kein Shot hat ein Bild — das PDF wäre leer.');
   setBusy(true, 'Baue das Storyboard-PDF — Speicherort wählen …');
-  const aspect = SB_ASPECTS[project.workspace.aspect]?.label ?? '16:9';
-  const answer = await answering(() => printStoryboard({ project, aspect, watermark: '', addressOf: toSrc }));
+  const answer = await answering(() => printStoryboard({ project, aspect: aspectOfFilm().label, watermark: '', addressOf: toSrc }));
   setBusy(false);
   if (answer.ok) toast(T('PDF fertig: ') + answer.path);
   else if (answer.error !== CANCELLED) toast(T('PDF fehlgeschlagen: ') + answer.error);

@@ -5,7 +5,7 @@ import { actTitle } from '../naming.ts';
 import { showItems } from '../shownItems.ts';
 import { S } from '../state.ts';
 import { sbCard } from './card.ts';
-import { SB_ASPECTS, SB_SIZES } from './geometry.ts';
+import { SB_SIZES } from './geometry.ts';
 import { sbKeys } from './keys.ts';
 import { isCardRow, nearRows, sbBlocks, sbLayout, type Block, type Row } from './rows.ts';
 import { geometryNow, sbS, W, type Wall } from './state.ts';
@@ -16,6 +16,8 @@ import { geometryNow, sbS, W, type Wall } from './state.ts';
 const VIEW_HEIGHT = 800;
 /** A narrower card needs its bar for the name. */
 const ROLE_FROM = 400;
+/** A narrower card has no room to say what hangs on it. */
+const INSERTS_FROM = 230;
 
 const built = new Map<number, HTMLElement>();
 
@@ -109,6 +111,7 @@ export function drawWall({ total, geometry }: Wall, top: number): void {
   inner.style.setProperty('--sbbar', `${sbS().chrome}px`);
   inner.classList.toggle('tiny', !sbS().bar);
   inner.classList.toggle('narrow', geometry.w < ROLE_FROM);
+  inner.classList.toggle('slim', geometry.w < INSERTS_FROM);
   sbPaint(true, top);
   sbKeys();
 }
@@ -126,7 +129,7 @@ export function sbRebuild(): void {
 
 /** Tells how the wall is looked at, without taking the slider from under the pointer. */
 export function sbHeadSync(): void {
-  byId('sb-aspect').textContent = SB_ASPECTS[W.aspect]!.label;
+  byId('sb-aspect').textContent = W.aspect.label;
   byId('sb-sizename').textContent = sbS().name;
   byId<HTMLInputElement>('sb-slider').value = String(SB_SIZES.length - 1 - W.size);
 }

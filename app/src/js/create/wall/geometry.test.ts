@@ -12,7 +12,7 @@ test('there are as many columns as keep the pictures low enough', () => {
     [2, '916', [24, 65, 115, 177, 231]],
   ];
   for (const [size, aspect, measures] of cases) {
-    const { cols, w, img, rowh, rowhIns } = sbGeom(SB_SIZES[size]!, SB_ASPECTS[aspect]!.ratio);
+    const { cols, w, img, rowh, rowhIns } = sbGeom(SB_SIZES[size]!, SB_ASPECTS.find(({ key }) => key === aspect)!.ratio);
     assert.deepEqual([cols, w, img, rowh, rowhIns], measures, `${size} ${aspect}`);
   }
 });

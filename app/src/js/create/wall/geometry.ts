@@ -22,18 +22,25 @@ export const SB_SIZES: readonly Size[] = Object.freeze([
   { name: 'KLEIN', cols: 8, maxh: 118, chrome: 22, gapv: 40, ins: 54, bar: false },
 ]);
 
-/** How cards are cropped, by the name that films keep it under. */
-export const SB_ASPECTS: Readonly<Record<string, { label: string; ratio: number }>> = Object.freeze({
-  '169': { label: '16:9', ratio: 16 / 9 },
-  '219': { label: '21:9', ratio: 21 / 9 },
-  '235': { label: '2.35:1', ratio: 2.35 },
-  '239': { label: '2.39:1', ratio: 2.39 },
-  '185': { label: '1.85:1', ratio: 1.85 },
-  '43': { label: '4:3', ratio: 4 / 3 },
-  '143': { label: '1.43:1', ratio: 1.43 },
-  '11': { label: '1:1', ratio: 1 },
-  '916': { label: '9:16', ratio: 9 / 16 },
-});
+type Aspect = {
+  /** What films keep it as. */
+  key: string;
+  label: string;
+  ratio: number;
+};
+
+/** How cards can be cropped. */
+export const SB_ASPECTS: readonly Aspect[] = Object.freeze([
+  { key: '169', label: '16:9', ratio: 16 / 9 },
+  { key: '219', label: '21:9', ratio: 21 / 9 },
+  { key: '235', label: '2.35:1', ratio: 2.35 },
+  { key: '239', label: '2.39:1', ratio: 2.39 },
+  { key: '185', label: '1.85:1', ratio: 1.85 },
+  { key: '43', label: '4:3', ratio: 4 / 3 },
+  { key: '143', label: '1.43:1', ratio: 1.43 },
+  { key: '11', label: '1:1', ratio: 1 },
+  { key: '916', label: '9:16', ratio: 9 / 16 },
+]);
 
 export type Geometry = {
   cols: number;

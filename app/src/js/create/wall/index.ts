@@ -12,7 +12,7 @@ import { saveProjectFlag } from '../writing/patches.ts';
 import { showsClip } from './card.ts';
 import { drawWall, forgetRows, planNow, sbHeadSync, sbPaint, sbRebuild, scrolled } from './drawing.ts';
 import { SB_ASPECTS, SB_SIZES } from './geometry.ts';
-import { W } from './state.ts';
+import { aspectOfFilm, W } from './state.ts';
 
 /** Every shot of the film at once, as cards in the order in which it plays. */
 
@@ -48,8 +48,7 @@ let leave: () => void;
 export function openStoryboard(): void {
   if (W.open) return;
   if (!hasProject()) return toast('Erst einen Film öffnen.');
-  const { aspect } = S.project!.workspace;
-  if (aspect && Object.hasOwn(SB_ASPECTS, aspect)) W.aspect = aspect;
+  W.aspect = aspectOfFilm();
   const plan = planNow();
   if (!plan.rows.length) return toast('Dieser Film hat noch keine Shots.');
 
@@ -88,13 +87,12 @@ function sbSetSize(index: number): void {
   if (size !== W.size) lookAt(() => void (W.size = size));
 }
 
-/** The board looks at the film in the same way. */
-async function sbSetAspect(aspect: string): Promise<void> {
-  lookAt(() => void (W.aspect = aspect));
-  await saveProjectFlag('workspace.aspect', aspect, true);
+async function sbSetAspect(key: string): Promise<void> {
+  lookAt(() => void (W.aspect = SB_ASPECTS.find((aspect) => aspect.key === key)!));
+  await saveProjectFlag('workspace.aspect', key, true);
 }
 
-const aspects = Object.entries(SB_ASPECTS).map(([value, { label }]) => ({ value, text: label }));
+const aspects = SB_ASPECTS.map(({ key, label }) => ({ value: key, text: label }));
 
 function showMedium(id: string, isClip: boolean): void {
   if (isClip) W.clips.add(id);
@@ -121,7 +119,7 @@ publish({
   sbZoom: (value: string) => sbSetSize(SB_SIZES.length - 1 - Number(value)),
   sbZoomBy: (by: number) => sbSetSize(W.size + by),
   sbScrollTo: (end: number) => void (scrolled().scrollTop = end * W.open!.total),
-  sbPickAspect: () => openPick('BILDFORMAT', aspects, W.aspect, sbSetAspect),
+  sbPickAspect: () => openPick('BILDFORMAT', aspects, W.aspect.key, sbSetAspect),
   sbShowVideo: (id: string) => showMedium(id, true),
   sbShowImage: (id: string) => showMedium(id, false),
 });

@@ -1,5 +1,5 @@
-import type { Geometry, Size } from './geometry.ts';
-import { SB_ASPECTS, SB_SIZES, sbGeom } from './geometry.ts';
+import { S } from '../state.ts';
+import { SB_ASPECTS, SB_SIZES, sbGeom, type Geometry, type Size } from './geometry.ts';
 import type { Row } from './rows.ts';
 
 /** What is true while the wall is open. */
@@ -19,13 +19,16 @@ export const W = {
 
   // How the wall is looked at outlives its closing.
   size: 0,
-  aspect: '169',
+  aspect: SB_ASPECTS[0]!,
   /** Shots whose cards play the clip. */
   clips: new Set<string>(),
 };
 
 export const sbS = (): Size => SB_SIZES[W.size]!;
-export const geometryNow = (): Geometry => sbGeom(sbS(), SB_ASPECTS[W.aspect]!.ratio);
+export const geometryNow = (): Geometry => sbGeom(sbS(), W.aspect.ratio);
 
 /** In the order in which the film plays. */
 export const sbSelIds = (): string[] => W.open?.order.filter((id) => W.open!.sel.has(id)) ?? [];
+
+/** The board looks at the film in the same way. A film that says nothing is looked at as the last one was. */
+export const aspectOfFilm = (): typeof W.aspect => SB_ASPECTS.find(({ key }) => key === S.project?.workspace.aspect) ?? W.aspect;
