@@ -7,7 +7,7 @@ import { withPdf } from '../../files/pdf.ts';
 import { ensureFolder } from '../../files/wholeFile.ts';
 import { PANELS, shotsOfPage, type PageOutcome } from './onePage.ts';
 import { renderPage, type PagePicture } from './pagePicture.ts';
-import { tablesOf } from './pdfTables.ts';
+import { tablesOf, wordPlaces } from './pdfTables.ts';
 import { rowsForPage, rowsFromTables, type PageRows, type TablePage } from './shotList.ts';
 import { assignCodes, buildStoryboard, relaxSharedPanels, takeDrawings, type DrawnShot } from './shots.ts';
 import type { ImportOrder, ImportResult } from './types.ts';
@@ -20,7 +20,7 @@ export const readShotList = async (pdfPath: string): Promise<PageRows[]> =>
       const pages: TablePage[] = [];
       for (let num = 1; num <= pdf.numPages; num++) {
         const page = await pdf.getPage(num);
-        pages.push({ num, tables: await tablesOf(page) });
+        pages.push({ num, tables: await tablesOf(page), words: await wordPlaces(page) });
         page.cleanup();
       }
       return rowsFromTables(pages);
@@ -73,7 +73,7 @@ export async function importStoryboardPdf(web: ModelWeb, order: ImportOrder): Pr
       const listed = rowsForPage(lists, page);
       const elsewhere = listed.length ? [] : lists.flatMap(({ rows }) => rows);
       const isReaderGone = silences === MOST_SILENCES;
-      const outcome = await shotsOfPage(web, order, { page, total, picture, listed, elsewhere, isReaderGone });
+      const outcome = await shotsOfPage(web, order, { page, total, picture, listed, words: lists.find((one) => one.page === page)?.words ?? [], elsewhere, isReaderGone });
       if (!isReaderGone) silences = outcome.wasSilent ? silences + 1 : 0;
       // One page at most is still being saved.
       await outcomes.at(-1)?.shots;

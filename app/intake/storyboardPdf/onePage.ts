@@ -7,8 +7,8 @@ import { asText, type Dict } from '../../core/values.ts';
 import { writeFlushed } from '../../files/atomicWrite.ts';
 import { newFile } from '../../files/wholeFile.ts';
 import { copyForModel, cutOut, greyOf, type PagePicture } from './pagePicture.ts';
-import { cellsFor, inkBounds, panelCells, withoutHeader, type PanelCells, type PixelRect, type Raster } from './panelGrid.ts';
-import type { ShotListRow } from './shotList.ts';
+import { cellsFor, drawnColumn, inkBounds, panelCells, withoutHeader, withoutSceneRows, type PanelCells, type PixelRect, type Raster } from './panelGrid.ts';
+import type { ShotListRow, WordPlace } from './shotList.ts';
 import { buildShot, cropRect, isSameShot, mergeBoxes, type DrawnShot } from './shots.ts';
 import type { ImportOrder } from './types.ts';
 
@@ -25,6 +25,8 @@ type Sheet = {
   picture: Promise<PagePicture>;
   /** The shots that the document's own tables list on this page. */
   listed: readonly ShotListRow[];
+  /** Where the document's own words stand. */
+  words: readonly WordPlace[];
   /**
    * The shots that they list on other pages alone. This one is a cover, a text about the film, or shows the drawings of
    * those shots.
@@ -71,7 +73,7 @@ async function savePanel(film: string, name: string, picture: PagePicture, rect?
  */
 export async function shotsOfPage(web: ModelWeb, order: ImportOrder, sheet: Sheet): Promise<PageOutcome> {
   const { projectFolder, apiKey, model, storyboardCol, mayAsk = () => true, onProgress: tell = () => undefined } = order;
-  const { page, total, listed, elsewhere, isReaderGone } = sheet;
+  const { page, total, listed, words, elsewhere, isReaderGone } = sheet;
   const isAside = elsewhere.length > 0;
   let error = '';
   let wasSilent = false;
@@ -96,18 +98,26 @@ export async function shotsOfPage(web: ModelWeb, order: ImportOrder, sheet: Shee
   const isListed = ({ shotId }: Dict): boolean => elsewhere.some((row) => isSameShot(row.shotId, shotId));
   const rows: Dict[] = listed.length ? mergeBoxes(listed, found) : isAside ? found.filter(isListed) : found;
 
-  const table = grid && withoutHeader(grid.found, rows.length);
+  const table = grid && withoutSceneRows(withoutHeader(grid.found, rows.length), rows.length || 1);
   if (table) {
     const { cells, reason } = table;
     tell({ phase: 'grid', page, cells: cells.length, reason });
     if (cells.length && cells.length !== rows.length) tell({ phase: 'grid-mismatch', page, cells: cells.length, rows: rows.length });
   }
   const boxes = rows.map(({ box }) => picture && cropRect(box, picture.width, picture.height));
+  const hasWords = ({ left, top, width, height }: PixelRect): boolean =>
+    words.some(({ x, y }) => {
+      const [across, down] = [x * picture!.width - left, y * picture!.height - top];
+      return across > 0 && across < width && down > 0 && down < height;
+    });
+  const drawn = words.length && table && storyboardCol === undefined
+    ? drawnColumn(table, (cell) => inkBounds(grid.raster, cell) !== undefined, hasWords)
+    : undefined;
   // A list without drawings has cells as well, full of words.
   const isWordsOnly =
-    listed.length > 0 &&
+    !drawn && listed.length > 0 &&
     (listed.every((row) => row.isWordsOnly) || (found.length >= listed.length && !found.some(({ box }) => box)));
-  const cells = table && !isWordsOnly ? cellsFor(boxes, table, listed[0]?.perRow) : [];
+  const cells = table && !isWordsOnly ? cellsFor(boxes, drawn ?? table, listed[0]?.perRow) : [];
   // What was measured counts before what was estimated, also when it is that nothing was drawn.
   const places = boxes.map((box, index) => (grid && cells[index] ? inkBounds(grid.raster, cells[index]) : box));
 

@@ -209,6 +209,24 @@ export function withoutHeader(found: PanelCells, drawings: number): PanelCells {
   return found.ok && isHeader ? { ...found, cells: others, everyCell: found.everyCell.filter(({ top }) => top !== first.top) } : found;
 }
 
+/** Leaves out rows that only name a scene: they are much lower than those with a drawing. */
+export function withoutSceneRows(found: PanelCells, drawings: number): PanelCells {
+  if (!found.ok || drawings % found.cells.length === 0) return found;
+  const usual = found.cells.map(({ height }) => height).sort((a, b) => a - b)[Math.floor(found.cells.length / 2)]!;
+  const high = new Set(found.cells.filter(({ height }) => 2 * height > usual).map(({ top }) => top));
+  if (drawings % high.size !== 0) return found;
+  const isHigh = ({ top }: PixelRect): boolean => high.has(top);
+  return { ...found, cells: found.cells.filter(isHigh), everyCell: found.everyCell.filter(isHigh) };
+}
+
+/** The same table with the cells of the first column that has ink and no words: whatever its header says, it holds the drawings. */
+export function drawnColumn(found: PanelCells, isDrawn: (cell: PixelRect) => boolean, hasWords: (cell: PixelRect) => boolean): PanelCells | undefined {
+  if (!found.ok) return undefined;
+  const cellsOf = (column: number): PixelRect[] => found.everyCell.slice(column * found.cells.length, (column + 1) * found.cells.length);
+  const column = found.drawn.find((one) => cellsOf(one).some(isDrawn) && !cellsOf(one).some(hasWords));
+  return column === undefined ? undefined : { ...found, cells: cellsOf(column), storyboardCol: column };
+}
+
 /** The bounds of the drawing in a cell, also where it runs beyond a frame of its own; none for a cell without one. */
 export function inkBounds({ data, width, height }: Raster, rect: PixelRect, options: GridOptions = {}): PixelRect | undefined {
   const { ink, inset, minInk, padFrac } = { ...K, ...options };

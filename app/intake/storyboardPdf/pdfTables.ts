@@ -159,6 +159,12 @@ function tableOf({ across, down }: Rules, words: readonly Word[]): Table {
   return cells.map((line, row) => line.map((cell, column) => cellText(cell, rightOf(row, column))));
 }
 
+/** Where the words of a page stand: what is drawn has none. */
+export async function wordPlaces(page: PDFPageProxy): Promise<{ x: number; y: number }[]> {
+  const { width, height, transform } = page.getViewport({ scale: 1 });
+  return (await wordsOf(page, transform)).map(({ x, end, y, size }) => ({ x: (x + end) / 2 / width, y: (y - size / 3) / height }));
+}
+
 /** Every table with more than one column, from the top of the page. */
 export async function tablesOf(page: PDFPageProxy): Promise<Table[]> {
   const toPage = page.getViewport({ scale: 1 }).transform;

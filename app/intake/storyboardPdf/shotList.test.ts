@@ -31,11 +31,20 @@ test('a production form tells scene, size, camera and speech in columns of their
     ['5', '5B', '', '', '', 'Rain.', ''],
   ];
   assert.deepEqual(rowsFromTables([{ num: 1, tables: [table] }])[0]!.rows, [
-    { shotId: '4_1', story: 'Nela waits.', framing: 'MCU', cameraMove: 'Dolly in', vo: 'Who is out there, at this hour of the night?' },
-    { shotId: '4_2', story: 'The lamp.' },
-    { shotId: '5_1', story: '' },
-    { shotId: '5B', story: 'Rain.' },
+    { shotId: '4_1', sceneNum: 4, story: 'Nela waits.', framing: 'MCU', cameraMove: 'Dolly in', vo: 'Who is out there, at this hour of the night?' },
+    { shotId: '4_2', sceneNum: 4, story: 'The lamp.' },
+    { shotId: '5_1', sceneNum: 5, story: '' },
+    { shotId: '5B', sceneNum: 5, story: 'Rain.' },
   ]);
+});
+
+test('numbers that go on through the film stay as they are, and a scene goes on over the page', () => {
+  const header = ['Szene', 'Einst.', 'Inhalt'];
+  const pages = rowsFromTables([
+    { num: 1, tables: [[header, ['4', '1', 'Rain.'], ['', '2', 'Wind.']]] },
+    { num: 2, tables: [[header, ['', '3', 'Fog.'], ['5', '4', 'Sun.']]] },
+  ]);
+  assert.deepEqual(pages.flatMap(({ rows }) => rows.map(({ shotId, sceneNum }) => [shotId, sceneNum])), [['1', 4], ['2', 4], ['3', 4], ['4', 5]]);
 });
 
 test('a table is known to hold no drawings when words fill all of its columns', () => {

@@ -4,6 +4,8 @@ import type { Table } from './pdfTables.ts';
 export type ShotListRow = {
   shotId: string;
   story: string;
+  /** From a column of its own. */
+  sceneNum?: number;
   /** The shot whose description counts for this one too. */
   sharedWith?: string;
   /** What the list tells in columns of their own. */
@@ -15,12 +17,14 @@ export type ShotListRow = {
   /** No column of its table is left for drawings. */
   isWordsOnly?: boolean;
 };
-export type TablePage = { num: number; tables: readonly Table[] };
-export type PageRows = { page: number; rows: ShotListRow[] };
+/** Where a word of the document's own text stands, in shares of the page. */
+export type WordPlace = { x: number; y: number };
+export type TablePage = { num: number; tables: readonly Table[]; words?: readonly WordPlace[] };
+export type PageRows = { page: number; rows: ShotListRow[]; words?: readonly WordPlace[] };
 
 const LONGEST_NUMBER = 12;
 
-const NUMBER = /^(no|nr\.?|#|shot|panel|(shot|panel|bild|einst\.?|einstellungs?)[ -]?(no|nr|#|number)\.?)$/i;
+const NUMBER = /^(no|nr\.?|#|shot|panel|einst\.|(shot|panel|bild|einst\.?|einstellungs?)[ -]?(no|nr|#|number)\.?)$/i;
 const STORY = /^(story|description|beschreibung|action|text|inhalt|handlung|bildinhalt)$/i;
 const SCENE = /^(scene|szene|sc\.?|sz\.?)( ?(no|nr|#)\.?)?$/i;
 const FRAMING = /^((shot )?size|framing|einstellung|(einstellungs)?größe)$/i;
@@ -45,18 +49,30 @@ const isWordsOnly = (header: readonly string[]): boolean =>
   header.filter(isNumberHeader).length === 1 &&
   header.every((cell) => isNumberHeader(cell) || isStoryHeader(cell) || [SCENE, FRAMING, MOVE, SPOKEN].some((name) => name.test(cell)));
 
-/** Where scenes have a column of their own, their shots begin anew at 1. */
 const inScene = (scene: string, shotId: string): string =>
   !scene || new RegExp(`^${scene}\\D`, 'i').test(shotId) ? shotId : `${scene}_${shotId}`;
 
-function shotsOf(table: Table): (ShotListRow & { scene: string })[] {
+type SceneRow = ShotListRow & { scene: string };
+
+/** Whether the numbers begin anew in each scene, so that they name a shot only together with it. */
+function beginAnew(rows: readonly SceneRow[]): boolean {
+  const sceneOf = new Map<string, string>();
+  return rows.some(({ shotId, scene }) => {
+    const known = sceneOf.get(shotId);
+    sceneOf.set(shotId, scene);
+    return known !== undefined && known !== scene;
+  });
+}
+
+/** The shots of a table, which may go on in the scene of the one before. */
+function shotsOf(table: Table, sceneBefore: string): SceneRow[] {
   const { rows, perRow } = oneShotPerRow(table);
   const header = rows[0]!;
   const numberColumn = header.findIndex(isNumberHeader);
   const storyColumn = header.findIndex(isStoryHeader);
   const columnOf = (name: RegExp): number => (numberColumn < 0 ? -1 : header.findIndex((cell) => name.test(cell)));
   const [sceneColumn, ...told] = [SCENE, FRAMING, MOVE, SPOKEN].map(columnOf) as [number, ...number[]];
-  let scene = '';
+  let scene = sceneColumn < 0 ? '' : sceneBefore;
   return rows.flatMap((row) => {
     const shotId = row[Math.max(0, numberColumn)] ?? '';
     if (!shotId || isNumberHeader(shotId) || shotId.length > LONGEST_NUMBER) return [];
@@ -91,14 +107,24 @@ function shareStories(rows: readonly ShotListRow[]): void {
 
 /** The shots of each page that lists any. */
 export function rowsFromTables(pages: readonly TablePage[]): PageRows[] {
-  const found = pages.map(({ num, tables }) => ({ page: num, rows: tables.flatMap(shotsOf) })).filter(({ rows }) => rows.length > 0);
-  shareStories(found.flatMap(({ rows }) => rows));
-  return found.map(({ page, rows }) => ({
+  let scene = '';
+  const rowsOf = (table: Table): SceneRow[] => {
+    const rows = shotsOf(table, scene);
+    scene = rows.at(-1)?.scene ?? scene;
+    return rows;
+  };
+  const found = pages.map(({ num, tables, words }) => ({ page: num, rows: tables.flatMap(rowsOf), words })).filter(({ rows }) => rows.length > 0);
+  const all = found.flatMap(({ rows }) => rows);
+  shareStories(all);
+  const name = beginAnew(all) ? inScene : (_: string, shotId: string): string => shotId;
+  return found.map(({ page, rows, words }) => ({
     page,
+    ...(words && { words }),
     rows: rows.map(({ scene, ...row }) => ({
       ...row,
-      shotId: inScene(scene, row.shotId),
-      ...(row.sharedWith && { sharedWith: inScene(scene, row.sharedWith) }),
+      shotId: name(scene, row.shotId),
+      ...(parseInt(scene) > 0 && { sceneNum: parseInt(scene) }),
+      ...(row.sharedWith && { sharedWith: name(scene, row.sharedWith) }),
     })),
   }));
 }

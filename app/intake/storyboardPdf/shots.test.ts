@@ -16,6 +16,8 @@ test('each row of a table gets the box of its own number', () => {
 test('a box of a model becomes pixels of the page, whatever form it has', () => {
   const cases: [box: unknown, rect: number[] | undefined][] = [
     [{ x: 0.1, y: 0.2, w: 0.5, h: 0.3 }, [88, 150, 524, 259]],
+    // In pixels of a picture whose size only the model knows.
+    [[350, 420, 900, 640], undefined],
     [{ x: '10', y: 20, width: 50, height: 30 }, [88, 150, 524, 259]],
     [[0.1, 0.2, 0.6, 0.5], [88, 150, 524, 259]],
     [{ x: 0.9, y: 0.9, w: 0.3, h: 0.3 }, [888, 710, 112, 90]],

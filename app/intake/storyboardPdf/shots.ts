@@ -44,12 +44,12 @@ export const isSameShot = (one: unknown, other: unknown): boolean => plain(one) 
 export function mergeBoxes(listed: readonly ShotListRow[], found: readonly Dict[]): Dict[] {
   // A model that names numbers may leave one out, which would move every later drawing to the wrong shot.
   const isByPosition = !found.some(({ shotId }) => plain(shotId));
-  return listed.map(({ shotId, story, sharedWith, framing = '', cameraMove, vo }, index) => {
+  return listed.map(({ shotId, story, sharedWith, sceneNum, framing = '', cameraMove, vo }, index) => {
     const earlier = listed.slice(0, index).filter((other) => isSameShot(other.shotId, shotId)).length;
     const named = found.filter((entry) => isSameShot(entry.shotId, shotId));
     const { box } = (isByPosition ? found[index] : (named[earlier] ?? named[0])) ?? {};
     return {
-      shotId, description: story, story, framing: normFraming(framing) || normFraming(story), cameraMove, vo, box,
+      shotId, description: story, story, framing: normFraming(framing) || normFraming(story), cameraMove, vo, box, sceneNum,
       ...(sharedWith && { notes: `Beschreibung geteilt mit Shot ${sharedWith}` }),
     };
   });
@@ -69,6 +69,8 @@ export function cropRect(box: unknown, width: number, height: number, padding = 
   ).map(readNumber);
   if (!width || !height || ![x, y].every(Number.isFinite) || !(w > 0 && h > 0)) return undefined;
   const unit = Math.max(x, y, w, h) > 1.5 ? 100 : 1;
+  // Pixels of a size that nobody told would cut out a strip of the wrong row.
+  if (Math.max(x, y) > unit || Math.max(x + w, y + h) > 1.25 * unit) return undefined;
   // The panel's own border stays in the picture.
   const [padX, padY] = [width * padding, height * padding];
   const left = within(Math.round((x / unit) * width - padX), 0, width - 1);
@@ -88,7 +90,7 @@ const parseSceneNum = (code: string): number => Number(/\d{1,4}/.exec(code)?.[0]
 export function buildShot(row: Dict, panel = ''): DrawnShot {
   const said = (...names: string[]): string => names.map((name) => cutText(row[name])).find(Boolean) ?? '';
   const code = said('shotId', 'code').slice(0, 20).trimEnd() || PLACEHOLDER;
-  const sceneNum = parseSceneNum(code);
+  const sceneNum = readNumber(row.sceneNum ?? 0) || parseSceneNum(code);
   const story = cutText(row.story, 4000);
   const cameraType = normFraming(said('framing', 'cameraType'));
   const move = said('cameraMove', 'move');

@@ -117,7 +117,7 @@ test('drawings on one page find the shots that a list on another describes', asy
   const boxes = [{ shotId: '2', box: [0.1, 0.6, 0.9, 0.9] }, { shotId: '1', box: [0.1, 0.1, 0.9, 0.5] }, { shotId: '', box: [0, 0, 1, 1] }];
   reply(/are:\n1\. 1\n2\. 2/, { text: JSON.stringify(['1', '2'].map((shotId) => ({ shotId, box: null }))) });
   reply(/Extract every shot/, { text: JSON.stringify(boxes) });
-  const list = storyboardPage(['1', '2'].map((id) => ({ id, story: `Story ${id}.` })), ['Shot', 'Size', 'Description']);
+  const list = storyboardPage(['1', '2'].map((id) => ({ id, story: `Story ${id}.`, strokes: 0 })), ['Shot', 'Size', 'Description']);
   await write(drawing, list);
   const { storyboard, missBox, pagesAside } = await run();
   assert.deepEqual([missBox, pagesAside], [0, []]);
@@ -125,6 +125,14 @@ test('drawings on one page find the shots that a list on another describes', asy
     ['1', 'storyboard/1.png', 'Story 1.'],
     ['2', 'storyboard/2.png', 'Story 2.'],
   ]);
+});
+
+test('what is drawn in a column stays a drawing, whatever its header says and the reader overlooks', async (t) => {
+  const { write, run, reply } = await desk(t);
+  reply(/STORYBOARD/, { text: JSON.stringify(['1', '2'].map((shotId) => ({ shotId, box: null }))) });
+  await write(storyboardPage(['1', '2'].map((id) => ({ id, story: `Story ${id}.` })), ['Shot', 'Framing', 'Description']));
+  const { missBox, panelSaved } = await run();
+  assert.deepEqual([missBox, panelSaved], [0, 2]);
 });
 
 test('a reader that falls silent is not waited for on every page', async (t) => {
