@@ -1,16 +1,21 @@
 import assert from 'node:assert/strict';
 import { test, type TestContext } from 'node:test';
 import type { Dict } from '../../app/core/values.ts';
-import { descOnDisk, openBoard, until } from '../support/openBoard.ts';
+import { descOnDisk, openBoard, readFilm, until } from '../support/openBoard.ts';
+import { startProviders } from '../support/providers.ts';
 import { strictModels } from '../support/strictModels.ts';
 
 const call = (name: string, input: Dict = {}): Dict => ({ type: 'tool_use', name, input });
 
 async function boardWithAssistant(t: TestContext) {
-  const models = await strictModels(t);
-  const board = await openBoard(t, async (shots) => shots.forEach((shot, index) => Object.assign(shot, { code: `S0${index + 1}`, src: '' })), { services: models.services });
+  const [models, providers] = [await strictModels(t), await startProviders(t)];
+  const board = await openBoard(t, async (shots) => shots.forEach((shot, index) => Object.assign(shot, { code: `S0${index + 1}`, src: '', references: [], characters: [] })), {
+    services: { ...providers.services, ...models.services },
+    pace: 0.01,
+  });
   await board.app.api('saveApiKey', 'claude-key');
-  return { ...models, ...board, card: (words: string) => board.app.page.waitForFunction((text) => document.querySelector('.card')?.textContent?.includes(text), {}, words) };
+  await board.app.api('saveProviderKey', 'atlas', 'a-good-key-0000');
+  return { ...models, ...board, providers, card: (words: string) => board.app.page.waitForFunction((text) => document.querySelector('.card')?.textContent?.includes(text), {}, words) };
 }
 
 test('the assistant answers about the film and changes it, while its user types on the board', async (t) => {
@@ -27,6 +32,34 @@ test('the assistant answers about the film and changes it, while its user types 
   await turn;
   await until('both are in the file', async () => (await descOnDisk(folder, 0)) === 'A quay in cold blue light' && (await descOnDisk(folder, 1)) === 'typed meanwhile');
   assert.deepEqual(refusals, []);
+});
+
+test('nothing is bought before the click, two clicks buy once, and one after Stop buys nothing', async (t) => {
+  const { app, folder, script, asked, providers } = await boardWithAssistant(t);
+  const order = { blocks: [call('generate_images', { shots: ['S01'] })] };
+  const cardShown = async (): Promise<string> => {
+    await until('the card is there', async () => (await app.api('agentHistory')).card !== null);
+    return (await app.api('agentHistory')).card!.reqId;
+  };
+  script.push(order, { text: 'Here it is.' });
+  const turn = app.api('agentSend', { text: 'Make the first still' });
+  const reqId = await cardShown();
+  assert.equal(providers.asked.length, 0);
+  const clicks = await Promise.all([1, 2].map(() => app.api('agentConfirm', { reqId, approved: true })));
+  assert.deepEqual(clicks.map(({ ok }) => ok).sort(), [false, true]);
+  await turn;
+  assert.equal(providers.orders.length, 1);
+  assert.match(JSON.stringify(asked[1]!.body.messages), /\\"generated\\":1/);
+  assert.match((await readFilm(folder)).acts[0]!.layers[0]!.shots[0]!.src, /^ai-generated\//);
+  await app.page.waitForFunction(() => document.querySelector('.card img'));
+
+  script.push(order);
+  const stopped = app.api('agentSend', { text: 'And again' });
+  const late = await cardShown();
+  await app.api('agentStop');
+  assert.equal((await app.api('agentConfirm', { reqId: late, approved: true })).ok, false);
+  await stopped;
+  assert.equal(providers.orders.length, 1);
 });
 
 test('leaving the board, signing out and a crash in the middle of a turn lose nothing of it', async (t) => {
