@@ -107,7 +107,10 @@ export async function runBatch(
         continue;
       }
       const price = purse ? await priceOf({ shot, proj }) : 0;
-      if (purse?.covers(price) === false) break;
+      if (purse?.covers(price) === false) {
+        results.beyondLimit = code || shotId;
+        break;
+      }
       log(`${place} id=${shotId} code=${code} START`);
       tell({ phase: 'starting' });
       const made = await jobs.run(jobOf(shotId), BUSY, ({ signal }) => {

@@ -135,6 +135,8 @@ export type BatchResults = {
   /** Shots that were deleted, or given another picture, before their turn came. */
   leftOut: { shotId: string; code: string }[];
   cancelled: boolean;
+  /** The first shot that whoever spends within a limit would not pay. */
+  beyondLimit?: string;
 };
 export type BatchAnswer = Answer<{ results: BatchResults }>;
 

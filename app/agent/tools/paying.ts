@@ -1,8 +1,9 @@
-import { asText, startOf, type Dict } from '../../core/values.ts';
+import { startOf, type Dict } from '../../core/values.ts';
 import { namesIn } from '../../edits/reading.ts';
 import { NO_PROJECT } from '../../edits/views/index.ts';
 import type { PaidScope } from '../../film/shots/paidWork.ts';
 import type { Client } from '../../generation/runs/client.ts';
+import { NO_SHOT, troublesOf, type Failure } from '../../generation/runs/troubles.ts';
 import type { BatchAnswer, BatchProgress, BatchResults } from '../../generation/types.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Film } from '../../project/films.ts';
@@ -47,8 +48,6 @@ export async function onFilm({ ctx }: Turn, { session }: Studio, work: (film: Fi
   });
 }
 
-export type Failure = { shot: string; error: string; file?: string };
-
 const LISTED = 12;
 
 /** The first failures in short, and how many there are. */
@@ -69,8 +68,6 @@ export type Made = Pick<BatchResults, 'success'> & {
   skipped: number;
   cost: number;
 };
-
-export const NO_SHOT = 'shot no longer exists in the project';
 
 type Wish = Pick<Client, 'objection'> & {
   turn: Turn;
@@ -99,17 +96,12 @@ export async function makeForShots({ folder }: Film, { turn, shotIds, show, run,
   if (!wanted.length) return { success: [], failures, skipped: 0, cost: 0 };
   const ran = await run(wanted, client);
   if (!ran.ok) return { error: ran.error };
-  const { success, failed, leftOut } = ran.results;
-  const left = new Set(boardShots(await loadProject(folder)).map(({ id }) => id));
-  const deleted = leftOut.filter(({ shotId }) => !left.has(shotId));
+  const { success } = ran.results;
+  const troubles = await troublesOf(folder, ran.results);
   return {
     success,
-    failures: [
-      ...failures,
-      ...deleted.map(({ shotId }) => ({ shot: shotId, error: NO_SHOT })),
-      ...failed.map(({ code, shotId, error, file }) => ({ shot: asText(code) || shotId, error, ...(file && { file }) })),
-    ],
-    skipped: leftOut.length - deleted.length,
+    failures: [...failures, ...troubles.failures],
+    skipped: troubles.skipped,
     cost: success.reduce((sum, { cost }) => sum + cost, 0),
   };
 }

@@ -1,12 +1,13 @@
 import { hundredths } from '../../core/rounding.ts';
 import { shouldSkipExisting, voTargets } from '../../film/shots/paidWork.ts';
 import { creditPerChar, estimateCost, voShots } from '../../generation/voices/lines.ts';
+import type { Failure } from '../../generation/runs/troubles.ts';
 import { speakLines, voicesNotAttached } from '../../generation/voices/speakLines.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { DEFAULT_MODEL } from '../../providers/elevenlabs/index.ts';
 import { VOICE_CREDIT_PRICE } from '../../providers/prices.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
-import { answer, failuresTold, inFilm, onFilm, wantedShots, type Failure } from './paying.ts';
+import { answer, failuresTold, inFilm, onFilm, wantedShots } from './paying.ts';
 
 const voiceless = (lines: number): string =>
   `${lines} line(s) were SKIPPED because their speaker has no ElevenLabs voice assigned. Call list_voices, then assign_voice for each speaker (a character by ` +

@@ -9,9 +9,11 @@ import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
 import { synthesize } from '../../providers/elevenlabs/index.ts';
+import { VOICE_CREDIT_PRICE } from '../../providers/prices.ts';
+import type { Purse } from '../runs/client.ts';
 import { patchShot } from '../shotGen/persist.ts';
 import { joinAudio } from './joinAudio.ts';
-import { voKeyForShot } from './lines.ts';
+import { creditPerChar, voKeyForShot } from './lines.ts';
 import { detectSpeechLang, expandForSpeech, toldSpeechLang, type SpeechLang } from './spokenText.ts';
 import type { VoFailure, VoProgress } from './types.ts';
 
@@ -23,6 +25,8 @@ export type Speech = {
   ffmpeg: string | null;
   /** Lets no further line be bought; the one under way is paid for and comes to its end. */
   signal?: AbortSignal;
+  /** Pays for each line. */
+  purse?: Pick<Purse, 'pay'>;
 };
 
 const FOLDER = 'ai-voice';
@@ -41,7 +45,7 @@ async function langOf(line: string, folder: string): Promise<SpeechLang> {
 /** Speaks one text into the film's folder, under a name that nothing has yet: what plays an older one goes on doing so. */
 export async function recordParts(
   web: Web,
-  { apiKey, folder, modelId, ffmpeg, signal }: Speech,
+  { apiKey, folder, modelId, ffmpeg, signal, purse }: Speech,
   parts: readonly { line: string; voiceId: string }[],
   base: string,
 ): Promise<string> {
@@ -50,7 +54,9 @@ export async function recordParts(
   for (const part of parts) {
     const key = keyOf(part);
     const order = { apiKey, voiceId: part.voiceId, modelId, text: expandForSpeech(part.line, await langOf(part.line, folder)) };
-    const bytes = unsaved.get(key) ?? (await synthesize(web, order, signal));
+    const buy = (): Promise<Buffer> => synthesize(web, order, signal);
+    const price = order.text.length * creditPerChar(modelId) * VOICE_CREDIT_PRICE;
+    const bytes = unsaved.get(key) ?? (await (purse?.pay(price, buy) ?? buy()));
     unsaved.set(key, bytes);
     spoken.set(key, bytes);
   }

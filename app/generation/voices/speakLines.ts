@@ -5,6 +5,7 @@ import { loadProject } from '../../project/projectFile/index.ts';
 import { elevenlabs } from '../../providers/elevenlabs/index.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import type { Machine } from '../../studio.ts';
+import type { Purse } from '../runs/client.ts';
 import { voShotsFor } from './lines.ts';
 import { generateVoiceForShots, type VoiceFor, type VoiceRunResult } from './speak.ts';
 import type { VoProgress, VoWish } from './types.ts';
@@ -17,6 +18,7 @@ export const NO_KEY = 'No ElevenLabs key. Set one in Settings.';
 type Client = {
   /** Lets no further line be bought. */
   signal?: AbortSignal;
+  purse?: Pick<Purse, 'pay'>;
   onProgress(step: VoProgress): void;
 };
 
@@ -38,7 +40,7 @@ export const speakLines = (
       const voiceFor: VoiceFor = ({ id, voSpeaker }, isDialogueLine) =>
         (!isDialogueLine && (wish.voiceById?.[id] || wish.voiceId)) || cast(voSpeaker);
       const order = {
-        apiKey, folder, modelId: wish.model, ffmpeg: machine.ffmpeg, shots, voiceFor, narratorVoiceId: wish.narratorVoiceId,
+        apiKey, folder, modelId: wish.model, ffmpeg: machine.ffmpeg, shots, voiceFor, narratorVoiceId: wish.narratorVoiceId, purse: client.purse,
         signal: client.signal ? AbortSignal.any([signal, client.signal]) : signal,
       };
       return { ok: true as const, lines: shots.length, ...(await generateVoiceForShots(machine.web, order, client.onProgress)) };

@@ -1,15 +1,19 @@
 import type { Tool } from '../tool.ts';
 import { TOOL_TABLE } from '../toolTable.ts';
 import { castTools } from './cast.ts';
+import { clipTools } from './clips.ts';
 import { filmTools } from './film.ts';
 import { importTools } from './imports.ts';
+import { modelTools } from './models.ts';
 import { placementTools } from './placement.ts';
 import { productionTools } from './production.ts';
 import { projectTools } from './projects.ts';
 import { readingTools } from './reading.ts';
 import { slotTools } from './slots.ts';
+import { stillTools } from './stills.ts';
 import { textTools } from './texts.ts';
 import { versionTools } from './versions.ts';
+import { voiceTools } from './voices.ts';
 
 const ORDER = Object.keys(TOOL_TABLE);
 
@@ -26,5 +30,9 @@ export const TOOLS: readonly Tool[] = Object.freeze(
     ...filmTools,
     ...versionTools,
     ...importTools,
+    ...modelTools,
+    ...stillTools,
+    ...clipTools,
+    ...voiceTools,
   ].toSorted((a, b) => ORDER.indexOf(a.name) - ORDER.indexOf(b.name)),
 );

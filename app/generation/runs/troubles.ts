@@ -1,0 +1,32 @@
+import { boardShots } from '../../project/boardOrder.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
+import type { BatchResults } from '../types.ts';
+
+/** What a run has not put into its film, as whoever ordered it is told. */
+
+export type Failure = {
+  shot: string;
+  error: string;
+  /** What was made and is on no shot. */
+  file?: string;
+};
+
+export const NO_SHOT = 'shot no longer exists in the project';
+
+export type Troubles = {
+  failures: Failure[];
+  /** Shots that somebody gave a picture or a clip of their own meanwhile. */
+  skipped: number;
+};
+
+export async function troublesOf(folder: string, { failed, leftOut }: Pick<BatchResults, 'failed' | 'leftOut'>): Promise<Troubles> {
+  const there = new Set(leftOut.length ? boardShots(await loadProject(folder)).map(({ id }) => id) : []);
+  const deleted = leftOut.filter(({ shotId }) => !there.has(shotId));
+  return {
+    failures: [
+      ...deleted.map(({ shotId }) => ({ shot: shotId, error: NO_SHOT })),
+      ...failed.map(({ code, shotId, error, file }) => ({ shot: code || shotId, error, ...(file && { file }) })),
+    ],
+    skipped: leftOut.length - deleted.length,
+  };
+}

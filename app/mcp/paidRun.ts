@@ -1,0 +1,60 @@
+import { z } from 'zod';
+import { hundredths } from '../core/rounding.ts';
+import type { Client } from '../generation/runs/client.ts';
+import { troublesOf } from '../generation/runs/troubles.ts';
+import type { BatchResults } from '../generation/types.ts';
+import type { Shot } from '../project/records.ts';
+import { projectStatus } from './projectStatus.ts';
+import { nameOf, type PaidKind } from './spending.ts';
+import type { FilmCall } from './tool.ts';
+
+/** What all tools share that have something made for many shots. */
+
+export const confirmSchema = z.boolean().optional().describe('true = actually generate and spend. Omit/false = dry-run plan only.');
+
+export const NOTHING_TO_DO = Object.freeze({ generated: 0, note: 'Nothing to do — no shots match this scope.' });
+
+/** An agent as the runs know whoever orders from them. */
+export const clientOf = ({ stopped, purse }: FilmCall): Client => ({ signal: stopped, purse, send: () => undefined });
+
+type Ran = {
+  kind: PaidKind;
+  shots: readonly Shot[];
+  results: BatchResults;
+  /** What the plan has told besides. */
+  extras?: object;
+};
+
+/** Why a run ended before its last shot. */
+function endOf({ kind, shots, results }: Ran, limit: unknown): object {
+  const { success, failed, leftOut, cancelled, beyondLimit } = results;
+  const treated = new Set([...success, ...failed, ...leftOut].map(({ shotId }) => shotId));
+  const rest = shots.filter(({ id }) => !treated.has(id));
+  const [next] = rest;
+  if (!next) return {};
+  const left = `${rest.length} shot(s) NOT generated.`;
+  if (!beyondLimit) return { stopped: `${cancelled ? 'Cancelled by the client' : 'Ended by the last failure'} before ${nameOf(next)}. ${left}` };
+  return {
+    stoppedAtSpendCap:
+      `STOPPED at shot ${beyondLimit} — the session spend cap (${String(limit)}) would have been crossed. ${kind === 'image' ? `${left} ` : ''}` +
+      'Raise ZEMRO_MCP_SPEND_CAP and re-run to continue.',
+  };
+}
+
+/** A run as its agent is told of it. */
+export async function toldOf({ film: { folder }, purse }: FilmCall, ran: Ran): Promise<object> {
+  const { success } = ran.results;
+  const { failures, skipped } = await troublesOf(folder, ran.results);
+  return {
+    generated: success.length,
+    failed: failures.length,
+    done: success.map(({ code, shotId, file, model }) => ({ shot: code || shotId, file, ...(model && { model }) })),
+    failures: failures.map((one) => (one.file ? { ...one, error: `generated but NOT attached to the shot: ${one.error}` } : one)),
+    ...(skipped && { skipped, skippedMeanwhile: 'Somebody gave these shots a picture or a clip of their own meanwhile.' }),
+    ...ran.extras,
+    spentThisSession: hundredths(purse.spent),
+    spendCap: purse.limit,
+    ...endOf(ran, purse.limit),
+    project: await projectStatus(folder),
+  };
+}

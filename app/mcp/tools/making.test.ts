@@ -1,0 +1,82 @@
+import assert from 'node:assert/strict';
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { test, type TestContext } from 'node:test';
+import { filmAtWork } from '../../../test/support/filmAtWork.ts';
+import { languageModels } from '../../../test/support/languageModels.ts';
+import { picture } from '../../../test/support/media.ts';
+import type { Dict } from '../../core/values.ts';
+import { boardShots } from '../../project/boardOrder.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
+import type { Shot } from '../../project/records.ts';
+import { createSession } from '../session.ts';
+import { TOOLS } from './index.ts';
+
+async function atWork(t: TestContext, shots: object[], { cap = 5, ...film }: { cap?: number } & Dict = {}) {
+  const models = await languageModels(t);
+  const work = await filmAtWork(t, shots, film, models.services);
+  const { folder, studio } = work;
+  await writeFile(join(folder, 'a.jpg'), await picture(1));
+  const session = createSession({ films: studio.films, machine: async () => studio, cap });
+  t.after(() => session.leave());
+  let calls = 0;
+  const call = async (name: string, args: Dict = {}, gone = new AbortController().signal): Promise<Dict> => {
+    const tool = TOOLS.find((one) => one.name === `zemro_${name}`)!;
+    const { content } = await session.run(tool, args, { id: (calls += 1), gone });
+    return JSON.parse(content[0].text) as Dict;
+  };
+  assert.equal((await call('open_project', { project: folder })).ok, true);
+  const now = async (): Promise<Shot[]> => boardShots(await loadProject(folder));
+  return { ...work, models, call, now };
+}
+
+const SHOTS = ['a', 'b', 'c', 'd'].map((id, index) => ({ id, code: `S0${index + 1}`, desc: `A quay, take ${index}` }));
+const MODEL = 'seedream-v5-lite';
+
+test('stills: nothing is ordered unconfirmed, and the cap stops the run before the shot that would cross it', async (t) => {
+  const { call, providers, now } = await atWork(t, SHOTS, { cap: 0.07 });
+  const plan = await call('generate_image', { modelKey: MODEL });
+  assert.deepEqual([plan.dryRun, plan.shots, plan.withinCap, providers.asked.length], [true, 4, false, 0]);
+  assert.deepEqual((await call('estimate', { op: 'image', modelKey: MODEL })).estCost, 0.13);
+
+  const ran = await call('generate_image', { modelKey: MODEL, confirm: true });
+  assert.deepEqual([ran.generated, ran.failed, ran.spentThisSession, providers.orders.length], [2, 0, 0.06, 2], JSON.stringify(ran));
+  assert.match(String(ran.stoppedAtSpendCap), /^STOPPED at shot S03 — .* \(0\.07\) .* 2 shot\(s\) NOT generated\. Raise ZEMRO_MCP_SPEND_CAP/);
+  assert.deepEqual((await now()).map(({ src }) => Boolean(src)), [true, true, false, false]);
+  assert.deepEqual(((await call('budget')).session as Dict).remaining, 0.01);
+  assert.match(String((await call('generate_image', { modelKey: MODEL, scope: ['S01'] })).error), /^Unknown shot id\(s\): S01/);
+});
+
+test('whoever hangs up pays for the piece under way, gets it, and buys no other', async (t) => {
+  const { call, providers, now } = await atWork(t, SHOTS.map((shot) => ({ ...shot, src: 'a.jpg' })));
+  const hangUp = new AbortController();
+  providers.next('poll', { afterMs: 50 });
+  const running = call('generate_video', { modelKey: 'seedance-2-i2v', confirm: true }, hangUp.signal);
+  await providers.once('poll');
+  hangUp.abort();
+  const ran = await running;
+  assert.deepEqual([ran.generated, providers.orders.length, ran.stoppedAtSpendCap], [1, 1, undefined], JSON.stringify(ran));
+  assert.match(String(ran.stopped), /^Cancelled by the client before S02\. 3 shot/);
+  assert.deepEqual((await now()).map(({ video }) => Boolean(video)), [true, false, false, false]);
+});
+
+test('clips: shots without a still are told and not billed, and longer ones cost more', async (t) => {
+  const { call } = await atWork(t, [{ ...SHOTS[0], src: 'a.jpg' }, SHOTS[1]!]);
+  const plan = await call('generate_video', { modelKey: 'seedance-2-i2v', duration: 10 });
+  assert.deepEqual([plan.shots, plan.estCost, plan.skippedNoStill, plan.mode], [1, 2.4, ['S02'], 'i2v']);
+});
+
+test('voices: a speaker gets a voice, lines are spoken in it, and each counts for what it is long', async (t) => {
+  const lines = [{ ...SHOTS[0], vo: 'Who is there?', voSpeaker: 'Ann' }, { ...SHOTS[1], vo: 'x'.repeat(1000), voSpeaker: 'Bob' }, SHOTS[2]!];
+  const { call, now } = await atWork(t, lines, { characters: [{ id: 'ann', name: 'Ann' }], cap: 0.31 });
+  const { voices } = (await call('list_voices')) as { voices: Dict[] };
+  assert.equal((await call('assign_voice', { edits: [{ speaker: 'ann', voice: voices[0]!.name }, { speaker: 'Nobody', voice: 'x' }] })).ok, true);
+  const plan = await call('generate_voiceover');
+  assert.deepEqual([plan.shots, plan.estCredits], [2, 1013]);
+  const ran = await call('generate_voiceover', { confirm: true });
+  assert.deepEqual([ran.generated, ran.failed, ran.spentThisSession], [1, 1, 0], JSON.stringify(ran));
+  assert.deepEqual((await now()).map(({ voAudio }) => Boolean(voAudio)), [true, false, false]);
+  assert.equal((await call('generate_voiceover', { confirm: true, voiceId: 'a-voice' })).spentThisSession, 0.3);
+  const blocked = await call('generate_voiceover', { confirm: true, scope: 'all' });
+  assert.deepEqual([blocked.ok, blocked.blocked], [false, true]);
+});

@@ -1,0 +1,123 @@
+import { z } from 'zod';
+import { hundredths } from '../../core/rounding.ts';
+import { creditPerChar, estimateCost } from '../../generation/voices/lines.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
+import { allModels, allVideoModels, videoAdapterIds } from '../../providers/index.ts';
+import { clipPrice, imagePrice } from '../../providers/prices.ts';
+import type { VideoModelEntry } from '../../providers/types.ts';
+import { configuredProviderIds, configuredServices, loadProviderKey } from '../../settings/keyVault.ts';
+import type { Machine } from '../../studio.ts';
+import { needsImage, needsVideo, needsVoice, resolveScope, scopeSchema } from '../scope.ts';
+import { dryRunPlan, unitCostFor } from '../spending.ts';
+import { tool } from '../tool.ts';
+
+/** What can be generated with, what a run would cost, and what was spent. Nothing here spends. */
+
+/** The services of clips that can be ordered from; the first one sells them to whoever has its key for pictures. */
+const clipModels = (machine: Machine): VideoModelEntry[] =>
+  allVideoModels(videoAdapterIds().filter((id) => id === 'atlas' || loadProviderKey(machine, id)));
+
+const priceOf = (model: VideoModelEntry): number => clipPrice({ ...model, defaultDuration: model.defaultDuration ?? undefined });
+
+export const modelTools = [
+  tool('zemro_list_models', {
+    description:
+      'The image and video models usable with the API keys of this install: the key to pass to the generators, label, cost per shot in US dollars, ' +
+      'whether references are taken, and for video the mode (t2v from text, i2v from the shot’s still, ref2v still plus character photos). Free.',
+    schema: {},
+    run(_args, { machine }) {
+      const image = allModels(configuredProviderIds(machine)).map((model) => ({
+        key: model.key,
+        label: model.label,
+        cost: imagePrice(model),
+        maxRefs: model.maxRefs,
+        requiresReference: model.requiresReference,
+        family: model.family,
+      }));
+      const video = clipModels(machine).map((model) => ({
+        key: model.key,
+        label: model.label,
+        cost: priceOf(model),
+        mode: model.mode,
+        durations: model.durations ?? [],
+        maxRefs: model.maxRefs,
+        lastFrame: model.firstLast,
+      }));
+      return { configuredProviders: configuredServices(machine), imageModels: image.length, videoModels: video.length, image, video };
+    },
+  }),
+
+  tool('zemro_list_video_models', {
+    description:
+      'The models you can pass to zemro_generate_video: key, label, family, cost (relative), whether a first frame is needed, resolutions and ' +
+      'durations. Models of kie appear only with a kie key. Free.',
+    schema: {},
+    run(_args, { machine }) {
+      const models = clipModels(machine).map((model) => ({
+        key: model.key,
+        label: model.label,
+        family: model.family,
+        mode: model.mode,
+        cost: priceOf(model),
+        needsFirstFrame: model.needsFirstFrame,
+        resolutions: model.resolutions,
+        durations: model.durations,
+      }));
+      return { count: models.length, models };
+    },
+  }),
+
+  tool('zemro_estimate', {
+    description:
+      'What a run would cost and cover: shot count, unit cost, total and how it sits against the session spend cap. Spends nothing and needs no ' +
+      'confirmation. Call it before any generator.',
+    schema: {
+      op: z.enum(['image', 'video', 'voiceover']),
+      modelKey: z.string().optional().describe('For image and video: a key from zemro_list_models.'),
+      scope: scopeSchema,
+      voiceModel: z.string().optional().describe('For voiceover: "eleven_flash_v2_5" bills at half rate.'),
+    },
+    async run({ op, modelKey, scope, voiceModel }, { film, purse }) {
+      const project = await loadProject(film.folder);
+      if (op === 'voiceover') {
+        const shots = resolveScope(project, scope, needsVoice).filter(({ vo }) => vo.trim());
+        const { lines, chars, credits } = estimateCost(shots, { creditPerChar: creditPerChar(voiceModel) });
+        return {
+          op,
+          shots: shots.length,
+          lines,
+          characters: chars,
+          estCredits: credits,
+          model: voiceModel || 'default',
+          note: 'ElevenLabs bills CHARACTERS, not per shot — this is credits, not currency. Nothing was generated.',
+        };
+      }
+      if (!modelKey) return { error: `modelKey is required for ${op} — call zemro_list_models.` };
+      const { def, cost } = unitCostFor(op, modelKey);
+      const shots = resolveScope(project, scope, op === 'image' ? needsImage : needsVideo);
+      const plan = dryRunPlan(purse, op, shots, cost, { model: modelKey, modelLabel: def.label });
+      return { ...plan, note: 'Estimate only — nothing was generated.' };
+    },
+  }),
+
+  tool('zemro_budget', {
+    description:
+      'What the open project has cost so far, in total and per model, as every generation of the app and of this server recorded it, and what this ' +
+      'server has spent against its cap. Free.',
+    schema: {},
+    async run(_args, { film, purse }) {
+      const { budget } = await loadProject(film.folder);
+      return {
+        project: { total: hundredths(budget.total), byModel: budget.byModel },
+        session: {
+          spent: hundredths(purse.spent),
+          cap: purse.limit,
+          remaining: purse.cap ? hundredths(purse.left()) : 'unlimited',
+        },
+        note:
+          'Project figures are what ZEMRO recorded at generation time; treat them as an estimate, not a provider invoice. The session cap only ' +
+          'counts what THIS server spent.',
+      };
+    },
+  }),
+];

@@ -1,0 +1,113 @@
+import { z } from 'zod';
+import { hundredths } from '../../core/rounding.ts';
+import { applyVoiceAssignment } from '../../edits/speech.ts';
+import { creditPerChar, estimateCost } from '../../generation/voices/lines.ts';
+import { speakLines, voicesNotAttached } from '../../generation/voices/speakLines.ts';
+import { changeProject, loadProject } from '../../project/projectFile/index.ts';
+import { listVoices } from '../../providers/elevenlabs/index.ts';
+import { VOICE_CREDIT_PRICE } from '../../providers/prices.ts';
+import { loadProviderKey } from '../../settings/keyVault.ts';
+import type { Machine } from '../../studio.ts';
+import { given, inAgentsNames } from '../editTool.ts';
+import { confirmSchema } from '../paidRun.ts';
+import { projectStatus } from '../projectStatus.ts';
+import { needsVoice, resolveScope, scopeSchema } from '../scope.ts';
+import { nameOf } from '../spending.ts';
+import { tool } from '../tool.ts';
+
+const NO_KEY = 'No ElevenLabs key configured in the ZEMRO app (Settings → API Keys).';
+const NOT_FETCHED = 'Could not fetch voices from ElevenLabs (check the key/network).';
+const UP_TO_DATE = 'Nothing to do — every voice-over is already up to date.';
+
+const LISTED = 40;
+
+const keyOf = (machine: Machine): string => loadProviderKey(machine, 'elevenlabs');
+
+export const voiceTools = [
+  tool('zemro_list_voices', {
+    description:
+      'The voices of the user’s ElevenLabs account, with name and id: the input of zemro_assign_voice and zemro_generate_voiceover. Free, one network ' +
+      'call.',
+    schema: {},
+    async run(_args, { machine }) {
+      const apiKey = keyOf(machine);
+      if (!apiKey) return { error: NO_KEY };
+      const voices = await listVoices(machine.services, apiKey).catch(() => undefined);
+      if (!voices) return { error: NOT_FETCHED };
+      return { count: voices.length, voices: voices.map(({ voice_id: id, name, labels }) => ({ id, name, labels })) };
+    },
+  }),
+
+  tool('zemro_assign_voice', {
+    description:
+      'Map a speaker to a voice, so that zemro_generate_voiceover speaks that speaker’s lines in it: a character by name, or "NARRATOR". One pair, or ' +
+      'many with `edits`. Free.',
+    schema: {
+      speaker: z.string().optional().describe('A character’s name, or "NARRATOR".'),
+      voice: z.string().optional().describe('Voice name or id from zemro_list_voices.'),
+      edits: z.array(z.object({ speaker: z.string(), voice: z.string() })).optional(),
+    },
+    async run(args, { film, machine }) {
+      const apiKey = keyOf(machine);
+      const voices = apiKey ? await listVoices(machine.services, apiKey).catch(() => []) : [];
+      const answer = await changeProject(film.folder, (project) => applyVoiceAssignment(project, args, { ...given(), voices }));
+      if (answer.error !== undefined) return { error: inAgentsNames(answer.error) };
+      const { assigned, unknownSpeakers, unresolvedVoices } = answer;
+      return { assigned, ...(unknownSpeakers && { unknownSpeakers }), ...(unresolvedVoices && { unresolvedVoices }) };
+    },
+  }),
+
+  tool('zemro_generate_voiceover', {
+    description:
+      'Synthesise the lines of shots that carry voice-over text. DEFAULT IS A DRY RUN — without confirm:true it returns the plan and spends nothing. ' +
+      'scope:"missing" covers shots with no audio yet or whose line changed since it was recorded, and never re-bills an unchanged line. Voices resolve ' +
+      'per shot from speaker, cast and narrator as in the app (zemro_assign_voice).',
+    schema: {
+      scope: scopeSchema,
+      voiceId: z.string().optional().describe('One voice for every shot; never applied to the lines of a dialogue shot.'),
+      narratorVoiceId: z.string().optional().describe('Voice for narration lines; also remembered on the project.'),
+      model: z.string().optional().describe('ElevenLabs model id; "eleven_flash_v2_5" bills at half rate.'),
+      confirm: confirmSchema,
+    },
+    async run({ scope, voiceId, narratorVoiceId, model, confirm }, { film, machine, purse, stopped }) {
+      const shots = resolveScope(await loadProject(film.folder), scope, needsVoice).filter(({ vo }) => vo.trim());
+      const { lines, chars, credits } = estimateCost(shots, { creditPerChar: creditPerChar(model) });
+      if (!confirm) {
+        return {
+          dryRun: true,
+          op: 'voiceover',
+          shots: shots.length,
+          lines,
+          characters: chars,
+          estCredits: credits,
+          codes: shots.slice(0, LISTED).map(nameOf),
+          note: shots.length
+            ? `DRY RUN — nothing was generated. Pass confirm:true to synthesize ${shots.length} line(s) (~${credits} ElevenLabs credits).`
+            : UP_TO_DATE,
+        };
+      }
+      if (!shots.length) return { generated: 0, note: UP_TO_DATE };
+      const cost = credits * VOICE_CREDIT_PRICE;
+      if (!purse.covers(cost)) {
+        const note = `~${credits} ElevenLabs credits (≈$${hundredths(cost)}) would cross the session spend cap (${purse.limit}); nothing spent.`;
+        return { ok: false, blocked: true, note };
+      }
+      if (!keyOf(machine)) return { error: NO_KEY };
+
+      const wish = { shotIds: shots.map(({ id }) => id), onlyMissing: false, model, voiceId, narratorVoiceId };
+      const made = await speakLines(machine, film, wish, { signal: stopped, purse, onProgress: () => undefined });
+      if (!made.ok) return made;
+      const { failures, homeless } = made;
+      const persistWarning = voicesNotAttached(homeless);
+      return {
+        generated: made.generated - homeless.length,
+        failed: failures.length,
+        failures,
+        estCredits: credits,
+        spentThisSession: hundredths(purse.spent),
+        ...(persistWarning && { persistWarning, files: homeless }),
+        project: await projectStatus(film.folder),
+      };
+    },
+  }),
+];
