@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { openBoard, until } from '../support/openBoard.ts';
+import { boardShots } from '../../app/project/boardOrder.ts';
+import { openBoard, readFilm, until } from '../support/openBoard.ts';
+import { openDesk, standIns } from '../support/openDesk.ts';
 
 /** Everything that can be seen but not whole: outside the window, or text beyond its own box. */
 function cutOff(): string[] {
@@ -74,4 +76,31 @@ test('the desk shows a film, turns through it by keys and wheel, and speaks two 
   await follow('[data-click=openSettings]');
   assert.equal(await follow('[data-click=goBack]'), '/projects.html');
   assert.equal(await follow('[data-click=openCreateMode]'), '/create.html');
+});
+
+test('STOP ends the work it stands beside, wherever the user has gone since', async (t) => {
+  const { options, providers } = await standIns(t);
+  const { app, folder } = await openBoard(t, undefined, options);
+  await app.api('saveProviderKey', 'atlas', 'a-good-key-0000');
+  providers.polls = Infinity;
+  const { click, idle, notice, page, reads, title } = await openDesk(app);
+  const before = await readFilm(folder);
+
+  await click('[data-click=genImage]');
+  await title('GENERATE IMAGE');
+  await click('[data-click=sheetGenerate]');
+  await reads('#work-text', 'image');
+  await until('the still is being made', () => providers.asked.some(({ step }) => step === 'poll'));
+  await click('.frame:nth-child(3)');
+  // Leaving would take away the key that stops it.
+  await click('#toworkspace');
+  await notice('something is running');
+  await click('#lang-de');
+  await notice('something is running');
+  await click('#work-stop');
+  await idle();
+  assert.match(page.url(), /create/);
+  assert.equal(providers.orders.length, 1);
+  const stills = (film: typeof before) => boardShots(film).map(({ src }) => src);
+  assert.deepEqual(stills(await readFilm(folder)), stills(before));
 });
