@@ -1,0 +1,50 @@
+import assert from 'node:assert/strict';
+import { cp } from 'node:fs/promises';
+import { join } from 'node:path';
+import { test } from 'node:test';
+import { openBoard, readFilm } from '../support/openBoard.ts';
+import { openDesk, standIns } from '../support/openDesk.ts';
+
+test('stills and clips are made for what is selected, and a sheet writes only what was changed in it', async (t) => {
+  const { options, providers } = await standIns(t);
+  const prepare = async ([first]: { src: string }[], folder: string): Promise<void> => {
+    await cp('app/sample-project/storyboard/S02.webp', join(folder, 'still.webp'));
+    first!.src = 'still.webp';
+  };
+  const { app, folder, writeOutside } = await openBoard(t, prepare, options);
+  await app.api('saveProviderKey', 'atlas', 'a-good-key-0000');
+  const shots = async () => (await readFilm(folder)).acts[0]!.layers[0]!.shots;
+  const { page, click, fill, idle, notice, noSheet, reads } = await openDesk(app);
+
+  await click('[data-click=genImage]');
+  await writeOutside((main) => (main[0]!.desc = 'Written by others.'));
+  await click('#sheet summary');
+  await fill('#sh-cine', 'Grainy, cold.');
+  await click('[data-click=saveImageSheet]');
+  await notice('Saved.');
+  const [first] = await shots();
+  assert.deepEqual([first!.desc, first!.cine], ['Written by others.', 'Grainy, cold.']);
+
+  await click('#sbbtn');
+  await click('[data-click=sbSelectAll]');
+  await click('[data-click=sbGenVideos]');
+  const { length } = await shots();
+  await reads('#sheet', `${length - 1} selected shots have no image`);
+  await fill('#sh-motion', 'Snow drifts.');
+  await click('[data-click=sheetBatchVideos]');
+  await notice('1 done.');
+  assert.deepEqual((await shots()).map(({ motionPrompt, video }) => [motionPrompt, video !== '']).slice(0, 2), [['Snow drifts.', true], [undefined, false]]);
+
+  const looks = (await shots()).map(({ cine }) => cine);
+  const ordered = providers.orders.length;
+  await click('[data-click=sbGenImages]');
+  await click('[data-click=pickImRatio]');
+  await page.locator('#pickbox ::-p-text(9:16)').click();
+  await click('[data-click=sheetBatchImages]');
+  await noSheet();
+  await notice(`${length} done.`);
+  await idle();
+  // Nothing was typed there, so each keeps its own film look.
+  assert.deepEqual((await shots()).map(({ src, cine }) => [src.split('/')[0], cine]), looks.map((cine) => ['ai-generated', cine]));
+  assert.deepEqual([...new Set(providers.orders.slice(ordered).map(({ input }) => input.size))], ['1024x1536']);
+});
