@@ -1,13 +1,15 @@
 import assert from 'node:assert/strict';
 import { test, type TestContext } from 'node:test';
+import { languageModels } from '../support/languageModels.ts';
 import { openBoard, readFilm, until } from '../support/openBoard.ts';
 import { startProviders } from '../support/providers.ts';
 import { strictModels } from '../support/strictModels.ts';
 
 /** A board with the assistant's panel open, and services that say and make what the test scripts. */
 async function openPanel(t: TestContext) {
-  const [models, providers] = await Promise.all([strictModels(t), startProviders(t)]);
-  const board = await openBoard(t, undefined, { services: { ...providers.services, ...models.services }, pace: 0 });
+  const [models, ears, providers] = await Promise.all([strictModels(t), languageModels(t), startProviders(t)]);
+  const services = { ...providers.services, anthropic: models.services.anthropic, openai: ears.services.openai };
+  const board = await openBoard(t, undefined, { services, pace: 0 });
   const { app } = board;
   const { page } = app;
   await app.api('saveApiKey', 'claude-key');
@@ -17,6 +19,7 @@ async function openPanel(t: TestContext) {
   return {
     ...board,
     ...models,
+    ears,
     providers,
     page,
     rows,
@@ -58,5 +61,102 @@ test('a question is answered, a wish is seen on the cards at once, and typing go
   assert.ok((await rows()).includes('Make the first shot colder'));
   await page.locator('.agent-stop').click();
   await says('⏹ Gestoppt.');
+  assert.deepEqual(refusals, []);
+});
+
+test('a card is confirmed once, skipped, or clicked too late, and nothing else is spent', async (t) => {
+  const { app, page, script, asked, ask, says, rows, shown, providers, refusals } = await openPanel(t);
+  const ids = await Promise.all([0, 1].map(async (index) => (await shown(index)).id));
+  const making = { blocks: [call('generate_images', { shots: ids, ignorePreflight: true })] };
+  const card = (button: string) => `.agent-confirm:not(.decided) ${button}`;
+  const answered = (): string => JSON.stringify(asked.at(-1)!.body.messages);
+
+  script.push(making, { text: 'Both are there.' });
+  await ask('Make the first two stills');
+  await page.waitForSelector(card('.accent'));
+  assert.match((await rows()).at(-1)!, /^The agent wants to generate 2 images\. This costs money at your provider\./);
+  assert.equal(providers.orders.length, 0);
+  await page.locator(card('.accent')).click({ count: 2 });
+  await says('Both are there.');
+  assert.equal(providers.orders.length, 2);
+  assert.ok((await shown(0)).src && (await shown(1)).src);
+
+  // A page that comes while a card waits shows it.
+  script.push(making, { text: 'As you wish.' });
+  await ask('Again');
+  await page.waitForSelector(card('.danger'));
+  await app.go('storyboard');
+  await page.locator('[data-click=openAgent]').click();
+  await page.waitForSelector('.agent-confirm:focus');
+  for (const key of ['Tab', 'Tab', 'Enter'] as const) await page.keyboard.press(key);
+  await says('As you wish.');
+  assert.match(answered(), /user declined/);
+
+  script.push(making);
+  await ask('And again');
+  await page.waitForSelector(card('.accent'));
+  // Stopped and confirmed in one moment: the panel can't know yet that it is too late.
+  await page.evaluate((button) => {
+    document.querySelector<HTMLElement>('.agent-stop')!.click();
+    document.querySelector<HTMLElement>(button)!.click();
+  }, card('.accent'));
+  await says('⏹ Gestoppt.');
+  await says('⏹ Abgebrochen — nichts generiert.');
+  assert.equal((await rows()).some((row) => row.startsWith('✅ Confirmed')), false);
+  assert.equal(providers.orders.length, 2);
+  assert.deepEqual(refusals, []);
+});
+
+test('pictures and spoken words go along with a message, and none of it is sent before its user says so', async (t) => {
+  const { app, page, script, asked, says, ears, notices, refusals } = await openPanel(t);
+  await page.evaluate(async () => {
+    const canvas = new OffscreenCanvas(2400, 600);
+    canvas.getContext('2d')!.fillRect(0, 0, 9, 9);
+    const picture = await canvas.convertToBlob();
+    const dropped = new DataTransfer();
+    dropped.items.add(new File(['words'], 'notes.txt', { type: 'text/plain' }));
+    dropped.items.add(new File(['no picture'], 'broken.png', { type: 'image/png' }));
+    for (let number = 0; number < 21; number += 1) dropped.items.add(new File([picture], `${number}.png`, { type: picture.type }));
+    document.getElementById('agent-input')!.dispatchEvent(new DragEvent('drop', { dataTransfer: dropped, bubbles: true, cancelable: true }));
+  });
+  await until('the pictures wait', async () => (await page.$$('#agent-atts img')).length === 20);
+  assert.match(await notices(), /Max\. 20 Referenzbilder pro Nachricht\./);
+  await page.locator('#agent-atts li:nth-child(2) button').click();
+  const names = await page.$$eval('#agent-atts img', (all) => all.map(({ alt, naturalWidth, naturalHeight }) => `${alt} ${naturalWidth}x${naturalHeight}`));
+  assert.deepEqual([names.length, ...names.slice(0, 2)], [19, '0.png 1200x300', '2.png 1200x300']);
+
+  // A microphone that hums.
+  await page.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = async () => {
+      await new Promise((resolve) => setTimeout(resolve, 100));
+      const sound = new AudioContext();
+      const tone = sound.createOscillator();
+      const { stream } = tone.connect(sound.createMediaStreamDestination()) as MediaStreamAudioDestinationNode;
+      tone.start();
+      Object.assign(window, { heard: [...((window as { heard?: object[] }).heard ?? []), stream.getTracks()[0]] });
+      return stream;
+    };
+  });
+  await app.api('saveOpenaiKey', 'gpt-key');
+  ears.reply(/(?:)/, { text: ' like these ' });
+  await page.type('#agent-input', 'Make Anna look  ');
+  const microphone = page.locator('#agent-mic');
+  // Given up before the system has let the page listen, then used.
+  await microphone.click();
+  await microphone.click();
+  await microphone.click();
+  await page.waitForSelector('#agent-mic.recording');
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  await microphone.click();
+  await until('the words are in the field', () => page.$eval('#agent-input', (field) => (field as HTMLTextAreaElement).value === 'Make Anna look like these'));
+  assert.deepEqual(await page.evaluate(() => (window as unknown as { heard: MediaStreamTrack[] }).heard.map(({ readyState }) => readyState)), ['ended', 'ended']);
+  assert.equal(asked.length, 0);
+
+  script.push({ text: 'I see.' });
+  await page.locator('.agent-send').click();
+  await says('I see.');
+  const sent = JSON.stringify(asked[0]!.body.messages);
+  assert.deepEqual([sent.split('"type":"image"').length - 1, (await page.$$('.agent-user img')).length, (await page.$$('#agent-atts img')).length], [19, 19, 0]);
+  assert.match(sent, /Make Anna look like these/);
   assert.deepEqual(refusals, []);
 });

@@ -42,9 +42,14 @@ export function addCard(event: ConfirmEvent): void {
     <div><button class="button accent">${signed('✅ Confirm')}</button><button class="button danger">${signed('✋ Skip')}</button></div>`.toString();
   // No markup can call these by name.
   card.querySelectorAll('button').forEach((button, index) => button.addEventListener('click', () => void decide(card, event.reqId, index === 0)));
+  card.tabIndex = -1;
   card.scrollIntoView({ block: 'end' });
   showThinking();
+  if (document.activeElement === byId('agent-input')) focusPanel();
 }
+
+/** Gives the keys to the card that waits, whose buttons come next, else to the field. */
+export const focusPanel = (): void => (document.querySelector<HTMLElement>('.agent-confirm:not(.decided)') ?? byId('agent-input')).focus();
 
 /** By now the main process has given up whatever waited for a click. */
 export function lockCards(note: string): void {

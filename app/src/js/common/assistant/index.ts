@@ -3,7 +3,7 @@ import { api } from '../api.ts';
 import { byId } from '../elements.ts';
 import { publish } from '../operations.ts';
 import { agentAttachPick, renderAttachments, takePictures } from './attachments.ts';
-import { addCard } from './cards.ts';
+import { addCard, focusPanel } from './cards.ts';
 import { openCopyMenu } from './copying.ts';
 import { agentMicToggle, stopDictation } from './dictation.ts';
 import { addRow, emptyLog, stayAtEnd } from './log.ts';
@@ -39,7 +39,7 @@ function show(isOpen: boolean): void {
 
 function openAgent(): void {
   if (!panel.isOpen) show(true);
-  input.focus();
+  focusPanel();
 }
 
 function closeAgent(): void {
@@ -83,10 +83,9 @@ input.addEventListener('keydown', (event) => {
 });
 overlay.addEventListener('contextmenu', openCopyMenu);
 overlay.addEventListener('keydown', (event) => {
-  if (event.key !== 'Escape' || event.isComposing) return;
-  // A dialog beside the panel stays open.
-  event.stopPropagation();
-  closeAgent();
+  // What is pressed here is no command of the page: it would delete marked shots, or close a dialog beside the panel.
+  if (!event.ctrlKey && !event.metaKey) event.stopPropagation();
+  if (event.key === 'Escape' && !event.isComposing) closeAgent();
 });
 document.addEventListener('keydown', ({ key, isComposing, defaultPrevented }) => {
   if (panel.isOpen && key === 'Escape' && !isComposing && !defaultPrevented) closeAgent();
