@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { rename } from 'node:fs/promises';
 import { test, type TestContext } from 'node:test';
 import { openBoard, readFilm, until } from '../support/openBoard.ts';
 
@@ -91,7 +92,30 @@ test('a step that others have worked over stays, and the notice says so', async 
   await tells(/“Sheet saved” stays: others have changed the same since/);
 });
 
-test('shots are dragged behind another, and inserts hung on another by a list', async (t) => {
+test('a sheet that cannot be saved keeps what was typed, and only what was changed there is written', async (t) => {
+  const { folder, page, press, tells, writeOutside } = await openWall(t);
+  const { characters } = (await readFilm(folder)).acts[0]!.layers[0]!.shots[0]!;
+  await press('Escape');
+  await page.click('.detent');
+  await page.click('[data-click=openShotSheet]');
+  await page.click('[data-click=sheetDur][data-a0="n:0.5"]');
+  await page.type('#sh-desc', 'Mine. ');
+  await page.evaluate(() => document.querySelector<HTMLElement>('[data-click=sheetCam][data-a0="s:OTS"]')!.click());
+  await writeOutside(([first]) => Object.assign(first!, { status: 'locked', vo: 'Spoken since.' }));
+
+  await rename(folder, `${folder} gone`);
+  await page.click('[data-click=saveShotSheet]');
+  await tells(/The film could not be read for saving: /);
+  assert.match(await page.$eval('#sh-desc', (field) => (field as HTMLTextAreaElement).value), /Mine/);
+  await rename(`${folder} gone`, folder);
+  await page.click('[data-click=saveShotSheet]');
+  await tells(/Saved/);
+  const { desc, duration, cameraType, status, vo, ...rest } = (await readFilm(folder)).acts[0]!.layers[0]!.shots[0]!;
+  assert.match(desc, /Mine/);
+  assert.deepEqual([duration, cameraType, status, vo, rest.characters], [2.5, 'OTS', 'locked', 'Spoken since.', characters]);
+});
+
+test('shots go behind another by dragging, and by a list with keys alone', async (t) => {
   const { page, pick, reads } = await openWall(t);
   const middle = async (shot: number): Promise<[number, number]> => {
     const box = (await (await page.$(`[data-sid=shot0000${shot}]`))!.boundingBox())!;
@@ -107,6 +131,6 @@ test('shots are dragged behind another, and inserts hung on another by a list', 
 
   await pick(3);
   await page.click('[data-click=sbMove]');
-  await page.click('#pickbox [data-click=pickChoose]');
-  await reads('0 3 1 2 | 4>3');
+  for (const key of ['ArrowDown', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key);
+  await reads('0 1 2 3 | 4>3');
 });

@@ -16,6 +16,10 @@ export type Option<Value = string> = {
 
 let open: { choose(index: number): void; leave(): void } | undefined;
 
+const KEYS = { free: { ArrowDown: ['pickStep', 1], ArrowUp: ['pickStep', -1] } } as const;
+
+const rows = (): HTMLElement[] => [...byId('pickbox').querySelectorAll<HTMLElement>('[role=option]')];
+
 export function closePick(): void {
   open?.leave();
   open = undefined;
@@ -39,10 +43,16 @@ export function openPick<Value>(
     closePick();
     if (options[index]) onChoice(options[index].value);
   };
-  open = { choose, leave: openOverlay({ element: byId('pickbg'), close: closePick }) };
-  const chosen = box.querySelector<HTMLElement>('[aria-selected="true"]');
-  chosen?.scrollIntoView({ block: 'center' });
-  chosen?.focus();
+  open = { choose, leave: openOverlay({ element: byId('pickbg'), close: closePick, keys: KEYS }) };
+  const chosen = rows().find((option) => option.ariaSelected === 'true') ?? rows()[0]!;
+  chosen.scrollIntoView({ block: 'center' });
+  chosen.focus();
+}
+
+/** Gives the next or the previous option the keys. */
+function pickStep(by: number): void {
+  const options = rows();
+  options[options.indexOf(document.activeElement as HTMLElement) + by]?.focus();
 }
 
 /** A closed field that opens such a list. */
@@ -51,4 +61,4 @@ export const pickHTML = (id: string, text: string, opener: string): Markup =>
 
 export const pickLabel = (id: string, text: string): void => void (byId(id).firstElementChild!.textContent = text);
 
-publish({ pickChoose: (index: number) => open?.choose(index) });
+publish({ pickStep, pickChoose: (index: number) => open?.choose(index) });
