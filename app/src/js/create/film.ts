@@ -31,7 +31,7 @@ async function ensureSlice(shots: readonly DeskShot[], isLatest: () => boolean):
 }
 
 /** Has every still of the film shown as a small picture. */
-export async function ensureThumbs(): Promise<void> {
+async function ensureThumbs(): Promise<void> {
   const run = ++lastRun;
   const isLatest = (): boolean => run === lastRun;
   const shots = S.shots.filter(liesInFile);

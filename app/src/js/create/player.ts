@@ -17,8 +17,6 @@ type Wish = 'still' | 'clip' | undefined;
 let close: (() => void) | undefined;
 let wish: Wish;
 
-export const bigOpen = (): boolean => close !== undefined;
-
 function shown(shot: DeskShot): Markup {
   if (S.step === 0 && !wish) {
     if (!shot.desc) return html`<p class="page">Für diesen Shot steht noch kein Text im Projekt.</p>`;
