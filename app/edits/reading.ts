@@ -33,6 +33,10 @@ export function namesIn(record: Dict, ...keys: readonly string[]): string[] {
   return [];
 }
 
+/** What is to be changed in a picture. An empty text counts as said. */
+export const instructionIn = (input: Dict): string =>
+  asText(['instruction', 'change', 'edit', 'prompt'].map((name) => input[name]).find((value) => value !== undefined && value !== null));
+
 /** The edits of a call; an empty list beside a single edit counts as absent. */
 export function editsOf(input: Dict): Dict[] {
   const edits = listOrEmpty(input.edits).filter(isDict);

@@ -25,7 +25,7 @@ async function mirror(source: string, target: string, axis: FlipAxis): Promise<v
 }
 
 /** Mirrors a shot's still or end frame into a new picture, which takes its place. */
-export const flipShotImage = ({ shotId, axis, source }: FlipWish, folder: string): Promise<FlippedImage> =>
+export const flipShotImage = ({ shotId, axis, source }: { [Key in keyof FlipWish]: string }, folder: string): Promise<FlippedImage> =>
   answering<FlippedImage>(async () => {
     const shot = placeOfShot(await loadProject(folder), textOrEmpty(shotId))?.shot;
     const plan = planFlip({ shot, axis, source });

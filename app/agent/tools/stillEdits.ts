@@ -1,35 +1,17 @@
 import { resolve } from 'node:path';
 import { messageOf, refuse } from '../../core/answers.ts';
-import { asText, startOf, type Dict } from '../../core/values.ts';
-import { wordsIn } from '../../edits/reading.ts';
+import { startOf } from '../../core/values.ts';
+import { instructionIn, wordsIn } from '../../edits/reading.ts';
 import { isFile } from '../../files/exists.ts';
-import { castOf } from '../../film/cast/castTags.ts';
 import { editPicture } from '../../generation/shotGen/edit.ts';
-import { pruefeVersion } from '../../generation/shotGen/history.ts';
+import { planShotEdit } from '../../generation/shotGen/editPlan.ts';
 import type { GenProgress } from '../../generation/types.ts';
-import type { Project } from '../../project/records.ts';
 import { findShot } from '../../project/shotSlots/find.ts';
-import { planEdit, waehleEditModell, type EditModelChoice } from '../../providers/imageEdit.ts';
-import { agentModelKey, anchorFor } from '../../providers/modelAnchor.ts';
-import { modelOf } from '../../providers/modelChoice.ts';
-import type { ImageModelEntry } from '../../providers/types.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import { offeredImageModels } from '../../settings/modelLists.ts';
 import { isContentRefusal, REFUSAL_STOP } from '../failures.ts';
 import { assetsChanged } from './changing.ts';
 import { answer, inFilm, onFilm } from './paying.ts';
-
-const instructionIn = (input: Dict): string =>
-  asText(['instruction', 'change', 'edit', 'prompt'].map((name) => input[name]).find((value) => value !== undefined && value !== null));
-
-/** The film's own model if it can change a picture, else the cheapest that can; whoever names one gets that or none. */
-function chooseEditModel(film: Project, models: readonly ImageModelEntry[], wanted: string, modelReason: string): EditModelChoice {
-  const anchor = anchorFor(film);
-  const choice = waehleEditModell(models, agentModelKey(models, film, wanted, modelReason, true), anchor);
-  if (wanted) return choice;
-  if ('error' in choice) return waehleEditModell(models, '', anchor);
-  return anchor.key ? { key: choice.key, warum: 'anchor' } : choice;
-}
 
 const AFTER_REFUSAL =
   'This is a CONTENT REFUSAL — the model refuses the SUBJECT, not the wording. Reword plainer with the instruction and try AT MOST ONCE more; if ' +
@@ -44,22 +26,21 @@ export const editShotImage = inFilm(async (input, proj, turn, studio) => {
   if (!name) return answer({ error: 'Name the shot to edit, e.g. code: "S11" (get exact codes from list_shots).' });
   const shot = findShot(proj, name)?.shot;
   if (!shot) return answer({ error: `No shot with code/id "${name}" — call list_shots for the exact codes.` });
-  const baseVersion = wordsIn(input, 'baseVersion');
-  const version = baseVersion ? pruefeVersion(shot, baseVersion) : undefined;
-  if (version?.ok === false) return answer({ error: version.error });
   const instruction = instructionIn(input);
-  const plan = planEdit({ shot, instruction, baseImage: version?.path });
+  const plan = planShotEdit(proj, offeredImageModels(studio), {
+    shot,
+    instruction,
+    baseVersion: wordsIn(input, 'baseVersion'),
+    model: wordsIn(input, 'model'),
+    modelReason: wordsIn(input, 'modelReason'),
+    withCharacterRefs: input.withCharacterRefs === true,
+  });
   if (!plan.ok) return answer({ error: plan.error });
-
-  const models = offeredImageModels(studio);
-  const choice = chooseEditModel(proj, models, wordsIn(input, 'model'), wordsIn(input, 'modelReason'));
-  if ('error' in choice) return answer({ error: choice.error });
-  const { key: modelKey, cost, provider, providerLabel } = modelOf(models, choice.key)!;
+  const { model: { key: modelKey, cost, provider, providerLabel }, modelSource } = plan;
   const apiKey = loadProviderKey(studio, provider);
   if (!apiKey) return answer({ error: `No ${providerLabel} key set (Settings → API Keys).` });
 
   const { id, code } = shot;
-  const references = input.withCharacterRefs === true ? castOf(proj, shot).flatMap((person) => person.references) : [];
   const adopted = input.adopt !== false;
   const run = () =>
     onFilm(turn, studio, async (film) => {
@@ -74,8 +55,8 @@ export const editShotImage = inFilm(async (input, proj, turn, studio) => {
             'change the scene, or to accept it as is.',
         };
       }
-      const base = resolve(folder, plan.basis);
-      if (!(await isFile(base))) return { edited: 0, error: `the base image is missing on disk: ${plan.basis}` };
+      const base = resolve(folder, plan.base);
+      if (!(await isFile(base))) return { edited: 0, error: `the base image is missing on disk: ${plan.base}` };
       const onProgress = (step: GenProgress): void => {
         studio.send('image:progress', { ...step, shotId: id });
         turn.emit({ done: 0, total: 1, ...step, type: 'progress' });
@@ -83,7 +64,7 @@ export const editShotImage = inFilm(async (input, proj, turn, studio) => {
       const order = {
         apiKey, modelKey, cost, instruction, base, shot, replaceShot: adopted,
         size: wordsIn(input, 'size') || undefined,
-        references: references.map((path) => resolve(folder, path)),
+        references: plan.references.map((path) => resolve(folder, path)),
       };
       const made = await editPicture(studio.web, film, order, onProgress).catch((error: unknown) => refuse(messageOf(error)));
       if (!made.ok) {
@@ -109,6 +90,6 @@ export const editShotImage = inFilm(async (input, proj, turn, studio) => {
         nextStep: `Call review_shot_images for ${code} and LOOK at it: an edit model can change more than it was asked to.`,
       };
     });
-  const card = { scope: 'shots', count: 1, estCost: cost, model: modelKey, modelSource: choice.warum };
+  const card = { scope: 'shots', count: 1, estCost: cost, model: modelKey, modelSource };
   return { confirm: { kind: 'images', shotIds: [id], card, run } };
 });

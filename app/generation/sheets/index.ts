@@ -9,18 +9,19 @@ import { smallJpeg } from '../../files/smallJpeg.ts';
 import { copyOf, ensureFolder, newFile } from '../../files/wholeFile.ts';
 import type { Job } from '../../jobs/jobs.ts';
 import { isNoCredit } from '../../net/orders.ts';
-import type { Web } from '../../net/web.ts';
+import type { Run, Web } from '../../net/web.ts';
 import { modelDefForKey, providerForModelKey } from '../../providers/index.ts';
+import { imagePrice } from '../../providers/prices.ts';
 import { loadApiKey, loadProviderKey } from '../../settings/keyVault.ts';
 import type { Film } from '../../project/films.ts';
 import type { Machine } from '../../studio.ts';
 import { generateAndSave, type StillOrder } from '../imageGen.ts';
-import { stoppedBy } from '../runs/client.ts';
+import { stoppedBy, type Purse } from '../runs/client.ts';
 import { composeSheet } from './compose.ts';
 import { FOLDER, keepSheet } from './kept.ts';
 import { writeLook, type Look } from './look.ts';
 import type { KeptSheet, Sheet, SheetKind, SheetProgress, SheetView, SheetWish } from './types.ts';
-import { labelOf, viewsOf } from './views.ts';
+import { labelOf, viewInName, viewsOf } from './views.ts';
 
 /**
  * Pictures of one person, or of one empty room, that agree with each other: all of them are made from the first. They
@@ -86,6 +87,7 @@ type Order = {
   /** Makes the other views. */
   reference?: Painter;
   keeper?: Keeper;
+  purse?: Pick<Purse, 'pay'>;
 };
 
 /** Everything that can be found out before anything is paid for. */
@@ -135,18 +137,20 @@ async function keep({ film, keeper }: Order, { name, description }: Look, refere
 
 /** Makes the first view, then all others from it; fails only without the first one. */
 async function paintViews(web: Web, order: Order, look: Look, code: string, { signal, isStopping }: Job, tell: Tell): Promise<SheetView[]> {
-  const { film, views: [first, ...others], seed, front, reference, size } = order;
+  const { film, views: [first, ...others], seed, front, reference, size, purse } = order;
   const results: SheetView[] = [];
   const paint = async (view: string, painter: Painter, references: Partial<StillOrder> = {}): Promise<SheetView> => {
     tell({ phase: 'generating', view, current: results.length + 1, total: order.views.length });
     const still = { ...painter, ...references, prompt: look.promptOf(view), projectFolder: film, shotCode: code, shotId: view, size };
-    return { view, path: (await generateAndSave(web, still, { signal, onProgress: () => undefined })).relativePath };
+    const buy = (onProgress: Run['onProgress']) => generateAndSave(web, still, { signal, onProgress });
+    const made = await (purse?.pay(imagePrice(modelDefForKey(painter.modelKey)!), buy) ?? buy(() => undefined));
+    return { view, path: made.relativePath };
   };
 
   if (front) results.push(await paint(first, front));
   else {
     tell({ phase: 'generating', view: first, current: 1, total: order.views.length });
-    const name = await newFile(join(film, FOLDER), code, `_${first}${extensionOf(seed!)}`, copyOf(seed!));
+    const name = await newFile(join(film, FOLDER), code, `_${viewInName(first)}${extensionOf(seed!)}`, copyOf(seed!));
     results.push({ view: first, path: `${FOLDER}/${name}`, fromSeed: true });
   }
   const anchor = { referenceImagePaths: [join(film, pathsIn(results)[0]!)], refMaxDim: 1536, refQuality: 92 };
@@ -178,10 +182,18 @@ async function cover({ film, kind }: Order, results: readonly SheetView[], name:
   }
 }
 
-async function make(studio: Desk, { folder }: Film, wish: SheetWish, job: Job, tell: Tell, keeper?: Keeper): Promise<Answer<Sheet>> {
+type Client = {
+  /** Lets no further view begin. */
+  signal?: AbortSignal;
+  keeper?: Keeper;
+  /** Pays for each view. */
+  purse?: Pick<Purse, 'pay'>;
+};
+
+async function make(studio: Desk, { folder }: Film, wish: SheetWish, job: Job, tell: Tell, client: Client): Promise<Answer<Sheet>> {
   const read = await readOrder(studio, folder, wish);
   if (!read.ok) return read;
-  const order: Order = { ...read, keeper };
+  const order: Order = { ...read, keeper: client.keeper, purse: client.purse };
   const { film, kind } = order;
   tell({ phase: 'thinking' });
   const look = await lookOf(studio.web, order, job.signal);
@@ -206,12 +218,6 @@ async function make(studio: Desk, { folder }: Film, wish: SheetWish, job: Job, t
   return { ok: true, ...sheet };
 }
 
-type Client = {
-  /** Lets no further view begin. */
-  signal?: AbortSignal;
-  keeper?: Keeper;
-};
-
 /** Makes a sheet. Views that fail are told among the results, and cost the others nothing. */
-export const makeSheet = (studio: Desk, film: Film, wish: SheetWish, onProgress: Tell, { signal, keeper }: Client = {}): Promise<Answer<Sheet>> =>
-  answering(() => film.jobs.run(SHEET_JOB, BUSY, (job) => make(studio, film, wish, stoppedBy(job, signal), onProgress, keeper)));
+export const makeSheet = (studio: Desk, film: Film, wish: SheetWish, onProgress: Tell, client: Client = {}): Promise<Answer<Sheet>> =>
+  answering(() => film.jobs.run(SHEET_JOB, BUSY, (job) => make(studio, film, wish, stoppedBy(job, client.signal), onProgress, client)));

@@ -4,6 +4,7 @@ import { nextColour } from '../../film/cast/colours.ts';
 import type { Film } from '../../project/films.ts';
 import { changeProject } from '../../project/projectFile/index.ts';
 import type { Machine } from '../../studio.ts';
+import type { Purse } from '../runs/client.ts';
 import { makeSheet, type Keeper } from './index.ts';
 import { forgetSheets } from './kept.ts';
 import type { Sheet, SheetProgress, SheetWish } from './types.ts';
@@ -18,7 +19,10 @@ export type SheetInFilm = Sheet & {
 type Client = {
   /** Whoever wrote the look names them otherwise. */
   name?: string;
+  /** What the film knows them by. */
+  id?: string;
   signal?: AbortSignal;
+  purse?: Pick<Purse, 'pay'>;
   onProgress(step: SheetProgress): void;
 };
 
@@ -27,12 +31,11 @@ export const makeSheetInFilm = (
   machine: Machine,
   film: Film,
   wish: SheetWish,
-  { name: wanted, signal, onProgress }: Client,
+  { name: wanted, id = crypto.randomUUID().slice(0, 16), signal, purse, onProgress }: Client,
 ): Promise<Answer<SheetInFilm>> =>
   answering(async () => {
     const isPlace = wish.kind === 'location';
     const nameFrom = (look: string): string => startOf(wanted || look || (isPlace ? 'Location' : 'Character'), LONGEST_NAME);
-    const id = crypto.randomUUID().slice(0, 16);
     let isThere = false;
     let unsaved: string | undefined;
     const keeper: Keeper = async ({ name, description, references }) => {
@@ -52,7 +55,7 @@ export const makeSheetInFilm = (
         throw error;
       }
     };
-    const sheet = await makeSheet(machine, film, wish, onProgress, { signal, keeper });
+    const sheet = await makeSheet(machine, film, wish, onProgress, { signal, keeper, purse });
     if (!sheet.ok) return sheet;
     if (unsaved === undefined) await forgetSheets(film.folder, sheet.references);
     return { ...sheet, name: nameFrom(sheet.name), ...(unsaved !== undefined && { unsaved }) };

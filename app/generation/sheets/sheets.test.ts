@@ -46,7 +46,7 @@ test('a person’s views are made from the first one, and a failed one costs the
   const name = 'Détective & <Noir> of the Seventh Precinct, weathered and tired';
   look({ name, description: 'a woman in a charcoal coat', views: { side: 'The woman from her left side' } });
   providers.next('order', { afterMs: 1 }, { status: 451, body: { code: 451, msg: 'refused' } });
-  const sheet = await make({ concept: 'a detective', views: ['side', 'back', 'front', '../x', 'face-closeup'] });
+  const sheet = await make({ concept: 'a detective', views: ['side', 'back', 'front', '../', 'face-closeup'] });
   assert.ok(sheet.ok, JSON.stringify(sheet));
   assert.deepEqual(told(sheet), ['front: made', 'side: refused', 'back: made', 'face-closeup: made']);
   assert.equal(sheet.name, name.slice(0, 60));

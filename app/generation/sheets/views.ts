@@ -1,4 +1,4 @@
-import { nonEmptyTexts } from '../../core/values.ts';
+import { nonEmptyTexts, oneLine } from '../../core/values.ts';
 import type { SheetKind } from './types.ts';
 
 /** From where a sheet shows its subject. A view's key ends the name of its picture, by which others know it later. */
@@ -31,15 +31,20 @@ const VIEWS: Readonly<Record<SheetKind, ReadonlyMap<string, View>>> = Object.fre
 });
 
 const MOST_VIEWS = 10;
+const LONGEST_VIEW = 60;
 
-/** The views of a sheet, the one that the others are made from first. */
+/** The views of a sheet, the one that the others are made from first. Any words may name one, and then say what it shows. */
 export function viewsOf(kind: SheetKind, wanted: unknown): [first: string, ...others: string[]] {
   const usual = [...VIEWS[kind]].filter(([, { isExtra }]) => !isExtra).map(([key]) => key);
-  const named = [...new Set(nonEmptyTexts(wanted))].filter((key) => /^[a-z0-9-]+$/.test(key)).slice(0, MOST_VIEWS);
+  const words = nonEmptyTexts(wanted).map((key) => oneLine(key, LONGEST_VIEW)).filter((key) => /[\p{L}\p{N}]/u.test(key));
+  const named = [...new Set(words)].slice(0, MOST_VIEWS);
   const keys = named.length ? named : usual;
   const first = keys.includes('front') ? 'front' : keys[0]!;
   return [first, ...keys.filter((key) => key !== first)];
 }
+
+/** As the names of files carry it. */
+export const viewInName = (key: string): string => key.replace(/[^\w-]/g, '_');
 
 export const intentOf = (kind: SheetKind, key: string): string => VIEWS[kind].get(key)?.intent ?? key;
 export const labelOf = (kind: SheetKind, key: string): string => VIEWS[kind].get(key)?.label ?? key;

@@ -1,5 +1,9 @@
 import { z } from 'zod';
+import { hundredths } from '../../core/rounding.ts';
+import { nonEmptyTexts, startOf } from '../../core/values.ts';
 import { planClips, runClips } from '../../generation/runs/clips.ts';
+import { LIPSYNC_KEY, LIPSYNC_MODEL, lipsyncResolution, runLipsync, speakingShots } from '../../generation/runs/lipsync.ts';
+import { troublesOf } from '../../generation/runs/troubles.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { clientOf, confirmSchema, NOTHING_TO_DO, toldOf } from '../paidRun.ts';
 import { needsVideo, resolveScope, scopeSchema } from '../scope.ts';
@@ -46,6 +50,65 @@ export const clipTools = [
       const { batch } = planClips(shots, def, { ...settings, modelKey, lookStyle });
       const ran = await runClips(machine, film, batch, clientOf(call));
       return ran.ok ? toldOf(call, { kind: 'video', shots, results: ran.results, extras }) : ran;
+    },
+  }),
+
+  tool('zemro_lipsync_shots', {
+    description:
+      'Animate a talking head on Atlas Cloud’s InfiniteTalk: the shot’s still drives the face, its own voice-over audio drives the mouth; a shot is ready only ' +
+      'with both. On a dialogue shot one face would speak every line, so lip-sync single-speaker shots. DEFAULT IS A DRY RUN — without confirm:true it lists ' +
+      'the ready shots and the cost. The previous clip is kept as a version.',
+    schema: {
+      shots: z.array(z.string()).optional().describe('Shot codes or ids; omitted = every ready shot.'),
+      resolution: z.enum(['480p', '720p']).optional().describe('Default 720p.'),
+      prompt: z.string().optional().describe('Extra direction for the talking head.'),
+      confirm: confirmSchema,
+    },
+    async run({ shots: listed, resolution: wanted, prompt, confirm }, call) {
+      const { film, machine, purse } = call;
+      const names = nonEmptyTexts(listed);
+      const resolution = lipsyncResolution(wanted);
+      const shots = await speakingShots(film.folder, await loadProject(film.folder), names);
+      if (!shots.length) {
+        return {
+          ready: 0,
+          note: names.length
+            ? 'none of those shots have BOTH a voice-over mp3 and a still yet — generate the voice-over and image first.'
+            : 'no shots are ready — a shot needs a spoken line, its generated voice-over audio, AND a still image.',
+        };
+      }
+      const { cost: unitCost } = LIPSYNC_MODEL;
+      const estCost = hundredths(shots.length * unitCost);
+      if (!confirm) {
+        return {
+          dryRun: true,
+          op: 'lipsync',
+          shots: shots.length,
+          codes: shots.map(({ code }) => code),
+          resolution,
+          unitCost,
+          estCost,
+          spentThisSession: hundredths(purse.spent),
+          spendCap: purse.limit,
+          note: `DRY RUN — pass confirm:true to spend ~${estCost} lip-syncing ${shots.length} shot(s). The previous clip is kept as a version.`,
+        };
+      }
+      apiKeyFor(machine, 'video', LIPSYNC_KEY);
+      const before = purse.spent;
+      const batch = { shotIds: shots.map(({ id }) => id), resolution, prompt: startOf(prompt ?? '', 500) || undefined };
+      const ran = await runLipsync(machine, film, batch, clientOf(call));
+      if (!ran.ok) return ran;
+      const { success, beyondLimit } = ran.results;
+      const { failures } = await troublesOf(film.folder, ran.results);
+      return {
+        generated: success.length,
+        failed: failures.length,
+        cost: hundredths(purse.spent - before),
+        resolution,
+        ...(beyondLimit && { stoppedAtSpendCap: beyondLimit }),
+        ...(failures.length && { failures }),
+        spentThisSession: hundredths(purse.spent),
+      };
     },
   }),
 ];

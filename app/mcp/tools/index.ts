@@ -9,7 +9,9 @@ import { placementTools } from './placement.ts';
 import { productionTools } from './production.ts';
 import { projectTools } from './projects.ts';
 import { readingTools } from './reading.ts';
+import { sheetTools } from './sheets.ts';
 import { slotTools } from './slots.ts';
+import { stillEditTools } from './stillEdits.ts';
 import { stillTools } from './stills.ts';
 import { textTools } from './texts.ts';
 import { versionTools } from './versions.ts';
@@ -32,7 +34,9 @@ export const TOOLS: readonly Tool[] = Object.freeze(
     ...importTools,
     ...modelTools,
     ...stillTools,
+    ...stillEditTools,
     ...clipTools,
     ...voiceTools,
+    ...sheetTools,
   ].toSorted((a, b) => ORDER.indexOf(a.name) - ORDER.indexOf(b.name)),
 );

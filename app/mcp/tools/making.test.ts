@@ -4,11 +4,12 @@ import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { filmAtWork } from '../../../test/support/filmAtWork.ts';
 import { languageModels } from '../../../test/support/languageModels.ts';
-import { picture } from '../../../test/support/media.ts';
+import { picture, sound } from '../../../test/support/media.ts';
 import type { Dict } from '../../core/values.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
+import { saveApiKey } from '../../settings/keyVault.ts';
 import { createSession } from '../session.ts';
 import { TOOLS } from './index.ts';
 
@@ -79,4 +80,44 @@ test('voices: a speaker gets a voice, lines are spoken in it, and each counts fo
   assert.equal((await call('generate_voiceover', { confirm: true, voiceId: 'a-voice' })).spentThisSession, 0.3);
   const blocked = await call('generate_voiceover', { confirm: true, scope: 'all' });
   assert.deepEqual([blocked.ok, blocked.blocked], [false, true]);
+});
+
+test('a still is edited, mirrored and made to speak; what it replaces stays, and what cannot be bought costs nothing', async (t) => {
+  const shots = [{ ...SHOTS[0], src: 'a.jpg', video: 'old.mp4', vo: 'Hello', voAudio: 'a.mp3' }, { ...SHOTS[1], src: 'gone.jpg', vo: 'Hello' }];
+  const { call, folder, now, providers } = await atWork(t, shots);
+  await writeFile(join(folder, 'a.mp3'), await sound());
+  const plan = await call('edit_shot_image', { shot: 's01', change: 'Make the door red' });
+  assert.match(String(plan.prompt), /^Edit the provided base image.*Make the door red$/);
+  assert.match(String((await call('edit_shot_image', { code: 'S02', change: 'Make it red', confirm: true })).error), /missing on disk: gone\.jpg/);
+  assert.match(String((await call('edit_shot_image', { code: 'S01', change: 'no' })).error), /^describe what to change/);
+  assert.equal(providers.asked.length, 0);
+  const edited = await call('edit_shot_image', { code: 'S01', change: 'Make the door red', confirm: true });
+  assert.deepEqual([edited.edited, edited.clearedVideo, edited.cost], [1, true, edited.spentThisSession], JSON.stringify(edited));
+  const flipped = await call('flip_shot_image', { code: 'S01', axis: 'Vertical' });
+  assert.match(String(flipped.file), /_flip_/);
+
+  assert.deepEqual((await call('lipsync_shots')).codes, ['S01']);
+  assert.equal((await call('lipsync_shots', { shots: ['S02'] })).ready, 0);
+  const spoken = await call('lipsync_shots', { confirm: true });
+  assert.deepEqual([spoken.generated, spoken.cost], [1, 0.03], JSON.stringify(spoken));
+  const [shot] = await now();
+  assert.deepEqual([shot!.src, shot!.versions.length, shot!.videoVersions.length], [flipped.file, 3, 2]);
+});
+
+test('a sheet counts for the views that were made, and shows whatever an agent calls a view', async (t) => {
+  const { call, folder, models, providers, studio } = await atWork(t, SHOTS);
+  saveApiKey(studio, 'a-key');
+  models.reply(/return STRICT JSON/, { text: JSON.stringify({ name: 'Diner', description: 'a long counter' }) });
+  assert.match(String((await call('generate_location_sheet', {})).error), /^Describe the room/);
+  assert.match(String((await call('generate_location_sheet', { concept: 'x', model: 'nobody' })).error), /^No image model matches "nobody"/);
+  const wish = { concept: 'a diner', name: 'Rosie’s', model: MODEL, views: ['establishing', 'Through the window', 'detail'] };
+  const plan = await call('generate_location_sheet', wish);
+  assert.deepEqual([plan.views, plan.frontKey, providers.asked.length], [wish.views, 'establishing', 0]);
+
+  providers.next('order', { afterMs: 1 }, { status: 451, body: { code: 451, msg: 'refused' } });
+  const sheet = await call('generate_location_sheet', { ...wish, confirm: true });
+  assert.deepEqual([sheet.views, sheet.failedViews, sheet.references], [2, 1, 3], JSON.stringify(sheet));
+  assert.ok(Number(sheet.cost) < Number(plan.estCost) && sheet.cost === sheet.spentThisSession);
+  const [place] = (await loadProject(folder)).locations;
+  assert.deepEqual([place!.name, place!.id.length, place!.references.length], ['Rosie’s', 7, 3]);
 });

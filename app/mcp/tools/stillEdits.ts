@@ -1,0 +1,135 @@
+import { resolve } from 'node:path';
+import { z } from 'zod';
+import { hundredths } from '../../core/rounding.ts';
+import { instructionIn } from '../../edits/reading.ts';
+import { isFile } from '../../files/exists.ts';
+import { editPicture } from '../../generation/shotGen/edit.ts';
+import { planShotEdit } from '../../generation/shotGen/editPlan.ts';
+import { flipShotImage } from '../../generation/versionHandlers.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
+import { findShot } from '../../project/shotSlots/index.ts';
+import { allModels } from '../../providers/index.ts';
+import { imagePrice } from '../../providers/prices.ts';
+import { inAgentsNames } from '../editTool.ts';
+import { confirmSchema } from '../paidRun.ts';
+import { apiKeyFor } from '../spending.ts';
+import { tool } from '../tool.ts';
+
+export const stillEditTools = [
+  tool('zemro_edit_shot_image', {
+    description:
+      'Change one thing in a shot’s existing still by instruction (turn it, change or remove an object, swap the background) on an edit-capable model. ' +
+      'DEFAULT IS A DRY RUN — without confirm:true it returns the model, the exact prompt, the base image and the cost. The previous still is always kept ' +
+      'in the history.',
+    schema: {
+      code: z.string().optional().describe('The shot’s code or id.'),
+      shot: z.string().optional().describe('Alias of code.'),
+      instruction: z.string().optional().describe('What to change, in one sentence.'),
+      change: z.string().optional().describe('Alias of instruction.'),
+      edit: z.string().optional().describe('Alias of instruction.'),
+      prompt: z.string().optional().describe('Alias of instruction.'),
+      modelReason: z.string().optional().describe('The user’s reason for using another model family than the film’s.'),
+      model: z.string().optional().describe('Force an edit-capable model; omitted = the film’s own or an automatic pick.'),
+      baseVersion: z.string().optional().describe('Edit an earlier still of this shot (zemro_list_shot_versions) instead of the current one.'),
+      withCharacterRefs: z
+        .boolean()
+        .optional()
+        .describe('Default false: an edit model tends to paste a face that it is shown into the frame.'),
+      adopt: z.boolean().optional().describe('Default true: the result becomes the shot’s still. false keeps it as a variant only.'),
+      size: z.string().optional(),
+      confirm: confirmSchema,
+    },
+    async run(args, { film, machine, purse }) {
+      const { folder } = film;
+      const named = (args.shot || args.code || '').trim();
+      if (!named) return { error: 'Name the shot to edit, e.g. code:"S11" (get exact codes from zemro_list_shots).' };
+      const project = await loadProject(folder);
+      const shot = findShot(project, named)?.shot;
+      if (!shot) return { error: `No shot with code/id "${named}" — call zemro_list_shots for the exact codes.` };
+      const { baseVersion = '', model = '', modelReason = '', withCharacterRefs = false, adopt = true, size } = args;
+      const instruction = instructionIn(args);
+      const plan = planShotEdit(project, allModels(), {
+        shot, instruction, baseVersion: baseVersion.trim(), model: model.trim(), modelReason, withCharacterRefs,
+      });
+      if (!plan.ok) return { error: inAgentsNames(plan.error) };
+      const { key: modelKey, label: modelLabel, cost } = plan.model;
+      const price = imagePrice(plan.model);
+      if (!args.confirm) {
+        return {
+          dryRun: true,
+          shot: shot.code,
+          model: modelKey,
+          modelLabel,
+          prompt: plan.prompt,
+          base: plan.base,
+          estCost: price,
+          withCharacterRefs,
+          adopt,
+          spentThisSession: hundredths(purse.spent),
+          spendCap: purse.limit,
+          note:
+            `DRY RUN — the prompt above is exactly what would be sent. Pass confirm:true to spend ~${price} on this edit. The previous image is kept in ` +
+            'history.',
+        };
+      }
+      if (!purse.covers(price)) {
+        const note = `this edit (~${price}) would cross the session spend cap (${purse.limit}); nothing spent.`;
+        return { ok: false, blocked: true, note };
+      }
+      const apiKey = apiKeyFor(machine, 'image', modelKey);
+      const base = resolve(folder, plan.base);
+      if (!(await isFile(base))) return { error: `the base image is missing on disk: ${plan.base}` };
+
+      const references = plan.references.map((path) => resolve(folder, path));
+      const order = { apiKey, modelKey, cost, instruction, base, shot, references, size, replaceShot: adopt };
+      const made = await purse.pay(price, async (onProgress) => {
+        const bought = await editPicture(machine.web, film, order, onProgress);
+        // Without a picture it has cost something only if a service has taken the order.
+        if (!bought.ok && !('relativePath' in bought)) throw new Error(bought.error);
+        return bought;
+      });
+      const spentThisSession = hundredths(purse.spent);
+      if (!made.ok) {
+        return { ok: false, adopted: false, file: made.relativePath, error: `Image created but not saved: ${made.error}`, spentThisSession };
+      }
+      const letsGo = adopt && shot.video !== '';
+      return {
+        edited: 1,
+        shot: shot.code,
+        model: modelKey,
+        file: made.relativePath,
+        adopted: adopt,
+        cost: hundredths(price),
+        spentThisSession,
+        ...(letsGo && { clearedVideo: true, note: 'The clip on this shot was dropped: it showed the old picture. It is kept as a clip version.' }),
+      };
+    },
+  }),
+
+  tool('zemro_flip_shot_image', {
+    description:
+      'Mirror a shot’s still to fix eyeline or continuity without a new render. The unmirrored image is kept as a version; a clip made from it is dropped. ' +
+      'FREE.',
+    schema: {
+      code: z.string().optional().describe('The shot’s code or id.'),
+      shot: z.string().optional().describe('Alias of code.'),
+      axis: z.string().optional().describe('"horizontal" (default, left to right) or "vertical".'),
+      source: z.string().optional().describe('"src" (default, the still) or "srcLast" (the end frame).'),
+    },
+    async run({ code = '', shot: alias, axis, source }, { film: { folder } }) {
+      const named = (alias || code).trim();
+      const shot = findShot(await loadProject(folder), named)?.shot;
+      if (!shot) return { error: `No shot with code/id "${named}".` };
+      const flipped = await flipShotImage({ shotId: shot.id, axis, source }, folder);
+      if (!flipped.ok) return { error: flipped.error };
+      return {
+        flipped: 1,
+        shot: shot.code,
+        axis: flipped.axis,
+        field: flipped.field,
+        file: flipped.relativePath,
+        note: `Mirrored ${flipped.axis === 'vertical' ? 'top↔bottom' : 'left↔right'}; the original is kept as a version.`,
+      };
+    },
+  }),
+];
