@@ -43,6 +43,14 @@ test('films are found by name, and one that somebody else holds is opened only w
   await click(found);
   await notice('Harbour');
   await reads('#projname', 'NO FILM');
+
+  // It was only moved.
+  await click('[data-click=closeSheet]');
+  await click('[data-click=openScanSheet]');
+  await click('[data-click=runScanNow]');
+  await page.locator('[data-click=linkScanFound] ::-p-text(Harbour)').click();
+  await reads('#projname', 'HARBOUR');
+  await noSheet();
 });
 
 test('what is typed about people is saved with whatever is done next, and a sheet never brings anybody back', async (t) => {
