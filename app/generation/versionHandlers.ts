@@ -76,7 +76,11 @@ export const restoreStill = ({ shotId, relPath }: { shotId: string; relPath: str
     const { path } = version;
     if (!(await isFile(resolve(folder, path)))) return refuse(`the image is missing on disk: ${path}`);
     const { kind = 'previous', model } = shot.versions.find((one) => one.path === path) ?? {};
-    const saved = await patchShot(folder, shot.id, (fresh) => showStill(fresh, 'src', { path, kind, model }));
+    const saved = await patchShot(folder, shot.id, (fresh) => {
+      showStill(fresh, 'src', { path, kind, model });
+      // It ended the clip of another still.
+      if (fresh.srcLast && fresh.srcLast !== path) emptyEndFrame(fresh);
+    });
     return saved.ok ? { ok: true, src: path } : refuse(`Could not save the project: ${saved.error}`);
   });
 

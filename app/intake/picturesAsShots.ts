@@ -1,6 +1,6 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { messageOf, refuse, type Answer } from '../core/answers.ts';
+import { messageOf, refuse, type Refusal } from '../core/answers.ts';
 import { extensionOf, withoutExtension } from '../core/fileNames.ts';
 import { hexId } from '../core/ids.ts';
 import { isFolder } from '../files/exists.ts';
@@ -36,7 +36,7 @@ async function takeIn(film: string, from: string, item: FolderImportItem): Promi
  * Makes a shot of each picture in a folder, in the order people count. The pictures are copied into the film, which must
  * not break when their folder moves.
  */
-export async function picturesAsShots(film: string, { path, limit, ...place }: PicturesWish): Promise<Answer<PicturesTaken>> {
+export async function picturesAsShots(film: string, { path, limit, ...place }: PicturesWish): Promise<({ ok: true } & PicturesTaken) | (Refusal & { failures?: Failure[] })> {
   if (!(await isFolder(path))) return refuse(`No such folder: ${path}`);
   const entries = await readdir(path, { withFileTypes: true });
   const plan = planFromEntries(entries.filter((entry) => entry.isFile()), { limit });
@@ -50,7 +50,7 @@ export async function picturesAsShots(film: string, { path, limit, ...place }: P
       failures.push({ file: item.file, error: messageOf(error).slice(0, 120) });
     }
   }
-  if (!shots.length) return refuse(`Not a single image could be copied. ${failures[0]?.error ?? ''}`.trim());
+  if (!shots.length) return { ...refuse(`Not a single image could be copied. ${failures[0]?.error ?? ''}`.trim()), failures };
   return changeProject(film, (project) => {
     const { answer } = keepingInserts(project, () => applyAddShots(project, { ...place, shots }, hexId));
     if (!answer.ok) return refuse(answer.error);

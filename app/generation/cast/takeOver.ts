@@ -22,9 +22,9 @@ const MISSING_TOLD = 10;
 const plainName = (name: string): string => name.trim().toLowerCase();
 
 /** Reads a film that is somebody else's, and is left as it is even when it is damaged. */
-const readFilm = async (folder: string): Promise<Project> => projectIn(await readFile(join(folder, PROJECT_FILE)));
+export const readFilm = async (folder: string): Promise<Project> => projectIn(await readFile(join(folder, PROJECT_FILE)));
 
-const isFilm = async (folder: string): Promise<boolean> => folder !== '' && isFile(join(folder, PROJECT_FILE));
+export const isFilm = async (folder: string): Promise<boolean> => folder !== '' && isFile(join(folder, PROJECT_FILE));
 const isSame = (one: string, other: string): boolean => folderKey(resolve(one)) === folderKey(resolve(other));
 
 type Scanned = { ok: true; folder: string; projectName: string; found: Project; open: Project };

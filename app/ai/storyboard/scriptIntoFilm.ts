@@ -1,0 +1,124 @@
+import { createHash } from 'node:crypto';
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { messageOf, refuse, type Answer } from '../../core/answers.ts';
+import { isDict, listOrEmpty, valueAt } from '../../core/values.ts';
+import { atomicWrite } from '../../files/atomicWrite.ts';
+import { ifThere } from '../../files/ifThere.ts';
+import { readRegular } from '../../files/regularFile.ts';
+import { listScenes, type ScriptPart } from '../../intake/script/script-chunker.ts';
+import type { ModelWeb } from '../../llm/types.ts';
+import { boardShots } from '../../project/boardOrder.ts';
+import type { Act } from '../../project/records.ts';
+import { breakDown, joinedParts, partsOfScript, unread, type Parts } from './breakDown.ts';
+import { generateStoryboard, isForOpenai, type BreakdownOrder } from './index.ts';
+import { storyIntoFilm, type Story } from './intoFilm.ts';
+import { normalizeStoryboard } from './normalize.ts';
+
+/** A script becomes shots of a film that is there already, for whoever has no page to read it on. */
+
+export type ScriptOrder = Omit<BreakdownOrder, 'scriptText' | 'place' | 'signal'> & { script: string };
+
+export type ScriptPlan = {
+  order: ScriptOrder;
+  parts: ScriptPart[];
+  made: Parts;
+  /** The parts that are still to be paid for, by their indexes. */
+  missing: number[];
+};
+
+/** What has been read and is in no film yet: a studio that ends in the middle must not pay for it again. */
+const KEPT_FILE = '.zemro-script-import.json';
+
+/** Two orders with the same print lead to the same parts. */
+const printOf = ({ apiKey: _, ...order }: ScriptOrder): string => createHash('sha256').update(JSON.stringify(order)).digest('hex');
+
+async function keptParts(folder: string, print: string): Promise<unknown[]> {
+  try {
+    const content = await ifThere(readRegular(join(folder, KEPT_FILE)));
+    const kept: unknown = content && JSON.parse(content.toString());
+    return valueAt(kept, 'print') === print ? listOrEmpty(valueAt(kept, 'storyboards')) : [];
+  } catch (error) {
+    console.warn('[script] what was read before can’t be used:', messageOf(error));
+    return [];
+  }
+}
+
+/** What reading a script comes to, before anything is paid for. */
+export async function planScript(folder: string, order: ScriptOrder): Promise<ScriptPlan> {
+  const parts = partsOfScript(order);
+  const made = unread(parts);
+  const kept = await keptParts(folder, printOf(order));
+  made.storyboards = parts.map((_, index) => (isDict(kept[index]) ? normalizeStoryboard(kept[index]) : null));
+  return { order, parts, made, missing: [...parts.keys()].filter((index) => !made.storyboards[index]) };
+}
+
+export type ScriptImported = {
+  addedActs: number;
+  shots: number;
+  isReplaced: boolean;
+  /** The parts that could not be read, each by its scenes. */
+  missing: string[];
+  /** Why the first of them could not; empty when it was stopped. */
+  reason: string;
+};
+
+type Run = {
+  /** No further part is read, and the one in hand ends. */
+  stopped: AbortSignal;
+  /** The film is being left: all that was read is written at once. */
+  signal: AbortSignal;
+  onPart?(done: number, total: number): void;
+};
+
+const NO_SCENES = 'The storyboard generator returned no scenes — check the model and the script.';
+const KEPT = 'What was read is kept: import the same script in the same way again, and only the rest is paid for.';
+
+/** With the heading it begins at: where a script prints no numbers, they are those of the text that was chosen from it. */
+function nameOfPart({ numbers, text }: ScriptPart, index: number): string {
+  const place = numbers ? `scene ${[...new Set(numbers)].join('–')}` : `part ${index + 1}`;
+  const [first] = listScenes(text);
+  return first ? `${place} (${first.slug})` : place;
+}
+
+/**
+ * Reads a script part by part, and puts all that could be read into the film. Only a whole script takes the place of the
+ * acts that are there; of one that breaks off the parts go behind them.
+ */
+export async function scriptIntoFilm(
+  web: ModelWeb,
+  folder: string,
+  { order, parts, made, missing }: ScriptPlan,
+  { isReplacing, hasOwnCodes }: Pick<Story, 'isReplacing' | 'hasOwnCodes'>,
+  { stopped, signal, onPart }: Run,
+): Promise<Answer<ScriptImported>> {
+  const { script, ...wish } = order;
+  const print = printOf(order);
+  const reading = breakDown(parts, missing, made, async (part) => {
+    stopped.throwIfAborted();
+    return { ok: true, ...(await generateStoryboard(web, { ...wish, ...part, signal: stopped })) };
+  });
+  let done = parts.length - missing.length;
+  for await (const index of reading) {
+    if (!made.storyboards[index]) break;
+    await atomicWrite(join(folder, KEPT_FILE), JSON.stringify({ print, storyboards: made.storyboards })).catch((error: unknown) =>
+      console.warn('[script] what was read could not be kept aside:', messageOf(error)),
+    );
+    done += 1;
+    onPart?.(done, parts.length);
+    if (stopped.aborted) break;
+  }
+
+  const reason = stopped.aborted ? '' : made.error;
+  const storyboard = joinedParts(made);
+  if (!storyboard.acts.length) return refuse(reason || NO_SCENES);
+  const lacking = parts.flatMap((part, index) => (made.storyboards[index] ? [] : [nameOfPart(part, index)]));
+  const isReplaced = isReplacing && !lacking.length;
+  const story: Story = { storyboard, scriptText: script, isReplacing: isReplaced, keepsName: true, hasOwnCodes };
+  const apiKey = isForOpenai(order.model ?? '') ? '' : order.apiKey;
+  const answer = await storyIntoFilm(web, folder, story, { apiKey, signal }).catch((error: unknown) => refuse(`${messageOf(error)} ${KEPT}`));
+  if (!answer.ok) return answer;
+  await rm(join(folder, KEPT_FILE), { force: true });
+  const shots = boardShots({ acts: storyboard.acts as unknown as Act[] }).length;
+  return { ok: true, addedActs: storyboard.acts.length, shots, isReplaced, missing: lacking, reason };
+}
