@@ -7,6 +7,7 @@ import { loadApiKey, loadOpenaiKey } from '../../settings/keyVault.ts';
 import type { Studio } from '../../studio.ts';
 import { historyRows } from '../loop/history.ts';
 import { providerForModel } from '../loop/index.ts';
+import { pickedBefore } from '../tools/pickedBefore.ts';
 import type { AgentProvider, Conversation } from '../types.ts';
 import { createCards } from './cards.ts';
 import { createConversations } from './conversations.ts';
@@ -38,6 +39,7 @@ export function agentHandlers(studio: Studio): Handlers<AgentMember> {
 
   function endTurn(reason: string): void {
     end?.(reason);
+    pickedBefore(studio).script = '';
     // The next message may come at once, and waits for what is still being brought to its end.
     studio.jobs.abort(JOB);
   }

@@ -1,6 +1,12 @@
 import { castTools } from './cast.ts';
 import { generateVideos, lipsyncShots } from './clips.ts';
+import { importDrawings } from './drawings.ts';
+import { exportTools } from './exporting.ts';
 import { filmTools } from './film.ts';
+import { intakeTools } from './intake.ts';
+import { otherFilmTools } from './otherFilms.ts';
+import { pictureTools } from './pictures.ts';
+import { attachScreenplay, importScript, listScriptScenes } from './scripts.ts';
 import { lookingTools } from './looking.ts';
 import { generateImages } from './stills.ts';
 import { editShotImage } from './stillEdits.ts';
@@ -15,7 +21,20 @@ import type { FreeTools, PaidTools } from './tool.ts';
  * What the assistant can do besides looking, by the name it asks for it: one file for each subject. The model is offered
  * no tool that is missing here.
  */
-export const FREE_TOOLS: FreeTools = Object.freeze({ ...textTools, ...shotTools, ...castTools, ...filmTools, ...styleTools, ...lookingTools });
+export const FREE_TOOLS: FreeTools = Object.freeze({
+  ...textTools,
+  ...shotTools,
+  ...castTools,
+  ...filmTools,
+  ...styleTools,
+  ...lookingTools,
+  ...pictureTools,
+  ...intakeTools,
+  ...otherFilmTools,
+  ...exportTools,
+  list_script_scenes: listScriptScenes,
+  attach_screenplay: attachScreenplay,
+});
 export const PAID_TOOLS: PaidTools = Object.freeze({
   generate_images: generateImages,
   edit_shot_image: editShotImage,
@@ -24,4 +43,6 @@ export const PAID_TOOLS: PaidTools = Object.freeze({
   generate_voiceovers: generateVoiceovers,
   generate_character_sheet: generateCharacterSheet,
   generate_location_sheet: generateLocationSheet,
+  import_script: importScript,
+  import_storyboard_pdf: importDrawings,
 });

@@ -5,6 +5,7 @@ import type { PaidScope } from '../../film/shots/paidWork.ts';
 import type { Client } from '../../generation/runs/client.ts';
 import { NO_SHOT, troublesOf, type Failure } from '../../generation/runs/troubles.ts';
 import type { BatchAnswer, BatchProgress, BatchResults } from '../../generation/types.ts';
+import type { Job } from '../../jobs/jobs.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Film } from '../../project/films.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
@@ -37,12 +38,12 @@ export function wantedShots(input: Dict): Wanted {
  * Runs confirmed work on the film of its turn. Whoever leaves the film waits until the last of it is written; what comes
  * later in the turn sees the film as it is then.
  */
-export async function onFilm({ ctx }: Turn, { session }: Studio, work: (film: Film) => Promise<ToolResult>): Promise<ToolResult> {
+export async function onFilm({ ctx }: Turn, { session }: Studio, work: (film: Film, job: Job) => Promise<ToolResult>): Promise<ToolResult> {
   const open = openFilm(session);
   if (!open.ok || !isSameFolder(open.film.folder, ctx.folder)) return { skipped: true, note: 'project closed' };
   const { film } = open;
-  return film.jobs.runBeside(async () => {
-    const result = await work(film);
+  return film.jobs.runBeside(async (job) => {
+    const result = await work(film, job);
     ctx.proj = await loadProject(film.folder).catch(() => ctx.proj);
     return result;
   });

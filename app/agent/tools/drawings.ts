@@ -1,0 +1,70 @@
+import { readFile } from 'node:fs/promises';
+import { messageOf } from '../../core/answers.ts';
+import { lastPathPart } from '../../core/fileNames.ts';
+import { drawingsIntoFilm } from '../../ai/storyboard/drawingsIntoFilm.ts';
+import { withPdf } from '../../files/pdf.ts';
+import { accountOf } from '../../intake/storyboardPdf/account.ts';
+import { storyCoverageWarning } from '../../intake/storyboardPdf/attach.ts';
+import { isClaudeKey } from '../../llm/claudeModels.ts';
+import { loadApiKey } from '../../settings/keyVault.ts';
+import { readSetting } from '../../settings/settings.ts';
+import { answer, onFilm } from './paying.ts';
+import { fileFor, NO_FILE, OLD_ACTS_KEPT, STOPPED } from './scripts.ts';
+import type { PaidTool } from './tool.ts';
+
+const PDF = [{ name: 'PDF', extensions: ['pdf'] }];
+const USUAL_READER = 'claude-sonnet-4-6';
+
+/** A storyboard that was drawn by hand: each of its pages is looked at for money. */
+export const importDrawings: PaidTool = async (input, turn, studio) => {
+  const { ctx, signal, emit } = turn;
+  if (!ctx.proj || !ctx.folder) return answer({ error: 'No project open. Open a project first.' });
+  const apiKey = loadApiKey(studio);
+  if (!apiKey) return answer({ error: 'No Claude API key set — the page reader uses Claude vision (add one in Settings).' });
+  try {
+    const pdfPath = await fileFor(studio, input.path, 'Choose a hand-drawn storyboard PDF', PDF);
+    if (!pdfPath) return answer(NO_FILE);
+    if (!/\.pdf$/i.test(pdfPath)) return answer({ error: 'Storyboard import needs a PDF file.' });
+    if (signal.aborted) return answer(STOPPED);
+    const counted = await withPdf(await readFile(pdfPath), async ({ numPages }) => Promise.resolve(numPages), { withoutPictures: true }).catch(messageOf);
+    if (typeof counted === 'string') return answer({ error: `Could not open the PDF: ${counted}` });
+    if (!counted) return answer({ error: 'The PDF has no readable pages (it may be image-only, empty or password-protected).' });
+    if (signal.aborted) return answer(STOPPED);
+
+    const mode = input.mode === 'replace' ? 'replace' : 'append';
+    const chosen = readSetting(studio, 'storyboardReadModel');
+    const model = isClaudeKey(chosen) ? chosen : USUAL_READER;
+    return {
+      confirm: {
+        kind: 'storyboardpdf',
+        shotIds: [],
+        card: { file: lastPathPart(pdfPath), pages: counted, mode },
+        run: () =>
+          onFilm(turn, studio, async (film, job) => {
+            const order = {
+              pdfPath,
+              apiKey,
+              model,
+              // Stop lets it come to its end. Whoever leaves the film pays for no further page, and keeps those that were read.
+              mayAsk: () => !job.signal.aborted,
+              onProgress(progress: { phase: string; page?: number; total?: number }) {
+                if (progress.phase === 'read') emit({ type: 'tool', name: `Storyboard: Seite ${progress.page}/${progress.total} gelesen…` });
+              },
+            };
+            const read = await drawingsIntoFilm(studio.web, film.folder, order, { isReplacing: mode === 'replace', hasOwnCodes: true });
+            if (!read.ok) return { imported: false, error: read.error };
+            const { shotCount: shots, pages, panelSaved, missBox, withStory, withoutStory, unreadPages, isReplaced } = read;
+            const kept = mode === 'replace' && !isReplaced ? [OLD_ACTS_KEPT] : [];
+            const warning = storyCoverageWarning(read);
+            return {
+              imported: true, shots, mode: isReplaced ? 'replace' : 'append', pages, panelSaved, missBox, withStory, withoutStory,
+              ...(warning && { warning }),
+              ...(unreadPages.length && { note: [...accountOf(read), ...kept].join(' ') }),
+            };
+          }),
+      },
+    };
+  } catch (error) {
+    return answer({ error: `The storyboard import could not be prepared: ${messageOf(error)}` });
+  }
+};

@@ -1,0 +1,47 @@
+import { wordsIn } from '../../edits/reading.ts';
+import { CUT_TEMPLATES } from '../../film/cutting/cutTemplates.ts';
+import { exportFilm } from '../../render/exportFilm.ts';
+import { readFormat } from '../../render/filmJob.ts';
+import { isSameFolder, openFilm } from '../../session.ts';
+import { assetsChanged } from './changing.ts';
+import type { FreeTool, FreeTools } from './tool.ts';
+
+const RESOLUTIONS = ['480p', '720p', '1080p'];
+const labelOf = (key: string): string => (Object.hasOwn(CUT_TEMPLATES, key) ? CUT_TEMPLATES[key as keyof typeof CUT_TEMPLATES].label : key);
+
+/** The finished film, or a part of it. It goes on to its end when the assistant is stopped: it costs nothing. */
+const exportTheFilm: FreeTool = async (input, { ctx: { folder, selectedShotIds }, emit }, studio) => {
+  const open = openFilm(studio.session);
+  if (!folder || !open.ok || !isSameFolder(open.film.folder, folder)) return { error: 'No project is open. Ask the user to open a project first.' };
+  const wanted = wordsIn(input, 'resolution');
+  const resolution = RESOLUTIONS.includes(wanted) ? wanted : '720p';
+  const hasSubtitles = !['false', 'off', 'none'].includes(wordsIn(input, 'subtitles').toLowerCase());
+  const { shots, scope: within, act } = input;
+  const wish = { shots, scope: within, act, selection: selectedShotIds, resolution, hasSubtitles, cutTemplate: wordsIn(input, 'cutTemplate') };
+  const done = await exportFilm(studio, open.film, wish, (progress) => {
+    if ('shots' in progress) return emit({ type: 'agent-progress', note: `Assembling ${progress.shots} shots…` });
+    const { phase, pct } = progress;
+    return emit({ type: 'agent-progress', note: `Cut: ${phase}${pct ? ` (${Math.round(pct)}%)` : ''}` });
+  });
+  if (done.error !== undefined) return { error: done.error };
+  emit(assetsChanged('export'));
+
+  const { outPath, scope, cutKey, missing, notices, subtitles, stats: { segments, voices, seconds, transition, transitionDowngraded } } = done;
+  const { width, height } = readFormat({ resolution });
+  const isBurned = Boolean(subtitles?.burned);
+  const joins = transition === 'cut' ? 'hard cuts' : transition;
+  const downgraded = transitionDowngraded ? ' — the genre asks for dissolves, but a cut this long is joined with hard cuts' : '';
+  const spoken = isBurned ? ', burned-in subtitles' : hasSubtitles ? ' (no subtitle text found)' : '';
+  return {
+    ok: true,
+    outPath,
+    stats: { shots: segments, voiceOvers: voices, subtitles: isBurned, resolution: `${width}x${height}`, seconds, scope, cutTemplate: cutKey, transition },
+    ...(missing.length && { missingShots: missing }),
+    ...(notices.length && { notices }),
+    note:
+      `Exported ${scope} → ${outPath}. ${segments} shots, cut as ${labelOf(cutKey)} (${joins}${downgraded}), ${voices} voice-over line(s)${spoken}, ` +
+      `~${Math.round(seconds)}s at ${width}x${height}.`,
+  };
+};
+
+export const exportTools: FreeTools = { export_film: exportTheFilm };

@@ -1,0 +1,230 @@
+import assert from 'node:assert/strict';
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { test, type TestContext } from 'node:test';
+import { picture } from '../../../test/support/media.ts';
+import { openFilm } from '../../../test/support/openFilm.ts';
+import { pdfFile, storyboardPage } from '../../../test/support/pdf.ts';
+import { strictModels, type Reply } from '../../../test/support/strictModels.ts';
+import { testStudio } from '../../../test/support/studio.ts';
+import { testTurn } from '../../../test/support/turns.ts';
+import { SERVICES } from '../../core/services.ts';
+import type { Dict } from '../../core/values.ts';
+import { boardShots } from '../../project/boardOrder.ts';
+import { loadProject, PROJECT_FILE, saveProject } from '../../project/projectFile/index.ts';
+import { leaveProject } from '../../session.ts';
+import { saveApiKey } from '../../settings/keyVault.ts';
+import type { PaidAction, ToolResult } from '../types.ts';
+import { FREE_TOOLS, PAID_TOOLS } from './index.ts';
+
+const OLD = { id: 'old', title: 'ACT 1', layers: [{ id: 'l', shots: [{ id: 'a', code: 'S01', sceneNum: 12, src: 'a.png', story: '' }, { id: 'b', code: 'S02', src: '' }] }] };
+
+async function desk(t: TestContext, film: object = { name: 'Harbour', acts: [OLD] }) {
+  const models = await strictModels(t);
+  const studio = await testStudio(t, { services: { ...SERVICES, ...models.services } });
+  saveApiKey(studio, 'claude-key');
+  const folder = await openFilm(studio);
+  await saveProject(folder, film);
+  const file = async (name: string, content: string | Buffer): Promise<string> => {
+    await writeFile(join(folder, '..', name), content);
+    return join(folder, '..', name);
+  };
+  await file('film.png', await picture(1));
+  await writeFile(join(folder, 'a.png'), await picture(1));
+  const turn = await testTurn(folder);
+  return {
+    ...models,
+    studio,
+    folder,
+    file,
+    turn,
+    now: () => loadProject(folder),
+    ask: async (name: string, input: Dict = {}): Promise<ToolResult> => FREE_TOOLS[name]!(input, turn, studio),
+    async card(name: string, input: Dict): Promise<PaidAction> {
+      const prepared = await PAID_TOOLS[name]!(input, turn, studio);
+      assert.ok('confirm' in prepared, JSON.stringify(prepared));
+      return prepared.confirm;
+    },
+    async refusal(name: string, input: Dict): Promise<string> {
+      const prepared = await PAID_TOOLS[name]!(input, turn, studio);
+      assert.ok('answer' in prepared, JSON.stringify(prepared));
+      return JSON.stringify(prepared.answer);
+    },
+  };
+}
+
+/** Three scenes, each as long as one request takes. */
+const SCENES = ['INT. KITCHEN - DAY', 'EXT. QUAY - NIGHT', 'INT. LAMP ROOM - DAWN'].map((heading, index) => `${heading}\n\n${`Nela does thing ${index}. `.repeat(250)}`);
+const SCRIPT = SCENES.join('\n\n');
+const part = (title: string): Reply => ({
+  text: JSON.stringify({ name: 'Other', acts: [{ title, layers: [{ lt: 'A', shots: [{ code: 'S01', desc: title }, { code: 'S02', desc: 'On' }] }, { lt: 'B', shots: [{ code: 'S01', desc: 'In', insertAfter: 'S02' }] }] }] }),
+});
+const LOOK: Reply = { text: 'A wet harbour on 35mm film.' };
+
+test('a script becomes shots with codes of their own, and each shot finds its scene', async (t) => {
+  const { file, card, script, asked, refusals, now, turn } = await desk(t);
+  script.push(part('ACT 1'), part('ACT 2'), part('ACT 3'), LOOK);
+  const action = await card('import_script', { path: await file('harbour.txt', SCRIPT), detail: 'maximum', preset: 'HORROR' });
+  assert.deepEqual([action.card.chunks, action.card.scenesPicked, action.card.sceneTotal, asked.length], [3, 3, 3, 0]);
+  const result = await action.run();
+  assert.deepEqual(result, { imported: true, addedActs: 3, shots: 9, mode: 'append' });
+  assert.deepEqual([asked.length, refusals], [4, []]);
+  const film = await now();
+  const codes = boardShots(film).map(({ code }) => code);
+  assert.equal(new Set(codes).size, 11, codes.join());
+  const [main, inserts] = film.acts[1]!.layers;
+  assert.equal(inserts!.shots[0]!.insertAfter, main!.shots[1]!.id);
+  assert.deepEqual([film.name, film.ai.image!.cineDefault, film.acts.map(({ title }) => title)], ['Harbour', LOOK.text, ['ACT 1', 'ACT 2', 'ACT 3', 'ACT 4']]);
+  const scenes = new Map(film.ai.script!.scenes.map(({ n, slug }) => [n, slug]));
+  assert.deepEqual([1, 2, 3].map((act) => scenes.get(film.acts[act]!.layers[0]!.shots[0]!.sceneNum!)), ['INT. KITCHEN - DAY', 'EXT. QUAY - NIGHT', 'INT. LAMP ROOM - DAWN']);
+  assert.deepEqual(turn.ctx.proj!.acts, film.acts);
+});
+
+test('an import that breaks off keeps what was read, and no act goes for a part of a script', async (t) => {
+  const { file, card, script, asked, now, turn } = await desk(t);
+  const wish = { path: await file('harbour.txt', SCRIPT), detail: 'maximum', mode: 'replace' };
+  script.push(part('ACT 1'), { error: { status: 400, type: 'invalid_request_error', message: 'This is refused.' } }, LOOK);
+  const broken = await (await card('import_script', wish)).run();
+  assert.deepEqual([broken.imported, broken.shots, broken.mode], [true, 3, 'append']);
+  assert.match(String(broken.note), /This is refused.*scene 2 \(EXT. QUAY - NIGHT\), scene 3 .*old acts/s);
+  assert.deepEqual((await now()).acts.map(({ title }) => title), ['ACT 1', 'ACT 2']);
+
+  // Stopped after its first part: the next one is not begun.
+  const before = asked.length;
+  const { emit } = turn;
+  turn.emit = (event) => (event.type === 'progress' ? turn.stop() : emit(event));
+  script.push(part('ACT 1'));
+  const stopped = await (await card('import_script', wish)).run();
+  assert.deepEqual([asked.length - before, stopped.imported], [1, true]);
+  assert.match(String(stopped.note), /^gestoppt \(Teil-Import\).*scene 2 .*scene 3/);
+  assert.equal((await now()).acts.length, 3);
+});
+
+test('whoever leaves the film in the middle of an import finds there what was read', async (t) => {
+  const { file, card, script, asked, now, turn, studio } = await desk(t);
+  let left: Promise<void> | undefined;
+  turn.emit = ({ type }) => void (type === 'progress' && (left = leaveProject(studio)));
+  script.push(part('ACT 1'));
+  const result = await (await card('import_script', { path: await file('harbour.txt', SCRIPT), detail: 'maximum' })).run();
+  await left;
+  assert.deepEqual([result.shots, asked.length, (await now()).acts.length], [3, 1, 2]);
+});
+
+test('a drawn storyboard is read behind the film, and its drawings take the place of none', async (t) => {
+  const { file, card, refusal, script, now, folder } = await desk(t);
+  const page = storyboardPage([1, 2].map((number) => ({ id: `73_0${number}`, story: `WIDE SHOT ${number} of the harbour.`, strokes: 60 })));
+  await file('board.PDF', Buffer.from(pdfFile([page]), 'latin1'));
+  const path = join(folder, '../board.PDF');
+  script.push({ text: '[]' }, { text: '[]' });
+  for (const total of [4, 6]) {
+    const action = await card('import_storyboard_pdf', { path });
+    assert.equal(action.card.pages, 1);
+    const result = await action.run();
+    assert.deepEqual([result.imported, result.shots, result.panelSaved, result.withStory], [true, 2, 2, 2]);
+    assert.equal(boardShots(await now()).length, total);
+  }
+  const drawn = boardShots(await now()).slice(2);
+  assert.deepEqual(drawn.map(({ code, sceneNum }) => [code, sceneNum]), [['73_01', 73], ['73_02', 73], ['73_01_2', 73], ['73_02_2', 73]]);
+  assert.equal(new Set(drawn.map(({ src }) => src)).size, 4);
+  assert.match(await refusal('import_storyboard_pdf', { path: await file('broken.pdf', 'no pdf') }), /Could not open the PDF/);
+});
+
+test('what was read before the studio was killed is not paid for again', async (t) => {
+  const { file, card, script, asked, now, turn, folder } = await desk(t);
+  const wish = { path: await file('harbour.txt', SCRIPT), detail: 'maximum', mode: 'replace' };
+  const { emit } = turn;
+  turn.emit = () => {
+    throw new Error('killed');
+  };
+  script.push(part('ACT 1'));
+  await assert.rejects((await card('import_script', wish)).run(), /killed/);
+  turn.emit = emit;
+  assert.equal((await now()).acts.length, 1);
+
+  assert.equal((await card('import_script', { ...wish, lang: 'de' })).card.chunks, 3);
+  const again = await card('import_script', wish);
+  assert.equal(again.card.chunks, 2);
+  script.push(part('ACT 2'), part('ACT 3'), LOOK);
+  assert.deepEqual(await again.run(), { imported: true, addedActs: 3, shots: 9, mode: 'replace' });
+  const film = await now();
+  assert.deepEqual([asked.length, film.name, film.acts.length], [4, 'Harbour', 3]);
+  assert.equal((await readdir(folder)).some((name) => name.includes('import')), false);
+});
+
+test('scenes and films are chosen before anything is paid for, and a file is asked for once', async (t) => {
+  const { file, ask, card, refusal, studio } = await desk(t);
+  const numbered = await file('numbered.txt', ['30 INT. BAR - DAY', '31 EXT. STREET - DAY', '35 INT. CAR - NIGHT'].join('\n\nSomebody waits for a while.\n\n'));
+  assert.deepEqual(((await ask('list_script_scenes', { path: numbered })).scenes as Dict[]).map(({ n }) => n), [30, 31, 35]);
+  const picked = await card('import_script', { path: numbered, scenes: [30, 35] });
+  assert.deepEqual([picked.card.scenesPicked, picked.card.sceneTotal], [2, 3]);
+  assert.match(await refusal('import_script', { path: numbered, scenes: [99] }), /scenes 99 were found \(the script has 3 scene/);
+
+  const two = await file('two.txt', `Film 1: Dawn (0:30)\n\n${SCENES[0]}\n\nFilm 2: Dusk\n\nINT. HALL - DAY\n\nA door opens and closes again.`);
+  studio.dialogAnswers.push([two]);
+  assert.match(await refusal('import_script', {}), /needsFilmChoice.*"durationSec":30.*welchen ich einlesen soll/);
+  assert.equal((await card('import_script', { film: 1 })).card.sceneTotal, 1);
+  studio.dialogAnswers.push([]);
+  assert.match(await refusal('import_script', { film: 1 }), /no file chosen/);
+  assert.match(await refusal('import_script', { path: await file('short.txt', 'Too short') }), /too short/);
+  assert.match(await refusal('import_script', { path: numbered, model: 'gpt-4o' }), /No OpenAI key/);
+});
+
+test('a screenplay is tied to drawn shots by its numbers, and one without scenes replaces none', async (t) => {
+  const { ask, file, folder, now } = await desk(t);
+  const done = await ask('attach_screenplay', { path: await file('a.txt', '12 INT. BAR - DAY\n\nNela pours a glass and drinks it.') });
+  assert.deepEqual([done.matchedScenes, done.scenesStored], [[12], 1]);
+  assert.match(String((await ask('attach_screenplay', { path: await file('b.txt', 'Notes on the film, without any scene.') })).error), /No scenes could be read/);
+  assert.match(await readFile(join(folder, (await now()).ai.script!.file), 'utf8'), /Nela pours/);
+});
+
+test('pictures go where they are wanted, and files that are none go nowhere', async (t) => {
+  const { ask, file, folder, now, turn } = await desk(t, { acts: [OLD], characters: [{ id: 'ann', name: 'Ann' }] });
+  const before = await readFile(join(folder, PROJECT_FILE), 'utf8');
+  await writeFile(join(folder, 'key.png'), 'sk-secret');
+  const refused: [tool: string, input: Dict, why: RegExp][] = [
+    ['set_shot_references', { code: 'S02', references: ['../film.png', 'key.png', 'S02'] }, /Keiner dieser Pfade/],
+    ['add_character_reference', { character: 'Ann', shot: 'S01', attachment: 1 }, /You named 2/],
+    ['add_character_reference', { character: 'Ann', path: '../film.png' }, /outside the project/],
+    ['add_character_reference', { character: 'Ann', path: 'key.png' }, /no picture/],
+    ['add_character_reference', { character: 'Ann', attachment: 1 }, /did not drop any/],
+    ['use_shot_version', { shot: 'S01', path: 'key.png' }, /not in this shot's history/],
+    ['export_character_sheets', { character: 'Bob' }, /Keine Figur/],
+  ];
+  for (const [tool, input, why] of refused) assert.match(String((await ask(tool, input)).error), why);
+  assert.equal(await readFile(join(folder, PROJECT_FILE), 'utf8'), before);
+
+  turn.conversation.attachments = ['', await file('dropped.png', await picture(2))];
+  assert.equal((await ask('add_character_reference', { character: 'ann', shot: 's01' })).references, 1);
+  const dropped = await ask('add_character_reference', { character: 'ann', attachment: 2, front: true });
+  assert.equal((await now()).characters[0]!.references[0], dropped.added);
+  assert.deepEqual((await ask('set_shot_references', { code: 'S02', references: ['S01', 'gone.png'] })).references, ['a.png']);
+  const flipped = await ask('flip_shot_image', { code: 'S01' });
+  assert.deepEqual([flipped.flipped, boardShots(await now())[0]!.src], [1, flipped.file]);
+  assert.equal((await ask('use_shot_version', { code: 'S01', path: 'a.png' })).replaced, flipped.file);
+
+  await mkdir(join(folder, '../board'));
+  for (const name of ['10.png', '2.png']) await writeFile(join(folder, '../board', name), await picture(1));
+  await file('board/notes.txt', 'x');
+  const taken = await ask('import_images_as_shots', { path: join(folder, '../board'), after: 'S01' });
+  assert.deepEqual([taken.order, taken.skippedFiles], [['2', '10'], ['notes.txt']]);
+  assert.deepEqual(boardShots(turn.ctx.proj!).map(({ code }) => code), ['S01', '2', '10', 'S02']);
+});
+
+test('people of another film are found by its name and taken over, and after a new film the turn only looks', async (t) => {
+  const { ask, studio, folder, now, turn } = await desk(t);
+  assert.deepEqual([(await ask('list_project_characters')).count, (await ask('import_characters_from_project', { all: true })).error !== undefined], [0, true]);
+  for (const name of ['Storm', 'Storm II']) {
+    const other = join(folder, '..', name);
+    await mkdir(other);
+    await saveProject(other, { name, characters: [{ id: 'n', name: 'Nela', references: [] }], locations: [{ id: 'q', name: 'Quay', references: [] }] });
+    studio.database.linkProject(other, name);
+  }
+  assert.equal((await ask('list_project_characters')).count, 2);
+  assert.match(String((await ask('list_project_characters', { project: 'sto' })).error), /Mehrere Projekte.*Storm/);
+  assert.equal((await ask('list_project_characters', { project: 'storm' })).projectName, 'Storm');
+  for (const name of ['Nela', 'Nela (2)']) assert.deepEqual((await ask('import_characters_from_project', { names: ['nela'] })).imported, [name]);
+  assert.deepEqual((await ask('import_locations_from_project', { project: 'Storm II', all: true })).imported, ['Quay']);
+  assert.deepEqual([(await now()).characters.length, (await now()).locations.length], [2, 1]);
+  const made = await ask('create_project', { name: 'Next' });
+  assert.deepEqual([turn.created, (await loadProject(String(made.folder))).name], [made.folder, 'Next']);
+});

@@ -1,0 +1,176 @@
+import { resolve } from 'node:path';
+import { extensionOf } from '../../core/fileNames.ts';
+import { asText, isSafeRelPath, type Dict } from '../../core/values.ts';
+import { EDITS } from '../../edits/index.ts';
+import { isYes, wordsIn } from '../../edits/reading.ts';
+import { checkReferences, type IsPicture } from '../../edits/references.ts';
+import { NO_PROJECT } from '../../edits/views/index.ts';
+import { isFile } from '../../files/exists.ts';
+import { isWithin } from '../../files/isWithin.ts';
+import { mediaFile } from '../../files/mediaFile.ts';
+import { exportCast } from '../../generation/cast/exportCast.ts';
+import { addPhotos } from '../../generation/cast/photos.ts';
+import type { FlipWish } from '../../generation/types.ts';
+import { flipShotImage, restoreStill } from '../../generation/versionHandlers.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
+import type { Shot } from '../../project/records.ts';
+import { findShot } from '../../project/shotSlots/index.ts';
+import type { ToolResult, Turn } from '../types.ts';
+import { assetsChanged, changeFilm, FILM_CHANGED } from './changing.ts';
+import type { FreeTool, FreeTools } from './tool.ts';
+
+/** Pictures that are there already, put where they are wanted. */
+
+/** What comes after in the same turn sees the film as it is by now. */
+export async function lookAgain({ ctx }: Turn): Promise<void> {
+  ctx.proj = await loadProject(ctx.folder).catch(() => ctx.proj);
+}
+
+function shotNamed({ ctx: { folder, proj } }: Turn, input: Dict): { shot: Shot } | { error: string; shot?: undefined } {
+  if (!folder || !proj) return { error: NO_PROJECT };
+  const named = wordsIn(input, 'shot') || wordsIn(input, 'code');
+  if (!named) return { error: 'Name the shot, e.g. code: "S11".' };
+  const shot = findShot(proj, named)?.shot;
+  return shot ? { shot } : { error: `No shot with code/id "${named}".` };
+}
+
+const REVERSIBLE = 'The un-mirrored picture is kept as a version (use_shot_version puts it back)';
+
+const flip: FreeTool = async (input, turn) => {
+  const { shot, ...refused } = shotNamed(turn, input);
+  if (!shot) return refused;
+  const wish = { axis: wordsIn(input, 'axis') || undefined, source: wordsIn(input, 'source') || undefined } as Omit<FlipWish, 'shotId'>;
+  const answer = await flipShotImage({ ...wish, shotId: shot.id }, turn.ctx.folder);
+  if (!answer.ok) return { error: answer.error };
+  await lookAgain(turn);
+  turn.emit(assetsChanged('images', [shot.id]));
+  const { axis, field, relativePath: file } = answer;
+  const lost = field === 'src' ? ', and any clip on this shot was dropped because it no longer matches' : '';
+  const note = `Mirrored ${axis === 'vertical' ? 'top↔bottom' : 'left↔right'}. ${REVERSIBLE}${lost}.`;
+  return { flipped: 1, shot: shot.code, axis, field, file, note };
+};
+
+const useVersion: FreeTool = async (input, turn) => {
+  const { shot, ...refused } = shotNamed(turn, input);
+  if (!shot) return refused;
+  const path = wordsIn(input, 'path');
+  if (path && path === shot.src) return { changed: 0, note: 'that image is ALREADY the shot image — nothing to do.' };
+  const answer = await restoreStill({ shotId: shot.id, relPath: path }, turn.ctx.folder);
+  if (!answer.ok) return { error: answer.error };
+  await lookAgain(turn);
+  turn.emit(assetsChanged('images', [shot.id]));
+  return {
+    changed: 1,
+    shot: shot.code,
+    src: answer.src,
+    replaced: shot.src,
+    note:
+      'Set as the shot image; the one it replaced is kept as a version. Any clip on this shot was dropped, because it no longer matches the picture.',
+  };
+};
+
+const isPictureIn = (folder: string): IsPicture => async (path) => (await mediaFile(folder, path, 'picture')) !== undefined;
+
+const setReferences: FreeTool = async (input, turn) => {
+  const { folder, proj } = turn.ctx;
+  if (!folder || !proj) return { error: NO_PROJECT };
+  const checked = await checkReferences(proj, input, isPictureIn(folder));
+  if (checked.error !== undefined) return checked;
+  const { rejected } = checked;
+  const done = await changeFilm(turn, checked.input, EDITS.set_shot_references);
+  if (done.error !== undefined) return done;
+  turn.emit(FILM_CHANGED);
+  return { ...done, ...(rejected.length && { rejected }) };
+};
+
+type Source = { path: string; from: string; error?: undefined } | { error: string };
+
+/** The picture that a call names: a shot's still, a file of the film, or one that the user dropped into the panel. */
+function sourceOf({ ctx: { folder, proj }, conversation: { attachments } }: Turn, input: Dict): Source {
+  const given = ['shot', 'path', 'attachment'].filter((name) => asText(input[name]) !== '');
+  if (given.length !== 1) {
+    return {
+      error:
+        "Name exactly ONE source: `shot` (use that shot's still), `path` (a picture inside the project) or `attachment` (a picture the user " +
+        `dropped in this turn). You named ${given.length}.`,
+    };
+  }
+  if (given[0] === 'shot') {
+    const code = wordsIn(input, 'shot');
+    const shot = proj ? findShot(proj, code)?.shot : undefined;
+    if (!shot) return { error: `No shot with code/id "${code}". list_shots shows the real ones.` };
+    if (!shot.src) return { error: `Shot ${code} has no rendered image yet — render it first, or point at another picture.` };
+    return { path: resolve(folder, shot.src), from: `shot ${code}` };
+  }
+  if (given[0] === 'path') {
+    const named = wordsIn(input, 'path');
+    const path = resolve(folder, named);
+    const isInside = isSafeRelPath(named) || isWithin(folder, path);
+    return isInside ? { path, from: named } : { error: 'That path is outside the project folder — only pictures inside the project can become references.' };
+  }
+  const count = attachments.length;
+  const number = Math.round(Number(input.attachment));
+  if (!count) return { error: 'The user did not drop any picture into the chat this turn.' };
+  if (!(number >= 1 && number <= count)) {
+    const there = count === 1 ? 'There is 1 dropped picture' : `There are ${count} dropped pictures`;
+    return { error: `${there} this turn — \`attachment\` must be between 1 and ${count}.` };
+  }
+  return { path: attachments[number - 1]!, from: `dropped picture ${number}` };
+}
+
+const REFERENCES = ['.png', '.jpg', '.jpeg', '.webp'];
+
+const addReference: FreeTool = async (input, turn, studio) => {
+  const { folder } = turn.ctx;
+  if (!folder) return { error: NO_PROJECT };
+  await lookAgain(turn);
+  const wanted = wordsIn(input, 'character');
+  if (!wanted) return { error: 'Which character? Pass `character` — the name as list_project_characters reports it.' };
+  const people = turn.ctx.proj?.characters ?? [];
+  const character = people.find(({ name }) => name.trim().toLowerCase() === wanted.toLowerCase()) ?? people.find(({ id }) => id === wanted);
+  if (!character) return { error: `There is no character called "${wanted}". list_project_characters shows the real ones.` };
+  const source = sourceOf(turn, input);
+  if (source.error !== undefined) return source;
+  const { path, from } = source;
+  if (!path || !(await isFile(path))) return { error: `That picture is not on disk (${from}).` };
+  const extension = extensionOf(path) || '.png';
+  if (!REFERENCES.includes(extension)) return { error: `Only PNG, JPG or WEBP can be a reference picture (${extension} given).` };
+  if (!(await mediaFile(folder, path, 'picture'))) return { error: `This file is no picture (${from}).` };
+
+  // A copy: the shot's own picture changes when it is rendered again.
+  const { addedPaths: [added = ''], failed } = await addPhotos(studio, folder, character, [path]);
+  if (!added) return { error: `Could not copy the picture: ${failed[0]?.error ?? 'unknown'}` };
+  const front = isYes(input.front);
+  const done = await changeFilm(turn, { character: character.id, path: added, front }, EDITS.add_character_reference);
+  if (done.error !== undefined) return done;
+  turn.emit(assetsChanged('characters'));
+  const weight = front ? '— as the FIRST reference, so it carries the most weight.' : '— the first reference in the list carries the most weight.';
+  return {
+    ...done,
+    from,
+    first: front,
+    note: `Attached. Every shot tagged with ${character.name} now sends this picture into the render ${weight}`,
+  };
+};
+
+const exportSheets: FreeTool = async (input, { ctx: { folder, proj }, emit }, { platform: { dialogs } }): Promise<ToolResult> => {
+  if (!folder) return { error: NO_PROJECT };
+  const wanted = wordsIn(input, 'character');
+  const charId = proj?.characters.find(({ name }) => name.trim().toLowerCase() === wanted.toLowerCase())?.id;
+  if (wanted && !charId) return { error: `Keine Figur heißt "${wanted}". Die echten Namen stehen in list_characters.` };
+  const whereTo = (): Promise<string | null> => dialogs.openFolder({ title: 'Wohin sollen die Figurenblätter?' });
+  const answer = await exportCast(folder, { ...(wanted && { charId }), whereTo });
+  if ('cancelled' in answer && answer.cancelled) return { skipped: true, note: 'Der Nutzer hat keinen Ordner gewählt.' };
+  if (!answer.ok) return { error: answer.error || 'Herausgeben fehlgeschlagen.', ...('failures' in answer && { failures: answer.failures }) };
+  emit(assetsChanged('export'));
+  const { files, characters, targetDir } = answer;
+  return { ...answer, note: `${files} Bild(er) aus ${characters} Figur(en) liegen jetzt in ${targetDir}.` };
+};
+
+export const pictureTools: FreeTools = {
+  flip_shot_image: flip,
+  use_shot_version: useVersion,
+  set_shot_references: setReferences,
+  add_character_reference: addReference,
+  export_character_sheets: exportSheets,
+};

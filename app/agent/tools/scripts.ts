@@ -1,0 +1,237 @@
+import { messageOf } from '../../core/answers.ts';
+import { lastPathPart } from '../../core/fileNames.ts';
+import { listOrEmpty, readNumber, textOrEmpty, type Dict } from '../../core/values.ts';
+import { isForOpenai } from '../../ai/storyboard/index.ts';
+import { planScript, scriptIntoFilm, type ScriptImported } from '../../ai/storyboard/scriptIntoFilm.ts';
+import { wordsIn } from '../../edits/reading.ts';
+import { isFile } from '../../files/exists.ts';
+import type { DirectorPreset } from '../../film/directorPrompts/presetTypes.ts';
+import { keepScreenplay } from '../../intake/script/screenplay.ts';
+import { listScenes, pickScenes, sceneTexts, type DetectedFilm } from '../../intake/script/script-chunker.ts';
+import { readSource, SHORTEST_SCRIPT } from '../../intake/script/source.ts';
+import { distinctShotSceneNums, matchScreenplayToShots } from '../../intake/storyboardPdf/attach.ts';
+import type { Project } from '../../project/records.ts';
+import { loadApiKey, loadOpenaiKey } from '../../settings/keyVault.ts';
+import { presetFolder } from '../../settings/presetHandlers.ts';
+import { getAllPresets } from '../../settings/presetStore.ts';
+import { readSetting } from '../../settings/settings.ts';
+import type { Studio } from '../../studio.ts';
+import type { ToolResult } from '../types.ts';
+import { changeFilm, FILM_CHANGED } from './changing.ts';
+import { answer, onFilm } from './paying.ts';
+import { pickedBefore } from './pickedBefore.ts';
+import type { FreeTool, PaidTool } from './tool.ts';
+
+/** A screenplay on its way into the film: its scenes to choose from, its shots, or its words for shots that are there. */
+
+const SCRIPTS = [{ name: 'Skript', extensions: ['txt', 'md', 'markdown', 'pdf', 'docx', 'fountain'] }];
+export const NO_FILE: ToolResult = Object.freeze({ skipped: true, note: 'no file chosen' });
+export const STOPPED: ToolResult = Object.freeze({ skipped: true, note: 'gestoppt' });
+
+export const OLD_ACTS_KEPT = 'It stands behind the old acts, which were kept.';
+
+/** The file that a call names, or the one its user picks. */
+export async function fileFor({ platform }: Studio, path: unknown, title: string, kinds: typeof SCRIPTS): Promise<string | undefined> {
+  const named = textOrEmpty(path);
+  if (named.trim() && (await isFile(named))) return named;
+  const [picked] = await platform.dialogs.openFiles({ title, kinds });
+  return picked;
+}
+
+async function scriptFor(studio: Studio, { path }: Dict): Promise<string | undefined> {
+  const before = pickedBefore(studio);
+  const named = textOrEmpty(path);
+  const again = !(named.trim() && (await isFile(named))) && before.script;
+  before.script = (await fileFor(studio, again || path, 'Choose a script', SCRIPTS)) ?? '';
+  return before.script || undefined;
+}
+
+const chooseFilm = (films: readonly DetectedFilm[], note: string): ToolResult => ({
+  needsFilmChoice: true,
+  films: films.map(({ title, durationSec }, index) => ({ index, title: title || `Film ${index + 1}`, durationSec })),
+  note,
+});
+
+const SEVERAL = 'Mehrere Filme erkannt — sag mir den';
+const TOO_SHORT = 'Script too short or empty after parsing.';
+
+const isTooShort = (text: string): boolean => text.trim().length < SHORTEST_SCRIPT;
+const isChoiceOpen = (films: readonly DetectedFilm[], { film }: Dict): boolean => films.length > 1 && typeof film !== 'number';
+
+const SCENES_LISTED = 200;
+
+export const listScriptScenes: FreeTool = async (input, _turn, studio) => {
+  try {
+    const path = await scriptFor(studio, input);
+    if (!path) return NO_FILE;
+    const { text, films } = await readSource(path, input.film);
+    if (isTooShort(text)) return { error: TOO_SHORT };
+    if (isChoiceOpen(films, input)) return chooseFilm(films, `${SEVERAL} Index (0-basiert), bevor ich die Szenen liste.`);
+    const scenes = listScenes(text);
+    const file = lastPathPart(path);
+    if (!scenes.length) {
+      const note =
+        'No scene markers found (neither INT./EXT. headings nor scene numbers) — this script cannot be split by scene; import the whole thing.';
+      return { file, sceneCount: 0, note };
+    }
+    return { file, sceneCount: scenes.length, scenes: scenes.slice(0, SCENES_LISTED).map(({ n, num, slug }) => ({ n: num ?? n, slug })) };
+  } catch (error) {
+    return { error: `Could not list scenes: ${messageOf(error)}` };
+  }
+};
+
+/** The style that is asked for, else that of the film, else the user's usual one. */
+function presetFor(studio: Studio, wanted: string, { ai }: Project): DirectorPreset | undefined {
+  const presets = getAllPresets(presetFolder(studio));
+  const name = wanted.toLowerCase();
+  const asked = wanted
+    ? (presets.find(({ id }) => id === wanted) ??
+      presets.find((preset) => preset.name.trim().toLowerCase() === name) ??
+      presets.find((preset) => preset.name.toLowerCase().includes(name)))
+    : undefined;
+  const usual = readSetting(studio, 'defaultPreset');
+  return asked ?? presets.find(({ id }) => id === ai.preset) ?? (usual ? presets.find(({ id }) => id === usual) : presets[0]);
+}
+
+const numbersIn = ({ scenes }: Dict): number[] => listOrEmpty(scenes).filter((one): one is number => Number.isFinite(one) && Number(one) > 0);
+
+/** What is told of a script that is in the film by now, and of what could not be read. */
+function importTold({ addedActs, shots, isReplaced, missing, reason }: ScriptImported, mode: string): ToolResult {
+  const told = [
+    missing.length > 0 && (reason ? `The import broke off: ${reason}` : 'gestoppt (Teil-Import)'),
+    missing.length > 0 && `Not in the film: ${missing.join(', ')}. What was read is.`,
+    missing.length > 0 && mode === 'replace' && OLD_ACTS_KEPT,
+  ].filter((sentence) => sentence !== false);
+  return { imported: true, addedActs, shots, mode: isReplaced ? 'replace' : 'append', ...(told.length && { note: told.join(' — ') }) };
+}
+
+export const importScript: PaidTool = async (input, turn, studio) => {
+  const { ctx: { proj, folder }, signal, emit } = turn;
+  if (!proj || !folder) return answer({ error: 'No project open. Open a project first.' });
+  try {
+    if (typeof input.film !== 'number') pickedBefore(studio).script = '';
+    const path = await scriptFor(studio, input);
+    if (!path) return answer(NO_FILE);
+    if (signal.aborted) return answer(STOPPED);
+    const { text, films } = await readSource(path, input.film);
+    if (signal.aborted) return answer(STOPPED);
+    if (isTooShort(text)) return answer({ error: TOO_SHORT });
+    if (isChoiceOpen(films, input)) return answer(chooseFilm(films, `${SEVERAL} Index (0-basiert), welchen ich einlesen soll.`));
+
+    const sceneTotal = listScenes(text).length;
+    const picks = numbersIn(input);
+    const script = pickScenes(text, picks);
+    if (!script.trim()) {
+      const told = `None of the scenes ${picks.join(', ')} were found (the script has ${sceneTotal} scene(s)).`;
+      return answer({ error: `${told} Call list_script_scenes to see the real scene numbers, then pick from those.` });
+    }
+    const model = wordsIn(input, 'model') || readSetting(studio, 'defaultModel');
+    const apiKey = isForOpenai(model) ? loadOpenaiKey(studio) : loadApiKey(studio);
+    if (!apiKey) return answer({ error: `No ${isForOpenai(model) ? 'OpenAI' : 'Claude'} key set (Settings → API Keys).` });
+    const wanted = wordsIn(input, 'preset');
+    const preset = presetFor(studio, wanted, proj);
+    if (!preset?.systemPrompt) return answer({ error: `No valid director preset found${wanted && ` for "${wanted}"`}.` });
+
+    const lang = input.lang === 'de' ? 'de' : 'en';
+    const angles = wordsIn(input, 'angleCoverage');
+    const plan = await planScript(folder, {
+      script,
+      apiKey,
+      model,
+      lang,
+      systemPrompt: preset.systemPrompt,
+      detail: wordsIn(input, 'detail') || 'detailed',
+      additionalContext: wordsIn(input, 'additionalContext'),
+      angleCoverage: angles === '1' || angles === '3' ? angles : '2',
+      targetSec: Math.max(0, readNumber(input.targetSec)) || 0,
+    });
+    if (signal.aborted) return answer(STOPPED);
+    const mode = input.mode === 'replace' ? 'replace' : 'append';
+    // The import that waits for its click has its own script, and the next one is asked for its own.
+    pickedBefore(studio).script = '';
+    return {
+      confirm: {
+        kind: 'script',
+        shotIds: [],
+        card: {
+          file: lastPathPart(path),
+          chunks: plan.missing.length,
+          mode,
+          film: typeof input.film === 'number' ? input.film : null,
+          chars: script.length,
+          preset: preset.name,
+          model,
+          lang,
+          scenesPicked: listScenes(script).length,
+          sceneTotal,
+        },
+        run: () =>
+          onFilm(turn, studio, async (film, job) => {
+            const run = {
+              signal: job.signal,
+              stopped: AbortSignal.any([signal, job.signal]),
+              onPart: (done: number, total: number) => emit({ type: 'progress', done, total }),
+            };
+            const read = await scriptIntoFilm(studio.web, film.folder, plan, { isReplacing: mode === 'replace', hasOwnCodes: true }, run);
+            return read.ok ? importTold(read, mode) : { imported: false, error: read.error };
+          }),
+      },
+    };
+  } catch (error) {
+    return answer({ error: `The import could not be prepared: ${messageOf(error)}` });
+  }
+};
+
+const NO_SCENES =
+  'No scenes could be read from this screenplay (no INT./EXT. headings or scene numbers found) — it cannot be linked by scene.';
+const NEXT_STEP =
+  'The screenplay is linked to the shots by scene number. Work from `relevantScenes`: (1) name the characters of these scenes, offer to build ' +
+  'the missing ones with generate_character_sheet, and tag each shot with only the characters really in it through set_shot_characters; (2) ' +
+  'read the location and the look and mood, and set the project’s style with set_look, the location woven in; (3) the shots now resolve to ' +
+  'this scene text in list_selected_shots, so write their prompts from it. Report the characters, location and look you found, and ask before ' +
+  'spending on character sheets.';
+
+export const attachScreenplay: FreeTool = async (input, turn, studio) => {
+  const { ctx, emit } = turn;
+  if (!ctx.proj || !ctx.folder) return { error: 'No project open. Open the storyboard project first.' };
+  try {
+    const path = await fileFor(studio, input.path, 'Choose the screenplay for this storyboard', SCRIPTS);
+    if (!path) return NO_FILE;
+    const { text, films } = await readSource(path, input.film);
+    if (isTooShort(text)) return { error: 'Screenplay too short or empty after parsing (an image-only/scanned PDF has no text).' };
+    if (isChoiceOpen(films, input)) {
+      const { films: titles, ...choice } = chooseFilm(films, `${SEVERAL} 0-basierten Index, bevor ich das Drehbuch anhänge.`);
+      return { ...choice, films: (titles as Dict[]).map(({ index, title }) => ({ index, title })) };
+    }
+    // Before the copy that the film has is replaced.
+    if (!sceneTexts(text).length) return { error: NO_SCENES };
+    const script = await keepScreenplay(ctx.folder, text, { file: ctx.proj.ai.script?.file, goesOn: false });
+    const done = await changeFilm(turn, {}, ({ ai }) => {
+      ai.script = script;
+      return { ok: true };
+    });
+    if (done.error !== undefined) return done;
+    emit(FILM_CHANGED);
+    const scenes = script?.scenes ?? [];
+    const shotSceneNumbers = distinctShotSceneNums(ctx.proj.acts);
+    const { matched, unmatched, relevant, stored } = matchScreenplayToShots(scenes, shotSceneNumbers);
+    return {
+      attached: true,
+      file: lastPathPart(path),
+      scenesStored: scenes.length,
+      shotSceneNumbers,
+      matchedScenes: matched,
+      unmatchedShotScenes: unmatched,
+      relevantScenes: relevant,
+      storedScenes: stored,
+      nextStep: NEXT_STEP,
+      ...(unmatched.length && {
+        note:
+          `These shot scene numbers had NO matching scene in this file: ${unmatched.join(', ')} — the file may be the wrong one, or an excerpt ` +
+          'whose scenes are unnumbered (then use `storedScenes` to find the right one).',
+      }),
+    };
+  } catch (error) {
+    return { error: `Could not attach the screenplay: ${messageOf(error)}` };
+  }
+};
