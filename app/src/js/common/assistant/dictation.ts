@@ -1,6 +1,6 @@
 import { answering, messageOf } from '../../../../core/answers.ts';
 import { api } from '../api.ts';
-import { byId } from '../elements.ts';
+import { byId, isTyping } from '../elements.ts';
 import { ic } from '../icons.ts';
 import { addRow } from './log.ts';
 
@@ -32,7 +32,8 @@ const complain = (words: string): void => void addRow('system', `⚠️ ${words}
 function type(text: string): void {
   const input = byId<HTMLTextAreaElement>('agent-input');
   input.value = [input.value.trim(), text].filter(Boolean).join(' ');
-  input.focus();
+  // Somebody who types elsewhere by now goes on there.
+  if (!isTyping()) input.focus();
   input.setSelectionRange(input.value.length, input.value.length);
 }
 

@@ -2,6 +2,7 @@ import type { AgentHistory } from '../../../../agent/types.ts';
 import { api } from '../api.ts';
 import { byId } from '../elements.ts';
 import { publish } from '../operations.ts';
+import { uppermost } from '../surfaces.ts';
 import { agentAttachPick, renderAttachments, takePictures } from './attachments.ts';
 import { addCard, focusPanel } from './cards.ts';
 import { openCopyMenu } from './copying.ts';
@@ -11,7 +12,7 @@ import { agentMarkup } from './markup.ts';
 import { agentSetModel } from './models.ts';
 import { panel } from './state.ts';
 import { AGENT_TEMPLATES, type TemplateKey } from './templates.ts';
-import { beginTurn, onAgentEvent, say, workOn, type ShownFilm } from './turn.ts';
+import { joinTurn, onAgentEvent, say, workOn, type ShownFilm } from './turn.ts';
 
 /**
  * The assistant's panel, docked beside whatever the page shows. It is there from the page's start, closed: a turn may be
@@ -43,8 +44,10 @@ function openAgent(): void {
 }
 
 function closeAgent(): void {
+  const hadKeys = overlay.contains(document.activeElement);
   stopDictation();
   show(false);
+  if (hadKeys) (uppermost()?.element ?? document.querySelector<HTMLElement>('[data-click=openAgent]'))?.focus();
 }
 
 function agentSend(): void {
@@ -94,7 +97,7 @@ document.addEventListener('keydown', ({ key, isComposing, defaultPrevented }) =>
 function showHistory({ rows, isRunning, card }: AgentHistory): void {
   if (rows.length) byId('agent-greeting').remove();
   for (const { role, text } of rows) addRow(role, text);
-  if (isRunning) beginTurn();
+  if (isRunning) joinTurn();
   if (card) addCard(card);
 }
 

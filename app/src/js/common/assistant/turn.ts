@@ -29,6 +29,7 @@ let film: ShownFilm | undefined;
 export const workOn = (shown: ShownFilm | undefined): void => void (film = shown);
 
 const RETRY = 'agent-retry';
+const LOOK_EVERY_MS = 3000;
 
 /** The board takes up the last of a turn before the next one can begin. */
 let finishing: Promise<unknown> = Promise.resolve();
@@ -41,13 +42,6 @@ function showState(): void {
   for (const button of document.querySelectorAll<HTMLButtonElement>('.agent-send, #agent-attach')) button.disabled = panel.isRunning;
   byId('agent-overlay').classList.toggle('agent-works', panel.isRunning);
   showThinking();
-}
-
-/** The assistant works from here on, or was found at work when the page came. */
-export function beginTurn(): void {
-  panel.isRunning = true;
-  film?.begin();
-  showState();
 }
 
 /** Told by the last event of a turn and by the answer to its message, whichever comes first. */
@@ -104,6 +98,23 @@ export async function say(text: string, attachments: readonly Attachment[] = [])
   if (!panel.isRunning || turn !== latest) return;
   endTurn();
   if (!answer.ok) tellFailure(answer.error);
+}
+
+/** Goes on with a turn that another page has begun. Its answer goes there, and its last event may have gone there too. */
+export function joinTurn(): void {
+  panel.isRunning = true;
+  film?.begin();
+  showState();
+  const turn = latest;
+  const isOver = (): boolean => !panel.isRunning || turn !== latest;
+  const look = setInterval(async () => {
+    const history = isOver() ? undefined : await api.agentHistory().catch(() => undefined);
+    if (!isOver() && history?.isRunning !== false) return;
+    clearInterval(look);
+    if (isOver()) return;
+    endTurn();
+    lockCards(NOTHING_MADE);
+  }, LOOK_EVERY_MS);
 }
 
 async function showNewFiles(shotIds: readonly string[] = []): Promise<void> {
