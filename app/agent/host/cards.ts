@@ -3,6 +3,7 @@ import { hexId } from '../../core/ids.ts';
 import { asText, listOrEmpty, readNumber, startOf, type Dict } from '../../core/values.ts';
 import type { ConfirmEvent, PaidAction, ToolResult, Turn } from '../types.ts';
 import { assetsChanged, FILM_CHANGED } from '../tools/changing.ts';
+import { countMade } from '../loop/history.ts';
 import { writeLedger } from '../records.ts';
 
 /** Nothing is spent before its card is confirmed: this is the only place where paid work of the assistant begins. */
@@ -31,13 +32,12 @@ export function createCards(): Cards {
     const { ctx: { folder }, conversation, emit } = turn;
     const result = await action.run().catch((error: unknown): ToolResult => ({ generated: 0, error: messageOf(error) }));
     conversation.spent += Math.max(0, readNumber(result.cost)) || 0;
-    const generated = typeof result.generated === 'number' ? result.generated : 0;
-    if (generated > 0 && shotIds.length) emit(assetsChanged(kind, shotIds));
+    if (Number(result.generated) > 0 && shotIds.length) emit(assetsChanged(kind, shotIds));
     emit({ type: 'spend', spent: conversation.spent, cap: null });
     if (result.imported === true) emit(FILM_CHANGED);
     const failed = listOrEmpty(result.failures as unknown[]).length;
     const error = startOf(asText(result.error), 200);
-    writeLedger(folder, { tool: kind, approved: true, done: true, generated, failed, ...(error && { error }) });
+    writeLedger(folder, { tool: kind, approved: true, done: true, generated: countMade(result), failed, ...(error && { error }) });
     return result;
   }
 

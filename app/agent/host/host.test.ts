@@ -13,7 +13,7 @@ import type { Dict } from '../../core/values.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject, saveProject } from '../../project/projectFile/index.ts';
 import { beginSession, leaveProject } from '../../session.ts';
-import { saveApiKey, saveOpenaiKey } from '../../settings/keyVault.ts';
+import { saveApiKey, saveOpenaiKey, saveProviderKey } from '../../settings/keyVault.ts';
 import type { AgentEvent, AgentMessage } from '../types.ts';
 import { JOURNAL_FILE } from '../agentJournal/index.ts';
 import { AGENT_SESSION_FILE } from './conversations.ts';
@@ -90,6 +90,26 @@ test('a second message waits for the first; Stop ends it, and the next one knows
   assert.deepEqual([await first, await second], [{ ok: true }, { ok: true }]);
   assert.deepEqual(heard(), ['tool', 'assets-changed', 'usage', 'stopped', 'text', 'usage', 'done']);
   assert.match(JSON.stringify(asked[2]!.body.messages), /HINWEIS: Der Zug wurde gestoppt.*Go on/);
+});
+
+test('a studio that ended while something was made for money says so to the next turn', async (t) => {
+  const { api, script, asked, kept, refusals, folder, studio } = await desk(t);
+  saveProviderKey(studio, 'atlas', 'a-key');
+  const order = call('generate_images', { shots: ['S02'], ignorePreflight: true });
+  script.push({ text: 'I draw the street.', blocks: [order] }, { text: 'Well.' });
+  const turn = api.agentSend({ text: 'Draw it' });
+  await until(() => existsSync(join(folder, AGENT_SESSION_FILE)) && kept().length === 2);
+  assert.deepEqual((await api.agentHistory()).rows.map(({ text }) => text), ['Draw it', 'I draw the street.']);
+  const found = readFileSync(join(folder, AGENT_SESSION_FILE));
+  await api.agentStop();
+  await turn;
+
+  const next = await desk(t);
+  writeFileSync(join(next.folder, AGENT_SESSION_FILE), found);
+  next.script.push({ text: 'One is there.' });
+  await next.api.agentSend({ text: 'Where were we?' });
+  assert.match(JSON.stringify(next.asked[0]!.body.messages), /Draw it.*generate_images.*studio was closed.*BEZAHLT.*Where were we/);
+  assert.deepEqual([refusals, next.refusals, asked.length], [[], [], 1]);
 });
 
 test('a turn that fails keeps what it has done and says why in words that help', async (t) => {

@@ -1,3 +1,4 @@
+import { setImmediate as nextMoment } from 'node:timers/promises';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse } from '../../core/answers.ts';
 import { asText } from '../../core/values.ts';
@@ -80,6 +81,8 @@ export function agentHandlers(studio: Studio): Handlers<AgentMember> {
 
     async agentHistory() {
       const { messages, spent } = await current();
+      // A turn that has just told its end is about to let go: a page would take it for running, and hear no second end.
+      await nextMoment();
       return { rows: historyRows(messages), spent, cap: null, isRunning: studio.jobs.isRunning(JOB), card: cards.open() };
     },
 

@@ -8,18 +8,26 @@ const STOPPED =
 const BROKEN_OFF =
   'HINWEIS: Der Zug ist mittendrin abgebrochen. Was in den Werkzeug-Ergebnissen davor steht, ist bereits ausgeführt — nicht ' +
   'wiederholen, sondern von dort weitermachen.';
+const CUT_SHORT =
+  'HINWEIS: Das Studio wurde mitten in diesem Werkzeug beendet. Ein Teil der Arbeit kann schon getan und BEZAHLT sein — sieh erst nach, ' +
+  'was da ist, bevor du etwas noch einmal machst.';
+const UNANSWERED = JSON.stringify({ error: 'The studio was closed while this tool ran. Part of its work may be done.' });
 
 const saying = (note: string): AgentMessage => ({ role: 'assistant', content: [textBlock(note)] });
 
 /** Readies a conversation for its next message, wherever Stop or the end of the studio has left it. */
 export function closeStoppedTurn(messages: AgentMessage[]): void {
+  const last = messages.at(-1);
+  const unanswered = last?.role === 'assistant' ? blocksOf(last).filter(isToolUse) : [];
+  if (unanswered.length) {
+    messages.push({ role: 'user', content: unanswered.map(({ id }) => ({ type: 'tool_result', tool_use_id: id, content: UNANSWERED })) });
+  }
   if (isToolPair(messages.at(-2), messages.at(-1))) {
     const start = Math.max(0, messages.findLastIndex(isFromUser));
-    messages.push(saying(completedWorkNote(messages, start) || STOPPED));
-    return;
+    const done = completedWorkNote(messages, start);
+    messages.push(saying(unanswered.length ? `${CUT_SHORT} ${done}`.trim() : done || STOPPED));
   }
-  const isOpen = (last: AgentMessage | undefined): boolean => last !== undefined && (last.role === 'user' || blocksOf(last).some(isToolUse));
-  while (isOpen(messages.at(-1))) messages.pop();
+  while (messages.at(-1)?.role === 'user') messages.pop();
 }
 
 /** Keeps what a failed turn has done, and answers the note on it; without any, the turn leaves no trace. */

@@ -80,7 +80,7 @@ export async function takeTurn(
       tools: OFFERED_TOOLS,
       ...(provider === 'anthropic' && { webSearch: WEB_SEARCH_TOOL }),
       execTool: toolCalls(studio, turn, cards),
-      onRound: keep,
+      keep,
     });
   } catch (error) {
     const note = closeFailedTurn(messages, start);

@@ -143,12 +143,16 @@ const SALVAGE_LABEL: Readonly<Record<string, string>> = Object.freeze({
   import_storyboard_pdf: 'Storyboard-Import',
 });
 
-/** How much a tool's answer reports as made. */
+/** Each kind of paid work has its own word for how much was made. */
+const COUNTS = ['generated', 'edited', 'charactersCreated', 'locationsCreated', 'imported'];
+
+export const countMade = (result: unknown): number =>
+  Math.max(0, readNumber(COUNTS.map((name) => valueAt(result, name)).find((count) => count != null) ?? 0)) || 0;
+
 function madeIn({ content }: ToolResultBlock): number {
   if (typeof content !== 'string') return 0;
   try {
-    const result: unknown = JSON.parse(content);
-    return Math.max(0, readNumber(valueAt(result, 'generated') ?? valueAt(result, 'imported') ?? 0)) || 0;
+    return countMade(JSON.parse(content));
   } catch {
     return 0;
   }

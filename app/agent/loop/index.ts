@@ -47,8 +47,8 @@ export type TurnSetting = {
   /** Claude's services may search the web themselves. */
   webSearch?: Dict;
   execTool(name: string, input: Dict, toolUseId: string): ToolResult | Promise<ToolResult>;
-  /** Told when a call's tools have all answered, so that what they did is remembered whatever happens next. */
-  onRound?(): Promise<void>;
+  /** Brings the conversation to disk: before tools begin, so that work cut short is known of, and once all have answered. */
+  keep?(): Promise<void>;
 };
 
 /** What a model reads of a tool's result: pictures to look at, or its JSON without a word on money. */
@@ -62,7 +62,7 @@ const contentOf = async (result: ToolResult): Promise<ToolResultBlock['content']
  * again until it answers in words alone, its rounds are used up or the user stops it. The conversation is only added
  * to. What fails is thrown, with all that was answered by then in the conversation.
  */
-export async function runAgentTurn({ web, apiKey, model, turn, instructions, tools, webSearch, execTool, onRound }: TurnSetting): Promise<void> {
+export async function runAgentTurn({ web, apiKey, model, turn, instructions, tools, webSearch, execTool, keep }: TurnSetting): Promise<void> {
   const { provider, signal, emit, conversation: { messages } } = turn;
   const isClaude = provider === 'anthropic';
   const plan = isClaude ? planTools([...tools, ...(webSearch ? [webSearch] : [])], model) : { tools: [...tools], aktiv: false };
@@ -125,6 +125,8 @@ export async function runAgentTurn({ web, apiKey, model, turn, instructions, too
     const { content } = reply;
     const isCutOff = reply.stop_reason === 'max_tokens';
     size.characters += sizeOf(content).characters;
+    append(messages, { role: 'assistant', content });
+    if (mayCall && content.some(isToolUse)) void keep?.();
 
     const results: ToolResultBlock[] = [];
     for (const [index, block] of content.entries()) {
@@ -133,11 +135,10 @@ export async function runAgentTurn({ web, apiKey, model, turn, instructions, too
       else if (mayCall && isToolUse(block)) results.push(await carryOut(block, isCutOff && index === content.length - 1));
     }
     if (isCutOff) emit({ type: 'text', text: CUT_OFF });
-    append(messages, { role: 'assistant', content });
     if (results.length) {
       talk.answer(results);
       messages.push({ role: 'user', content: results });
-      await onRound?.();
+      await keep?.();
     } else if (reply.stop_reason !== 'pause_turn' || !mayCall) return end('done');
   }
 }

@@ -224,8 +224,10 @@ test('paid work of a broken turn is named, so that nobody pays again', () => {
     ...pair('3', 'set_shot_prompt', { generated: 9 }),
     ...pair('4', 'import_script', { imported: true }),
     ...pair('5', 'generate_images', { skipped: true }),
+    ...pair('6', 'generate_character_sheet', { charactersCreated: 2 }),
+    ...pair('7', 'edit_shot_image', { edited: 1 }),
   ];
-  assert.match(completedWorkNote(messages, 0), /BEZAHLT: 12 Bilder, 3 Clips, 1 Skript-Import\./);
+  assert.match(completedWorkNote(messages, 0), /BEZAHLT: 12 Bilder, 3 Clips, 1 Skript-Import, 2 Figurenblätter, 1 Bildbearbeitungen\./);
   assert.equal(completedWorkNote(messages, 4).includes('Bilder'), false);
   assert.equal(completedWorkNote(messages.slice(4, 6), 0), '');
 });

@@ -104,8 +104,13 @@ function showHistory({ rows, isRunning, card }: AgentHistory): void {
 /** Called once by a page, when it is ready to hear of the assistant's work on the film it shows. */
 export async function joinAssistant(film?: ShownFilm): Promise<void> {
   workOn(film);
-  api.onAgentEvent(onAgentEvent);
+  let isTold = false;
+  // What is said before the history comes is part of it, and would stand there twice.
+  api.onAgentEvent((event) => {
+    if (isTold || event.type.endsWith('-changed')) onAgentEvent(event);
+  });
   const history = await api.agentHistory().catch(() => undefined);
+  isTold = true;
   if (history) showHistory(history);
 }
 
