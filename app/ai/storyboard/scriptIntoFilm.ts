@@ -63,6 +63,11 @@ export type ScriptImported = {
   reason: string;
 };
 
+type Into = Pick<Story, 'isReplacing' | 'hasOwnCodes'> & {
+  /** What was read of a script that breaks off waits for the next call, and is in no film until then. */
+  isWholeOrNothing?: boolean;
+};
+
 type Run = {
   /** No further part is read, and the one in hand ends. */
   stopped: AbortSignal;
@@ -89,7 +94,7 @@ export async function scriptIntoFilm(
   web: ModelWeb,
   folder: string,
   { order, parts, made, missing }: ScriptPlan,
-  { isReplacing, hasOwnCodes }: Pick<Story, 'isReplacing' | 'hasOwnCodes'>,
+  { isReplacing, hasOwnCodes, isWholeOrNothing }: Into,
   { stopped, signal, onPart }: Run,
 ): Promise<Answer<ScriptImported>> {
   const { script, ...wish } = order;
@@ -113,6 +118,7 @@ export async function scriptIntoFilm(
   const storyboard = joinedParts(made);
   if (!storyboard.acts.length) return refuse(reason || NO_SCENES);
   const lacking = parts.flatMap((part, index) => (made.storyboards[index] ? [] : [nameOfPart(part, index)]));
+  if (isWholeOrNothing && lacking.length) return refuse(`${reason || 'It was stopped.'} ${KEPT}`);
   const isReplaced = isReplacing && !lacking.length;
   const story: Story = { storyboard, scriptText: script, isReplacing: isReplaced, keepsName: true, hasOwnCodes };
   const apiKey = isForOpenai(order.model ?? '') ? '' : order.apiKey;

@@ -9,6 +9,7 @@ import { placementTools } from './placement.ts';
 import { productionTools } from './production.ts';
 import { projectTools } from './projects.ts';
 import { readingTools } from './reading.ts';
+import { scriptTools } from './scripts.ts';
 import { sheetTools } from './sheets.ts';
 import { slotTools } from './slots.ts';
 import { stillEditTools } from './stillEdits.ts';
@@ -38,5 +39,6 @@ export const TOOLS: readonly Tool[] = Object.freeze(
     ...clipTools,
     ...voiceTools,
     ...sheetTools,
+    ...scriptTools,
   ].toSorted((a, b) => ORDER.indexOf(a.name) - ORDER.indexOf(b.name)),
 );

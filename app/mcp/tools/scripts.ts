@@ -1,0 +1,139 @@
+import { readFile } from 'node:fs/promises';
+import { z } from 'zod';
+import { drawingsIntoFilm } from '../../ai/storyboard/drawingsIntoFilm.ts';
+import { isForOpenai } from '../../ai/storyboard/index.ts';
+import { planScript, scriptIntoFilm } from '../../ai/storyboard/scriptIntoFilm.ts';
+import { isFile } from '../../files/exists.ts';
+import { withPdf } from '../../files/pdf.ts';
+import { readSource, SHORTEST_SCRIPT } from '../../intake/script/source.ts';
+import { boardShots } from '../../project/boardOrder.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
+import { loadApiKey, loadOpenaiKey } from '../../settings/keyVault.ts';
+import { presetFolder } from '../../settings/presetHandlers.ts';
+import { getAllPresets } from '../../settings/presetStore.ts';
+import { readSetting } from '../../settings/settings.ts';
+import { projectStatus } from '../projectStatus.ts';
+import { tool } from '../tool.ts';
+
+/** What a language model reads for money. Its tokens go to the user's own account there, and the cap knows nothing of them. */
+
+const confirm = z.boolean().optional().describe('true spends. Without it the tool answers its plan.');
+
+const NO_FILE = 'No such file: ';
+
+/** Codes that the film had before; only their ids tell such shots apart. */
+async function duplicateCodes(folder: string): Promise<object> {
+  const byCode = new Map<string, { code: string; ids: string[] }>();
+  for (const { id, code } of boardShots(await loadProject(folder))) {
+    const known = byCode.get(code.toLowerCase());
+    if (known) known.ids.push(id);
+    else if (code) byCode.set(code.toLowerCase(), { code, ids: [id] });
+  }
+  const doubled = [...byCode.values()].filter(({ ids }) => ids.length > 1);
+  return doubled.length ? { duplicateCodes: doubled } : {};
+}
+
+export const scriptTools = [
+  tool('zemro_import_storyboard_pdf', {
+    description:
+      'PAID (tokens of the user’s Claude key). Read a drawn storyboard PDF page by page with Claude vision and turn each panel into a shot: image, ' +
+      'framing, notes. DEFAULT IS A DRY RUN that counts the pages and vision reads.',
+    schema: {
+      path: z.string().describe('Absolute path to the storyboard PDF.'),
+      name: z.string().optional().describe('Optional film/act name for the imported shots.'),
+      confirm,
+    },
+    async run({ path, name = '', confirm: isConfirmed }, { machine, film: { folder }, isStopping }) {
+      const pdfPath = path.trim();
+      if (!pdfPath) return { error: 'Pass `path` — the storyboard PDF.' };
+      if (!(await isFile(pdfPath))) return { error: NO_FILE + pdfPath };
+      const apiKey = loadApiKey(machine);
+      if (!apiKey) return { error: 'No Anthropic (Claude) key is configured — the page reader uses Claude vision.' };
+      if (!isConfirmed) {
+        const pages = await withPdf(await readFile(pdfPath), async ({ numPages }) => Promise.resolve(numPages), { withoutPictures: true }).catch(() => 0);
+        return {
+          dryRun: true,
+          op: 'storyboard_pdf',
+          file: pdfPath,
+          pages: pages || 'unknown',
+          note:
+            `DRY RUN — pass confirm:true to read the storyboard with Claude vision (${pages || 'several'} page vision read(s)). ` +
+            'Token spend (Claude) is billed to your API account and is NOT covered by the $ session cap.',
+        };
+      }
+      const order = { pdfPath, apiKey, model: 'claude-sonnet-4-6', name, mayAsk: () => !isStopping() };
+      const read = await drawingsIntoFilm(machine.web, folder, order, { isReplacing: false });
+      if (!read.ok) return read;
+      const { shotCount: shots, unreadPages } = read;
+      return {
+        imported: true,
+        shots,
+        ...(unreadPages.length && { unreadPages }),
+        ...(await duplicateCodes(folder)),
+        note: `Storyboard read and imported (${shots} shot(s) added to the project).`,
+      };
+    },
+  }),
+
+  tool('zemro_import_script', {
+    description:
+      'PAID (tokens of the user’s Claude or OpenAI key). Parse a script file (TXT, MD, PDF, DOCX, Fountain) and turn it into shots in the open project ' +
+      'through the AI storyboard generator. DEFAULT IS A DRY RUN that returns the plan: detected films, number of AI calls, approximate input tokens. ' +
+      'When a call breaks off, what it had read is kept: the same call again pays only for the rest.',
+    schema: {
+      path: z.string().describe('Absolute path to the script.'),
+      mode: z
+        .enum(['append', 'replace'])
+        .optional()
+        .describe('append (default) = add to the open project; replace = swap its acts/shots (cast, mood board, budget are kept)'),
+      film: z.number().int().optional().describe('0-based index of one film when the document holds more than one.'),
+      presetId: z.string().optional().describe('The director preset (default: the app’s default).'),
+      model: z.string().optional().describe('The AI model id (default: the app’s default).'),
+      detail: z.enum(['balanced', 'detailed', 'maximum']).optional().describe('The shot density (default: detailed).'),
+      targetSec: z.number().optional().describe('The target total length in seconds across the whole script (0 = none).'),
+      additionalContext: z.string().optional().describe('Extra direction, sent with every part.'),
+      confirm,
+    },
+    async run({ path, mode = 'append', film, presetId, model: wanted, detail = 'detailed', targetSec = 0, additionalContext = '', confirm: isConfirmed }, call) {
+      const { machine, film: { folder }, signal, stopped } = call;
+      if (!(await isFile(path))) return { error: `Script file not found: ${path}` };
+      const { text, films } = await readSource(path, film);
+      if (text.trim().length < SHORTEST_SCRIPT) return { error: 'Script text too short / empty after parsing.' };
+      const hasSeveral = films.length > 1;
+      if (hasSeveral && film !== undefined && !films[film]) return { error: `film index out of range (0..${films.length - 1})` };
+
+      const presets = getAllPresets(presetFolder(machine));
+      const id = presetId || readSetting(machine, 'defaultPreset') || presets[0]?.id || 'zolt-horror-dop';
+      const preset = presets.find((one) => one.id === id);
+      const model = wanted || readSetting(machine, 'defaultModel');
+      const apiKey = isForOpenai(model) ? loadOpenaiKey(machine) : loadApiKey(machine);
+      const order = { script: text, apiKey, model, systemPrompt: preset?.systemPrompt ?? '', detail, additionalContext, targetSec: Math.max(0, targetSec) };
+      const plan = await planScript(folder, order);
+      const calls = plan.missing.length;
+      if (!isConfirmed) {
+        return {
+          dryRun: true,
+          file: path,
+          chars: text.length,
+          estInputTokens: Math.ceil(text.length / 4),
+          films: films.map(({ title, durationSec }, index) => ({ index, title: title || `Film ${index + 1}`, durationSec: durationSec || 0 })),
+          importing: !hasSeveral ? 'single film' : film === undefined ? 'ALL films together (pass film:<index> to pick one)' : `film #${film}`,
+          chunks: calls,
+          model,
+          presetId: id,
+          presetName: preset?.name ?? null,
+          mode,
+          targetProject: folder,
+          note:
+            `DRY RUN — pass confirm:true to generate: ${calls} AI call(s), spends tokens. NOTE: token spend (Claude/OpenAI) is billed to your own API ` +
+            'account and is NOT covered by the $ session spend cap — only image/video/voice generation is. On a very large script this can be many chunk calls.',
+        };
+      }
+      if (!preset?.systemPrompt) return { error: `Preset not found: ${id}` };
+      if (!apiKey) return { error: `No ${isForOpenai(model) ? 'OpenAI' : 'Anthropic/Claude'} key configured in the ZEMRO app.` };
+      const made = await scriptIntoFilm(machine.web, folder, plan, { isReplacing: mode === 'replace', isWholeOrNothing: true }, { stopped, signal });
+      if (!made.ok) return made;
+      return { generated: true, mode, addedActs: made.addedActs, ...(await duplicateCodes(folder)), project: await projectStatus(folder) };
+    },
+  }),
+];
