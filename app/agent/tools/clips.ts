@@ -14,7 +14,7 @@ import type { VideoModel } from '../../providers/types.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import { readSetting } from '../../settings/settings.ts';
 import type { Studio } from '../../studio.ts';
-import { answer, failuresTold, firstOf, inFilm, makeForShots, onFilm, STOPPED, wantedShots, type Made } from './paying.ts';
+import { answer, failuresTold, firstOf, inFilm, makeForShots, notBegunTold, onFilm, STOPPED, wantedShots, type Made } from './paying.ts';
 
 /** The model that the user's words mean, else the usual one, at a service there is a key for. */
 function chooseModel(studio: Studio, wanted: string): string {
@@ -61,7 +61,7 @@ const unmoved = (codes: readonly string[]): string =>
   'fulfilling a specific motion request.';
 
 /** The outcome in the record of paid work. */
-function noteEnd(log: (line: string) => void, run: string, { success, failures, skipped }: Made, isStopped: boolean): void {
+function noteEnd(log: (line: string) => void, run: string, { success, failures, skipped, isStopped }: Made): void {
   for (const { shot, error } of failures) log(`${shot} | FAILED: ${error}`);
   const more = [skipped && ` skip=${skipped}`, isStopped && ' (stopped by user)'].filter(Boolean).join('');
   log(`=== ${run} DONE === ok=${success.length} fail=${failures.length}${more}`);
@@ -116,14 +116,14 @@ export const generateVideos = inFilm(async (input, proj, turn, studio) => {
       });
       if ('error' in made) return { generated: 0, failed: 0, error: made.error };
 
-      const { success, failures, cost } = made;
-      const isStopped = turn.signal.aborted;
+      const { success, failures, cost, isStopped } = made;
       const skipped = shotIds.filter((id) => there.has(id)).length + made.skipped;
-      noteEnd(log, 'AGENT VIDEO RUN', { ...made, skipped }, isStopped);
+      noteEnd(log, 'AGENT VIDEO RUN', { ...made, skipped });
       const clips = new Set(success.map(({ shotId }) => shotId));
       const noMotion = boardShots(await loadProject(folder)).filter((shot) => clips.has(shot.id) && isUnmoved(shot)).map(labelOf);
       const notes = [
         `${isStopped ? STOPPED : ''}${ratioNote}`,
+        notBegunTold(made),
         skipped && `${skipped} shot(s) already had a clip and were skipped (not re-billed).`,
         noMotion.length && unmoved(noMotion),
       ].filter(Boolean);
@@ -183,11 +183,10 @@ export const lipsyncShots = inFilm(async (input, proj, turn, studio) => {
         run: (ids, client) => runLipsync(studio, film, { shotIds: ids, resolution, prompt }, client),
       });
       if ('error' in made) return { generated: 0, failed: 0, error: made.error };
-      const { success, failures, cost } = made;
-      const isStopped = turn.signal.aborted;
-      noteEnd(log, 'AGENT LIPSYNC', made, isStopped);
+      const { success, failures, cost, isStopped } = made;
+      noteEnd(log, 'AGENT LIPSYNC', made);
       const done = `${success.length} shot(s) now lip-synced — the previous clip is kept as a video version (restore it any time).`;
-      const note = [isStopped && STOPPED, !failures.length && done].filter(Boolean).join(' ');
+      const note = [isStopped && STOPPED, notBegunTold(made), !failures.length && done].filter(Boolean).join(' ');
       return {
         generated: success.length,
         ...failuresTold(failures),

@@ -82,6 +82,19 @@ test('stills: what is sure to fail is told before the card, and a refused shot i
   }
 });
 
+test('an empty account and a stop on the board are told as what they are', async (t) => {
+  const { card, providers, studio } = await desk(t, ['a', 'b', 'c', 'd'].map((id) => ({ ...QUAY, id, code: id })));
+  providers.next('order', { afterMs: 1 }, { status: 402, body: { code: 402, msg: 'no credit' } });
+  const poor = await (await card('generate_images')).run();
+  assert.deepEqual([poor.generated, poor.failed, poor.note], [1, 1, '2 further shot(s) were not begun: the account is empty.']);
+  providers.next('poll', { afterMs: 50 });
+  const running = (await card('generate_images')).run();
+  while (providers.orders.length < 2) await new Promise((resolve) => setTimeout(resolve, 5));
+  studio.jobs.stop('stills');
+  assert.match(String((await running).note), /^stopped by user partway through/);
+  assert.equal(providers.orders.length, 2);
+});
+
 test('Stop spares the still that is paid for; leaving the film ends the run, and writes nothing after', async (t) => {
   const { card, providers, turn, now, studio } = await desk(t, [QUAY, { ...QUAY, id: 'c', code: 'S03' }], ANCHOR);
   const action = await card('generate_images');

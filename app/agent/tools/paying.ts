@@ -68,6 +68,10 @@ export type Made = Pick<BatchResults, 'success'> & {
   /** Shots that somebody gave a picture or a clip of their own meanwhile. */
   skipped: number;
   cost: number;
+  /** By whoever saw it run, here or on the board. */
+  isStopped: boolean;
+  /** Shots whose turn never came, since an account was empty. */
+  notBegun: number;
 };
 
 type Wish = Pick<Client, 'objection'> & {
@@ -94,15 +98,19 @@ export async function makeForShots({ folder }: Film, { turn, shotIds, show, run,
     },
   };
   const failures: Failure[] = gone.map((shot) => ({ shot, error: NO_SHOT }));
-  if (!wanted.length) return { success: [], failures, skipped: 0, cost: 0 };
+  if (!wanted.length) return { success: [], failures, skipped: 0, cost: 0, isStopped: turn.signal.aborted, notBegun: 0 };
   const ran = await run(wanted, client);
   if (!ran.ok) return { error: ran.error };
-  const { success } = ran.results;
+  const { success, failed, leftOut, cancelled } = ran.results;
   const troubles = await troublesOf(folder, ran.results);
   return {
     success,
     failures: [...failures, ...troubles.failures],
     skipped: troubles.skipped,
     cost: success.reduce((sum, { cost }) => sum + cost, 0),
+    isStopped: cancelled,
+    notBegun: cancelled ? 0 : wanted.length - success.length - failed.length - leftOut.length,
   };
 }
+
+export const notBegunTold = ({ notBegun }: Made): string => (notBegun ? `${notBegun} further shot(s) were not begun: the account is empty.` : '');

@@ -1,4 +1,5 @@
 import { asText, isDict, listOrEmpty, nonEmptyTexts, type Dict } from '../../core/values.ts';
+import { CANCELLED } from '../../core/answers.ts';
 import { hundredths } from '../../core/rounding.ts';
 import { wordsIn } from '../../edits/reading.ts';
 import { makeSheetInFilm } from '../../generation/sheets/intoFilm.ts';
@@ -95,23 +96,28 @@ const sheetTool = (kind: SheetKind) =>
     const estCost = hundredths(entries.reduce((sum, entry) => sum + costOf(entry, entry.views.length), 0));
 
     const run = () =>
-      onFilm(turn, studio, async (film) => {
+      onFilm(turn, studio, async (film, job) => {
         const told: ToolResult[] = [];
+        const stop = AbortSignal.any([turn.signal, job.signal]);
+        let isStopped = false;
         let [done, cost] = [0, 0];
         for (const entry of entries) {
-          if (turn.signal.aborted) break;
+          isStopped ||= stop.aborted;
+          if (isStopped) break;
           const { name, concept, views, seedImage } = entry;
           const wish = { kind, concept, views, seedImage, modelKey: front.key, editModelKey: others.key };
           const before = done;
           const sheet = await makeSheetInFilm(studio, film, wish, {
             name,
-            signal: turn.signal,
+            signal: stop,
             onProgress(step) {
               studio.send('charsheet:progress', step);
               if (step.phase === 'generating') turn.emit({ type: 'progress', done: before + step.current, total });
             },
           });
           done += views.length;
+          // Whoever cancels a sheet on the board means those after it too.
+          isStopped ||= sheet.ok ? sheet.results.some((result) => 'error' in result && result.error === CANCELLED) : sheet.error === CANCELLED;
           if (!sheet.ok) {
             told.push({ name: name || concept.slice(0, 30), error: sheet.error || 'failed' });
             continue;
@@ -126,7 +132,7 @@ const sheetTool = (kind: SheetKind) =>
         }
         turn.emit(FILM_CHANGED);
         const created = told.filter(({ error }) => error === undefined).length;
-        const note = turn.signal.aborted ? `stopped partway through — kept the ${words.list} already finished` : kind === 'location' && created ? LOCATION_READY : '';
+        const note = isStopped || stop.aborted ? `stopped partway through — kept the ${words.list} already finished` : kind === 'location' && created ? LOCATION_READY : '';
         return { [`${words.list}Created`]: created, [words.list]: told, cost: hundredths(cost), ...(note && { note }) };
       });
     const card = { count: total, chars: entries.length, estCost, model: front.key };

@@ -16,7 +16,7 @@ import { loadProviderKey } from '../../settings/keyVault.ts';
 import { offeredImageModels } from '../../settings/modelLists.ts';
 import { defaultImageModel, readSetting } from '../../settings/settings.ts';
 import { isContentRefusal, REFUSAL_STOP } from '../failures.ts';
-import { answer, failuresTold, firstOf, inFilm, makeForShots, onFilm, STOPPED, wantedShots } from './paying.ts';
+import { answer, failuresTold, firstOf, inFilm, makeForShots, notBegunTold, onFilm, STOPPED, wantedShots } from './paying.ts';
 
 type Wish = { wanted: string; modelReason: string; usual: string };
 
@@ -131,14 +131,14 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
       });
       if ('error' in made) return { generated: 0, failed: 0, error: made.error };
 
-      const { success, failures, cost } = made;
-      const isStopped = turn.signal.aborted;
+      const { success, failures, cost, isStopped } = made;
       const skipped = shotIds.filter((id) => there.has(id)).length + made.skipped;
       for (const { code, file, model: by } of success) log(`${code} | OK ${file} (model=${by})`);
       for (const { shot, error } of failures) log(`${shot} | FAILED: ${error}`);
       log(`=== AGENT IMAGE RUN DONE === ok=${success.length} fail=${failures.length}${isStopped ? ' (stopped by user)' : ''}`);
       const notes = [
         isStopped && STOPPED,
+        notBegunTold(made),
         skipped && `${skipped} shot(s) already had an image and were skipped (not re-billed).`,
         refused.length &&
           `${refused.length} shot(s) were BLOCKED (already refused ${REFUSAL_STOP}× this session): ${firstOf(refused)}. Do not try them again — ask ` +
