@@ -15,8 +15,8 @@ export const cutFilm = (film: FinalCutRequest) => async (work: FilmWork): Promis
   const read = await readShots(items, { useVoices, colorGrade: film.colorGrade }, work);
   const shots = read.filter((shot) => shot !== null);
   if (!shots.length) return refuse(NOTHING_FOUND);
-  const { cutTemplate = DEFAULT_KEY, loudnorm, subtitles } = film;
-  const cut = await renderCut({ shots, screen: readFormat(film), cutTemplate, loudnorm, subtitles }, work);
+  const { cutTemplate = DEFAULT_KEY, loudnorm, hardCuts, subtitles } = film;
+  const cut = await renderCut({ shots, screen: readFormat(film), cutTemplate, loudnorm, hardCuts, subtitles }, work);
   const clips = shots.filter(({ kind }) => kind === 'clip').length;
   return {
     ok: true as const,

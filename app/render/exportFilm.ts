@@ -7,6 +7,7 @@ import { DEFAULT_KEY } from '../film/cutting/cutTemplates.ts';
 import { filmOrder, type FilmOrderEntry } from '../project/film-order.ts';
 import type { Film } from '../project/films.ts';
 import { loadProject } from '../project/projectFile/index.ts';
+import type { Grade } from '../project/records.ts';
 import { pickCutEntries, type CutRequest } from '../project/shotSlots/index.ts';
 import type { Machine } from '../studio.ts';
 import { cutFilm, NOTHING_FOUND } from './cutFilm.ts';
@@ -40,9 +41,13 @@ export type ExportWish = CutRequest & {
   cutTemplate?: string;
   /** Burns what is spoken into the picture. */
   hasSubtitles?: boolean;
+  /** Hard cuts, the film's sound as it is, and colours without tables. */
+  isPlain?: boolean;
   /** In place of the film's name and of what is cut. */
   fileName?: string;
 };
+
+const inNumbers = (grade?: Partial<Grade> | null): Partial<Grade> | null => (grade ? { ...grade, lut: '', match: undefined } : null);
 
 type Cut = Extract<FinalCutAnswer, { ok: true }>;
 export type ExportedFilm = Pick<Cut, 'outPath' | 'subtitles' | 'notices' | 'stats'> & {
@@ -59,8 +64,9 @@ const NOTHING_TO_SHOW = 'No shots have a clip or a still yet — generate images
 export async function exportFilm(
   machine: Machine,
   film: Film,
-  { selection = [], resolution, cutTemplate, hasSubtitles = false, fileName, ...request }: ExportWish,
+  { selection = [], resolution, cutTemplate, hasSubtitles = false, isPlain = false, fileName, ...request }: ExportWish,
   onProgress: (progress: FinalCutProgress | { shots: number }) => void,
+  signal?: AbortSignal,
 ): Promise<ExportedFilm | { error: string }> {
   const { folder } = film;
   if (!machine.ffmpeg) return { error: 'ffmpeg is not bundled in this build — cannot render the film.' };
@@ -84,12 +90,13 @@ export async function exportFilm(
     machine,
     film,
     '',
-    { whereTo: async () => join(await ensureFolder(join(folder, EXPORTS)), `${name}.mp4`), onProgress },
+    { whereTo: async () => join(await ensureFolder(join(folder, EXPORTS)), `${name}.mp4`), onProgress, signal },
     cutFilm({
-      items: entries.map(cutItem),
+      items: entries.map(cutItem).map((item) => (isPlain ? { ...item, grade: inNumbers(item.grade) } : item)),
       resolution,
       fps: 24,
-      colorGrade: project.grade ?? null,
+      colorGrade: (isPlain ? inNumbers(project.grade) : project.grade) ?? null,
+      ...(isPlain && { hardCuts: true, loudnorm: false }),
       cutTemplate: cutKey,
       voiceOver: { enabled: true },
       subtitles: hasSubtitles ? { languages: [], burn: ORIGINAL_LANG } : null,

@@ -30,6 +30,8 @@ type Door = {
   /** The place to write it to, asked once the film may begin; nothing when that is called off. */
   whereTo(suggested: string): Promise<string | null>;
   onProgress(progress: FinalCutProgress): void;
+  /** Ends the film as well. */
+  signal?: AbortSignal;
   /** Who has ordered the film may be gone by then. */
   onEnd?(end: FilmEnd): void;
 };
@@ -39,12 +41,13 @@ export async function writeFilm<Answer extends Delivered>(
   studio: Machine,
   { folder: project, jobs }: Film,
   ending: string,
-  { whereTo, onProgress, onEnd }: Door,
+  { whereTo, onProgress, onEnd, signal: theirs }: Door,
   render: (work: FilmWork) => Promise<Answer | Refusal>,
 ): Promise<Answer | Rendering | Cancelled> {
   const { ffmpeg: program } = studio;
   if (!program) return refuse('ffmpeg is not bundled in this build');
-  return jobs.run(FILM_JOB, BUSY, async ({ signal }): Promise<Answer | Rendering | Cancelled> => {
+  return jobs.run(FILM_JOB, BUSY, async (job): Promise<Answer | Rendering | Cancelled> => {
+    const signal = theirs ? AbortSignal.any([job.signal, theirs]) : job.signal;
     const answer = await answering<Answer | Rendering | Cancelled>(async () => {
       const stored = await loadProject(project).catch(() => null);
       const name = (stored?.name || 'movie').replace(/[^A-Za-z0-9_-]+/g, '_');

@@ -88,7 +88,7 @@ function soundsOf(shot: CutShot, { at, frames }: Placed, fps: number, volumeKeyf
   return inputs.map((input, i) => ({ ...common, input, bed: i > 0 }));
 }
 
-export type CutJob = Pick<FinalCutRequest, 'cutTemplate' | 'loudnorm' | 'subtitles'> & { shots: CutShot[]; screen: Screen };
+export type CutJob = Pick<FinalCutRequest, 'cutTemplate' | 'loudnorm' | 'hardCuts' | 'subtitles'> & { shots: CutShot[]; screen: Screen };
 
 export type CutResult = {
   /** Where the film is. */
@@ -112,7 +112,7 @@ export async function renderCut(job: CutJob, work: FilmWork): Promise<CutResult>
 
   // A line that faded in with its picture would swell up from silence.
   const isSpoken = items.some(({ voAudioPath }) => voAudioPath);
-  const isAsked = transition.type !== 'cut' && transition.duration > 0 && !isSpoken && items.length > 1;
+  const isAsked = !job.hardCuts && transition.type !== 'cut' && transition.duration > 0 && !isSpoken && items.length > 1;
   const transitionDowngraded = isAsked && items.length > MOST_TRANSITIONED;
   if (transitionDowngraded) work.onProgress({ phase: 'transition', note: 'too-many-shots-hardcut' });
   const half = Math.floor(Math.min(...layOut(pictures, fps).map(({ frames }) => frames)) / 2);

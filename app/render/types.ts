@@ -91,6 +91,8 @@ export type FinalCutRequest = FilmFormat & {
   cutTemplate?: string | CutTemplate;
   /** Brings the sound to the level that players expect; without it, as the template wants. */
   loudnorm?: boolean;
+  /** Joins the shots without the transitions of the template. */
+  hardCuts?: boolean;
   voiceOver?: { enabled: boolean; narratorVoiceId?: string; model?: string } | null;
   subtitles?: SubtitleChoice | null;
 };

@@ -2,6 +2,7 @@ import type { Tool } from '../tool.ts';
 import { TOOL_TABLE } from '../toolTable.ts';
 import { castTools } from './cast.ts';
 import { clipTools } from './clips.ts';
+import { exportTools } from './export.ts';
 import { filmTools } from './film.ts';
 import { importTools } from './imports.ts';
 import { modelTools } from './models.ts';
@@ -40,5 +41,6 @@ export const TOOLS: readonly Tool[] = Object.freeze(
     ...voiceTools,
     ...sheetTools,
     ...scriptTools,
+    ...exportTools,
   ].toSorted((a, b) => ORDER.indexOf(a.name) - ORDER.indexOf(b.name)),
 );

@@ -7,8 +7,10 @@ import { languageModels } from '../../../test/support/languageModels.ts';
 import { picture, sound } from '../../../test/support/media.ts';
 import type { Dict } from '../../core/values.ts';
 import { boardShots } from '../../project/boardOrder.ts';
-import { loadProject } from '../../project/projectFile/index.ts';
+import { loadProject, saveProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
+import { findFfmpeg } from '../../render/ffmpeg/find.ts';
+import { probeMedia } from '../../render/ffmpeg/probes.ts';
 import { saveApiKey } from '../../settings/keyVault.ts';
 import { createSession } from '../session.ts';
 import { TOOLS } from './index.ts';
@@ -120,4 +122,18 @@ test('a sheet counts for the views that were made, and shows whatever an agent c
   assert.ok(Number(sheet.cost) < Number(plan.estCost) && sheet.cost === sheet.spentThisSession);
   const [place] = (await loadProject(folder)).locations;
   assert.deepEqual([place!.name, place!.id.length, place!.references.length], ['Rosie’s', 7, 3]);
+});
+
+test('an act is exported under its agent’s name, cut hard and told as it is', async (t) => {
+  const { call, folder } = await atWork(t, [{ ...SHOTS[0], src: 'a.jpg' }]);
+  const layers = (id: string) => [{ id: `l${id}`, shots: [{ id, code: id, src: 'a.jpg', duration: 1, lockDur: true }, { id: `${id}2`, src: 'a.jpg', duration: 1, lockDur: true }] }];
+  const acts = [{ id: 'one', title: 'Quay', layers: layers('x') }, { id: 'two', title: 'Storm', layers: layers('y') }];
+  await saveProject(folder, { name: 'Film', acts, cutGenre: 'documentary' });
+  const film = await call('export_film', { scope: 'act 2', name: 'My Film: Part 2!', resolution: '480p' });
+  assert.deepEqual([film.file, film.shots, film.resolution, film.cutTemplate], ['export/my_film_part_2.mp4', 2, '854x480', 'documentary'], JSON.stringify(film));
+  // A dissolve would have made one second of the two.
+  assert.equal((await probeMedia(findFfmpeg(process.platform, process.env)!, join(folder, String(film.file)))).dur, 2);
+  assert.equal((await call('export_film', { scope: 'storm', resolution: '480p' })).shots, 2);
+  assert.match(String((await call('export_film', { scope: 'Harbour' })).error), /^No act "Harbour"/);
+  assert.match(String((await call('export_film', { scope: 'selected' })).error), /^Nothing is selected/);
 });

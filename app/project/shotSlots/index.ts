@@ -17,6 +17,6 @@ export {
   type ReorderRequest,
 } from './changeShots.ts';
 export { findAct, findLayer, findShot } from './find.ts';
-export { pickCutEntries, type CutPick, type CutRequest } from './pickCutEntries.ts';
+export { pickCutEntries, SELECTION_WORDS, type CutPick, type CutRequest } from './pickCutEntries.ts';
 export { keepingInserts } from './taking.ts';
 export type { SlotAnswer, SlotRefusal } from './texts.ts';

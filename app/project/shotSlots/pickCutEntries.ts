@@ -9,7 +9,7 @@ export type CutPick =
   | { error: string };
 
 const WHOLE_FILM = 'the whole film';
-const SELECTION_WORDS = ['selected', 'selection', 'marked', 'markiert'];
+export const SELECTION_WORDS: readonly string[] = ['selected', 'selection', 'marked', 'markiert'];
 
 function pickNamed(entries: FilmOrderEntry[], names: string[]): CutPick {
   const isNamed = ({ shot }: FilmOrderEntry, name: string): boolean => sameText(shot.code, name) || sameText(shot.id, name);

@@ -1,0 +1,58 @@
+import { stat } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { z } from 'zod';
+import { loadProject } from '../../project/projectFile/index.ts';
+import { SELECTION_WORDS, type CutRequest } from '../../project/shotSlots/index.ts';
+import { FINALCUT_RES } from '../../render/encoding.ts';
+import { exportFilm } from '../../render/exportFilm.ts';
+import { tool } from '../tool.ts';
+
+/** Nobody has marked anything for an agent, but an act is named in many ways. */
+const requested = (scope: string): CutRequest =>
+  SELECTION_WORDS.includes(scope.toLowerCase()) ? { scope } : { act: scope.replace(/^(act|akt)\s+(?=\d+$)/i, '') };
+
+const fileNameFrom = (name: string): string =>
+  name.toLowerCase().replace(/[^a-z0-9_-]+/g, '_').replace(/^_+|_+$/g, '').slice(0, 50) || 'movie';
+
+export const exportTools = [
+  tool('zemro_export_film', {
+    description:
+      'Assemble the shots (each one’s clip where present, else its still) into one MP4 in the project’s export/ folder, with the colour grade baked in and ' +
+      'clip sound ducked under the voice-over. Shots follow the real film order (main line, inserts behind their anchors); narrowing never reorders. FREE: ' +
+      'FFmpeg runs locally. Note: the MCP export is a hard cut — no crossfades, burned subtitles or loudness pass (use the app’s Editing window for those).',
+    schema: {
+      resolution: z.enum(['480p', '720p', '1080p']).optional().describe('Default 720p.'),
+      cutTemplate: z.string().optional().describe('The cut rhythm; default the project’s own.'),
+      scope: z.string().optional().describe('One act only: "act 2", or its title.'),
+      shots: z.array(z.string()).optional().describe('Only these shots, by code or id.'),
+      name: z.string().optional().describe('The file’s name; default the project’s.'),
+    },
+    async run({ resolution = '720p', cutTemplate, scope = '', shots = [], name = '' }, { film, machine, stopped }) {
+      if (!machine.ffmpeg) return { error: 'ffmpeg is not available in this environment — cannot render the film.' };
+      const fileName = fileNameFrom(name || (await loadProject(film.folder)).name);
+      const wish = { resolution, cutTemplate, fileName, isPlain: true, ...(shots.length ? { shots } : requested(scope.trim())) };
+      const made = await exportFilm(machine, film, wish, () => undefined, stopped);
+      if (made.error !== undefined) return { error: made.error };
+
+      const { outPath, stats: { segments, voices }, notices, missing, cutKey } = made;
+      const { size: bytes } = await stat(outPath);
+      if (!bytes) return { error: 'the film was assembled but the output file came out empty.' };
+      const file = `export/${basename(outPath)}`;
+      return {
+        file,
+        absolutePath: outPath,
+        shots: segments,
+        voiceOvers: voices,
+        resolution: FINALCUT_RES[resolution]!.join('x'),
+        cutTemplate: cutKey,
+        bytes,
+        ...(missing.length && { missing }),
+        ...(notices.length && { notices }),
+        note:
+          `Assembled ${segments} shot(s) into ${file} (${Math.round(bytes / 1024)} KB). Numeric colour grade baked in; clip audio ducked under any ` +
+          'voice-over. NOT applied here: LUT (.cube) and match-to-reference grades, crossfades, burned subtitles, loudness pass — use the app’s Editing ' +
+          'window for those.',
+      };
+    },
+  }),
+];
