@@ -61,6 +61,12 @@ test('a question is answered, a wish is seen on the cards at once, and typing go
   assert.ok((await rows()).includes('Make the first shot colder'));
   await page.locator('.agent-stop').click();
   await says('⏹ Gestoppt.');
+
+  // The board comes before the assistant writes, and shows it all the same.
+  script.push({ text: 'At once.', blocks: [call('set_shot_title', { code: first.code, prompt: 'Warmer' })], pauseMs: 400 }, { text: 'Done.' });
+  await ask('Warmer again');
+  await app.go('storyboard');
+  await until('the card shows it', () => page.$eval(`[data-sid="${first.id}"]`, ({ textContent }) => textContent.includes('Warmer')));
   assert.deepEqual(refusals, []);
 });
 
