@@ -1,5 +1,6 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { hexId } from '../core/ids.ts';
 import type { Given, VideoModelRow, VoiceRow } from '../edits/types.ts';
 import { videoAdapterIdsForUser } from '../generation/videoChoice.ts';
@@ -23,20 +24,25 @@ const VOICES_LAST_MS = 120_000;
 type VoicesKnown = { apiKey: string; at: number; voices: readonly VoiceRow[] };
 const voicesKnown = new WeakMap<object, VoicesKnown>();
 
+/** A slow service keeps nobody waiting; what it answers after that is known the next time. */
+const VOICES_WITHIN_MS = 3000;
+
 /** The voices of the user's account; those known before when they can't be had now. */
-export async function knownVoices(machine: Machine): Promise<readonly VoiceRow[]> {
+export async function knownVoices(machine: Machine, withinMs = VOICES_WITHIN_MS): Promise<readonly VoiceRow[]> {
   const apiKey = loadProviderKey(machine, 'elevenlabs');
   if (!apiKey) return [];
   const known = voicesKnown.get(machine);
   const before = known?.apiKey === apiKey ? known : undefined;
   if (before && Date.now() - before.at <= VOICES_LAST_MS) return before.voices;
-  try {
-    const voices = await listVoices(machine.services, apiKey);
-    voicesKnown.set(machine, { apiKey, at: Date.now(), voices });
-    return voices;
-  } catch {
-    return before?.voices ?? [];
-  }
+  const older = before?.voices ?? [];
+  const asked = listVoices(machine.services, apiKey).then(
+    (voices) => {
+      voicesKnown.set(machine, { apiKey, at: Date.now(), voices });
+      return voices;
+    },
+    () => older,
+  );
+  return Promise.race([asked, wait(withinMs, older, { ref: false })]);
 }
 
 const PICTURE = /\.(png|jpe?g|webp|gif|bmp|tiff?)$/i;
