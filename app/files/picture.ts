@@ -7,11 +7,14 @@ import { readRegular } from './regularFile.ts';
  */
 const READABLE = /^(\xff\xd8\xff|\x89PNG|RIFF.{4}WEBP|GIF8|.{4}ftyp(avi[fs]|mif1)|II[*+]\0|MM\0[*+])/s;
 
+/** As many points as the largest picture that is taken in has. */
+const MOST_POINTS = 16_384 ** 2;
+
 /** A picture turned upright. The library is loaded with the first one, so that the studio's start does not wait for it. */
 export async function openPictureBytes(bytes: Buffer, name: string): Promise<Sharp> {
   if (!READABLE.test(bytes.toString('latin1', 0, 16))) throw new Error(`This is no picture that can be read: ${name}`);
   const { default: sharp } = await import('sharp');
-  return sharp(bytes).autoOrient();
+  return sharp(bytes, { limitInputPixels: MOST_POINTS }).autoOrient();
 }
 
 // Given a path the library keeps the file open for a while, which on Windows forbids replacing it.

@@ -67,34 +67,42 @@ async function contentOf(response: IncomingMessage, url: string, timeoutText: st
   }
 }
 
-type Try = Required<Pick<Options, 'timeoutMs'>> & Options & { family?: 4 };
-
-async function fetchOnce(web: Web, address: string, { timeoutMs, ...connection }: Try): Promise<Buffer> {
-  let target = targetOf(address);
+/** Opens an address and goes where it leads, until something answers. */
+export async function follow(address: URL, open: (target: URL, redirects: number) => Promise<IncomingMessage>): Promise<{ response: IncomingMessage; url: string }> {
+  let target = address;
   for (let redirects = 0; redirects <= REDIRECTS; redirects++) {
-    const { href: url, protocol, hostname } = target;
-    const isService = isBelowService(web.services, target);
-    if (!isService) {
-      if (protocol !== 'https:') throw new Error(`Refusing non-HTTPS download: ${protocol}`);
-      refusePrivateAddress(target);
-    }
-    const lookup = isService ? web.lookup : publicOnly(web.lookup);
-    const timeoutText = `Download timeout (${Math.round(timeoutMs / 1000)}s) — URL: ${url}`;
-    const response = await openRequest({ url, timeoutMs, timeoutText, lookup, ...connection }).catch((error: unknown) => {
-      if (isPrivateHost(error)) throw error;
-      const text = netErrText(error);
-      throw passing(text === timeoutText ? text : `Request error: ${text} — host: ${hostname}`, error);
-    });
+    const response = await open(target, redirects);
     const { statusCode = 0, headers: { location } } = response;
-    if (statusCode === 200) return contentOf(response, url, timeoutText);
+    if (statusCode < 300 || statusCode > 399 || !location) return { response, url: target.href };
     response.destroy();
-    if (statusCode < 300 || statusCode > 399 || !location) {
-      const message = `Download failed: HTTP ${statusCode} — URL: ${url}`;
-      throw statusCode === 429 || statusCode >= 500 ? passing(message) : new Error(message);
-    }
     target = targetOf(location, target);
   }
   throw new Error(`Too many redirects (>${REDIRECTS}): ${target.href}`);
+}
+
+type Try = Required<Pick<Options, 'timeoutMs'>> & Options & { family?: 4 };
+
+async function fetchOnce(web: Web, address: string, { timeoutMs, ...connection }: Try): Promise<Buffer> {
+  const timeoutFor = (url: string): string => `Download timeout (${Math.round(timeoutMs / 1000)}s) — URL: ${url}`;
+  const { response, url } = await follow(targetOf(address), (target) => {
+    const isService = isBelowService(web.services, target);
+    if (!isService) {
+      if (target.protocol !== 'https:') throw new Error(`Refusing non-HTTPS download: ${target.protocol}`);
+      refusePrivateAddress(target);
+    }
+    const lookup = isService ? web.lookup : publicOnly(web.lookup);
+    const timeoutText = timeoutFor(target.href);
+    return openRequest({ url: target.href, timeoutMs, timeoutText, lookup, ...connection }).catch((error: unknown) => {
+      if (isPrivateHost(error)) throw error;
+      const text = netErrText(error);
+      throw passing(text === timeoutText ? text : `Request error: ${text} — host: ${target.hostname}`, error);
+    });
+  });
+  const { statusCode = 0 } = response;
+  if (statusCode === 200) return contentOf(response, url, timeoutFor(url));
+  response.destroy();
+  const message = `Download failed: HTTP ${statusCode} — URL: ${url}`;
+  throw statusCode === 429 || statusCode >= 500 ? passing(message) : new Error(message);
 }
 
 async function fetchBytes(web: Web, url: string, { signal, timeoutMs = 60_000 }: Options): Promise<Buffer> {

@@ -1,5 +1,6 @@
 import type { Tool } from '../tool.ts';
 import { TOOL_TABLE } from '../toolTable.ts';
+import { adoptingTools } from './adopting.ts';
 import { castTools } from './cast.ts';
 import { clipTools } from './clips.ts';
 import { exportTools } from './export.ts';
@@ -42,5 +43,6 @@ export const TOOLS: readonly Tool[] = Object.freeze(
     ...sheetTools,
     ...scriptTools,
     ...exportTools,
+    ...adoptingTools,
   ].toSorted((a, b) => ORDER.indexOf(a.name) - ORDER.indexOf(b.name)),
 );

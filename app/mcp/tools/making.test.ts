@@ -137,3 +137,16 @@ test('an act is exported under its agent’s name, cut hard and told as it is', 
   assert.match(String((await call('export_film', { scope: 'Harbour' })).error), /^No act "Harbour"/);
   assert.match(String((await call('export_film', { scope: 'selected' })).error), /^Nothing is selected/);
 });
+
+test('many pictures are adopted by themselves: one that fails stops no other, and no shot gets two', async (t) => {
+  const { call, now } = await atWork(t, SHOTS);
+  const items = [{ shot: 's01', path: 'a.jpg' }, { code: 'a', path: 'a.jpg' }, { shot: 'S02', path: 'gone.jpg' }, { shot: 'S03', path: 'a.jpg', source: 'Elsewhere' }];
+  const adopted = (await call('adopt_shot_images', { items, source: 'A brush' })) as { results: Dict[] } & Dict;
+  assert.deepEqual([adopted.ok, adopted.allOk, adopted.adopted, adopted.failed], [true, false, 2, 2]);
+  assert.match(String(adopted.results[1]!.error), /already appears earlier/);
+  const shots = await now();
+  assert.deepEqual(shots.map(({ versions }) => versions.at(-1)?.model), ['A brush', undefined, 'Elsewhere', undefined]);
+  assert.notEqual(shots[0]!.src, shots[2]!.src);
+  assert.equal((await call('adopt_shot_video', { shot: 'S01' })).ok, false);
+  assert.deepEqual(await call('adopt_shot_videos', { items: [] }), { ok: false, error: 'Pass `items: [{shot, path | url}]`.' });
+});

@@ -1,13 +1,11 @@
-import { createHash } from 'node:crypto';
-import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
-import { pipeline } from 'node:stream/promises';
 import { z } from 'zod';
 import { lastPathPart } from '../../core/fileNames.ts';
 import { limited } from '../../core/limited.ts';
 import { isFile } from '../../files/exists.ts';
 import { openPicture } from '../../files/picture.ts';
+import { sha256File } from '../../files/sha256File.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { ImageVersion, Shot } from '../../project/records.ts';
 import { findShot } from '../../project/shotSlots/index.ts';
@@ -26,19 +24,13 @@ const timeOf = (ts: number): string | null => (ts > 0 ? new Date(ts).toISOString
 /** Stills are large, and a film has many. */
 const inTurn = limited(8);
 
-async function sha256(path: string): Promise<string> {
-  const hash = createHash('sha256');
-  await pipeline(createReadStream(path), hash);
-  return hash.digest('hex');
-}
-
 async function imageOf(folder: string, path: string, withSum: boolean) {
   const file = resolve(folder, path);
   if (!(await isFile(file))) return { path, exists: false, bytes: null };
   const { size: bytes } = await stat(file);
   const picture = await openPicture(file).then((opened) => opened.metadata(), () => undefined);
   const shown = picture ? { width: picture.width ?? null, height: picture.height ?? null } : { readable: false };
-  const sum = withSum ? await sha256(file).catch(() => undefined) : undefined;
+  const sum = withSum ? await sha256File(file).catch(() => undefined) : undefined;
   return { path, exists: true, bytes, ...shown, ...(sum && { sha256: sum }) };
 }
 
