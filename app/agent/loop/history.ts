@@ -41,25 +41,32 @@ const ALT_HINWEIS = ' … [older tool output shortened to save tokens — call t
 
 const shorten = (text: string): string => (text.length > ALT_ERGEBNIS_MAX ? text.slice(0, ALT_ERGEBNIS_KOPF) + ALT_HINWEIS : text);
 
+/** A call as the services take it. The conversation may come with somebody else's film. */
+const isCallable = ({ id, name }: ToolUseBlock): boolean => [id, name].every((text) => typeof text === 'string' && /^[\w-]{1,128}$/.test(text));
+
 /** An ended turn needs no more than what was said, asked of tools and answered by them. */
 function plainBlock(block: ContentBlock): ContentBlock[] {
   if (isText(block)) return block.text.trim() ? [textBlock(block.text)] : [];
   if (isImage(block)) return [textBlock(SEEN)];
-  if (isToolUse(block)) return [{ type: 'tool_use', id: block.id, name: block.name, input: isDict(block.input) ? block.input : {} }];
+  if (isToolUse(block)) return !isCallable(block) ? [] : [{ type: 'tool_use', id: block.id, name: block.name, input: isDict(block.input) ? block.input : {} }];
   if (!isToolResult(block)) return [];
   const { content } = block;
   const inner = typeof content === 'string' ? content : listOrEmpty(content).map((part) => (isImage(part) ? SEEN : textOrEmpty(part.text))).join('\n');
   return [{ type: 'tool_result', tool_use_id: block.tool_use_id, content: shorten(inner) || '{}' }];
 }
 
-/** A service refuses a call without its answer, and an answer without its call. */
+/** A service refuses a call without its answer, an answer without its call, and either of them twice. */
 function pairedOnly(messages: readonly AgentMessage[]): AgentMessage[] {
+  const met = new Set<string>();
+  const isFirst = (block: string): boolean => !met.has(block) && Boolean(met.add(block));
   const idsIn = (message: AgentMessage | undefined): Set<string> =>
     new Set(message ? blocksOf(message).flatMap((block) => (isToolUse(block) ? block.id : isToolResult(block) ? block.tool_use_id : [])) : []);
   return messages.map((message, index) => {
     const [before, after] = [idsIn(messages[index - 1]), idsIn(messages[index + 1])];
     const stays = (block: ContentBlock): boolean =>
-      isToolUse(block) ? after.has(block.id) : isToolResult(block) ? before.has(block.tool_use_id) : true;
+      isToolUse(block)
+        ? after.has(block.id) && isFirst(`call ${block.id}`)
+        : !isToolResult(block) || (before.has(block.tool_use_id) && isFirst(`answer ${block.tool_use_id}`));
     return { role: message.role, content: blocksOf(message).filter(stays) };
   });
 }

@@ -213,6 +213,20 @@ test('ended turns fit into a request, the youngest first', () => {
   assert.deepEqual(huge.flatMap(blocksOf), ['question 2', 'answer 2'].map((text) => ({ type: 'text', text })));
 });
 
+test('a conversation that somebody has damaged is still taken by the services', async (t) => {
+  const calls = (...ids: unknown[]) => ({ role: 'assistant', content: ids.map((id) => ({ type: 'tool_use', id, name: 'list_shots', input: {} })) });
+  const answers = (...ids: unknown[]) => ({ role: 'user', content: ids.map((id) => ({ type: 'tool_result', tool_use_id: id, content: 'x' })) });
+  const damaged = [calls(undefined, 5, 'a b', 'one'), answers(undefined, 5, 'a b', 'one', 'one'), calls('one', 'two'), answers('one', 'two')];
+  for (const model of MODELS) {
+    const { script, say, messages, refusals, asked } = await desk(t);
+    messages.push({ role: 'user', content: 'Hi' }, ...(structuredClone(damaged) as AgentMessage[]), { role: 'assistant', content: 'Hello' });
+    script.push({ text: 'Fine.' });
+    await say('Go on', model);
+    assert.deepEqual(refusals, [], model);
+    assert.match(JSON.stringify(asked[0]!.body), /"one".*"two"/);
+  }
+});
+
 test('paid work of a broken turn is named, so that nobody pays again', () => {
   const pair = (id: string, name: string, result: Dict): AgentMessage[] => [
     { role: 'assistant', content: [{ type: 'tool_use', id, name, input: {} }] },
