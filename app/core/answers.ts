@@ -13,10 +13,6 @@ export const refuse = (error: string): Refusal => ({ ok: false, error });
 export const isRefusal = (answer: unknown): boolean =>
   isDict(answer) && (answer.ok === undefined ? answer.error !== undefined : answer.ok === false);
 
-/** The one answer of everything the studio is still to learn. */
-export const notBuiltYet = (): Refusal =>
-  refuse('ZEMRO can’t do this yet: this part of the studio is still being built.');
-
 /** Why the disk refuses, in the user's words; what it refuses follows. */
 const DISK_REFUSALS: Readonly<Record<string, string>> = Object.freeze({
   ENOENT: 'Not found',

@@ -1,6 +1,4 @@
-import { existsSync } from 'node:fs';
-import { join } from 'node:path';
-import { answering, messageOf, notBuiltYet, refuse } from '../core/answers.ts';
+import { answering, messageOf, refuse } from '../core/answers.ts';
 import { NO_PROJECT, filmFolder } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { textOrEmpty } from '../core/values.ts';
@@ -26,11 +24,7 @@ type ShellMember =
 export const shellHandlers = (studio: Studio): Handlers<ShellMember> => ({
   async navigate(name) {
     const page = PAGES.find((known) => known === name);
-    if (!page) return undefined;
-    // A page that isn't there yet would leave the user in front of nothing.
-    if (!existsSync(join(studio.platform.folders.program, 'app', 'src', `${page}.html`))) return notBuiltYet();
-    await studio.show(page);
-    return undefined;
+    if (page) await studio.show(page);
   },
 
   getAppVersion: () => studio.version,

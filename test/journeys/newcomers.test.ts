@@ -72,6 +72,7 @@ test('from the first account to the first picture, with the one key it needs', a
   await click('#account-accept');
   await page.keyboard.press('Enter');
 
+  await click('#toworkspace');
   await click('[data-click=openNewProjectModal]');
   await fill('#project-name', 'Night Train');
   await page.keyboard.press('Enter');

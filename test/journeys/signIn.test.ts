@@ -45,7 +45,7 @@ test('from the first account to a forgotten password', async (t) => {
   await says('account-error', 'Please accept the license agreement.');
   await click('#account-accept');
   await click('#create-account');
-  await arrives('projects');
+  await arrives('create');
   assert.deepEqual(await whoIsIn(), ['Mira', 'admin']);
   await signOut();
 
@@ -53,11 +53,11 @@ test('from the first account to a forgotten password', async (t) => {
   await says('error', 'Invalid credentials');
   await click('#remember');
   await signIn('mira', 'first light');
-  await arrives('projects');
+  await arrives('create');
 
   await app.restart();
   await leaveSplash();
-  await arrives('projects');
+  await arrives('create');
   await signOut();
 
   await click('#new-here button');
@@ -66,7 +66,7 @@ test('from the first account to a forgotten password', async (t) => {
   await fill('account-password', 'golden hour');
   await fill('account-repeat', 'golden hour');
   await click('#create-account');
-  await arrives('projects');
+  await arrives('create');
   assert.deepEqual(await whoIsIn(), ['Jonas', 'user']);
   await signOut();
 
@@ -83,12 +83,12 @@ test('from the first account to a forgotten password', async (t) => {
   await says('new-password-error', 'Passwords do not match.');
   await fill('new-password-repeat', 'blue hour');
   await app.page.keyboard.press('Enter');
-  await arrives('projects');
+  await arrives('create');
   await signOut();
 
   await signIn('Jonas', code);
   await says('error', 'Invalid credentials');
   await signIn('Jonas', 'blue hour');
-  await arrives('projects');
+  await arrives('create');
   assert.equal(relay.asked.length, 1);
 });

@@ -1,10 +1,10 @@
-import type { Answer, Refusal } from '../../core/answers.ts';
+import type { Answer } from '../../core/answers.ts';
 import type { CrashLog, UpdateCheck } from '../../shell/types.ts';
 import { request } from './channel.ts';
 
 /** The window, the system around it, crash logs and updates. */
 export const SHELL_REQUESTS = {
-  navigate: request<(page: string) => Refusal | undefined>('nav:go'),
+  navigate: request<(page: string) => void>('nav:go'),
   getAppVersion: request<() => string>('app:getVersion'),
   refocus: request<() => boolean>('ui:refocus'),
   openExternal: request<(url: string) => Answer>('shell:openExternal'),

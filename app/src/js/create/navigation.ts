@@ -19,8 +19,7 @@ export const holdsDraft = (): boolean => findOperation('holdNewFilmDraft')?.() =
 
 export async function leaveFor(page: 'settings' | 'storyboard' | 'projects' | 'create'): Promise<void> {
   await settled();
-  const refused = await answering(async () => (await api.navigate(page)) ?? { ok: true });
-  if ('error' in refused) toast(refused.error);
+  await api.navigate(page);
 }
 
 export async function toSettings(): Promise<void> {

@@ -50,8 +50,7 @@ export const leaveBoard = oneAtATime(async (page: string): Promise<void> => {
   const silence = new Promise<Refusal>((resolve) => setTimeout(resolve, PATIENCE_MS, SILENT));
   const saved = await Promise.race([flushPendingSave(), silence]);
   if (!saved.ok && !(await mayLeaveUnsaved(saved.error))) return;
-  const refusal = await api.navigate(page);
-  if (refusal) toast(refusal.error, LONG_NOTICE_MS);
+  await api.navigate(page);
 });
 
 export const goProjects = (): Promise<void> => leaveBoard('projects');

@@ -21,7 +21,6 @@ const SHORTEST_FOR_BIBLE = 200;
 
 const field = (name: string): HTMLInputElement => byId(`ai-${name}`);
 const valueOf = (name: string): string => field(name).value;
-/** What belongs to the films of a document is there only while it holds several. */
 
 /** What the fields hold, also once their dialog has left the page. */
 export function readInput(within: ParentNode = document): Input {
