@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { existsSync } from 'node:fs';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, rm, symlink } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
@@ -21,7 +21,11 @@ test('two who hold a film exclude each other’s work, end only their own, and k
     return film;
   };
   const isLocked = (): boolean => existsSync(join(folder, '.zemro-lock'));
-  const [window, agent] = [await hold(folder), await hold(join(folder, '.'))];
+  const link = `${folder}-link`;
+  await symlink(folder, link, 'junction');
+  t.after(() => rm(link));
+  const [window, agent] = [await hold(folder), await hold(link)];
+  assert.equal(agent.folder, folder);
 
   const batch = window.jobs.run('batch', '', untilEnded);
   const film = agent.jobs.run('film', '', untilEnded);

@@ -1,3 +1,4 @@
+import { realpath } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { messageOf, refuse, type Refusal } from '../core/answers.ts';
 import { turns } from '../core/turns.ts';
@@ -15,7 +16,10 @@ export type Film = {
 };
 
 export type Films = {
-  /** Each holder gets a film of its own; the lock is there before it. `force` takes the lock from whoever has it. */
+  /**
+   * Each holder gets a film of its own; the lock is there before it. `force` takes the lock from whoever has it. A folder
+   * that links lead to has several names: all who hold it work under that of the first one.
+   */
   hold(folder: string, options?: { force?: boolean }): Promise<Film | Refusal>;
   /** Ends this holder's work and waits for it. The last one out gives the lock back. */
   letGo(film: Film): Promise<void>;
@@ -35,28 +39,29 @@ const NOT_LOCKED = 'Could not acquire the project lock. The project was not open
 
 export const isRefused = (film: Film | Refusal): film is Refusal => 'ok' in film;
 
-type Held = { names: JobNames; holders: Set<Film> };
+type Held = { folder: string; names: JobNames; holders: Set<Film> };
 
 /** What hangs on a film hangs on its folder: its lock, its heartbeat, and the names of its long work. */
 export function createFilms(warn: (folder: string) => void): Films {
   const held = new Map<string, Held>();
+  const keys = new WeakMap<Film, string>();
   const inTurn = turns();
   const { startLockHeartbeat, stopLockHeartbeat } = createHeartbeat(warn);
 
   const release = (folder: string): Promise<void> => Promise.race([releaseLock(folder), wait(RELEASE_WITHIN_MS, undefined, { ref: false })]);
 
   /** For a lock that was taken when nobody waited for it any more. */
-  const releaseUnlessHeld = (folder: string): Promise<void> =>
-    inTurn(folderKey(folder), async () => {
-      if (!held.has(folderKey(folder))) await release(folder);
+  const releaseUnlessHeld = (key: string, folder: string): Promise<void> =>
+    inTurn(key, async () => {
+      if (!held.has(key)) await release(folder);
     });
 
   /** Answers why the lock of a folder can't be had. */
-  async function lockRefusal(folder: string, force: boolean): Promise<Refusal | undefined> {
+  async function lockRefusal(key: string, folder: string, force: boolean): Promise<Refusal | undefined> {
     const taking = acquireLock(folder, { force });
     try {
       const isTaken = await inTime(taking, ANSWER_WITHIN_MS);
-      if (isTaken === undefined) void taking.then(() => releaseUnlessHeld(folder), () => undefined);
+      if (isTaken === undefined) void taking.then(() => releaseUnlessHeld(key, folder), () => undefined);
       return isTaken ? undefined : isTaken === false ? refuse(NOT_LOCKED) : notAnswering(folder);
     } catch (error) {
       return refuse(`${NOT_LOCKED} ${messageOf(error)}`);
@@ -65,7 +70,7 @@ export function createFilms(warn: (folder: string) => void): Films {
 
   async function letGo(film: Film): Promise<void> {
     await film.jobs.leave();
-    const key = folderKey(film.folder);
+    const key = keys.get(film)!;
     await inTurn(key, async () => {
       const holding = held.get(key);
       if (!holding?.holders.delete(film) || holding.holders.size) return;
@@ -78,18 +83,23 @@ export function createFilms(warn: (folder: string) => void): Films {
   const all = (): Film[] => [...held.values()].flatMap(({ holders }) => [...holders]);
 
   return {
-    hold: (folder, { force = false } = {}) =>
-      inTurn(folderKey(folder), async () => {
-        const key = folderKey(folder);
-        const refusal = await lockRefusal(folder, force);
+    async hold(named, { force = false } = {}) {
+      const real = await inTime(realpath(named).catch(() => named), ANSWER_WITHIN_MS);
+      if (real === undefined) return notAnswering(named);
+      const key = folderKey(real);
+      return inTurn(key, async () => {
+        const folder = held.get(key)?.folder ?? named;
+        const refusal = await lockRefusal(key, folder, force);
         if (refusal) return refusal;
-        const holding: Held = held.get(key) ?? { names: new Map(), holders: new Set() };
+        const holding: Held = held.get(key) ?? { folder, names: new Map(), holders: new Set() };
         const film: Film = Object.freeze({ folder, jobs: createJobs(holding.names) });
         holding.holders.add(film);
         held.set(key, holding);
+        keys.set(film, key);
         startLockHeartbeat(folder);
         return film;
-      }),
+      });
+    },
     letGo,
     letGoOfAll: () => Promise.race([Promise.allSettled(all().map(letGo)), wait(ANSWER_WITHIN_MS, undefined, { ref: false })]).then(() => undefined),
     isBusy: () => all().some(({ jobs }) => jobs.isBusy()),

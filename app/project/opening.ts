@@ -35,7 +35,7 @@ export function createOpening(studio: Studio) {
       return refuse('No session');
     }
     const before = session.film;
-    if (before && isSameFolder(before.folder, folder)) {
+    if (before && isSameFolder(before.folder, film.folder)) {
       // What is under way there goes on.
       openProjectIn(session, before, id);
       await films.letGo(film);
