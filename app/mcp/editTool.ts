@@ -1,7 +1,9 @@
+import { isAbsolute, relative } from 'node:path';
 import { z, type ZodRawShape } from 'zod';
 import { hexId } from '../core/ids.ts';
-import { isDict, listOrEmpty, type Dict } from '../core/values.ts';
+import { asText, isDict, listOrEmpty, type Dict } from '../core/values.ts';
 import type { Edit, Given } from '../edits/types.ts';
+import { isWithin } from '../files/isWithin.ts';
 import { BUILTIN_PRESETS } from '../film/directorPrompts/index.ts';
 import { changeProject } from '../project/projectFile/index.ts';
 import { capabilityEntry } from '../providers/modelAnchor.ts';
@@ -28,7 +30,8 @@ export const given = (): Given => ({
 });
 
 const withCode = (input: Dict): Dict => {
-  const code = input.code ?? input.id ?? input.shot;
+  // Some clients send every argument there is, most of them empty.
+  const code = [input.code, input.id, input.shot].find((name) => asText(name).trim());
   return code === undefined ? input : { ...input, code };
 };
 
@@ -45,6 +48,9 @@ export const addressed = (args: Dict): Dict => ({
   ...withCode(args),
   ...(args.edits !== undefined && { edits: listOrEmpty(args.edits).map((edit) => (isDict(edit) ? withCode(edit) : edit)) }),
 });
+
+/** Agents know where the film lies, and name its files by their full paths. */
+export const pathInFilm = (folder: string, path: string): string => (isAbsolute(path) && isWithin(folder, path) ? relative(folder, path) : path);
 
 type EditTool<Done extends object> = {
   description: string;

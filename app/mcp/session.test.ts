@@ -55,6 +55,16 @@ test('a film is opened by name, changed as agents name its shots, and left for a
   assert.ok(!isLocked(two));
 });
 
+test('a film without ids gets lasting ones, and one that can’t be read takes no other’s place', async (t) => {
+  const { call, film } = await atWork(t);
+  writeFileSync(join(film('By hand'), 'zolt-project.json'), JSON.stringify({ acts: [{ layers: [{ shots: [{ desc: 'A door' }] }] }] }));
+  writeFileSync(join(film('Broken'), 'zolt-project.json'), '{');
+  await call('open_project', { project: 'By hand' });
+  const { shots: [shot] } = (await call('list_shots')) as { shots: [Dict] };
+  assert.equal((await call('open_project', { project: 'Broken' })).ok, false);
+  assert.equal((await call('set_shot_title', { id: shot.id, title: 'Arrival' })).ok, true);
+});
+
 test('calls wait for each other, and one that is given up begins nothing', async (t) => {
   const { call, session } = await atWork(t);
   let release = (): void => undefined;

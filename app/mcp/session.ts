@@ -3,6 +3,7 @@ import { turns } from '../core/turns.ts';
 import { folderKey } from '../files/folderKey.ts';
 import { createJobs, type Job } from '../jobs/jobs.ts';
 import { isRefused, type Film, type Films } from '../project/films.ts';
+import { openFilm } from '../project/projectFile/index.ts';
 import type { Machine } from '../studio.ts';
 import { fail, resultOf, type ToolResult } from './answers.ts';
 import { capFrom, createPurse } from './spending.ts';
@@ -41,9 +42,16 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
   const open: Call['open'] = async (folder, options) => {
     const next = await films.hold(folder, options);
     if (isRefused(next)) return next;
+    try {
+      // Agents name shots by ids they have read, so all must be in the file. A film that can't be read takes no other's place.
+      await openFilm(next.folder);
+    } catch (error) {
+      await films.letGo(next);
+      throw error;
+    }
     const before = film;
     // However its path is spelled it is one film, and what is under way there goes on.
-    const isOpen = before && folderKey(before.folder) === folderKey(folder);
+    const isOpen = before && folderKey(before.folder) === folderKey(next.folder);
     if (!isOpen) film = next;
     const left = isOpen ? next : before;
     if (left) await films.letGo(left);

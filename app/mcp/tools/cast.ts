@@ -8,7 +8,7 @@ import { exportCast } from '../../generation/cast/exportCast.ts';
 import { mediaFile } from '../../files/mediaFile.ts';
 import { changeProject, loadProject } from '../../project/projectFile/index.ts';
 import { findShot } from '../../project/shotSlots/index.ts';
-import { editTool, given, inAgentsNames } from '../editTool.ts';
+import { editTool, given, inAgentsNames, pathInFilm } from '../editTool.ts';
 import { tool } from '../tool.ts';
 
 /** Who plays in the film, without a paid sheet. */
@@ -46,7 +46,7 @@ export const castTools = [
       const named = source?.src ?? path;
       if (!named.trim()) return { error: 'Name a source: `shot` (that shot’s still) or `path` (a picture in the project).' };
       const isPicture = async (one: string): Promise<boolean> => (await mediaFile(folder, one, 'picture')) !== undefined;
-      const picture = await pictureCalled(project, named, isPicture);
+      const picture = await pictureCalled(project, pathInFilm(folder, named.trim()), isPicture);
       if (picture.why !== undefined) return { error: `This is no picture in the project’s folder: ${named}` };
       const answer = await changeProject(folder, (fresh) => EDITS.add_character_reference(fresh, { character, path: picture.path }, given()));
       return answer.error === undefined ? answer : { error: inAgentsNames(answer.error) };

@@ -40,10 +40,10 @@ test('an agent makes a film from nothing, names its shots, casts and places them
   const { folder } = created;
   await writeFile(join(folder, 'a.png'), await picture(1));
   await writeFile(join(folder, 'secret.png'), 'a private key');
-  const attached = await call('set_shot_references', { code: 'C01', references: ['a.png', 'secret.png', '../../a.png'] });
+  const attached = await call('set_shot_references', { code: '', shot: 'C01', references: [join(folder, 'a.png'), 'secret.png', '../../a.png'] });
   assert.deepEqual([attached.references, (attached.rejected as object[]).length], [['a.png'], 2]);
   assert.equal((await call('add_character_reference', { character: 'anna', path: 'secret.png' })).ok, false);
-  assert.equal((await call('add_character_reference', { character: 'anna', path: 'a.png' })).references, 1);
+  assert.equal((await call('add_character_reference', { character: 'anna', path: join(folder, 'a.png') })).added, 'a.png');
 
   const status = (await call('production_status', { versions: false })) as { totals: Dict; shots: Dict[] };
   assert.deepEqual([status.totals.shots, status.totals.missingImage, status.shots[0]!.image], [2, 2, null]);
@@ -70,6 +70,7 @@ test('a folder of pictures becomes shots, people come from another film, and the
   assert.equal((await call('add_character_reference', { character: 'Anna', shot: '10' })).references, 1);
 
   await call('create_project', { name: 'New' });
+  assert.match(String((await call('import_characters_from_project', { path: created.folder })).error), /all:true/);
   assert.deepEqual((await call('import_characters_from_project', { path: created.folder, all: true })).imported, ['Anna']);
   const out = join(pictures, 'out');
   assert.equal((await call('export_character_sheets', { targetDir: out, character: 'anna' })).files, 1);

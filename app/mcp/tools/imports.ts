@@ -1,8 +1,8 @@
 import { z } from 'zod';
-import { importCharactersFrom, importLocationsFrom } from '../../generation/cast/takeOver.ts';
+import { importCharactersFrom, importLocationsFrom, isFilm } from '../../generation/cast/takeOver.ts';
 import { picturesAsShots } from '../../intake/picturesAsShots.ts';
 import { attachShotList } from '../../intake/shotListOfFilm.ts';
-import { tool } from '../tool.ts';
+import { tool, type FilmCall } from '../tool.ts';
 
 /** What comes into the open film from outside, without a model being asked. */
 
@@ -11,6 +11,17 @@ const takenFrom = {
   names: z.array(z.string()).optional().describe('Exactly these, by name.'),
   all: z.boolean().optional().describe('All of them.'),
 };
+
+type Wish = { path: string; names?: string[]; all?: boolean };
+
+const takingOver =
+  (take: typeof importCharactersFrom) =>
+  async ({ path, names = [], all }: Wish, { film }: FilmCall): Promise<object> => {
+    const folder = path.trim();
+    if (!(await isFilm(folder))) return { error: 'Source project not found (pass its folder as `path`).' };
+    if (!all && !names.some((name) => name.trim())) return { error: 'Nothing selected — pass `names:[…]` or `all:true`.' };
+    return take(film.folder, { folder, names, all });
+  };
 
 export const importTools = [
   tool('zemro_import_images_as_shots', {
@@ -45,12 +56,12 @@ export const importTools = [
   tool('zemro_import_characters_from_project', {
     description: 'Copy characters, with their reference files, from another project into the open one. Never re-generates a paid sheet. FREE.',
     schema: takenFrom,
-    run: ({ path, ...wish }, { film }) => importCharactersFrom(film.folder, { folder: path.trim(), ...wish }),
+    run: takingOver(importCharactersFrom),
   }),
 
   tool('zemro_import_locations_from_project', {
     description: 'Copy locations, with their reference plates, from another project into the open one. FREE.',
     schema: takenFrom,
-    run: ({ path, ...wish }, { film }) => importLocationsFrom(film.folder, { folder: path.trim(), ...wish }),
+    run: takingOver(importLocationsFrom),
   }),
 ];

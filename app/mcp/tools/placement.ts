@@ -1,10 +1,10 @@
 import { z } from 'zod';
-import { asText, type Dict } from '../../core/values.ts';
+import { asText, listOrEmpty, type Dict } from '../../core/values.ts';
 import { checkReferences } from '../../edits/references.ts';
 import { EDITS } from '../../edits/index.ts';
 import { mediaFile } from '../../files/mediaFile.ts';
 import { changeProject, loadProject } from '../../project/projectFile/index.ts';
-import { addressed, editTool, given, inAgentsNames, shotSelector } from '../editTool.ts';
+import { addressed, editTool, given, inAgentsNames, pathInFilm, shotSelector } from '../editTool.ts';
 import { tool } from '../tool.ts';
 
 /** Where a shot stands: its camera, place, people, length and moment. */
@@ -65,8 +65,13 @@ export const placementTools = [
     },
     async run(args, { film: { folder } }) {
       const isPicture = async (path: string): Promise<boolean> => (await mediaFile(folder, path, 'picture')) !== undefined;
-      const checked = await checkReferences(await loadProject(folder), withList('references')(args), isPicture);
-      if (checked.error !== undefined) return { error: inAgentsNames(checked.error) };
+      const input = withList('references')(args);
+      const references = Array.isArray(input.references) ? input.references.map((path) => pathInFilm(folder, asText(path).trim())) : input.references;
+      const checked = await checkReferences(await loadProject(folder), { ...input, references }, isPicture);
+      if (checked.error !== undefined) {
+        const none = listOrEmpty(references).join(', ');
+        return { error: `None of these is a picture in the project’s folder: ${none}. Name a file there, or a shot that has a still.` };
+      }
       const answer = await changeProject(folder, (project) => EDITS.set_shot_references(project, checked.input, given()));
       if (answer.error !== undefined) return { error: inAgentsNames(asText(answer.error)) };
       return { ...answer, ...(checked.rejected.length && { rejected: checked.rejected }) };

@@ -71,7 +71,8 @@ export const readingTools = [
       code: z.string().optional().describe('The shot’s code or id.'),
       shot: z.string().optional().describe('Alias of code.'),
     },
-    async run({ code, shot: named = code ?? '' }, { film }) {
+    async run({ code = '', shot: alias }, { film }) {
+      const named = alias || code;
       const shot = findShot(await loadProject(film.folder), named)?.shot;
       return shot ? { shot: shot.code, current: shot.src, versions: versionsListe(shot) } : { error: `No shot with code/id "${named}".` };
     },

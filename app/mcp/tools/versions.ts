@@ -14,7 +14,8 @@ export const versionTools = [
       shot: z.string().optional().describe('Alias of code.'),
       path: z.string().describe('A path from zemro_list_shot_versions.'),
     },
-    async run({ code = '', shot: named = code, path }, { film: { folder } }) {
+    async run({ code = '', shot: alias, path }, { film: { folder } }) {
+      const named = alias || code;
       const shot = findShot(await loadProject(folder), named)?.shot;
       if (!shot) return { error: `No shot with code/id "${named}".` };
       if (shot.src && shot.src === path.trim()) return { changed: 0, note: 'that image is already the shot image.' };
