@@ -9,7 +9,9 @@ import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import type { Dict } from '../../app/core/values.ts';
+import { languageModels } from '../support/languageModels.ts';
 import { descOnDisk, openBoard, until } from '../support/openBoard.ts';
+import { startProviders } from '../support/providers.ts';
 import { startApp, type App } from '../support/startApp.ts';
 
 async function connected(t: TestContext, transport: Transport) {
@@ -57,6 +59,46 @@ test('an agent works on the film on the board while its user types there', async
   await app.api('mcpSetEnabled', false);
   await assert.rejects(agent.call('status'));
   assert.ok(existsSync(join(folder, '.zemro-lock')));
+});
+
+test('an agent makes a film from its shots to its export, and the board shows each piece', async (t) => {
+  const providers = await startProviders(t);
+  const models = await languageModels(t);
+  models.reply(/return STRICT JSON/, { text: JSON.stringify({ name: 'Mara', description: 'a woman in grey' }) });
+  const { app, folder, shown } = await openBoard(t, undefined, { services: { ...providers.services, ...models.services }, pace: 0 });
+  await app.api('saveApiKey', 'claude-key');
+  await app.api('saveProviderKey', 'atlas', 'a-key');
+  await app.api('elevenlabsSaveKey', 'a-key');
+  await until('the server runs', async () => (await app.api('mcpSetEnabled', true)).running);
+  const { url, headers } = await copied<{ url: string; headers: Record<string, string> }>(app, 'cursor');
+  const agent = await connected(t, new StreamableHTTPClientTransport(new URL(url), { requestInit: { headers } }));
+  const done = async (name: string, args: Dict = {}): Promise<Dict> => {
+    const answer = await agent.call(name, args);
+    assert.ok(answer.ok && !answer.failed, `${name}: ${JSON.stringify(answer)}`);
+    return answer;
+  };
+  assert.equal((await agent.tools()).length, 69);
+  await done('open_project', { project: folder });
+  const { id, code } = await shown(0);
+  const scope = [id];
+
+  await done('generate_character_sheet', { concept: 'a detective', views: ['front', 'side'], confirm: true });
+  await done('set_shot_characters', { code, characters: ['Mara'] });
+  const { cost } = ((await done('list_models')).image as Dict[]).find(({ key }) => key === 'seedream-v5-lite')!;
+  const plan = await done('generate_image', { modelKey: 'seedream-v5-lite', scope });
+  assert.ok(Number(plan.unitCost) >= Number(cost));
+  const [still] = (await done('generate_image', { modelKey: 'seedream-v5-lite', scope, confirm: true })).done as Dict[];
+  await until('the still is on the board', async () => (await shown(0)).src === still!.file);
+  await done('set_shot_vo', { code, line: 'Who is there?', speaker: 'Mara' });
+  await done('assign_voice', { speaker: 'Mara', voice: String(((await done('list_voices')).voices as Dict[])[0]!.id) });
+  await done('generate_voiceover', { scope, confirm: true });
+  const [clip] = (await done('generate_video', { modelKey: 'seedance-2-i2v', scope, confirm: true })).done as Dict[];
+  await until('the clip is on the board', async () => (await shown(0)).video === clip!.file);
+  const adopted = await done('adopt_shot_image', { shot: (await shown(1)).code, url: `${providers.services.atlas}/files/1.jpg` });
+  await until('the adopted picture is on the board', async () => (await shown(1)).src === adopted.src);
+  const film = await done('export_film', { shots: [code], resolution: '480p' });
+  assert.ok(existsSync(String(film.absolutePath)));
+  assert.deepEqual([film.shots, film.voiceOvers], [1, 1]);
 });
 
 test('an agent starts the server by itself, beside a studio that has another film open', async (t) => {
