@@ -54,12 +54,13 @@ const DEEDS: Readonly<Record<string, JournalKind>> = Object.freeze({
 });
 
 /** How much was done, wherever a tool says so. */
-function countIn({ generated, imported, shots, updated, assigned, added }: ToolResult): number {
+function countIn({ generated, imported, shots, updated, assigned, added, edited, charactersCreated, locationsCreated }: ToolResult): number {
   const told = [
     generated,
     typeof imported === 'number' ? imported : undefined,
     typeof shots === 'number' ? shots : undefined,
     ...[updated, assigned, added].map((value) => (Array.isArray(value) ? value.length : value)),
+    ...[edited, charactersCreated, locationsCreated],
   ];
   const count = told.find((value) => value != null);
   return typeof count === 'number' ? count : 0;
@@ -67,8 +68,8 @@ function countIn({ generated, imported, shots, updated, assigned, added }: ToolR
 
 const nameOf = (entry: unknown): string => asText(isDict(entry) ? (entry.code ?? entry.shot ?? entry.id) : entry);
 
-const shotsIn = ({ shots, updated, generatedShots }: ToolResult): string[] =>
-  listOrEmpty([shots, updated, generatedShots].find(Array.isArray)).map(nameOf).filter(Boolean);
+const shotsIn = ({ shots, updated, generatedShots, shot }: ToolResult): string[] =>
+  listOrEmpty([shots, updated, generatedShots, [shot]].find(Array.isArray)).map(nameOf).filter(Boolean);
 
 /** What the journal is told of a tool's result; nothing when no deed was done. */
 export function journalFromResult(tool: string, result: ToolResult): Dict | undefined {

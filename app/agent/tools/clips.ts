@@ -14,7 +14,7 @@ import type { VideoModel } from '../../providers/types.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import { readSetting } from '../../settings/settings.ts';
 import type { Studio } from '../../studio.ts';
-import { answer, failuresTold, firstOf, inFilm, makeForShots, notBegunTold, onFilm, STOPPED, wantedShots, type Made } from './paying.ts';
+import { answer, failuresTold, firstOf, inFilm, madeTold, makeForShots, notBegunTold, onFilm, STOPPED, wantedShots, type Made } from './paying.ts';
 
 /** The model that the user's words mean, else the usual one, at a service there is a key for. */
 function chooseModel(studio: Studio, wanted: string): string {
@@ -128,7 +128,7 @@ export const generateVideos = inFilm(async (input, proj, turn, studio) => {
         noMotion.length && unmoved(noMotion),
       ].filter(Boolean);
       return {
-        generated: success.length,
+        ...madeTold(made),
         ...failuresTold(failures),
         cost: hundredths(cost),
         resolution,
@@ -188,7 +188,7 @@ export const lipsyncShots = inFilm(async (input, proj, turn, studio) => {
       const done = `${success.length} shot(s) now lip-synced — the previous clip is kept as a video version (restore it any time).`;
       const note = [isStopped && STOPPED, notBegunTold(made), !failures.length && done].filter(Boolean).join(' ');
       return {
-        generated: success.length,
+        ...madeTold(made),
         ...failuresTold(failures),
         cost: hundredths(cost),
         resolution,

@@ -49,6 +49,12 @@ export async function onFilm({ ctx }: Turn, { session }: Studio, work: (film: Fi
   });
 }
 
+/** What was made, and for which shots: the journal tells them to later turns. */
+export const madeTold = ({ success }: Pick<Made, 'success'>): { generated: number; generatedShots?: string[] } => ({
+  generated: success.length,
+  ...(success.length && { generatedShots: success.map(({ code, shotId }) => code || shotId) }),
+});
+
 const LISTED = 12;
 
 /** The first failures in short, and how many there are. */

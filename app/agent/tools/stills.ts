@@ -16,7 +16,7 @@ import { loadProviderKey } from '../../settings/keyVault.ts';
 import { offeredImageModels } from '../../settings/modelLists.ts';
 import { defaultImageModel, readSetting } from '../../settings/settings.ts';
 import { isContentRefusal, REFUSAL_STOP } from '../failures.ts';
-import { answer, failuresTold, firstOf, inFilm, makeForShots, notBegunTold, onFilm, STOPPED, wantedShots } from './paying.ts';
+import { answer, failuresTold, firstOf, inFilm, madeTold, makeForShots, notBegunTold, onFilm, STOPPED, wantedShots } from './paying.ts';
 
 type Wish = { wanted: string; modelReason: string; usual: string };
 
@@ -145,7 +145,7 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
             'the user how to change or accept the scene.',
       ].filter(Boolean);
       return {
-        generated: success.length,
+        ...madeTold(made),
         ...failuresTold(failures, 200),
         cost: hundredths(cost),
         model: plan.model.key,
