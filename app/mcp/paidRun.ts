@@ -1,11 +1,10 @@
 import { z } from 'zod';
-import { hundredths } from '../core/rounding.ts';
 import type { Client } from '../generation/runs/client.ts';
 import { troublesOf } from '../generation/runs/troubles.ts';
 import type { BatchResults } from '../generation/types.ts';
 import type { Shot } from '../project/records.ts';
 import { projectStatus } from './projectStatus.ts';
-import { nameOf, type PaidKind } from './spending.ts';
+import { nameOf, standOf, type PaidKind } from './spending.ts';
 import type { FilmCall } from './tool.ts';
 
 /** What all tools share that have something made for many shots. */
@@ -52,8 +51,7 @@ export async function toldOf({ film: { folder }, purse }: FilmCall, ran: Ran): P
     failures: failures.map((one) => (one.file ? { ...one, error: `generated but NOT attached to the shot: ${one.error}` } : one)),
     ...(skipped && { skipped, skippedMeanwhile: 'Somebody gave these shots a picture or a clip of their own meanwhile.' }),
     ...ran.extras,
-    spentThisSession: hundredths(purse.spent),
-    spendCap: purse.limit,
+    ...standOf(purse),
     ...endOf(ran, purse.limit),
     project: await projectStatus(folder),
   };

@@ -64,6 +64,16 @@ export function createPurse(cap: number): Purse {
   };
 }
 
+/** How the purse stands, as agents are told. */
+export const standOf = (purse: Purse) => ({ spentThisSession: hundredths(purse.spent), spendCap: purse.limit });
+
+/** An answer, and no failure: the agent may ask its user for more. */
+export const beyondCap = ({ limit }: Purse, what: string) => ({
+  ok: false,
+  blocked: true,
+  note: `${what} would cross the session spend cap (${limit}); nothing spent.`,
+});
+
 export type PaidKind = 'image' | 'video';
 type ModelOf = { image: ImageModel; video: VideoModel };
 

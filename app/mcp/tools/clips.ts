@@ -7,7 +7,7 @@ import { troublesOf } from '../../generation/runs/troubles.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { clientOf, confirmSchema, NOTHING_TO_DO, toldOf } from '../paidRun.ts';
 import { needsVideo, resolveScope, scopeSchema } from '../scope.ts';
-import { apiKeyFor, dryRunPlan, nameOf, unitCostFor } from '../spending.ts';
+import { apiKeyFor, dryRunPlan, nameOf, standOf, unitCostFor } from '../spending.ts';
 import { tool } from '../tool.ts';
 import { lookStyleSchema } from './stills.ts';
 
@@ -88,8 +88,7 @@ export const clipTools = [
           resolution,
           unitCost,
           estCost,
-          spentThisSession: hundredths(purse.spent),
-          spendCap: purse.limit,
+          ...standOf(purse),
           note: `DRY RUN — pass confirm:true to spend ~${estCost} lip-syncing ${shots.length} shot(s). The previous clip is kept as a version.`,
         };
       }

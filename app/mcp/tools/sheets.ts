@@ -13,7 +13,7 @@ import { cheapestOf, isTextToImage } from '../../providers/models.ts';
 import type { ImageModelEntry } from '../../providers/types.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
 import { confirmSchema } from '../paidRun.ts';
-import { apiKeyFor, unitCostFor } from '../spending.ts';
+import { apiKeyFor, beyondCap, standOf, unitCostFor } from '../spending.ts';
 import { tool, type Tool } from '../tool.ts';
 
 /** The model that a loose name means; without a name the cheapest that needs no picture. */
@@ -88,17 +88,13 @@ const sheetTool = (kind: SheetKind): Tool =>
           model: front,
           editModel: others,
           estCost,
-          spentThisSession: hundredths(purse.spent),
-          spendCap: purse.limit,
+          ...standOf(purse),
           note:
             `DRY RUN — pass confirm:true to spend ~${estCost} generating a ${kind} sheet: Claude locks the description, then ${views.length} view(s) ` +
             `(front + reference-locked others) become the ${kind}’s references.`,
         };
       }
-      if (!purse.covers(price)) {
-        const note = `this sheet (~${estCost}) would cross the session spend cap (${purse.limit}); nothing spent.`;
-        return { ok: false, blocked: true, note };
-      }
+      if (!purse.covers(price)) return beyondCap(purse, `this sheet (~${estCost})`);
       for (const key of [front, others]) apiKeyFor(machine, 'image', key);
       if (!loadApiKey(machine)) {
         return {

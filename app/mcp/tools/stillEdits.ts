@@ -12,7 +12,7 @@ import { allModels } from '../../providers/index.ts';
 import { imagePrice } from '../../providers/prices.ts';
 import { inAgentsNames } from '../editTool.ts';
 import { confirmSchema } from '../paidRun.ts';
-import { apiKeyFor } from '../spending.ts';
+import { apiKeyFor, beyondCap, standOf } from '../spending.ts';
 import { tool } from '../tool.ts';
 
 export const stillEditTools = [
@@ -65,17 +65,13 @@ export const stillEditTools = [
           estCost: price,
           withCharacterRefs,
           adopt,
-          spentThisSession: hundredths(purse.spent),
-          spendCap: purse.limit,
+          ...standOf(purse),
           note:
             `DRY RUN — the prompt above is exactly what would be sent. Pass confirm:true to spend ~${price} on this edit. The previous image is kept in ` +
             'history.',
         };
       }
-      if (!purse.covers(price)) {
-        const note = `this edit (~${price}) would cross the session spend cap (${purse.limit}); nothing spent.`;
-        return { ok: false, blocked: true, note };
-      }
+      if (!purse.covers(price)) return beyondCap(purse, `this edit (~${price})`);
       const apiKey = apiKeyFor(machine, 'image', modelKey);
       const base = resolve(folder, plan.base);
       if (!(await isFile(base))) return { error: `the base image is missing on disk: ${plan.base}` };

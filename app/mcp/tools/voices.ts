@@ -12,7 +12,7 @@ import { given, inAgentsNames } from '../editTool.ts';
 import { confirmSchema } from '../paidRun.ts';
 import { projectStatus } from '../projectStatus.ts';
 import { needsVoice, resolveScope, scopeSchema } from '../scope.ts';
-import { nameOf } from '../spending.ts';
+import { beyondCap, nameOf } from '../spending.ts';
 import { tool } from '../tool.ts';
 
 const NO_KEY = 'No ElevenLabs key configured in the ZEMRO app (Settings → API Keys).';
@@ -88,10 +88,7 @@ export const voiceTools = [
       }
       if (!shots.length) return { generated: 0, note: UP_TO_DATE };
       const cost = credits * VOICE_CREDIT_PRICE;
-      if (!purse.covers(cost)) {
-        const note = `~${credits} ElevenLabs credits (≈$${hundredths(cost)}) would cross the session spend cap (${purse.limit}); nothing spent.`;
-        return { ok: false, blocked: true, note };
-      }
+      if (!purse.covers(cost)) return beyondCap(purse, `~${credits} ElevenLabs credits (≈$${hundredths(cost)})`);
       if (!keyOf(machine)) return { error: NO_KEY };
 
       const wish = { shotIds: shots.map(({ id }) => id), onlyMissing: false, model, voiceId, narratorVoiceId };
@@ -103,6 +100,7 @@ export const voiceTools = [
         generated: made.generated - homeless.length,
         failed: failures.length,
         failures,
+        ...(made.cancelled && { stopped: 'Cancelled before the last line; what was spoken by then is kept.' }),
         estCredits: credits,
         spentThisSession: hundredths(purse.spent),
         ...(persistWarning && { persistWarning, files: homeless }),
