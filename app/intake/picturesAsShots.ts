@@ -10,7 +10,12 @@ import { changeProject } from '../project/projectFile/index.ts';
 import { applyAddShots, keepingInserts, type AddRequest } from '../project/shotSlots/index.ts';
 import { planFromEntries, shotFromItem, type FolderImportItem, type FolderImportPlan, type ImportedShot } from './folderImport.ts';
 
-export type PicturesWish = Pick<AddRequest, 'act' | 'layer' | 'after'> & { path: string; limit?: number };
+export type PicturesWish = Pick<AddRequest, 'act' | 'layer' | 'after'> & {
+  path: string;
+  limit?: number;
+  /** Called off, the film gets none of the pictures: whoever asks again would have them twice. */
+  signal?: AbortSignal;
+};
 
 type Failure = { file: string; error: string };
 export type PicturesTaken = {
@@ -36,7 +41,7 @@ async function takeIn(film: string, from: string, item: FolderImportItem): Promi
  * Makes a shot of each picture in a folder, in the order people count. The pictures are copied into the film, which must
  * not break when their folder moves.
  */
-export async function picturesAsShots(film: string, { path, limit, ...place }: PicturesWish): Promise<({ ok: true } & PicturesTaken) | (Refusal & { failures?: Failure[] })> {
+export async function picturesAsShots(film: string, { path, limit, signal, ...place }: PicturesWish): Promise<({ ok: true } & PicturesTaken) | (Refusal & { failures?: Failure[] })> {
   if (!(await isFolder(path))) return refuse(`No such folder: ${path}`);
   const entries = await readdir(path, { withFileTypes: true });
   const plan = planFromEntries(entries.filter((entry) => entry.isFile()), { limit });
@@ -44,12 +49,14 @@ export async function picturesAsShots(film: string, { path, limit, ...place }: P
   const shots: ImportedShot[] = [];
   const failures: Failure[] = [];
   for (const item of plan.items) {
+    if (signal?.aborted) break;
     try {
       shots.push(await takeIn(film, path, item));
     } catch (error) {
       failures.push({ file: item.file, error: messageOf(error).slice(0, 120) });
     }
   }
+  if (signal?.aborted) return refuse('Called off: no shots were added.');
   if (!shots.length) return { ...refuse(`Not a single image could be copied. ${failures[0]?.error ?? ''}`.trim()), failures };
   return changeProject(film, (project) => {
     const { answer } = keepingInserts(project, () => applyAddShots(project, { ...place, shots }, hexId));

@@ -3,6 +3,7 @@ import { mkdtemp, readdir, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
+import { setImmediate as soon } from 'node:timers/promises';
 import type { Dict } from '../../core/values.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { picture } from '../../../test/support/media.ts';
@@ -15,8 +16,8 @@ async function atWork(t: TestContext) {
   const session = createSession({ films: studio.films, machine: async () => studio });
   t.after(() => session.leave());
   let calls = 0;
-  return async (name: string, args: Dict = {}): Promise<Dict> => {
-    const { content } = await session.run(TOOLS.find((one) => one.name === `zemro_${name}`)!, args, { id: (calls += 1), gone: new AbortController().signal });
+  return async (name: string, args: Dict = {}, gone = new AbortController().signal): Promise<Dict> => {
+    const { content } = await session.run(TOOLS.find((one) => one.name === `zemro_${name}`)!, args, { id: (calls += 1), gone });
     return JSON.parse(content[0].text) as Dict;
   };
 }
@@ -64,6 +65,11 @@ test('a folder of pictures becomes shots, people come from another film, and the
   await writeFile(join(pictures, 'key.png'), 'a private key');
 
   const { created } = (await call('create_project', { name: 'Old' })) as { created: { folder: string } };
+  const hangUp = new AbortController();
+  const calledOff = call('import_images_as_shots', { path: pictures }, hangUp.signal);
+  await soon();
+  hangUp.abort();
+  assert.match(String((await calledOff).error), /^Called off/);
   const taken = await call('import_images_as_shots', { path: pictures });
   assert.deepEqual([taken.codes, taken.skipped, (taken.failures as object[]).length], [['2', '10', '03B'], ['notes.txt'], 1]);
   await call('set_character', { name: 'Anna' });
@@ -75,4 +81,15 @@ test('a folder of pictures becomes shots, people come from another film, and the
   const out = join(pictures, 'out');
   assert.equal((await call('export_character_sheets', { targetDir: out, character: 'anna' })).files, 1);
   assert.equal((await readdir(out)).length, 1);
+});
+
+test('the state of a film is told whatever it says of its stills, and nothing of files that are none', async (t) => {
+  const call = await atWork(t);
+  const { created: { folder } } = (await call('create_project', { name: 'Found' })) as { created: { folder: string } };
+  await writeFile(join(folder, 'a.png'), await picture(1));
+  await writeFile(join(folder, '..', 'key.txt'), 'a private key');
+  const shots = [{ code: 'A', src: 'a.png', versions: [{ path: 'a.png', ts: 1e300 }] }, { code: 'B', src: '../key.txt' }];
+  await writeFile(join(folder, 'zolt-project.json'), JSON.stringify({ acts: [{ layers: [{ shots }] }] }));
+  const status = (await call('production_status', { checksums: true })) as { shots: { image: Dict }[] };
+  assert.deepEqual(status.shots.map(({ image }) => [image.exists, typeof image.sha256]), [[true, 'string'], [true, 'undefined']]);
 });

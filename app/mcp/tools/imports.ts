@@ -30,9 +30,9 @@ export const importTools = [
       path: z.string().describe('Absolute path to the folder of images.'),
       limit: z.number().optional().describe('Max images to import.'),
     },
-    async run({ path, limit }, { film }) {
+    async run({ path, limit }, { film, stopped: signal }) {
       if (!path.trim()) return { error: 'Pass `path` — an absolute folder of images.' };
-      const answer = await picturesAsShots(film.folder, { path: path.trim(), limit });
+      const answer = await picturesAsShots(film.folder, { path: path.trim(), limit, signal });
       if (!answer.ok) return answer;
       const { imported, codes, skipped, truncated, failures } = answer;
       return { imported, codes, skipped, ...(truncated && { leftOut: truncated }), ...(failures.length && { failures }) };

@@ -4,6 +4,7 @@ import { z } from 'zod';
 import { lastPathPart } from '../../core/fileNames.ts';
 import { limited } from '../../core/limited.ts';
 import { isFile } from '../../files/exists.ts';
+import { mediaFile } from '../../files/mediaFile.ts';
 import { openPicture } from '../../files/picture.ts';
 import { sha256File } from '../../files/sha256File.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
@@ -19,7 +20,8 @@ const ORIGIN: Readonly<Record<string, string>> = Object.freeze({
 });
 
 const originOf = (kind: string): string => (Object.hasOwn(ORIGIN, kind) ? ORIGIN[kind]! : kind);
-const timeOf = (ts: number): string | null => (ts > 0 ? new Date(ts).toISOString() : null);
+const LAST_DATE = 8.64e15;
+const timeOf = (ts: number): string | null => (ts > 0 && ts <= LAST_DATE ? new Date(ts).toISOString() : null);
 
 /** Stills are large, and a film has many. */
 const inTurn = limited(8);
@@ -30,7 +32,8 @@ async function imageOf(folder: string, path: string, withSum: boolean) {
   const { size: bytes } = await stat(file);
   const picture = await openPicture(file).then((opened) => opened.metadata(), () => undefined);
   const shown = picture ? { width: picture.width ?? null, height: picture.height ?? null } : { readable: false };
-  const sum = withSum ? await sha256File(file).catch(() => undefined) : undefined;
+  // A film may name any file of its reader's, and only pictures are its business.
+  const sum = withSum && (await mediaFile(folder, path, 'picture')) ? await sha256File(file).catch(() => undefined) : undefined;
   return { path, exists: true, bytes, ...shown, ...(sum && { sha256: sum }) };
 }
 
