@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { cp } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { answer } from '../support/answer.ts';
 import { openBoard, readFilm } from '../support/openBoard.ts';
 import { openDesk, standIns } from '../support/openDesk.ts';
 
@@ -17,13 +18,26 @@ test('stills and clips are made for what is selected, and a sheet writes only wh
   const { page, click, fill, idle, notice, noSheet, reads } = await openDesk(app);
 
   await click('[data-click=genImage]');
-  await writeOutside((main) => (main[0]!.desc = 'Written by others.'));
   await click('#sheet summary');
   await fill('#sh-cine', 'Grainy, cold.');
+  await writeOutside((main) => {
+    Object.assign(main[0]!, { desc: 'Written by others.', cine: 'Warm.' });
+    main.unshift({ ...main[1]!, id: 'a-new-beginning' });
+  });
+  // Nothing is bought that could not be read there.
+  await click('[data-click=sheetGenerate]');
+  await notice('Nothing was ordered.');
+  assert.equal(providers.orders.length, 0);
+  const typed = (id: string) => page.$eval(id, (field) => (field as HTMLTextAreaElement).value);
+  assert.deepEqual([await typed('#sh-desc'), await typed('#sh-cine')], ['Written by others.', 'Grainy, cold.']);
+  await fill('#sh-cine', 'Grainy, warm.');
+  await click('#toworkspace');
+  assert.match(await answer(page, false), /^Leave without saving/);
   await click('[data-click=saveImageSheet]');
   await notice('Saved.');
-  const [first] = await shots();
-  assert.deepEqual([first!.desc, first!.cine], ['Written by others.', 'Grainy, cold.']);
+  const [, first] = await shots();
+  assert.deepEqual([first!.desc, first!.cine], ['Written by others.', 'Grainy, warm.']);
+  await reads('#jogC', 'WRITTEN BY OTHERS');
 
   await click('#sbbtn');
   await click('[data-click=sbSelectAll]');
@@ -33,7 +47,7 @@ test('stills and clips are made for what is selected, and a sheet writes only wh
   await fill('#sh-motion', 'Snow drifts.');
   await click('[data-click=sheetBatchVideos]');
   await notice('1 done.');
-  assert.deepEqual((await shots()).map(({ motionPrompt, video }) => [motionPrompt, video !== '']).slice(0, 2), [['Snow drifts.', true], [undefined, false]]);
+  assert.deepEqual((await shots()).map(({ motionPrompt, video }) => [motionPrompt, video !== '']).slice(0, 2), [[undefined, false], ['Snow drifts.', true]]);
 
   const looks = (await shots()).map(({ cine }) => cine);
   const ordered = providers.orders.length;

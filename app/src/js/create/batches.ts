@@ -13,7 +13,16 @@ function countsOf({ success: { length: done }, failed: { length: failed }, cance
   return cancelled ? `${done} fertig (abgebrochen).` : `${done} fertig.`;
 }
 
-const wordsOn = (results: BatchResults): string => [T(countsOf(results)), results.failed[0]?.error].filter(Boolean).join('\n');
+function wordsOn(results: BatchResults): string {
+  const { failed, leftOut: { length: leftOut } } = results;
+  /** Paid for, and on disk, but not in the film. */
+  const lost = failed.flatMap(({ file, error }) => (file ? [error] : []));
+  return [
+    (lost.length ? '⚠ ' : '') + T(countsOf(results)),
+    leftOut > 0 && leftOut + T(' ausgelassen: gelöscht oder inzwischen mit neuem Bild.'),
+    ...(lost.length ? lost : [failed[0]?.error]),
+  ].filter(Boolean).join('\n');
+}
 
 type Order = { kind: 'img'; batch: StillBatch } | { kind: 'vid'; batch: ClipBatch };
 

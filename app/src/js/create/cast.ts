@@ -10,13 +10,15 @@ import { render } from './render.ts';
 import { openSheet, type Sheet } from './sheets/frame.ts';
 import { hasProject, S } from './state.ts';
 import { T } from './texts/index.ts';
-import { setBusy, toast, type WorkKind } from './work.ts';
+import { BUSY, setBusy, toast, type WorkKind } from './work.ts';
 import { changeFilm } from './writing/steps.ts';
 
 /** The people of the film: who they are, their photos, and their sheets. */
 
 const MOST_PHOTOS = 8;
 const COLOUR = '#f4622c';
+/** The main process keeps a sheet that nobody has yet, and the board offers it. */
+const UNSAVED = '⚠ Das Figuren-Blatt ist fertig, ließ sich aber nicht eintragen. Es wartet in WORKSPACE bei den Figuren: ';
 const VIEWS = ['front', 'three-quarter', 'side', 'back', 'full-body', 'face-closeup'];
 
 type Typed = Pick<Character, 'name' | 'description'>;
@@ -39,7 +41,7 @@ function curChar(): Character | undefined {
 
 const personRow = ({ id, name, references: [photo] }: Character, current: string): Markup => html`
   <button data-click="pickChar" data-a0="s:${id}" aria-pressed="${String(id === current)}">
-    ${photo ? html`<img src="${toSrc(photo)}" alt="">` : html`<span class="no-photo">KEIN BILD</span>`}
+    ${photo ? html`<img src="${toSrc(photo)}" alt="" data-error="zemroHideSelfV" data-a0="@t">` : html`<span class="no-photo">KEIN BILD</span>`}
     <span class="cut" translate="no">${name || '?'}</span>
   </button>`;
 
@@ -51,7 +53,7 @@ const personFields = ({ references }: Character): Markup => html`
     placeholder="Alter, Haar, Gesicht, Kleidung — je genauer, desto eher hält das Gesicht."></textarea>
   <p class="label">BILDER (${references.length})</p>
   <div class="photos">
-    ${references.slice(0, MOST_PHOTOS).map((path) => html`<img src="${toSrc(path)}" alt="">`)}
+    ${references.slice(0, MOST_PHOTOS).map((path) => html`<img src="${toSrc(path)}" alt="" data-error="zemroHideSelfV" data-a0="@t">`)}
     <button class="round" data-click="addCharRef" data-tip="Foto von der Platte hinzufügen" aria-label="Foto von der Platte hinzufügen">${ic('plus')}</button>
   </div>`;
 
@@ -111,6 +113,7 @@ function openCharSheet(): void {
     keys: [],
     isMirrored: true,
     data: { charId: '', typed: new Map() },
+    isUnsaved: ({ typed }) => typed.size > 0,
     onClose: () => void afterClosing(),
   });
   renderCharSheet();
@@ -166,6 +169,7 @@ const saveAll = () =>
   change({ doing: 'Speichere Figur …', failed: 'Figur ließ sich nicht speichern.', work: () => Promise.resolve({ ok: true }) });
 
 async function saveChar(): Promise<void> {
+  if (S.busy) return toast(BUSY);
   if (!(await saveAll())) return;
   renderCharSheet();
   toast('Figur gesichert.');
@@ -210,13 +214,16 @@ async function addCharRef(): Promise<void> {
 async function makeSheet({ id, description }: Character): Promise<Answer<{ id: string }>> {
   const made = await api.generateCharacterSheet({ concept: description.trim(), views: VIEWS, modelKey: S.modelKey });
   if (!made.ok) return made;
-  const now = (await api.listCharacters()).find((one) => one.id === id);
   const { references } = made;
-  return api.saveCharacter(
-    now
-      ? { id, references: [...references, ...now.references] }
-      : { name: made.name, description: made.description, color: COLOUR, references },
-  );
+  const saved = await answering(async () => {
+    const now = (await api.listCharacters()).find((one) => one.id === id);
+    return api.saveCharacter(
+      now
+        ? { id, references: [...references, ...now.references] }
+        : { name: made.name, description: made.description, color: COLOUR, references },
+    );
+  });
+  return saved.ok ? saved : refuse(UNSAVED + saved.error);
 }
 
 async function genCharSheet(): Promise<void> {

@@ -36,7 +36,8 @@ async function ensureThumbs(): Promise<void> {
   const isLatest = (): boolean => run === lastRun;
   const shots = S.shots.filter(liesInFile);
   const missing = shots.filter(({ _thumb }) => !_thumb);
-  const isLong = missing.length > MANY;
+  // For those that can have none, others have been told before.
+  const isLong = missing.filter(({ _thumb }) => _thumb === undefined).length > MANY;
   if (isLong) toast(`Bereite ${missing.length} Vorschaubilder vor …`);
   // Those that have one may have a newer still behind the same path.
   await inSlices([...missing, ...shots.filter(({ _thumb }) => _thumb)], (slice) => ensureSlice(slice, isLatest), isLatest);
@@ -49,6 +50,7 @@ async function ensureThumbs(): Promise<void> {
 /** Shows the film as it was just read from disk. The small pictures of stills that are the same stay. */
 export function showFilm(project: OpenProject): void {
   const known = new Map(S.shots.map((shot) => [shot.id, shot]));
+  const selected = S.shots[S.sel]?.id;
   S.project = project;
   S.folder = project._folder || S.folder;
   S.characters = project.characters;
@@ -57,7 +59,9 @@ export function showFilm(project: OpenProject): void {
     const before = known.get(shot.id);
     if (before?.src === shot.src) shot._thumb = before._thumb;
   }
-  S.sel = Math.max(0, Math.min(S.sel, S.shots.length - 1));
+  // Others may have put shots in front of the selected one.
+  const place = S.shots.findIndex(({ id }) => id === selected);
+  S.sel = place < 0 ? Math.max(0, Math.min(S.sel, S.shots.length - 1)) : place;
   render();
   void ensureThumbs();
 }

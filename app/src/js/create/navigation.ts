@@ -1,21 +1,32 @@
 import { answering, isRefusal, messageOf } from '../../../core/answers.ts';
 import { api } from '../common/api.ts';
 import { findOperation, publish } from '../common/operations.ts';
+import { ask } from '../common/questions.ts';
+import { holdsUnsaved } from '../common/surfaces.ts';
 import { markWayBack } from '../common/wayBack.ts';
 import { forgetFilm } from './film.ts';
 import { closeAllOverlays } from './overlays.ts';
 import { render } from './render.ts';
 import { hasProject, S } from './state.ts';
 import { T } from './texts/index.ts';
-import { setBusy, toast } from './work.ts';
+import { BUSY, setBusy, toast } from './work.ts';
 import { settled } from './writing/writeFilm.ts';
 
 /** The ways off the desk, and back from a film to the list of films. */
 
-export const BUSY = 'Erst fertig werden oder abbrechen — es läuft gerade etwas.';
-
 /** A script that was paid for and is in no film yet is offered instead of the way out. */
 export const holdsDraft = (): boolean => findOperation('holdNewFilmDraft')?.() === true;
+
+/** The ways off stand beside an open sheet, which goes with them. */
+export const mayDropSheet = async (): Promise<boolean> =>
+  !holdsUnsaved() ||
+  ask({
+    title: 'Ohne Sichern verlassen?',
+    message: 'Was du im offenen Blatt eingegeben hast, ist noch nicht gesichert und ginge verloren.',
+    yes: 'OK',
+    no: 'ABBRECHEN',
+    danger: true,
+  });
 
 export async function leaveFor(page: 'settings' | 'storyboard' | 'projects' | 'create'): Promise<void> {
   await settled();
@@ -34,6 +45,7 @@ export async function toSettings(): Promise<void> {
 async function toWorkspace(): Promise<void> {
   if (holdsDraft()) return;
   if (S.busy) return toast(BUSY);
+  if (!(await mayDropSheet())) return;
   await leaveFor(hasProject() ? 'storyboard' : 'projects');
 }
 
@@ -45,7 +57,7 @@ export async function loadProjects(): Promise<void> {
 
 /** The film stays open in the main process: choosing one, the same included, opens it anew. */
 async function backToFilms(): Promise<void> {
-  if (!hasProject() || S.busy) return;
+  if (!hasProject() || S.busy || !(await mayDropSheet()) || S.busy) return;
   closeAllOverlays();
   forgetFilm();
   await loadProjects();

@@ -12,6 +12,7 @@ type Overlay = {
   keys?: KeyMap;
   /** Darkens what lies below it. */
   curtain?: boolean;
+  isUnsaved?(): boolean;
 };
 
 /** What every layer of the desk leaves to the desk. */
@@ -33,9 +34,9 @@ function hangCurtain(): void {
 
 /** Shows a layer and gives it the keys. Call the answer to take it away. */
 export function openOverlay(overlay: Overlay): () => void {
-  const { element, close, keys } = overlay;
+  const { element, close, keys, isUnsaved } = overlay;
   element.hidden = false;
-  const leave = openSurface({ element, onEscape: close, keys: { ...keys, free: { ...UNDO_KEYS, ...keys?.free } } });
+  const leave = openSurface({ element, onEscape: close, isUnsaved, keys: { ...keys, free: { ...UNDO_KEYS, ...keys?.free } } });
   open.push(overlay);
   hangCurtain();
   return () => {

@@ -1,4 +1,5 @@
 import { api } from '../common/api.ts';
+import { holdsUnsaved } from '../common/surfaces.ts';
 import { beforeClosing } from '../common/window.ts';
 import { installControls } from './controls.ts';
 import { buildDial } from './dial/index.ts';
@@ -31,7 +32,7 @@ export async function boot(): Promise<void> {
   installProgress();
   beforeClosing(async () => {
     await settled();
-    return S.scriptInFlight || !isDraftSafe() ? 'unfinished' : true;
+    return S.scriptInFlight || !isDraftSafe() || holdsUnsaved() ? 'unfinished' : true;
   });
   const offers = Promise.allSettled([loadPresets(), loadModels(), loadLooks()]);
   await Promise.all([loadProjects(), findDraft().catch((error: unknown) => console.error('[create] the last script could not be read:', error))]);

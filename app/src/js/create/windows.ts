@@ -31,7 +31,7 @@ type Window = {
 
 const winHTML = ({ code, isNamed, meta, icon = 'clock', img, play, state, cur, act, arg, hoverIdx }: Window): Markup => html`
   <button class="window ${cur && 'current'}" data-click="${act}" data-a0="n:${arg}" ${hoverIdx !== undefined && html`data-hover="${hoverIdx}"`}>
-    <span class="picture">${img ? html`<img src="${img}" alt="">` : ic(icon)}${play && html`<span class="play">${ic('play')}</span>`}</span>
+    <span class="picture">${img ? html`<img src="${img}" alt="" data-error="zemroHideSelfV" data-a0="@t">` : ic(icon)}${play && html`<span class="play">${ic('play')}</span>`}</span>
     <span class="cut" ${isNamed && html`translate="no"`}>${code}</span>
     <span class="lamp ${state && 'lit'}"></span><span class="meta cut">${meta}</span>
   </button>`;

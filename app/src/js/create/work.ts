@@ -10,12 +10,16 @@ import { T } from './texts/index.ts';
 
 /** The one piece of work the desk does at a time, its bar, and the notices of the desk. */
 
+export const BUSY = 'Erst fertig werden oder abbrechen — es läuft gerade etwas.';
+
 const READING_MS = 4200;
+/** What was paid for and is not in the film: whoever has waited minutes for it may look elsewhere when it comes. */
+const WARNING_MS = 60_000;
 
 /** The newest notice takes the place of the one before. */
 export function toast(message: string): void {
   clearToasts();
-  showToast(T(message), READING_MS);
+  showToast(T(message), message.startsWith('⚠') ? WARNING_MS : READING_MS);
 }
 
 /** Work that can be stopped, and how. */

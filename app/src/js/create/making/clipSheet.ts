@@ -1,36 +1,39 @@
 import { html } from '../../../../core/escape.ts';
-import type { Shot } from '../../../../project/records.ts';
 import { api } from '../../common/api.ts';
 import { publish } from '../../common/operations.ts';
 import { shotName } from '../naming.ts';
 import { cameraChips, textField } from '../sheets/controls.ts';
+import { followFilm, isEdited } from '../sheets/following.ts';
 import { openedSheet, openSheet } from '../sheets/frame.ts';
-import { hasProject, S } from '../state.ts';
+import { hasProject, S, shotIdx, type DeskShot } from '../state.ts';
 import { toast } from '../work.ts';
 import { changesSince, saveShotPatch } from '../writing/patches.ts';
 import { clipFields, clipOrder, usualClip, type ClipChoice } from './clipFields.ts';
 import { FILMS_LOOK, lookChips, lookOpt, type Looked } from './looks.ts';
-import { makeOne, saveSheet, setUpFirst, written } from './making.ts';
+import { makeOne, saveSheet, settledFor, setUpFirst } from './making.ts';
 
 /** Everything that one clip is made from. */
 
-type Opened = Required<Pick<Shot, 'cameraType' | 'duration'>> & { motionPrompt: string };
-type ClipData = ClipChoice & Looked & { motion: string; cameraType: string; readonly shotId: string; readonly opened: Opened };
+type Values = { motion: string; cameraType: string };
+type ClipData = Values & ClipChoice & Looked & { readonly shotId: string; readonly length: number; opened: Values };
+
+const valuesOf = ({ motionPrompt = '', cameraType }: DeskShot): Values => ({ motion: motionPrompt.trim(), cameraType });
 
 function openVideoSheet(shotId = S.shots[S.sel]?.id): void {
   if (!hasProject()) return toast('Erst einen Film öffnen.');
   const shot = S.shots.find(({ id }) => id === shotId);
   if (!shot) return toast('Kein Shot gewählt.');
   if (!S.videoModels.length) return setUpFirst();
-  const { motionPrompt = '', cameraType, duration } = shot;
-  const choice = usualClip(shot.src !== '', duration || 3);
-  openSheet<ClipData>({
+  const opened = valuesOf(shot);
+  const { duration: length } = shot;
+  const choice = usualClip(shot.src !== '', length || 3);
+  const sheet = openSheet<ClipData>({
     title: html`<span>BEWEGUNG · </span><span translate="no">${shotName(shot)}</span>`,
     meta: 'VIDEO-BLATT',
     body: [
       html`
         ${textField('motion', 'WAS SOLL SICH BEWEGEN', 4, 'Nur die BEWEGUNG — wer geht wohin, was fährt die Kamera. Das Bild steht schon; was darauf zu sehen ist, muss hier nicht noch einmal beschrieben werden.')}
-        ${cameraChips(cameraType)}
+        ${cameraChips(opened.cameraType)}
         ${lookChips(FILMS_LOOK)}`,
       clipFields(choice),
     ],
@@ -42,22 +45,29 @@ function openVideoSheet(shotId = S.shots[S.sel]?.id): void {
         tip: 'Sichert die Eingaben und erzeugt den Clip — kostet Guthaben',
       },
     ],
-    fields: { motion: motionPrompt },
-    data: { ...choice, motion: motionPrompt, cameraType, look: FILMS_LOOK, shotId: shot.id, opened: { motionPrompt, cameraType, duration } },
+    fields: { motion: opened.motion },
+    data: { ...opened, ...choice, look: FILMS_LOOK, shotId: shot.id, length, opened },
+    isUnsaved: isEdited,
+  });
+  followFilm<Values>(sheet, () => {
+    const now = S.shots[shotIdx(shot.id)];
+    return now && valuesOf(now);
   });
 }
 
 const current = () => openedSheet<ClipData>();
 
 /** The length goes into the shot: the film would cut a longer clip short there. */
-const persistVideoSheet = ({ shotId, opened, motion, cameraType, duration }: ClipData): Promise<boolean> =>
-  saveShotPatch(shotId, changesSince(opened, { motionPrompt: motion.trim(), cameraType, duration: duration || 3 }));
+const persistVideoSheet = ({ shotId, opened, length, motion, cameraType, duration }: ClipData): Promise<boolean> => {
+  const before = { motionPrompt: opened.motion, cameraType: opened.cameraType, duration: length };
+  return saveShotPatch(shotId, changesSince(before, { motionPrompt: motion.trim(), cameraType, duration: duration || 3 }));
+};
 
 async function sheetVideoGenerate(): Promise<void> {
   const sheet = current();
   if (!sheet || S.busy) return;
   const { data } = sheet;
-  if (!(await written(() => persistVideoSheet(data)))) return;
+  if (!(await settledFor(sheet, () => persistVideoSheet(data)))) return;
   sheet.close();
   const { shotId, look } = data;
   await makeOne({

@@ -4,7 +4,7 @@ import { callOperation } from '../../common/operations.ts';
 import { reloadShots } from '../film.ts';
 import type { Sheet } from '../sheets/frame.ts';
 import { S } from '../state.ts';
-import { setBusy, toast } from '../work.ts';
+import { BUSY, setBusy, toast } from '../work.ts';
 
 /** How a sheet's entries are saved, and what it is for is made. */
 
@@ -16,8 +16,22 @@ export async function written(write: () => Promise<boolean>): Promise<boolean> {
   return isWritten;
 }
 
+/**
+ * Writes what a sheet holds before it is paid for. What others have changed there meanwhile has to be read first, and
+ * what was typed while it was written is not in the film yet.
+ */
+export async function settledFor({ data }: Sheet<{ opened: object }>, write: () => Promise<boolean>): Promise<boolean> {
+  const seen = { ...data };
+  if (!(await written(write))) return false;
+  const isSame = Object.keys(data.opened).every((key) => data[key as 'opened'] === seen[key as 'opened']);
+  if (!isSame) toast('Hier hat sich inzwischen etwas geändert — bitte noch einmal ansehen. Bestellt ist nichts.');
+  return isSame;
+}
+
 export async function saveSheet(sheet: Sheet | undefined, write: () => Promise<boolean>): Promise<void> {
-  if (!sheet || S.busy || !(await written(write))) return;
+  if (!sheet) return;
+  if (S.busy) return toast(BUSY);
+  if (!(await written(write))) return;
   sheet.close();
   toast('Gesichert.');
 }

@@ -3,19 +3,20 @@ import { api } from '../../common/api.ts';
 import { publish } from '../../common/operations.ts';
 import { shotName } from '../naming.ts';
 import { textField } from '../sheets/controls.ts';
+import { followFilm, isEdited } from '../sheets/following.ts';
 import { openedSheet, openSheet } from '../sheets/frame.ts';
-import { hasProject, S } from '../state.ts';
+import { hasProject, S, shotIdx, type DeskShot } from '../state.ts';
 import { toast } from '../work.ts';
 import { changesSince, saveProjectFlag, saveShotPatch } from '../writing/patches.ts';
 import { FILMS_LOOK, lookChips, lookOpt, type Looked } from './looks.ts';
-import { makeOne, saveSheet, setUpFirst, written } from './making.ts';
+import { makeOne, saveSheet, settledFor, setUpFirst } from './making.ts';
 import { stillFields, usualStill, type StillChoice } from './stillFields.ts';
 import { toggle } from './switches.ts';
 
 /** Everything that one still is made from. */
 
 type Values = { desc: string; cine: string; lock: boolean; sheetRefs: boolean };
-type StillData = Values & StillChoice & Looked & { readonly shotId: string; readonly opened: Values };
+type StillData = Values & StillChoice & Looked & { readonly shotId: string; opened: Values };
 
 const SHEETS = 'ai.image.useCharacterSheet';
 
@@ -26,13 +27,17 @@ export const sheetsToggle = () => toggle('sheetRefs', 'KOMPLETT-SHEET STATT EINZ
 /** Whether people are shown by their whole sheet is one choice for the whole film. */
 export const saveSheetRefs = async (before: boolean, now: boolean): Promise<boolean> => before === now || saveProjectFlag(SHEETS, now);
 
+const valuesOf = ({ desc, cine = '', compositionLock }: DeskShot): Values => ({
+  desc: desc.trim(), cine: cine.trim(), lock: Boolean(compositionLock), sheetRefs: usesSheets(),
+});
+
 function openImageSheet(shotId = S.shots[S.sel]?.id): void {
   if (!hasProject()) return toast('Erst einen Film öffnen.');
   const shot = S.shots.find(({ id }) => id === shotId);
   if (!shot) return toast('Kein Shot gewählt.');
-  const opened: Values = { desc: shot.desc, cine: shot.cine ?? '', lock: Boolean(shot.compositionLock), sheetRefs: usesSheets() };
+  const opened = valuesOf(shot);
   const choice = usualStill();
-  openSheet<StillData>({
+  const sheet = openSheet<StillData>({
     title: html`<span>BILD ERZEUGEN · </span><span translate="no">${shotName(shot)}</span>`,
     meta: 'BILD-BLATT',
     body: [
@@ -61,6 +66,11 @@ function openImageSheet(shotId = S.shots[S.sel]?.id): void {
     ],
     fields: { desc: opened.desc, cine: opened.cine },
     data: { ...opened, ...choice, look: FILMS_LOOK, shotId: shot.id, opened },
+    isUnsaved: isEdited,
+  });
+  followFilm<Values>(sheet, () => {
+    const now = S.shots[shotIdx(shot.id)];
+    return now && valuesOf(now);
   });
 }
 
@@ -77,7 +87,7 @@ async function sheetGenerate(): Promise<void> {
   const sheet = current();
   if (!sheet || S.busy) return;
   const { data } = sheet;
-  if (!(await written(() => persistImageSheet(data)))) return;
+  if (!(await settledFor(sheet, () => persistImageSheet(data)))) return;
   sheet.close();
   const { shotId, modelKey, size, look } = data;
   await makeOne({

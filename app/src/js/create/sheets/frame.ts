@@ -27,6 +27,8 @@ type Options<Data> = Content & {
   isShort?: boolean;
   /** The narrow column comes first. */
   isMirrored?: boolean;
+  /** Whether it holds work of its user's that is lost when the page goes. */
+  isUnsaved?(data: Data): boolean;
   /** However it closes, also for another sheet. */
   onClose?(): void;
 };
@@ -57,7 +59,7 @@ function fill(element: HTMLElement, { title, meta, body, keys, fields = {} }: Co
 }
 
 export function openSheet<Data extends object = object>(options: Options<Data>): Sheet<Data> {
-  const { data = {} as Data, isShort = false, isMirrored = false, onClose } = options;
+  const { data = {} as Data, isShort = false, isMirrored = false, isUnsaved, onClose } = options;
   closeSheet();
   const element = byId('sheet');
   const sheet: Sheet<Data> = {
@@ -77,7 +79,7 @@ export function openSheet<Data extends object = object>(options: Options<Data>):
   fill(element, options);
   element.classList.toggle('short', isShort);
   element.classList.toggle('mirrored', isMirrored);
-  open = { sheet, leave: openOverlay({ element, close: () => sheet.close(), curtain: true }) };
+  open = { sheet, leave: openOverlay({ element, close: () => sheet.close(), curtain: true, isUnsaved: () => isUnsaved?.(data) ?? false }) };
   return sheet;
 }
 

@@ -5,26 +5,27 @@ import { publish } from '../../common/operations.ts';
 import { toSrc } from '../media.ts';
 import { shotLabel } from '../naming.ts';
 import { openBig } from '../player.ts';
-import { hasProject, S, type DeskShot } from '../state.ts';
-import { setBusy, toast } from '../work.ts';
+import { hasProject, S, shotIdx, type DeskShot } from '../state.ts';
+import { BUSY, setBusy, toast } from '../work.ts';
 import { changesSince, saveShotPatch } from '../writing/patches.ts';
 import { cameraChips, chips, lightChip, textField } from './controls.ts';
+import { followFilm, isEdited } from './following.ts';
 import { closeSheet, openedSheet, openSheet } from './frame.ts';
 import { movedLength } from './lengths.ts';
 
 /** Text, length, state and cast of the selected shot. */
 
 type Values = Pick<Shot, 'desc' | 'cameraType' | 'duration' | 'status' | 'characters'>;
-type ShotData = Values & { readonly shotId: string; readonly opened: Values };
+type ShotData = Values & { readonly shotId: string; opened: Values };
 
 const valuesOf = ({ desc, cameraType, duration, status, characters }: DeskShot): Values => ({
-  desc, cameraType, duration: duration || 3, status: status || 'wip', characters: [...characters],
+  desc: desc.trim(), cameraType, duration: duration || 3, status: status || 'wip', characters: [...characters],
 });
 
 const picture = ({ src }: DeskShot): Markup => html`
   <p class="label">BILD</p>
   ${src
-    ? html`<img class="sheet-picture" src="${toSrc(src)}" alt=""><div class="chips"><button class="chip" data-click="sheetBig">GROSS ANSEHEN</button></div>`
+    ? html`<img class="sheet-picture" src="${toSrc(src)}" alt="" data-error="zemroHideSelfV" data-a0="@t"><div class="chips"><button class="chip" data-click="sheetBig">GROSS ANSEHEN</button></div>`
     : html`<p class="sheet-picture">NOCH KEIN BILD</p>`}`;
 
 const lengthWords = (duration: number): string => `${duration.toFixed(1)} SEK`;
@@ -59,7 +60,7 @@ function openShotSheet(): void {
   const shot = S.shots[S.sel];
   if (!shot) return toast('Kein Shot gewählt.');
   const values = valuesOf(shot);
-  openSheet<ShotData>({
+  const sheet = openSheet<ShotData>({
     title: html`<span translate="no">${shotLabel(S.sel)}</span>`,
     meta: 'SHOT-BLATT',
     isMirrored: true,
@@ -77,6 +78,11 @@ function openShotSheet(): void {
     ],
     fields: { desc: values.desc },
     data: { ...values, shotId: shot.id, opened: valuesOf(shot) },
+    isUnsaved: isEdited,
+  });
+  followFilm<Pick<Values, 'desc' | 'cameraType'>>(sheet, () => {
+    const now = S.shots[shotIdx(shot.id)];
+    return now && { desc: now.desc.trim(), cameraType: now.cameraType };
   });
 }
 
@@ -84,7 +90,8 @@ const opened = () => openedSheet<ShotData>();
 
 async function saveShotSheet(): Promise<void> {
   const sheet = opened();
-  if (!sheet || S.busy) return;
+  if (!sheet) return;
+  if (S.busy) return toast(BUSY);
   const { shotId, opened: before, desc, cameraType, duration, status, characters } = sheet.data;
   setBusy(true, 'Speichere …');
   const isSaved = await saveShotPatch(shotId, changesSince(before, { desc: desc.trim(), cameraType, duration, status, characters }));

@@ -29,4 +29,12 @@ export const MORE: Readonly<Record<string, string>> = Object.freeze({
   'Skripte lesen Claude oder ChatGPT. Dafür fehlt noch ein Schlüssel.': 'Claude or ChatGPT reads scripts. Neither has a key yet.',
   'In den Einstellungen kannst du ihn hinterlegen.': 'You can store one in the settings.',
   'PDF fertig: ': 'PDF done: ',
+  'Hier hat sich inzwischen etwas geändert — bitte noch einmal ansehen. Bestellt ist nichts.':
+    'Something has changed here meanwhile — please look at it again. Nothing was ordered.',
+  'Ohne Sichern verlassen?': 'Leave without saving?',
+  'Was du im offenen Blatt eingegeben hast, ist noch nicht gesichert und ginge verloren.':
+    'What you have entered in the open sheet is not saved yet, and would be lost.',
+  ' ausgelassen: gelöscht oder inzwischen mit neuem Bild.': ' left out: deleted, or given another picture meanwhile.',
+  '⚠ Das Figuren-Blatt ist fertig, ließ sich aber nicht eintragen. Es wartet in WORKSPACE bei den Figuren: ':
+    '⚠ The character sheet is done, but could not be added. It waits in WORKSPACE, in the Characters Library: ',
 });

@@ -51,7 +51,11 @@ async function write(change: Change): Promise<Written | Unwritten> {
     if (isRefusal(repaired)) return repaired as Refusal;
     const after = snapshot(film, before);
     latest = after;
-    if (after === before) return { ok: true, before, after };
+    if (after === before) {
+      // Others may have written more than the desk has heard of.
+      if (hasProject() && S.folder === _folder && S.project?._rev !== _rev) showFilm({ ...film, _folder, _rev });
+      return { ok: true, before, after };
+    }
 
     const saved = await answering<Saving>(() => api.saveProject({ ...film, _folder }, _rev));
     if (saved.ok) {
