@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { once } from 'node:events';
-import { createServer } from 'node:http';
+import { createServer, request, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { test, type TestContext } from 'node:test';
 import { testStudio } from '../../test/support/studio.ts';
@@ -36,9 +36,12 @@ test('the server runs while it is switched on, and a new token shuts out whoever
   const tried = await control.selfcheck();
   assert.ok(tried.ok && tried.names.includes('zemro_status'));
 
-  const ask = async (bearer: string): Promise<number> => {
-    const answer = await fetch(running.url, { method: 'POST', headers: { authorization: `Bearer ${bearer}` } });
-    return answer.status;
+  // On a connection of its own: one from before may not have heard yet that its server is gone.
+  const ask = async (bearer: string): Promise<number | undefined> => {
+    const asking = request(running.url, { method: 'POST', agent: false, headers: { authorization: `Bearer ${bearer}` } }).end();
+    const [answer] = (await once(asking, 'response')) as [IncomingMessage];
+    answer.resume();
+    return answer.statusCode;
   };
   const rotated = await mcpRotateToken();
   assert.deepEqual([await ask(token), await ask(rotated.token)], [401, 406]);
