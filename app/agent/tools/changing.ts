@@ -2,7 +2,7 @@ import { messageOf } from '../../core/answers.ts';
 import type { Dict } from '../../core/values.ts';
 import type { Asked, Edit } from '../../edits/types.ts';
 import { NO_PROJECT } from '../../edits/views/index.ts';
-import { changeProject, normalizeProject } from '../../project/projectFile/index.ts';
+import { changeProject, loadProject, normalizeProject } from '../../project/projectFile/index.ts';
 import type { LoadedProject } from '../../project/records.ts';
 import type { AgentEvent, ToolResult, Turn } from '../types.ts';
 import type { FreeTool } from './tool.ts';
@@ -22,6 +22,11 @@ export async function changeFilm<Done extends object>({ ctx }: Turn, input: Dict
   } catch (error) {
     return { error: `Could not ${film ? 'save' : 'load'} the project: ${messageOf(error)}` };
   }
+}
+
+/** After a change that was not made here, what comes later in the same turn sees the film as it is by now. */
+export async function lookAgain({ ctx }: Turn): Promise<void> {
+  ctx.proj = await loadProject(ctx.folder).catch(() => ctx.proj);
 }
 
 /** The whole board is drawn anew: its order, its numbers or what holds for all of it may have changed. */

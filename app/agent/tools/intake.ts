@@ -7,8 +7,7 @@ import { attachStoryToShots, type AttachedStories } from '../../intake/storyboar
 import { readShotList } from '../../intake/storyboardPdf/index.ts';
 import type { ShotListRow } from '../../intake/storyboardPdf/shotList.ts';
 import { boardShots } from '../../project/boardOrder.ts';
-import { changeFilm, FILM_CHANGED } from './changing.ts';
-import { lookAgain } from './pictures.ts';
+import { changeFilm, FILM_CHANGED, lookAgain } from './changing.ts';
 import type { FreeTool, FreeTools } from './tool.ts';
 
 /** What comes into the film from outside without a model being asked. */

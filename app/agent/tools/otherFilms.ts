@@ -12,9 +12,8 @@ import { PROJECT_FILE } from '../../project/records.ts';
 import { isSameFolder, sessionMark } from '../../session.ts';
 import type { Studio } from '../../studio.ts';
 import type { ToolResult } from '../types.ts';
-import { FILM_CHANGED } from './changing.ts';
+import { FILM_CHANGED, lookAgain } from './changing.ts';
 import { pickedBefore } from './pickedBefore.ts';
-import { lookAgain } from './pictures.ts';
 import type { FreeTool, FreeTools } from './tool.ts';
 
 /** People and places that were paid for in another film of the user, and films that are new. */

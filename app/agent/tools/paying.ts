@@ -13,6 +13,7 @@ import type { LoadedProject } from '../../project/records.ts';
 import { isSameFolder, openFilm } from '../../session.ts';
 import type { Studio } from '../../studio.ts';
 import type { ToolResult, Turn } from '../types.ts';
+import { lookAgain } from './changing.ts';
 import type { PaidTool } from './tool.ts';
 
 /** What all tools share that have something made for money. */
@@ -38,13 +39,13 @@ export function wantedShots(input: Dict): Wanted {
  * Runs confirmed work on the film of its turn. Whoever leaves the film waits until the last of it is written; what comes
  * later in the turn sees the film as it is then.
  */
-export async function onFilm({ ctx }: Turn, { session }: Studio, work: (film: Film, job: Job) => Promise<ToolResult>): Promise<ToolResult> {
+export async function onFilm(turn: Turn, { session }: Studio, work: (film: Film, job: Job) => Promise<ToolResult>): Promise<ToolResult> {
   const open = openFilm(session);
-  if (!open.ok || !isSameFolder(open.film.folder, ctx.folder)) return { skipped: true, note: 'project closed' };
+  if (!open.ok || !isSameFolder(open.film.folder, turn.ctx.folder)) return { skipped: true, note: 'project closed' };
   const { film } = open;
   return film.jobs.runBeside(async (job) => {
     const result = await work(film, job);
-    ctx.proj = await loadProject(film.folder).catch(() => ctx.proj);
+    await lookAgain(turn);
     return result;
   });
 }

@@ -12,19 +12,13 @@ import { exportCast } from '../../generation/cast/exportCast.ts';
 import { addPhotos } from '../../generation/cast/photos.ts';
 import type { FlipWish } from '../../generation/types.ts';
 import { flipShotImage, restoreStill } from '../../generation/versionHandlers.ts';
-import { loadProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
 import { findShot } from '../../project/shotSlots/index.ts';
 import type { ToolResult, Turn } from '../types.ts';
-import { assetsChanged, changeFilm, FILM_CHANGED } from './changing.ts';
+import { assetsChanged, changeFilm, FILM_CHANGED, lookAgain } from './changing.ts';
 import type { FreeTool, FreeTools } from './tool.ts';
 
 /** Pictures that are there already, put where they are wanted. */
-
-/** What comes after in the same turn sees the film as it is by now. */
-export async function lookAgain({ ctx }: Turn): Promise<void> {
-  ctx.proj = await loadProject(ctx.folder).catch(() => ctx.proj);
-}
 
 function shotNamed({ ctx: { folder, proj } }: Turn, input: Dict): { shot: Shot } | { error: string; shot?: undefined } {
   if (!folder || !proj) return { error: NO_PROJECT };
