@@ -1,7 +1,6 @@
 import { asText, listOrEmpty, oneLine } from '../core/values.ts';
-import { characterFinder, nameKey } from '../film/cast/castTags.ts';
-import { boardShots } from '../project/boardOrder.ts';
-import { USUAL_COLOUR, type Character, type LoadedProject } from '../project/records.ts';
+import { characterFinder, dropCharacters, nameKey } from '../film/cast/castTags.ts';
+import { USUAL_COLOUR, type Character } from '../project/records.ts';
 import { addressed, anyKeyPresent, editsOf, isYes, labelOf, namesIn, noneMatched, wishesOf, wordsIn } from './reading.ts';
 import type { Edit } from './types.ts';
 
@@ -45,12 +44,6 @@ export const applyCharacterEdit: Edit<CharacterSet> = (project, input, { newId }
     character: { id, name: character.name, description, color: character.color, references: references.length },
   };
 };
-
-/** Takes people out of the cast and off every shot they are tagged on. */
-export function dropCharacters(project: LoadedProject, gone: ReadonlySet<string>): void {
-  project.characters = project.characters.filter(({ id }) => !gone.has(id));
-  for (const shot of boardShots(project)) shot.characters = shot.characters.filter((id) => !gone.has(id));
-}
 
 export type CharactersDeleted = { deleted: string[]; deletedIds: string[]; notFound: string[] };
 

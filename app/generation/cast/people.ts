@@ -1,6 +1,6 @@
 import { messageOf, refuse, type Answer, type Refusal } from '../../core/answers.ts';
 import { asText } from '../../core/values.ts';
-import { boardShots } from '../../project/boardOrder.ts';
+import { dropCharacters } from '../../film/cast/castTags.ts';
 import { changeProject, loadProject } from '../../project/projectFile/index.ts';
 import type { Character } from '../../project/records.ts';
 import type { Machine } from '../../studio.ts';
@@ -27,8 +27,7 @@ export async function saveCharacter(film: string, wish: CharacterWish): Promise<
 /** Nobody's shots name them any more; their pictures stay. */
 export const deleteCharacter = (film: string, id: string): Promise<{ ok: true }> =>
   changeProject(film, (project) => {
-    project.characters = project.characters.filter((one) => one.id !== id);
-    for (const shot of boardShots(project)) shot.characters = shot.characters.filter((one) => one !== id);
+    dropCharacters(project, new Set([id]));
     return { ok: true };
   });
 

@@ -1,6 +1,6 @@
 import { answering, CANCELLED, refuse, type Answer } from '../../../core/answers.ts';
 import { html, type Markup } from '../../../core/escape.ts';
-import { dropCharacters } from '../../../edits/cast.ts';
+import { dropCharacters } from '../../../film/cast/castTags.ts';
 import type { Character } from '../../../project/records.ts';
 import { api } from '../common/api.ts';
 import { ic } from '../common/icons.ts';
