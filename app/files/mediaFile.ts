@@ -28,6 +28,12 @@ const KINDS = Object.freeze({
 
 export type MediaKind = keyof typeof KINDS;
 
+/** Tells whether a path, seen from this folder, leads to a picture. */
+export const isPictureIn =
+  (folder: string) =>
+  async (path: string): Promise<boolean> =>
+    (await mediaFile(folder, path, 'picture')) !== undefined;
+
 /**
  * Where a file lies that a film, a model or an agent names, seen from the film's folder; nothing unless it is an
  * ordinary file which ends and begins like one of these kinds, wherever links lead.

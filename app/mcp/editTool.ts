@@ -2,9 +2,10 @@ import { isAbsolute, relative } from 'node:path';
 import { z, type ZodRawShape } from 'zod';
 import { hexId } from '../core/ids.ts';
 import { asText, isDict, listOrEmpty, type Dict } from '../core/values.ts';
-import type { Edit, Given } from '../edits/types.ts';
+import type { Asked, Edit, Given } from '../edits/types.ts';
 import { isWithin } from '../files/isWithin.ts';
 import { BUILTIN_PRESETS } from '../film/directorPrompts/index.ts';
+import type { Film } from '../project/films.ts';
 import { changeProject } from '../project/projectFile/index.ts';
 import { capabilityEntry } from '../providers/modelAnchor.ts';
 import { allModels } from '../providers/index.ts';
@@ -23,7 +24,7 @@ const OUTSIDE = Object.freeze({
 });
 
 /** What this door knows. */
-export const given = (): Given => ({
+const given = (): Given => ({
   ...OUTSIDE,
   presets: Object.entries(BUILTIN_PRESETS).map(([id, { name }]) => ({ id, name })),
   models: allModels().map(capabilityEntry),
@@ -65,8 +66,16 @@ const NAMES = Object.keys(TOOL_TABLE).map((name) => name.replace('zemro_', ''));
 const OTHER_NAMES = new RegExp(String.raw`(?<!\w)(${NAMES.join('|')})(?!\w)`, 'g');
 
 /** Edits speak of tools by the names that the studio's own assistant has for them. */
-export const inAgentsNames = (sentence: unknown): unknown =>
-  typeof sentence === 'string' ? sentence.replace(OTHER_NAMES, 'zemro_$1') : sentence;
+export const inAgentsNames = (sentence: string): string => sentence.replace(OTHER_NAMES, 'zemro_$1');
+
+/** Does what everybody may ask for to the film that agents have open, and refuses in words that they know. */
+export async function changeFilm<Done extends object>({ folder }: Film, edit: Edit<Done>, input: Dict, known: Partial<Given> = {}): Promise<Asked<Done>> {
+  const answer = await changeProject(folder, (project) => edit(project, input, { ...given(), ...known }));
+  return answer.error === undefined ? answer : { error: inAgentsNames(answer.error) };
+}
+
+/** For an edit that reads the arguments under their own names. */
+export const asGiven = (args: Dict): Dict => args;
 
 export const editTool = <Done extends object>(
   name: FilmToolName,
@@ -77,7 +86,7 @@ export const editTool = <Done extends object>(
     description,
     schema,
     async run(args, { film }) {
-      const answer = await changeProject(film.folder, (project) => edit(project, input(args), given()));
-      return answer.error === undefined ? tell(answer, args) : { error: inAgentsNames(answer.error) };
+      const answer = await changeFilm(film, edit, input(args));
+      return answer.error === undefined ? tell(answer, args) : answer;
     },
   });

@@ -3,11 +3,11 @@ import { extensionOf } from '../../core/fileNames.ts';
 import { asText, isSafeRelPath, type Dict } from '../../core/values.ts';
 import { EDITS } from '../../edits/index.ts';
 import { isYes, wordsIn } from '../../edits/reading.ts';
-import { checkReferences, type IsPicture } from '../../edits/references.ts';
+import { checkReferences } from '../../edits/references.ts';
 import { NO_PROJECT } from '../../edits/views/index.ts';
 import { isFile } from '../../files/exists.ts';
 import { isWithin } from '../../files/isWithin.ts';
-import { mediaFile } from '../../files/mediaFile.ts';
+import { isPictureIn, mediaFile } from '../../files/mediaFile.ts';
 import { exportCast } from '../../generation/cast/exportCast.ts';
 import { addPhotos } from '../../generation/cast/photos.ts';
 import type { FlipWish } from '../../generation/types.ts';
@@ -62,8 +62,6 @@ const useVersion: FreeTool = async (input, turn) => {
       'Set as the shot image; the one it replaced is kept as a version. Any clip on this shot was dropped, because it no longer matches the picture.',
   };
 };
-
-const isPictureIn = (folder: string): IsPicture => async (path) => (await mediaFile(folder, path, 'picture')) !== undefined;
 
 const setReferences: FreeTool = async (input, turn) => {
   const { folder, proj } = turn.ctx;

@@ -5,10 +5,10 @@ import { EDITS } from '../../edits/index.ts';
 import { pictureCalled } from '../../edits/references.ts';
 import { nameKey } from '../../film/cast/castTags.ts';
 import { exportCast } from '../../generation/cast/exportCast.ts';
-import { mediaFile } from '../../files/mediaFile.ts';
-import { changeProject, loadProject } from '../../project/projectFile/index.ts';
+import { isPictureIn } from '../../files/mediaFile.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
 import { findShot } from '../../project/shotSlots/index.ts';
-import { editTool, given, inAgentsNames, pathInFilm } from '../editTool.ts';
+import { asGiven, changeFilm, editTool, pathInFilm } from '../editTool.ts';
 import { tool } from '../tool.ts';
 
 /** Who plays in the film, without a paid sheet. */
@@ -22,12 +22,12 @@ export const castTools = [
       description: z.string().optional().describe('What they look like; it goes into the prompt of every shot they are in.'),
       color: z.string().optional().describe('#rrggbb, the colour of their mark on the board.'),
     },
-    input: (args) => args,
+    input: asGiven,
   }),
   editTool('zemro_delete_character', EDITS.delete_character, {
     description: 'Delete characters by name and take them off every shot. Their reference files stay on disk. FREE.',
     schema: { names: z.array(z.string()).optional(), name: z.string().optional() },
-    input: (args) => args,
+    input: asGiven,
   }),
 
   tool('zemro_add_character_reference', {
@@ -37,7 +37,8 @@ export const castTools = [
       shot: z.string().optional().describe('The shot (code or id) whose current still becomes the reference.'),
       path: z.string().optional().describe('A picture in the project’s folder.'),
     },
-    async run({ character, shot, path = '' }, { film: { folder } }) {
+    async run({ character, shot, path = '' }, { film }) {
+      const { folder } = film;
       if (!character.trim()) return { error: 'Which character? Pass `character`.' };
       const project = await loadProject(folder);
       const source = shot ? findShot(project, shot)?.shot : undefined;
@@ -45,11 +46,9 @@ export const castTools = [
       if (source && !source.src) return { error: `Shot ${shot} has no rendered image yet — render it first.` };
       const named = source?.src ?? path;
       if (!named.trim()) return { error: 'Name a source: `shot` (that shot’s still) or `path` (a picture in the project).' };
-      const isPicture = async (one: string): Promise<boolean> => (await mediaFile(folder, one, 'picture')) !== undefined;
-      const picture = await pictureCalled(project, pathInFilm(folder, named.trim()), isPicture);
+      const picture = await pictureCalled(project, pathInFilm(folder, named.trim()), isPictureIn(folder));
       if (picture.why !== undefined) return { error: `This is no picture in the project’s folder: ${named}` };
-      const answer = await changeProject(folder, (fresh) => EDITS.add_character_reference(fresh, { character, path: picture.path }, given()));
-      return answer.error === undefined ? answer : { error: inAgentsNames(answer.error) };
+      return changeFilm(film, EDITS.add_character_reference, { character, path: picture.path });
     },
   }),
 

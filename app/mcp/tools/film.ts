@@ -2,14 +2,13 @@ import { z } from 'zod';
 import { EDITS } from '../../edits/index.ts';
 import { listCutTemplates } from '../../film/cutting/cutTemplates.ts';
 import { listStyleLooks } from '../../film/looks/promptStyles.ts';
-import { editTool } from '../editTool.ts';
+import { asGiven, editTool } from '../editTool.ts';
 
 /** What holds for the whole film. */
 
 const FREE = 'FREE — writes to the open project, spends nothing.';
 
 const keysOf = (list: readonly { key: string }[]): string => list.map(({ key }) => key).join(', ');
-const asGiven = <Args>(args: Args): Args => args;
 const value = z.number().optional();
 
 export const filmTools = [

@@ -2,9 +2,9 @@ import { z } from 'zod';
 import { asText, listOrEmpty, type Dict } from '../../core/values.ts';
 import { checkReferences } from '../../edits/references.ts';
 import { EDITS } from '../../edits/index.ts';
-import { mediaFile } from '../../files/mediaFile.ts';
-import { changeProject, loadProject } from '../../project/projectFile/index.ts';
-import { addressed, editTool, given, inAgentsNames, pathInFilm, shotSelector } from '../editTool.ts';
+import { isPictureIn } from '../../files/mediaFile.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
+import { addressed, asGiven, changeFilm, editTool, pathInFilm, shotSelector } from '../editTool.ts';
 import { tool } from '../tool.ts';
 
 /** Where a shot stands: its camera, place, people, length and moment. */
@@ -39,7 +39,7 @@ export const placementTools = [
     description: `Tag a shot with a location (for location-sheet references). ${FREE}`,
     schema: { ...shotSelector, location: z.string().optional().describe('A location’s name or id; empty clears the tag.'), scope, shots },
     // Here `id` is the location's, since the shots have a list of their own.
-    input: (args) => args,
+    input: asGiven,
   }),
   editTool('zemro_set_shot_characters', EDITS.set_shot_characters, {
     description: `Set which characters are present in a shot (drives reference injection). ${FREE}`,
@@ -63,17 +63,17 @@ export const placementTools = [
         .optional()
         .describe('Project-relative paths, the most important first, or the code of another shot for its still. Empty clears them.'),
     },
-    async run(args, { film: { folder } }) {
-      const isPicture = async (path: string): Promise<boolean> => (await mediaFile(folder, path, 'picture')) !== undefined;
+    async run(args, { film }) {
+      const { folder } = film;
       const input = withList('references')(args);
       const references = Array.isArray(input.references) ? input.references.map((path) => pathInFilm(folder, asText(path).trim())) : input.references;
-      const checked = await checkReferences(await loadProject(folder), { ...input, references }, isPicture);
+      const checked = await checkReferences(await loadProject(folder), { ...input, references }, isPictureIn(folder));
       if (checked.error !== undefined) {
         const none = listOrEmpty(references).join(', ');
         return { error: `None of these is a picture in the project’s folder: ${none}. Name a file there, or a shot that has a still.` };
       }
-      const answer = await changeProject(folder, (project) => EDITS.set_shot_references(project, checked.input, given()));
-      if (answer.error !== undefined) return { error: inAgentsNames(asText(answer.error)) };
+      const answer = await changeFilm(film, EDITS.set_shot_references, checked.input);
+      if (answer.error !== undefined) return answer;
       return { ...answer, ...(checked.rejected.length && { rejected: checked.rejected }) };
     },
   }),

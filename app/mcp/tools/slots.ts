@@ -1,12 +1,11 @@
 import { z } from 'zod';
 import { EDITS } from '../../edits/index.ts';
 import { addCodedShots } from '../../edits/slots.ts';
-import { editTool } from '../editTool.ts';
+import { asGiven, editTool } from '../editTool.ts';
 
 /** The shape of the film: which shots there are, under which codes and in which order. */
 
 const FINAL = 'Ctrl+Z in the app does not undo this. FREE.';
-const asGiven = <Args>(args: Args): Args => args;
 
 const shotSpec = z.union([
   z.string(),

@@ -1,14 +1,14 @@
 import { z } from 'zod';
 import { hundredths } from '../../core/rounding.ts';
-import { applyVoiceAssignment } from '../../edits/speech.ts';
+import { EDITS } from '../../edits/index.ts';
 import { creditPerChar, estimateCost } from '../../generation/voices/lines.ts';
 import { speakLines, voicesNotAttached } from '../../generation/voices/speakLines.ts';
-import { changeProject, loadProject } from '../../project/projectFile/index.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
 import { listVoices } from '../../providers/elevenlabs/index.ts';
 import { VOICE_CREDIT_PRICE } from '../../providers/prices.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import type { Machine } from '../../studio.ts';
-import { given, inAgentsNames } from '../editTool.ts';
+import { changeFilm } from '../editTool.ts';
 import { confirmSchema } from '../paidRun.ts';
 import { projectStatus } from '../projectStatus.ts';
 import { needsVoice, resolveScope, scopeSchema } from '../scope.ts';
@@ -50,8 +50,8 @@ export const voiceTools = [
     async run(args, { film, machine }) {
       const apiKey = keyOf(machine);
       const voices = apiKey ? await listVoices(machine.services, apiKey).catch(() => []) : [];
-      const answer = await changeProject(film.folder, (project) => applyVoiceAssignment(project, args, { ...given(), voices }));
-      if (answer.error !== undefined) return { error: inAgentsNames(answer.error) };
+      const answer = await changeFilm(film, EDITS.assign_voice, args, { voices });
+      if (answer.error !== undefined) return answer;
       const { assigned, unknownSpeakers, unresolvedVoices } = answer;
       return { assigned, ...(unknownSpeakers && { unknownSpeakers }), ...(unresolvedVoices && { unresolvedVoices }) };
     },
