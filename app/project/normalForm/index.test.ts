@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { bigFilm } from '../../../test/support/bigFilm.ts';
 import type { Dict } from '../../core/values.ts';
+import { boardShots } from '../boardOrder.ts';
 import type { Shot } from '../records.ts';
 import { clampGrade, clampTimeline, normalizeProject, runMigrations } from './index.ts';
 
@@ -176,6 +177,24 @@ test('anchors written as codes become ids, and those that lead nowhere are empti
     acts[0]!.layers.map(({ shots }) => shots.map(({ insertAfter }) => insertAfter || '')),
     [['', ''], ['m1', '', '', '']],
   );
+});
+
+test('shots that share an id are told apart the same way at each reading', () => {
+  const act = (id: string, main: string[], insert: string): Dict => ({
+    id,
+    layers: [
+      { id: `${id}A`, shots: main.map((id) => ({ id })) },
+      { id: `${id}B`, shots: [{ id: insert, insertAfter: 'a' }] },
+    ],
+  });
+  const film = { acts: [act('one', ['a', 'a', 'b'], 'b'), act('two', ['a', 'a-2'], 'c')] };
+  const project = load(film);
+  assert.deepEqual(
+    boardShots(project).map(({ id, insertAfter }) => (insertAfter ? `${id} after ${insertAfter}` : id)),
+    ['a', 'a-3', 'b', 'b-2 after a', 'a-4', 'a-2', 'c after a-4'],
+  );
+  assert.deepEqual(load(film), project);
+  assert.deepEqual(load({ ...project }), project);
 });
 
 test('older formats are brought up to this one', () => {

@@ -4,6 +4,7 @@ import { isDict, nonEmptyTexts, textOrEmpty, type Dict } from '../../core/values
 import { repairAnchors } from '../film-order.ts';
 import type { Act, Character, Layer, Location, MoodBoardItem, Project, Shot } from '../records.ts';
 import { USUAL_COLOUR } from '../records.ts';
+import { separateTwins } from '../twins.ts';
 import { clampGrade } from './grade.ts';
 import { flag, namesAsRecords, recordsOf, repair, text, textIfAny, texts, words, type Rules } from './rules.ts';
 import { aiSettings, brief, budget, workspace } from './settings.ts';
@@ -110,6 +111,7 @@ export function* normalizing(data: Dict): Steps<Project> {
       }
     }
   }
+  separateTwins(project.acts);
   // Only now does every shot have the id its inserts are to be anchored to.
   repairAnchors(project.acts);
   return project;

@@ -1,9 +1,9 @@
 import { messageOf, refuse, type Answer, type Refusal } from '../../../../core/answers.ts';
-import { uid } from '../../../../core/ids.ts';
 import { signal } from '../../../../core/signal.ts';
 import { turns } from '../../../../core/turns.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import { repairAnchors, snapshotMainLines } from '../../../../project/film-order.ts';
+import { separateTwins } from '../../../../project/twins.ts';
 import type { OpenProject, Results, Saving } from '../../../../project/types.ts';
 import { api } from '../../common/api.ts';
 import type { ShotChanges } from '../../common/film/changedShots.ts';
@@ -42,21 +42,11 @@ export function keepUnsaved(): boolean {
 
 export const hasUnsaved = (): boolean => known !== boardNow();
 
-/** A damaged film may hold two shots with one id. Each gets its own, or what is done to one would befall the other. */
-function separateTwins(): void {
-  const taken = new Set<string>();
-  for (const shot of boardShots(openProject())) {
-    if (taken.has(shot.id)) shot.id = uid();
-    taken.add(shot.id);
-  }
-}
-
 /** Takes over a film as it was read from its file. */
 export function takeFromDisk(loaded: OpenProject): void {
   board.project = loaded;
   board.projectFolder = loaded._folder;
   known = boardNow();
-  separateTwins();
   filmReplaced.tell();
 }
 
@@ -120,7 +110,7 @@ async function readAndMerge(): Promise<Answer> {
   if (gone.size) deletedChanged.tell(gone);
   if (merged === local) return { ok: true };
   putOnBoard(merged);
-  separateTwins();
+  separateTwins(openProject().acts);
   if (local !== base) repairAnchors(openProject().acts, snapshotMainLines(base.acts));
   othersWorkArrived.tell(local);
   return { ok: true };
