@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import sharp from 'sharp';
-import { picture } from '../../test/support/media.ts';
+import { bitmap, picture } from '../../test/support/media.ts';
 import { startProviders } from '../../test/support/providers.ts';
 import { SERVICES } from '../core/services.ts';
 import { openWeb, type Step } from '../net/web.ts';
@@ -79,8 +79,8 @@ test('references go as the model takes them', async (t) => {
 test('too much to carry is left out from the end, never the first', async (t) => {
   const { providers, projectFolder, steps, make } = await setUp(t);
   const noise = join(projectFolder, 'noise.webp');
-  // Unreadable, it goes as it is; there is room for two.
-  await writeFile(noise, Buffer.alloc(2_000_000, '\0\0\0\x18ftypheic'));
+  // It can't be drawn, so it goes as it is; there is room for two.
+  await writeFile(noise, bitmap(2_000_000));
   await make({ modelKey: 'nano-banana-pro-edit-ultra', referenceImagePaths: [noise, noise, noise, noise] });
   assert.equal((providers.orders[0]!.input.images as string[]).length, 2);
   assert.deepEqual(steps.find(({ phase }) => phase === 'refs-budget'), { phase: 'refs-budget', kept: 2, dropped: 2, totalKB: 5208 });

@@ -3,6 +3,7 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { filmAtWork } from '../../test/support/filmAtWork.ts';
+import { bitmap } from '../../test/support/media.ts';
 import { isFile } from '../files/exists.ts';
 import { changeProject, loadProject } from '../project/projectFile/index.ts';
 import { SHOT_VERSION_CAP } from './shotGen/history.ts';
@@ -56,8 +57,8 @@ test('a prompt speaks of no reference that there was no room for', async (t) => 
   const references = ['a.webp', 'b.webp', 'c.webp'];
   const refNotes = Object.fromEntries(references.map((path) => [path, `See ${path}`]));
   const { folder, providers, requests } = await setUp(t, [{ id: 'one', code: 'S01', desc: 'A lighthouse', references, refNotes }]);
-  // Unreadable here, they go as they are.
-  for (const path of references) await writeFile(join(folder, path), Buffer.alloc(2_000_000, '\0\0\0\x18ftypheic'));
+  // They can't be drawn here, so they go as they are.
+  for (const path of references) await writeFile(join(folder, path), bitmap(2_000_000));
   assert.ok((await requests.generateImage({ shotId: 'one', modelKey: 'nano-banana-pro-edit-ultra' })).ok);
   const { images, prompt } = providers.orders[0]!.input;
   assert.equal((images as string[]).length, 2);

@@ -177,6 +177,8 @@ async function refuseOtherFiles({ stillPath, audioPath, projectFolder }: Lipsync
   const isSound = hasExtension(audioPath, AUDIO_EXTS);
   const problem = (await contentProblem(stillPath, PICTURE)) ?? (isSound ? await contentProblem(audioPath, SOUND) : 'The voice-over is not an audio file.');
   if (problem) throw new Error(problem);
+  // It is uploaded as it is, so it must be a picture throughout.
+  await imageToBase64DataUrl(stillPath, { maxDim: 64 });
 }
 
 /** A file under a plain name: its own may hold anything. */

@@ -18,12 +18,17 @@ test('references travel small and upright, and nothing but pictures leaves the m
   assert.deepEqual([width, height], [512, 1024]);
 
   const file = async (name: string, content: string): Promise<string> => {
-    await writeFile(join(folder, name), content);
+    await writeFile(join(folder, name), content, 'latin1');
     return join(folder, name);
   };
-  const photo = '\0\0\0\x18ftypheic';
+  // The picture library draws neither of them.
+  const photo = '\0\0\0\x0cftypheic\0\0\0\x09meta.\0\0\0\x0bmdat...';
+  const bitmap = `BM\x1e\0\0\0${'.'.repeat(24)}`;
   assert.equal(await imageToBase64DataUrl(await file('photo.HEIC', photo)), `data:image/heic;base64,${btoa(photo)}`);
-  for (const path of [await file('notes.txt', photo), await file('key.heic', 'secret')]) {
+  assert.equal(await imageToBase64DataUrl(await file('drawn.bmp', bitmap)), `data:image/bmp;base64,${btoa(bitmap)}`);
+  const others = { 'notes.txt': photo, 'key.heic': 'secret', 'more.heic': `${photo}secret`, 'begun.png': '\x89PNG\r\n\x1a\nsecret', 'begun.bmp': 'BM: secret, and more of it, and more' };
+  for (const [name, content] of Object.entries(others)) {
+    const path = await file(name, content);
     await assert.rejects(imageToBase64DataUrl(path), { message: `Reference is not a supported image file: ${path}` });
   }
 });

@@ -36,6 +36,13 @@ export const picture = (number: number): Promise<Buffer> =>
     .jpeg()
     .toBuffer();
 
+/** A picture of this many bytes that the picture library can't draw, and services can. */
+export function bitmap(bytes: number): Buffer {
+  const content = Buffer.alloc(bytes, 'BM');
+  content.writeUInt32LE(bytes, 2);
+  return content;
+}
+
 const SCENE_COLOURS = ['red', 'lime', 'blue'];
 
 /** Writes a clip of so many frames in red, green and blue, 24 a second, and answers its path. */
