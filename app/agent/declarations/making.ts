@@ -48,7 +48,7 @@ export const MAKING_TOOLS: readonly ToolDeclaration[] = [
     [
       'FREE — spends nothing. Reads a script file and lists its SCENES, numbered, each with its INT./EXT. heading, so that the user can pick which ones to import instead of the whole script.',
       'Use it when the user wants only part of a long script or is unsure what is in it: show the numbered scenes, ask which are wanted, then call import_script with those numbers in `scenes`.',
-      'It keeps the picked file, so import_script does not open the file dialog again afterwards. A document that holds several films returns the list of films first; pick one with `film`, as for import_script.',
+      'It keeps the picked file: import_script with a `film` (0 when the document holds one) does not open the file dialog again. A document that holds several films returns the list of films first; pick one with `film`, as for import_script.',
     ],
     {
       path: text('Absolute path of the script file. Leave it out to open the file picker, or to reuse the file already chosen for this import.'),

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { messageOf } from '../../core/answers.ts';
 import { lastPathPart } from '../../core/fileNames.ts';
-import { drawingsIntoFilm } from '../../ai/storyboard/drawingsIntoFilm.ts';
+import { drawingsIntoFilm, pagesPaidFor } from '../../ai/storyboard/drawingsIntoFilm.ts';
 import { withPdf } from '../../files/pdf.ts';
 import { accountOf } from '../../intake/storyboardPdf/account.ts';
 import { storyCoverageWarning } from '../../intake/storyboardPdf/attach.ts';
@@ -29,16 +29,17 @@ export const importDrawings: PaidTool = async (input, turn, studio) => {
     const counted = await withPdf(await readFile(pdfPath), async ({ numPages }) => Promise.resolve(numPages), { withoutPictures: true }).catch(messageOf);
     if (typeof counted === 'string') return answer({ error: `Could not open the PDF: ${counted}` });
     if (!counted) return answer({ error: 'The PDF has no readable pages (it may be image-only, empty or password-protected).' });
-    if (signal.aborted) return answer(STOPPED);
 
     const mode = input.mode === 'replace' ? 'replace' : 'append';
     const chosen = readSetting(studio, 'storyboardReadModel');
     const model = isClaudeKey(chosen) ? chosen : USUAL_READER;
+    const pages = counted - (await pagesPaidFor(ctx.folder, { pdfPath, model }));
+    if (signal.aborted) return answer(STOPPED);
     return {
       confirm: {
         kind: 'storyboardpdf',
         shotIds: [],
-        card: { file: lastPathPart(pdfPath), pages: counted, mode },
+        card: { file: lastPathPart(pdfPath), pages, mode },
         run: () =>
           onFilm(turn, studio, async (film, job) => {
             const order = {

@@ -151,6 +151,27 @@ test('what was read before the studio was killed is not paid for again', async (
   assert.equal((await readdir(folder)).some((name) => name.includes('import')), false);
 });
 
+test('pages of a drawn storyboard that were read before the studio was killed are not paid for again', async (t) => {
+  const { file, card, script, asked, now, turn, folder } = await desk(t);
+  const page = (scene: number) => storyboardPage([{ id: `${scene}_01`, story: `WIDE SHOT of quay ${scene}.`, strokes: 60 }]);
+  const path = await file('board.pdf', Buffer.from(pdfFile([page(73), page(74)]), 'latin1'));
+  const { emit } = turn;
+  turn.emit = (event) => {
+    if (event.type === 'tool' && event.name.includes('2/2')) throw new Error('killed');
+  };
+  script.push({ text: '[]' });
+  await assert.rejects((await card('import_storyboard_pdf', { path })).run(), /killed/);
+  turn.emit = emit;
+  assert.deepEqual([asked.length, (await now()).acts.length], [1, 1]);
+
+  const again = await card('import_storyboard_pdf', { path });
+  assert.equal(again.card.pages, 1);
+  script.push({ text: '[]' });
+  assert.equal((await again.run()).shots, 2);
+  assert.equal(asked.length, 2);
+  assert.equal((await readdir(folder)).some((name) => name.includes('import')), false);
+});
+
 test('scenes and films are chosen before anything is paid for, and a file is asked for once', async (t) => {
   const { file, ask, card, refusal, studio } = await desk(t);
   const numbered = await file('numbered.txt', ['30 INT. BAR - DAY', '31 EXT. STREET - DAY', '35 INT. CAR - NIGHT'].join('\n\nSomebody waits for a while.\n\n'));

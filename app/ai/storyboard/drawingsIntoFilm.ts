@@ -1,8 +1,26 @@
+import { readFile } from 'node:fs/promises';
 import { refuse, type Answer } from '../../core/answers.ts';
+import { isDict, listOrEmpty, valueAt } from '../../core/values.ts';
+import { forgetAside, keepAside, keptAside, printOf } from '../../files/keptAside.ts';
 import { importStoryboardPdf } from '../../intake/storyboardPdf/index.ts';
-import type { ImportOrder, ImportResult } from '../../intake/storyboardPdf/types.ts';
+import type { ImportOrder, ImportResult, PageRead, PagesKept } from '../../intake/storyboardPdf/types.ts';
 import type { ModelWeb } from '../../llm/types.ts';
 import { storyIntoFilm, type Story } from './intoFilm.ts';
+
+type DrawingsOrder = Omit<ImportOrder, 'projectFolder' | 'kept'>;
+
+const asideOf = async (folder: string, { pdfPath, model = '' }: Pick<DrawingsOrder, 'pdfPath' | 'model'>) => ({
+  folder,
+  name: '.zemro-storyboard-import.json',
+  print: printOf(await readFile(pdfPath), model),
+});
+
+/** What a page was found to hold before the studio ended. It was paid for then, and counts no more. */
+const pageIn = (kept: unknown): PageRead[] => (isDict(kept) ? [{ rows: listOrEmpty(valueAt(kept, 'rows')).filter(isDict), usage: {} }] : []);
+
+/** How many pages of a drawn storyboard are paid for already, and are in no film yet. */
+export const pagesPaidFor = async (folder: string, order: Pick<DrawingsOrder, 'pdfPath' | 'model'>): Promise<number> =>
+  (await keptAside(await asideOf(folder, order))).flatMap(pageIn).length;
 
 const NO_PANELS = 'No shot panels were detected in that PDF.';
 
@@ -10,15 +28,30 @@ const NO_PANELS = 'No shot panels were detected in that PDF.';
 export async function drawingsIntoFilm(
   web: ModelWeb,
   folder: string,
-  order: Omit<ImportOrder, 'projectFolder'>,
+  order: DrawingsOrder,
   into: Pick<Story, 'isReplacing' | 'hasOwnCodes'>,
 ): Promise<Answer<ImportResult & { isReplaced: boolean }>> {
-  const read = await importStoryboardPdf(web, { ...order, projectFolder: folder });
-  if (!read.shotCount) return refuse(NO_PANELS);
+  const aside = await asideOf(folder, order);
+  const answers = await keptAside(aside);
+  const kept: PagesKept = {
+    of: (page) => pageIn(answers[page - 1])[0],
+    async keep(page, read) {
+      answers[page - 1] = read;
+      await keepAside(aside, answers);
+    },
+  };
+  const read = await importStoryboardPdf(web, { ...order, projectFolder: folder, kept });
+  if (!read.shotCount) {
+    // Whoever tries again hopes for better answers.
+    await forgetAside(aside);
+    return refuse(NO_PANELS);
+  }
   const { storyboard, unreadPages } = read;
   // What is there only goes for a storyboard that could be read to its end.
   const isReplacing = into.isReplacing && !unreadPages.length;
   // The drawings bring no screenplay, and say nothing of the look.
   const answer = await storyIntoFilm(web, folder, { ...into, isReplacing, storyboard, scriptText: '', keepsName: true }, { apiKey: '' });
-  return answer.ok ? { ...read, isReplaced: isReplacing, ok: true } : answer;
+  if (!answer.ok) return answer;
+  await forgetAside(aside);
+  return { ...read, isReplaced: isReplacing, ok: true };
 }

@@ -1,11 +1,6 @@
-import { createHash } from 'node:crypto';
-import { rm } from 'node:fs/promises';
-import { join } from 'node:path';
 import { messageOf, refuse, type Answer } from '../../core/answers.ts';
-import { isDict, listOrEmpty, valueAt } from '../../core/values.ts';
-import { atomicWrite } from '../../files/atomicWrite.ts';
-import { ifThere } from '../../files/ifThere.ts';
-import { readRegular } from '../../files/regularFile.ts';
+import { isDict } from '../../core/values.ts';
+import { forgetAside, keepAside, keptAside, printOf } from '../../files/keptAside.ts';
 import { listScenes, type ScriptPart } from '../../intake/script/script-chunker.ts';
 import type { ModelWeb } from '../../llm/types.ts';
 import { boardShots } from '../../project/boardOrder.ts';
@@ -27,28 +22,18 @@ export type ScriptPlan = {
   missing: number[];
 };
 
-/** What has been read and is in no film yet: a studio that ends in the middle must not pay for it again. */
-const KEPT_FILE = '.zemro-script-import.json';
-
-/** Two orders with the same print lead to the same parts. */
-const printOf = ({ apiKey: _, ...order }: ScriptOrder): string => createHash('sha256').update(JSON.stringify(order)).digest('hex');
-
-async function keptParts(folder: string, print: string): Promise<unknown[]> {
-  try {
-    const content = await ifThere(readRegular(join(folder, KEPT_FILE)));
-    const kept: unknown = content && JSON.parse(content.toString());
-    return valueAt(kept, 'print') === print ? listOrEmpty(valueAt(kept, 'storyboards')) : [];
-  } catch (error) {
-    console.warn('[script] what was read before can’t be used:', messageOf(error));
-    return [];
-  }
-}
+/** Where the parts wait that have been read and are in no film yet. */
+const asideOf = (folder: string, { apiKey: _, ...order }: ScriptOrder) => ({
+  folder,
+  name: '.zemro-script-import.json',
+  print: printOf(JSON.stringify(order)),
+});
 
 /** What reading a script comes to, before anything is paid for. */
 export async function planScript(folder: string, order: ScriptOrder): Promise<ScriptPlan> {
   const parts = partsOfScript(order);
   const made = unread(parts);
-  const kept = await keptParts(folder, printOf(order));
+  const kept = await keptAside(asideOf(folder, order));
   made.storyboards = parts.map((_, index) => (isDict(kept[index]) ? normalizeStoryboard(kept[index]) : null));
   return { order, parts, made, missing: [...parts.keys()].filter((index) => !made.storyboards[index]) };
 }
@@ -98,7 +83,7 @@ export async function scriptIntoFilm(
   { stopped, signal, onPart }: Run,
 ): Promise<Answer<ScriptImported>> {
   const { script, ...wish } = order;
-  const print = printOf(order);
+  const aside = asideOf(folder, order);
   const reading = breakDown(parts, missing, made, async (part) => {
     stopped.throwIfAborted();
     return { ok: true, ...(await generateStoryboard(web, { ...wish, ...part, signal: stopped })) };
@@ -106,9 +91,7 @@ export async function scriptIntoFilm(
   let done = parts.length - missing.length;
   for await (const index of reading) {
     if (!made.storyboards[index]) break;
-    await atomicWrite(join(folder, KEPT_FILE), JSON.stringify({ print, storyboards: made.storyboards })).catch((error: unknown) =>
-      console.warn('[script] what was read could not be kept aside:', messageOf(error)),
-    );
+    await keepAside(aside, made.storyboards);
     done += 1;
     onPart?.(done, parts.length);
     if (stopped.aborted) break;
@@ -124,7 +107,7 @@ export async function scriptIntoFilm(
   const apiKey = isForOpenai(order.model ?? '') ? '' : order.apiKey;
   const answer = await storyIntoFilm(web, folder, story, { apiKey, signal }).catch((error: unknown) => refuse(`${messageOf(error)} ${KEPT}`));
   if (!answer.ok) return answer;
-  await rm(join(folder, KEPT_FILE), { force: true });
+  await forgetAside(aside);
   const shots = boardShots({ acts: storyboard.acts as unknown as Act[] }).length;
   return { ok: true, addedActs: storyboard.acts.length, shots, isReplaced, missing: lacking, reason };
 }

@@ -10,7 +10,7 @@ import { copyForModel, cutOut, greyOf, type PagePicture } from './pagePicture.ts
 import { cellsFor, drawnColumn, inkBounds, panelCells, withoutHeader, withoutSceneRows, type PanelCells, type PixelRect, type Raster } from './panelGrid.ts';
 import type { ShotListRow, WordPlace } from './shotList.ts';
 import { buildShot, cropRect, isSameShot, mergeBoxes, type DrawnShot } from './shots.ts';
-import type { ImportOrder } from './types.ts';
+import type { ImportOrder, PageRead } from './types.ts';
 
 /** The folder of a film that holds its drawings. */
 export const PANELS = 'storyboard';
@@ -72,7 +72,7 @@ async function savePanel(film: string, name: string, picture: PagePicture, rect?
  * paid for.
  */
 export async function shotsOfPage(web: ModelWeb, order: ImportOrder, sheet: Sheet): Promise<PageOutcome> {
-  const { projectFolder, apiKey, model, storyboardCol, mayAsk = () => true, onProgress: tell = () => undefined } = order;
+  const { projectFolder, apiKey, model, storyboardCol, kept, mayAsk = () => true, onProgress: tell = () => undefined } = order;
   const { page, total, listed, words, elsewhere, isReaderGone } = sheet;
   const isAside = elsewhere.length > 0;
   let error = '';
@@ -85,10 +85,14 @@ export async function shotsOfPage(web: ModelWeb, order: ImportOrder, sheet: Shee
 
   tell({ phase: 'read', page, total });
   const picture = await sheet.picture.catch(unread);
-  const read = async (imageDataUrl: string) => {
+  const read = async (imageDataUrl: string): Promise<PageRead> => {
+    const before = kept?.of(page);
+    if (before) return before;
     if (!mayAsk()) throw new Error('You signed out before its turn.');
     if (isReaderGone) throw new Error('It had stopped answering.');
-    return readStoryboardPage(web, { apiKey, model, imageDataUrl, knownRows: listed });
+    const answer = await readStoryboardPage(web, { apiKey, model, imageDataUrl, knownRows: listed });
+    await kept?.keep(page, answer);
+    return answer;
   };
   // The lines are measured while the model looks.
   const reading = picture && copyForModel(picture).then(read).catch(unread);

@@ -1,5 +1,7 @@
 import type { GeneratedStoryboard } from '../../project/generated.ts';
 import type { Answer, Refusal } from '../../core/answers.ts';
+import type { Dict } from '../../core/values.ts';
+import type { TokenUsage } from '../../llm/types.ts';
 
 /** What is told while a drawn storyboard is read. Pages count from 1, and `total` is that of the document. */
 export type ImportProgress =
@@ -11,6 +13,15 @@ export type ImportProgress =
   | { phase: 'grid-mismatch'; page: number; cells: number; rows: number }
   | { phase: 'whole-page'; page: number }
   | { phase: 'page-done'; page: number; total: number; shots: number };
+
+/** What the model has said of a page. */
+export type PageRead = { rows: Dict[]; usage: TokenUsage };
+
+/** Where whatever was paid for waits until the storyboard is in a film. */
+export type PagesKept = {
+  of(page: number): PageRead | undefined;
+  keep(page: number, read: PageRead): Promise<void>;
+};
 
 export type ImportOrder = {
   pdfPath: string;
@@ -25,6 +36,7 @@ export type ImportOrder = {
   storyboardCol?: number;
   /** Whether further pages may be shown to the model, which costs money. */
   mayAsk?: () => boolean;
+  kept?: PagesKept;
   onProgress?: (progress: ImportProgress) => void;
 };
 

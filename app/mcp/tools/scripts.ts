@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { z } from 'zod';
-import { drawingsIntoFilm } from '../../ai/storyboard/drawingsIntoFilm.ts';
+import { drawingsIntoFilm, pagesPaidFor } from '../../ai/storyboard/drawingsIntoFilm.ts';
 import { isForOpenai } from '../../ai/storyboard/index.ts';
 import { planScript, scriptIntoFilm } from '../../ai/storyboard/scriptIntoFilm.ts';
 import { isFile } from '../../files/exists.ts';
@@ -49,19 +49,20 @@ export const scriptTools = [
       if (!(await isFile(pdfPath))) return { error: NO_FILE + pdfPath };
       const apiKey = loadApiKey(machine);
       if (!apiKey) return { error: 'No Anthropic (Claude) key is configured — the page reader uses Claude vision.' };
+      const order = { pdfPath, apiKey, model: 'claude-sonnet-4-6', name, mayAsk: () => !isStopping() };
       if (!isConfirmed) {
         const pages = await withPdf(await readFile(pdfPath), async ({ numPages }) => Promise.resolve(numPages), { withoutPictures: true }).catch(() => 0);
+        const reads = Math.max(0, pages - (await pagesPaidFor(folder, order)));
         return {
           dryRun: true,
           op: 'storyboard_pdf',
           file: pdfPath,
           pages: pages || 'unknown',
           note:
-            `DRY RUN — pass confirm:true to read the storyboard with Claude vision (${pages || 'several'} page vision read(s)). ` +
+            `DRY RUN — pass confirm:true to read the storyboard with Claude vision (${pages ? reads : 'several'} page vision read(s)). ` +
             'Token spend (Claude) is billed to your API account and is NOT covered by the $ session cap.',
         };
       }
-      const order = { pdfPath, apiKey, model: 'claude-sonnet-4-6', name, mayAsk: () => !isStopping() };
       const read = await drawingsIntoFilm(machine.web, folder, order, { isReplacing: false });
       if (!read.ok) return read;
       const { shotCount: shots, unreadPages } = read;

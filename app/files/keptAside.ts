@@ -1,0 +1,46 @@
+import { createHash, type BinaryLike } from 'node:crypto';
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { messageOf } from '../core/answers.ts';
+import { listOrEmpty, valueAt } from '../core/values.ts';
+import { atomicWrite } from './atomicWrite.ts';
+import { ifThere } from './ifThere.ts';
+import { readRegular } from './regularFile.ts';
+
+/**
+ * Answers that were paid for and are in no film yet, in a file beside it: a studio that ends in the middle must not pay
+ * for them again.
+ */
+type Place = {
+  folder: string;
+  name: string;
+  /** Of the order: answers to another one are of no use. */
+  print: string;
+};
+
+/** Two orders with the same print lead to the same answers. */
+export function printOf(...parts: readonly BinaryLike[]): string {
+  const hash = createHash('sha256');
+  for (const part of parts) hash.update(part).update('\0');
+  return hash.digest('hex');
+}
+
+export async function keptAside({ folder, name, print }: Place): Promise<unknown[]> {
+  try {
+    const content = await ifThere(readRegular(join(folder, name)));
+    const kept: unknown = content && JSON.parse(content.toString());
+    return valueAt(kept, 'print') === print ? listOrEmpty(valueAt(kept, 'answers')) : [];
+  } catch (error) {
+    console.warn('[files] what was kept aside can’t be used:', messageOf(error));
+    return [];
+  }
+}
+
+/** Whoever has paid goes on with the answers in hand, also when they can't be kept. */
+export const keepAside = ({ folder, name, print }: Place, answers: readonly unknown[]): Promise<void> =>
+  atomicWrite(join(folder, name), JSON.stringify({ print, answers })).catch((error: unknown) =>
+    console.warn('[files] nothing could be kept aside:', messageOf(error)),
+  );
+
+/** Called once the answers are in a film. */
+export const forgetAside = ({ folder, name }: Pick<Place, 'folder' | 'name'>): Promise<void> => rm(join(folder, name), { force: true });
