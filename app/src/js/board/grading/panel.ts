@@ -61,6 +61,7 @@ export function readControls(panel: Panel): void {
   for (const name of SLIDERS) {
     const slider = control(panel, name);
     grade[name] = Number(slider.value);
+    slider.style.setProperty('--at', String((grade[name] - Number(slider.min)) / (Number(slider.max) - Number(slider.min))));
     showIn(slider.nextElementSibling!, name === 'lutAmount' ? `${slider.value}%` : slider.value);
   }
   grade.lut = control(panel, 'lut').value;
