@@ -15,7 +15,7 @@ export type Tell = (step: GenProgress & { error?: string; bought?: Bought; from?
 type Piece = { ok: true; relativePath: string; cost: number; effectiveModelKey?: string } & Homeless;
 type Asked = { shot: Shot; proj: Project };
 
-type Batch = {
+export type Batch = {
   jobs: Jobs;
   /** The name of the job that makes a result of this kind for one shot. */
   jobOf(shotId: string): string;

@@ -9,7 +9,7 @@ import { clipPrice } from '../../providers/prices.ts';
 import type { VideoModel } from '../../providers/types.ts';
 import { extractVideoPoster } from '../../render/ffmpeg/probes.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
-import { runBatch } from '../batch.ts';
+import { runBatch, type Batch } from '../batch.ts';
 import { generateVideoForShot } from '../shotGen/clip.ts';
 import type { BatchAnswer, ClipBatch } from '../types.ts';
 import type { Machine } from '../../studio.ts';
@@ -62,8 +62,20 @@ export function planClips(shots: readonly Shot[], model: VideoModel, wish: Omit<
   };
 }
 
+/** Clips of every kind for many shots, one run at a time. */
+export const clipAfterClip = (
+  { folder, jobs }: Film,
+  shotIds: readonly string[],
+  client: Client,
+  how: Pick<Batch, 'make' | 'priceOf'>,
+): Promise<BatchAnswer> =>
+  jobs.run(CLIPS_JOB, 'A video batch is already running — cancel it first.', async (job): Promise<BatchAnswer> => {
+    const project = await loadProject(folder);
+    return { ok: true, results: await runBatch({ jobs, jobOf: clipJob, folder, project, shotIds, client, ...how }, job) };
+  });
+
 /** Makes clips for many shots, one after the other, and puts each into the film at once. */
-export const runClips = (machine: Machine, { folder, jobs }: Film, batch: ClipBatch, client: Client): Promise<BatchAnswer> =>
+export const runClips = (machine: Machine, film: Film, batch: ClipBatch, client: Client): Promise<BatchAnswer> =>
   answering<BatchAnswer>(async () => {
     const key = clipKey(machine, batch.modelKey);
     if (!key.ok) return key;
@@ -74,24 +86,13 @@ export const runClips = (machine: Machine, { folder, jobs }: Film, batch: ClipBa
     const { ffmpeg, web } = machine;
     const extractPoster = ffmpeg ? (clip: string, picture: string) => extractVideoPoster(ffmpeg, clip, picture) : null;
     const secondsOf = (shot: Shot): number | undefined => secondsFor(model, shot, { duration: wish.duration, perShotDuration });
-    return jobs.run(CLIPS_JOB, 'A video batch is already running — cancel it first.', async (job): Promise<BatchAnswer> => {
-      const results = await runBatch(
-        {
-          jobs,
-          jobOf: clipJob,
-          folder,
-          project: await loadProject(folder),
-          shotIds,
-          client,
-          priceOf: ({ shot }) => clipPrice(model, secondsOf(shot)),
-          async make({ shot, proj }, tell, signal) {
-            const motionOverride = readsStills && model.mode === 'i2v' ? await groundMotion(machine, { folder, proj, shot }, signal) : '';
-            const order = { ...wish, folder, proj, shot, apiKey, extractPoster, withRefBacked: true, duration: secondsOf(shot), motionOverride };
-            return generateVideoForShot(web, order, { signal, onProgress: (step) => tell(step) });
-          },
-        },
-        job,
-      );
-      return { ok: true, results };
+    return clipAfterClip(film, shotIds, client, {
+      priceOf: ({ shot }) => clipPrice(model, secondsOf(shot)),
+      async make({ shot, proj }, tell, signal) {
+        const { folder } = film;
+        const motionOverride = readsStills && model.mode === 'i2v' ? await groundMotion(machine, { folder, proj, shot }, signal) : '';
+        const order = { ...wish, folder, proj, shot, apiKey, extractPoster, withRefBacked: true, duration: secondsOf(shot), motionOverride };
+        return generateVideoForShot(web, order, { signal, onProgress: (step) => tell(step) });
+      },
     });
   });

@@ -5,12 +5,10 @@ import { isFile } from '../../files/exists.ts';
 import { isReallyWithin } from '../../files/isWithin.ts';
 import { namedBy } from '../../film/shots/paidWork.ts';
 import type { Film } from '../../project/films.ts';
-import { loadProject } from '../../project/projectFile/index.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import { LIPSYNC_MODELS } from '../../providers/atlas/clipModels.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import type { Machine } from '../../studio.ts';
-import { runBatch } from '../batch.ts';
 import { shownBy, takeBought } from '../shotGen/history.ts';
 import { attachBought } from '../shotGen/persist.ts';
 import { notAttached } from '../shotGen/still.ts';
@@ -18,7 +16,7 @@ import type { BatchAnswer, Bought, ShotVideoResult } from '../types.ts';
 import { lipsyncAndSave } from '../videoGen.ts';
 import { voShots } from '../voices/lines.ts';
 import type { Client } from './client.ts';
-import { CLIPS_JOB, clipJob } from './clips.ts';
+import { clipAfterClip } from './clips.ts';
 
 /** Stills that speak the lines of their shots, with the recordings that are there. */
 
@@ -53,40 +51,29 @@ export type LipsyncBatch = {
 };
 
 /** Makes the stills of many shots speak, one after the other, and puts each clip into the film at once. */
-export const runLipsync = (machine: Machine, { folder, jobs }: Film, batch: LipsyncBatch, client: Client): Promise<BatchAnswer> =>
+export const runLipsync = (machine: Machine, film: Film, batch: LipsyncBatch, client: Client): Promise<BatchAnswer> =>
   answering<BatchAnswer>(async () => {
     const apiKey = loadProviderKey(machine, 'atlas');
     if (!apiKey) return refuse('No Atlas API key set');
+    const { folder } = film;
     const { resolution, prompt } = batch;
-    return jobs.run(CLIPS_JOB, 'A video batch is already running — cancel it first.', async (job): Promise<BatchAnswer> => {
-      const results = await runBatch(
-        {
-          jobs,
-          jobOf: clipJob,
-          folder,
-          project: await loadProject(folder),
-          shotIds: nonEmptyTexts(batch.shotIds),
-          client,
-          priceOf: () => LIPSYNC_MODEL.cost,
-          async make({ shot }, tell, signal): Promise<ShotVideoResult> {
-            const missing = await missingFor(folder, shot);
-            if (missing) throw new Error(missing);
-            const files = { stillPath: resolve(folder, shot.src), audioPath: resolve(folder, shot.voAudio) };
-            const order = { apiKey, modelKey: LIPSYNC_KEY, ...files, resolution, prompt, projectFolder: folder, shotId: shot.id, shotCode: shot.code };
-            const made = await lipsyncAndSave(machine.web, order, { signal, onProgress: (step) => tell(step) });
-            const { relativePath, absolutePath, modelLabel, modelUsed, cost } = made;
-            const bought: Bought = { slot: 'video', path: relativePath, model: modelUsed, cost, before: shownBy(shot) };
-            const saved = await attachBought(folder, shot.id, made, (fresh) => {
-              takeBought(fresh, bought);
-              // What it shows is its still now, and no frame of an earlier clip.
-              if (fresh.video === relativePath) delete fresh.videoPoster;
-            });
-            const lost = !saved.ok && { persistWarning: notAttached('clip', relativePath, saved.error), bought };
-            return { ok: true, relativePath, absolutePath, modelLabel, cost, ...lost };
-          },
-        },
-        job,
-      );
-      return { ok: true, results };
+    return clipAfterClip(film, nonEmptyTexts(batch.shotIds), client, {
+      priceOf: () => LIPSYNC_MODEL.cost,
+      async make({ shot }, tell, signal): Promise<ShotVideoResult> {
+        const missing = await missingFor(folder, shot);
+        if (missing) throw new Error(missing);
+        const files = { stillPath: resolve(folder, shot.src), audioPath: resolve(folder, shot.voAudio) };
+        const order = { apiKey, modelKey: LIPSYNC_KEY, ...files, resolution, prompt, projectFolder: folder, shotId: shot.id, shotCode: shot.code };
+        const made = await lipsyncAndSave(machine.web, order, { signal, onProgress: (step) => tell(step) });
+        const { relativePath, absolutePath, modelLabel, modelUsed, cost } = made;
+        const bought: Bought = { slot: 'video', path: relativePath, model: modelUsed, cost, before: shownBy(shot) };
+        const saved = await attachBought(folder, shot.id, made, (fresh) => {
+          takeBought(fresh, bought);
+          // What it shows is its still now, and no frame of an earlier clip.
+          if (fresh.video === relativePath) delete fresh.videoPoster;
+        });
+        const lost = !saved.ok && { persistWarning: notAttached('clip', relativePath, saved.error), bought };
+        return { ok: true, relativePath, absolutePath, modelLabel, cost, ...lost };
+      },
     });
   });
