@@ -106,19 +106,18 @@ export const generateVideos = inFilm(async (input, proj, turn, studio) => {
     onFilm(turn, studio, async (film) => {
       const log = genLog(studio, 'AGENT-VIDEO');
       log(`=== AGENT VIDEO RUN === shots=${shotIds.length} model=${modelKey} res=${resolution} ratio=${ratio}`);
-      const there = new Set(boardShots(await loadProject(folder)).filter((shot) => shouldSkipExisting(scope, 'video', shot)).map(({ id }) => id));
       const made = await makeForShots(film, {
         turn,
-        shotIds: shotIds.filter((id) => !there.has(id)),
+        shotIds,
+        hasIt: (shot) => shouldSkipExisting(scope, 'video', shot),
         show: (progress) => studio.send('video:batchProgress', progress),
         objection: (shot) => (shotHasImage(shot) ? undefined : 'no still to animate — generate the shot image first'),
         run: (ids, client) => runClips(studio, film, { ...plan.batch, shotIds: ids }, client),
       });
       if ('error' in made) return { generated: 0, failed: 0, error: made.error };
 
-      const { success, failures, cost, isStopped } = made;
-      const skipped = shotIds.filter((id) => there.has(id)).length + made.skipped;
-      noteEnd(log, 'AGENT VIDEO RUN', { ...made, skipped });
+      const { success, failures, skipped, cost, isStopped } = made;
+      noteEnd(log, 'AGENT VIDEO RUN', made);
       const clips = new Set(success.map(({ shotId }) => shotId));
       const noMotion = boardShots(await loadProject(folder)).filter((shot) => clips.has(shot.id) && isUnmoved(shot)).map(labelOf);
       const notes = [

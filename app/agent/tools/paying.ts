@@ -9,7 +9,7 @@ import type { Job } from '../../jobs/jobs.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Film } from '../../project/films.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
-import type { LoadedProject } from '../../project/records.ts';
+import type { LoadedProject, Shot } from '../../project/records.ts';
 import { isSameFolder, openFilm } from '../../session.ts';
 import type { Studio } from '../../studio.ts';
 import type { ToolResult, Turn } from '../types.ts';
@@ -72,7 +72,9 @@ export const STOPPED = 'stopped by user partway through';
 
 export type Made = Pick<BatchResults, 'success'> & {
   failures: Failure[];
-  /** Shots that somebody gave a picture or a clip of their own meanwhile. */
+  /** Shots that had what was to be made for them before anything was begun. */
+  needless: Shot[];
+  /** These, and shots that somebody gave a picture or a clip of their own meanwhile. */
   skipped: number;
   cost: number;
   /** By whoever saw it run, here or on the board. */
@@ -84,16 +86,24 @@ export type Made = Pick<BatchResults, 'success'> & {
 type Wish = Pick<Client, 'objection'> & {
   turn: Turn;
   shotIds: readonly string[];
+  /** Whether a shot has got since the click what is to be made for it. */
+  hasIt?(shot: Shot): boolean;
   /** Shows the board how far the work is. */
   show(progress: BatchProgress): void;
   run(shotIds: string[], client: Client): Promise<BatchAnswer>;
 };
 
 /** Has results made for shots as the board does, and tells the panel of each. */
-export async function makeForShots({ folder }: Film, { turn, shotIds, show, run, objection }: Wish): Promise<Made | { error: string }> {
-  const there = new Set(boardShots(await loadProject(folder)).map(({ id }) => id));
-  const [wanted, gone] = [shotIds.filter((id) => there.has(id)), shotIds.filter((id) => !there.has(id))];
-  const total = shotIds.length;
+export async function makeForShots(
+  { folder }: Film,
+  { turn, shotIds, hasIt = () => false, show, run, objection }: Wish,
+): Promise<Made | { error: string }> {
+  const there = new Map(boardShots(await loadProject(folder)).map((shot) => [shot.id, shot]));
+  const gone = shotIds.filter((id) => !there.has(id));
+  const found = shotIds.flatMap((id) => there.get(id) ?? []);
+  const needless = found.filter(hasIt);
+  const wanted = found.filter((shot) => !needless.includes(shot)).map(({ id }) => id);
+  const total = gone.length + wanted.length;
   const tell = (done: number): void => turn.emit({ type: 'progress', done, total });
   const client: Client = {
     signal: turn.signal,
@@ -105,7 +115,7 @@ export async function makeForShots({ folder }: Film, { turn, shotIds, show, run,
     },
   };
   const failures: Failure[] = gone.map((shot) => ({ shot, error: NO_SHOT }));
-  if (!wanted.length) return { success: [], failures, skipped: 0, cost: 0, isStopped: turn.signal.aborted, notBegun: 0 };
+  if (!wanted.length) return { success: [], failures, needless, skipped: needless.length, cost: 0, isStopped: turn.signal.aborted, notBegun: 0 };
   const ran = await run(wanted, client);
   if (!ran.ok) return { error: ran.error };
   const { success, failed, leftOut, cancelled } = ran.results;
@@ -113,7 +123,8 @@ export async function makeForShots({ folder }: Film, { turn, shotIds, show, run,
   return {
     success,
     failures: [...failures, ...troubles.failures],
-    skipped: troubles.skipped,
+    needless,
+    skipped: needless.length + troubles.skipped,
     cost: success.reduce((sum, { cost }) => sum + cost, 0),
     isStopped: cancelled,
     notBegun: cancelled ? 0 : wanted.length - success.length - failed.length - leftOut.length,

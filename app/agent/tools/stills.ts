@@ -6,7 +6,6 @@ import { genLog } from '../../generation/genLog.ts';
 import { planStills, runStills } from '../../generation/runs/stills.ts';
 import { usualModel } from '../../generation/shotGen/orders.ts';
 import { boardShots } from '../../project/boardOrder.ts';
-import { loadProject } from '../../project/projectFile/index.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import { anchorFor, capabilityEntry, overrideDecision, resolveAnchor } from '../../providers/modelAnchor.ts';
 import { modelOf } from '../../providers/modelChoice.ts';
@@ -107,15 +106,11 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
     onFilm(turn, studio, async (film) => {
       const log = genLog(studio, 'AGENT');
       log(`=== AGENT IMAGE RUN === shots=${shotIds.length} model=${plan.model.key} size=${plan.batch.size} scope=${scope}`);
-      const now = boardShots(await loadProject(folder));
-      const there = new Set(now.filter((shot) => shouldSkipExisting(scope, 'image', shot)).map(({ id }) => id));
-      for (const { id, code } of now) {
-        if (targets.has(id) && there.has(id)) log(`${code} | SKIP (already has an image — created since the confirm)`);
-      }
       const refused: string[] = [];
       const made = await makeForShots(film, {
         turn,
-        shotIds: shotIds.filter((id) => !there.has(id)),
+        shotIds,
+        hasIt: (shot) => shouldSkipExisting(scope, 'image', shot),
         show: (progress) => {
           studio.send('batch:progress', progress);
           if ('results' in progress || !progress.error || !isContentRefusal(progress.error)) return;
@@ -131,8 +126,8 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
       });
       if ('error' in made) return { generated: 0, failed: 0, error: made.error };
 
-      const { success, failures, cost, isStopped } = made;
-      const skipped = shotIds.filter((id) => there.has(id)).length + made.skipped;
+      const { success, failures, needless, skipped, cost, isStopped } = made;
+      for (const { code } of needless) log(`${code} | SKIP (already has an image — created since the confirm)`);
       for (const { code, file, model: by } of success) log(`${code} | OK ${file} (model=${by})`);
       for (const { shot, error } of failures) log(`${shot} | FAILED: ${error}`);
       log(`=== AGENT IMAGE RUN DONE === ok=${success.length} fail=${failures.length}${isStopped ? ' (stopped by user)' : ''}`);
