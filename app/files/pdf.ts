@@ -59,3 +59,5 @@ export async function withPdf<T>(
     await task.destroy().catch(() => undefined);
   }
 }
+
+export const countPages = (bytes: Uint8Array): Promise<number> => withPdf(bytes, async ({ numPages }) => numPages, { withoutPictures: true });

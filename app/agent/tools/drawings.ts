@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { messageOf } from '../../core/answers.ts';
 import { lastPathPart } from '../../core/fileNames.ts';
 import { drawingsIntoFilm, pagesPaidFor } from '../../ai/storyboard/drawingsIntoFilm.ts';
-import { withPdf } from '../../files/pdf.ts';
+import { countPages } from '../../files/pdf.ts';
 import { accountOf } from '../../intake/storyboardPdf/account.ts';
 import { storyCoverageWarning } from '../../intake/storyboardPdf/attach.ts';
 import { isClaudeKey } from '../../llm/claudeModels.ts';
@@ -26,7 +26,7 @@ export const importDrawings: PaidTool = async (input, turn, studio) => {
     if (!pdfPath) return answer(NO_FILE);
     if (!/\.pdf$/i.test(pdfPath)) return answer({ error: 'Storyboard import needs a PDF file.' });
     if (signal.aborted) return answer(STOPPED);
-    const counted = await withPdf(await readFile(pdfPath), async ({ numPages }) => Promise.resolve(numPages), { withoutPictures: true }).catch(messageOf);
+    const counted = await countPages(await readFile(pdfPath)).catch(messageOf);
     if (typeof counted === 'string') return answer({ error: `Could not open the PDF: ${counted}` });
     if (!counted) return answer({ error: 'The PDF has no readable pages (it may be image-only, empty or password-protected).' });
 

@@ -6,7 +6,7 @@ import { allowedInNames } from '../../core/fileNames.ts';
 import { uid } from '../../core/ids.ts';
 import { createFresh } from '../../files/createFresh.ts';
 import { isFile } from '../../files/exists.ts';
-import { withPdf } from '../../files/pdf.ts';
+import { countPages } from '../../files/pdf.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { withAnchor } from '../../library/newProject.ts';
 import { normalizeProject, PROJECT_FILE, saveProject } from '../../project/projectFile/index.ts';
@@ -56,7 +56,7 @@ const importFilm = (studio: Studio, waiting: Chosen | undefined, wait: (chosen: 
     const { pdfPath, chosen } = picked;
     const isTaken = (): Promise<boolean> => isFile(join(chosen, PROJECT_FILE));
     if (await isTaken()) return refuse(TAKEN);
-    const pages = waiting ? 0 : await withPdf(await readFile(pdfPath), async ({ numPages }) => Promise.resolve(numPages), { withoutPictures: true });
+    const pages = waiting ? 0 : await countPages(await readFile(pdfPath));
     if (pages > MOST_UNASKED) {
       wait(picked);
       return { ...refuse(`This PDF has ${pages} pages.`), pages };

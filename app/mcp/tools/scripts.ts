@@ -4,7 +4,7 @@ import { drawingsIntoFilm, pagesPaidFor } from '../../ai/storyboard/drawingsInto
 import { isForOpenai } from '../../ai/storyboard/index.ts';
 import { planScript, scriptIntoFilm } from '../../ai/storyboard/scriptIntoFilm.ts';
 import { isFile } from '../../files/exists.ts';
-import { withPdf } from '../../files/pdf.ts';
+import { countPages } from '../../files/pdf.ts';
 import { readSource, SHORTEST_SCRIPT } from '../../intake/script/source.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
@@ -51,7 +51,7 @@ export const scriptTools = [
       if (!apiKey) return { error: 'No Anthropic (Claude) key is configured — the page reader uses Claude vision.' };
       const order = { pdfPath, apiKey, model: 'claude-sonnet-4-6', name, mayAsk: () => !isStopping() };
       if (!isConfirmed) {
-        const pages = await withPdf(await readFile(pdfPath), async ({ numPages }) => Promise.resolve(numPages), { withoutPictures: true }).catch(() => 0);
+        const pages = await countPages(await readFile(pdfPath)).catch(() => 0);
         const reads = Math.max(0, pages - (await pagesPaidFor(folder, order)));
         return {
           dryRun: true,
