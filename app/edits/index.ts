@@ -46,7 +46,3 @@ export const EDITS = Object.freeze({
   reorder_shots: reorderShots,
   prune_empty_acts: pruneEmptyActs,
 } satisfies Record<string, Edit<object>>);
-
-export type EditName = keyof typeof EDITS;
-
-export const isEditName = (name: string): name is EditName => Object.hasOwn(EDITS, name);

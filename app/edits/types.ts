@@ -1,18 +1,6 @@
 import type { Dict } from '../core/values.ts';
 import type { LoadedProject, Project } from '../project/records.ts';
-
-/** An image model as a language model chooses it. `cost` only orders a list, and is never shown. */
-export type ImageModelRow = {
-  key: string;
-  label: string;
-  provider: string;
-  family?: string;
-  refCapable: boolean;
-  refRequired: boolean;
-  textToImage: boolean;
-  maxRefs: number;
-  cost: number;
-};
+import type { ModelCapabilityEntry } from '../providers/modelAnchor.ts';
 
 export type VideoModelRow = {
   key: string;
@@ -34,7 +22,7 @@ export type Given = {
   selectedShotIds: readonly string[];
   /** Every director style of this machine. */
   presets: readonly { id: string; name: string }[];
-  models: readonly ImageModelRow[];
+  models: readonly ModelCapabilityEntry[];
   videoModels: readonly VideoModelRow[];
   voices: readonly VoiceRow[];
   /** The pictures in the film's folder, relative to it. */

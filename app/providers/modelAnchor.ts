@@ -19,6 +19,7 @@ export type ModelCapabilityEntry = {
   refRequired: boolean;
   textToImage: boolean;
   maxRefs: number;
+  /** Only orders a list, and is never shown. */
   cost: number;
 };
 

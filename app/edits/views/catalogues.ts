@@ -1,9 +1,9 @@
 import type { Dict } from '../../core/values.ts';
 import { capabilitySummary, findCapability, type CapabilitySummary } from '../../film/capabilities/appCapabilities.ts';
 import type { Project } from '../../project/records.ts';
-import { anchorFor, type FilmAnchor } from '../../providers/modelAnchor.ts';
+import { anchorFor, type FilmAnchor, type ModelCapabilityEntry } from '../../providers/modelAnchor.ts';
 import { wordsIn } from '../reading.ts';
-import type { ImageModelRow, Known, VideoModelRow, VoiceRow } from '../types.ts';
+import type { Known, VideoModelRow, VoiceRow } from '../types.ts';
 
 /** What this machine and its user's accounts offer. Needs no film. */
 
@@ -52,7 +52,7 @@ type WithoutPrice<Row> = Omit<Row, 'cost'>;
 export const catalogWithoutPrices = <Row extends { cost: number }>(rows: readonly Row[]): WithoutPrice<Row>[] =>
   rows.toSorted((a, b) => a.cost - b.cost).map(({ cost: _, ...row }) => row);
 
-export type ImageModelChoice = WithoutPrice<ImageModelRow> & { anchor?: true | 'reference-sibling' };
+export type ImageModelChoice = WithoutPrice<ModelCapabilityEntry> & { anchor?: true | 'reference-sibling' };
 
 /** The film's own model and its sibling for references stand in front. */
 export function anchorFirst(models: readonly ImageModelChoice[], { key, refKey }: Pick<FilmAnchor, 'key' | 'refKey'>): ImageModelChoice[] {
