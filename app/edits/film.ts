@@ -57,20 +57,21 @@ export const applyCutTemplateChoice: Edit<CutTemplateSet> = (project, input) => 
   };
 };
 
-const slug = (text: string): string => text.toLowerCase().replace(/[^a-z0-9]+/g, '-').replace(/^-|-$/g, '');
+/** The id of a director style that somebody has named. */
+export const presetSlug = (text: string): string => text.toLowerCase().replace(/[^a-z0-9]+/g, '-').replace(/^-|-$/g, '');
 
 type Preset = Given['presets'][number];
 
 /** By its id or by the name that the user sees, more and more loosely. */
 function presetCalled(presets: readonly Preset[], wanted: string): Preset | undefined {
   const any = wanted.toLowerCase();
-  const asSlug = slug(wanted);
+  const asSlug = presetSlug(wanted);
   const ways: ((preset: Preset) => boolean)[] = [
     ({ id }) => id === wanted,
     ({ id }) => id.toLowerCase() === any,
     ({ name }) => name.toLowerCase() === any,
     ({ id }) => id.toLowerCase() === asSlug,
-    ({ name }) => asSlug !== '' && slug(name) === asSlug,
+    ({ name }) => asSlug !== '' && presetSlug(name) === asSlug,
   ];
   for (const way of ways) {
     const found = presets.find(way);

@@ -1,6 +1,7 @@
 import { messageOf } from '../../core/answers.ts';
 import { textOrEmpty } from '../../core/values.ts';
 import { generateDirectorPrompt } from '../../ai/directorPreset.ts';
+import { presetSlug } from '../../edits/film.ts';
 import { wordsIn, isYes } from '../../edits/reading.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
 import { presetFolder } from '../../settings/presetHandlers.ts';
@@ -11,9 +12,7 @@ import { assetsChanged } from './changing.ts';
 import type { FreeTool, FreeTools } from './tool.ts';
 
 const SHORTEST_STYLE = 20;
-
-/** As a style is looked up by its name, so that one made here is found again. */
-const presetSlug = (name: string): string => name.toLowerCase().replace(/[^a-z0-9]+/g, '-').replace(/^-|-$/g, '').slice(0, 60);
+const LONGEST_ID = 60;
 
 /** Has a model write a director style, which from then on belongs to this machine and all of its films. */
 const createDirectorPreset: FreeTool = async (input, { ctx, signal, emit }, studio) => {
@@ -35,7 +34,7 @@ const createDirectorPreset: FreeTool = async (input, { ctx, signal, emit }, stud
       return { error: 'The style came back empty — nothing was saved. Try again, or describe the way of working in more detail.' };
     }
     const called = wordsIn(preset, 'name') || name;
-    const id = presetSlug(called);
+    const id = presetSlug(called).slice(0, LONGEST_ID);
     if (!id) return { error: 'That name produces no usable id — give it a name with letters or digits.' };
     const folder = presetFolder(studio);
     const existing = getPreset(folder, id);
