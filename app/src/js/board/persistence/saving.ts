@@ -14,7 +14,7 @@ const PATIENCE_MS = 5000;
 const GENERATING = 'Generation is still running. Wait for it to finish or stop it before leaving.';
 
 let pending: ReturnType<typeof setTimeout> | undefined;
-let keeping: ReturnType<typeof setTimeout> | undefined;
+let isKeeping = false;
 
 function cancelPending(): void {
   clearTimeout(pending);
@@ -47,6 +47,16 @@ async function autosave(): Promise<Answer> {
   return saved;
 }
 
+/** Once for all changes of a moment, and before anything else happens: the page may crash at any time. */
+function keepSoon(): void {
+  if (isKeeping) return;
+  isKeeping = true;
+  queueMicrotask(() => {
+    isKeeping = false;
+    keepUnsaved();
+  });
+}
+
 /**
  * Called after every change. The changes of one moment are written together; with `immediate` the
  * answer tells how the write went.
@@ -56,8 +66,7 @@ export async function save(immediate = false): Promise<Answer | undefined> {
   setSaveStatus('saving');
   cancelPending();
   if (immediate) return autosave();
-  clearTimeout(keeping);
-  keeping = setTimeout(keepUnsaved);
+  keepSoon();
   pending = setTimeout(autosave, SAVE_AFTER_MS);
   return undefined;
 }
