@@ -73,13 +73,15 @@ test('stills: the card tells what is ordered and booked, and nobody pays twice',
 test('stills: what is sure to fail is told before the card, and a refused shot is left alone', async (t) => {
   const { card, refusal, providers } = await desk(t, [QUAY, { id: 'e', code: 'S09' }], ANCHOR);
   assert.match(JSON.stringify(await refusal('generate_images')), /leerer_prompt.*nothing was spent/s);
-  const empty = await (await card('generate_images', { shots: ['S09'], ignorePreflight: true })).run();
-  assert.match(JSON.stringify(empty), /nothing to draw/);
-  for (const [orders, blocked] of [[1, undefined], [2, undefined], [2, ['S01']]] as const) {
+  assert.match(JSON.stringify(await refusal('generate_images', { shots: ['S09'], ignorePreflight: true })), /nothing to draw/);
+  assert.equal((await card('generate_images', { ignorePreflight: true })).card.count, 1);
+  for (const orders of [1, 2]) {
     providers.nextFault = 'flagged by the safety system';
     const result = await (await card('generate_images', { shots: ['S01'] })).run();
-    assert.deepEqual([result.failed, providers.orders.length, result.refusalBlocked], [1, orders, blocked]);
+    assert.deepEqual([result.failed, providers.orders.length, result.refusalBlocked], [1, orders, undefined]);
   }
+  const { failed, refusalBlocked } = await refusal('generate_images', { shots: ['S01'] });
+  assert.deepEqual([failed, refusalBlocked, providers.orders.length], [1, ['S01'], 2]);
 });
 
 test('an empty account and a stop on the board are told as what they are', async (t) => {
@@ -199,7 +201,7 @@ test('sheets: as many views as the card says, somebody new in the film, and none
   turn.conversation.attachments.push(join(folder, 'refs/a.jpg'));
   const characters = [{ concept: 'a detective', views: ['side', 'side'] }, { concept: 'a child', name: 'Tim', seedAttachmentIndex: 0, views: ['front', 'back', 'side'] }, { concept: 'a dog' }];
   const action = await card('generate_character_sheet', { characters });
-  assert.deepEqual([action.card.count, action.card.chars], [11, 3]);
+  assert.deepEqual([action.card.count, action.card.chars], [10, 3]);
 
   const running = action.run();
   while (!providers.orders.some(({ input }) => /back view/.test(String(input.prompt)))) await new Promise((resolve) => setTimeout(resolve, 5));
@@ -209,6 +211,7 @@ test('sheets: as many views as the card says, somebody new in the film, and none
   const result = await running;
   assert.deepEqual(result.characters, [{ name: 'Mara', views: 2, failed: 0 }, { name: 'Tim', views: 2, failed: 1 }]);
   const film = await now();
+  assert.deepEqual(providers.orders.map(({ input }) => /front view/.test(String(input.prompt))), [true, false, false]);
   assert.deepEqual(film.characters.map(({ name, color, references }) => [name, color, references.length]), [['Mara', '#00F0FF', 3], ['Tim', '#FF5FA2', 3]]);
   assert.match(String(result.note), /^stopped partway through/);
 

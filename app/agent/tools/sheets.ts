@@ -69,9 +69,10 @@ function entriesIn(input: Dict, kind: SheetKind, attachments: readonly string[])
   const listed = listOrEmpty(input[KINDS[kind].list] as unknown[]).filter(isDict);
   return (listed.length ? listed : [input]).flatMap((entry) => {
     const concept = wordsIn(entry, 'concept');
-    const place = asText(entry.seedAttachmentIndex).trim();
-    const seedImage = place === '' ? undefined : attachments[Number(place)] || undefined;
-    if (!concept && !(kind === 'location' && place !== '' && Number(place) >= 0)) return [];
+    const { seedAttachmentIndex: index } = entry;
+    const place = typeof index === 'number' ? index : Number(asText(index).trim() || NaN);
+    const seedImage = attachments[place] || undefined;
+    if (!concept && !(kind === 'location' && place >= 0)) return [];
     const named = nonEmptyTexts(entry.views).map((view) => view.trim());
     // All other views of a person are made from the front.
     const views = viewsOf(kind, kind === 'character' && named.length ? ['front', ...named] : named);
@@ -135,7 +136,9 @@ const sheetTool = (kind: SheetKind) =>
         const note = isStopped || stop.aborted ? `stopped partway through — kept the ${words.list} already finished` : kind === 'location' && created ? LOCATION_READY : '';
         return { [`${words.list}Created`]: created, [words.list]: told, cost: hundredths(cost), ...(note && { note }) };
       });
-    const card = { count: total, chars: entries.length, estCost, model: front.key };
+    // A picture that is there is the first view, and nobody orders it.
+    const seeds = entries.filter(({ seedImage }) => seedImage).length;
+    const card = { count: total - seeds, chars: entries.length, estCost, model: front.key };
     return { confirm: { kind: words.kind, shotIds: [], card, run } };
   });
 

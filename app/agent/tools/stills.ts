@@ -55,6 +55,8 @@ const BLOCKED =
   `BLOCKED after ${REFUSAL_STOP} content refusals this session — re-rendering or switching models will NOT help, the SUBJECT is what the model ` +
   'refuses. Stop and ask the user how to change the scene, or to accept it as is.';
 
+const NOTHING_TO_DRAW = 'no prompt and no reference — nothing to draw. Set one with set_shot_prompt (code OR id), then generate.';
+
 const isEmpty = ({ desc, references }: Shot): boolean => !desc.trim() && !references.some((path) => path.trim());
 
 export const generateImages = inFilm(async (input, proj, turn, studio) => {
@@ -82,7 +84,13 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
   }
   const shots = boardShots(proj).filter(({ id }) => targets.has(id));
   const { model, refModel, source, note: modelNote } = choice;
-  const plan = await planStills(folder, proj, shots, {
+  const objectionTo = (shot: Shot): string | undefined => {
+    if (isEmpty(shot)) return NOTHING_TO_DRAW;
+    return (refusals.get(shot.id) ?? 0) < REFUSAL_STOP ? undefined : BLOCKED;
+  };
+  // The card counts what will be ordered, so these stay out whatever becomes of them while it waits.
+  const barred = new Map(shots.map((shot) => [shot.id, objectionTo(shot)]));
+  const plan = await planStills(folder, proj, shots.filter(({ id }) => !barred.get(id)), {
     models, model, refModel, size: readSetting(studio, 'defaultImageSize'), noRefs: input.noRefs === true,
   });
 
@@ -117,10 +125,9 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
           if (progress.error !== BLOCKED) refusals.set(progress.shotId, (refusals.get(progress.shotId) ?? 0) + 1);
         },
         objection(shot) {
-          if (isEmpty(shot)) return 'no prompt and no reference — nothing to draw. Set one with set_shot_prompt (code OR id), then generate.';
-          if ((refusals.get(shot.id) ?? 0) < REFUSAL_STOP) return undefined;
-          refused.push(shot.code || shot.id);
-          return BLOCKED;
+          const objection = barred.get(shot.id) ?? objectionTo(shot);
+          if (objection === BLOCKED) refused.push(shot.code || shot.id);
+          return objection;
         },
         run: (ids, client) => runStills(studio, film, { ...plan.batch, shotIds: ids }, client),
       });
@@ -155,6 +162,9 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
         }),
       };
     });
-  const card = { scope, count: shotIds.length, estCost: plan.cost, model: plan.model.key, modelSource: source, modelNote };
+  const count = plan.orders.length;
+  // With nothing to pay for there is nothing to agree to.
+  if (!count) return answer(await run());
+  const card = { scope, count, estCost: plan.cost, model: plan.model.key, modelSource: source, modelNote };
   return { confirm: { kind: 'images', shotIds, card, run } };
 });
