@@ -51,6 +51,14 @@ test('films are found by name, and one that somebody else holds is opened only w
   await page.locator('[data-click=linkScanFound] ::-p-text(Harbour)').click();
   await reads('#projname', 'HARBOUR');
   await noSheet();
+
+  // Who knows the place after all need not search.
+  await click('#projname');
+  await click('[data-click=openScanSheet]');
+  app.dialogs.answers.push(join(films, 'Kite'));
+  await click('[data-click=pickProject]');
+  await reads('#projname', 'KITE');
+  await noSheet();
 });
 
 test('what is typed about people is saved with whatever is done next, and a sheet never brings anybody back', async (t) => {
@@ -68,6 +76,7 @@ test('what is typed about people is saved with whatever is done next, and a shee
   await fill('#ch-name', 'Tobias');
   await click('[data-click=newChar]');
   await reads('#sheet', '2 IN THE FILM');
+  assert.equal(await app.page.evaluate(() => (document.activeElement as HTMLElement).dataset.click), 'newChar', 'a redraw keeps the keys');
   await idle();
   assert.deepEqual(await cast(), ['Tobias 0', 'NEW PERSON 0']);
 

@@ -1,5 +1,5 @@
 import type { Markup } from '../../../core/escape.ts';
-import { focusAgain } from './elements.ts';
+import { focusAgain, TEXT_FIELDS } from './elements.ts';
 
 /** A published operation with its arguments. */
 export type Call = readonly [name: string, ...args: (string | number | boolean)[]];
@@ -48,13 +48,26 @@ function successorOf(control: Element): HTMLElement | undefined {
   const buttons = [...document.querySelectorAll('button')];
   const callOf = ({ dataset: { click, a0, a1, a2 } }: HTMLElement): string => (click ? JSON.stringify([click, a0, a1, a2]) : '');
   const call = control instanceof HTMLElement && callOf(control);
-  return buttons.find((other) => other.isEqualNode(control)) ?? buttons.find((other) => call && callOf(other) === call);
+  return buttons.find((other) => other.isEqualNode(control)) ?? buttons.find((other) => call && callOf(other) === call)
+    ?? document.getElementById(control.id) ?? undefined;
 }
 
 function giveKeysTo(control: Element | null): void {
   const now = control?.isConnected ? control : control && successorOf(control);
   if (now instanceof HTMLElement) focusAgain(now);
   else uppermost()?.element.focus();
+}
+
+const isTextField = (element: Element | null): element is HTMLInputElement | HTMLTextAreaElement => element?.matches(TEXT_FIELDS) ?? false;
+
+/** Draws something anew: whatever had the keys there has them afterwards, and writing goes on where it was. */
+export function keepingKeys(redraw: () => void): void {
+  const before = document.activeElement;
+  redraw();
+  if (!before || before.isConnected) return;
+  giveKeysTo(before);
+  const now = document.activeElement;
+  if (isTextField(before) && isTextField(now)) now.setSelectionRange(before.selectionStart, before.selectionEnd);
 }
 
 /**

@@ -27,8 +27,8 @@ export function labelOf({ code, desc }: Named, index: number): string {
 }
 
 /** "DOOR OPENS", or nothing for a shot that nobody has described or numbered. */
-export const nameOf = ({ code, desc }: Named): string =>
-  shortened((desc.trim().split(/[.;,\n]/)[0]!.trim() || usableCode(code)).toUpperCase(), LONGEST_NAME);
+export const nameOf = ({ code, desc }: Named, longest = LONGEST_NAME): string =>
+  shortened((desc.trim().split(/[.;,\n]/)[0]!.trim() || usableCode(code)).toUpperCase(), longest);
 
 /** Its code, or its place in the film where it has none. */
 export const numberOf = ({ code }: Named, index: number, longest = 4): string =>

@@ -1,4 +1,5 @@
 import type { Markup } from '../../../core/escape.ts';
+import { keepingKeys } from '../common/surfaces.ts';
 
 const shown = new WeakMap<Element, string>();
 
@@ -23,10 +24,12 @@ export function showItems(container: Element, items: readonly Markup[]): void {
     old.delete(text);
     return element;
   });
-  for (const element of old.values()) element.remove();
-  const added = built(texts.filter((_, place) => !kept[place])).values();
-  for (const [place, element] of kept.entries()) {
-    const wanted = element ?? added.next().value!;
-    if (container.children[place] !== wanted) container.insertBefore(wanted, container.children[place] ?? null);
-  }
+  keepingKeys(() => {
+    for (const element of old.values()) element.remove();
+    const added = built(texts.filter((_, place) => !kept[place])).values();
+    for (const [place, element] of kept.entries()) {
+      const wanted = element ?? added.next().value!;
+      if (container.children[place] !== wanted) container.insertBefore(wanted, container.children[place] ?? null);
+    }
+  });
 }

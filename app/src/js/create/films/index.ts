@@ -47,11 +47,11 @@ function openProjectsSheet(): void {
   byId('project-query').focus();
 }
 
-/** A film that can't be opened leaves its list open, for another choice. */
+/** A film that can't be opened leaves the sheet it was chosen on open, for another choice. */
 async function openListedProject(id: number): Promise<void> {
   if (S.busy) return;
   const sheet = openedSheet();
-  if ((await openProject(id)) && sheet === list) sheet?.close();
+  if (await openProject(id)) sheet?.close();
 }
 
 async function pickProject(): Promise<void> {

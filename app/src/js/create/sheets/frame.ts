@@ -1,6 +1,7 @@
 import { html, type Markup } from '../../../../core/escape.ts';
 import { byId } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
+import { keepingKeys } from '../../common/surfaces.ts';
 import { keyHTML, type Key } from '../footerKeys.ts';
 import { openOverlay } from '../overlays.ts';
 
@@ -66,7 +67,7 @@ export function openSheet<Data extends object = object>(options: Options<Data>):
     element,
     data,
     isOpen: () => open?.sheet === sheet,
-    update: (content) => fill(element, content),
+    update: (content) => keepingKeys(() => fill(element, content)),
     close() {
       if (!open || open.sheet !== sheet) return;
       const { leave } = open;

@@ -13,13 +13,15 @@ import { W } from './state.ts';
  * language of the desk: translated on the page, they would be laid out twice.
  */
 
+const LONGEST_LABEL = 30;
+
 /** Whether the card plays the clip; one without a still has nothing else to show. */
 export const showsClip = ({ id, src, video }: DeskShot): boolean => video !== '' && (!src || W.clips.has(id));
 
 function picture(shot: DeskShot): Markup {
   const thumb = toThumb(shot);
   if (showsClip(shot)) {
-    return html`<video src="${toSrc(shot.video)}" ${thumb && html`poster="${thumb}"`} autoplay loop muted playsinline></video>`;
+    return html`<video src="${toSrc(shot.video)}" ${thumb && html`poster="${thumb}"`} autoplay loop muted playsinline data-click="" data-stop></video>`;
   }
   return thumb ? html`<img src="${thumb}" alt="" loading="lazy" draggable="false">` : html`<span class="empty ${!shot.src && 'glyph i-clock'}"></span>`;
 }
@@ -28,7 +30,7 @@ function stillOrClip(shot: DeskShot): Markup {
   const part = (act: string, tip: string, icon: 'image' | 'play', isOn: boolean): Markup => html`
     <button class="glyph i-${icon}" data-click="${act}" data-a0="s:${shot.id}" data-tip="${T(tip)}" aria-label="${T(tip)}" aria-pressed="${String(isOn)}"></button>`;
   return html`
-    <span class="switch" data-click="" data-stop>
+    <span class="switch" data-click="" data-dblclick="" data-stop>
       ${part('sbShowImage', 'Das Standbild zeigen', 'image', !showsClip(shot))}
       ${part('sbShowVideo', 'Den Clip hier abspielen', 'play', showsClip(shot))}
     </span>`;
@@ -44,11 +46,12 @@ const role = ({ main, isOrphan }: Block): string => (isOrphan ? 'OHNE ANKER' : m
 export function sbCard(block: Block): Markup {
   const { main, inserts, no, isOrphan } = block;
   const shot: DeskShot = main.shot;
+  const label = nameOf(shot, LONGEST_LABEL);
   return html`
     <article class="card ${isOrphan && 'orphan'}" data-sid="${shot.id}" data-click="sbPick" data-a0="s:${shot.id}" data-a1="@e" translate="no">
       ${picture(shot)}
-      <span class="no">${no}</span><span class="cut">${nameOf(shot)}</span><span class="role">${T(role(block))}</span>
-      <button class="box glyph i-check" role="checkbox" aria-label="${nameOf(shot) || no}"></button>
+      <span class="no">${no}</span><span class="cut">${label}</span><span class="role">${T(role(block))}</span>
+      <button class="box glyph i-check" id="box-${shot.id}" role="checkbox" aria-label="${label || no}"></button>
       ${shot.src && shot.video && stillOrClip(shot)}
       ${inserts.length > 0 && html`<span class="badge glyph i-layers">${inserts.length}</span>`}
       ${shot.video && html`<span class="badge clip glyph i-play" data-tip="${T('Zu diesem Shot gibt es einen Clip')}"></span>`}

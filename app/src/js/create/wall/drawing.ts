@@ -73,8 +73,11 @@ export function sbPaint(anew = false, top = scrolled().scrollTop): void {
     if (!element) {
       element = document.createElement('div');
       element.className = 'row';
+      // Tab goes from card to card as they stand in the document.
+      const above = built.get(index - 1);
+      if (above) above.after(element);
+      else byId('sb-inner').prepend(element);
       built.set(index, element);
-      byId('sb-inner').append(element);
     }
     fillRow(element, rows[index]!);
   }
