@@ -111,6 +111,7 @@ export function createRegistry(studio: Studio, mcp?: McpControl): (member: strin
   return (member, args) => {
     if (!isMember(member)) throw new Error(`There is no request ${member}.`);
     const answer = (): unknown => (handlers[member] as (...args: unknown[]) => unknown)(...args);
-    return WRITES_UNASKED.test(member) ? answer() : askedByPage(answer);
+    const page = studio.page();
+    return WRITES_UNASKED.test(member) ? answer() : askedByPage(() => studio.page() === page, answer);
   };
 }

@@ -13,12 +13,17 @@ test('the window hears of every save that its page did not ask for, and of no ot
   onOutsideSave((film) => heard.push(film));
   const rename = (name: string) => changeProject(folder, (film) => void (film.name = name));
 
-  await askedByPage(async () => {
+  let isThere = true;
+  await askedByPage(() => isThere, async () => {
     await saveProject(folder, { name: 'A', acts: [] });
     await rename('B');
+    assert.deepEqual(heard, []);
+    // What takes minutes may outlive its page.
+    isThere = false;
+    await rename('C');
   });
-  assert.deepEqual(heard, []);
-  await rename('C');
-  await rename('C');
   assert.deepEqual(heard, [folder]);
+  await rename('D');
+  await rename('D');
+  assert.deepEqual(heard, [folder, folder]);
 });

@@ -5,10 +5,11 @@ import { AsyncLocalStorage } from 'node:async_hooks';
  * assistant or an agent from outside writes it has to be told, and they need not think of it.
  */
 
-const asking = new AsyncLocalStorage<boolean>();
+/** Whether the page that asked is still the one on screen. */
+const asking = new AsyncLocalStorage<() => boolean>();
 
-/** Runs what a page has asked for, to its last save. */
-export const askedByPage = <T>(work: () => T): T => asking.run(true, work);
+/** Runs what a page has asked for, to its last save. When the page has gone by then, the one after it has to be told. */
+export const askedByPage = <T>(isThere: () => boolean, work: () => T): T => asking.run(isThere, work);
 
 type Listener = (folder: string) => void;
 const listeners = new Set<Listener>();
@@ -16,5 +17,5 @@ const listeners = new Set<Listener>();
 export const onOutsideSave = (listener: Listener): void => void listeners.add(listener);
 
 export function tellSaved(folder: string): void {
-  if (!asking.getStore()) for (const listener of listeners) listener(folder);
+  if (!asking.getStore()?.()) for (const listener of listeners) listener(folder);
 }
