@@ -5,7 +5,7 @@ import { shotName } from '../naming.ts';
 import { cameraChips, textField } from '../sheets/controls.ts';
 import { followFilm, isEdited } from '../sheets/following.ts';
 import { openedSheet, openSheet } from '../sheets/frame.ts';
-import { hasProject, S, shotIdx, type DeskShot } from '../state.ts';
+import { hasProject, S, type DeskShot } from '../state.ts';
 import { toast } from '../work.ts';
 import { changesSince, saveShotPatch } from '../writing/patches.ts';
 import { clipFields, clipOrder, usualClip, type ClipChoice } from './clipFields.ts';
@@ -49,10 +49,7 @@ function openVideoSheet(shotId = S.shots[S.sel]?.id): void {
     data: { ...opened, ...choice, look: FILMS_LOOK, shotId: shot.id, length, opened },
     isUnsaved: isEdited,
   });
-  followFilm<Values>(sheet, () => {
-    const now = S.shots[shotIdx(shot.id)];
-    return now && valuesOf(now);
-  });
+  followFilm<Values>(sheet, valuesOf);
 }
 
 const current = () => openedSheet<ClipData>();

@@ -5,7 +5,7 @@ import { shotName } from '../naming.ts';
 import { textField } from '../sheets/controls.ts';
 import { followFilm, isEdited } from '../sheets/following.ts';
 import { openedSheet, openSheet } from '../sheets/frame.ts';
-import { hasProject, S, shotIdx, type DeskShot } from '../state.ts';
+import { hasProject, S, type DeskShot } from '../state.ts';
 import { toast } from '../work.ts';
 import { changesSince, saveProjectFlag, saveShotPatch } from '../writing/patches.ts';
 import { FILMS_LOOK, lookChips, lookOpt, type Looked } from './looks.ts';
@@ -68,10 +68,7 @@ function openImageSheet(shotId = S.shots[S.sel]?.id): void {
     data: { ...opened, ...choice, look: FILMS_LOOK, shotId: shot.id, opened },
     isUnsaved: isEdited,
   });
-  followFilm<Values>(sheet, () => {
-    const now = S.shots[shotIdx(shot.id)];
-    return now && valuesOf(now);
-  });
+  followFilm<Values>(sheet, valuesOf);
 }
 
 const current = () => openedSheet<StillData>();

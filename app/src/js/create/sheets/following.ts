@@ -1,5 +1,6 @@
 import { alsoRender } from '../render.ts';
 import { same } from '../../common/film/merge.ts';
+import { S, shotIdx, type DeskShot } from '../state.ts';
 import { changesSince } from '../writing/patches.ts';
 import { lightChip } from './controls.ts';
 import type { Sheet } from './frame.ts';
@@ -32,12 +33,12 @@ function show({ element }: Sheet, key: string, value: string | boolean): void {
   else control?.setAttribute('aria-checked', String(value));
 }
 
-/** `read` answers the sheet's values as the film has them now, or nothing once their shot is gone. */
-export function followFilm<T extends Values>(sheet: Sheet<T & { opened: T }>, read: () => T | undefined): void {
+export function followFilm<T extends Values>(sheet: Sheet<T & { opened: T; readonly shotId: string }>, valuesOf: (shot: DeskShot) => T): void {
+  const { data } = sheet;
   follow = () => {
-    const now = sheet.isOpen() ? read() : undefined;
-    if (!now) return;
-    const { data } = sheet;
+    const shot = S.shots[shotIdx(data.shotId)];
+    if (!shot || !sheet.isOpen()) return;
+    const now = valuesOf(shot);
     const news = newsFor<T>(data, data.opened, now);
     Object.assign(data, news);
     data.opened = { ...data.opened, ...now };

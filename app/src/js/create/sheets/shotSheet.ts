@@ -5,7 +5,7 @@ import { publish } from '../../common/operations.ts';
 import { toSrc } from '../media.ts';
 import { shotLabel } from '../naming.ts';
 import { openBig } from '../player.ts';
-import { hasProject, S, shotIdx, type DeskShot } from '../state.ts';
+import { hasProject, S, type DeskShot } from '../state.ts';
 import { BUSY, setBusy, toast } from '../work.ts';
 import { changesSince, saveShotPatch } from '../writing/patches.ts';
 import { cameraChips, chips, lightChip, textField } from './controls.ts';
@@ -80,10 +80,7 @@ function openShotSheet(): void {
     data: { ...values, shotId: shot.id, opened: valuesOf(shot) },
     isUnsaved: isEdited,
   });
-  followFilm<Pick<Values, 'desc' | 'cameraType'>>(sheet, () => {
-    const now = S.shots[shotIdx(shot.id)];
-    return now && { desc: now.desc.trim(), cameraType: now.cameraType };
-  });
+  followFilm<Pick<Values, 'desc' | 'cameraType'>>(sheet, ({ desc, cameraType }) => ({ desc: desc.trim(), cameraType }));
 }
 
 const opened = () => openedSheet<ShotData>();
