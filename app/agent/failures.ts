@@ -37,16 +37,3 @@ export function apiErrorText(error: unknown, provider: AgentProvider): string {
   if (lacksCredit(error) || (!isBusy(error) && CREDIT.test(message))) return ADVICE[provider].credit;
   return KEY.test(message) || valueAt(error, 'status') === 401 ? ADVICE[provider].key : message;
 }
-
-const MONEY = /insufficient|balance|payment|quota|credit|402|top.?up/i;
-const REFUSED =
-  /refus|moderat|content[ _-]?polic|safety|flagged|not allowed|disallow|violat|inappropriate|nsfw|sensitive|rejected by/i;
-
-/** Whether a service has declined a picture for what it shows: it will again, however often it is asked. */
-export const isContentRefusal = (error: unknown): boolean => {
-  const text = messageOf(error);
-  return !MONEY.test(text) && REFUSED.test(text);
-};
-
-/** So many refusals, and a shot is left alone until the user begins a new conversation. */
-export const REFUSAL_STOP = 2;

@@ -14,7 +14,7 @@ import { presetFolder } from '../settings/presetHandlers.ts';
 import { getAllPresets } from '../settings/presetStore.ts';
 import type { Machine } from '../studio.ts';
 
-/** What every door for language models knows besides the film: this machine's styles, models, voices and pictures. */
+/** What the assistant knows besides the film: this machine's styles, models, voices and pictures. */
 
 const videoRow = ({ key, label, family, mode, needsFirstFrame, cost, defaultResolution, hasAudio }: VideoModelEntry): VideoModelRow => ({
   key, label, family, mode, needsFirstFrame, cost, resolution: defaultResolution ?? '', audio: hasAudio,

@@ -2,6 +2,7 @@ import type { Dict } from '../core/values.ts';
 import type { Given } from '../edits/types.ts';
 import type { LoadedProject } from '../project/records.ts';
 import type { JournalEntry } from './agentJournal/index.ts';
+import type { Refusals } from './refusals.ts';
 
 /** What the assistant has cost since the studio was started, and what it may cost; null: nothing limits it. */
 export type AgentSpend = { spent: number; cap: number | null };
@@ -94,7 +95,7 @@ export type Conversation = {
   /** What the paid work of this conversation came to, in the catalogues' own measure. Shown nowhere. */
   spent: number;
   /** How often a service has refused a shot for what it shows. */
-  refusals: Map<string, number>;
+  refusals: Refusals;
   /** The pictures of the last message that brought some, as files; a tool names one by its place in the list. */
   attachments: string[];
 };

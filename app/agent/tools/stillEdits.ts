@@ -9,7 +9,7 @@ import type { GenProgress } from '../../generation/types.ts';
 import { findShot } from '../../project/shotSlots/find.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import { offeredImageModels } from '../../settings/modelLists.ts';
-import { isContentRefusal, REFUSAL_STOP } from '../failures.ts';
+import { countRefusal, isGivenUp, REFUSAL_STOP } from '../refusals.ts';
 import { assetsChanged } from './changing.ts';
 import { answer, inFilm, onFilm } from './paying.ts';
 
@@ -44,7 +44,7 @@ export const editShotImage = inFilm(async (input, proj, turn, studio) => {
   const adopted = input.adopt !== false;
   const run = () =>
     onFilm(turn, studio, async (film) => {
-      if ((refusals.get(id) ?? 0) >= REFUSAL_STOP) {
+      if (isGivenUp(refusals, id)) {
         return {
           edited: 0,
           failed: 1,
@@ -70,9 +70,8 @@ export const editShotImage = inFilm(async (input, proj, turn, studio) => {
       if (!made.ok) {
         const { error, relativePath: file } = { relativePath: undefined, ...made };
         if (file) return { edited: 0, failed: 1, error: `edited and PAID FOR but could not be written to the project: ${error}`, file };
-        const isRefusal = isContentRefusal(error);
-        if (isRefusal) refusals.set(id, (refusals.get(id) ?? 0) + 1);
-        return { edited: 0, failed: 1, error: startOf(error, 300), hint: isRefusal ? AFTER_REFUSAL : AFTER_FAILURE };
+        const hint = countRefusal(refusals, id, error) ? AFTER_REFUSAL : AFTER_FAILURE;
+        return { edited: 0, failed: 1, error: startOf(error, 300), hint };
       }
       turn.emit(assetsChanged('images', [id]));
       const clip = shot.video ? ' Its clip showed the old picture, so the shot has let go of it: it is kept as a video version, and a new one is to be made.' : '';

@@ -1,6 +1,6 @@
 import { hundredths } from '../../core/rounding.ts';
 import { wordsIn } from '../../edits/reading.ts';
-import { checkShots, preflightHint } from '../../film/checks/preflight.ts';
+import { checkShots, preflightHint, type PreflightResult } from '../../film/checks/preflight.ts';
 import { imageTargets, shouldSkipExisting } from '../../film/shots/paidWork.ts';
 import { genLog } from '../../generation/genLog.ts';
 import { planStills, runStills } from '../../generation/runs/stills.ts';
@@ -14,8 +14,9 @@ import type { ImageModelEntry } from '../../providers/types.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import { offeredImageModels } from '../../settings/modelLists.ts';
 import { defaultImageModel, readSetting } from '../../settings/settings.ts';
-import { isContentRefusal, REFUSAL_STOP } from '../failures.ts';
-import { answer, failuresTold, firstOf, inFilm, madeTold, makeForShots, notBegunTold, onFilm, STOPPED, wantedShots } from './paying.ts';
+import { countRefusal, isGivenUp, REFUSAL_STOP } from '../refusals.ts';
+import type { ToolResult } from '../types.ts';
+import { answer, failuresTold, firstOf, inFilm, madeTold, makeForShots, notBegunTold, onFilm, STOPPED, wantedShots, type Made } from './paying.ts';
 
 type Wish = { wanted: string; modelReason: string; usual: string };
 
@@ -59,6 +60,44 @@ const NOTHING_TO_DRAW = 'no prompt and no reference — nothing to draw. Set one
 
 const isEmpty = ({ desc, references }: Shot): boolean => !desc.trim() && !references.some((path) => path.trim());
 
+/** What is sure to come out wrong is told before it is paid for. */
+const heldBack = (check: PreflightResult): ToolResult => ({
+  preflight: check.findings,
+  checkedShots: check.geprueft,
+  certain: check.hoch,
+  note:
+    `Nothing was generated and nothing was spent. ${check.hoch} problem(s) were found that are certain BEFORE rendering — fixing them now is ` +
+    'free, fixing them afterwards means paying for the same shots twice.',
+  hint:
+    `${preflightHint(check)} When you have fixed them (or decided a finding does not apply to this shot), call generate_images again with ` +
+    'ignorePreflight: true and say in one sentence what you changed.',
+});
+
+/** What came of a run, as far as it hangs on its pictures. */
+function outcomeOf(made: Made, refused: readonly string[]): ToolResult {
+  const { success, failures, skipped, cost } = made;
+  const notes = [
+    made.isStopped && STOPPED,
+    notBegunTold(made),
+    skipped && `${skipped} shot(s) already had an image and were skipped (not re-billed).`,
+    refused.length &&
+      `${refused.length} shot(s) were BLOCKED (already refused ${REFUSAL_STOP}× this session): ${firstOf(refused)}. Do not try them again — ask ` +
+        'the user how to change or accept the scene.',
+  ].filter(Boolean);
+  return {
+    ...madeTold(made),
+    ...failuresTold(failures, 200),
+    cost: hundredths(cost),
+    ...(notes.length && { note: notes.join(' ') }),
+    ...(skipped && { skipped }),
+    ...(failures.length && { hint: AFTER_FAILURES }),
+    ...(refused.length && { refusalBlocked: refused }),
+    ...(success.length && {
+      nextStep: 'Call review_shot_images on the shots you just rendered — a result that came back OK is not proof the picture is RIGHT.',
+    }),
+  };
+}
+
 export const generateImages = inFilm(async (input, proj, turn, studio) => {
   const { folder } = turn.ctx;
   const { refusals } = turn.conversation;
@@ -86,7 +125,7 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
   const { model, refModel, source, note: modelNote } = choice;
   const objectionTo = (shot: Shot): string | undefined => {
     if (isEmpty(shot)) return NOTHING_TO_DRAW;
-    return (refusals.get(shot.id) ?? 0) < REFUSAL_STOP ? undefined : BLOCKED;
+    return isGivenUp(refusals, shot.id) ? BLOCKED : undefined;
   };
   // The card counts what will be ordered, so these stay out whatever becomes of them while it waits.
   const barred = new Map(shots.map((shot) => [shot.id, objectionTo(shot)]));
@@ -95,19 +134,7 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
   });
 
   const check = input.ignorePreflight === true ? undefined : checkShots(proj, shots);
-  if (check?.hoch) {
-    return answer({
-      preflight: check.findings,
-      checkedShots: check.geprueft,
-      certain: check.hoch,
-      note:
-        `Nothing was generated and nothing was spent. ${check.hoch} problem(s) were found that are certain BEFORE rendering — fixing them now is ` +
-        'free, fixing them afterwards means paying for the same shots twice.',
-      hint:
-        `${preflightHint(check)} When you have fixed them (or decided a finding does not apply to this shot), call generate_images again with ` +
-        'ignorePreflight: true and say in one sentence what you changed.',
-    });
-  }
+  if (check?.hoch) return answer(heldBack(check));
 
   const shotIds = [...targets];
   const run = () =>
@@ -121,8 +148,8 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
         hasIt: (shot) => shouldSkipExisting(scope, 'image', shot),
         show: (progress) => {
           studio.send('batch:progress', progress);
-          if ('results' in progress || !progress.error || !isContentRefusal(progress.error)) return;
-          if (progress.error !== BLOCKED) refusals.set(progress.shotId, (refusals.get(progress.shotId) ?? 0) + 1);
+          if ('results' in progress || !progress.error || progress.error === BLOCKED) return;
+          countRefusal(refusals, progress.shotId, progress.error);
         },
         objection(shot) {
           const objection = barred.get(shot.id) ?? objectionTo(shot);
@@ -133,34 +160,12 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
       });
       if ('error' in made) return { generated: 0, failed: 0, error: made.error };
 
-      const { success, failures, needless, skipped, cost, isStopped } = made;
+      const { success, failures, needless, isStopped } = made;
       for (const { code } of needless) log(`${code} | SKIP (already has an image — created since the confirm)`);
       for (const { code, file, model: by } of success) log(`${code} | OK ${file} (model=${by})`);
       for (const { shot, error } of failures) log(`${shot} | FAILED: ${error}`);
       log(`=== AGENT IMAGE RUN DONE === ok=${success.length} fail=${failures.length}${isStopped ? ' (stopped by user)' : ''}`);
-      const notes = [
-        isStopped && STOPPED,
-        notBegunTold(made),
-        skipped && `${skipped} shot(s) already had an image and were skipped (not re-billed).`,
-        refused.length &&
-          `${refused.length} shot(s) were BLOCKED (already refused ${REFUSAL_STOP}× this session): ${firstOf(refused)}. Do not try them again — ask ` +
-            'the user how to change or accept the scene.',
-      ].filter(Boolean);
-      return {
-        ...madeTold(made),
-        ...failuresTold(failures, 200),
-        cost: hundredths(cost),
-        model: plan.model.key,
-        ...(source === 'agent' && { anchored: false }),
-        ...(modelNote && { modelNote }),
-        ...(notes.length && { note: notes.join(' ') }),
-        ...(skipped && { skipped }),
-        ...(failures.length && { hint: AFTER_FAILURES }),
-        ...(refused.length && { refusalBlocked: refused }),
-        ...(success.length && {
-          nextStep: 'Call review_shot_images on the shots you just rendered — a result that came back OK is not proof the picture is RIGHT.',
-        }),
-      };
+      return { ...outcomeOf(made, refused), model: plan.model.key, ...(source === 'agent' && { anchored: false }), ...(modelNote && { modelNote }) };
     });
   const count = plan.orders.length;
   // With nothing to pay for there is nothing to agree to.
