@@ -1,10 +1,11 @@
 import { z } from 'zod';
+import { labelOf } from '../edits/reading.ts';
 import type { Client } from '../generation/runs/client.ts';
 import { troublesOf } from '../generation/runs/troubles.ts';
 import type { BatchResults } from '../generation/types.ts';
 import type { Shot } from '../project/records.ts';
 import { projectStatus } from './projectStatus.ts';
-import { nameOf, standOf, type PaidKind } from './spending.ts';
+import { standOf, type PaidKind } from './spending.ts';
 import type { FilmCall } from './tool.ts';
 
 /** What all tools share that have something made for many shots. */
@@ -32,7 +33,7 @@ function endOf({ kind, shots, results }: Ran, limit: unknown): object {
   const [next] = rest;
   if (!next) return {};
   const left = `${rest.length} shot(s) NOT generated.`;
-  if (!beyondLimit) return { stopped: `${cancelled ? 'Cancelled by the client' : 'Ended by the last failure'} before ${nameOf(next)}. ${left}` };
+  if (!beyondLimit) return { stopped: `${cancelled ? 'Cancelled by the client' : 'Ended by the last failure'} before ${labelOf(next)}. ${left}` };
   return {
     stoppedAtSpendCap:
       `STOPPED at shot ${beyondLimit} — the session spend cap (${String(limit)}) would have been crossed. ${kind === 'image' ? `${left} ` : ''}` +

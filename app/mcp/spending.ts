@@ -1,5 +1,6 @@
 import { hundredths } from '../core/rounding.ts';
 import { readNumber } from '../core/values.ts';
+import { labelOf } from '../edits/reading.ts';
 import type { Step } from '../net/web.ts';
 import type { Shot } from '../project/records.ts';
 import { imagePrice, clipPrice } from '../providers/prices.ts';
@@ -98,8 +99,6 @@ export function apiKeyFor(machine: Machine, kind: PaidKind, modelKey: string): s
   return key;
 }
 
-export const nameOf = ({ code, id }: Pick<Shot, 'code' | 'id'>): string => code || id;
-
 const LISTED = 40;
 
 /** What a run would make and cost; `more` is what its tool adds. Nothing is spent. */
@@ -109,11 +108,10 @@ export function dryRunPlan(purse: Purse, kind: PaidKind, shots: readonly Shot[],
     dryRun: true,
     op: kind,
     shots: shots.length,
-    codes: shots.slice(0, LISTED).map(nameOf),
+    codes: shots.slice(0, LISTED).map(labelOf),
     unitCost,
     estCost,
-    spendCap: purse.limit,
-    spentThisSession: hundredths(purse.spent),
+    ...standOf(purse),
     withinCap: purse.covers(shots.length * unitCost),
     ...more,
     note: shots.length

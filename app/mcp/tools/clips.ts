@@ -1,13 +1,14 @@
 import { z } from 'zod';
 import { hundredths } from '../../core/rounding.ts';
 import { nonEmptyTexts, startOf } from '../../core/values.ts';
+import { labelOf } from '../../edits/reading.ts';
 import { planClips, runClips } from '../../generation/runs/clips.ts';
 import { LIPSYNC_KEY, LIPSYNC_MODEL, lipsyncResolution, runLipsync, speakingShots } from '../../generation/runs/lipsync.ts';
 import { troublesOf } from '../../generation/runs/troubles.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { clientOf, confirmSchema, NOTHING_TO_DO, toldOf } from '../paidRun.ts';
 import { needsVideo, resolveScope, scopeSchema } from '../scope.ts';
-import { apiKeyFor, dryRunPlan, nameOf, standOf, unitCostFor } from '../spending.ts';
+import { apiKeyFor, dryRunPlan, standOf, unitCostFor } from '../spending.ts';
 import { tool } from '../tool.ts';
 import { lookStyleSchema } from './stills.ts';
 
@@ -33,7 +34,7 @@ export const clipTools = [
       const wanted = resolveScope(await loadProject(film.folder), scope, needsVideo);
       const isPossible = def.mode === 't2v' ? () => true : ({ src }: { src: string }) => src !== '';
       const shots = wanted.filter(isPossible);
-      const without = wanted.filter((shot) => !isPossible(shot)).map(nameOf);
+      const without = wanted.filter((shot) => !isPossible(shot)).map(labelOf);
       const extras = {
         model: modelKey,
         modelLabel: def.label,

@@ -12,12 +12,11 @@ import { loadApiKey, loadOpenaiKey } from '../../settings/keyVault.ts';
 import { presetFolder } from '../../settings/presetHandlers.ts';
 import { getAllPresets } from '../../settings/presetStore.ts';
 import { readSetting } from '../../settings/settings.ts';
+import { confirmSchema } from '../paidRun.ts';
 import { projectStatus } from '../projectStatus.ts';
 import { tool } from '../tool.ts';
 
 /** What a language model reads for money. Its tokens go to the user's own account there, and the cap knows nothing of them. */
-
-const confirm = z.boolean().optional().describe('true spends. Without it the tool answers its plan.');
 
 const NO_FILE = 'No such file: ';
 
@@ -41,7 +40,7 @@ export const scriptTools = [
     schema: {
       path: z.string().describe('Absolute path to the storyboard PDF.'),
       name: z.string().optional().describe('Optional film/act name for the imported shots.'),
-      confirm,
+      confirm: confirmSchema,
     },
     async run({ path, name = '', confirm: isConfirmed }, { machine, film: { folder }, isStopping }) {
       const pdfPath = path.trim();
@@ -93,7 +92,7 @@ export const scriptTools = [
       detail: z.enum(['balanced', 'detailed', 'maximum']).optional().describe('The shot density (default: detailed).'),
       targetSec: z.number().optional().describe('The target total length in seconds across the whole script (0 = none).'),
       additionalContext: z.string().optional().describe('Extra direction, sent with every part.'),
-      confirm,
+      confirm: confirmSchema,
     },
     async run({ path, mode = 'append', film, presetId, model: wanted, detail = 'detailed', targetSec = 0, additionalContext = '', confirm: isConfirmed }, call) {
       const { machine, film: { folder }, signal, stopped } = call;

@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { hundredths } from '../../core/rounding.ts';
 import { EDITS } from '../../edits/index.ts';
+import { labelOf } from '../../edits/reading.ts';
 import { creditPerChar, estimateCost } from '../../generation/voices/lines.ts';
 import { speakLines, voicesNotAttached } from '../../generation/voices/speakLines.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
@@ -12,7 +13,7 @@ import { changeFilm } from '../editTool.ts';
 import { confirmSchema } from '../paidRun.ts';
 import { projectStatus } from '../projectStatus.ts';
 import { needsVoice, resolveScope, scopeSchema } from '../scope.ts';
-import { beyondCap, nameOf } from '../spending.ts';
+import { beyondCap } from '../spending.ts';
 import { tool } from '../tool.ts';
 
 const NO_KEY = 'No ElevenLabs key configured in the ZEMRO app (Settings → API Keys).';
@@ -80,7 +81,7 @@ export const voiceTools = [
           lines,
           characters: chars,
           estCredits: credits,
-          codes: shots.slice(0, LISTED).map(nameOf),
+          codes: shots.slice(0, LISTED).map(labelOf),
           note: shots.length
             ? `DRY RUN — nothing was generated. Pass confirm:true to synthesize ${shots.length} line(s) (~${credits} ElevenLabs credits).`
             : UP_TO_DATE,
