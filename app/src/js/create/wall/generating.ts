@@ -1,4 +1,5 @@
 import { callOperation, publish } from '../../common/operations.ts';
+import { setUpFirst } from '../making/making.ts';
 import { S, shotIdx } from '../state.ts';
 import { toast } from '../work.ts';
 import { sbSelIds } from './state.ts';
@@ -7,23 +8,18 @@ import { sbSelIds } from './state.ts';
 
 const NOTHING_SELECTED = 'Erst Shots wählen, dann erzeugen.';
 
-function setUp(): void {
-  toast('Noch kein Schlüssel hinterlegt — ich mache die Einrichtung auf.');
-  callOperation('openSetupSheet');
-}
-
 function sbGenImages(): void {
   if (S.busy) return;
   const ids = sbSelIds();
   if (!ids.length) return toast(NOTHING_SELECTED);
-  if (!S.modelKey) return setUp();
+  if (!S.modelKey) return setUpFirst();
   if (ids.length === 1) callOperation('openImageSheet', ids[0]);
   else callOperation('openImageBatchSheet', ids);
 }
 
 function sbGenVideos(): void {
   if (S.busy) return;
-  if (!S.videoModels.length) return setUp();
+  if (!S.videoModels.length) return setUpFirst();
   const all = sbSelIds();
   const ids = all.filter((id) => S.shots[shotIdx(id)]?.src);
   if (!all.length) return toast(NOTHING_SELECTED);
