@@ -1,6 +1,7 @@
 import { answering } from '../../../core/answers.ts';
 import type { BatchResults, ClipBatch, StillBatch } from '../../../generation/types.ts';
 import { api } from '../common/api.ts';
+import { friendlyGenError } from '../common/failures.ts';
 import { reloadShots } from './film.ts';
 import { S } from './state.ts';
 import { T } from './texts/index.ts';
@@ -20,7 +21,7 @@ function wordsOn(results: BatchResults): string {
   return [
     (lost.length ? '⚠ ' : '') + T(countsOf(results)),
     leftOut > 0 && leftOut + T(' ausgelassen: gelöscht oder inzwischen mit neuem Bild.'),
-    ...(lost.length ? lost : [failed[0]?.error]),
+    ...(lost.length ? lost : failed.slice(0, 1).map(({ error }) => friendlyGenError(error))),
   ].filter(Boolean).join('\n');
 }
 
@@ -35,7 +36,7 @@ export async function sbGenRun(order: Order): Promise<void> {
   // Whatever came of it, some shots may have their new stills.
   await reloadShots();
   setBusy(false);
-  if (!answer.ok) return toast(answer.error || 'Der Stapel ist fehlgeschlagen.');
+  if (!answer.ok) return toast(answer.error ? friendlyGenError(answer.error) : 'Der Stapel ist fehlgeschlagen.');
   if (answer.results.failed.length) console.error('[create] batch failures', answer.results.failed);
   toast(wordsOn(answer.results));
 }

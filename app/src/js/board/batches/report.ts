@@ -7,7 +7,7 @@ import type { Making } from '../drawing/index.ts';
 import { toThumbSrc } from '../media.ts';
 import { select } from '../selection/index.ts';
 import { openProject, type BoardShot } from '../state.ts';
-import { friendlyGenError } from '../stills/failures.ts';
+import { friendlyGenError } from '../../common/failures.ts';
 import { failuresByReason, type Report } from './results.ts';
 
 /** What became of the last batch, for as long as the board is open. */

@@ -8,7 +8,7 @@ import { working } from '../../common/working.ts';
 import type { Making } from '../drawing/index.ts';
 import { duringBatch } from '../persistence/throughMain.ts';
 import { board, openProject } from '../state.ts';
-import { friendlyGenError } from '../stills/failures.ts';
+import { friendlyGenError } from '../../common/failures.ts';
 import { hideBatch, offerResults, showBatch } from './progress.ts';
 import { keepReport, openReport } from './report.ts';
 import { reportOf, type Report } from './results.ts';

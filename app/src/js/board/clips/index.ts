@@ -15,7 +15,7 @@ import { bringHome } from '../homeless.ts';
 import { findShot } from '../lookups.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject, type BoardShot } from '../state.ts';
-import { tellGenError } from '../stills/failures.ts';
+import { tellGenError } from '../../common/failures.ts';
 import { lookForFiles, missingFiles } from '../stills/missingFiles.ts';
 import { offerToStop, whileMaking } from '../stills/running.ts';
 import { writeInto } from '../writing/intoField.ts';

@@ -14,7 +14,7 @@ import { edit } from '../edit.ts';
 import { toThumbSrc } from '../media.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject, type BoardLayer, type BoardShot } from '../state.ts';
-import { tellGenError } from '../stills/failures.ts';
+import { tellGenError } from '../../common/failures.ts';
 import { modelOptions, sizeOptions, USUAL_SIZE } from '../stills/pickers.ts';
 import { newLayer } from '../structure/structure.ts';
 import { showChoice } from './preview.ts';

@@ -11,7 +11,7 @@ import { working } from '../../common/working.ts';
 import { telling } from '../importing/progress.ts';
 import { findShot } from '../lookups.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
-import { failureOf, tellGenError } from '../stills/failures.ts';
+import { failureOf, tellGenError } from '../../common/failures.ts';
 import { chooseBackground, loadModels } from './backgrounds.ts';
 import './improve.ts';
 import { compositeFooter, compositeForm } from './markup.ts';

@@ -6,7 +6,7 @@ import { working } from '../../common/working.ts';
 import { isAtWork, setAtWork } from '../drawing/index.ts';
 import { findShot } from '../lookups.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
-import { tellGenError } from '../stills/failures.ts';
+import { tellGenError } from '../../common/failures.ts';
 import { offerToStop } from '../stills/running.ts';
 import { compositeDialog, control } from './state.ts';
 

@@ -66,9 +66,9 @@ async function sheetVideoGenerate(): Promise<void> {
   const { data } = sheet;
   if (!(await settledFor(sheet, () => persistVideoSheet(data)))) return;
   sheet.close();
-  const { shotId, look } = data;
+  const { shotId, look, motion } = data;
   await makeOne({
-    kind: 'video', shotId, doing: 'Erzeuge Clip …', done: 'Clip fertig.', failed: 'Videogenerierung fehlgeschlagen.',
+    kind: 'video', shotId, words: motion, doing: 'Erzeuge Clip …', done: 'Clip fertig.', failed: 'Videogenerierung fehlgeschlagen.',
     order: () => api.generateVideo({ shotId, ...clipOrder(data), lookStyle: lookOpt(look) }),
   });
 }

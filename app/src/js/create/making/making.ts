@@ -1,5 +1,6 @@
 import { answering } from '../../../../core/answers.ts';
 import type { ForShot, Homeless } from '../../../../generation/types.ts';
+import { friendlyGenError } from '../../common/failures.ts';
 import { callOperation } from '../../common/operations.ts';
 import { reloadShots } from '../film.ts';
 import type { Sheet } from '../sheets/frame.ts';
@@ -39,6 +40,8 @@ export async function saveSheet(sheet: Sheet | undefined, write: () => Promise<b
 type Piece = {
   kind: 'image' | 'video';
   shotId: string;
+  /** What the service is told in words; it may quote them when it refuses. */
+  words: string;
   doing: string;
   order(): Promise<ForShot<{ ok: true } & Homeless>>;
   done: string;
@@ -46,12 +49,12 @@ type Piece = {
 };
 
 /** Orders a still or a clip for one shot. */
-export async function makeOne({ kind, shotId, doing, order, done, failed }: Piece): Promise<void> {
+export async function makeOne({ kind, shotId, words, doing, order, done, failed }: Piece): Promise<void> {
   setBusy(true, doing, kind, 0, shotId);
   const answer = await answering(order);
   await reloadShots();
   setBusy(false);
-  if (!answer.ok) return toast(answer.error || failed);
+  if (!answer.ok) return toast(answer.error ? friendlyGenError(answer.error, words) : failed);
   // Paid for and on disk, but not in the film: it must not look finished, or it is bought again.
   toast(answer.persistWarning ? `⚠ ${answer.persistWarning}` : done);
 }

@@ -86,9 +86,9 @@ async function sheetGenerate(): Promise<void> {
   const { data } = sheet;
   if (!(await settledFor(sheet, () => persistImageSheet(data)))) return;
   sheet.close();
-  const { shotId, modelKey, size, look } = data;
+  const { shotId, modelKey, size, look, desc, cine } = data;
   await makeOne({
-    kind: 'image', shotId, doing: 'Erzeuge Bild …', done: 'Bild fertig.', failed: 'Bildgenerierung fehlgeschlagen.',
+    kind: 'image', shotId, words: `${desc} ${cine}`, doing: 'Erzeuge Bild …', done: 'Bild fertig.', failed: 'Bildgenerierung fehlgeschlagen.',
     order: () => api.generateImage({ shotId, modelKey, size: size || undefined, lookStyle: lookOpt(look) }),
   });
 }

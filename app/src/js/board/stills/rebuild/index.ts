@@ -16,7 +16,7 @@ import { editCard } from '../../editCard.ts';
 import { findShot } from '../../lookups.ts';
 import { reloadProjectFromDisk } from '../../persistence/index.ts';
 import { openProject, type BoardShot } from '../../state.ts';
-import { tellGenError } from '../failures.ts';
+import { tellGenError } from '../../../common/failures.ts';
 import { offerWithKey } from '../opening.ts';
 import { sizeOptions, USUAL_SIZE } from '../pickers.ts';
 import { readPicture } from '../readPicture.ts';

@@ -16,7 +16,7 @@ import { writeThroughMain } from '../../persistence/throughMain.ts';
 import { openProject } from '../../state.ts';
 import { writeInto } from '../../writing/intoField.ts';
 import { withKey } from '../../writing/keys.ts';
-import { tellGenError } from '../failures.ts';
+import { tellGenError } from '../../../common/failures.ts';
 import { keepWords } from '../filmLook.ts';
 import { acceptsLostRefs } from '../lostRefs.ts';
 import { lookForFiles, usableRefs } from '../missingFiles.ts';

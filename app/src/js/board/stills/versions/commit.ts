@@ -6,7 +6,7 @@ import { toast } from '../../../common/toast.ts';
 import { patchCard } from '../../drawing/index.ts';
 import { placing } from '../../placing.ts';
 import { bumpCacheVer } from '../../thumbnails.ts';
-import { tellGenError } from '../failures.ts';
+import { tellGenError } from '../../../common/failures.ts';
 
 /** Pictures and clips that are there already, put where they are wanted. What they replace stays in the shot's history. */
 

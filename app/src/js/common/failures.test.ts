@@ -9,6 +9,7 @@ test('the words of a provider tell what to do about a failure', () => {
     ['HTTP 401: invalid api key', /^API key problem/],
     ['No fal key set.', /^API key problem/],
     ['403 User is locked. Reason: exhausted balance.', /^Out of credits/],
+    ['Submit failed: HTTP 402 — {}', /^Out of credits/],
     ['401 Unauthorized: not enough credits', /^Out of credits/],
     ['HTTP 403', /^API key problem/],
     ['getaddrinfo ENOTFOUND api.example.com', /^Network problem/],

@@ -1,6 +1,6 @@
-import { CANCELLED } from '../../../../core/answers.ts';
-import { oneLine } from '../../../../core/values.ts';
-import { isErrorNotice, toast } from '../../common/toast.ts';
+import { CANCELLED } from '../../../core/answers.ts';
+import { oneLine } from '../../../core/values.ts';
+import { isErrorNotice, toast } from './toast.ts';
 
 const LONGEST_REASON = 240;
 /** So many words in a row are a quotation and no accident. */
@@ -22,7 +22,7 @@ const CATEGORIES: readonly (readonly [sign: RegExp, message: string])[] = [
   ],
   [/invalid (api )?key|missing .*key|\bno .*\bkey\b/i, KEY],
   // Services also refuse an empty account by 401 and 403.
-  [/\bcredit|balance/i, CREDIT],
+  [/\b402\b|\bcredit|balance/i, CREDIT],
   [/\b(401|403)\b|unauthor|forbidden/i, KEY],
   [/quota|insufficient|billing|payment|exceeded/i, CREDIT],
   [
