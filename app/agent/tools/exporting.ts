@@ -15,7 +15,7 @@ const exportTheFilm: FreeTool = async (input, { ctx: { folder, selectedShotIds }
   if (!folder || !open.ok || !isSameFolder(open.film.folder, folder)) return { error: 'No project is open. Ask the user to open a project first.' };
   const wanted = wordsIn(input, 'resolution');
   const resolution = RESOLUTIONS.includes(wanted) ? wanted : '720p';
-  const hasSubtitles = !['false', 'off', 'none'].includes(wordsIn(input, 'subtitles').toLowerCase());
+  const hasSubtitles = input.subtitles !== false && !['false', 'off', 'none'].includes(wordsIn(input, 'subtitles').toLowerCase());
   const { shots, scope: within, act } = input;
   const wish = { shots, scope: within, act, selection: selectedShotIds, resolution, hasSubtitles, cutTemplate: wordsIn(input, 'cutTemplate') };
   const done = await exportFilm(studio, open.film, wish, (progress) => {

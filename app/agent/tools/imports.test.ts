@@ -212,7 +212,7 @@ test('pictures go where they are wanted, and files that are none go nowhere', as
     ['add_character_reference', { character: 'Ann', shot: 'S01', attachment: 1 }, /You named 2/],
     ['add_character_reference', { character: 'Ann', path: '../film.png' }, /outside the project/],
     ['add_character_reference', { character: 'Ann', path: 'key.png' }, /no picture/],
-    ['add_character_reference', { character: 'Ann', attachment: 1 }, /did not drop any/],
+    ['add_character_reference', { character: 'Ann', attachment: 0 }, /did not drop any/],
     ['use_shot_version', { shot: 'S01', path: 'key.png' }, /not in this shot's history/],
     ['export_character_sheets', { character: 'Bob' }, /Keine Figur/],
   ];

@@ -79,7 +79,7 @@ type Source = { path: string; from: string; error?: undefined } | { error: strin
 
 /** The picture that a call names: a shot's still, a file of the film, or one that the user dropped into the panel. */
 function sourceOf({ ctx: { folder, proj }, conversation: { attachments } }: Turn, input: Dict): Source {
-  const given = ['shot', 'path', 'attachment'].filter((name) => asText(input[name]) !== '');
+  const given = ['shot', 'path', 'attachment'].filter((name) => input[name] === 0 || asText(input[name]) !== '');
   if (given.length !== 1) {
     return {
       error:
