@@ -4,6 +4,7 @@ import { join, resolve } from 'node:path';
 import { messageOf, refuse, type Answer, type Refusal } from '../core/answers.ts';
 import { extensionOf, lastPathPart, withoutExtension } from '../core/fileNames.ts';
 import { timeStamp } from '../core/ids.ts';
+import { USUAL_SECONDS } from '../core/lengths.ts';
 import { isMedia } from '../core/mediaHead.ts';
 import { HEAD } from '../core/modelHead.ts';
 import { hundredths } from '../core/rounding.ts';
@@ -37,7 +38,6 @@ const LARGEST_CLIP = 4096 * MB;
 const LARGEST_FETCHED_CLIP = 500 * MB;
 const PLAYABLE = /^(h264|hevc|h265|vp8|vp9|av1)$/i;
 const SHORTEST_SHOT = 0.5;
-const USUAL_SECONDS = 3;
 
 const NAMELESS = 'Name the shot (code or id) and pass `path` or `url`.';
 

@@ -1,3 +1,4 @@
+import { USUAL_SECONDS } from '../../core/lengths.ts';
 import { voReadSeconds } from '../../film/cutting/cutTemplates.ts';
 import type { Shot } from '../../project/records.ts';
 
@@ -28,4 +29,4 @@ const tenths = (seconds: number): number => Math.max(SHORTEST, Math.round(second
 
 /** The seconds of a shot that says `text`; a silent one gets an even share of the shot it covers. */
 export const secondsOf = (text: string, covered: Pick<Shot, 'duration' | 'vo'>, shots: number): number =>
-  tenths(voReadSeconds(text) || Math.max(covered.duration || 3, voReadSeconds(covered.vo)) / shots);
+  tenths(voReadSeconds(text) || Math.max(covered.duration || USUAL_SECONDS, voReadSeconds(covered.vo)) / shots);

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { USUAL_SECONDS } from '../../core/lengths.ts';
 import { BUILTIN_PRESETS } from '../../film/directorPrompts/index.ts';
 import { execView } from '../../edits/views/index.ts';
 import { versionsListe } from '../../generation/shotGen/history.ts';
@@ -26,7 +27,7 @@ export const readingTools = [
         hasVideo: shot.video !== '',
         characters: shot.characters,
         references: shot.references.length,
-        duration: shot.duration || 3,
+        duration: shot.duration || USUAL_SECONDS,
         status: shot.status,
       }));
       return { count: shots.length, shots };

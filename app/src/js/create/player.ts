@@ -1,4 +1,5 @@
 import { html, type Markup } from '../../../core/escape.ts';
+import { USUAL_SECONDS } from '../../../core/lengths.ts';
 import { byId, showIn } from '../common/elements.ts';
 import { publish } from '../common/operations.ts';
 import { letGo } from '../common/playing.ts';
@@ -44,7 +45,7 @@ function paintBig(): void {
   byId<HTMLButtonElement>('bigprev').disabled = S.sel === 0;
   byId<HTMLButtonElement>('bignext').disabled = S.sel === S.shots.length - 1;
   showIn(byId('bigname'), shotLabel(S.sel));
-  showIn(byId('bigplace'), `${S.sel + 1} / ${S.shots.length} · ${(shot.duration || 3).toFixed(1)} s`);
+  showIn(byId('bigplace'), `${S.sel + 1} / ${S.shots.length} · ${(shot.duration || USUAL_SECONDS).toFixed(1)} s`);
 }
 
 export function closeBig(): void {

@@ -1,4 +1,5 @@
 import { html, type Markup } from '../../../core/escape.ts';
+import { USUAL_SECONDS } from '../../../core/lengths.ts';
 import type { ProjectCard } from '../../../project/types.ts';
 import { byId } from '../common/elements.ts';
 import type { IconName } from '../common/iconDrawings.ts';
@@ -61,7 +62,7 @@ function exportTargets(): Window[] {
 }
 
 /** A length as people write it: "2.5", "3". */
-export const secondsOf = ({ duration }: DeskShot): number => Math.round((duration || 3) * 10) / 10;
+export const secondsOf = ({ duration }: DeskShot): number => Math.round((duration || USUAL_SECONDS) * 10) / 10;
 
 function shotWindow(index: number): Window {
   const shot = S.shots[index]!;

@@ -1,3 +1,4 @@
+import { USUAL_SECONDS } from '../../../../core/lengths.ts';
 import type { Act, Layer } from '../../../../project/records.ts';
 import { newShot } from '../../../../project/newShot.ts';
 import { callOperation, publish } from '../../common/operations.ts';
@@ -23,7 +24,7 @@ export function layerFor({ acts }: { acts: Act[] }, shotId: string | undefined):
 async function addCreateShot(): Promise<void> {
   if (!hasProject() || S.busy) return;
   const selected = S.shots[S.sel]?.id;
-  const shot = newShot({ status: 'wip', duration: 3 });
+  const shot = newShot({ status: 'wip', duration: USUAL_SECONDS });
   setBusy(true, 'Füge Shot hinzu …');
   const isAdded = await changeFilm('Shot hinzugefügt', (film) => void layerFor(film, selected).shots.push(structuredClone(shot)));
   setBusy(false);

@@ -1,4 +1,5 @@
 import { html } from '../../../../core/escape.ts';
+import { USUAL_SECONDS } from '../../../../core/lengths.ts';
 import { api } from '../../common/api.ts';
 import { publish } from '../../common/operations.ts';
 import { shotName } from '../naming.ts';
@@ -26,7 +27,7 @@ function openVideoSheet(shotId = S.shots[S.sel]?.id): void {
   if (!S.videoModels.length) return setUpFirst();
   const opened = valuesOf(shot);
   const { duration: length } = shot;
-  const choice = usualClip(shot.src !== '', length || 3);
+  const choice = usualClip(shot.src !== '', length || USUAL_SECONDS);
   const sheet = openSheet<ClipData>({
     title: html`<span>BEWEGUNG · </span><span translate="no">${shotName(shot)}</span>`,
     meta: 'VIDEO-BLATT',
@@ -57,7 +58,7 @@ const current = () => openedSheet<ClipData>();
 /** The length goes into the shot: the film would cut a longer clip short there. */
 const persistVideoSheet = ({ shotId, opened, length, motion, cameraType, duration }: ClipData): Promise<boolean> => {
   const before = { motionPrompt: opened.motion, cameraType: opened.cameraType, duration: length };
-  return saveShotPatch(shotId, changesSince(before, { motionPrompt: motion.trim(), cameraType, duration: duration || 3 }));
+  return saveShotPatch(shotId, changesSince(before, { motionPrompt: motion.trim(), cameraType, duration: duration || USUAL_SECONDS }));
 };
 
 async function sheetVideoGenerate(): Promise<void> {

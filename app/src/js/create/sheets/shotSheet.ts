@@ -1,4 +1,5 @@
 import { html, type Markup } from '../../../../core/escape.ts';
+import { USUAL_SECONDS } from '../../../../core/lengths.ts';
 import type { Shot } from '../../../../project/records.ts';
 import { byId } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
@@ -19,7 +20,7 @@ type Values = Pick<Shot, 'desc' | 'cameraType' | 'duration' | 'status' | 'charac
 type ShotData = Values & { readonly shotId: string; opened: Values };
 
 const valuesOf = ({ desc, cameraType, duration, status, characters }: DeskShot): Values => ({
-  desc: desc.trim(), cameraType, duration: duration || 3, status: status || 'wip', characters: [...characters],
+  desc: desc.trim(), cameraType, duration: duration || USUAL_SECONDS, status: status || 'wip', characters: [...characters],
 });
 
 const picture = ({ src }: DeskShot): Markup => html`
