@@ -1,6 +1,11 @@
 import assert from 'node:assert/strict';
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { test } from 'node:test';
 import { filmOf } from '../../test/support/edits.ts';
+import { sendOrder } from '../net/orders.ts';
+import type { Web } from '../net/web.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { resolveScope, needsImage } from './scope.ts';
 import { capFrom, createPurse, dryRunPlan, unitCostFor } from './spending.ts';
@@ -22,7 +27,7 @@ test('the cap stops the piece that would cross it, and no piece before', async (
   assert.ok(createPurse(0).covers(1e9));
 });
 
-test('an order counts once a service has taken it, also when its result is lost', async () => {
+test('an order counts once a service has taken it, also when its result is lost', async (t) => {
   const purse = createPurse(5);
   const lost = purse.pay(1, async (tell) => {
     tell({ phase: 'submitted' });
@@ -31,11 +36,21 @@ test('an order counts once a service has taken it, also when its result is lost'
   await assert.rejects(lost);
   await assert.rejects(purse.pay(1, async () => Promise.reject(new Error('refused'))));
   assert.equal(purse.spent, 1);
+
+  // A service that never answers may have taken the order all the same.
+  const silent = createServer((request) => request.socket.destroy()).listen(0, '127.0.0.1');
+  t.after(() => silent.close());
+  await once(silent, 'listening');
+  const url = `http://127.0.0.1:${(silent.address() as AddressInfo).port}`;
+  const web = { wait: async () => undefined } as unknown as Web;
+  await assert.rejects(purse.pay(1, () => sendOrder(web, { method: 'POST', url, headers: {}, timeoutMs: 5000 }, {}, {})), /may have arrived/);
+  assert.equal(purse.spent, 2);
 });
 
 test('a plan names what services really charge, and what the user reads', () => {
   assert.equal(unitCostFor('image', 'seedream-v5-lite').cost, 0.032);
   assert.equal(unitCostFor('video', 'seedance-2-i2v', 10).cost, 2.4);
+  assert.equal(unitCostFor('video', 'hailuo-2.3-pro-i2v', 10).cost, 2.94, 'it is told no length');
   assert.throws(() => unitCostFor('image', 'constructor'), /zemro_list_models/);
 
   const film = filmOf(Array.from({ length: 55 }, (_, index) => ({ id: `s${index}`, code: index ? `S${index}` : '' })));

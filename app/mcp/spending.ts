@@ -1,6 +1,7 @@
 import { hundredths } from '../core/rounding.ts';
 import { readNumber } from '../core/values.ts';
 import { labelOf } from '../edits/reading.ts';
+import { mayBeBilled } from '../net/orders.ts';
 import type { Step } from '../net/web.ts';
 import type { Shot } from '../project/records.ts';
 import { imagePrice, clipPrice } from '../providers/prices.ts';
@@ -30,8 +31,8 @@ export type Purse = {
   covers(amount: number): boolean;
   book(amount: number): void;
   /**
-   * Buys one piece. It counts from the moment a service has taken the order, whatever becomes of the result; `buy` tells
-   * its steps, as every order does.
+   * Buys one piece. It counts from the moment a service has taken the order, whatever becomes of the result, and also when
+   * the service may have taken it and never answered. `buy` tells its steps, as every order does.
    */
   pay<T>(amount: number, buy: (onProgress: (step: Pick<Step, 'phase'>) => void) => Promise<T>): Promise<T>;
 };
@@ -58,6 +59,9 @@ export function createPurse(cap: number): Purse {
         const bought = await buy(({ phase }) => void (isTaken ||= phase === 'submitted'));
         isTaken = true;
         return bought;
+      } catch (error) {
+        isTaken ||= mayBeBilled(error);
+        throw error;
       } finally {
         if (isTaken) book(amount);
       }

@@ -8,11 +8,21 @@ import type { Run, Web } from './web.ts';
 /** Connections that ended after something may have been sent. */
 const CUT_OFF = /timeout|socket hang up|aborted|ECONNRESET|EPIPE/i;
 
+const MAY_BE_BILLED = 'MAY_BE_BILLED';
+const NO_CREDIT = 'NO_CREDIT';
+
+const isOf = (code: string, error: unknown): boolean =>
+  error instanceof Error && ((error as { code?: unknown }).code === code || isOf(code, error.cause));
+
+/** Nobody knows whether the service has taken the order. */
+export const mayBeBilled = (error: unknown): boolean => isOf(MAY_BE_BILLED, error);
+
 /** Without an answer an order may have been taken all the same, and whoever sends it again would pay twice. */
 const warned = <T>(answer: Promise<T>): Promise<T> =>
   answer.catch((error: unknown) => {
     const text = netErrText(error);
-    throw CUT_OFF.test(text) ? new Error(`${text} — the order may have arrived, and be billed all the same`, { cause: error }) : error;
+    if (!CUT_OFF.test(text)) throw error;
+    throw Object.assign(new Error(`${text} — the order may have arrived, and be billed all the same`, { cause: error }), { code: MAY_BE_BILLED });
   });
 
 type Patience = {
@@ -46,12 +56,9 @@ export const sendOrder = (web: Web, sending: Sending, body: Dict, patience: Pati
 export const orderBytes = (web: Web, sending: Sending, body: Dict, patience: Patience): Promise<JsonAnswer & { bytes?: Buffer }> =>
   withRateLimitRetry(web, () => warned(requestBytes(sending, body)), patience);
 
-const NO_CREDIT = 'NO_CREDIT';
-
 /** The account is empty, so whatever else is ordered there will be refused as well. */
 export const noCredit = (message: string): Error => Object.assign(new Error(message), { code: NO_CREDIT });
-export const isNoCredit = (error: unknown): boolean =>
-  error instanceof Error && ((error as { code?: unknown }).code === NO_CREDIT || isNoCredit(error.cause));
+export const isNoCredit = (error: unknown): boolean => isOf(NO_CREDIT, error);
 
 /** Messages are cut where room is short, and are sorted by how they begin. */
 const withJob = (message: string, id: string): string => {

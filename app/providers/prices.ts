@@ -18,8 +18,11 @@ const chargeFor = (prices: typeof PER_IMAGE, model: Priced): number => prices.fi
 export const imagePrice = (model: Pick<ImageModel, 'id' | 'cost'>): number => Math.max(model.cost, chargeFor(PER_IMAGE, model));
 
 /** A clip of some length. The catalogues name the price of one that is as long as the model makes it unasked. */
-export function clipPrice(model: Priced & Pick<VideoModel, 'defaultDuration'>, seconds = model.defaultDuration ?? 5): number {
-  const times = Math.max(1, seconds / (model.defaultDuration ?? 5));
+export function clipPrice(model: Priced & Pick<VideoModel, 'defaultDuration'> & { durations?: readonly number[] | null }, wanted?: number): number {
+  const usual = model.defaultDuration ?? 5;
+  // A model that offers no lengths isn't told any, and makes its own.
+  const seconds = (model.durations && wanted) || usual;
+  const times = Math.max(1, seconds / usual);
   return Math.max(model.cost * times, chargeFor(PER_SECOND, model) * seconds);
 }
 

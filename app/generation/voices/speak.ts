@@ -42,6 +42,17 @@ async function langOf(line: string, folder: string): Promise<SpeechLang> {
   return detectSpeechLang(film ? boardShots(film).map(({ vo }) => vo).join(' ') : '');
 }
 
+const spokenText = async (line: string, folder: string): Promise<string> => expandForSpeech(line, await langOf(line, folder));
+
+const priceOf = (text: string, modelId?: string): number => text.length * creditPerChar(modelId) * VOICE_CREDIT_PRICE;
+
+/** What the lines of shots will really cost: numbers are sent as words, which are longer. */
+export async function speechPrice(folder: string, shots: readonly Shot[], modelId?: string): Promise<number> {
+  let price = 0;
+  for (const { line } of shots.flatMap((shot) => partsOf(shot))) price += priceOf(await spokenText(line, folder), modelId);
+  return price;
+}
+
 /** Speaks one text into the film's folder, under a name that nothing has yet: what plays an older one goes on doing so. */
 export async function recordParts(
   web: Web,
@@ -53,10 +64,9 @@ export async function recordParts(
   const keyOf = ({ line, voiceId }: (typeof parts)[number]): string => JSON.stringify([voiceId, modelId, line]);
   for (const part of parts) {
     const key = keyOf(part);
-    const order = { apiKey, voiceId: part.voiceId, modelId, text: expandForSpeech(part.line, await langOf(part.line, folder)) };
+    const order = { apiKey, voiceId: part.voiceId, modelId, text: await spokenText(part.line, folder) };
     const buy = (): Promise<Buffer> => synthesize(web, order, signal);
-    const price = order.text.length * creditPerChar(modelId) * VOICE_CREDIT_PRICE;
-    const bytes = unsaved.get(key) ?? (await (purse?.pay(price, buy) ?? buy()));
+    const bytes = unsaved.get(key) ?? (await (purse?.pay(priceOf(order.text, modelId), buy) ?? buy()));
     unsaved.set(key, bytes);
     spoken.set(key, bytes);
   }

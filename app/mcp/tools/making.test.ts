@@ -50,6 +50,13 @@ test('stills: nothing is ordered unconfirmed, and the cap stops the run before t
   assert.match(String((await call('generate_image', { modelKey: MODEL, scope: ['S01'] })).error), /^Unknown shot id\(s\): S01/);
 });
 
+test('the plan of a model that only changes pictures names what shots without any will cost', async (t) => {
+  const { call } = await atWork(t, SHOTS.slice(0, 1));
+  const plan = await call('generate_image', { modelKey: 'gpt-image-2-edit' });
+  const ran = await call('generate_image', { modelKey: 'gpt-image-2-edit', confirm: true });
+  assert.deepEqual([ran.generated, ran.spentThisSession], [1, plan.estCost], JSON.stringify(ran));
+});
+
 test('whoever hangs up pays for the piece under way, gets it, and buys no other', async (t) => {
   const { call, providers, now } = await atWork(t, SHOTS.map((shot) => ({ ...shot, src: 'a.jpg' })));
   const hangUp = new AbortController();
@@ -82,6 +89,12 @@ test('voices: a speaker gets a voice, lines are spoken in it, and each counts fo
   assert.equal((await call('generate_voiceover', { confirm: true, voiceId: 'a-voice' })).spentThisSession, 0.3);
   const blocked = await call('generate_voiceover', { confirm: true, scope: 'all' });
   assert.deepEqual([blocked.ok, blocked.blocked], [false, true]);
+});
+
+test('numbers count as the words that are spoken for them', async (t) => {
+  const { call, providers } = await atWork(t, [{ ...SHOTS[0], vo: 'The 77 mice and the 77 cats saw 77 birds.' }], { cap: 0.015 });
+  const blocked = await call('generate_voiceover', { confirm: true, voiceId: 'a-voice' });
+  assert.deepEqual([blocked.blocked, providers.asked.length], [true, 0], JSON.stringify(blocked));
 });
 
 test('a still is edited, mirrored and made to speak; what it replaces stays, and what cannot be bought costs nothing', async (t) => {

@@ -3,6 +3,8 @@ import { runStills } from '../../generation/runs/stills.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { allModels } from '../../providers/index.ts';
 import { agentModelKey } from '../../providers/modelAnchor.ts';
+import { modelOf } from '../../providers/modelChoice.ts';
+import { modelInstead } from '../../providers/modelSwitch.ts';
 import { clientOf, confirmSchema, NOTHING_TO_DO, toldOf } from '../paidRun.ts';
 import { needsImage, resolveScope, scopeSchema } from '../scope.ts';
 import { apiKeyFor, dryRunPlan, unitCostFor } from '../spending.ts';
@@ -35,7 +37,9 @@ export const stillTools = [
       const keyFor = (needsRefs: boolean): string => agentModelKey(models, project, wanted, modelReason, needsRefs);
       const [modelKey, refModel] = [keyFor(false), keyFor(true)];
       const { def, cost } = unitCostFor('image', modelKey);
-      const unitCost = Math.max(cost, unitCostFor('image', refModel).cost);
+      // A model that only changes pictures leaves shots without any to a sibling, which may cost more.
+      const fromWords = modelInstead(models, modelOf(models, modelKey)!, false, '', size)?.key ?? modelKey;
+      const unitCost = Math.max(cost, ...[refModel, fromWords].map((key) => unitCostFor('image', key).cost));
       const shots = resolveScope(project, scope, needsImage);
       if (!confirm) return dryRunPlan(purse, 'image', shots, unitCost, { model: modelKey, modelLabel: def.label });
       if (!shots.length) return NOTHING_TO_DO;

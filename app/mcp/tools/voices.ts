@@ -3,10 +3,10 @@ import { hundredths } from '../../core/rounding.ts';
 import { EDITS } from '../../edits/index.ts';
 import { labelOf } from '../../edits/reading.ts';
 import { creditPerChar, estimateCost } from '../../generation/voices/lines.ts';
+import { speechPrice } from '../../generation/voices/speak.ts';
 import { speakLines, voicesNotAttached } from '../../generation/voices/speakLines.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { listVoices } from '../../providers/elevenlabs/index.ts';
-import { VOICE_CREDIT_PRICE } from '../../providers/prices.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import type { Machine } from '../../studio.ts';
 import { changeFilm } from '../editTool.ts';
@@ -88,7 +88,7 @@ export const voiceTools = [
         };
       }
       if (!shots.length) return { generated: 0, note: UP_TO_DATE };
-      const cost = credits * VOICE_CREDIT_PRICE;
+      const cost = await speechPrice(film.folder, shots, model);
       if (!purse.covers(cost)) return beyondCap(purse, `~${credits} ElevenLabs credits (≈$${hundredths(cost)})`);
       if (!keyOf(machine)) return { error: NO_KEY };
 
