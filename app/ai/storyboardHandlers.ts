@@ -4,15 +4,16 @@ import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, CANCELLED, messageOf, refuse } from '../core/answers.ts';
 import { textOrEmpty } from '../core/values.ts';
 import { isFile } from '../files/exists.ts';
+import { loadApiKey } from '../settings/keyVault.ts';
 import { getPreset } from '../settings/presetStore.ts';
 import { keepScreenplay } from '../intake/script/screenplay.ts';
 import { withAnchor } from '../library/newProject.ts';
 import { normalizeProject, PROJECT_FILE, saveProject } from '../project/projectFile/index.ts';
-import { loadApiKey, loadOpenaiKey } from '../settings/keyVault.ts';
 import { presetFolder } from '../settings/presetHandlers.ts';
 import type { Studio } from '../studio.ts';
 import { isMarked } from '../llm/failures.ts';
 import { generateStoryboard, isForOpenai } from './storyboard/index.ts';
+import { readerKey } from './storyboard/readerKey.ts';
 import { storyIntoFilm } from './storyboard/intoFilm.ts';
 import type { GeneratedAnswer } from './types.ts';
 
@@ -29,7 +30,7 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
     aiGenerateStoryboard: (wish) =>
       jobs.runBeside(async ({ signal }): Promise<GeneratedAnswer> => {
         const model = textOrEmpty(wish.model) || 'claude-opus-4-7';
-        const apiKey = isForOpenai(model) ? loadOpenaiKey(studio) : loadApiKey(studio);
+        const apiKey = readerKey(studio, model);
         if (!apiKey) {
           return refuse(
             isForOpenai(model)

@@ -2,6 +2,7 @@ import { messageOf } from '../../core/answers.ts';
 import { lastPathPart } from '../../core/fileNames.ts';
 import { listOrEmpty, readNumber, textOrEmpty, type Dict } from '../../core/values.ts';
 import { isForOpenai } from '../../ai/storyboard/index.ts';
+import { readerKey } from '../../ai/storyboard/readerKey.ts';
 import { planScript, scriptIntoFilm, type ScriptImported } from '../../ai/storyboard/scriptIntoFilm.ts';
 import { wordsIn } from '../../edits/reading.ts';
 import { isFile } from '../../files/exists.ts';
@@ -11,7 +12,6 @@ import { listScenes, pickScenes, sceneTexts, type DetectedFilm } from '../../int
 import { readSource, SHORTEST_SCRIPT } from '../../intake/script/source.ts';
 import { distinctShotSceneNums, matchScreenplayToShots } from '../../intake/storyboardPdf/attach.ts';
 import type { Project } from '../../project/records.ts';
-import { loadApiKey, loadOpenaiKey } from '../../settings/keyVault.ts';
 import { presetFolder } from '../../settings/presetHandlers.ts';
 import { getAllPresets } from '../../settings/presetStore.ts';
 import { readSetting } from '../../settings/settings.ts';
@@ -126,7 +126,7 @@ export const importScript: PaidTool = async (input, turn, studio) => {
       return answer({ error: `${told} Call list_script_scenes to see the real scene numbers, then pick from those.` });
     }
     const model = wordsIn(input, 'model') || readSetting(studio, 'defaultModel');
-    const apiKey = isForOpenai(model) ? loadOpenaiKey(studio) : loadApiKey(studio);
+    const apiKey = readerKey(studio, model);
     if (!apiKey) return answer({ error: `No ${isForOpenai(model) ? 'OpenAI' : 'Claude'} key set (Settings → API Keys).` });
     const wanted = wordsIn(input, 'preset');
     const preset = presetFor(studio, wanted, proj);
