@@ -177,13 +177,11 @@ test('a still speaks with its own recording, and with no other file of the disk'
 
 test('voices: lines are spoken by their speakers, a stopped run keeps what it has, and what has no voice is told', async (t) => {
   const shots = ['a', 'b', 'c', 'd'].map((id) => ({ id, code: id.toUpperCase(), vo: `Line ${id}`, voSpeaker: id === 'd' ? 'Bob' : 'Ann' }));
-  const { card, providers, turn, now } = await desk(t, shots, { characters: [{ id: 'ann', name: 'Ann', voiceId: 'ann' }] });
-  const alone = await (await card('generate_voiceovers', { shots: ['d'] })).run();
-  assert.deepEqual([alone.generated, alone.failed], [0, 1]);
-  assert.match(String(alone.hint), /1 line\(s\) were SKIPPED/);
+  const { card, refusal, providers, turn, now } = await desk(t, shots, { characters: [{ id: 'ann', name: 'Ann', voiceId: 'ann' }] });
+  assert.match(String((await refusal('generate_voiceovers', { shots: ['d'] })).hint), /1 line\(s\) were SKIPPED/);
 
   const action = await card('generate_voiceovers');
-  assert.equal(action.card.count, 4);
+  assert.equal(action.card.count, 3);
   providers.next('order', { afterMs: 1 }, { afterMs: 50 });
   const running = action.run();
   while (providers.asked.filter(({ step }) => step === 'order').length < 2) await new Promise((resolve) => setTimeout(resolve, 5));

@@ -167,9 +167,9 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
       log(`=== AGENT IMAGE RUN DONE === ok=${success.length} fail=${failures.length}${isStopped ? ' (stopped by user)' : ''}`);
       return { ...outcomeOf(made, refused), model: plan.model.key, ...(source === 'agent' && { anchored: false }), ...(modelNote && { modelNote }) };
     });
-  const count = plan.orders.length;
+  const ordered = plan.orders.map(({ shot }) => shot.id);
   // With nothing to pay for there is nothing to agree to.
-  if (!count) return answer(await run());
-  const card = { scope, count, estCost: plan.cost, model: plan.model.key, modelSource: source, modelNote };
-  return { confirm: { kind: 'images', shotIds, card, run } };
+  if (!ordered.length) return answer(await run());
+  const card = { scope, count: ordered.length, estCost: plan.cost, model: plan.model.key, modelSource: source, modelNote };
+  return { confirm: { kind: 'images', shotIds: ordered, card, run } };
 });

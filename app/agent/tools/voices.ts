@@ -1,5 +1,6 @@
 import { hundredths } from '../../core/rounding.ts';
 import { shouldSkipExisting, voTargets } from '../../film/shots/paidWork.ts';
+import { castVoice, partsOf } from '../../film/speech/speakers.ts';
 import { creditPerChar, estimateCost, voShots } from '../../generation/voices/lines.ts';
 import type { Failure } from '../../generation/runs/troubles.ts';
 import { speakLines, voicesNotAttached } from '../../generation/voices/speakLines.ts';
@@ -27,9 +28,13 @@ export const generateVoiceovers = inFilm(async (input, proj, turn, studio) => {
     return answer({ generated: 0, note });
   }
   const isTarget = ({ id }: { id: string }): boolean => targets.has(id);
-  const { credits } = estimateCost(voShots(proj).filter(isTarget), { creditPerChar: creditPerChar(DEFAULT_MODEL) });
+  const voiceOf = castVoice(proj, {});
+  // What nobody can speak is not ordered, so it is not agreed to either.
+  const voiced = voShots(proj).filter((shot) => isTarget(shot) && partsOf(shot).every(({ speaker }) => voiceOf(speaker)));
+  if (!voiced.length) return answer({ generated: 0, hint: voiceless(targets.size) });
+  const { credits } = estimateCost(voiced, { creditPerChar: creditPerChar(DEFAULT_MODEL) });
   const estCost = credits * VOICE_CREDIT_PRICE;
-  const costOf = (lines: number): number => hundredths((lines * estCost) / targets.size);
+  const costOf = (lines: number): number => hundredths((lines * estCost) / voiced.length);
 
   const run = () =>
     onFilm(turn, studio, async (film) => {
@@ -70,6 +75,6 @@ export const generateVoiceovers = inFilm(async (input, proj, turn, studio) => {
         ...(withoutVoice && { hint: voiceless(withoutVoice) }),
       };
     });
-  const card = { scope, count: targets.size, estCost, credits, model: DEFAULT_MODEL };
-  return { confirm: { kind: 'voiceovers', shotIds: [...targets], card, run } };
+  const card = { scope, count: voiced.length, estCost, credits, model: DEFAULT_MODEL };
+  return { confirm: { kind: 'voiceovers', shotIds: voiced.map(({ id }) => id), card, run } };
 });
