@@ -83,11 +83,14 @@ test('what is typed about people is saved with whatever is done next, and a shee
   // Deleted elsewhere while the sheet is made.
   await fill('#ch-name', 'Mara');
   await fill('#ch-desc', 'a keeper in a yellow coat');
+  const refused = { status: 400, body: { message: 'Refused.' } };
+  // The first picture is ordered once more without a field that its model refuses.
+  providers.next('order', { afterMs: 1 }, { afterMs: 1 }, refused);
   await click('[data-click=genCharSheet]');
   await providers.once('order');
   await app.api('deleteCharacter', (await readFilm(folder)).characters[1]!.id);
-  await notice('Character sheet done.');
-  assert.deepEqual(await cast(), ['Tobias 0', 'Nela 7']);
+  await notice('Character sheet done.\n5 done, 1 failed.');
+  assert.deepEqual(await cast(), ['Tobias 0', 'Nela 6']);
 
   await click('[data-click=delChar]');
   await notice('Person removed.');

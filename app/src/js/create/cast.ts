@@ -1,6 +1,7 @@
 import { answering, CANCELLED, refuse, type Answer } from '../../../core/answers.ts';
 import { html, type Markup } from '../../../core/escape.ts';
 import { dropCharacters } from '../../../film/cast/castTags.ts';
+import type { SheetView } from '../../../generation/sheets/types.ts';
 import type { Character } from '../../../project/records.ts';
 import { api } from '../common/api.ts';
 import { ic } from '../common/icons.ts';
@@ -211,7 +212,7 @@ async function addCharRef(): Promise<void> {
 }
 
 /** Gives the finished sheet to whom it was made for, or to somebody new when they were deleted meanwhile. */
-async function makeSheet({ id, description }: Character): Promise<Answer<{ id: string }>> {
+async function makeSheet({ id, description }: Character): Promise<Answer<{ id: string; views: readonly SheetView[] }>> {
   const made = await api.generateCharacterSheet({ concept: description.trim(), views: VIEWS, modelKey: S.modelKey });
   if (!made.ok) return made;
   const { references } = made;
@@ -223,7 +224,7 @@ async function makeSheet({ id, description }: Character): Promise<Answer<{ id: s
         : { name: made.name, description: made.description, color: COLOUR, references },
     );
   });
-  return saved.ok ? saved : refuse(UNSAVED + saved.error);
+  return saved.ok ? { ...saved, views: made.results } : refuse(UNSAVED + saved.error);
 }
 
 async function genCharSheet(): Promise<void> {
@@ -241,7 +242,9 @@ async function genCharSheet(): Promise<void> {
   });
   if (!made) return;
   renderCharSheet(made.id);
-  toast('Figuren-Blatt fertig.');
+  const failed = made.views.flatMap((view) => ('error' in view ? [view.error] : []));
+  const missing = failed.length ? [T(`${made.views.length - failed.length} fertig, ${failed.length} fehlgeschlagen.`), failed[0]] : [];
+  toast([T('Figuren-Blatt fertig.'), ...missing].join('\n'));
 }
 
 publish({ openCharSheet, pickChar: renderCharSheet, charField, saveChar, newChar, delChar, addCharRef, genCharSheet });
