@@ -26,7 +26,7 @@ type Ran = {
 };
 
 /** Why a run ended before its last shot. */
-function endOf({ kind, shots, results }: Ran, limit: unknown): object {
+export function endOf({ kind, shots, results }: Ran, limit: unknown): object {
   const { success, failed, leftOut, cancelled, beyondLimit } = results;
   const treated = new Set([...success, ...failed, ...leftOut].map(({ shotId }) => shotId));
   const rest = shots.filter(({ id }) => !treated.has(id));

@@ -6,7 +6,7 @@ import { planClips, runClips } from '../../generation/runs/clips.ts';
 import { LIPSYNC_KEY, LIPSYNC_MODEL, lipsyncResolution, runLipsync, speakingShots } from '../../generation/runs/lipsync.ts';
 import { troublesOf } from '../../generation/runs/troubles.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
-import { clientOf, confirmSchema, NOTHING_TO_DO, toldOf } from '../paidRun.ts';
+import { clientOf, confirmSchema, endOf, NOTHING_TO_DO, toldOf } from '../paidRun.ts';
 import { needsVideo, resolveScope, scopeSchema } from '../scope.ts';
 import { apiKeyFor, dryRunPlan, standOf, unitCostFor } from '../spending.ts';
 import { tool } from '../tool.ts';
@@ -105,7 +105,7 @@ export const clipTools = [
         failed: failures.length,
         cost: hundredths(purse.spent - before),
         resolution,
-        ...(beyondLimit && { stoppedAtSpendCap: beyondLimit }),
+        ...(beyondLimit ? { stoppedAtSpendCap: beyondLimit } : endOf({ kind: 'video', shots, results: ran.results }, purse.limit)),
         ...(failures.length && { failures }),
         spentThisSession: hundredths(purse.spent),
       };

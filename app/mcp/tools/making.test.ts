@@ -132,6 +132,9 @@ test('a sheet counts for the views that were made, and shows whatever an agent c
   providers.next('order', { afterMs: 1 }, { status: 451, body: { code: 451, msg: 'refused' } });
   const sheet = await call('generate_location_sheet', { ...wish, confirm: true });
   assert.deepEqual([sheet.views, sheet.failedViews, sheet.references], [2, 1, 3], JSON.stringify(sheet));
+  const [failure] = sheet.failures as Dict[];
+  assert.equal(failure!.view, 'Through the window');
+  assert.match(String(failure!.error), /refused/);
   assert.ok(Number(sheet.cost) < Number(plan.estCost) && sheet.cost === sheet.spentThisSession);
   const [place] = (await loadProject(folder)).locations;
   assert.deepEqual([place!.name, place!.id.length, place!.references.length], ['Rosie’s', 7, 3]);

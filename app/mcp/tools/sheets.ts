@@ -109,13 +109,16 @@ const sheetTool = (kind: SheetKind): Tool =>
       const sheet = await makeSheetInFilm(machine, film, order, client);
       if (!sheet.ok) return sheet;
       const { results, references, unsaved } = sheet;
-      const made = results.filter((result) => 'path' in result).length;
-      const failed = results.length - made;
+      // One that was paid for and got lost is named here alone.
+      const failures = results.filter((result) => 'error' in result);
+      const failed = failures.length;
+      const made = results.length - failed;
       const told = {
         kind,
         name: sheet.name,
         views: made,
         failedViews: failed,
+        ...(failed && { failures }),
         references: references.length,
         cost: hundredths(purse.spent - before),
         spentThisSession: hundredths(purse.spent),
