@@ -128,6 +128,8 @@ test('a sheet counts for the views that were made, and shows whatever an agent c
   const wish = { concept: 'a diner', name: 'Rosie’s', model: MODEL, views: ['establishing', 'Through the window', 'detail'] };
   const plan = await call('generate_location_sheet', wish);
   assert.deepEqual([plan.views, plan.frontKey, providers.asked.length], [wish.views, 'establishing', 0]);
+  const painters = await call('generate_location_sheet', { ...wish, model: 'gpt-image-2-edit' });
+  assert.deepEqual([painters.model, painters.editModel], ['gpt-image-2', 'gpt-image-2-edit'], 'the first view is made from words');
 
   providers.next('order', { afterMs: 1 }, { status: 451, body: { code: 451, msg: 'refused' } });
   const sheet = await call('generate_location_sheet', { ...wish, confirm: true });

@@ -8,8 +8,10 @@ import { loadProject } from '../../project/projectFile/index.ts';
 import type { Project } from '../../project/records.ts';
 import { allModels } from '../../providers/index.ts';
 import { agentModelKey } from '../../providers/modelAnchor.ts';
+import { modelOf } from '../../providers/modelChoice.ts';
 import { resolveModelKey } from '../../providers/modelNames.ts';
 import { cheapestOf, isTextToImage } from '../../providers/models.ts';
+import { modelInstead } from '../../providers/modelSwitch.ts';
 import type { ImageModelEntry } from '../../providers/types.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
 import { confirmSchema } from '../paidRun.ts';
@@ -34,8 +36,10 @@ type Wish = { model?: string; editModel?: string; modelReason?: string };
 function paintersFor(film: Project, { model, editModel, modelReason = '' }: Wish): { front: string; others: string } {
   const models = allModels();
   const own = (key: string, needsRefs: boolean): string => agentModelKey(models, film, key, modelReason, needsRefs);
-  const front = own(model ? modelNamed(models, model) : '', false) || modelNamed(models, model);
-  return { front, others: own(editModel ? modelNamed(models, editModel) : front, true) };
+  const asked = own(model ? modelNamed(models, model) : '', false) || modelNamed(models, model);
+  // The first view has no picture to be made from.
+  const front = modelInstead(models, modelOf(models, asked)!, false)?.key ?? asked;
+  return { front, others: own(editModel ? modelNamed(models, editModel) : asked, true) };
 }
 
 const KINDS = Object.freeze({
