@@ -33,10 +33,13 @@ async function wholeFilm(shots: number): Promise<void> {
       on.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX, clientY: top + 10, button: 0 }));
     point('pointerdown', target, left);
     const steps: number[] = [];
+    // A hand moves on in every frame.
+    let begun = await frame();
     for (let run = 1; run <= runs; run++) {
-      const begun = await frame();
       point('pointermove', document.body, left + 8 + 3 * run);
-      steps.push((await frame()) - begun);
+      const drawn = await frame();
+      steps.push(drawn - begun);
+      begun = drawn;
     }
     point('pointerup', document.body, left);
     return { opening, steps: steps.slice(2) };
