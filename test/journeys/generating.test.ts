@@ -104,8 +104,9 @@ test('a shot that was deleted while its still was made comes back with it', asyn
   await press('doRedo');
   assert.equal((await shown(0)).id, 's1');
   await press('doUndo');
-  await until('it is in the film', async () => (await film()).get('s0')?.src === made.relativePath);
-  assert.equal((await film()).get('s0')!.versions.length, 1);
+  await boardHands(app.page, ({ flushPendingSave }) => flushPendingSave());
+  const { src, versions } = (await film()).get('s0')!;
+  assert.deepEqual([src, versions.length], [made.relativePath, 1]);
 
   // The board has not saved yet that the shot is gone.
   await boardHands(app.page, ({ openProject, pushHistory }) => {
