@@ -32,5 +32,7 @@ if (wanted.length) {
   step('types', process.execPath, ['scripts/typecheck.mjs']);
   step('lint', process.execPath, ['node_modules/eslint/bin/eslint.js', '--cache', '--max-warnings', '0', '.']);
   step('tests', process.execPath, [...runner, ...testFiles('app')]);
-  step('journeys', process.execPath, [...runner, `--test-concurrency=${availableParallelism()}`, ...testFiles('test')]);
+  // Each journey keeps about two cores busy, with a browser, a studio and FFmpeg of its own.
+  const lanes = Math.ceil(availableParallelism() / 2);
+  step('journeys', process.execPath, [...runner, `--test-concurrency=${lanes}`, ...testFiles('test')]);
 }

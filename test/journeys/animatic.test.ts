@@ -122,7 +122,7 @@ test('the animatic becomes a film of the chosen layers, and is cancelled without
   // Closed, it goes on, and is found again.
   await page.keyboard.press('Escape');
   await press('openAnimaticExport');
-  await page.click('[data-click=cancelAnimatic]');
+  await page.locator('[data-click=cancelAnimatic]').click();
   await until('it is over', async () => (await notices()).includes('Export aborted'));
   assert.deepEqual(await readFile(film), before);
   assert.deepEqual((await readdir(folder)).filter((name) => name.includes('.tmp')), []);
