@@ -3,8 +3,7 @@ import { hundredths } from '../core/rounding.ts';
 import { isFile } from '../files/exists.ts';
 import { isWithin } from '../files/isWithin.ts';
 import type { MediaRow } from '../film/checks/mediaReport.ts';
-import { voReadSeconds } from '../film/cutting/cutTemplates.ts';
-import { CUT_TEMPLATES, type CutTemplateKey } from '../film/cutting/cutTemplateTable.ts';
+import { lineSeconds } from '../film/cutting/cutTemplates.ts';
 import { voKeyForShot } from './voices/lines.ts';
 import type { Project, Shot } from '../project/records.ts';
 import { probeMedia } from '../render/ffmpeg/probes.ts';
@@ -23,7 +22,6 @@ export async function measureShots(
   shots: readonly Shot[],
   signal?: AbortSignal,
 ): Promise<MediaRow[]> {
-  const { voPad } = CUT_TEMPLATES[Object.hasOwn(CUT_TEMPLATES, cutGenre) ? (cutGenre as CutTemplateKey) : 'uniform'];
   const rows: MediaRow[] = [];
   for (const shot of shots) {
     const { id, code, duration, vo, video, voAudio, voAudioFor } = shot;
@@ -37,7 +35,7 @@ export async function measureShots(
       const isStale = voAudioFor !== '' && voAudioFor !== voKeyForShot(shot);
       Object.assign(row, { voRel: voAudio, voStale: isStale }, path ? { voProbe: await probeMedia(program, path, signal) } : { voFehlt: true });
     }
-    if (vo.trim()) row.voPlanSec = hundredths(voReadSeconds(vo, voPad));
+    if (vo.trim()) row.voPlanSec = hundredths(lineSeconds({ vo, voSec: row.voProbe?.dur }, cutGenre));
     rows.push(row);
   }
   return rows;

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { applyCutTemplate, CUT_TEMPLATES, voReadSeconds, type CutItem, type CutTemplate } from './cutTemplates.ts';
+import { applyCutTemplate, CUT_TEMPLATES, lineSeconds, voReadSeconds, type CutItem, type CutTemplate } from './cutTemplates.ts';
 
 const ONE_WORD = 'No!';
 const SIX_WORDS = 'The bridge is down, run fast!';
@@ -57,4 +57,16 @@ test('reading time follows words or characters and is capped', () => {
   assert.equal(voReadSeconds(' \n '), 0);
   assert.equal(voReadSeconds('word '.repeat(100)), 18);
   assert.equal(voReadSeconds('x'.repeat(26)), 3);
+});
+
+test('a line needs as long as its recording and the breath of the style, else as it takes to read', () => {
+  const cases: [Parameters<typeof lineSeconds>, number][] = [
+    [[{ vo: SIX_WORDS, voSec: 6 }, 'drama'], 6.9],
+    [[{ vo: SIX_WORDS }, 'drama'], 4.4],
+    [[{ vo: SIX_WORDS }], 4],
+    [[{ vo: SIX_WORDS, voSec: 0 }, 'learned:gone'], 4],
+    [[{ vo: ONE_WORD, voSec: 0.4 }, { ...CUT_TEMPLATES.action, voTail: 0.2 }], 1.4],
+    [[{ vo: ' ' }, 'drama'], 0],
+  ];
+  for (const [given, seconds] of cases) assert.ok(Math.abs(lineSeconds(...given) - seconds) < 1e-9, JSON.stringify(given));
 });

@@ -45,6 +45,16 @@ export function voReadSeconds(text: string, voPad = 0.5): number {
   return Math.min(18, Math.max(1.6, seconds));
 }
 
+/**
+ * The seconds that a spoken line needs in a style: as long as its recording where there is one, else as it takes to say
+ * and to read it. 0 where nothing is said.
+ */
+export function lineSeconds({ vo, voSec }: Pick<CutItem, 'vo' | 'voSec'>, style: string | CutTemplate = DEFAULT_KEY): number {
+  const { voPad, voTail = voPad } = templateOf(style);
+  const need = isPositive(voSec) ? voSec + voTail : voReadSeconds(textOrEmpty(vo), voPad);
+  return need > 0 ? Math.max(need, SHORTEST_SPOKEN) : 0;
+}
+
 /** A wave that never quite repeats, so that a film has a pulse and the same film always has the same one. */
 export const rhythmVariation = (i: number): number => 0.6 * Math.sin(1.7 * i) + 0.4 * Math.sin(0.9 * i + 1.3);
 
@@ -65,10 +75,7 @@ export function beatHardCutEdges(items: (CutItem | undefined)[]): boolean[] {
 
 function retimed(item: CutItem, i: number, count: number, template: CutTemplate): number {
   const base = isPositive(item.duration) ? item.duration : AUTHORED_DURATION;
-  const need = isPositive(item.voSec)
-    ? item.voSec + (template.voTail ?? template.voPad)
-    : voReadSeconds(textOrEmpty(item.vo), template.voPad);
-  const spoken = need > 0 ? Math.max(need, SHORTEST_SPOKEN) : 0;
+  const spoken = lineSeconds(item, template);
   if (item.lockDur) return Math.max(base, spoken);
   if (spoken > 0) return spoken;
   const pace = pacingFactor(template.pacing, count > 1 ? i / (count - 1) : 0);
