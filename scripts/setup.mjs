@@ -5,6 +5,7 @@ import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { accessSync, constants, existsSync, lstatSync, readFileSync, readSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
+import { isatty } from 'node:tty';
 
 /** Holds the digest of the lock file that the packages were installed from, and which of them are there. */
 const INSTALLED = 'node_modules/.zemro-installed';
@@ -91,7 +92,8 @@ function saysYes(question) {
   process.stdout.write(question);
   const answer = Buffer.alloc(64);
   const length = readSync(0, answer);
-  return /^\s*(y|j|$)/i.test(answer.toString('utf8', 0, length));
+  // Nothing at all, not even Enter, is the end of the input.
+  return length > 0 && /^\s*(y|j|$)/i.test(answer.toString('utf8', 0, length));
 }
 
 /** @param {'start' | 'test'} purpose Without FFmpeg or dialogs the studio starts and says what it can't do; tests fail. */
@@ -118,7 +120,8 @@ export function bringPrograms(purpose) {
   const isRoot = process.getuid?.() === 0;
   if (!isRoot) {
     console.log(`ZEMRO needs a few programs:\n  sudo apt-get update && sudo ${install.join(' ')}`);
-    if (!process.stdin.isTTY || !onPath(['sudo']) || !saysYes('Install them now? [Y/n] ')) return goOn();
+    // Touching process.stdin would make the terminal one that doesn't wait for an answer.
+    if (!isatty(0) || !onPath(['sudo']) || !saysYes('Install them now? [Y/n] ')) return goOn();
   }
   const sudo = isRoot ? [] : ['sudo'];
   console.log(`Installing ${missing.join(', ')} …`);

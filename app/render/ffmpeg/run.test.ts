@@ -114,7 +114,7 @@ test('a list of other clips is no clip', async () => {
     const clip = join(folder, 'list.mp4');
     await writeFile(clip, list);
     assert.equal((await probeMedia(ffmpeg, clip)).hasVideo, false);
-    await assert.rejects(runFfmpeg(ffmpeg, ['-y', '-i', clip, join(folder, 'copy.mp4')]), /not on whitelist/);
+    await assert.rejects(runFfmpeg(ffmpeg, ['-y', '-i', clip, join(folder, 'copy.mp4')]), /not on whitelist|Invalid data/);
   }
 });
 

@@ -39,7 +39,8 @@ test('a sound neither drops out after a cut nor clicks where two stretches meet'
 });
 
 test('a volume of many points is followed to its end', async () => {
-  const input = join(folder, 'level.wav');
+  // Comes in frames of a tenth of a second.
+  const input = join(folder, 'level.flac');
   await runFfmpeg(program, ['-f', 'lavfi', '-i', 'aevalsrc=0.5|0.5:s=48000:d=20', input]);
   const volumeKeyframes = Array.from({ length: 200 }, (_, i) => ({ time: i / 10, value: i % 2 ? 1 : 0.5 }));
   const sounds = Array.from({ length: 40 }, () => ({ ...SOUND, input, duration: 20, gain: 1 / 40, volumeKeyframes }));

@@ -99,9 +99,12 @@ export function stretchArgs({ from, to, sounds }: Stretch, output: string): stri
     const seek = Math.max(0, Math.floor(source - RUN_UP));
     inputs.push(...(seek > 0 ? ['-ss', String(seek)] : []), '-t', micro(source - seek + length * speed), '-i', input);
     const keys = pointsWithin(sound, from - startTime, to - startTime).map(({ time, value }) => ({ time: time - past, value }));
+    const changes = keys.length > 1;
     const filters = [
       FORMAT, `atrim=start_sample=${samples(source - seek)}`, 'asetpts=PTS-STARTPTS', atempoChain(speed), `atrim=end_sample=${samples(length)}`,
-      `volume=volume='${volumeEnvelopeExpr(keys, gain)}':eval=${keys.length > 1 ? 'frame' : 'once'}`,
+      // The volume is set once a frame, and some files come in frames so long that a fade would be heard as steps.
+      changes ? 'asetnsamples=n=1024:p=0' : '',
+      `volume=volume='${volumeEnvelopeExpr(keys, gain)}':eval=${changes ? 'frame' : 'once'}`,
       `adelay=${samples(Math.max(0, begin))}S:all=1`,
     ];
     return `[${i}:a:0]${filters.filter(Boolean).join(',')}[a${i}]`;
