@@ -1,6 +1,6 @@
 import { placeOfShot } from '../../../project/boardOrder.ts';
+import { snapshot } from '../../../project/snapshot.ts';
 import { bringingIn, type ShotChanges } from '../common/film/changedShots.ts';
-import { snapshot } from '../common/film/snapshot.ts';
 import { withChange } from '../common/film/withChange.ts';
 import { publish } from '../common/operations.ts';
 import { toast } from '../common/toast.ts';

@@ -1,5 +1,5 @@
 import { boardShots } from '../../../../project/boardOrder.ts';
-import { revive, snapshot } from '../../common/film/snapshot.ts';
+import { revive, snapshot } from '../../../../project/snapshot.ts';
 import { board, openProject, type BoardProject, type BoardShot } from '../state.ts';
 
 let latest: BoardProject | undefined;

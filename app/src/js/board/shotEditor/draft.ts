@@ -1,7 +1,7 @@
+import { same } from '../../../../project/merge.ts';
 import { topDialog } from '../../common/dialog.ts';
 import { publish } from '../../common/operations.ts';
 import { readPreference, writePreference } from '../../common/preferences.ts';
-import { same } from '../../common/film/merge.ts';
 import { board } from '../state.ts';
 import type { Editing } from './editing.ts';
 import { readForm } from './fields.ts';

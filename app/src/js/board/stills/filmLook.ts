@@ -1,6 +1,6 @@
 import { html, type Markup } from '../../../../core/escape.ts';
+import { same } from '../../../../project/merge.ts';
 import type { ImageSettings } from '../../../../project/records.ts';
-import { same } from '../../common/film/merge.ts';
 import { patchCard } from '../drawing/index.ts';
 import { pushHistory } from '../history.ts';
 import { save } from '../persistence/index.ts';

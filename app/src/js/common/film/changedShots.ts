@@ -1,5 +1,5 @@
+import { mergeRecord } from '../../../../project/merge.ts';
 import type { Act, Layer, Project, Shot } from '../../../../project/records.ts';
-import { mergeRecord } from './merge.ts';
 
 /** What has become of shots, by their ids. */
 export type ShotChanges = ReadonlyMap<string, { was: Shot; now: Shot }>;

@@ -1,6 +1,6 @@
+import { mergeConcurrentProject } from '../../../../project/merge.ts';
 import type { Act, Project } from '../../../../project/records.ts';
-import { mergeConcurrentProject } from './merge.ts';
-import { snapshot } from './snapshot.ts';
+import { snapshot } from '../../../../project/snapshot.ts';
 
 type Film = Pick<Project, 'workspace'> & { acts: Act[] };
 

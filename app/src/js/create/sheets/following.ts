@@ -1,5 +1,5 @@
+import { same } from '../../../../project/merge.ts';
 import { alsoRender } from '../render.ts';
-import { same } from '../../common/film/merge.ts';
 import { S, shotIdx, type DeskShot } from '../state.ts';
 import { changesSince } from '../writing/patches.ts';
 import { lightChip } from './controls.ts';

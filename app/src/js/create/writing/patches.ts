@@ -1,8 +1,8 @@
 import { refuse } from '../../../../core/answers.ts';
 import { isDict, type Dict } from '../../../../core/values.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
+import { same } from '../../../../project/merge.ts';
 import type { Shot } from '../../../../project/records.ts';
-import { same } from '../../common/film/merge.ts';
 import { changeFilm } from './steps.ts';
 
 /** How sheets bring what the user chose there into the film. */

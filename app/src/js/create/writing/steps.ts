@@ -1,5 +1,5 @@
+import { revive, snapshot } from '../../../../project/snapshot.ts';
 import type { OpenProject } from '../../../../project/types.ts';
-import { revive, snapshot } from '../../common/film/snapshot.ts';
 import { withChange } from '../../common/film/withChange.ts';
 import { publish } from '../../common/operations.ts';
 import { filmForgotten } from '../film.ts';

@@ -1,8 +1,8 @@
 import { answering, isRefusal, refuse, type Refusal } from '../../../../core/answers.ts';
 import { repairAnchors, snapshotMainLines } from '../../../../project/film-order.ts';
+import { snapshot } from '../../../../project/snapshot.ts';
 import type { OpenProject, Saving } from '../../../../project/types.ts';
 import { api } from '../../common/api.ts';
-import { snapshot } from '../../common/film/snapshot.ts';
 import { showFilm } from '../film.ts';
 import { hasProject, S } from '../state.ts';
 import { T } from '../texts/index.ts';

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { film, written } from '../../../../../test/support/filmNotation.ts';
+import { film, written } from '../../test/support/filmNotation.ts';
 import { revive, snapshot } from './snapshot.ts';
 
 const shotsIn = ({ acts }: ReturnType<typeof film>) => acts[0]!.layers.flatMap(({ shots }) => shots);

@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { film, written } from '../../../../../test/support/filmNotation.ts';
-import type { BoardProject } from '../../board/state.ts';
+import { film, written } from '../../test/support/filmNotation.ts';
+import type { BoardProject } from '../src/js/board/state.ts';
 import { mergeConcurrentProject } from './merge.ts';
+import { snapshot } from './snapshot.ts';
+import { packUnsaved } from './unsaved.ts';
 
 test('the work of both sides on the film comes together', () => {
   const cases: [what: string, base: string, board: string, disk: string, merged: string][] = [
@@ -50,5 +52,33 @@ test('lists of records are merged entry by entry, everything else is taken whole
   const project = (value: unknown) => ({ name: 'Film', value, acts: [] }) as unknown as BoardProject;
   for (const [what, base, board, disk, merged] of cases) {
     assert.deepEqual(mergeConcurrentProject(project(base), project(board), project(disk)), project(merged), what);
+  }
+});
+
+test('a picture stands with its own clip, whoever changed what', () => {
+  type Shown = [src: string, srcLast?: string, model?: string, video?: string];
+  const still: Shown = ['a.jpg', 'a end.jpg', 'One', ''];
+  const clip: Shown = ['a.jpg', 'a end.jpg', 'One', 'a.mp4'];
+  const other: Shown = ['b.jpg', '', 'Two', ''];
+  const moving: Shown = ['b.jpg', '', 'Two', 'b.mp4'];
+  const cases: [what: string, base: Shown, board: Shown, disk: Shown, merged: Shown][] = [
+    ['a clip here, another picture there', still, clip, other, other],
+    ['another picture here, a clip there', still, other, clip, other],
+    ['a picture here with the old end frame and model', clip, ['b.jpg', 'a end.jpg', 'One', ''], ['a.jpg', '', 'Two', 'new.mp4'], ['b.jpg', 'a end.jpg', 'One', '']],
+    ['other pictures on both sides', clip, other, ['c.jpg', 'c end.jpg', 'Three', 'c.mp4'], other],
+    ['the same picture on both sides, with a clip there', still, other, moving, moving],
+    ['a clip here, an end frame there', still, clip, ['a.jpg', 'new.jpg', 'One', ''], ['a.jpg', 'new.jpg', 'One', 'a.mp4']],
+  ];
+  const showing = ([src, srcLast, model, video]: Shown, desc = ''): BoardProject => {
+    const shown = film(`A 1:${desc}`);
+    Object.assign(shown.acts[0]!.layers[0]!.shots[0]!, { src, srcLast, model, video });
+    return shown;
+  };
+  for (const [what, base, board, disk, merged] of cases) {
+    assert.deepEqual(mergeConcurrentProject(showing(base), showing(board), showing(disk, 'new')), showing(merged, 'new'), what);
+    // Kept aside by a page that crashed, only what it changed is left of its film.
+    const states = [base, board].map((shown) => snapshot(showing(shown)));
+    const unsaved = JSON.parse(packUnsaved([states[0]!, snapshot(states[1]!, states[0]!)])) as [BoardProject, BoardProject][];
+    assert.deepEqual(mergeConcurrentProject(...unsaved[0]!, showing(disk, 'new')), showing(merged, 'new'), `${what}, kept aside`);
   }
 });

@@ -1,4 +1,4 @@
-import { isDict, type Dict } from '../../../../core/values.ts';
+import { isDict, type Dict } from '../core/values.ts';
 
 /**
  * Snapshots of a film on a page: copies that nobody changes. Each shares with the one before it whatever

@@ -1,5 +1,5 @@
-import { isDict, listOrEmpty, type Dict } from '../../../../core/values.ts';
-import type { Project } from '../../../../project/records.ts';
+import { isDict, listOrEmpty, type Dict } from '../core/values.ts';
+import type { Project } from './records.ts';
 import { isRuntime, nameOf } from './snapshot.ts';
 
 /**
@@ -80,10 +80,21 @@ function mergeValues(base: unknown, local: unknown, remote: unknown): unknown {
   return isDict(base) && isDict(local) && isDict(remote) ? mergeRecords(base, local, remote) : local;
 }
 
+/** What belongs to the picture that a shot shows, or the film would play the clip of another one. */
+export const OF_PICTURE: ReadonlySet<string> = new Set(['src', 'srcLast', 'model', 'video', 'videoModel', 'videoPoster']);
+
+/** The side whose picture a shot shows; neither, where both show the same. */
+function givesPicture(base: Dict, local: Dict, remote: Dict): Dict | undefined {
+  if (same(local.src, remote.src)) return undefined;
+  return same(base.src, local.src) ? remote : local;
+}
+
 function mergeRecords(base: Dict, local: Dict, remote: Dict): Dict {
   const merged: Dict = {};
+  const picture = givesPicture(base, local, remote);
   for (const key of union(Object.keys(base), Object.keys(local), Object.keys(remote))) {
-    const value = mergeValues(base[key], local[key], remote[key]);
+    const isGiven = picture !== undefined && OF_PICTURE.has(key);
+    const value = isGiven ? picture[key] : mergeValues(base[key], local[key], remote[key]);
     if (value !== undefined) merged[key] = value;
   }
   return merged;

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { film, written } from '../../../../../test/support/filmNotation.ts';
+import { film, written } from '../../test/support/filmNotation.ts';
 import { snapshot } from './snapshot.ts';
 import { packUnsaved, unpackUnsaved } from './unsaved.ts';
 

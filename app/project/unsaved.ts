@@ -1,6 +1,6 @@
-import { isDict, type Dict } from '../../../../core/values.ts';
-import type { Project } from '../../../../project/records.ts';
-import { mergeConcurrentProject, namedRecords } from './merge.ts';
+import { isDict, type Dict } from '../core/values.ts';
+import type { Project } from './records.ts';
+import { mergeConcurrentProject, namedRecords, OF_PICTURE } from './merge.ts';
 
 /**
  * What a page has not brought to disk yet is kept aside in the browser, so that a crash of the
@@ -22,9 +22,12 @@ function differences(before: unknown, after: unknown): Pair {
   }
   if (!isDict(before) || !isDict(after)) return [before, after];
   const [less, more]: [Dict, Dict] = [{}, {}];
-  for (const key of new Set([...Object.keys(before), ...Object.keys(after)])) {
-    const isName = key === 'id' || key === 'path';
-    if (isName || before[key] !== after[key]) [less[key], more[key]] = differences(before[key], after[key]);
+  const keys = [...new Set([...Object.keys(before), ...Object.keys(after)])];
+  const isChanged = (key: string): boolean => before[key] !== after[key];
+  const isShownAnew = keys.some((key) => OF_PICTURE.has(key) && isChanged(key));
+  for (const key of keys) {
+    const isNeeded = key === 'id' || key === 'path' || (isShownAnew && OF_PICTURE.has(key));
+    if (isNeeded || isChanged(key)) [less[key], more[key]] = differences(before[key], after[key]);
   }
   return [less, more];
 }
