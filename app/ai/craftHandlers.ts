@@ -5,6 +5,7 @@ import { answering, refuse } from '../core/answers.ts';
 import { nonEmptyTexts, textOrEmpty } from '../core/values.ts';
 import { isFile } from '../files/exists.ts';
 import { isWithin } from '../files/isWithin.ts';
+import { castOf } from '../film/cast/castTags.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { compressImageForPdf } from '../project/pdfImages.ts';
 import { loadProject } from '../project/projectFile/index.ts';
@@ -51,7 +52,7 @@ export function craftHandlers(studio: Studio): Handlers<'craftShotPrompt' | 'gen
           apiKey,
           model: readSetting(studio, 'storyboardReadModel'),
           imageDataUrl,
-          castNames: shot.characters.flatMap((id) => project.characters.find((character) => character.id === id)?.name ?? []),
+          castNames: castOf(project, shot).map(({ name }) => name),
           look: lookStyle || cineDefault,
           hint: textOrEmpty(hint),
           story: shot.story,

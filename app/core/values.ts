@@ -17,6 +17,9 @@ export function asText(value: unknown): string {
   return Array.isArray(value) ? value.map(asText).join(',') : '';
 }
 
+/** A text as it is compared with others: whoever shouts writes ß as SS, and some systems take umlauts apart. */
+export const folded = (text: string): string => text.normalize('NFC').toLowerCase().replaceAll('ß', 'ss');
+
 /** What should be a list may be anything in a half-written file, whatever its type says. */
 export function listOrEmpty<T>(value: T[] | null | undefined): T[];
 export function listOrEmpty(value: unknown): unknown[];

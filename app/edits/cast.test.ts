@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import { filmOf, given } from '../../test/support/edits.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { applyCharacterEdit, applyCharacterReference, applyShotCharacters, deleteCharacters } from './cast.ts';
+import { applyVoiceAssignment } from './speech.ts';
 
 const film = () =>
   filmOf([{ id: 'a', code: 'S01', characters: ['m', 'k'] }, { id: 'b', code: 'S02', characters: ['m'] }], {
@@ -46,6 +47,20 @@ test('a shot has exactly the cast that is named, but no misspelt name empties it
   const { updated } = applyShotCharacters(film(), { edits: [{ code: 'S02', characters: ['Kai'] }] }, given());
   assert.deepEqual(updated, [{ code: 'S02', tagged: ['Kai'], added: ['Kai'], removed: ['Mara'] }]);
   assert.match(String(applyShotCharacters(film(), { code: 'S01' }, given()).error), /^Missing `characters` array for: S01/);
+});
+
+test('of two namesakes every edit means the newer one, and deleting both', () => {
+  const project = filmOf([{ id: 'a', code: 'S01' }], { characters: [{ id: 'old', name: 'Mara' }, { id: 'new', name: 'Mara' }, { id: 'two', name: 'Mara (2)' }] });
+  applyCharacterEdit(project, { name: 'Mara', description: 'red coat' }, given());
+  applyShotCharacters(project, { code: 'S01', characters: ['Mara'] }, given());
+  applyCharacterReference(project, { character: 'Mara', path: 'm.png' }, given());
+  applyVoiceAssignment(project, { speaker: 'MARA (V.O.)', voice: 'voice-of-mara' }, given());
+  const [old, newer] = project.characters;
+  assert.deepEqual([old!.description, old!.references, old!.voiceId], ['', [], undefined]);
+  assert.deepEqual([newer!.description, newer!.references, newer!.voiceId], ['red coat', ['m.png'], 'voice-of-mara']);
+  assert.deepEqual(boardShots(project)[0]!.characters, ['new']);
+  assert.equal(applyCharacterEdit(project, { name: 'Mara (3)' }, given()).created, true);
+  assert.deepEqual(deleteCharacters(project, { name: 'mara' }, given()).deletedIds, ['old', 'new']);
 });
 
 test('whoever is deleted leaves every shot', () => {

@@ -1,5 +1,6 @@
 import { asText, listOrEmpty, oneLine } from '../core/values.ts';
-import { characterFinder, dropCharacters, nameKey } from '../film/cast/castTags.ts';
+import { dropCharacters } from '../film/cast/castTags.ts';
+import { exactlyCalled, nameKey, personCalled } from '../project/names.ts';
 import { USUAL_COLOUR, type Character } from '../project/records.ts';
 import { addressed, anyKeyPresent, editsOf, isYes, labelOf, namesIn, noneMatched, wishesOf, wordsIn } from './reading.ts';
 import type { Edit } from './types.ts';
@@ -9,8 +10,7 @@ import type { Edit } from './types.ts';
 const LONGEST_NAME = 80;
 const LONGEST_DESCRIPTION = 1200;
 
-const withName = (characters: readonly Character[], name: string): Character[] =>
-  characters.filter((character) => nameKey(character.name) === nameKey(name));
+const isNamed = (character: Character) => (name: string): boolean => nameKey(character.name) === nameKey(name);
 
 type CharacterRow = Pick<Character, 'id' | 'name' | 'description' | 'color'> & { references: number };
 export type CharacterSet = { ok: true; created: boolean; character: CharacterRow };
@@ -19,12 +19,12 @@ export type CharacterSet = { ok: true; created: boolean; character: CharacterRow
 export const applyCharacterEdit: Edit<CharacterSet> = (project, input, { newId }) => {
   const name = oneLine(input.name, LONGEST_NAME);
   if (!name) return { error: 'Which character? Pass `name` — the name the user calls them by.' };
-  const [known] = withName(project.characters, name);
+  const known = exactlyCalled(project.characters, name);
   if (!known && isYes(input.mustExist)) {
     return { error: `There is no character called "${name}". list_characters shows the real ones.` };
   }
   const rename = oneLine(input.rename, LONGEST_NAME);
-  if (rename && withName(project.characters, rename).some((other) => other !== known)) {
+  if (rename && project.characters.some((other) => other !== known && isNamed(other)(rename))) {
     return { error: `There is already a character called "${rename}" — merge them by hand or pick another name.` };
   }
   const color = wordsIn(input, 'color');
@@ -55,7 +55,6 @@ export const deleteCharacters: Edit<CharactersDeleted> = (project, input) => {
   if (!names.length && !ids.length) {
     return { error: 'Name at least one character to delete (by name or id). Get the exact names from list_characters.' };
   }
-  const isNamed = (character: Character) => (name: string): boolean => nameKey(character.name) === nameKey(name);
   const matched = project.characters.filter((character) => names.some(isNamed(character)) || ids.includes(character.id));
   if (!matched.length) {
     return { error: `No character matched: ${[...names, ...ids].join(', ')}. Check the exact names with list_characters.` };
@@ -86,7 +85,7 @@ export const applyShotCharacters: Edit<TagsSet> = (project, input) => {
       error: `Missing \`characters\` array for: ${missing.join(', ')}. Pass the exact set of characters in each shot (an empty array untags everyone).`,
     };
   }
-  const findCharacter = characterFinder(project.characters);
+  const findCharacter = (wanted: string): Character | undefined => personCalled(project.characters, wanted);
   const { found, notFound } = addressed(project, wishes);
   if (!found.length) return noneMatched(notFound);
 
@@ -115,7 +114,7 @@ export type CharacterReferenceSet = { ok: true; character: string; references: n
 export const applyCharacterReference: Edit<CharacterReferenceSet> = (project, input) => {
   const wanted = wordsIn(input, 'character');
   const path = wordsIn(input, 'path');
-  const character = withName(project.characters, wanted)[0] ?? project.characters.find(({ id }) => id === wanted);
+  const character = personCalled(project.characters, wanted);
   if (!wanted || !character) {
     return { error: wanted ? `There is no character called "${wanted}". list_characters shows the real ones.` : 'Which character? Pass `character`.' };
   }

@@ -2,7 +2,8 @@ import { hundredths } from '../core/rounding.ts';
 import { asText, cutText, isDict, readNumber, type Dict } from '../core/values.ts';
 import { CAMERA_SIZES as SIZES, CAMERA_VIEWS, splitCamera } from '../core/cameraVocab.ts';
 import { boardShots } from '../project/boardOrder.ts';
-import type { Location, Project, Shot } from '../project/records.ts';
+import { placeCalled } from '../project/names.ts';
+import type { Project, Shot } from '../project/records.ts';
 import {
   addressed, anyKeyPresent, coalesceField, editsOf, isYes, labelOf, namesIn, noneMatched, shotCalled, wishesOf, wordsIn,
 } from './reading.ts';
@@ -76,11 +77,6 @@ const ifAny = (notFound: string[]): { notFound?: string[] } => (notFound.length 
 
 const LOCATION_NAMES = ['location', 'locationId', 'locationName', 'id', 'name'];
 
-function locationCalled(locations: readonly Location[], wanted: string): Location | undefined {
-  const name = wanted.toLowerCase();
-  return locations.find(({ id }) => id === wanted) ?? locations.find((location) => asText(location.name).trim().toLowerCase() === name);
-}
-
 export type LocationSet = { ok: true; updated: number; location: string; notFound?: string[] };
 
 export const applyShotLocation: Edit<LocationSet> = (project, input, given) => {
@@ -91,7 +87,7 @@ export const applyShotLocation: Edit<LocationSet> = (project, input, given) => {
         'Which location? Pass `location` (a name or id from list_locations). To REMOVE the location tag, pass an empty `location` string explicitly.',
     };
   }
-  const location = locationCalled(project.locations, wanted);
+  const location = placeCalled(project.locations, wanted);
   if (wanted && !location) {
     return {
       error: `No location named/id "${wanted}". Call list_locations, or build one with generate_location_sheet first.`,

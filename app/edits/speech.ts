@@ -1,9 +1,9 @@
-import { asText, isDict, listOrEmpty, oneLine, type Dict } from '../core/values.ts';
-import { nameKey } from '../film/cast/castTags.ts';
+import { asText, isDict, oneLine, type Dict } from '../core/values.ts';
 import { MOST_LINES, voDialogueOf, type Spoken } from '../film/speech/dialogue.ts';
 import { isNarrator } from '../film/speech/speakers.ts';
 import { recordingWith, voNeedsGen } from '../generation/voices/lines.ts';
 import { boardShots } from '../project/boardOrder.ts';
+import { nameKey, personCalled } from '../project/names.ts';
 import type { Project, Shot, VoiceLine } from '../project/records.ts';
 import { anyKeyPresent, editsOf, wordsIn } from './reading.ts';
 import type { Edit, Refused, VoiceRow } from './types.ts';
@@ -179,7 +179,7 @@ export const applyVoiceAssignment: Edit<VoicesSet> = (project, input, { voices }
   const unresolvedVoices: string[] = [];
   for (const { speaker, wanted } of wishes) {
     const voice = voiceCalled(voices, wanted);
-    const character = listOrEmpty(project.characters).findLast(({ name }) => nameKey(name) === nameKey(speaker));
+    const character = personCalled(project.characters, speaker);
     if (!voice) unresolvedVoices.push(wanted);
     else if (isNarrator(speaker)) {
       project.narrationVoiceId = voice.voice_id;

@@ -12,6 +12,7 @@ import { exportCast } from '../../generation/cast/exportCast.ts';
 import { addPhotos } from '../../generation/cast/photos.ts';
 import type { FlipWish } from '../../generation/types.ts';
 import { flipShotImage, restoreStill } from '../../generation/versionHandlers.ts';
+import { personCalled } from '../../project/names.ts';
 import type { Shot } from '../../project/records.ts';
 import { findShot } from '../../project/shotSlots/index.ts';
 import type { ToolResult, Turn } from '../types.ts';
@@ -119,7 +120,7 @@ const addReference: FreeTool = async (input, turn, studio) => {
   const wanted = wordsIn(input, 'character');
   if (!wanted) return { error: 'Which character? Pass `character` — the name as list_project_characters reports it.' };
   const people = turn.ctx.proj?.characters ?? [];
-  const character = people.find(({ name }) => name.trim().toLowerCase() === wanted.toLowerCase()) ?? people.find(({ id }) => id === wanted);
+  const character = personCalled(people, wanted);
   if (!character) return { error: `There is no character called "${wanted}". list_project_characters shows the real ones.` };
   const source = sourceOf(turn, input);
   if (source.error !== undefined) return source;
@@ -148,7 +149,7 @@ const addReference: FreeTool = async (input, turn, studio) => {
 const exportSheets: FreeTool = async (input, { ctx: { folder, proj }, emit }, { platform: { dialogs } }): Promise<ToolResult> => {
   if (!folder) return { error: NO_PROJECT };
   const wanted = wordsIn(input, 'character');
-  const charId = proj?.characters.find(({ name }) => name.trim().toLowerCase() === wanted.toLowerCase())?.id;
+  const charId = personCalled(proj?.characters ?? [], wanted)?.id;
   if (wanted && !charId) return { error: `Keine Figur heißt "${wanted}". Die echten Namen stehen in list_characters.` };
   const whereTo = (): Promise<string | null> => dialogs.openFolder({ title: 'Wohin sollen die Figurenblätter?' });
   const answer = await exportCast(folder, { ...(wanted && { charId }), whereTo });

@@ -1,8 +1,9 @@
 import { readNumber, shortened, type Dict } from '../../core/values.ts';
-import { characterFinder, nameKey } from '../../film/cast/castTags.ts';
+import { castOf } from '../../film/cast/castTags.ts';
 import { namedBy, shotHasImage } from '../../film/shots/paidWork.ts';
 import { boardShots } from '../../project/boardOrder.ts';
-import type { Character, Project, ScriptScene, Shot } from '../../project/records.ts';
+import { nameKey } from '../../project/names.ts';
+import type { Project, ScriptScene, Shot } from '../../project/records.ts';
 import { namesIn } from '../reading.ts';
 import type { Known } from '../types.ts';
 import type { SourceText } from './shots.ts';
@@ -17,11 +18,6 @@ function meantBy(names: readonly string[], { selectedShotIds }: Marked) {
   if (names.length) return { source: 'codes', isMeant: namedBy(names) } as const;
   const marked = new Set(selectedShotIds);
   return marked.size ? ({ source: 'selection', isMeant: ({ id }: Shot) => marked.has(id) } as const) : undefined;
-}
-
-function castIn({ characters }: Project): (shot: Shot) => Character[] {
-  const find = characterFinder(characters);
-  return (shot) => shot.characters.flatMap((tag) => find(tag) ?? []);
 }
 
 export const SELECT_CAP = 60;
@@ -53,9 +49,8 @@ export type Selection = {
 };
 
 export function selectedShots(project: Project, input: Dict, marked: Marked): Selection {
-  const castOf = castIn(project);
   const rowOf = (shot: Shot): SelectedShot => {
-    const characters = castOf(shot).map(({ name, description, references }) => ({
+    const characters = castOf(project, shot).map(({ name, description, references }) => ({
       name: name || 'Character',
       look: shortened(description, 220),
       refCount: references.length,
@@ -140,7 +135,6 @@ export function imageReviewTargets(project: Project, codes: unknown, selectedSho
   const meant = meantBy(names, { selectedShotIds });
   if (!meant) return { source: 'none', targets: [], total: 0 };
 
-  const castOf = castIn(project);
   const spaceOf = spaceIn(project);
   const wish = readNumber(limit);
   const most = Math.min(REVIEW_CAP, Math.max(1, wish > 0 ? Math.floor(wish) : USUAL_REVIEW));
@@ -158,7 +152,7 @@ export function imageReviewTargets(project: Project, codes: unknown, selectedSho
       src: shot.src,
       desc: shot.desc,
       story: shot.story ?? '',
-      characters: castOf(shot).map(({ name }) => name.trim()).filter(Boolean),
+      characters: castOf(project, shot).map(({ name }) => name.trim()).filter(Boolean),
       sketch: shot.references.find((path) => path.trim())?.trim() ?? '',
       compositionLock: shot.compositionLock === true,
       ...spaceOf(shot),

@@ -1,6 +1,6 @@
 import { asText, isDict, listOrEmpty } from '../../core/values.ts';
+import { nameKey, personCalled } from '../../project/names.ts';
 import type { Character, Loose, Project, Shot } from '../../project/records.ts';
-import { characterFinder, nameKey } from './castTags.ts';
 import { STOP } from './stopWords.ts';
 
 /**
@@ -37,11 +37,11 @@ const shotsOf = (project: LooseProject): Loose<Shot>[] =>
 
 /** The characters tagged on several shots that have no reference picture, most frequent first. */
 export function taggedWithoutSheet(project: LooseProject): SheetlessCharacter[] {
-  const findCharacter = characterFinder(listOrEmpty(project.characters).filter(Boolean));
+  const characters = listOrEmpty(project.characters).filter(Boolean);
   const sightings: Sightings<Loose<Character>> = new Map();
   for (const shot of shotsOf(project)) {
     for (const tag of listOrEmpty(shot.characters)) {
-      const character = findCharacter(tag);
+      const character = personCalled(characters, tag);
       if (character) sight(sightings, character, shot);
     }
   }

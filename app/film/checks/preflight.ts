@@ -1,6 +1,6 @@
 import { asText, listOrEmpty } from '../../core/values.ts';
+import { personCalled } from '../../project/names.ts';
 import type { Character, Location, Loose, Project, Shot } from '../../project/records.ts';
-import { characterFinder } from '../cast/castTags.ts';
 
 /**
  * What words and tags alone reveal about shots before their stills are paid for. The texts speak to the assistant,
@@ -104,8 +104,7 @@ export function checkShots(
   project: Loose<Pick<Project, 'characters' | 'locations'>> | null | undefined,
   shots: (Loose<Shot> | null | undefined)[] | null | undefined,
 ): PreflightResult {
-  const lowerCase = (name: unknown): string => asText(name).toLowerCase();
-  const findCharacter = characterFinder(listOrEmpty(project?.characters).filter(Boolean), lowerCase);
+  const characters = listOrEmpty(project?.characters).filter(Boolean);
   const locations = listOrEmpty(project?.locations).filter(Boolean);
 
   const checkShot = (shot: Loose<Shot>): CheckFinding[] => {
@@ -114,7 +113,7 @@ export function checkShots(
       findings.push({ level: HOCH, code, shot: asText(shot.code) || asText(shot.id) || '?', text });
     };
 
-    const cast = listOrEmpty(shot.characters).map(findCharacter).filter((character) => character !== undefined);
+    const cast = listOrEmpty(shot.characters).flatMap((tag) => personCalled(characters, tag) ?? []);
     for (const conflict of lookKonflikte(shot, cast)) find('look_konflikt', TEXTS.look_konflikt(conflict));
 
     if (istInnenShot(shot) && !isPointOfView(shot)) {

@@ -1,7 +1,7 @@
 import { asText, clampNumber, listOrEmpty, textOrEmpty } from '../../core/values.ts';
 import type { Character } from '../../project/records.ts';
 import { _code, CAMERA_ALIAS, CAMERA_WORDS, splitCamera } from '../../core/cameraVocab.ts';
-import { nameKey } from '../cast/castTags.ts';
+import { nameKey } from '../../project/names.ts';
 import { dropBibleLinesFor, stripSheetFraming, stripVantage } from './cleaners.ts';
 import { LOCATION_RULE, layoutRule, modelArtefactGuard } from './rules.ts';
 

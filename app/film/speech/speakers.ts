@@ -1,3 +1,4 @@
+import { normalizeSpeaker, personCalled } from '../../project/names.ts';
 import { voDialogueOf } from './dialogue.ts';
 import type { Character, Project, Shot } from '../../project/records.ts';
 
@@ -5,16 +6,6 @@ import type { Character, Project, Shot } from '../../project/records.ts';
 
 /** Labels that mean narration, and nobody of the cast. */
 const NARRATOR_RE = /narrat|erzähl|erzaehl|voice over|voiceover|off-stimme|offstimme|^(vo|v\.o\.|off)$/i;
-
-/** Screenplays write one person in many ways: "THE WARDEN (CONT'D)", "Warden (V.O.)". */
-export const normalizeSpeaker = (label: string): string =>
-  label
-    .replace(/\([^)]*(\)?)/g, (bracketed, end: string) => (end ? ' ' : bracketed))
-    .replace(/(?<!\w)(v\.?\s*o|o\.?\s*[sc])\b\.?|(?<!\w)cont'?d(?!\w)/gi, ' ')
-    .replace(/^\s*the\s+/i, '')
-    .replace(/[._\s]+/g, ' ')
-    .trim()
-    .toLowerCase();
 
 /** Whether a line is the narrator's; one without a speaker is. */
 export function isNarrator(speaker: string): boolean {
@@ -42,8 +33,7 @@ export function resolveVoiceId(speaker: string, { narratorVoiceId, defaultVoiceI
   const narrator = narratorVoiceId || defaultVoiceId || '';
   if (isNarrator(speaker)) return narrator;
   const label = speaker.trim();
-  const name = normalizeSpeaker(label);
-  const known = characters.find((character) => character.name && character.voiceId && normalizeSpeaker(character.name) === name);
+  const known = personCalled(characters.filter(({ voiceId }) => voiceId), label);
   return known?.voiceId || fromPool(label, voicePool.filter(Boolean)) || narrator;
 }
 

@@ -10,6 +10,7 @@ import { mediaFile } from '../../files/mediaFile.ts';
 import { copyOf, ensureFolder, newFile } from '../../files/wholeFile.ts';
 import { projectIn } from '../../project/projectFile/content.ts';
 import { changeProject, loadProject, PROJECT_FILE } from '../../project/projectFile/index.ts';
+import { nameKey } from '../../project/names.ts';
 import type { Character, Location, Project } from '../../project/records.ts';
 import { nameStart, PHOTOS } from './photos.ts';
 import type { CastScan, PlacesScan, TakenOver, TakeOverWish } from './types.ts';
@@ -18,8 +19,6 @@ import type { CastScan, PlacesScan, TakenOver, TakeOverWish } from './types.ts';
 
 const DESCRIPTION_LENGTH = 300;
 const MISSING_TOLD = 10;
-
-const plainName = (name: string): string => name.trim().toLowerCase();
 
 /** Reads a film that is somebody else's, and is left as it is even when it is damaged. */
 export const readFilm = async (folder: string): Promise<Project> => projectIn(await readFile(join(folder, PROJECT_FILE)));
@@ -43,7 +42,7 @@ async function scan(own: string, given: string): Promise<Scanned | Refusal> {
 const told = ({ name, description }: Location, fallback: string, open: readonly Location[]) => ({
   name: name || fallback,
   description: description.slice(0, DESCRIPTION_LENGTH),
-  exists: open.some((one) => plainName(one.name) === plainName(name)),
+  exists: open.some((one) => nameKey(one.name) === nameKey(name)),
 });
 
 export async function scanProjectCharacters(own: string, given: unknown): Promise<CastScan> {
@@ -71,8 +70,8 @@ const MOST_NUMBERED = 99;
 /** A name that nobody has yet, who from then on counts as having it. */
 function nameApart(taken: Set<string>, name: string): string {
   const numbered = Array.from({ length: MOST_NUMBERED - 1 }, (_, index) => `${name} (${index + 2})`);
-  const free = [name, ...numbered].find((one) => !taken.has(plainName(one))) ?? `${name} (${timeStamp()})`;
-  taken.add(plainName(free));
+  const free = [name, ...numbered].find((one) => !taken.has(nameKey(one))) ?? `${name} (${timeStamp()})`;
+  taken.add(nameKey(free));
   return free;
 }
 
@@ -138,14 +137,14 @@ const takeOver = <Entry extends Location>(own: string, wish: TakeOverWish, kind:
     const folder = textOrEmpty(wish.folder);
     if (!(await isFilm(folder))) return refuse('Source project not found.');
     const ids = nonEmptyTexts(wish.ids);
-    const names = nonEmptyTexts(wish.names).map(plainName).filter(Boolean);
+    const names = nonEmptyTexts(wish.names).map(nameKey).filter(Boolean);
     if (!wish.all && !ids.length && !names.length) return refuse(kind.nothing);
     if (isSame(folder, own)) return refuse('Source and target are the same project.');
 
     const there = kind.of(await readFilm(folder));
-    const chosen = there.filter(({ id, name }) => wish.all || ids.includes(id) || names.includes(plainName(name)));
+    const chosen = there.filter(({ id, name }) => wish.all || ids.includes(id) || names.includes(nameKey(name)));
     if (!chosen.length) return refuse('Nothing imported — the selection was empty or did not match.');
-    const taken = new Set(kind.of(await loadProject(own)).map(({ name }) => plainName(name)));
+    const taken = new Set(kind.of(await loadProject(own)).map(({ name }) => nameKey(name)));
     const records: Entry[] = [];
     const missing: string[] = [];
     for (const source of chosen) {
@@ -165,7 +164,7 @@ const takeOver = <Entry extends Location>(own: string, wish: TakeOverWish, kind:
         copied: records.reduce((count, { references }) => count + references.length, 0),
         missing: missing.slice(0, MISSING_TOLD),
         missingCount: missing.length,
-        notFound: names.filter((name) => !there.some((one) => plainName(one.name) === name)),
+        notFound: names.filter((name) => !there.some((one) => nameKey(one.name) === name)),
       };
     });
   });

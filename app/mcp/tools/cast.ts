@@ -3,9 +3,9 @@ import { isAbsolute } from 'node:path';
 import { z } from 'zod';
 import { EDITS } from '../../edits/index.ts';
 import { pictureCalled } from '../../edits/references.ts';
-import { nameKey } from '../../film/cast/castTags.ts';
 import { exportCast } from '../../generation/cast/exportCast.ts';
 import { isPictureIn } from '../../files/mediaFile.ts';
+import { personCalled } from '../../project/names.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { findShot } from '../../project/shotSlots/index.ts';
 import { asGiven, changeFilm, editTool, pathInFilm } from '../editTool.ts';
@@ -25,8 +25,12 @@ export const castTools = [
     input: asGiven,
   }),
   editTool('zemro_delete_character', EDITS.delete_character, {
-    description: 'Delete characters by name and take them off every shot. Their reference files stay on disk. FREE.',
-    schema: { names: z.array(z.string()).optional(), name: z.string().optional() },
+    description: 'Delete characters by name or id and take them off every shot. Their reference files stay on disk. FREE.',
+    schema: {
+      names: z.array(z.string()).optional().describe('Everybody of these names goes.'),
+      name: z.string().optional(),
+      ids: z.array(z.string()).optional().describe('One of several who share a name.'),
+    },
     input: asGiven,
   }),
 
@@ -63,7 +67,7 @@ export const castTools = [
       if (!isAbsolute(target)) return { error: 'Pass `targetDir` — an absolute folder to write into.' };
       const wanted = character.trim();
       const { characters } = await loadProject(folder);
-      const person = characters.find(({ id, name }) => id === wanted || nameKey(name) === nameKey(wanted));
+      const person = personCalled(characters, wanted);
       if (wanted && !person) return { error: `No character called "${character}".` };
       await mkdir(target, { recursive: true });
       return exportCast(folder, { charId: wanted && person?.id, whereTo: async () => target });

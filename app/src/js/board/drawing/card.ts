@@ -1,6 +1,7 @@
 import { compactHtml as html, escapeMarkup, markup, type Markup } from '../../../../core/escape.ts';
 import { hundredths } from '../../../../core/rounding.ts';
 import { asText, cutText, safeColour } from '../../../../core/values.ts';
+import { castOf } from '../../../../film/cast/castTags.ts';
 import { endFrameOf } from '../../../../film/endFrame.ts';
 import { USUAL_SECONDS } from '../../../../core/lengths.ts';
 import { shotTypeOf } from '../../../../film/shots/shotChoices.ts';
@@ -19,7 +20,6 @@ type Content = ReturnType<typeof contentOf> & Pick<BoardShot, '_thumb'>;
 
 function contentOf(shot: BoardShot, anchors: ReadonlyMap<string, string>) {
   const { id, type, status, title, duration, src, video, _cv } = shot;
-  const { characters } = openProject();
   const hasBoth = Boolean(src && video);
   return {
     id, type, status, title, src, video, _cv, hasBoth,
@@ -29,8 +29,7 @@ function contentOf(shot: BoardShot, anchors: ReadonlyMap<string, string>) {
     seconds: duration > 0 ? Math.max(0.01, hundredths(duration)) : USUAL_SECONDS,
     playsClip: hasBoth && board.videoShown.has(id),
     lastFrame: src && endFrameOf(shot),
-    cast: shot.characters.flatMap((member) => characters.find((character) => character.id === member) ?? [])
-      .map(({ name, color }) => ({ name, colour: safeColour(color, 'currentcolor') })),
+    cast: castOf(openProject(), shot).map(({ name, color }) => ({ name, colour: safeColour(color, 'currentcolor') })),
     anchor: anchors.get(shot.insertAfter ?? '') ?? '',
     hasNotes: asText(shot.notes).trim() !== '',
     hasAudio: Boolean(shot.audio),

@@ -1,7 +1,8 @@
 import { voDialogueOf } from '../../../../film/speech/dialogue.ts';
 import { USUAL_SECONDS } from '../../../../core/lengths.ts';
-import { isNarrator, normalizeSpeaker, resolveVoiceId } from '../../../../film/speech/speakers.ts';
+import { isNarrator, resolveVoiceId } from '../../../../film/speech/speakers.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
+import { normalizeSpeaker } from '../../../../project/names.ts';
 import type { Act, Project } from '../../../../project/records.ts';
 import { isSeen, layerKey, type MediaItem } from '../../../../render/cutItems.ts';
 

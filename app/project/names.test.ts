@@ -1,0 +1,27 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { exactlyCalled, personCalled } from './names.ts';
+
+const cast = [
+  { id: 'old', name: 'Mara' }, { id: 'm', name: 'MARA ' }, { id: 'm2', name: 'Mara (2)' }, { id: 'j', name: 'Jürgen Weiß' },
+  { id: 'w', name: 'The Warden' }, { id: '', name: '(V.O.)' }, { id: 'k', name: 'old' },
+];
+
+test('everybody who asks for a name means the same person', () => {
+  const cases: [wanted: string, called: string | undefined, exactly: string | undefined][] = [
+    ['old', 'old', 'old'],
+    ['mara', 'm', 'm'],
+    ['Mara (2)', 'm2', 'm2'],
+    ['MARA (V.O.)', 'm', undefined],
+    ['Mara (3)', 'm', undefined],
+    ['JÜRGEN WEISS', 'j', 'j'],
+    ['Ju\u0308rgen Weiß', 'j', 'j'],
+    ['WARDEN (CONT’D)', 'w', undefined],
+    ['', undefined, undefined],
+    ['(whispers)', undefined, undefined],
+    ['Noor', undefined, undefined],
+  ];
+  for (const [wanted, called, exactly] of cases) {
+    assert.deepEqual([personCalled(cast, wanted)?.id, exactlyCalled(cast, wanted)?.id], [called, exactly], wanted);
+  }
+});

@@ -1,0 +1,43 @@
+import { asText, folded } from '../core/values.ts';
+import type { Character, Location, Loose } from './records.ts';
+
+/** Who, or what, is meant by a name that a person, a model or a screenplay has written. */
+
+/** How names are compared wherever people and models write them. */
+export const nameKey = (name: unknown): string => folded(asText(name).trim());
+
+/** Screenplays write one person in many ways: "THE WARDEN (CONT'D)", "Warden (V.O.)". */
+export const normalizeSpeaker = (label: string): string =>
+  folded(
+    label
+      .replace(/\([^)]*(\)?)/g, (bracketed, end: string) => (end ? ' ' : bracketed))
+      .replace(/(?<!\w)(v\.?\s*o|o\.?\s*[sc])\b\.?|(?<!\w)cont'?d(?!\w)/gi, ' ')
+      .replace(/^\s*the\s+/i, '')
+      .replace(/[._\s]+/g, ' ')
+      .trim(),
+  );
+
+type Named = Loose<Pick<Location, 'id' | 'name'>>;
+
+const withKey = <One extends Named>(records: readonly One[], key: string, keyOf: (name: string) => string): One | undefined =>
+  key ? records.findLast(({ name }) => keyOf(asText(name)) === key) : undefined;
+
+/** The one with this id, else the newest with this very name: "Mara" and "Mara (2)" are two people. */
+export function exactlyCalled<One extends Named>(records: readonly One[], wanted: unknown): One | undefined {
+  const id = asText(wanted).trim();
+  return (id ? records.findLast((one) => asText(one.id) === id) : undefined) ?? withKey(records, nameKey(id), nameKey);
+}
+
+function called<One extends Named>(records: readonly One[], wanted: unknown): One | undefined {
+  const exact = exactlyCalled(records, wanted);
+  if (exact) return exact;
+  const label = normalizeSpeaker(asText(wanted));
+  // "MARA (V.O.)" is Mara rather than "Mara (2)".
+  return withKey(records, label, nameKey) ?? withKey(records, label, normalizeSpeaker);
+}
+
+/** Who of the cast is meant. Whoever makes or renames somebody asks `exactlyCalled`. */
+export const personCalled = <One extends Loose<Character>>(cast: readonly One[], wanted: unknown): One | undefined => called(cast, wanted);
+
+/** Which place is meant. */
+export const placeCalled = <One extends Loose<Location>>(places: readonly One[], wanted: unknown): One | undefined => called(places, wanted);
