@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { allModels } from './index.ts';
-import { refModels, refTwinOf, suggestedModel } from './modelChoice.ts';
+import { modelForStill, refModels, refTwinOf, type StillWish } from './modelChoice.ts';
 import type { ImageModelEntry } from './types.ts';
 
 const [sample] = allModels(['atlas']);
@@ -18,24 +18,36 @@ const CATALOGUE = [
   model('flux-cheap', { cost: 1 }),
 ];
 
-test('a shot with references is offered a model that looks at them', () => {
-  const anchor = { key: 'paint-fast', refKey: 'paint-edit', family: 'paint', at: '', by: 'user' } as const;
-  const cases: [anchor: Partial<typeof anchor> | undefined, usual: string, needsRefs: boolean, suggested: string][] = [
-    [anchor, 'flux-fast', true, 'paint-edit'],
-    [anchor, 'flux-fast', false, 'paint-fast'],
-    [{ ...anchor, refKey: 'gone' as never }, 'flux-fast', true, 'paint-edit'],
-    [{ ...anchor, key: 'gone' as never }, 'flux-fast', false, 'flux-fast'],
-    [undefined, 'paint-fast', true, 'paint-edit'],
-    // Without a sibling that takes them, the first model that does.
-    [undefined, 'flux-fast', true, 'paint-other-edit'],
-    [undefined, '', false, 'seedream-v5-lite'],
-    // One that is not in the list.
-    [undefined, 'gone', true, 'paint-other-edit'],
+test('a still is made by the chosen model, or by its like where that can’t do it', () => {
+  const all = allModels();
+  const kie = allModels(['kie']);
+  type Given = Partial<StillWish> & { wanted: string[] };
+  const cases: [given: Given, key: string][] = [
+    [{ wanted: ['seedream-v5-lite'] }, 'seedream-v5-lite'],
+    [{ wanted: ['seedream-v5-edit'] }, 'seedream-v5-lite'],
+    [{ wanted: ['kie:seedream-5-5-image-to-image'] }, 'kie:seedream-5-5-text-to-image'],
+    // None of its family works from words.
+    [{ wanted: ['qwen-image-edit-plus'] }, 'qwen-image-edit-plus'],
+    [{ wanted: ['qwen-image-edit-plus'], mayLeaveFamily: true }, 'seedream-v5-lite'],
+
+    [{ wanted: ['kie:nano-banana-2-1'], withPictures: true, refKey: 'gpt-image-2-edit' }, 'kie:nano-banana-2-1'],
+    [{ wanted: ['nano-banana-pro'], withPictures: true, refKey: 'kie:nano-banana-2-1' }, 'kie:nano-banana-2-1'],
+    [{ wanted: ['nano-banana-pro'], withPictures: true, refKey: 'imagen4' }, 'nano-banana-pro-edit-ultra'],
+    [{ wanted: ['kie:seedream-5-5-text-to-image'], withPictures: true }, 'kie:seedream-5-5-image-to-image'],
+    [{ wanted: ['imagen4'], withPictures: true }, 'imagen4'],
+    [{ wanted: ['imagen4'], withPictures: true, mayLeaveFamily: true }, 'seedream-v5-edit'],
+    // The cheapest sibling makes no large pictures.
+    [{ wanted: ['kie:gpt-image-2-6-flare-text-to-image'], withPictures: true, size: '9:16|2K' }, 'kie:gpt-image-2-6-sunburst-image-to-image'],
+
+    // Whoever sells them has no key of the user's.
+    [{ models: kie, wanted: ['nano-banana-pro', 'kie:z-image'] }, 'kie:nano-banana-pro'],
+    [{ models: kie, wanted: ['seedream-v5-lite', 'kie:nano-banana-2-1'] }, 'kie:nano-banana-2-1'],
+    [{ models: kie, wanted: ['seedream-v5-lite', ''] }, 'kie:z-image'],
   ];
-  for (const [modelAnchor, usual, needsRefs, suggested] of cases) {
-    const given = { modelAnchor: modelAnchor as typeof anchor | undefined };
-    assert.equal(suggestedModel(CATALOGUE, given, usual, needsRefs), suggested, JSON.stringify([modelAnchor, usual, needsRefs]));
+  for (const [given, key] of cases) {
+    assert.equal(modelForStill({ models: all, withPictures: false, ...given })?.key, key, JSON.stringify({ ...given, models: given.models?.length }));
   }
+  assert.equal(modelForStill({ models: [], wanted: ['imagen4'], withPictures: false }), undefined);
 });
 
 test('another form of a model is never one that is paid elsewhere or needs a mask', () => {

@@ -1,8 +1,9 @@
-import type { ImageSettings } from '../project/records.ts';
-import { modelTakesRefs } from './models.ts';
+import { splitModelKey } from './modelKeys.ts';
+import { cheapestOf, isEditOnly, isTextToImage, modelTakesRefs } from './models.ts';
+import { offersSize, sizeFor } from './sizes.ts';
 import type { ImageModelEntry } from './types.ts';
 
-/** Which models are offered for stills, and which is suggested. The catalogue lists only those that can be paid for. */
+/** Which models are offered for stills, and which one makes each. */
 
 type Catalogue = readonly ImageModelEntry[];
 
@@ -26,29 +27,41 @@ export function refTwinOf(models: Catalogue, key: string): ImageModelEntry | und
   return refModels(models).find(({ family, provider }) => family === model.family && provider === model.provider);
 }
 
-/** The film's own model, else the user's usual one. */
-function preferredModel(
-  models: Catalogue,
-  { modelAnchor }: Pick<ImageSettings, 'modelAnchor'>,
-  usual: string,
-  needsRefs: boolean,
-): string {
-  const { key = '', refKey = '' } = modelAnchor ?? {};
-  if (needsRefs && modelOf(models, refKey) && !ignoresRefs(models, refKey)) return refKey;
-  return modelOf(models, key) ? key : usual || USUAL_MODEL;
-}
+/** The model of a key, or the same one at another provider, where its own has no key of the user's. */
+export const payableModel = (models: Catalogue, key: string): ImageModelEntry | undefined =>
+  modelOf(models, key) ?? models.find(({ localKey }) => localKey === splitModelKey(key).localKey);
 
-/** What stills are made with when nobody chooses: with references, a model that looks at them. */
-export function suggestedModel(
-  models: Catalogue,
-  image: Pick<ImageSettings, 'modelAnchor'>,
-  usual: string,
-  needsRefs: boolean,
-): string {
-  const preferred = preferredModel(models, image, usual, needsRefs);
-  // The usual one may be sold only by a service that the user has no key for.
-  if (!needsRefs || (modelOf(models, preferred) && !ignoresRefs(models, preferred))) return preferred;
-  return (refTwinOf(models, preferred) ?? refModels(models)[0])?.key ?? preferred;
+export type StillWish = {
+  /** Those whose provider has a key. */
+  models: Catalogue;
+  /** Keys, the most wanted first: the one chosen or the film's own, the one that a call names, the user's usual one. */
+  wanted: readonly string[];
+  /** Makes the film's pictures from others. */
+  refKey?: string;
+  /** Whether the model is shown pictures. */
+  withPictures: boolean;
+  size?: string;
+  /** Nobody has chosen: rather a model of another family than one that can't do it. */
+  mayLeaveFamily?: boolean;
+};
+
+/**
+ * Which model makes a still. One that can't do with what there is to show, or without anything, hands over to its like.
+ * Nothing only where nothing can be paid for.
+ */
+export function modelForStill({ models, wanted, refKey = '', withPictures, size = '', mayLeaveFamily }: StillWish): ImageModelEntry | undefined {
+  const fromWords = models.filter(isTextToImage);
+  const chosen = wanted.map((key) => payableModel(models, key)).find(Boolean) ?? cheapestOf(fromWords) ?? cheapestOf(models);
+  if (!chosen || (withPictures ? modelTakesRefs(chosen) : !isEditOnly(chosen))) return chosen;
+  const own = payableModel(models, refKey);
+  if (withPictures && own && modelTakesRefs(own)) return own;
+
+  const able = withPictures ? refModels(models) : fromWords;
+  const family = able.filter((model) => model.family === chosen.family);
+  const atHome = family.filter(({ provider }) => provider === chosen.provider);
+  const ordered = sizeFor(chosen, size);
+  const like = cheapestOf(atHome.filter((model) => offersSize(model, ordered))) ?? cheapestOf(atHome);
+  return like ?? (withPictures ? undefined : cheapestOf(family)) ?? (mayLeaveFamily ? cheapestOf(able) : undefined) ?? chosen;
 }
 
 const FAMILY_LABELS: Readonly<Record<string, string>> = Object.freeze({

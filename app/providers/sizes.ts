@@ -1,5 +1,6 @@
+import { distanceOf, ratioOf } from '../film/shape.ts';
 import { familyForId, type KnownFamily } from './models.ts';
-import type { ImageModelEntry, SizeOption, SizeScheme } from './types.ts';
+import type { ImageModelEntry, SizeOption, SizeScheme, VideoModel } from './types.ts';
 
 /** Pixel sizes as people read them: "2848*1600" with the note "16:9 (2K)" reads "2848×1600 · 16:9 (2K)". */
 const pixels = (sizes: Record<string, string>): SizeOption[] =>
@@ -89,19 +90,13 @@ export function resolveSizeForId(modelId: string, requested?: string): { cfg: Si
   return { cfg, value: cfg.list.find(({ v }) => v === requested)?.v ?? cfg.def };
 }
 
-/** Width by height, of a size or an aspect ratio in whichever way a provider writes it. */
-function shapeOf(size: string): number | undefined {
-  const [, width, height] = /(?<!\d)(\d+)\s*[*x:_]\s*(\d+)/i.exec(size) ?? [];
-  return width && height ? Number(width) / Number(height) : undefined;
-}
-
 /** Nobody sees a smaller difference. */
 const SAME_SHAPE = 0.02;
 
 /** The first of some sizes that is shaped like the wanted one, or else comes closest to that. */
 export function nearestShape(sizes: readonly string[], wanted: string): string {
-  const shape = shapeOf(wanted) ?? 1;
-  const distances = sizes.map((size) => Math.abs(Math.log((shapeOf(size) ?? 1) / shape)));
+  const ratio = ratioOf(wanted) ?? 1;
+  const distances = sizes.map((size) => distanceOf(ratioOf(size) ?? 1, ratio));
   const closest = Math.min(...distances);
   return sizes[distances.findIndex((distance) => distance <= closest + SAME_SHAPE)]!;
 }
@@ -110,12 +105,28 @@ type Sizes = Pick<ImageModelEntry, 'sizes' | 'defaultSize'>;
 
 export const offersSize = ({ sizes }: Sizes, size: string): boolean => sizes.some(({ v }) => v === size);
 
-/** A size that was meant for another model, or that a picture has, as this model calls it. */
+/**
+ * A size that was meant for another model, or that a picture or a film has, as this model calls it. Pixels tell a shape
+ * more surely than words: "1.85:1" would read as 85:1. What has no shape leaves the model its usual size.
+ */
 export function sizeFor(model: Sizes, size: string): string {
   if (offersSize(model, size)) return size;
   const { defaultSize, sizes } = model;
+  if (!ratioOf(size)) return defaultSize;
   // Some sizes name a resolution behind their shape, and the usual one stays.
   const resolutionOf = (value: string): string | undefined => value.split('|')[1];
   const usual = sizes.map(({ v }) => v).filter((value) => resolutionOf(value) === resolutionOf(defaultSize));
   return nearestShape([defaultSize, ...usual], size);
+}
+
+type Ratios = Pick<VideoModel, 'mode'> & { readonly ratios?: readonly string[] | null };
+
+/** Such a ratio keeps the shape of the picture that a clip begins with. */
+const AS_THE_STILL = /^(adaptive|auto)$/;
+
+/** The ratio of a clip whose still has a size, as the model of the clip calls it; nothing where that knows none. */
+export function clipRatioFor({ mode, ratios }: Ratios, size: string): string | undefined {
+  const own = mode === 't2v' ? undefined : ratios?.find((ratio) => AS_THE_STILL.test(ratio));
+  const shaped = (ratios ?? []).filter(ratioOf);
+  return own ?? (ratioOf(size) && shaped.length ? nearestShape(shaped, size) : undefined);
 }

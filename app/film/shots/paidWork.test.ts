@@ -2,7 +2,8 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { filmOfActs } from '../../../test/support/edits.ts';
 import { boardShots } from '../../project/boardOrder.ts';
-import { imageTargets, shouldSkipExisting, videoTargets, voTargets, type PaidScope } from './paidWork.ts';
+import type { Shot } from '../../project/records.ts';
+import { imageTargets, isEmpty, shouldSkipExisting, videoTargets, voTargets, type PaidScope } from './paidWork.ts';
 
 test('a run is for the shots that can have a piece and, when it fills gaps, have none', () => {
   const film = filmOfActs([
@@ -29,4 +30,12 @@ test('a run is for the shots that can have a piece and, when it fills gaps, have
   assert.deepEqual(imageTargets(film, 'shots'), []);
   const finished = boardShots(film)[2]!;
   assert.deepEqual([shouldSkipExisting('missing', 'voice', finished), shouldSkipExisting('all', 'voice', finished)], [true, false]);
+});
+
+test('words, staging or a picture of its own give a shot something to draw', () => {
+  const cases: [shot: Partial<Shot>, typed: string, empty: boolean][] = [
+    [{}, '', true], [{ desc: ' ', references: [''] }, ' ', true],
+    [{ desc: 'A door' }, '', false], [{ blocking: 'Ann left, Ben right' }, '', false], [{ references: ['a.jpg'] }, '', false], [{}, 'A door', false],
+  ];
+  for (const [shot, typed, empty] of cases) assert.equal(isEmpty({ desc: '', references: [], ...shot }, typed), empty, JSON.stringify([shot, typed]));
 });

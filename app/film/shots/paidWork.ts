@@ -10,6 +10,12 @@ export const shotHasImage = ({ src }: Pick<Shot, 'src'>): boolean => isWritten(s
 export const shotHasVideo = ({ video }: Pick<Shot, 'video'>): boolean => isWritten(video);
 export const shotHasLine = ({ vo }: Pick<Shot, 'vo'>): boolean => isWritten(vo);
 
+/** Whether there is nothing to draw: neither words, which may be typed for one still alone, nor a picture of the shot's own. */
+export const isEmpty = ({ desc, blocking = '', references }: Pick<Shot, 'desc' | 'blocking' | 'references'>, typed = ''): boolean =>
+  ![typed, desc, blocking, ...references].some(isWritten);
+
+export const NOTHING_TO_DRAW = 'no prompt and no reference — nothing to draw';
+
 export type PaidKind = 'image' | 'video' | 'voice';
 export type PaidScope = 'missing' | 'all' | 'shots';
 

@@ -1,7 +1,7 @@
 import { attachedRefs, sendingOf, type Missing } from '../../film/prompts/sending.ts';
 import { momentsOf } from '../../film/prompts/shotReferences.ts';
 import type { Project, Shot } from '../../project/records.ts';
-import { modelGroups, modelOf, suggestedModel } from '../../providers/modelChoice.ts';
+import { modelForStill } from '../../providers/modelChoice.ts';
 import { isEditOnly, modelTakesRefs } from '../../providers/models.ts';
 import { modelInstead } from '../../providers/modelSwitch.ts';
 import { sizeFor } from '../../providers/sizes.ts';
@@ -35,7 +35,8 @@ export function usualModel(
   { models, missing, usual }: Offered & { usual: string },
 ): ImageModelEntry | undefined {
   const hasRefs = shots.some((shot) => attachedRefs(film, shot, missing) > 0);
-  return modelOf(models, suggestedModel(models, film.ai.image ?? {}, usual, hasRefs)) ?? modelGroups(models)[0]?.models[0];
+  const { key = '', refKey } = film.ai.image?.modelAnchor ?? {};
+  return modelForStill({ models, wanted: [key, usual], refKey, withPictures: hasRefs, mayLeaveFamily: true });
 }
 
 /** The film as it is while a batch runs: later angles of a moment get to see its first, which is made before them. */

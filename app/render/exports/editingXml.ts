@@ -2,22 +2,11 @@ import { html as xml, type Markup } from '../../core/escape.ts';
 import { forwardSlashes, isAbsolutePath, lastPathPart } from '../../core/fileNames.ts';
 import { readNumber } from '../../core/values.ts';
 import { USUAL_SECONDS } from '../../core/lengths.ts';
+import { FRAME_SIZES } from '../../film/shape.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Project, Shot } from '../../project/records.ts';
 
 /** The board as a timeline in the interchange format of editing programs, XMEML 5: a clip for each still. */
-
-const FRAME_SIZES: Readonly<Record<string, readonly [width: number, height: number]>> = Object.freeze({
-  '169': [1920, 1080],
-  '916': [1080, 1920],
-  '235': [2048, 872],
-  '239': [2048, 858],
-  '219': [2560, 1080],
-  '185': [1920, 1038],
-  '143': [1920, 1342],
-  '11': [1080, 1080],
-  '43': [1440, 1080],
-});
 
 /** Names go without these signs, since not every program reads them back. */
 const plain = (name: string): string => name.replace(/[<>&"']/g, '_');

@@ -1,6 +1,6 @@
 import { CANCELLED, refuse } from '../../../../../core/answers.ts';
 import { castOf } from '../../../../../film/cast/castTags.ts';
-import { suggestedModel } from '../../../../../providers/modelChoice.ts';
+import { usualModel } from '../../../../../generation/shotGen/orders.ts';
 import { api } from '../../../common/api.ts';
 import { closeDialog, openDialog, topDialog } from '../../../common/dialog.ts';
 import { isTyping } from '../../../common/elements.ts';
@@ -19,7 +19,7 @@ import { withKey } from '../../writing/keys.ts';
 import { tellGenError } from '../../../common/failures.ts';
 import { keepWords } from '../filmLook.ts';
 import { acceptsLostRefs } from '../lostRefs.ts';
-import { lookForFiles, usableRefs } from '../missingFiles.ts';
+import { lookForFiles, missingFiles, usableRefs } from '../missingFiles.ts';
 import { offerWithKey } from '../opening.ts';
 import { USUAL_SIZE } from '../pickers.ts';
 import { openEditImageGen } from '../rebuild/index.ts';
@@ -57,7 +57,7 @@ const openSingleImageGen = oneAtATime(async (shotId: string, slot?: string): Pro
       shot, framing, image,
       cast: castOf(film, shot),
       models: offeredModels(models, hasRefs),
-      modelKey: suggestedModel(models, image, settings.defaultImageModel, hasRefs),
+      modelKey: usualModel(film, [shot], { models, missing: missingFiles, usual: settings.defaultImageModel })?.key ?? '',
       size: settings.defaultImageSize || USUAL_SIZE,
     }),
     footer: stillFooter(shot),

@@ -1,0 +1,53 @@
+import type { Project } from '../project/records.ts';
+
+/** In which shape a film is made: its pictures are ordered in it, and its exports begin with it. */
+
+export type FrameSize = readonly [width: number, height: number];
+
+/** The frames of films by the aspect that the board gives them. */
+export const FRAME_SIZES: Readonly<Record<string, FrameSize>> = Object.freeze({
+  '169': [1920, 1080],
+  '916': [1080, 1920],
+  '235': [2048, 872],
+  '239': [2048, 858],
+  '219': [2560, 1080],
+  '185': [1920, 1038],
+  '143': [1920, 1342],
+  '11': [1080, 1080],
+  '43': [1440, 1080],
+});
+
+const WIDESCREEN = FRAME_SIZES['169']!;
+
+/** Width by height, of a size or an aspect ratio in whichever way a provider writes it. */
+export function ratioOf(size: string): number | undefined {
+  const [, width, height] = /(?<!\d)(\d+)\s*[*x:_]\s*(\d+)/i.exec(size) ?? [];
+  return Number(width) / Number(height) || undefined;
+}
+
+/** How much the frame of one shape would have to grow or shrink on one side to have the other. */
+export const distanceOf = (ratio: number, other: number): number => Math.abs(Math.log(ratio / other));
+
+function frameLike(size: string): FrameSize {
+  const ratio = ratioOf(size);
+  if (!ratio) return WIDESCREEN;
+  const distance = ([width, height]: FrameSize): number => distanceOf(width / height, ratio);
+  return Object.values(FRAME_SIZES).reduce((best, frame) => (distance(frame) < distance(best) ? frame : best));
+}
+
+type Shaped = Pick<Project, 'workspace'>;
+
+/**
+ * The frame of a film in pixels. Every film begins in widescreen, so that says nothing yet, and the size in which the
+ * user has stills made decides.
+ */
+export function frameOf({ workspace: { aspect } }: Shaped, usualSize: string): FrameSize {
+  const own = Object.hasOwn(FRAME_SIZES, aspect) ? FRAME_SIZES[aspect]! : WIDESCREEN;
+  return own === WIDESCREEN ? frameLike(usualSize) : own;
+}
+
+/** The size of a film's stills where nobody names one, in pixels: the usual one, unless the film has another shape. */
+export function stillSizeOf(film: Shaped, usualSize: string): string {
+  const frame = frameOf(film, usualSize);
+  return frame === frameLike(usualSize) ? usualSize : frame.join('x');
+}
