@@ -1,6 +1,6 @@
 import { messageOf } from '../core/answers.ts';
 import { lastPathPart } from '../core/fileNames.ts';
-import { isNoCredit } from '../net/orders.ts';
+import { isPointless } from '../net/orders.ts';
 import type { Job, Jobs } from '../jobs/jobs.ts';
 import { boardShots, placeOfShot } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
@@ -24,7 +24,7 @@ export type Batch = {
   project: Project;
   shotIds: readonly string[];
   /** Makes the result of one shot and puts it there; both are as the film has them now. */
-  make(asked: Asked, tell: Tell, signal: AbortSignal, place: string): Promise<Piece>;
+  make(asked: Asked, tell: Tell, job: Job, place: string): Promise<Piece>;
   /** What that costs. */
   priceOf(asked: Asked): number | Promise<number>;
   client: Client;
@@ -113,8 +113,12 @@ export async function runBatch(
       }
       log(`${place} id=${shotId} code=${code} START`);
       tell({ phase: 'starting' });
-      const made = await jobs.run(jobOf(shotId), BUSY, ({ signal }) => {
-        const buy = (follow: Tell): Promise<Piece> => make({ shot, proj }, follow, AbortSignal.any([job.signal, signal]), place);
+      const made = await jobs.run(jobOf(shotId), BUSY, (own) => {
+        const ending: Job = {
+          signal: AbortSignal.any([job.signal, own.signal]),
+          isStopping: () => job.isStopping() || own.isStopping(),
+        };
+        const buy = (follow: Tell): Promise<Piece> => make({ shot, proj }, follow, ending, place);
         if (!purse) return buy(tell);
         return purse.pay(price, (onProgress) =>
           buy((step) => {
@@ -132,7 +136,7 @@ export async function runBatch(
       }
     } catch (error) {
       fail(messageOf(error));
-      if (isNoCredit(error)) break;
+      if (isPointless(error)) break;
     }
   }
   results.cancelled = job.isStopping();

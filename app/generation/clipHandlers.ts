@@ -37,11 +37,11 @@ export function clipHandlers(studio: Studio): Handlers<ClipMember> {
       const onProgress = (step: object): void => studio.send('video:progress', { ...(step as GenProgress), shotId });
       const busy = 'Generation is already running for this shot. Stop it or wait before starting again.';
       try {
-        const answer = await jobs.run(clipJob(shotId), busy, async ({ signal }) => {
+        const answer = await jobs.run(clipJob(shotId), busy, async (job) => {
           const proj = await loadProject(folder);
           const shot = placeOfShot(proj, shotId)?.shot;
           if (!shot) return refuse(`Shot not found: ${shotId}`);
-          return generateVideoForShot(web, { ...wish, folder, proj, shot, apiKey, extractPoster }, { signal, onProgress });
+          return generateVideoForShot(web, { ...wish, folder, proj, shot, apiKey, extractPoster }, { ...job, onProgress });
         });
         return answer.ok ? answer : { ...answer, shotId };
       } catch (error) {

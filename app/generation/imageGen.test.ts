@@ -7,7 +7,7 @@ import sharp from 'sharp';
 import { bitmap, picture } from '../../test/support/media.ts';
 import { startProviders } from '../../test/support/providers.ts';
 import { SERVICES } from '../core/services.ts';
-import { openWeb, type Step } from '../net/web.ts';
+import { openWeb, UNSTOPPED, type Step } from '../net/web.ts';
 import { modelDefForKey } from '../providers/index.ts';
 import { pickCharacterRefs } from '../film/prompts/refSlots.ts';
 import { generateAndSave, refEncodingForModel, type ImageGenResult, type StillOrder } from './imageGen.ts';
@@ -19,7 +19,7 @@ async function setUp(t: TestContext) {
   const web = openWeb({ ...SERVICES, ...providers.services }, 0);
   const steps: Step[] = [];
   const stop = new AbortController();
-  const run = { signal: stop.signal, onProgress: (step: Step): void => void steps.push(step) };
+  const run = { ...UNSTOPPED, signal: stop.signal, onProgress: (step: Step): void => void steps.push(step) };
   const make = (order: Partial<StillOrder> = {}): Promise<ImageGenResult> =>
     generateAndSave(
       web,

@@ -1,7 +1,6 @@
-import { CANCELLED } from '../core/answers.ts';
 import type { Dict } from '../core/values.ts';
 import { isFile } from '../files/exists.ts';
-import { keepingJob } from '../net/orders.ts';
+import { keepingJob, notBegun } from '../net/orders.ts';
 import { imageToBase64DataUrl } from '../net/referenceImage.ts';
 import type { Run, Web } from '../net/web.ts';
 import { modelDefForKey, providerForModelKey, splitModelKey } from '../providers/index.ts';
@@ -66,7 +65,7 @@ async function encodedReferences(model: ImageModel, paths: readonly string[], en
     images.push(image);
     size += image.length;
     onProgress({ phase: 'refs-resizing', current: images.length, total });
-    if (signal.aborted) throw new Error(CANCELLED);
+    if (signal.aborted) throw notBegun();
   }
   onProgress({ phase: 'refs-encoded', count: images.length, totalKB: totalKB() });
   return images;
@@ -96,12 +95,12 @@ export async function generateAndSave(web: Web, order: StillOrder, run: Run): Pr
   if (model.requiresReference && !order.referenceImagePaths?.length && !order.rawImages?.length) {
     throw new Error(`Model "${model.label}" needs at least 1 reference image`);
   }
-  if (signal.aborted) throw new Error(CANCELLED);
+  if (signal.aborted) throw notBegun();
   const images = await imagesOf(order, model, run);
   const prompt = typeof order.prompt === 'string' ? order.prompt : order.prompt(images.length);
   if (prompt.trim().length < 5) throw new Error('Prompt too short');
   // From here on the provider may bill the picture, also when nobody waits for it any more.
-  if (signal.aborted) throw new Error(CANCELLED);
+  if (signal.aborted) throw notBegun();
 
   const { localKey } = splitModelKey(modelKey);
   return keepingJob(web, describe(model, order), run, async (run) => {

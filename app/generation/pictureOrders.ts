@@ -74,12 +74,12 @@ export function pictureOrders(studio: Studio): Handlers<'editImage' | 'generateA
         const prompt = textOrEmpty(wish.prompt).trim();
         if (prompt.length < 3) return refuse('Write a prompt first.');
         const hasLeft = sessionMark(session);
-        return jobs.runBeside(async ({ signal }): Promise<MadeAsset> => {
+        return jobs.runBeside(async (job): Promise<MadeAsset> => {
           const order = {
             apiKey, modelKey, size, prompt, projectFolder: folder, shotId: 'asset',
             shotCode: textOrEmpty(wish.kind) || 'bg', fileSuffix: `_${timeStamp()}`,
           };
-          const { relativePath, absolutePath, modelLabel } = await generateAndSave(web, order, { signal, onProgress: () => undefined });
+          const { relativePath, absolutePath, modelLabel } = await generateAndSave(web, order, { ...job, onProgress: () => undefined });
           const left = hasLeft();
           if (left) return { ...left, relativePath };
           const cost = modelDefForKey(modelKey)?.cost ?? 0;

@@ -51,14 +51,14 @@ export function stillHandlers(studio: Studio): Handlers<'missingFiles' | 'genera
         studio.send('image:progress', { shotId, ...(step as GenProgress) });
       };
       try {
-        const answer = await jobs.run(stillJob(shotId), BUSY, async ({ signal }) => {
+        const answer = await jobs.run(stillJob(shotId), BUSY, async (job) => {
           const proj = await loadProject(folder);
           const shot = placeOfShot(proj, shotId)?.shot;
           if (!shot) return refuse(`Shot not found: ${shotId}`);
           log(`shot found: ${shot.code} (${shotId})`);
           const slot = wish.slot === 'srcLast' ? 'srcLast' : 'src';
           const tails = imagePromptTails(studio);
-          return generateImageForShot(web, { ...wish, slot, folder, proj, shot, apiKey, tails, log }, { signal, onProgress });
+          return generateImageForShot(web, { ...wish, slot, folder, proj, shot, apiKey, tails, log }, { ...job, onProgress });
         });
         if (!answer.ok) return abort(answer.error);
         log(`GEN OK: ${answer.persistWarning ?? answer.absolutePath}`);

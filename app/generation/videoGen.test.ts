@@ -7,7 +7,7 @@ import sharp from 'sharp';
 import { clip, picture, sound } from '../../test/support/media.ts';
 import { startProviders } from '../../test/support/providers.ts';
 import { SERVICES } from '../core/services.ts';
-import { openWeb, type Step } from '../net/web.ts';
+import { openWeb, UNSTOPPED, type Step } from '../net/web.ts';
 import { generateAndSave, lipsyncAndSave, videoEditAndSave, type ClipOrder } from './videoGen.ts';
 
 async function setUp(t: TestContext) {
@@ -17,7 +17,7 @@ async function setUp(t: TestContext) {
   const web = openWeb({ ...SERVICES, ...providers.services }, 0);
   const steps: Step[] = [];
   const stop = new AbortController();
-  const run = { signal: stop.signal, onProgress: (step: Step): void => void steps.push(step) };
+  const run = { ...UNSTOPPED, signal: stop.signal, onProgress: (step: Step): void => void steps.push(step) };
   const shot = { apiKey: 'a-key-of-the-user', projectFolder, shotId: 's1', shotCode: 'S 01', prompt: 'waves roll in' };
   const make = (order: Partial<ClipOrder>) => generateAndSave(web, { ...shot, modelKey: 'seedance-2-t2v', ...order }, run);
   const put = async (name: string, bytes: Buffer | string): Promise<string> => {

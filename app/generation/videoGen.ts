@@ -1,12 +1,11 @@
 import { readFile } from 'node:fs/promises';
-import { CANCELLED } from '../core/answers.ts';
 import { extensionOf } from '../core/fileNames.ts';
 import { isFile } from '../files/exists.ts';
 import { isReallyWithin } from '../files/isWithin.ts';
 import { MOST_CLIP_PICTURES } from '../film/prompts/refSlots.ts';
 import { contentProblem, PICTURE, SOUND } from '../files/contents.ts';
 import { AUDIO_EXTS, hasExtension } from '../core/mediaExtensions.ts';
-import { keepingJob } from '../net/orders.ts';
+import { keepingJob, notBegun } from '../net/orders.ts';
 import { imageToBase64DataUrl } from '../net/referenceImage.ts';
 import type { Run, Web } from '../net/web.ts';
 import type { VideoOrder } from '../providers/adapters.ts';
@@ -75,7 +74,7 @@ const buyClip = (
   });
 
 function stopIfCancelled({ signal }: Run): void {
-  if (signal.aborted) throw new Error(CANCELLED);
+  if (signal.aborted) throw notBegun();
 }
 
 type Pictures = Pick<VideoOrder, 'firstFrame' | 'lastFrame' | 'referenceImages'>;

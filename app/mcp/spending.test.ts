@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { test } from 'node:test';
 import { filmOf } from '../../test/support/edits.ts';
 import { sendOrder } from '../net/orders.ts';
-import type { Web } from '../net/web.ts';
+import { UNSTOPPED, type Web } from '../net/web.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { resolveScope, needsImage } from './scope.ts';
 import { capFrom, createPurse, dryRunPlan, unitCostFor } from './spending.ts';
@@ -43,7 +43,7 @@ test('an order counts once a service has taken it, also when its result is lost'
   await once(silent, 'listening');
   const url = `http://127.0.0.1:${(silent.address() as AddressInfo).port}`;
   const web = { wait: async () => undefined } as unknown as Web;
-  await assert.rejects(purse.pay(1, () => sendOrder(web, { method: 'POST', url, headers: {}, timeoutMs: 5000 }, {}, {})), /may have arrived/);
+  await assert.rejects(purse.pay(1, () => sendOrder(web, { method: 'POST', url, headers: {}, timeoutMs: 5000 }, {}, UNSTOPPED)), /may have arrived/);
   assert.equal(purse.spent, 2);
 });
 

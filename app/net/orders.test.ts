@@ -2,9 +2,9 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { standIn, type Told } from '../../test/support/standIn.ts';
 import { SERVICES } from '../core/services.ts';
-import { isNoCredit, keepingJob, noCredit, orderBytes, sendOrder } from './orders.ts';
+import { isNotBegun, isPointless, keepingJob, noCredit, orderBytes, sendOrder } from './orders.ts';
 import { jobFailed } from './poll.ts';
-import { openWeb, type Run } from './web.ts';
+import { openWeb, UNSTOPPED, type Run } from './web.ts';
 
 const patient = openWeb(SERVICES, 0);
 
@@ -13,16 +13,20 @@ test('an order turned away for its haste goes out again, until the service or th
   const answers: Told[] = [busy, busy, { body: 'sound' }, busy, busy, busy, busy, busy];
   const { address, asked } = await standIn(t, () => answers[asked.length - 1]!);
   const order = { method: 'POST', url: address } as const;
-  assert.equal(String((await orderBytes(patient, order, {}, {})).bytes), 'sound');
-  assert.equal((await sendOrder(patient, order, {}, {})).statusCode, 429);
-  await assert.rejects(sendOrder(patient, order, {}, { signal: AbortSignal.abort() }), { message: 'cancelled' });
+  assert.equal(String((await orderBytes(patient, order, {}, UNSTOPPED)).bytes), 'sound');
+  assert.equal((await sendOrder(patient, order, {}, UNSTOPPED)).statusCode, 429);
+  await assert.rejects(sendOrder(patient, order, {}, { ...UNSTOPPED, signal: AbortSignal.abort() }), isNotBegun);
+  assert.equal(asked.length, answers.length);
+  // Stopped while the service asks for patience.
+  answers.push(busy);
+  await assert.rejects(sendOrder(patient, order, {}, { isStopping: () => asked.length === answers.length }), isNotBegun);
   assert.equal(asked.length, answers.length);
 });
 
 test('whatever loses a result that is paid for begins with the number of its job', async () => {
   const logged: string[] = [];
   const web = { ...patient, log: (line: string) => void logged.push(line) };
-  const run: Run = { signal: new AbortController().signal, onProgress: () => undefined };
+  const run: Run = { ...UNSTOPPED, signal: new AbortController().signal, onProgress: () => undefined };
   const after = (failure: Error, requestId?: string) =>
     keepingJob(web, 'Veo for S01', run, async ({ onProgress }) => {
       if (requestId) onProgress({ phase: 'submitted', requestId });
@@ -40,6 +44,6 @@ test('whatever loses a result that is paid for begins with the number of its job
 });
 
 test('an empty account is known behind what was tried with it', () => {
-  assert.ok(isNoCredit(new Error('The picture could not be uploaded', { cause: noCredit('No credits') })));
-  assert.ok(!isNoCredit(new Error('No credits')));
+  assert.ok(isPointless(new Error('The picture could not be uploaded', { cause: noCredit('No credits') })));
+  assert.ok(!isPointless(new Error('No credits')));
 });

@@ -1,7 +1,8 @@
 import { CANCELLED, messageOf } from '../core/answers.ts';
 import { asText, type Dict } from '../core/values.ts';
+import { hasJobFailed } from './poll.ts';
 import { httpRequest, netErrText, requestBytes, type JsonAnswer, type Sending } from './request.ts';
-import type { Run, Web } from './web.ts';
+import type { Ending, Run, Web } from './web.ts';
 
 /** What is true of every order that costs money, whichever service it goes to. */
 
@@ -9,13 +10,25 @@ import type { Run, Web } from './web.ts';
 const CUT_OFF = /timeout|socket hang up|aborted|ECONNRESET|EPIPE/i;
 
 const MAY_BE_BILLED = 'MAY_BE_BILLED';
-const NO_CREDIT = 'NO_CREDIT';
+const NOT_BEGUN = 'NOT_BEGUN';
+const POINTLESS = 'POINTLESS';
 
 const isOf = (code: string, error: unknown): boolean =>
   error instanceof Error && ((error as { code?: unknown }).code === code || isOf(code, error.cause));
 
 /** Nobody knows whether the service has taken the order. */
 export const mayBeBilled = (error: unknown): boolean => isOf(MAY_BE_BILLED, error);
+
+/** Nothing was ordered, since whoever wanted it has thought better of it. */
+export const notBegun = (): Error => Object.assign(new Error(CANCELLED), { code: NOT_BEGUN });
+export const isNotBegun = (error: unknown): boolean => isOf(NOT_BEGUN, error);
+
+/** Whatever else is ordered in the same run would end like this. */
+export const pointless = (message: string): Error => Object.assign(new Error(message), { code: POINTLESS });
+export const isPointless = (error: unknown): boolean => isOf(POINTLESS, error);
+
+/** The account is empty, so whatever else is ordered there will be refused as well. */
+export const noCredit = pointless;
 
 /** Without an answer an order may have been taken all the same, and whoever sends it again would pay twice. */
 const warned = <T>(answer: Promise<T>): Promise<T> =>
@@ -26,7 +39,7 @@ const warned = <T>(answer: Promise<T>): Promise<T> =>
   });
 
 type Patience = {
-  /** Ends the waiting, but no order that is on its way. */
+  /** Ends the waiting, but nothing that is on its way. */
   signal?: AbortSignal;
   isRateLimited?(answer: JsonAnswer): boolean;
 };
@@ -40,25 +53,34 @@ export async function withRateLimitRetry<Answer extends JsonAnswer>(
   { signal, isRateLimited = ({ statusCode }) => statusCode === 429 }: Patience,
 ): Promise<Answer> {
   for (let attempt = 1; ; attempt++) {
-    if (signal?.aborted) throw new Error(CANCELLED);
+    if (signal?.aborted) throw notBegun();
     const answer = await send();
     if (!isRateLimited(answer)) return answer;
-    await web.wait(1500 * attempt, signal);
+    await web.wait(1500 * attempt, signal).catch(() => {
+      throw notBegun();
+    });
     if (attempt === RATE_LIMIT_TRIES) return answer;
   }
 }
 
+/** What is about to cost money is asked for by nobody who has stopped meanwhile. */
+type Buying = Patience & Ending;
+
+function buying<Answer extends JsonAnswer>(web: Web, send: () => Promise<Answer>, { isStopping, ...patience }: Buying): Promise<Answer> {
+  const unlessStopped = async (): Promise<Answer> => {
+    if (isStopping()) throw notBegun();
+    return warned(send());
+  };
+  return withRateLimitRetry(web, unlessStopped, patience);
+}
+
 /** Sends an order for something that is made meanwhile. */
-export const sendOrder = (web: Web, sending: Sending, body: Dict, patience: Patience): Promise<JsonAnswer> =>
-  withRateLimitRetry(web, () => warned(httpRequest(sending, body)), patience);
+export const sendOrder = (web: Web, sending: Sending, body: Dict, patience: Buying): Promise<JsonAnswer> =>
+  buying(web, () => httpRequest(sending, body), patience);
 
 /** Sends an order whose good answer is the result itself. */
-export const orderBytes = (web: Web, sending: Sending, body: Dict, patience: Patience): Promise<JsonAnswer & { bytes?: Buffer }> =>
-  withRateLimitRetry(web, () => warned(requestBytes(sending, body)), patience);
-
-/** The account is empty, so whatever else is ordered there will be refused as well. */
-export const noCredit = (message: string): Error => Object.assign(new Error(message), { code: NO_CREDIT });
-export const isNoCredit = (error: unknown): boolean => isOf(NO_CREDIT, error);
+export const orderBytes = (web: Web, sending: Sending, body: Dict, patience: Buying): Promise<JsonAnswer & { bytes?: Buffer }> =>
+  buying(web, () => requestBytes(sending, body), patience);
 
 /** Messages are cut where room is short, and are sorted by how they begin. */
 const withJob = (message: string, id: string): string => {
@@ -71,10 +93,11 @@ const withJob = (message: string, id: string): string => {
  * Has something made that is paid for from the moment a service has taken the order. The number it gives is all that is
  * left to ask for the result by, should that get lost: it is written down at once, and named by whatever goes wrong.
  */
-export async function keepingJob<T>(web: Web, what: string, { signal, onProgress }: Run, buy: (run: Run) => Promise<T>): Promise<T> {
+export async function keepingJob<T>(web: Web, what: string, { signal, isStopping, onProgress }: Run, buy: (run: Run) => Promise<T>): Promise<T> {
   let id = '';
   const run: Run = {
     signal,
+    isStopping,
     onProgress(step) {
       if (step.phase === 'submitted') {
         id = asText(step.requestId);
@@ -86,7 +109,7 @@ export async function keepingJob<T>(web: Web, what: string, { signal, onProgress
   try {
     return await buy(run);
   } catch (error) {
-    if (!id || signal.aborted || (error as { hasFailed?: boolean }).hasFailed) throw error;
+    if (!id || signal.aborted || hasJobFailed(error)) throw error;
     throw new Error(withJob(messageOf(error), id), { cause: error });
   }
 }

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import type { Dict } from '../core/values.ts';
 import { pollJob } from './poll.ts';
 import type { JsonAnswer } from './request.ts';
-import { sleep } from './web.ts';
+import { sleep, UNSTOPPED } from './web.ts';
 
 type Told = number | Error | string;
 
@@ -33,7 +33,7 @@ async function poll(told: Told[], attempts = 3) {
       },
       tooLate: (seconds) => `no end after ${seconds}s`,
     },
-    { signal: new AbortController().signal, onProgress: (step) => steps.push(step) },
+    { ...UNSTOPPED, signal: new AbortController().signal, onProgress: (step) => steps.push(step) },
   ).catch((error: Error) => error.message);
   return { result, steps, asked };
 }

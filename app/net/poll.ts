@@ -56,6 +56,7 @@ export async function getWithTolerance(
 
 /** What a service says of a job that it has given up: there is no result to ask for. */
 export const jobFailed = (message: string): Error => Object.assign(new Error(message), { hasFailed: true });
+export const hasJobFailed = (error: unknown): boolean => (error as { hasFailed?: boolean } | null)?.hasFailed === true;
 
 type Job<Result> = {
   /** Opens the messages of a service that can't be reached. */

@@ -20,7 +20,19 @@ export type Web = {
 export type Step = Dict & { phase: string };
 
 /** One order on its way: how it is ended, and whom it tells how far it is. */
-export type Run = { signal: AbortSignal; onProgress(step: Step): void };
+export type Run = {
+  /** Fires when nobody waits for the result any more. */
+  signal: AbortSignal;
+  /** Whether nothing further may be ordered; what a service has taken comes to its end. */
+  isStopping(): boolean;
+  onProgress(step: Step): void;
+};
+
+/** How an order is ended. */
+export type Ending = Pick<Run, 'isStopping'> & Partial<Pick<Run, 'signal'>>;
+
+/** For what nobody can stop once it is asked for. */
+export const UNSTOPPED: Ending = Object.freeze({ isStopping: () => false });
 
 /** Buys one result and answers the addresses it can be fetched from, the wanted one first. */
 export type Generate<Order> = (web: Web, apiKey: string, order: Order, run: Run) => Promise<string[]>;

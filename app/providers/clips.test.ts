@@ -3,7 +3,7 @@ import { test, type TestContext } from 'node:test';
 import { startProviders } from '../../test/support/providers.ts';
 import { SERVICES } from '../core/services.ts';
 import type { Dict } from '../core/values.ts';
-import { openWeb, type Step } from '../net/web.ts';
+import { openWeb, UNSTOPPED, type Step } from '../net/web.ts';
 import type { VideoOrder } from './adapters.ts';
 import { splitModelKey, videoProviderForModelKey } from './index.ts';
 
@@ -11,7 +11,7 @@ async function setUp(t: TestContext) {
   const providers = await startProviders(t);
   const web = openWeb({ ...SERVICES, ...providers.services }, 0);
   const steps: Step[] = [];
-  const run = { signal: new AbortController().signal, onProgress: (step: Step): void => void steps.push(step) };
+  const run = { ...UNSTOPPED, signal: new AbortController().signal, onProgress: (step: Step): void => void steps.push(step) };
   const order = (modelKey: string, given: Partial<VideoOrder> = {}): Promise<string[]> =>
     videoProviderForModelKey(modelKey)!.generate(web, 'a-key-of-the-user', { localKey: splitModelKey(modelKey).localKey, prompt: ' waves roll in ', ...given }, run);
   return { providers, steps, order };

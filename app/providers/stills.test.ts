@@ -5,7 +5,7 @@ import { test, type TestContext } from 'node:test';
 import { startProviders } from '../../test/support/providers.ts';
 import { SERVICES } from '../core/services.ts';
 import type { Dict } from '../core/values.ts';
-import { openWeb } from '../net/web.ts';
+import { openWeb, UNSTOPPED } from '../net/web.ts';
 import type { ImageOrder } from './adapters.ts';
 import { matteVideo, sam2ClickMatte } from './fal/clips.ts';
 import { providerForModelKey, splitModelKey } from './index.ts';
@@ -17,7 +17,7 @@ async function setUp(t: TestContext) {
   const web = openWeb({ ...SERVICES, ...providers.services }, 0);
   const steps: Dict[] = [];
   const stop = new AbortController();
-  const run = { signal: stop.signal, onProgress: (step: Dict) => void steps.push(step) };
+  const run = { ...UNSTOPPED, signal: stop.signal, onProgress: (step: Dict) => void steps.push(step) };
   const order = (modelKey: string, given: Partial<ImageOrder> = {}): Promise<string[]> =>
     providerForModelKey(modelKey)!.generate(web, KEY, { localKey: splitModelKey(modelKey).localKey, prompt: 'a lighthouse', ...given }, run);
   const times = (step: string): number => providers.asked.filter((asked) => asked.step === step).length;

@@ -5,7 +5,7 @@ import { answering, messageOf, refuse, type Refusal } from '../../core/answers.t
 import { clampNumber, textOrEmpty } from '../../core/values.ts';
 import { isFile } from '../../files/exists.ts';
 import type { Job } from '../../jobs/jobs.ts';
-import { isNoCredit } from '../../net/orders.ts';
+import { isPointless } from '../../net/orders.ts';
 import { placeOfShot } from '../../project/boardOrder.ts';
 import { newShot } from '../../project/newShot.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
@@ -81,7 +81,7 @@ function insert(project: LoadedProject, { covered, layerId, beatId, count, made,
 export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngles'> {
   const { jobs, session, web, send } = studio;
 
-  async function cover({ shotId, count: wanted, editModelKey }: CoverageWish, { signal }: Job): Promise<Coverage> {
+  async function cover({ shotId, count: wanted, editModelKey }: CoverageWish, { signal, isStopping }: Job): Promise<Coverage> {
     const claudeKey = loadApiKey(studio);
     if (!claudeKey) return refuse('No Anthropic key — set one in Settings → API Keys.');
     if (!editModelKey) return refuse('No reference/edit model selected.');
@@ -132,12 +132,12 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
             shotId: `${beatId}-${at + 2}`,
             referenceImagePaths: [still],
           },
-          { signal, onProgress: () => undefined },
+          { signal, isStopping, onProgress: () => undefined },
         );
         made.push({ angle, desc, src, index: at + 1 });
       } catch (error) {
         send('coverage:progress', { phase: 'angle-failed', angle, error: messageOf(error) });
-        if (isNoCredit(error)) break;
+        if (isPointless(error)) break;
       }
     }
     // What was made by then is paid for, and goes into its own film also when that has been left.

@@ -88,11 +88,11 @@ export const runClips = (machine: Machine, film: Film, batch: ClipBatch, client:
     const secondsOf = (shot: Shot): number | undefined => secondsFor(model, shot, { duration: wish.duration, perShotDuration });
     return clipAfterClip(film, shotIds, client, {
       priceOf: ({ shot }) => clipPrice(model, secondsOf(shot)),
-      async make({ shot, proj }, tell, signal) {
+      async make({ shot, proj }, tell, job) {
         const { folder } = film;
-        const motionOverride = readsStills && model.mode === 'i2v' ? await groundMotion(machine, { folder, proj, shot }, signal) : '';
+        const motionOverride = readsStills && model.mode === 'i2v' ? await groundMotion(machine, { folder, proj, shot }, job.signal) : '';
         const order = { ...wish, folder, proj, shot, apiKey, extractPoster, withRefBacked: true, duration: secondsOf(shot), motionOverride };
-        return generateVideoForShot(web, order, { signal, onProgress: (step) => tell(step) });
+        return generateVideoForShot(web, order, { ...job, onProgress: (step) => tell(step) });
       },
     });
   });

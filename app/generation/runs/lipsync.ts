@@ -59,12 +59,12 @@ export const runLipsync = (machine: Machine, film: Film, batch: LipsyncBatch, cl
     const { resolution, prompt } = batch;
     return clipAfterClip(film, nonEmptyTexts(batch.shotIds), client, {
       priceOf: () => LIPSYNC_MODEL.cost,
-      async make({ shot }, tell, signal): Promise<ShotVideoResult> {
+      async make({ shot }, tell, job): Promise<ShotVideoResult> {
         const missing = await missingFor(folder, shot);
         if (missing) throw new Error(missing);
         const files = { stillPath: resolve(folder, shot.src), audioPath: resolve(folder, shot.voAudio) };
         const order = { apiKey, modelKey: LIPSYNC_KEY, ...files, resolution, prompt, projectFolder: folder, shotId: shot.id, shotCode: shot.code };
-        const made = await lipsyncAndSave(machine.web, order, { signal, onProgress: (step) => tell(step) });
+        const made = await lipsyncAndSave(machine.web, order, { ...job, onProgress: (step) => tell(step) });
         const { relativePath, absolutePath, modelLabel, modelUsed, cost } = made;
         const bought: Bought = { slot: 'video', path: relativePath, model: modelUsed, cost, before: shownBy(shot) };
         const saved = await attachBought(folder, shot.id, made, (fresh) => {

@@ -106,7 +106,7 @@ export const runStills = (machine: Machine, { folder, jobs }: Film, batch: Still
             const model = modelOf(models, modelKey);
             return model ? (await planStills(folder, proj, [shot], { models, model, size, noRefs, refModel })).price : 0;
           },
-          make({ shot, proj }, tell, signal, place) {
+          make({ shot, proj }, tell, job, place) {
             const onModelDowngrade = (from: string, to: string): void => {
               log(`${place} ${from} → ${to}`);
               tell({ phase: 'model-downgraded', from, to });
@@ -117,7 +117,7 @@ export const runStills = (machine: Machine, { folder, jobs }: Film, batch: Still
                 folder, proj, shot, modelKey, refModel, apiKey, size, lookStyle, noRefs, tails,
                 allowModelDowngrade: true, withRefBacked: true, onModelDowngrade,
               },
-              { signal, onProgress: (step) => tell(step) },
+              { ...job, onProgress: (step) => tell(step) },
             );
           },
         },

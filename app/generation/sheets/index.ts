@@ -8,7 +8,7 @@ import { isFile } from '../../files/exists.ts';
 import { smallJpeg } from '../../files/smallJpeg.ts';
 import { copyOf, ensureFolder, newFile } from '../../files/wholeFile.ts';
 import type { Job } from '../../jobs/jobs.ts';
-import { isNoCredit } from '../../net/orders.ts';
+import { isPointless } from '../../net/orders.ts';
 import type { Run, Web } from '../../net/web.ts';
 import { modelDefForKey, providerForModelKey } from '../../providers/index.ts';
 import { imagePrice } from '../../providers/prices.ts';
@@ -142,7 +142,7 @@ async function paintViews(web: Web, order: Order, look: Look, code: string, { si
   const paint = async (view: string, painter: Painter, references: Partial<StillOrder> = {}): Promise<SheetView> => {
     tell({ phase: 'generating', view, current: results.length + 1, total: order.views.length });
     const still = { ...painter, ...references, prompt: look.promptOf(view), projectFolder: film, shotCode: code, shotId: view, size };
-    const buy = (onProgress: Run['onProgress']) => generateAndSave(web, still, { signal, onProgress });
+    const buy = (onProgress: Run['onProgress']) => generateAndSave(web, still, { signal, isStopping, onProgress });
     const made = await (purse?.pay(imagePrice(modelDefForKey(painter.modelKey)!), buy) ?? buy(() => undefined));
     return { view, path: made.relativePath };
   };
@@ -162,7 +162,7 @@ async function paintViews(web: Web, order: Order, look: Look, code: string, { si
     const made = end
       ? { view, error: end }
       : await paint(view, reference!, anchor).catch((error: unknown) => {
-          if (isNoCredit(error)) end = messageOf(error);
+          if (isPointless(error)) end = messageOf(error);
           return { view, error: messageOf(error) };
         });
     results.push(made);

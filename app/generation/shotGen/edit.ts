@@ -51,8 +51,8 @@ export async function editPicture(
     referenceImagePaths: [...images],
     fileSuffix: `_edit_${Date.now()}`,
   };
-  return jobs.run(stillJob(shotId), 'Generation is already running for this shot.', async ({ signal }): Promise<EditedImage> => {
-    const { relativePath, absolutePath, modelLabel } = await generateAndSave(web, order, { signal, onProgress });
+  return jobs.run(stillJob(shotId), 'Generation is already running for this shot.', async (job): Promise<EditedImage> => {
+    const { relativePath, absolutePath, modelLabel } = await generateAndSave(web, order, { ...job, onProgress });
     const saved =
       shot
         ? await attachBought(folder, shotId, { modelLabel, cost }, (fresh) => {

@@ -32,7 +32,7 @@ export function matteHandlers(studio: Studio): Handlers<'aiMatte'> {
         const clip = await findMedia(studio, wish.fgPath, 'clip');
         if (!clip) return refuse('Foreground clip not found.');
 
-        return jobs.runBeside(async ({ signal }) => {
+        return jobs.runBeside(async ({ signal, isStopping }) => {
           const copy = await uploadCopy(studio, ffmpeg, { clip, probed: await probeMedia(ffmpeg, clip, signal), sound: ['-an'] }, signal);
           if (copy.length > MOST_BYTES) return refuse('Clip too large for matting (>90 MB compressed). Use a shorter clip.');
           const videoDataUrl = `data:video/mp4;base64,${copy.toString('base64')}`;
@@ -41,7 +41,7 @@ export function matteHandlers(studio: Studio): Handlers<'aiMatte'> {
           const mattePath = `${base}.mov`;
           const [silent, whole] = [join(folder, `${base}_v.mov`), join(folder, mattePath)];
           await mkdir(join(folder, 'comp'), { recursive: true });
-          await keepingJob(web, `AI matte for ${base}`, { signal, onProgress: () => undefined }, async (run) => {
+          await keepingJob(web, `AI matte for ${base}`, { signal, isStopping, onProgress: () => undefined }, async (run) => {
             const { url } = await matteVideo(web, apiKey, { videoDataUrl, model }, run);
             await downloadFile(web, url, silent, { signal, timeoutMs: 300_000 });
           });

@@ -5,6 +5,7 @@ import { CANCELLED, messageOf, refuse } from '../../core/answers.ts';
 import { mediaBaseName } from '../../core/fileNames.ts';
 import { timeStamp } from '../../core/ids.ts';
 import { clampNumber, textOrEmpty } from '../../core/values.ts';
+import type { Job } from '../../jobs/jobs.ts';
 import { imageToBase64DataUrl } from '../../net/referenceImage.ts';
 import { placeOfShot } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
@@ -52,7 +53,7 @@ async function trim(program: string, clip: string, seconds: number, signal: Abor
 export function mergeHandlers(studio: Studio): Handlers<'aiMerge'> {
   const { ffmpeg, jobs, session, web } = studio;
 
-  async function merge(program: string, folder: string, apiKey: string, wish: MergeWish, signal: AbortSignal): Promise<MergeResult> {
+  async function merge(program: string, folder: string, apiKey: string, wish: MergeWish, { signal, isStopping }: Job): Promise<MergeResult> {
     const { shotId, prompt } = wish;
     const shotCode = textOrEmpty(wish.shotCode) || 'shot';
     const clip = await findMedia(studio, wish.fgPath, 'clip');
@@ -74,7 +75,7 @@ export function mergeHandlers(studio: Studio): Handlers<'aiMerge'> {
     const made = await videoEditAndSave(
       web,
       { apiKey, modelKey, prompt: `${prompt} ${KEEPING}`, videoSource, referenceImages, projectFolder: folder, shotId, shotCode, fileSuffix: `_${timeStamp()}` },
-      { signal, onProgress: (step) => studio.send('video:progress', { ...(step as GenProgress), shotId }) },
+      { signal, isStopping, onProgress: (step) => studio.send('video:progress', { ...(step as GenProgress), shotId }) },
     );
     const { relativePath } = made;
     await trim(program, made.absolutePath, Math.min(ceiling, probed.dur || ceiling), signal);
@@ -91,11 +92,11 @@ export function mergeHandlers(studio: Studio): Handlers<'aiMerge'> {
       if (!apiKey) return refuse('No Atlas key. Add one in Settings → API Keys.');
       const wish = { ...given, shotId: textOrEmpty(given.shotId), prompt: textOrEmpty(given.prompt).trim() };
       if (wish.prompt.length < 4) return refuse('Describe the merge first (what background, what to keep).');
-      return jobs.run(clipJob(wish.shotId), 'Generation is already running for this shot.', async ({ signal }): Promise<MergeResult> => {
+      return jobs.run(clipJob(wish.shotId), 'Generation is already running for this shot.', async (job): Promise<MergeResult> => {
         try {
-          return await merge(ffmpeg, folder, apiKey, wish, signal);
+          return await merge(ffmpeg, folder, apiKey, wish, job);
         } catch (error) {
-          return refuse(signal.aborted ? CANCELLED : `AI merge failed: ${messageOf(error)}`);
+          return refuse(job.signal.aborted ? CANCELLED : `AI merge failed: ${messageOf(error)}`);
         }
       });
     },

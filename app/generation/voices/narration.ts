@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { CANCELLED, messageOf } from '../../core/answers.ts';
-import { isNoCredit } from '../../net/orders.ts';
+import { isPointless } from '../../net/orders.ts';
 import type { Web } from '../../net/web.ts';
 import { probeMedia } from '../../render/ffmpeg/probes.ts';
 import { recordParts, type Speech } from './speak.ts';
@@ -38,9 +38,9 @@ export async function speakBlocks(
       const reason = messageOf(error);
       if (reason === CANCELLED) break;
       // Whoever has run out of credit gets no further block either.
-      const refused = isNoCredit(error) ? blocks.slice(index) : [block];
+      const refused = isPointless(error) ? blocks.slice(index) : [block];
       spoken.push(...refused.map((one) => ({ ...one, error: reason })));
-      if (isNoCredit(error)) break;
+      if (isPointless(error)) break;
     }
   }
   return spoken;

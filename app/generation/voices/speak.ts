@@ -3,7 +3,7 @@ import { CANCELLED, messageOf } from '../../core/answers.ts';
 import { mediaBaseName } from '../../core/fileNames.ts';
 import { newFileWithRetry } from '../../files/writeFileWithRetry.ts';
 import { partsOf } from '../../film/speech/speakers.ts';
-import { isNoCredit } from '../../net/orders.ts';
+import { isPointless } from '../../net/orders.ts';
 import type { Web } from '../../net/web.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
@@ -65,7 +65,7 @@ export async function recordParts(
   for (const part of parts) {
     const key = keyOf(part);
     const order = { apiKey, voiceId: part.voiceId, modelId, text: await spokenText(part.line, folder) };
-    const buy = (): Promise<Buffer> => synthesize(web, order, signal);
+    const buy = (): Promise<Buffer> => synthesize(web, order, { signal, isStopping: () => signal?.aborted === true });
     const bytes = unsaved.get(key) ?? (await (purse?.pay(priceOf(order.text, modelId), buy) ?? buy()));
     unsaved.set(key, bytes);
     spoken.set(key, bytes);
@@ -131,9 +131,9 @@ export async function generateVoiceForShots(
       const reason = messageOf(error);
       if (reason === CANCELLED) break;
       // Whoever has run out of credit gets no further line either.
-      const refused = isNoCredit(error) ? spoken.slice(index) : [shot];
+      const refused = isPointless(error) ? spoken.slice(index) : [shot];
       failures.push(...refused.map(({ code }) => ({ code, error: reason })));
-      if (isNoCredit(error)) break;
+      if (isPointless(error)) break;
     }
   }
   return { generated, failures, homeless, cancelled: generated + failures.length < spoken.length };

@@ -4,7 +4,7 @@ import { asText, isDict, listOrEmpty, textOrEmpty, valueAt, type Dict } from '..
 import { noCredit, sendOrder } from '../../net/orders.ts';
 import { isPassing, jobFailed, pollJob } from '../../net/poll.ts';
 import { httpRequest, quoted, type JsonAnswer } from '../../net/request.ts';
-import type { Run, Web } from '../../net/web.ts';
+import type { Ending, Run, Web } from '../../net/web.ts';
 
 /** What every job at the service has in common, whether it makes a still or a clip. */
 
@@ -16,7 +16,7 @@ export const postJob = (
   apiKey: string,
   kind: 'generateImage' | 'generateVideo',
   body: Dict,
-  run: Partial<Run>,
+  run: Ending,
 ): Promise<JsonAnswer> =>
   sendOrder(web, { method: 'POST', url: `${web.services.atlas}/api/v1/model/${kind}`, headers: authorised(apiKey) }, body, run);
 
@@ -29,7 +29,7 @@ export async function postForms(
   apiKey: string,
   kind: 'generateImage' | 'generateVideo',
   forms: readonly [usual: Dict, ...others: Dict[]],
-  run: Pick<Run, 'signal'>,
+  run: Ending,
 ): Promise<JsonAnswer> {
   const [{ model }] = forms;
   const known = taken.get(web) ?? new Map<unknown, number>();

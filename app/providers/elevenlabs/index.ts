@@ -5,7 +5,7 @@ import { clampNumber, cutText, isDict, oneLine, textOrEmpty, valueAt, type Dict 
 import { noCredit, orderBytes } from '../../net/orders.ts';
 import { httpRequest, type JsonAnswer } from '../../net/request.ts';
 import { serviceError, wrongFields } from '../../net/serviceError.ts';
-import type { Web } from '../../net/web.ts';
+import { UNSTOPPED, type Ending, type Web } from '../../net/web.ts';
 import { keyTest } from '../keyTest.ts';
 import type { VoiceListEntry } from '../types.ts';
 
@@ -60,7 +60,7 @@ type Sound = {
 };
 
 /** Buys an MP3. The answer is the sound itself, so it is waited for also when nobody wants it any more. */
-async function buySound(web: Web, apiKey: string, { name, path, body, timeoutMs }: Sound, signal?: AbortSignal): Promise<Buffer> {
+async function buySound(web: Web, apiKey: string, { name, path, body, timeoutMs }: Sound, job: Ending): Promise<Buffer> {
   const answer = await orderBytes(
     web,
     {
@@ -71,7 +71,7 @@ async function buySound(web: Web, apiKey: string, { name, path, body, timeoutMs 
       timeoutText: `${name} request timeout`,
     },
     body,
-    { signal },
+    job,
   );
   const { bytes } = answer;
   if (!bytes) throw refusal(answer);
@@ -83,12 +83,12 @@ async function buySound(web: Web, apiKey: string, { name, path, body, timeoutMs 
 export type SpeechOrder = { apiKey: string; voiceId: string; text: string; modelId?: string; voiceSettings?: Dict };
 
 /** Speaks a text with one voice. */
-export async function synthesize(web: Web, order: SpeechOrder, signal?: AbortSignal): Promise<Buffer> {
+export async function synthesize(web: Web, order: SpeechOrder, job: Ending = UNSTOPPED): Promise<Buffer> {
   const { apiKey, voiceId, text, modelId, voiceSettings = VOICE_SETTINGS } = order;
   if (!voiceId) throw new Error('No voice selected');
   const body = { text, model_id: modelId || DEFAULT_MODEL, voice_settings: voiceSettings };
   const path = `text-to-speech/${encodeURIComponent(voiceId)}`;
-  return buySound(web, apiKey, { name: 'ElevenLabs', path, body, timeoutMs: 120_000 }, signal);
+  return buySound(web, apiKey, { name: 'ElevenLabs', path, body, timeoutMs: 120_000 }, job);
 }
 
 export type MusicOrder = { apiKey: string; prompt: string; lengthMs?: number; instrumental?: boolean };
@@ -102,5 +102,5 @@ export async function composeMusic(web: Web, { apiKey, prompt, lengthMs, instrum
     music_length_ms: Math.round(clampNumber(lengthMs || 30_000, 3000, 600_000, 30_000)),
     force_instrumental: instrumental,
   };
-  return buySound(web, apiKey, { name: 'ElevenLabs Music', path: 'music', body, timeoutMs: 300_000 });
+  return buySound(web, apiKey, { name: 'ElevenLabs Music', path: 'music', body, timeoutMs: 300_000 }, UNSTOPPED);
 }

@@ -1,7 +1,7 @@
 import { textOrEmpty, valueAt, type Dict } from '../../core/values.ts';
 import { sendOrder } from '../../net/orders.ts';
 import type { JsonAnswer } from '../../net/request.ts';
-import type { Run, Web } from '../../net/web.ts';
+import { UNSTOPPED, type Ending, type Web } from '../../net/web.ts';
 import { isBelow } from '../../net/privateHosts.ts';
 import type { Services } from '../../core/services.ts';
 
@@ -20,7 +20,7 @@ export async function createTask(
   apiKey: string,
   endpoint: string,
   body: Dict,
-  run: Partial<Run> = {},
+  run: Ending = UNSTOPPED,
 ): Promise<{ answer: JsonAnswer; url: string }> {
   const { services } = web;
   let url = services.freepik + endpoint;

@@ -69,9 +69,9 @@ type Task = {
   result: string;
 };
 
-async function createTask(web: Web, apiKey: string, { name, model, input }: Task, signal: AbortSignal): Promise<string> {
+async function createTask(web: Web, apiKey: string, { name, model, input }: Task, { signal, isStopping }: Run): Promise<string> {
   const request = { method: 'POST', url: `${web.services.kie}/api/v1/jobs/createTask`, headers: authHeaders(apiKey) } as const;
-  const answer = await sendOrder(web, request, { model, input }, { signal, isRateLimited });
+  const answer = await sendOrder(web, request, { model, input }, { signal, isStopping, isRateLimited });
   const status = answer.statusCode === 200 ? codeOf(answer) : answer.statusCode;
   if (isKeyRefused(status)) throw new Error(`${identity.label} auth failed (HTTP ${status}) — check the API key`);
   if (status === 402) {
@@ -97,7 +97,7 @@ function addressesIn(resultJson: unknown): string[] {
 /** Buys one result: creates the task, waits for its end and answers the addresses of what it made. */
 export async function runTask(web: Web, apiKey: string, task: Task, run: Run): Promise<string[]> {
   const { name, attempts } = task;
-  const taskId = await createTask(web, apiKey, task, run.signal);
+  const taskId = await createTask(web, apiKey, task, run);
   run.onProgress({ phase: 'submitted', requestId: taskId });
   const url = `${web.services.kie}/api/v1/jobs/recordInfo?taskId=${encodeURIComponent(taskId)}`;
   return pollJob(

@@ -1,0 +1,62 @@
+import type { Job } from '../../jobs/jobs.ts';
+import { isNotBegun, isPointless, mayBeBilled, pointless } from '../../net/orders.ts';
+import { hasJobFailed } from '../../net/poll.ts';
+import type { Run, Step } from '../../net/web.ts';
+import type { Purse } from './client.ts';
+
+/** Something that is bought when its turn comes. */
+export type Piece<Made> = {
+  /** Asked when its turn comes; reads the film anew. Nothing: no longer wanted. Throws why it can't be ordered. */
+  prepare(): Promise<{ price?: number; buy(run: Run): Promise<Made> } | undefined>;
+};
+
+export type Outcome<Made> = { made: Made } | { error: unknown } | 'left out';
+
+/** One outcome for each piece begun; `end` tells why the others were not. */
+export type Ran<Made> = { outcomes: Outcome<Made>[]; end?: 'stopped' | 'beyond limit' | { error: unknown } };
+
+/** So many results in a row that are paid for and never came are no accident. */
+const MOST_LOST = 2;
+const LOST = 'The service took the last two orders, and their results never came. They may be billed, so nothing further was ordered.';
+
+/**
+ * Buys results one after the other. One that fails costs the others nothing, unless they would all end like it. After
+ * Stop nothing is begun, and what a service has in hand comes to its end.
+ */
+export async function buyInTurn<Made>(pieces: readonly Piece<Made>[], { signal, isStopping }: Job, purse?: Purse): Promise<Ran<Made>> {
+  const outcomes: Outcome<Made>[] = [];
+  let lost = 0;
+  for (const piece of pieces) {
+    if (isStopping()) return { outcomes, end: 'stopped' };
+    let isTaken = false;
+    try {
+      const order = await piece.prepare();
+      if (!order) {
+        outcomes.push('left out');
+        continue;
+      }
+      const { price = 0, buy } = order;
+      if (purse?.covers(price) === false) return { outcomes, end: 'beyond limit' };
+      const buyTelling = (tell?: (step: Step) => void): Promise<Made> =>
+        buy({
+          signal,
+          isStopping,
+          onProgress(step) {
+            isTaken ||= step.phase === 'submitted';
+            tell?.(step);
+          },
+        });
+      outcomes.push({ made: await (purse ? purse.pay(price, buyTelling) : buyTelling()) });
+      lost = 0;
+    } catch (error) {
+      // Whoever stops a single piece means that one alone.
+      if (isNotBegun(error) && isStopping()) return { outcomes, end: 'stopped' };
+      outcomes.push({ error });
+      if (isPointless(error)) return { outcomes, end: { error } };
+      if (hasJobFailed(error)) lost = 0;
+      else if (isTaken || mayBeBilled(error)) lost += 1;
+      if (lost === MOST_LOST) return { outcomes, end: { error: pointless(LOST) } };
+    }
+  }
+  return { outcomes };
+}
