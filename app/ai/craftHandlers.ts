@@ -6,6 +6,7 @@ import { nonEmptyTexts, textOrEmpty } from '../core/values.ts';
 import { isFile } from '../files/exists.ts';
 import { isWithin } from '../files/isWithin.ts';
 import { castOf } from '../film/cast/castTags.ts';
+import { effectiveLook } from '../film/looks/filmLook.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { compressImageForPdf } from '../project/pdfImages.ts';
 import { loadProject } from '../project/projectFile/index.ts';
@@ -47,13 +48,12 @@ export function craftHandlers(studio: Studio): Handlers<'craftShotPrompt' | 'gen
         const imageDataUrl = await compressImageForPdf(path, { maxDim: 1568, quality: 90 });
         if (!imageDataUrl) return refuse('The image could not be read (format?).');
 
-        const { lookStyle, cineDefault } = project.ai.image ?? {};
         const { prompt, usage } = await craftShotPrompt(studio.web, {
           apiKey,
           model: readSetting(studio, 'storyboardReadModel'),
           imageDataUrl,
           castNames: castOf(project, shot).map(({ name }) => name),
-          look: lookStyle || cineDefault,
+          look: effectiveLook(project) || project.ai.image?.cineDefault,
           hint: textOrEmpty(hint),
           story: shot.story,
         });

@@ -92,6 +92,17 @@ test('a storyboard joins the film on disk without meeting its scenes and moments
   assert.equal(replaced.ai.image?.cineDefault, film.ai.image?.cineDefault);
 });
 
+test('a script implies no look for a film that has one', async (t) => {
+  const { studio, folder, asked, aiApplyToProject } = await desk(t);
+  saveApiKey(studio, 'sk-secret');
+  for (const image of [{ lookStyle: 'anime' }, { stylePrefix: 'Ink on paper' }]) {
+    await saveProject(folder, { ...(await loadProject(folder)), ai: { image } });
+    assert.deepEqual(await aiApplyToProject(STORY, 'append', LONG_SCRIPT), { ok: true });
+    assert.deepEqual((await loadProject(folder)).ai.image, image);
+  }
+  assert.equal(asked.length, 0);
+});
+
 test('a film that is left while its look is read stays as it is', async (t) => {
   const { studio, folder, reply, aiApplyToProject } = await desk(t);
   saveApiKey(studio, 'sk-secret');

@@ -22,6 +22,21 @@ test('a look brings the rhythm of its name, where there is one', () => {
   assert.match(String(applyLook(filmOf([]), { genre: '' }, given()).error), /^Nothing to set/);
 });
 
+test('a new look takes the place of the whole one before, and tells what went', () => {
+  const image = { stylePrefix: 'Hand-drawn 2D anime', lookStyle: 'anime', cineDefault: 'Live-action 35mm film', characterContext: 'MARA: red coat' };
+  const cases: [input: object, left: object, replaced: object | undefined][] = [
+    [{ genre: 'drama' }, { lookStyle: 'drama' }, { style: image.stylePrefix, cineDefault: image.cineDefault, genre: 'anime' }],
+    [{ style: 'Oil paint' }, { stylePrefix: 'Oil paint' }, { style: image.stylePrefix, cineDefault: image.cineDefault, genre: 'anime' }],
+    [{ genre: 'nobody' }, image, undefined],
+  ];
+  for (const [input, left, replaced] of cases) {
+    const project = filmOf([], { ai: { image } });
+    const answer = applyLook(project, { ...input }, given());
+    assert.deepEqual(JSON.parse(JSON.stringify(project.ai.image)), { characterContext: image.characterContext, ...left });
+    assert.deepEqual(answer.replaced, replaced);
+  }
+});
+
 test('a cut template is one of those there are', () => {
   const project = filmOf([], { cutGenre: 'drama' });
   const answer = applyCutTemplateChoice(project, { cutTemplate: 'Uniform' }, given());

@@ -1,6 +1,7 @@
 import { cutText, isDict, readNumber, type Dict } from '../core/values.ts';
 import { listCutTemplates } from '../film/cutting/cutTemplates.ts';
 import { kindFor } from '../film/kinds/filmKinds.ts';
+import { lookOf, type FilmLook } from '../film/looks/filmLook.ts';
 import { listStyleLooks } from '../film/looks/promptStyles.ts';
 import type { Brief, ImageSettings, LoadedProject } from '../project/records.ts';
 import { anchorFor, makeAnchor } from '../providers/modelAnchor.ts';
@@ -15,26 +16,38 @@ const setForPictures = (project: LoadedProject, settings: ImageSettings): void =
 
 const isCutTemplate = (key: string): boolean => listCutTemplates().some((template) => template.key === key);
 
-export type LookSet = { ok: true; style?: string; genre?: string; reference?: string; genreIgnored?: string };
+export type LookSet = {
+  ok: true;
+  style?: string;
+  genre?: string;
+  reference?: string;
+  genreIgnored?: string;
+  /** What the film said of its look before, and no longer says. */
+  replaced?: Partial<FilmLook>;
+};
 
-/** A look also sets the rhythm of the cut, where there is one of its name. */
+/**
+ * Two looks in one prompt contradict each other, so a new one takes the place of everything that was said before. It
+ * also sets the rhythm of the cut, where there is one of its name.
+ */
 export const applyLook: Edit<LookSet> = (project, input) => {
   const style = wordsIn(input, 'style');
   const reference = wordsIn(input, 'reference');
   const wanted = wordsIn(input, 'genre').toLowerCase();
   if (!style && !wanted) return { error: 'Nothing to set: provide a `style` description and/or a `genre`.' };
   const genre = listStyleLooks().find(({ key }) => key.toLowerCase() === wanted)?.key;
-  if (style) setForPictures(project, { stylePrefix: style });
-  if (genre) {
-    setForPictures(project, { lookStyle: genre });
-    if (isCutTemplate(genre)) project.cutGenre = genre;
-  }
+  const before = lookOf(project);
+  if (style || genre) setForPictures(project, { stylePrefix: style || undefined, lookStyle: genre, cineDefault: undefined });
+  if (genre && isCutTemplate(genre)) project.cutGenre = genre;
+  const now = lookOf(project);
+  const replaced = Object.entries(before).filter(([part, words]) => words && words !== now[part as keyof FilmLook]);
   return {
     ok: true,
     ...(style && { style }),
     ...(genre && { genre }),
     ...(reference && { reference }),
     ...(wanted && !genre && { genreIgnored: wanted }),
+    ...(replaced.length && { replaced: Object.fromEntries(replaced) }),
   };
 };
 

@@ -204,7 +204,7 @@ export const SHOT_TOOLS: readonly ToolDeclaration[] = [
       'FREE — no money, no tokens. Sets the PROJECT-WIDE visual look, which is applied to every shot’s image and video prompt: a cinematography `style` description and/or a `genre` for the built-in look.',
       'Use it when the user describes the mood or style or names a reference (a film, a series, a game, an art style; "mach den ganzen Film düsterer", "es soll aussehen wie ein alter Western"): derive the look from your own knowledge of that reference (grade, lighting, world, creatures, textures, feel) and write it into `style` as ONE vivid cinematographic paragraph: palette, light, atmosphere, environment, lens, texture, mood.',
       'Describe the AESTHETIC and never put the referenced work’s title into the prompt text. When you do not know the reference, ask the user for a few look words or a short description instead of guessing.',
-      'This changes the whole film at once: afterwards tell the user and offer to (re)generate images. For a single shot use set_shot_prompt.',
+      'It REPLACES the whole look, the style, the genre and the film look together: pass everything that shall hold. This changes the whole film at once: afterwards tell the user and offer to (re)generate images. For a single shot use set_shot_prompt.',
       'Genres: fantasy, drama, horror, action, anime, doku, truecrime, comedy, commercial, tvseries.',
     ],
     {

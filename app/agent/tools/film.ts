@@ -12,16 +12,18 @@ const setContext: typeof EDITS.set_project_context = (project, { context }, give
 
 export const filmTools: FreeTools = {
   set_look: editTool(EDITS.set_look, {
-    tell: ({ style, genre, reference, genreIgnored }) => {
+    tell: ({ style, genre, reference, genreIgnored, replaced }) => {
       const changed = [style && 'style', genre && `genre "${genre}"`].filter(Boolean).join(' + ') || 'nothing changed';
       const ignored = genreIgnored ? ` — the genre "${genreIgnored}" is unknown and was ignored${style ? ' (the style still applied)' : ''}` : '';
       const from = reference ? ` from the reference "${reference}"` : '';
+      const gone = replaced ? ' The look that the film had before is gone: `replaced` tells it, so say so to the user.' : '';
       return {
         ok: true,
         styleSet: Boolean(style),
         genre: genre ?? null,
         ...(genreIgnored && { genreIgnored }),
-        note: `Project look updated (${changed})${from}${ignored}. It applies to every shot — call generate_images to see it.`,
+        ...(replaced && { replaced }),
+        note: `Project look updated (${changed})${from}${ignored}. It applies to every shot — call generate_images to see it.${gone}`,
       };
     },
   }),

@@ -1,4 +1,5 @@
 import { shortened, startOf } from '../../core/values.ts';
+import { lookOf, type FilmLook } from '../../film/looks/filmLook.ts';
 import { shotHasImage, shotHasLine, shotHasVideo } from '../../film/shots/paidWork.ts';
 import { isCoverSheet } from '../../film/prompts/shotReferences.ts';
 import { boardShots } from '../../project/boardOrder.ts';
@@ -42,18 +43,18 @@ export const bibleOf = ({ ai }: Project): string => ai.image?.characterContext |
 export type ProjectContext = {
   bible: string;
   bibleLines: number;
-  look: { style: string; cineDefault: string; genre: string };
+  look: FilmLook;
   cast: { name: string; anchor: string; refs: number }[];
   note?: string;
 };
 
 export function getProjectContext(project: Project): ProjectContext {
-  const { stylePrefix = '', cineDefault = '', lookStyle = '' } = project.ai.image ?? {};
+  const { style, cineDefault, genre } = lookOf(project);
   const bible = bibleOf(project);
   return {
     bible,
     bibleLines: bible.split('\n').filter((line) => line.trim()).length,
-    look: { style: startOf(stylePrefix, 400), cineDefault: startOf(cineDefault, 400), genre: lookStyle },
+    look: { style: startOf(style, 400), cineDefault: startOf(cineDefault, 400), genre },
     cast: project.characters.map(({ name, description, references }) => ({
       name,
       anchor: shortened(description, 100),

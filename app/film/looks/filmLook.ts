@@ -3,13 +3,34 @@ import { lookText } from './promptStyles.ts';
 
 type Film = Pick<Project, 'ai' | 'cutGenre'>;
 
-/** The look that a picture is made in: "none" asks for none, "auto" or nothing for the film's own, anything else names one. */
+const NO_LOOK = 'none';
+
+/**
+ * The look that a picture is made in: "none" asks for none, "auto" or nothing for the film's own, anything else names
+ * one. Where nobody has said how the film looks, it looks like the genre whose rhythm it is cut in.
+ */
 export function effectiveLook({ ai, cutGenre }: Film, wanted = ''): string {
-  if (wanted === 'none') return '';
-  if (wanted && wanted !== 'auto') return wanted;
-  return ai.image?.lookStyle || (lookText(cutGenre) && cutGenre);
+  const { lookStyle, stylePrefix } = ai.image ?? {};
+  const ofTheFilm = lookStyle || (!stylePrefix?.trim() && lookText(cutGenre) && cutGenre) || '';
+  const look = wanted && wanted !== 'auto' ? wanted : ofTheFilm;
+  return look === NO_LOOK ? '' : look;
 }
+
+/** Whether somebody has decided how the film looks. */
+export const isLookChosen = ({ ai: { image = {} } }: Pick<Film, 'ai'>): boolean =>
+  [image.lookStyle, image.stylePrefix].some((words) => words?.trim());
+
+/** Whether a picture can be ordered in it. */
+export const isLook = (wanted: string): boolean => ['', 'auto', NO_LOOK].includes(wanted) || lookText(wanted) !== '';
 
 /** How every prompt of a film speaks of its style. The author's own words weigh more than a look from the list. */
 export const effectiveStylePrefix = (film: Film, wanted?: string): string =>
   [film.ai.image?.stylePrefix, lookText(effectiveLook(film, wanted))].map((part) => part?.trim()).filter(Boolean).join('. ');
+
+export type FilmLook = { style: string; cineDefault: string; genre: string };
+
+/** All that a film says of its look, for whoever asks or changes it. */
+export function lookOf(film: Film): FilmLook {
+  const { stylePrefix = '', cineDefault = '' } = film.ai.image ?? {};
+  return { style: stylePrefix, cineDefault, genre: effectiveLook(film) };
+}

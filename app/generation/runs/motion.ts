@@ -4,6 +4,7 @@ import { messageOf } from '../../core/answers.ts';
 import { isWithin } from '../../files/isWithin.ts';
 import { smallJpeg } from '../../files/smallJpeg.ts';
 import { castOf } from '../../film/cast/castTags.ts';
+import { effectiveLook } from '../../film/looks/filmLook.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
 import { readSetting } from '../../settings/settings.ts';
@@ -27,7 +28,7 @@ export async function groundMotion(machine: Machine, { folder, proj, shot }: Ask
       model: readSetting(machine, 'storyboardReadModel'),
       imageDataUrl: `data:image/jpeg;base64,${jpeg.toString('base64')}`,
       castNames: castOf(proj, shot).map(({ name }) => name),
-      look: proj.ai.video?.lookStyle || proj.ai.image?.lookStyle,
+      look: effectiveLook(proj, proj.ai.video?.lookStyle),
       direction: (shot.motionPrompt || shot.desc).trim(),
       signal,
     });

@@ -6,11 +6,11 @@ import { planClips, runClips } from '../../generation/runs/clips.ts';
 import { LIPSYNC_KEY, LIPSYNC_MODEL, lipsyncResolution, runLipsync, speakingShots } from '../../generation/runs/lipsync.ts';
 import { troublesOf } from '../../generation/runs/troubles.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
+import { lookStyleSchema, lookWanted } from '../looks.ts';
 import { clientOf, confirmSchema, endOf, NOTHING_TO_DO, toldOf } from '../paidRun.ts';
 import { needsVideo, resolveScope, scopeSchema } from '../scope.ts';
 import { apiKeyFor, dryRunPlan, standOf, unitCostFor } from '../spending.ts';
 import { tool } from '../tool.ts';
-import { lookStyleSchema } from './stills.ts';
 
 export const clipTools = [
   tool('zemro_generate_video', {
@@ -28,7 +28,8 @@ export const clipTools = [
       lookStyle: lookStyleSchema,
       confirm: confirmSchema,
     },
-    async run({ modelKey, scope, confirm, lookStyle = 'auto', ...settings }, call) {
+    async run({ modelKey, scope, confirm, lookStyle, ...settings }, call) {
+      const look = lookWanted(lookStyle);
       const { film, machine, purse } = call;
       const { def, cost } = unitCostFor('video', modelKey, settings.duration);
       const wanted = resolveScope(await loadProject(film.folder), scope, needsVideo);
@@ -48,7 +49,7 @@ export const clipTools = [
       if (!shots.length) return { ...extras, ...NOTHING_TO_DO };
 
       apiKeyFor(machine, 'video', modelKey);
-      const { batch } = planClips(shots, def, { ...settings, modelKey, lookStyle });
+      const { batch } = planClips(shots, def, { ...settings, modelKey, lookStyle: look });
       const ran = await runClips(machine, film, batch, clientOf(call));
       return ran.ok ? toldOf(call, { kind: 'video', shots, results: ran.results, extras }) : ran;
     },

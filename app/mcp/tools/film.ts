@@ -1,8 +1,8 @@
 import { z } from 'zod';
 import { EDITS } from '../../edits/index.ts';
 import { listCutTemplates } from '../../film/cutting/cutTemplates.ts';
-import { listStyleLooks } from '../../film/looks/promptStyles.ts';
 import { asGiven, editTool } from '../editTool.ts';
+import { LOOK_KEYS } from '../looks.ts';
 
 /** What holds for the whole film. */
 
@@ -13,8 +13,8 @@ const value = z.number().optional();
 
 export const filmTools = [
   editTool('zemro_set_look', EDITS.set_look, {
-    description: `Set the whole film’s cinematography look (project-level). ${FREE}`,
-    schema: { genre: z.string().optional().describe(`The key of a look: ${keysOf(listStyleLooks())}.`) },
+    description: `Set the whole film’s cinematography look (project-level). It replaces the look that the film had; \`replaced\` tells what went. ${FREE}`,
+    schema: { genre: z.string().optional().describe(`The key of a look: ${LOOK_KEYS}.`) },
     input: asGiven,
   }),
   editTool('zemro_set_cut_template', EDITS.set_cut_template, {

@@ -48,6 +48,7 @@ test('stills: nothing is ordered unconfirmed, and the cap stops the run before t
   assert.deepEqual((await now()).map(({ src }) => Boolean(src)), [true, true, false, false]);
   assert.deepEqual(((await call('budget')).session as Dict).remaining, 0.01);
   assert.match(String((await call('generate_image', { modelKey: MODEL, scope: ['S01'] })).error), /^Unknown shot id\(s\): S01/);
+  assert.match(String((await call('generate_image', { modelKey: MODEL, lookStyle: 'horor', confirm: true })).error), /^There is no look "horor"/);
 });
 
 test('the plan of a model that only changes pictures names what shots without any will cost', async (t) => {

@@ -5,15 +5,11 @@ import { allModels } from '../../providers/index.ts';
 import { agentModelKey } from '../../providers/modelAnchor.ts';
 import { modelOf } from '../../providers/modelChoice.ts';
 import { modelInstead } from '../../providers/modelSwitch.ts';
+import { lookStyleSchema, lookWanted } from '../looks.ts';
 import { clientOf, confirmSchema, NOTHING_TO_DO, toldOf } from '../paidRun.ts';
 import { needsImage, resolveScope, scopeSchema } from '../scope.ts';
 import { apiKeyFor, dryRunPlan, unitCostFor } from '../spending.ts';
 import { tool } from '../tool.ts';
-
-export const lookStyleSchema = z
-  .string()
-  .optional()
-  .describe('"auto" (default) uses the project’s genre look; "none"; or a genre id.');
 
 export const stillTools = [
   tool('zemro_generate_image', {
@@ -30,7 +26,8 @@ export const stillTools = [
       lookStyle: lookStyleSchema,
       confirm: confirmSchema,
     },
-    async run({ modelKey: wanted, modelReason = '', scope, size, lookStyle = 'auto', confirm }, call) {
+    async run({ modelKey: wanted, modelReason = '', scope, size, lookStyle, confirm }, call) {
+      const look = lookWanted(lookStyle);
       const { film, machine, purse } = call;
       const project = await loadProject(film.folder);
       const models = allModels();
@@ -45,7 +42,7 @@ export const stillTools = [
       if (!shots.length) return NOTHING_TO_DO;
 
       apiKeyFor(machine, 'image', modelKey);
-      const batch = { modelKey, refModel, size, lookStyle, shotIds: shots.map(({ id }) => id) };
+      const batch = { modelKey, refModel, size, lookStyle: look, shotIds: shots.map(({ id }) => id) };
       const ran = await runStills(machine, film, batch, clientOf(call));
       return ran.ok ? toldOf(call, { kind: 'image', shots, results: ran.results }) : ran;
     },
