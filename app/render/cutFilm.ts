@@ -13,9 +13,13 @@ export const cutFilm = (film: FinalCutRequest) => async (work: FilmWork): Promis
   const items = listOrEmpty(film.items);
   const useVoices = film.voiceOver?.enabled === true;
   const read = await readShots(items, { useVoices, colorGrade: film.colorGrade }, work);
-  const shots = read.filter((shot) => shot !== null);
-  if (!shots.length) return refuse(NOTHING_FOUND);
   const { cutTemplate = DEFAULT_KEY, loudnorm, hardCuts, subtitles } = film;
+  const isRead = Boolean(subtitles?.burn || subtitles?.languages.length);
+  const shots = read
+    .filter((shot) => shot !== null)
+    // A line that is neither heard nor read needs no time.
+    .map((shot) => (isRead || shot.voAudioPath ? shot : { ...shot, vo: '' }));
+  if (!shots.length) return refuse(NOTHING_FOUND);
   const cut = await renderCut({ shots, screen: readFormat(film), cutTemplate, loudnorm, hardCuts, subtitles }, work);
   const clips = shots.filter(({ kind }) => kind === 'clip').length;
   return {

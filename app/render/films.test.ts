@@ -11,7 +11,7 @@ import { FILM_COLOURS, TO_FILM } from './encoding.ts';
 import { findFfmpeg } from './ffmpeg/find.ts';
 import { runFfmpeg, runFfmpegCapture } from './ffmpeg/run.ts';
 import { renderHandlers } from './renderHandlers.ts';
-import type { TimelineExportRequest } from './types.ts';
+import type { FinalCutRequest, TimelineExportRequest } from './types.ts';
 
 const ffmpeg = findFfmpeg(process.platform, process.env) ?? 'ffmpeg';
 /** No alphabet has a letter there. */
@@ -98,6 +98,21 @@ test('a film of odd media is as long as planned, and its last sound is in step',
   assert.deepEqual(seen.colours, ['red', 'blue', 'blue', 'green']);
   assert.deepEqual(seen.silences, [0, 6, 7, 8]);
   assert.match(await readFile(film.replace('.mp4', '.de.srt'), 'utf8'), /^1\n00:00:06,0\d\d --> 00:00:08,0\d\d\nMARA: \u0378\n$/);
+});
+
+test('a shot makes room for its line only where that is heard or read', async (t) => {
+  const { api, dialogAnswers, film } = await openStudio(t);
+  const items = [{ id: 'a', src: 'green.png', duration: 6, vo: 'Come in.', voAudio: 'tone.wav' }];
+  const cases = [
+    [{}, 6],
+    [{ voiceOver: { enabled: true } }, 1.5],
+    [{ subtitles: { languages: ['de'], burn: null } }, 2],
+  ] as const;
+  for (const [wish, seconds] of cases) {
+    const answer = await api.assembleFinalCut({ ...FORMAT, items, ...wish } as FinalCutRequest);
+    assert.equal(answer.ok && answer.stats.seconds, seconds, JSON.stringify(answer));
+    dialogAnswers.push(film);
+  }
 });
 
 test('a timeline is exported as it was laid out', async (t) => {

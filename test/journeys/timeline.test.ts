@@ -186,7 +186,7 @@ test('voices are made from the timeline, each paid for once it was agreed to', a
     act!.layers.pop();
     film.narrationVoiceId = '29vD33N1CtxCmqQRPOHJ';
     for (const [i, shot] of act!.layers[0]!.shots.entries()) {
-      Object.assign(shot, { vo: i < 3 ? `Line ${i}.` : '', voSpeaker: '', voAudio: '', beatId: i < 2 ? 'opening' : '' });
+      Object.assign(shot, { vo: i < 3 ? `Line ${i}.` : '', voSpeaker: '', voAudio: '', beatId: i < 2 ? 'opening' : '', muteClipAudio: true });
     }
   });
   const { app, choose, click, notice, press, timeline } = await openDesk(t, project, { services: { ...providers.services, ...services }, pace: 0 });
@@ -199,11 +199,12 @@ test('voices are made from the timeline, each paid for once it was agreed to', a
   };
   const spoken = (): string[] => providers.orders.map(({ input }) => String(input.text));
 
-  await choose('audio', 'tlNarrateAll');
-  await agree(/Generate 3 voice line/);
-  await notice(/3 voice\(s\) generated/);
-  await until('the voices are laid', async () => (await sounds()).every(({ src }) => src.startsWith('ai-voice/')));
-  assert.equal((await sounds()).length, 3);
+  // Nothing else in this film can be heard, so that one without them would be told to have no sound.
+  app.dialogs.answers.push(join(project, 'film.mp4'));
+  await click('#tl-export');
+  await agree(/Generate 3 AI voice line/);
+  await notice(/FILM EXPORTED/);
+  assert.deepEqual((await sounds()).map(({ src }) => src.startsWith('ai-voice/')), [true, true, true]);
 
   // A single line once more, and back to the recording before: the shot has it again too.
   const third = (await sounds())[2]!;
@@ -238,6 +239,10 @@ test('voices are made from the timeline, each paid for once it was agreed to', a
   await agree(/Take the lines/);
   await notice(/2 of 4 shots have their line/);
   assert.deepEqual((await readFilm(project)).acts[0]!.layers[0]!.shots.map(({ vo }) => vo), ['The sea was calm.', '', '', 'Nobody knew why.']);
+  await choose('audio', 'tlNarrateAll');
+  await agree(/Generate 1 voice line/);
+  await notice(/1 voice\(s\) generated/);
+  await until('the voice is laid', async () => (await sounds()).every(({ src }) => src.startsWith('ai-voice/')));
 });
 
 test('the preview shows what the film will be', async (t) => {

@@ -1,4 +1,5 @@
 import { answering, CANCELLED } from '../../../core/answers.ts';
+import { DEFAULT_KEY } from '../../../film/cutting/cutTemplates.ts';
 import { gatherItems, type MediaItem } from '../../../render/cutItems.ts';
 import { api } from '../common/api.ts';
 import { awaitFilm } from '../common/filmNews.ts';
@@ -21,7 +22,11 @@ async function assemble(width: number, height: number): Promise<void> {
   const items = cutItems();
   if (!items.length) return toast('Noch kein Shot hat ein Bild oder einen Clip.');
   setBusy(true, 'Baue den Film zusammen — Speicherort wählen …', 'film');
-  const answer = await awaitFilm(() => api.assembleFinalCut({ items, width, height, fps: FPS, colorGrade: S.project?.grade ?? null }));
+  const { grade = null, cutGenre } = S.project ?? {};
+  const cutTemplate = cutGenre || DEFAULT_KEY;
+  const answer = await awaitFilm(() =>
+    api.assembleFinalCut({ items, width, height, fps: FPS, colorGrade: grade, cutTemplate, voiceOver: { enabled: true } }),
+  );
   setBusy(false);
   if (answer.ok) return toast([T('Film fertig: ') + answer.outPath, ...answer.notices].join('\n'));
   if (!('cancelled' in answer && answer.cancelled)) toast(answer.error || 'Der Zusammenbau ist fehlgeschlagen.');
