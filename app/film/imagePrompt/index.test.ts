@@ -80,6 +80,23 @@ test('each rule of the prompt decides on its own', () => {
   for (const [input, prompt] of cases) assert.equal(buildPrompt(input), prompt);
 });
 
+test('a prompt too long for a service gives up the bible, then parts of people, and never the look', () => {
+  const place = (index: number): string => `PLACE ${index}: ${'old stone '.repeat(8)}`;
+  const characterContext = [...Array.from({ length: 40 }, (_, index) => place(index)), 'Mood: sober'].join('\n');
+  const cineBlock = 'Grainy film still';
+  const people = (length: number) => ['Mara', 'Tom'].map((name) => ({ name, description: `tall ${'x'.repeat(length)}` }));
+  const cases: [input: ImagePromptInput, has: RegExp, lacks: RegExp][] = [
+    [{ characters: people(400) }, /Mara: tall x{400} \| Tom: tall x{400}\. PLACE 0: [^]*\nMood: sober\. Grainy film still$/, /PLACE 39/],
+    [{ characters: people(2500) }, /Mara: tall x{1500,} \| Tom: tall x{1500,}\. Grainy film still$/, /PLACE|Mood/],
+  ];
+  for (const [input, has, lacks] of cases) {
+    const prompt = buildPrompt({ shotDesc: 'Rain', characterContext, cineBlock, ...input });
+    assert.ok(prompt.length <= 4000 && prompt.length > 3600, String(prompt.length));
+    assert.match(prompt, has);
+    assert.doesNotMatch(prompt, lacks);
+  }
+});
+
 test('the layout image speaks for the camera only when the words are silent', () => {
   const silent = buildPrompt({ compositionLead: true, compositionRefIndex: 0 });
   assert.match(silent, /^REFERENCE 1 IS THE LAYOUT:.*No camera was stated in words for this shot/);

@@ -1,4 +1,4 @@
-import { asText, clampNumber, listOrEmpty, textOrEmpty } from '../../core/values.ts';
+import { asText, clampNumber, cutText, listOrEmpty, textOrEmpty } from '../../core/values.ts';
 import type { Character } from '../../project/records.ts';
 import { _code, CAMERA_ALIAS, CAMERA_WORDS, splitCamera } from '../../core/cameraVocab.ts';
 import { nameKey } from '../../project/names.ts';
@@ -81,18 +81,29 @@ function referenceBinding(refOrder: ReferenceBinding[]): string {
   );
 }
 
-function castBlock(cast: CastMember[], photographed: ReadonlySet<string>, animals: ReadonlySet<string>): string {
+function castBlock(cast: CastMember[], photographed: ReadonlySet<string>, animals: ReadonlySet<string>, longest: number): string {
   const entries = cast.map((character) => {
     const name = trimmed(character.name);
     if (animals.has(nameKey(name))) {
       return `${name} is in ANIMAL form in this shot — render the animal named in the action, never a human`;
     }
     if (photographed.has(nameKey(name))) return `${name} (see reference image)`;
-    const description = stripSheetFraming(character.description);
+    const description = cutText(stripSheetFraming(character.description), longest);
     return description && `${name}: ${description}`;
   });
   return entries.filter(Boolean).join(' | ');
 }
+
+/** What services read of a prompt; they get no more. */
+const LONGEST_PROMPT = 4000;
+
+const isMood = (line: string): boolean => /^\s*mood\s*:/i.test(line);
+
+/** A continuity bible with one line less. What it says of the mood holds for the whole picture, so that goes last. */
+const withOneLineLess = (lines: readonly string[]): string[] => {
+  const last = lines.findLastIndex((line) => !isMood(line));
+  return lines.toSpliced(last, 1);
+};
 
 /** The one assembly point of a still's prompt. What the picture is comes first: opening words weigh hardest. */
 export function buildPrompt(input: ImagePromptInput): string {
@@ -116,17 +127,15 @@ export function buildPrompt(input: ImagePromptInput): string {
     input.locationRef && LOCATION_RULE,
     referenceBinding(listOrEmpty(input.refOrder)),
   ];
-  const who = [
-    castBlock(characters, photographed, new Set(listOrEmpty(input.animalForm).map(nameKey))),
-    // One person is described once, and nobody who is not there.
-    stripVantage(
-      dropBibleLinesFor(input.characterContext, [
-        ...photographed,
-        ...characters.filter(({ description }) => stripSheetFraming(description)).map(({ name }) => name),
-        ...listOrEmpty(input.absentNames),
-      ]),
-    ),
-  ];
+  const animals = new Set(listOrEmpty(input.animalForm).map(nameKey));
+  // One person is described once, and nobody who is not there.
+  let bible = stripVantage(
+    dropBibleLinesFor(input.characterContext, [
+      ...photographed,
+      ...characters.filter(({ description }) => stripSheetFraming(description)).map(({ name }) => name),
+      ...listOrEmpty(input.absentNames),
+    ]),
+  ).split('\n');
   const look = [
     input.stylePrefix,
     cineBlock,
@@ -135,10 +144,22 @@ export function buildPrompt(input: ImagePromptInput): string {
     !input.refsPresent && !cineBlock && !artefactGuard && input.qualityBoost,
     artefactGuard,
   ];
-  return [...framing, ...action, ...referenceRules, ...who, ...look]
-    .map(trimmed)
-    .filter(Boolean)
-    .join('. ')
-    .replace(/\.{2,}/g, '.')
-    .trim();
+  const assembled = (longestDescription = Infinity): string => {
+    const who = [castBlock(characters, photographed, animals, longestDescription), bible.join('\n')];
+    return [...framing, ...action, ...referenceRules, ...who, ...look]
+      .map(trimmed)
+      .filter(Boolean)
+      .join('. ')
+      .replace(/\.{2,}/g, '.')
+      .trim();
+  };
+
+  // The look stands last, where a service stops reading, so what is said of the film's world makes room for it.
+  let prompt = assembled();
+  while (prompt.length > LONGEST_PROMPT && bible.length) {
+    bible = withOneLineLess(bible);
+    prompt = assembled();
+  }
+  for (let longest = 2000; prompt.length > LONGEST_PROMPT && longest > 20; longest = Math.trunc(longest * 0.9)) prompt = assembled(longest);
+  return prompt;
 }
