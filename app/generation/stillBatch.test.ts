@@ -35,13 +35,33 @@ test('a batch makes what it can in the order of the board, and names what failed
   assert.ok(told.some((step) => step.phase === 'model-downgraded' && step.shotId === 'd' && step.to === 'seedream-v5-edit'));
 });
 
-test('a still is upright as ordered, also when the film’s own model for references makes it', async (t) => {
-  const film = { ai: { image: { modelAnchor: { key: MODEL, refKey: 'gpt-image-2-edit' } } } };
-  const { folder, providers, studio } = await filmAtWork(t, [{ id: 'a', code: 'A', desc: 'With a photo', references: ['refs/a.jpg'] }], film);
+test('a still has the shape that was ordered, or else that of its film, whoever makes it', async (t) => {
+  const { folder, providers, studio } = await filmAtWork(t, [
+    { id: 'a', code: 'A', desc: 'With a photo', references: ['refs/a.jpg'] },
+    { id: 'b', code: 'B', desc: 'Words' },
+    { id: 'c', code: 'C' },
+  ]);
   await mkdir(join(folder, 'refs'));
   await writeFile(join(folder, 'refs/a.jpg'), await picture(1));
-  assert.ok((await stillBatchHandlers(studio).generateBatch({ shotIds: ['a'], modelKey: MODEL, size: '1600*2848' })).ok);
-  assert.deepEqual(providers.orders.map(({ model, input }) => [model, input.size]), [['openai/gpt-image-2/edit', '1024x1536']]);
+  const cases: [refKey: string, aspect: string, size: string | undefined, ordered: [model: string, input: object][]][] = [
+    ['gpt-image-2-edit', '169', '1600*2848', [['openai/gpt-image-2/edit', { size: '1024x1536' }], ['bytedance/seedream-v5.0-lite', { size: '1600*2848' }]]],
+    ['kie:nano-banana-2-1', '916', undefined, [['nano-banana-2-1', { aspect_ratio: '9:16' }], ['bytedance/seedream-v5.0-lite', { size: '1600*2848' }]]],
+  ];
+  for (const [refKey, aspect, size, ordered] of cases) {
+    await changeProject(folder, (film) => {
+      film.workspace.aspect = aspect;
+      film.ai = { image: { modelAnchor: { key: MODEL, refKey, family: 'seedream', at: '', by: 'user' } } };
+    });
+    providers.orders.length = 0;
+    const answer = await stillBatchHandlers(studio).generateBatch({ shotIds: ['a', 'b', 'c'], modelKey: MODEL, size });
+    assert.ok(answer.ok);
+    assert.deepEqual(answer.results.failed, [{ shotId: 'c', code: 'C', error: 'no prompt and no reference — nothing to draw' }]);
+    for (const [index, [model, input]] of ordered.entries()) {
+      const made = providers.orders[index]!;
+      assert.equal(made.model, model);
+      assert.deepEqual({ ...made.input, ...input }, made.input, refKey);
+    }
+  }
 });
 
 test('an empty account ends a batch at once', async (t) => {

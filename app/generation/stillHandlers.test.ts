@@ -2,8 +2,9 @@ import assert from 'node:assert/strict';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { test, type TestContext } from 'node:test';
+import sharp from 'sharp';
 import { filmAtWork } from '../../test/support/filmAtWork.ts';
-import { bitmap } from '../../test/support/media.ts';
+import { bitmap, picture } from '../../test/support/media.ts';
 import { isFile } from '../files/exists.ts';
 import { changeProject, loadProject } from '../project/projectFile/index.ts';
 import { SHOT_VERSION_CAP } from './shotGen/history.ts';
@@ -51,6 +52,13 @@ test('a still for a shot that is gone by then is on disk, and its file is named'
   assert.match(made.persistWarning!, /Target shot was deleted\). It is at ai-generated\/s01_one_/);
   assert.ok(await isFile(made.absolutePath));
   assert.equal((await loadProject(folder)).budget.total, made.cost);
+});
+
+test('the picture that a clip ends on is shaped like the one it begins with', async (t) => {
+  const { folder, providers, requests } = await setUp(t, [{ id: 'one', code: 'S01', desc: 'A lighthouse', src: 'tall.jpg' }]);
+  await writeFile(join(folder, 'tall.jpg'), await sharp(await picture(1)).rotate(90).toBuffer());
+  assert.ok((await requests.generateImage({ shotId: 'one', modelKey: MODEL, slot: 'srcLast' })).ok);
+  assert.equal(providers.orders[0]!.input.size, '1600*2848');
 });
 
 test('a prompt speaks of no reference that there was no room for', async (t) => {

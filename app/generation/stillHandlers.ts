@@ -4,10 +4,9 @@ import { messageOf, refuse, type Refusal } from '../core/answers.ts';
 import { nonEmptyTexts, textOrEmpty, type Dict } from '../core/values.ts';
 import { placeOfShot } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
-import { imagePromptTails } from '../settings/settings.ts';
 import type { Studio } from '../studio.ts';
 import { genLog } from './genLog.ts';
-import { missingOf, stillKey } from './runs/stills.ts';
+import { missingOf, stillKey, stillMeans } from './runs/stills.ts';
 import { generateImageForShot, stillJob } from './shotGen/still.ts';
 import type { ForShot, GenProgress, ShotImageResult } from './types.ts';
 
@@ -43,7 +42,7 @@ export function stillHandlers(studio: Studio): Handlers<'missingFiles' | 'genera
       log(`opts: ${JSON.stringify(wish)}`);
       const desk = stillDesk(studio, wish.modelKey);
       if (!desk.ok) return abort(desk.error);
-      const { apiKey, folder } = desk;
+      const { folder } = desk;
       log(`projectFolder: ${folder}`);
 
       const onProgress = (step: Dict): void => {
@@ -57,8 +56,7 @@ export function stillHandlers(studio: Studio): Handlers<'missingFiles' | 'genera
           if (!shot) return refuse(`Shot not found: ${shotId}`);
           log(`shot found: ${shot.code} (${shotId})`);
           const slot = wish.slot === 'srcLast' ? 'srcLast' : 'src';
-          const tails = imagePromptTails(studio);
-          return generateImageForShot(web, { ...wish, slot, folder, proj, shot, apiKey, tails, log }, { ...job, onProgress });
+          return generateImageForShot(web, { ...wish, ...stillMeans(studio), slot, folder, proj, shot, log }, { ...job, onProgress });
         });
         if (!answer.ok) return abort(answer.error);
         log(`GEN OK: ${answer.persistWarning ?? answer.absolutePath}`);

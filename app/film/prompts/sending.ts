@@ -14,9 +14,9 @@ const picturesOf = (film: Pick<Project, 'characters'>, shot: Shot): string[] => 
   ...castOf(film, shot).flatMap(({ references }) => references),
 ];
 
-/** How many of them there are. */
-export const attachedRefs = (film: Pick<Project, 'characters'>, shot: Shot, missing = NONE): number =>
-  picturesOf(film, shot).filter((path) => !missing.has(path)).length;
+/** How many pictures there are to show a model that takes many: whether any go along is this question. */
+export const picturesToSend = (film: Project, shot: Shot, missing = NONE, moments?: Moments): number =>
+  stillReferences(film, shot, {}, (path) => !missing.has(path), moments).length;
 
 /** Everything that may be sent along with these shots, to find out which of it is missing. */
 export function filesToSend(film: Project, shots: readonly Shot[]): string[] {
@@ -30,6 +30,9 @@ export function filesToSend(film: Project, shots: readonly Shot[]): string[] {
 export type Sending = {
   /** In their order. */
   sent: Reference[];
+  /** How many would go to a model that takes many. */
+  toSend: number;
+  /** How many there are, also those that nobody is meant to see here. */
   attached: number;
   cap: number;
   /** Those of the cast that are sent, by name. */
@@ -52,6 +55,7 @@ const namesOf = (references: readonly Reference[]): string[] => [...new Set(refe
 export function sendingOf(film: Project, shot: Shot, model?: TakesRefs, missing = NONE, moments?: Moments): Sending {
   const isThere = (path: string): boolean => !missing.has(path);
   const sent = model ? stillReferences(film, shot, model, isThere, moments) : [];
+  const toSend = stillReferences(film, shot, {}, isThere, moments);
   const covered = namesOf(sent);
   const everybody = castPhotos(film, shot, Infinity, isThere);
   const noRoom = everybody.filter(({ name }, index) => !covered.includes(name!) && everybody.findIndex((one) => one.name === name) === index);
@@ -60,7 +64,8 @@ export function sendingOf(film: Project, shot: Shot, model?: TakesRefs, missing 
   const photos = cast.filter(({ name }) => covered.includes(name)).flatMap(({ references }) => references).filter(isThere);
   return {
     sent,
-    attached: attachedRefs(film, shot),
+    toSend: toSend.length,
+    attached: new Set([...toSend.map(({ path }) => path), ...picturesOf(film, shot)]).size,
     cap: model ? refCapFor(model) : 0,
     covered,
     isCut: photos.some((path) => !sent.some((one) => one.path === path)),

@@ -6,12 +6,13 @@ import { filesToSend, type Missing } from '../../film/prompts/sending.ts';
 import type { Film } from '../../project/films.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { Project, Shot } from '../../project/records.ts';
-import { allModels, providerForModelKey } from '../../providers/index.ts';
+import { providerForModelKey } from '../../providers/index.ts';
 import { modelOf } from '../../providers/modelChoice.ts';
 import { imagePrice } from '../../providers/prices.ts';
 import type { ImageModelEntry } from '../../providers/types.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
-import { imagePromptTails } from '../../settings/settings.ts';
+import { payableImageModels } from '../../settings/modelLists.ts';
+import { imagePromptTails, readSetting } from '../../settings/settings.ts';
 import { inBoardOrder, runBatch } from '../batch.ts';
 import { genLog } from '../genLog.ts';
 import { ordersFor, type Order } from '../shotGen/orders.ts';
@@ -31,6 +32,14 @@ export function stillKey(machine: Pick<Machine, 'platform' | 'userData'>, modelK
   const apiKey = loadProviderKey(machine, provider.id);
   return apiKey ? { ok: true, apiKey } : refuse(`No ${provider.label} key set.`);
 }
+
+/** What every still is made with, whoever orders it. */
+export const stillMeans = (machine: Machine) => ({
+  models: payableImageModels(machine),
+  apiKeyOf: ({ provider }: ImageModelEntry): string => loadProviderKey(machine, provider),
+  usualSize: readSetting(machine, 'defaultImageSize'),
+  tails: imagePromptTails(machine),
+});
 
 /** Which of these files are not where a film says. */
 export async function missingOf(folder: string, paths: readonly string[]): Promise<Missing> {
@@ -84,13 +93,12 @@ export const runStills = (machine: Machine, { folder, jobs }: Film, batch: Still
     const { modelKey, size, lookStyle, noRefs, refModel } = batch;
     const key = stillKey(machine, modelKey);
     if (!key.ok) return key;
-    const { apiKey } = key;
     const wanted = nonEmptyTexts(batch.shotIds);
     if (!wanted.length) return refuse('No shots to generate');
     return jobs.run(STILLS_JOB, 'An image batch is already running — cancel it first.', async (job): Promise<BatchAnswer> => {
       const project = await loadProject(folder);
       const log = genLog(machine, 'BATCH');
-      const tails = imagePromptTails(machine);
+      const means = stillMeans(machine);
       log(`=== BATCH START === shotIds=${wanted.length} model=${modelKey} size=${size}`);
       const results = await runBatch(
         {
@@ -102,7 +110,7 @@ export const runStills = (machine: Machine, { folder, jobs }: Film, batch: Still
           log,
           client,
           async priceOf({ shot, proj }) {
-            const models = allModels();
+            const { models } = means;
             const model = modelOf(models, modelKey);
             return model ? (await planStills(folder, proj, [shot], { models, model, size, noRefs, refModel })).price : 0;
           },
@@ -114,7 +122,7 @@ export const runStills = (machine: Machine, { folder, jobs }: Film, batch: Still
             return generateImageForShot(
               machine.web,
               {
-                folder, proj, shot, modelKey, refModel, apiKey, size, lookStyle, noRefs, tails,
+                ...means, folder, proj, shot, modelKey, refModel, size, lookStyle, noRefs,
                 allowModelDowngrade: true, withRefBacked: true, onModelDowngrade,
               },
               { ...job, onProgress: (step) => tell(step) },

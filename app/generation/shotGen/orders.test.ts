@@ -33,16 +33,15 @@ test('a batch tells which model makes each shot, and who is not sent', () => {
   }
 });
 
-test('each model gets a size it has, and a model asked for stays in its family', () => {
+test('a model asked for stays in its family', () => {
   const film = normalizeProject({
     ai: { image: { modelAnchor: { key: 'seedream-v5-lite', refKey: 'seedream-v5-edit', family: 'seedream', by: 'user' } } },
     acts: [{ id: 'a', layers: [{ id: 'l', shots: [{ id: 's0' }, { id: 's1', references: ['a.jpg'] }] }] }],
   });
   const told = (refModel?: string): string[] =>
-    ordersFor(film, boardShots(film), { models: MODELS, model: modelOf('gpt-image-2'), size: '4096*2304', refModel })
-      .map(({ model, size }) => `${model.key} ${size}`);
-  assert.deepEqual(told(), ['gpt-image-2 2560x1440', 'seedream-v5-edit 4096*2304']);
-  assert.deepEqual(told(''), ['gpt-image-2 2560x1440', 'gpt-image-2-edit 2560x1440']);
+    ordersFor(film, boardShots(film), { models: MODELS, model: modelOf('gpt-image-2'), refModel }).map(({ model }) => model.key);
+  assert.deepEqual(told(), ['gpt-image-2', 'seedream-v5-edit']);
+  assert.deepEqual(told(''), ['gpt-image-2', 'gpt-image-2-edit']);
 
   const usual = (missing: string[], models = MODELS): string | undefined =>
     usualModel(film, boardShots(film), { models, missing: new Set(missing), usual: 'gpt-image-2' })?.key;

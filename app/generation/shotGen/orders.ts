@@ -1,19 +1,16 @@
-import { attachedRefs, sendingOf, type Missing } from '../../film/prompts/sending.ts';
+import { picturesToSend, sendingOf, type Missing } from '../../film/prompts/sending.ts';
 import { momentsOf } from '../../film/prompts/shotReferences.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import { modelForStill } from '../../providers/modelChoice.ts';
 import { isEditOnly, modelTakesRefs } from '../../providers/models.ts';
-import { modelInstead } from '../../providers/modelSwitch.ts';
-import { sizeFor } from '../../providers/sizes.ts';
 import type { ImageModelEntry } from '../../providers/types.ts';
 
 /** What is going to be ordered for stills, told before anything is paid. Pages and the main process ask the same. */
 
 export type Order = {
   shot: Shot;
-  /** A sibling of the chosen one where that can't do with the shot's references, or without any. */
+  /** Another than the chosen one where that can't do with the shot's references, or without any. */
   model: ImageModelEntry;
-  size: string;
   /** How many pictures the model gets to see. */
   references: number;
   /** People whose photos don't fit. */
@@ -28,17 +25,6 @@ type Offered = {
   missing?: Missing;
 };
 
-/** What these shots are made with when nobody chooses: the film's own model, else the user's usual one. */
-export function usualModel(
-  film: Project,
-  shots: readonly Shot[],
-  { models, missing, usual }: Offered & { usual: string },
-): ImageModelEntry | undefined {
-  const hasRefs = shots.some((shot) => attachedRefs(film, shot, missing) > 0);
-  const { key = '', refKey } = film.ai.image?.modelAnchor ?? {};
-  return modelForStill({ models, wanted: [key, usual], refKey, withPictures: hasRefs, mayLeaveFamily: true });
-}
-
 /** The film as it is while a batch runs: later angles of a moment get to see its first, which is made before them. */
 function withStills(film: Project, shots: readonly Shot[]): Project {
   const made = new Set(shots);
@@ -50,6 +36,19 @@ function withStills(film: Project, shots: readonly Shot[]): Project {
       layers: act.layers.map((layer) => ({ ...layer, shots: layer.shots.map(pictured) })),
     })),
   };
+}
+
+/** What these shots are made with when nobody chooses: the film's own model, else the user's usual one. */
+export function usualModel(
+  film: Project,
+  shots: readonly Shot[],
+  { models, missing, usual }: Offered & { usual: string },
+): ImageModelEntry | undefined {
+  const later = withStills(film, shots);
+  const moments = momentsOf(later);
+  const withPictures = shots.some((shot) => picturesToSend(later, shot, missing, moments) > 0);
+  const { key = '', refKey } = film.ai.image?.modelAnchor ?? {};
+  return modelForStill({ models, wanted: [key, usual], refKey, withPictures, mayLeaveFamily: true });
 }
 
 type Choice = Offered & {
@@ -68,13 +67,13 @@ export function ordersFor(film: Project, shots: readonly Shot[], choice: Choice)
   return shots.map((shot) => {
     const sendingTo = (model: ImageModelEntry) => sendingOf(later, shot, noRefs ? undefined : model, missing, moments);
     const toChosen = sendingTo(chosen);
-    const model = modelInstead(models, chosen, toChosen.sent.length > 0, refModel, size) ?? chosen;
+    const wish = { models, wanted: [chosen.key], refKey: refModel, withPictures: toChosen.sent.length > 0, size };
+    const model = modelForStill(wish) ?? chosen;
     const { sent, noRoom } = model === chosen ? toChosen : sendingTo(model);
     const references = modelTakesRefs(model) ? sent.length : 0;
     return {
       shot,
       model,
-      size: size ? sizeFor(model, size) : model.defaultSize,
       references,
       noRoom: references ? noRoom.flatMap(({ name }) => name ?? []) : [],
       isHopeless: isEditOnly(model) && references === 0,

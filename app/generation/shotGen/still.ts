@@ -1,11 +1,16 @@
+import { resolve } from 'node:path';
 import { timeStamp } from '../../core/ids.ts';
+import { pictureSize } from '../../files/picture.ts';
 import { stillPrompt, type StillPromptWish } from '../../film/prompts/shotPrompt.ts';
+import { stillSizeOf } from '../../film/shape.ts';
+import { isEmpty, NOTHING_TO_DRAW } from '../../film/shots/paidWork.ts';
 import type { Run, Web } from '../../net/web.ts';
 import type { Project, Shot } from '../../project/records.ts';
-import { allModels, modelDefForKey, providerForModelKey } from '../../providers/index.ts';
 import { anchorFor } from '../../providers/modelAnchor.ts';
-import { modelInstead } from '../../providers/modelSwitch.ts';
+import { modelForStill, modelOf } from '../../providers/modelChoice.ts';
+import { isEditOnly } from '../../providers/models.ts';
 import { sizeFor } from '../../providers/sizes.ts';
+import type { ImageModelEntry } from '../../providers/types.ts';
 import { generateAndSave } from '../imageGen.ts';
 import type { Bought, ShotImageResult, Slot } from '../types.ts';
 import { shownBy } from './history.ts';
@@ -21,15 +26,18 @@ export type StillOptions = Omit<StillPromptWish, 'modelFamily'> & {
   proj: Project;
   shot: Shot;
   modelKey: string;
-  /** Of the provider of that model. */
-  apiKey: string;
+  /** Those that can be paid for, and the keys of their providers. */
+  models: readonly ImageModelEntry[];
+  apiKeyOf(model: ImageModelEntry): string;
   size?: string;
+  /** The one of the settings. */
+  usualSize: string;
   /** Sends words alone. */
   noRefs?: boolean;
   slot?: Slot;
-  /** The sibling that makes pictures from references; the film's own unless told. */
+  /** Makes pictures from references; the film's own unless told. */
   refModel?: string;
-  /** Lets a sibling make the still where the model can't do with the shot's references, or without any. */
+  /** Lets another model make the still where the chosen one can't do with the shot's references, or without any. */
   allowModelDowngrade?: boolean;
   onModelDowngrade?(from: string, to: string): void;
   log?(line: string): void;
@@ -41,24 +49,22 @@ export const notAttached = (what: string, path: string, reason: string): string 
 
 /** Makes a still from everything that a film knows of a shot, and puts it there. */
 export async function generateImageForShot(web: Web, options: StillOptions, run: Run): Promise<ShotImageResult> {
-  const { folder, proj, shot, modelKey, apiKey, size, noRefs, slot = 'src', allowModelDowngrade, log } = options;
+  const { folder, proj, shot, modelKey, models, noRefs, slot = 'src', allowModelDowngrade, log } = options;
   const { refModel = anchorFor(proj).refKey } = options;
-  const requested = modelDefForKey(modelKey);
-  const provider = providerForModelKey(modelKey);
-  if (!requested || !provider) throw new Error(`Unknown model: ${modelKey}`);
+  const chosen = modelOf(models, modelKey);
+  if (!chosen) throw new Error(`Unknown model: ${modelKey}`);
+  if (isEmpty(shot, options.customPrompt ?? '')) throw new Error(NOTHING_TO_DRAW);
 
-  const gather = (model: typeof requested) => (noRefs ? [] : referencesOf({ proj, shot, folder }, model));
-  let references = await gather(requested);
-  const mayChange = allowModelDowngrade || (noRefs && requested.requiresReference);
-  const instead =
-    mayChange &&
-    modelInstead(allModels([provider.id]), { ...requested, provider: provider.id }, references.length > 0, refModel, size);
-  const effectiveModelKey = instead ? instead.key : modelKey;
-  const model = instead || requested;
-  if (instead) {
-    log?.(`${references.length ? 'has' : 'no'} references: ${modelKey} → ${effectiveModelKey}`);
-    options.onModelDowngrade?.(modelKey, effectiveModelKey);
-    references = await gather(instead);
+  // A clip goes from one picture to the other.
+  const size = options.size || (slot === 'srcLast' && shot.src && (await pictureSize(resolve(folder, shot.src)))) || stillSizeOf(proj, options.usualSize);
+  const gather = (by: ImageModelEntry) => (noRefs ? [] : referencesOf({ proj, shot, folder }, by));
+  let references = await gather(chosen);
+  const mayChange = allowModelDowngrade || (noRefs && isEditOnly(chosen));
+  const model = (mayChange && modelForStill({ models, wanted: [modelKey], refKey: refModel, withPictures: references.length > 0, size })) || chosen;
+  if (model !== chosen) {
+    log?.(`${references.length ? 'has' : 'no'} references: ${modelKey} → ${model.key}`);
+    options.onModelDowngrade?.(modelKey, model.key);
+    references = await gather(model);
   }
 
   const prompt = (seen: number): string => {
@@ -69,13 +75,13 @@ export async function generateImageForShot(web: Web, options: StillOptions, run:
   const made = await generateAndSave(
     web,
     {
-      apiKey,
-      modelKey: effectiveModelKey,
+      apiKey: options.apiKeyOf(model),
+      modelKey: model.key,
       prompt,
       projectFolder: folder,
       shotId: shot.id,
       shotCode: shot.code,
-      size: instead && size ? sizeFor(instead, size) : size,
+      size: sizeFor(model, size),
       referenceImagePaths: references.map(({ file }) => file),
       fileSuffix: `${slot === 'srcLast' ? '_last' : ''}_${timeStamp()}`,
     },
@@ -91,7 +97,7 @@ export async function generateImageForShot(web: Web, options: StillOptions, run:
     relativePath,
     absolutePath,
     modelLabel,
-    effectiveModelKey,
+    effectiveModelKey: model.key,
     cost,
     ...(!saved.ok && { persistWarning: notAttached('still', relativePath, saved.error), bought }),
   };

@@ -1,4 +1,4 @@
-import { attachedRefs, filesToSend } from '../../../../film/prompts/sending.ts';
+import { filesToSend, picturesToSend } from '../../../../film/prompts/sending.ts';
 import type { Project, Shot } from '../../../../project/records.ts';
 import { api } from '../../common/api.ts';
 
@@ -10,7 +10,7 @@ export const missingFiles: ReadonlySet<string> = missing;
 export const noteMissing = (path: string): void => void missing.add(path);
 
 /** How many pictures there really are to show a model. */
-export const usableRefs = (film: Pick<Project, 'characters'>, shot: Shot): number => attachedRefs(film, shot, missing);
+export const usableRefs = (film: Project, shot: Shot): number => picturesToSend(film, shot, missing);
 
 /** Looks for everything that these shots may send along. */
 export async function lookForFiles(film: Project, shots: readonly Shot[]): Promise<void> {

@@ -11,7 +11,9 @@ const people = ['Ann', 'Ben', 'Cem', 'Dora'].map((name) => ({
 }));
 
 function said(shot: object, maxRefs: number | undefined, choice: object = {}, missing: string[] = []): string {
-  const film = normalizeProject({ characters: people, acts: [{ id: 'a', layers: [{ id: 'l', shots: [{ id: 's', ...shot }] }] }] });
+  const shots = [{ id: 's', ...shot }, { id: 'master', src: 'stills/master.jpg', beatId: 'moment', angle: 'MASTER' }];
+  const locations = [{ id: 'pier', name: 'Pier', references: ['places/pier.jpg'] }];
+  const film = normalizeProject({ characters: people, locations, acts: [{ id: 'a', layers: [{ id: 'l', shots }] }] });
   const sending = sendingOf(film, boardShots(film)[0]!, maxRefs ? { maxRefs } : undefined, new Set(missing));
   const { tone, words } = statusOf(sending, { noRefs: false, followsSketch: false, ignoresRefs: !maxRefs, ...choice });
   return `${tone}: ${words.toString().replace(/<[^>]*>/g, '').replace(/\s+/g, ' ').trim()}`;
@@ -30,6 +32,8 @@ test('it is said before anything is paid which references a model gets, and who 
     // The photos would bring people into a picture without any.
     [{ ...all, desc: 'An empty street' }, 10, {}, /✓ 2 of 10 sent — The action doesn't show Ann, Ben, Cem, Dora\.$/],
     [{}, 5, {}, /^warning: .*text-only generation/],
+    [{ beatId: 'moment' }, 5, {}, /^success: ✓ All 1 sent/],
+    [{ beatId: 'moment', locationId: 'pier' }, undefined, {}, /^danger: .*your 2 reference image\(s\) will be DISCARDED/],
   ];
   for (const [shot, maxRefs, choice, expected] of cases) assert.match(said(shot, maxRefs, choice), expected);
   assert.match(said({ references: ['refs/a.jpg', 'refs/b.jpg'] }, 5, {}, ['refs/a.jpg']), /^warning: ✓ 1 of 2 sent — 1 file\(s\) not found\.$/);

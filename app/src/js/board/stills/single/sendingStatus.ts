@@ -31,23 +31,22 @@ const TEXT_ONLY =
 
 /** Says before anything is paid what becomes of the references. */
 export function statusOf(sending: Sending, { noRefs, followsSketch, ignoresRefs, twin, instead }: Choice): SendingStatus {
-  const { attached, sent, covered } = sending;
+  const { attached, toSend, sent, covered } = sending;
   if (noRefs) {
-    const words = attached
-      ? `Reference images OFF — the ${attached} attached image(s) are NOT sent for this generation (text only).`
+    const words = toSend
+      ? `Reference images OFF — the ${toSend} attached image(s) are NOT sent for this generation (text only).`
       : 'Referenzbilder AUS — text-only.';
     return { tone: 'warning', words: html`${words}${instead && ` ${instead.label} makes it.`}` };
   }
   const { length: lost } = sending.lost;
-  if (attached === lost) return { tone: 'warning', words: html`${TEXT_ONLY}${lost > 0 && ` ${lost} file(s) not found.`}` };
+  if (!toSend) return { tone: 'warning', words: html`${TEXT_ONLY}${lost > 0 && ` ${lost} file(s) not found.`}` };
   if (ignoresRefs) {
-    const words = html`⚠ This model is TEXT-TO-IMAGE — your ${attached} reference image(s) will be DISCARDED.
+    const words = html`⚠ This model is TEXT-TO-IMAGE — your ${toSend} reference image(s) will be DISCARDED.
       ${twin && html`<button class="link" data-click="useRefTwin" data-a0="s:${twin.key}">→ Use “${twin.label}” instead</button>`}`;
     return { tone: 'danger', words };
   }
-  const own = sent.filter(({ shows }) => shows === 'own' || shows === 'person').length;
   const isMissing = sending.noRoom.length > 0 || sending.lost.length > 0;
-  const count = own === attached ? html`✓ All ${attached} sent — the model can use them.` : html`✓ ${own} of ${attached} sent — ${whatOfTheRest(sending)}`;
+  const count = sent.length === attached ? html`✓ All ${attached} sent — the model can use them.` : html`✓ ${sent.length} of ${attached} sent — ${whatOfTheRest(sending)}`;
   if (!followsSketch) return { tone: isMissing ? 'warning' : 'success', words: count };
   const people = covered.length ? ` (${covered.length} character${covered.length > 1 ? 's' : ''})` : '';
   const lock = html`Composition lock: the sketch drives the layout (reference #1), all character photos are still sent${people}.`;
