@@ -67,8 +67,9 @@ export default ts.config(
   mayNotImport(['app/film/**/*.ts'], ORDER.filter((folder) => !['core', 'project', 'film'].includes(folder)), 'The rules of film are pure.'),
   mayNotImport(['app/src/**/*.ts'], PAGES_MAY_NOT, 'Pages reach the main process through the bridge only, and share what lies in common/.', true),
   {
-    files: ['**/*.js', '**/*.mjs'],
+    files: ['**/*.js', '**/*.mjs', '**/*.cjs'],
     ...ts.configs.disableTypeChecked,
     languageOptions: { ...ts.configs.disableTypeChecked.languageOptions, globals: { process: 'readonly', console: 'readonly', URL: 'readonly', setTimeout: 'readonly', performance: 'readonly' } },
   },
+  { files: ['**/*.cjs'], languageOptions: { globals: { require: 'readonly' } }, rules: { '@typescript-eslint/no-require-imports': 'off' } },
 );

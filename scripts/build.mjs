@@ -15,7 +15,14 @@ pageScripts.push({ in: 'test/support/boardHands.ts', out: 'boardHands' });
 await Promise.all([
   build({
     ...common,
-    entryPoints: { main: 'app/main.ts', mcp: 'app/mcp/alone.ts', appUnderTest: 'test/support/appUnderTest.ts' },
+    entryPoints: {
+      main: 'app/main.ts',
+      mcp: 'app/mcp/alone.ts',
+      appUnderTest: 'test/support/appUnderTest.ts',
+      // What is installed before a start is looked for as the studio does.
+      findBrowser: 'app/platform/chromium/findBrowser.ts',
+      findFfmpeg: 'app/render/ffmpeg/find.ts',
+    },
     outdir: 'dist',
     platform: 'node',
     packages: 'external',

@@ -3,50 +3,43 @@
 import { Buffer } from 'node:buffer';
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { accessSync, constants, existsSync, lstatSync, readFileSync, readSync, writeFileSync } from 'node:fs';
+import { accessSync, constants, existsSync, lstatSync, readdirSync, readFileSync, readSync, statSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { isatty } from 'node:tty';
 
 /** Holds the digest of the lock file that the packages were installed from, and which of them are there. */
 const INSTALLED = 'node_modules/.zemro-installed';
 
-const LEAST_NODE = [20, 19];
+const user = process.getuid?.();
 
-function checkNode() {
-  const [major, minor] = process.versions.node.split('.').map(Number);
-  if (major > LEAST_NODE[0] || (major === LEAST_NODE[0] && minor >= LEAST_NODE[1])) return;
-  console.error(`ZEMRO needs Node.js ${LEAST_NODE.join('.')} or newer, and this is ${process.versions.node}. Get it from https://nodejs.org.`);
+/** Whether a program lies on the search path of Linux. */
+const onPath = (name) => (process.env.PATH ?? '').split(delimiter).some((folder) => existsSync(join(folder, name)));
+
+/** What to type where the user may not do it. */
+const asRoot = (...commands) => (onPath('sudo') ? commands.map((command) => `sudo ${command}`).join(' && ') : `as root: ${commands.join(' && ')}`);
+
+/** @param {'start' | 'test'} purpose Starting the studio needs less than testing it does. */
+export async function prepare(purpose) {
+  checkOwner();
+  bringPackages(purpose);
+  if (canBuild()) await import('./build.mjs');
+  await bringPrograms(purpose);
+}
+
+/** Started once as root, the studio leaves files that its user's next start can't replace. */
+function checkOwner() {
+  if (!user || statSync('.').uid !== user) return;
+  const isOthers = (path) => (lstatSync(path, { throwIfNoEntry: false })?.uid ?? user) !== user;
+  const inWay = ['dist', 'node_modules'].filter(
+    (folder) => existsSync(folder) && (isOthers(folder) || readdirSync(folder, { recursive: folder === 'dist' }).some((name) => isOthers(join(folder, name)))),
+  );
+  if (!inWay.length) return;
+  console.error(`ZEMRO was started here by another user, and what that has left can't be renewed. Remove it, then start again:
+  ${asRoot(`rm -r ${inWay.join(' ')}`)}`);
   process.exit(1);
 }
 
-/** @param {string[]} names */
-const onPath = (names) =>
-  names.some((name) =>
-    (process.env.PATH ?? '').split(delimiter).some((folder) => {
-      try {
-        accessSync(join(folder, process.platform === 'win32' ? `${name}.exe` : name), constants.X_OK);
-        return true;
-      } catch {
-        return false;
-      }
-    }),
-  );
-
-const browserIsThere = () =>
-  onPath(['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge', 'microsoft-edge-stable', 'chrome', 'msedge']) ||
-  [
-    '/snap/bin/chromium',
-    '/Applications/Google Chrome.app',
-    '/Applications/Chromium.app',
-    '/Applications/Microsoft Edge.app',
-    'C:/Program Files/Google/Chrome/Application/chrome.exe',
-    'C:/Program Files (x86)/Google/Chrome/Application/chrome.exe',
-    'C:/Program Files (x86)/Microsoft/Edge/Application/msedge.exe',
-  ].some((path) => existsSync(path));
-
-/** @param {'start' | 'test'} purpose Starting the studio needs half of what testing it does. */
-export function bringPackages(purpose) {
-  checkNode();
+function bringPackages(purpose) {
   // Packages linked in from another work tree are looked after there.
   if (lstatSync('node_modules', { throwIfNoEntry: false })?.isSymbolicLink()) return;
   const digest = createHash('sha256').update(readFileSync('package-lock.json')).digest('hex');
@@ -54,13 +47,43 @@ export function bringPackages(purpose) {
   if (installed === digest && (purpose === 'start' || set === 'all')) return;
   console.log('Installing packages …');
   const only = purpose === 'start' && set !== 'all' ? ['--omit=dev'] : [];
-  const { status } = spawnSync('npm', ['install', '--no-save', '--prefer-offline', '--no-audit', '--no-fund', '--loglevel', 'error', ...only], {
+  const canDoWithout = purpose === 'start' && installed;
+  // Without a network, each further try would hold up the start.
+  const tries = canDoWithout ? ['--fetch-retries=0'] : [];
+  const { status } = spawnSync('npm', ['install', '--no-save', '--prefer-offline', '--no-audit', '--no-fund', '--loglevel', 'error', ...only, ...tries], {
     stdio: 'inherit',
     shell: process.platform === 'win32',
   });
   if (status === 0) return writeFileSync(INSTALLED, `${digest} ${only.length ? 'start' : 'all'}`);
-  if (purpose !== 'start' || !installed) process.exit(status || 1);
+  if (!canDoWithout) process.exit(status || 1);
   console.log('The packages could not be updated. ZEMRO starts with those that are there.');
+}
+
+/** Where the program's folder is read-only, it was built by whoever put it there. */
+function canBuild() {
+  try {
+    accessSync(existsSync('dist') ? 'dist' : '.', constants.W_OK);
+    return true;
+  } catch {
+    return !existsSync('dist/main.js');
+  }
+}
+
+/** Looked for as the studio does, so that nothing is missed here that it would find. */
+async function missingPrograms() {
+  const [{ findBrowser }, { findFfmpeg }] = await Promise.all([import('../dist/findBrowser.js'), import('../dist/findFfmpeg.js')]);
+  const isMissing = (find) => {
+    try {
+      return !find(process.platform, process.env);
+    } catch {
+      return true;
+    }
+  };
+  return {
+    browser: isMissing(findBrowser),
+    ffmpeg: isMissing(findFfmpeg),
+    dialogs: process.platform === 'linux' && !onPath('zenity') && !onPath('kdialog'),
+  };
 }
 
 function systemNotes() {
@@ -74,15 +97,20 @@ function systemNotes() {
 /** What the window and burned-in subtitles write with. They come along with programs and are never asked for alone. */
 const FONTS = ['fonts-liberation', 'fonts-dejavu-core', 'fonts-wqy-microhei'];
 
+const INSTALL = ['install', '-y', '--no-install-recommends'];
+
+/** Asks nothing on the way, also through sudo, which hands on no variables by itself. */
+const apt = (...args) => [...(user ? ['sudo'] : []), 'env', 'DEBIAN_FRONTEND=noninteractive', 'apt-get', ...args];
+
 /** Waits for whoever else is installing something. */
-function updateLists(sudo) {
+function updateLists() {
   for (let tries = 0; ; tries += 1) {
-    const [program, ...args] = [...sudo, 'apt-get', 'update', '-qq'];
+    const [program, ...args] = apt('update', '-qq');
     const { status, stderr } = spawnSync(program, args, { stdio: ['inherit', 'ignore', 'pipe'], encoding: 'utf8' });
-    if (status === 0) return;
+    if (status === 0) return true;
     if (tries === 60 || !/could not get lock|unable to lock/i.test(stderr)) {
       console.error(stderr.trim());
-      process.exit(status || 1);
+      return false;
     }
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 5000);
   }
@@ -96,38 +124,41 @@ function saysYes(question) {
   return length > 0 && /^\s*(y|j|$)/i.test(answer.toString('utf8', 0, length));
 }
 
-/** @param {'start' | 'test'} purpose Without FFmpeg or dialogs the studio starts and says what it can't do; tests fail. */
-export function bringPrograms(purpose) {
-  const notes = systemNotes();
-  const isUbuntu = /^ID="?ubuntu/m.test(notes);
-  const hasBrowser = browserIsThere();
-  const goOn = () => (purpose === 'start' && hasBrowser ? undefined : process.exit(1));
-  // Ubuntu has Chromium as a snap only, which no package brings.
-  if (isUbuntu && !hasBrowser) {
-    console.log('ZEMRO needs a browser for its window: Google Chrome (google.com/chrome), or Chromium with\n  sudo snap install chromium');
-  }
-  const missing = [
-    ...(hasBrowser || isUbuntu ? [] : ['chromium', 'chromium-sandbox']),
-    ...(onPath(['ffmpeg']) ? [] : ['ffmpeg']),
-    ...(process.platform !== 'linux' || onPath(['zenity', 'kdialog']) ? [] : ['zenity']),
-  ];
-  if (!missing.length) return hasBrowser ? undefined : process.exit(1);
-  if (!/^ID(_LIKE)?=.*(debian|ubuntu)/m.test(notes)) {
-    console.log(`ZEMRO needs these programs, please install them: ${missing.join(', ')}.`);
-    return goOn();
-  }
-  const install = ['apt-get', 'install', '-y', '--no-install-recommends', ...missing, ...FONTS];
-  const isRoot = process.getuid?.() === 0;
-  if (!isRoot) {
-    console.log(`ZEMRO needs a few programs:\n  sudo apt-get update && sudo ${install.join(' ')}`);
+function install(packages) {
+  const wanted = [...packages, ...FONTS];
+  if (user) {
+    console.log(`ZEMRO needs a few programs:\n  ${asRoot('apt-get update', ['apt-get', ...INSTALL, ...wanted].join(' '))}`);
     // Touching process.stdin would make the terminal one that doesn't wait for an answer.
-    if (!isatty(0) || !onPath(['sudo']) || !saysYes('Install them now? [Y/n] ')) return goOn();
+    if (!isatty(0) || !onPath('sudo') || !saysYes('Install them now? [Y/n] ')) return false;
   }
-  const sudo = isRoot ? [] : ['sudo'];
-  console.log(`Installing ${missing.join(', ')} …`);
-  updateLists(sudo);
-  const [program, ...args] = [...sudo, ...install, '-o', 'DPkg::Lock::Timeout=600'];
-  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
-  const { status } = spawnSync(program, args, { stdio: ['inherit', 'ignore', 'inherit'], env });
-  if (status !== 0) process.exit(status || 1);
+  console.log(`Installing ${packages.join(', ')} …`);
+  if (!updateLists()) return false;
+  const [program, ...args] = apt(...INSTALL, ...wanted, '-o', 'DPkg::Lock::Timeout=600');
+  return spawnSync(program, args, { stdio: 'inherit' }).status === 0;
+}
+
+/** How FFmpeg comes to systems whose programs nobody installs from here. A terminal on Windows knows only what was there before it. */
+const BRING_FFMPEG = { win32: 'FFmpeg: winget install Gyan.FFmpeg, then open a new terminal', darwin: 'FFmpeg: brew install ffmpeg' };
+
+async function bringPrograms(purpose) {
+  const { browser, ffmpeg, dialogs } = await missingPrograms();
+  const notes = systemNotes();
+  const hasApt = /^ID(_LIKE)?=.*(debian|ubuntu)/m.test(notes);
+  // Ubuntu has Chromium as a snap only, which no package brings.
+  const hasChromium = hasApt && !/^ID="?ubuntu/m.test(notes);
+  const packages = [
+    ...(browser && hasChromium ? ['chromium', 'chromium-sandbox'] : []),
+    ...(ffmpeg && hasApt ? ['ffmpeg'] : []),
+    ...(dialogs && hasApt ? ['zenity'] : []),
+  ];
+  const byHand = [
+    ...(browser && !hasChromium ? [`a browser such as Google Chrome${hasApt ? `, or Chromium: ${asRoot('snap install chromium')}` : ''}`] : []),
+    ...(ffmpeg && !hasApt ? [BRING_FFMPEG[process.platform] ?? 'FFmpeg'] : []),
+    ...(dialogs && !hasApt ? ['zenity or kdialog'] : []),
+  ];
+  if (byHand.length) console.log(['ZEMRO needs these programs, please install them:', ...byHand].join('\n  '));
+  const areBrought = !packages.length || install(packages);
+  if (areBrought && !byHand.length) return;
+  // Without FFmpeg or dialogs the studio starts and says what it can't do.
+  if (purpose === 'test' || browser) process.exit(1);
 }

@@ -1,21 +1,8 @@
 // `npm start`: brings what is missing, builds, and opens the studio.
 import { spawn } from 'node:child_process';
-import { accessSync, constants, existsSync } from 'node:fs';
-import { bringPackages, bringPrograms } from './setup.mjs';
+import { prepare } from './setup.mjs';
 
-/** Where the program's folder is read-only, it was built by whoever put it there. */
-function canBuild() {
-  try {
-    accessSync(existsSync('dist') ? 'dist' : '.', constants.W_OK);
-    return true;
-  } catch {
-    return !existsSync('dist/main.js');
-  }
-}
-
-bringPackages('start');
-bringPrograms('start');
-if (canBuild()) await import('./build.mjs');
+await prepare('start');
 const studio = spawn(process.execPath, ['--enable-source-maps', 'dist/main.js', ...process.argv.slice(2)], {
   stdio: 'inherit',
   // Pictures being shrunk would take all of Node's usual four threads, and the pages' files would wait for them.

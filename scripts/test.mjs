@@ -3,7 +3,7 @@ import { spawnSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
-import { bringPackages, bringPrograms } from './setup.mjs';
+import { prepare } from './setup.mjs';
 
 const testFiles = (folder) =>
   readdirSync(folder, { recursive: true })
@@ -23,9 +23,7 @@ const wanted = process.argv.slice(2);
 const LIMIT_MS = 10 * 60_000;
 const runner = ['--import', 'tsx', '--test', `--test-timeout=${LIMIT_MS}`];
 
-bringPackages('test');
-bringPrograms('test');
-step('build', process.execPath, ['scripts/build.mjs']);
+await prepare('test');
 if (wanted.length) {
   step('tests', process.execPath, [...runner, ...wanted]);
 } else {

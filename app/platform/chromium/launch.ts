@@ -55,7 +55,7 @@ const flags = (options: WindowOptions, port: number): string[] => [
   '--force-dark-mode',
   '--disable-quic',
   // Pages that were left would be kept, with the whole film, for a way back that there is not.
-  '--disable-features=BackForwardCache,Translate,MediaRouter,OptimizationHints,InterestFeedContentSuggestions,AutofillServerCommunication',
+  '--disable-features=BackForwardCache,MediaRouter,OptimizationHints,InterestFeedContentSuggestions,AutofillServerCommunication',
   // Local storage keeps what a film has yet to be told. Otherwise it reaches the disk many seconds later.
   '--enable-aggressive-domstorage-flushing',
   '--hide-crash-restore-bubble',

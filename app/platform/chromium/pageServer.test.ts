@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { createHash } from 'node:crypto';
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { get, type IncomingHttpHeaders } from 'node:http';
 import { tmpdir } from 'node:os';
@@ -11,7 +12,8 @@ test('only the studio’s own window is served, and only with pages', async (t) 
   const folder = mkdtempSync(join(tmpdir(), 'zemro-pages-'));
   mkdirSync(join(folder, 'src'));
   writeFileSync(join(folder, 'secret.js'), 'x');
-  writeFileSync(join(folder, 'src', 'a.html'), '<p>A');
+  // As it lies on Windows; browsers see line feeds alone.
+  writeFileSync(join(folder, 'src', 'a.html'), '<script type="importmap">\r\n{}\r\n</script>');
   writeFileSync(join(folder, 'src', 'a.ts'), 'x');
   const server = await startPageServer([join(folder, 'src')]);
   t.after(() => server.close());
@@ -30,7 +32,9 @@ test('only the studio’s own window is served, and only with pages', async (t) 
 
   const page = await ask('/a.html', { host, cookie });
   assert.equal(page.status, 200);
-  assert.match(String(page.headers['content-security-policy']), /default-src 'self'/);
+  const policy = String(page.headers['content-security-policy']);
+  assert.match(policy, /default-src 'self'/);
+  assert.ok(policy.includes(`script-src 'self' 'sha256-${createHash('sha256').update('\n{}\n').digest('base64')}'`), policy);
   const refused: [string, Record<string, string>, number][] = [
     ['/a.html', { host }, 403],
     ['/a.html', { host, cookie: `${server.cookie}=guess` }, 403],

@@ -38,7 +38,8 @@ const OUTSIDE_HOSTS = [
 ];
 
 function contentPolicy(page: string): string {
-  const inline = [...page.matchAll(/<script type="importmap">([\s\S]*?)<\/script>/g)].map(
+  // A browser reads every line end as a line feed, and takes the digest of what it has read.
+  const inline = [...page.replace(/\r\n?/g, '\n').matchAll(/<script type="importmap">([\s\S]*?)<\/script>/g)].map(
     ([, text]) => `'sha256-${createHash('sha256').update(text!).digest('base64')}'`,
   );
   const outside = OUTSIDE_HOSTS.join(' ');

@@ -1,6 +1,7 @@
 import { mkdir, readFile, readlink, rm } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { dirname, join, posix } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import { isDict, type Dict } from '../../core/values.ts';
 import { atomicWrite } from '../../files/atomicWrite.ts';
 import type { Folders } from '../folders.ts';
@@ -32,16 +33,24 @@ async function readPreferences(file: string): Promise<Dict> {
   }
 }
 
-/** Keys have their own place in the system's key store. The browser would offer to keep them as well, and fill them in as passwords. */
-export async function keepNoLogins(profile: string): Promise<void> {
+/**
+ * Keys have their own place in the system's key store. The browser would offer to keep them as well, and fill them in as
+ * passwords. And it would offer to translate the studio as soon as a page speaks another language than the system.
+ */
+export async function keepBrowserSilent(profile: string): Promise<void> {
   const file = join(profile, 'Default', 'Preferences');
   await Promise.all(KEPT_LOGINS.map((name) => rm(join(dirname(file), name), { force: true })));
   const preferences = await readPreferences(file);
-  const own = isDict(preferences.profile) ? preferences.profile : {};
-  if (preferences.credentials_enable_service === false && own.password_manager_enabled === false) return;
-  const changed = { ...preferences, credentials_enable_service: false, profile: { ...own, password_manager_enabled: false } };
+  const part = (name: string): Dict => (isDict(preferences[name]) ? preferences[name] : {});
+  const silent = {
+    ...preferences,
+    credentials_enable_service: false,
+    profile: { ...part('profile'), password_manager_enabled: false },
+    translate: { ...part('translate'), enabled: false },
+  };
+  if (isDeepStrictEqual(silent, preferences)) return;
   await mkdir(dirname(file), { recursive: true });
-  await atomicWrite(file, JSON.stringify(changed));
+  await atomicWrite(file, JSON.stringify(silent));
 }
 
 /** Where the browser keeps the pages' storage. A snap may not write to the hidden folders that programs keep their data in. */
