@@ -26,7 +26,7 @@ export type FilmWork = Work & {
 };
 
 /** Probes many files, each once, a few at a time. */
-function probing(program: string, signal: AbortSignal): (path: string) => Promise<Probed> {
+export function probing(program: string, signal?: AbortSignal): (path: string) => Promise<Probed> {
   const inTurn = limited(8);
   const known = new Map<string, Promise<Probed>>();
   return (path) => {

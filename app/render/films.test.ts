@@ -115,6 +115,15 @@ test('a shot makes room for its line only where that is heard or read', async (t
   }
 });
 
+test('a slow style plays a clip to its end, and never holds its last frame', async (t) => {
+  const { api, film } = await openStudio(t);
+  const items = [{ id: 'a', video: 'red.mp4', duration: 1.5 }, { id: 'b', src: 'green.png', duration: 1.5 }];
+  const plan = await api.cutPlan({ items, key: 'doku' });
+  assert.deepEqual(plan.ok && plan.items.map(({ duration }) => duration), [2, 3]);
+  assert.ok((await api.assembleFinalCut({ ...FORMAT, items, cutTemplate: 'doku', hardCuts: true })).ok);
+  assert.equal((await look(film)).frames, 5 * 24);
+});
+
 test('a timeline is exported as it was laid out', async (t) => {
   const subtitles = [{ id: 'c', start: 3.5, end: 4.5, text: 'Here.', speaker: '' }];
   const { api, film } = await openStudio(t, { timeline: { videoClips: [], overlayClips: [], audioTracks: [], subtitles } });

@@ -32,6 +32,7 @@ export type CutShot = {
   beatId: string;
   grade: Grade | null;
   voSec?: number;
+  clipSec?: number;
 };
 
 /** Shots of a page as they lie on disk; none for one that has neither a clip nor a still there. */
@@ -47,6 +48,7 @@ export function readShots(
       if (!video && !still) return null;
       const voAudioPath = useVoices ? await there(item.voAudio, SMALLEST_SOUND) : '';
       const voSec = voAudioPath ? (await probe(voAudioPath)).dur : 0;
+      const clip = video ? await probe(video) : null;
       return {
         id: item.id,
         kind: video ? ('clip' as const) : ('still' as const),
@@ -56,13 +58,14 @@ export function readShots(
         lockDur: Boolean(item.lockDur),
         audioPath: await there(item.audio),
         voAudioPath,
-        clip: video ? await probe(video) : null,
+        clip,
         muteClipAudio: Boolean(item.muteClipAudio),
         vo: item.vo ?? '',
         voSpeaker: item.voSpeaker ?? '',
         beatId: item.beatId ?? '',
         grade: await grades.bakeGrade(colorGrade, item.grade),
         ...(voSec > 0 && { voSec }),
+        ...(clip && { clipSec: clip.dur }),
       };
     }),
   );

@@ -8,11 +8,11 @@ import { VIDEO_EXTS } from '../core/mediaExtensions.ts';
 import type { Studio } from '../studio.ts';
 import { cutFilm } from './cutFilm.ts';
 import { FILM_JOB, readFormat, writeFilm } from './filmJob.ts';
-import type { FilmWork } from './filmWork.ts';
+import { fileThere, type FilmWork, probing } from './filmWork.ts';
 import { learnCut } from './learnCut.ts';
 import { changeLearnedStyles, loadLearnedStyles } from './learnedStyles.ts';
 import { exportTimeline } from './timelineExport.ts';
-import type { Cancelled, Delivered, Rendering } from './types.ts';
+import type { Cancelled, CutPlanRequest, Delivered, Rendering } from './types.ts';
 
 type RenderMember =
   | 'assembleFinalCut' | 'assembleFromTimeline' | 'cancelFinalCut' | 'cutPlan' | 'pickReferenceVideo' | 'analyzeReferenceCut'
@@ -40,6 +40,19 @@ export function renderHandlers(studio: Studio): Handlers<RenderMember> {
     }, render);
   }
 
+  /** Shots with the lengths of their clips, as far as those can be measured. */
+  async function withClipLengths(shots: CutPlanRequest['items']): Promise<CutPlanRequest['items']> {
+    const open = openFilm(session);
+    if (!open.ok || !studio.ffmpeg) return shots;
+    const probe = probing(studio.ffmpeg);
+    return Promise.all(
+      shots.map(async (shot) => {
+        const clip = await fileThere(open.film.folder, shot.video);
+        return clip ? { ...shot, clipSec: (await probe(clip)).dur } : shot;
+      }),
+    );
+  }
+
   return {
     assembleFinalCut(film) {
       const items = listOrEmpty(film?.items);
@@ -61,9 +74,10 @@ export function renderHandlers(studio: Studio): Handlers<RenderMember> {
     },
 
     cutPlan: (cut) =>
-      answering(() => {
-        const shots = listOrEmpty(cut?.items);
-        if (!shots.length) return refuse('No shots');
+      answering(async () => {
+        const given = listOrEmpty(cut?.items);
+        if (!given.length) return refuse('No shots');
+        const shots = await withClipLengths(given);
         const { items, ...rest } = applyCutTemplate(shots, cut.key || DEFAULT_KEY);
         return { ok: true as const, items: items.map(({ id, duration }) => ({ id, duration })), ...rest };
       }),

@@ -204,7 +204,11 @@ export type TimelineExportAnswer =
   | Rendering
   | Cancelled;
 
-export type CutPlanRequest = { items: (CutItem & { id: string })[]; key?: string | CutTemplate };
+export type CutPlanRequest = {
+  /** Shots in film order; their clips are measured. */
+  items: (CutItem & { id: string; video?: string })[];
+  key?: string | CutTemplate;
+};
 export type CutPlan = {
   /** The new length of each shot, in order. */
   items: { id: string; duration: number }[];

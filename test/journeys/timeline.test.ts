@@ -165,7 +165,7 @@ test('three hundred clips on six tracks are edited, cut by a style and taken bac
   const [base, ...above] = await tracks();
   assert.deepEqual([base![149]!.startTime, above], [299, before.slice(1)]);
   await choose('film', 'tlAutoCut');
-  await notice(/150 clips cut/);
+  await notice(/150 shots cut/);
   assert.notDeepEqual(frames((await tracks())[0]!), frames(base!));
   await press('Ctrl+z');
   assert.deepEqual(await tracks(), [base, ...above]);

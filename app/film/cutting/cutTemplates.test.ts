@@ -33,6 +33,11 @@ test('shots take the lengths of the template, and no spoken line is cut off', ()
       [{ duration: -1 }, {}, { duration: '9' as unknown as number }],
       [3, 3, 3],
     ],
+    [
+      'silent clips play to their end and no further', 'drama',
+      [{ duration: 3, clipSec: 5 }, { duration: 3, clipSec: 4 }, { duration: 2, clipSec: 1 }, { duration: 3, clipSec: 3, vo: SIX_WORDS }],
+      [4.08, 4, 2, 4.4],
+    ],
     ['a learned pacing curve', learned, Array<CutItem>(3).fill({ duration: 3 }), [3.6, 3, 2.4]],
     ['a learned template with missing fields', { mod: 2 } as CutTemplate, [{ duration: 3 }], [6]],
   ];

@@ -7,6 +7,8 @@ export { CUT_TEMPLATES, DEFAULT_KEY, type CutTemplate, type CutTemplateKey } fro
 /** What the retiming reads of a shot; everything else on it is carried through. */
 export type CutItem = {
   duration?: number;
+  /** The measured length of the shot's clip. */
+  clipSec?: number;
   /** The measured length of the shot's voice recording. */
   voSec?: number;
   vo?: string;
@@ -80,7 +82,9 @@ function retimed(item: CutItem, i: number, count: number, template: CutTemplate)
   if (spoken > 0) return spoken;
   const pace = pacingFactor(template.pacing, count > 1 ? i / (count - 1) : 0);
   const varied = base * template.mod * pace * (1 + template.rhythm * rhythmVariation(i));
-  return Math.min(Math.max(template.max, base), Math.max(template.min, varied));
+  // Beyond its clip a shot would stand still.
+  const footage = isPositive(item.clipSec) ? Math.max(item.clipSec, base) : Infinity;
+  return Math.min(footage, Math.max(template.max, base), Math.max(template.min, varied));
 }
 
 /**

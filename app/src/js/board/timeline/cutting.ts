@@ -42,9 +42,9 @@ async function autoCut(): Promise<void> {
   const items = planItems(editNow(), shotsNow());
   const plan = await answering(() => api.cutPlan({ items, key: templateFor(styleNow(), styles) }));
   if (!plan.ok) return toast(`AUTO CUT: ${plan.error}`);
-  change('Auto Cut', (edit) => applyPlan(edit, plan));
+  change('Auto Cut', (edit) => applyPlan(edit, plan, shotsNow()));
   const locked = items.filter(({ lockDur }) => lockDur).length;
-  toast(`⚡ ${items.length} clips cut${locked ? `. ${locked} kept their locked length: unlock them in the Timeline menu for another style.` : ''}`, locked ? 6000 : 0);
+  toast(`⚡ ${items.length} shots cut${locked ? `. ${locked} kept their locked length: unlock them in the Timeline menu, or on their cards, for another style.` : ''}`, locked ? 6000 : 0);
 }
 
 publish({

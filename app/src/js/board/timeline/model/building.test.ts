@@ -1,10 +1,11 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { clip, editOf, numbering, shotsOf, writtenEdit } from '../../../../../../test/support/timelineNotation.ts';
+import { applyCutTemplate } from '../../../../../film/cutting/cutTemplates.ts';
 import type { Shot, Timeline } from '../../../../../project/records.ts';
 import { applyPlan, planItems } from './autoCut.ts';
 import { follow, forgetRemoved, readEdit, resetToStoryboard, type Source } from './building.ts';
-import { move, remove } from './changes.ts';
+import { move, remove, setLock } from './changes.ts';
 import type { Edit } from './clips.ts';
 import { cuesFromVoices } from './cues.ts';
 import { fitToVoices, laySounds, layVoices, mergeBeat, rebuildVoices, spokenBeats } from './voices.ts';
@@ -132,19 +133,38 @@ test('subtitles last as long as what is heard', () => {
   ]);
 });
 
-test('a plan gives every clip its length, and voices go with their pictures', () => {
-  const shots = shotsOf(recorded('A', { beatId: 'x' }), { id: 'B' });
-  const edit = editOf({ clips: 'A 1-3 B 5-6 A2 6-7', sounds: 'a 1-3' });
-  edit.clips[2]!.shotId = 'A';
+/** The main track as a planner that changes no shot would cut it. */
+const cutAgain = (edit: Edit, shots: ReturnType<typeof shotsOf>): Edit => {
+  const { items, transition, audio, hardCutEdges } = applyCutTemplate(planItems(edit, shots), 'uniform');
+  return applyPlan(edit, { items, transition, audio, hardCutEdges }, shots);
+};
+const unlocked = (edit: Edit): Edit => setLock(edit, 'all', false);
+
+test('an automatic cut begins with the lengths of the cards, however often it is made', () => {
+  const shots = shotsOf(recorded('A', { duration: 6 }), { id: 'B', duration: 8, lockDur: true, video: 'b.mp4' }, { id: 'C' });
+  const edit = editOf({ clips: 'A 1-3 A2 3-4 B 5-6 C 6-7 D 7-9', sounds: 'a 1-3' });
+  Object.assign(edit.clips[1]!, { shotId: 'A', clipIn: 2 });
+  edit.clips[3]!.lockDur = true;
   assert.deepEqual(planItems(edit, shots), [
-    { id: 'A', duration: 2, lockDur: false, beatId: 'x', vo: 'A speaks.', voSec: 2 },
-    { id: 'B', duration: 1, lockDur: false, beatId: undefined, vo: '', voSec: undefined },
-    { id: 'A2', duration: 1, lockDur: false, beatId: 'x' },
+    { id: 'A', duration: 6, lockDur: false, beatId: undefined, video: '', vo: 'A speaks.', voSec: 2 },
+    { id: 'B', duration: 8, lockDur: true, beatId: undefined, video: 'b.mp4', vo: '', voSec: undefined },
+    { id: 'C', duration: 1, lockDur: true, beatId: undefined, video: '', vo: '', voSec: undefined },
+    { id: 'D', duration: 3, lockDur: false, beatId: undefined, video: undefined },
   ]);
-  const items = [{ id: 'A', duration: 2.5 }, { id: 'B', duration: 0.51 }, { id: 'A2', duration: 1 }];
-  const plan = { items, transition: { type: 'crossfade' as const, duration: 0.4 }, audio: { fade: 0.2, normalize: true }, hardCutEdges: [] };
-  const cut = applyPlan(edit, plan);
-  assert.equal(writtenEdit(cut), 'A 0-2.5 B 2.5-3 A2 3-4 | a 0-2');
-  assert.deepEqual(cut.transition, { type: 'crossfade', duration: 0.4, audioFade: 0.2, normalize: true });
+  const cut = cutAgain(edit, shots);
+  assert.equal(writtenEdit(cut), 'A 0-0.83 A2 0.83-2.5 B 2.5-10.5 C 10.5-11.5 D 11.5-14.5 | a 0-2');
+  assert.deepEqual(cut.transition, { type: 'cut', duration: 0, audioFade: 0, normalize: false });
   assert.ok(cut.clips.every(({ lockDur }) => lockDur));
+  assert.equal(writtenEdit(cutAgain(cut, shots)), writtenEdit(cut));
+  assert.equal(writtenEdit(cutAgain(unlocked(cut), shots)), writtenEdit(cut).replace(/C.*-14.5/, 'C 10.5-13.5 D 13.5-16.5'));
+});
+
+test('pieces of a shot never show the same twice, and a recording counts to the end of its last piece', () => {
+  const shots = shotsOf(recorded('A', { duration: 4 }), { id: 'B' });
+  const edit = editOf({ clips: 'A 0-1 B 1-4 A2 4-7 A3 7-9', sounds: 'a 0-1 a2 4-7' });
+  for (const clip of edit.clips) if (clip.id !== 'B') clip.shotId = 'A';
+  edit.clips[2]!.clipIn = 1;
+  Object.assign(edit.audioTracks[1]!, { shotId: 'A', inOffset: 3.5 });
+  // The third one is a copy of the first.
+  assert.equal(writtenEdit(cutAgain(edit, shots)).split(' | ')[0], 'A 0-1 B 1-4 A2 4-10 A3 10-14');
 });
