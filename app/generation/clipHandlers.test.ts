@@ -3,6 +3,7 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
+import sharp from 'sharp';
 import { filmAtWork } from '../../test/support/filmAtWork.ts';
 import { picture } from '../../test/support/media.ts';
 import { isFile } from '../files/exists.ts';
@@ -44,6 +45,23 @@ test('a clip starts on the shot’s still and moves as the shot says', async (t)
   await patchShot(folder, 'one', (fresh) => void (fresh.srcLast = fresh.src));
   assert.ok((await generateVideo({ ...wish, useLastFrame: true })).ok);
   assert.equal(providers.orders.at(-1)!.input.last_image, undefined);
+});
+
+test('a clip is as long as its line, and shaped like its still, unless somebody says otherwise', async (t) => {
+  const vo = 'Nobody has lit the lamp up there since the storm took the bridge away';
+  const { providers, studio, folder } = await filmAtWork(t, [{ id: 'one', code: 'S01', src: 'tall.jpg', desc: 'A lighthouse', duration: 4, vo }]);
+  await writeFile(join(folder, 'tall.jpg'), await sharp(await picture(1)).rotate(90).toBuffer());
+  const cases: [wish: object, duration: number, ratio: string][] = [
+    [{ modelKey: 'veo-3.1-i2v' }, 8, '9:16'],
+    [{ modelKey: 'kie:seedance-2-fast-i2v' }, 8, 'adaptive'],
+    [{ modelKey: 'veo-3.1-i2v', duration: 4, ratio: '16:9' }, 4, '16:9'],
+    [{ modelKey: 'seedance-2-t2v' }, 8, '9:16'],
+  ];
+  for (const [wish, ...expected] of cases) {
+    assert.ok((await clipHandlers(studio).generateVideo({ shotId: 'one', modelKey: '', ...wish })).ok);
+    const { duration, ratio, aspect_ratio: shape } = providers.orders.at(-1)!.input;
+    assert.deepEqual([duration, ratio ?? shape], expected, JSON.stringify(wish));
+  }
 });
 
 test('many clips are as long as their shots and lines need', async (t) => {

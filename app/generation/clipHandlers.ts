@@ -6,6 +6,7 @@ import { placeOfShot } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import { allVideoModels } from '../providers/index.ts';
 import { extractVideoPoster } from '../render/ffmpeg/probes.ts';
+import { readSetting } from '../settings/settings.ts';
 import type { Studio } from '../studio.ts';
 import { clipJob, clipKey, CLIPS_JOB, runClips } from './runs/clips.ts';
 import { generateVideoForShot } from './shotGen/clip.ts';
@@ -41,7 +42,7 @@ export function clipHandlers(studio: Studio): Handlers<ClipMember> {
           const proj = await loadProject(folder);
           const shot = placeOfShot(proj, shotId)?.shot;
           if (!shot) return refuse(`Shot not found: ${shotId}`);
-          return generateVideoForShot(web, { ...wish, folder, proj, shot, apiKey, extractPoster }, { ...job, onProgress });
+          return generateVideoForShot(web, { ...wish, folder, proj, shot, apiKey, extractPoster, usualSize: readSetting(studio, 'defaultImageSize') }, { ...job, onProgress });
         });
         return answer.ok ? answer : { ...answer, shotId };
       } catch (error) {

@@ -9,6 +9,7 @@ import { clipPrice } from '../../providers/prices.ts';
 import type { VideoModel } from '../../providers/types.ts';
 import { extractVideoPoster } from '../../render/ffmpeg/probes.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
+import { readSetting } from '../../settings/settings.ts';
 import { runBatch, type Batch } from '../batch.ts';
 import { generateVideoForShot } from '../shotGen/clip.ts';
 import type { BatchAnswer, ClipBatch } from '../types.ts';
@@ -91,7 +92,8 @@ export const runClips = (machine: Machine, film: Film, batch: ClipBatch, client:
       async make({ shot, proj }, tell, job) {
         const { folder } = film;
         const motionOverride = readsStills && model.mode === 'i2v' ? await groundMotion(machine, { folder, proj, shot }, job.signal) : '';
-        const order = { ...wish, folder, proj, shot, apiKey, extractPoster, withRefBacked: true, duration: secondsOf(shot), motionOverride };
+        const usualSize = readSetting(machine, 'defaultImageSize');
+        const order = { ...wish, folder, proj, shot, apiKey, extractPoster, usualSize, withRefBacked: true, duration: secondsOf(shot), motionOverride };
         return generateVideoForShot(web, order, { ...job, onProgress: (step) => tell(step) });
       },
     });

@@ -1,11 +1,15 @@
 import { dirname, join, posix, resolve } from 'node:path';
 import { withoutExtension } from '../../core/fileNames.ts';
 import { timeStamp } from '../../core/ids.ts';
+import { pictureSize } from '../../files/picture.ts';
+import { clipLengthFor } from '../../film/cutting/clipLength.ts';
 import { endFrameOf } from '../../film/endFrame.ts';
 import { clipPrompt, type PromptWish } from '../../film/prompts/shotPrompt.ts';
+import { stillSizeOf } from '../../film/shape.ts';
 import type { Run, Web } from '../../net/web.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import { videoModelDefForKey } from '../../providers/index.ts';
+import { clipRatioFor } from '../../providers/sizes.ts';
 import { generateAndSave, type ClipGenResult } from '../videoGen.ts';
 import type { Bought, ClipSettings, ShotVideoResult } from '../types.ts';
 import { shownBy } from './history.ts';
@@ -30,6 +34,8 @@ export type ClipOptions = ClipSettings &
     /** Takes the place of the shot's own motion text. */
     motionOverride?: string | null;
     useLastFrame?: boolean;
+    /** Of stills, as the settings have it. */
+    usualSize: string;
     extractPoster?: ExtractPoster | null;
   };
 
@@ -49,22 +55,23 @@ export async function attachClip(
 
 /** Makes a clip from a shot's still and words, and puts it there. */
 export async function generateVideoForShot(web: Web, options: ClipOptions, run: Run): Promise<ShotVideoResult> {
-  const { folder, proj, shot, modelKey, apiKey, duration, resolution, ratio, generateAudio, customPrompt, motionOverride } = options;
+  const { folder, proj, shot, modelKey, apiKey, resolution, generateAudio, customPrompt, motionOverride } = options;
   const model = videoModelDefForKey(modelKey);
   if (!model) throw new Error(`Unknown video model: ${modelKey}`);
   const cast = model.mode === 'ref2v' ? await castReferencesOf({ proj, shot, folder }) : [];
   const prompt =
     customPrompt && options.promptIsComposed ? customPrompt : clipPrompt(proj, shot, cast, { ...options, customPrompt: customPrompt || motionOverride });
   const frame = (path: string): string | undefined => (path ? resolve(folder, path) : undefined);
+  const shape = (shot.src && (await pictureSize(resolve(folder, shot.src)))) || stillSizeOf(proj, options.usualSize);
   const made = await generateAndSave(
     web,
     {
       apiKey,
       modelKey,
       prompt,
-      duration,
+      duration: options.duration || clipLengthFor(model, shot),
       resolution,
-      ratio,
+      ratio: options.ratio || clipRatioFor(model, shape),
       generateAudio,
       projectFolder: folder,
       shotId: shot.id,
