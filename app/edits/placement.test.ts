@@ -117,8 +117,12 @@ test('the first reference of a shot leads its composition', () => {
   assert.equal(set({ references: ['c.png'], mode: 'add' }).compositionLock, false);
   assert.deepEqual(Object.keys(shot!.refNotes), ['a.png']);
   for (const input of [{}, { reference: '' }, { references: Array(9).fill('x.png') }]) assert.ok(set(input).error);
-  assert.deepEqual(set({ references: [] }).was, ['a.png', 'b.png', 'c.png']);
-  assert.deepEqual([shot!.references, shot!.refNotes], [[], undefined]);
+  set({ reference: 'd.png', mode: 'add', note: 'the lamp' });
+  assert.deepEqual([shot!.refNotes['a.png'].length, shot!.refNotes['d.png'], shot!.refNotes['b.png']], [600, 'the lamp', undefined]);
+  assert.equal(set({ references: ['e.png', 'a.png'], compositionLock: true }).compositionLock, true);
+  assert.equal(set({ references: ['a.png'] }).compositionLock, true);
+  assert.deepEqual(set({ references: [] }).was, ['a.png']);
+  assert.deepEqual([shot!.references, shot!.refNotes, shot!.compositionLock], [[], undefined, undefined]);
 });
 
 test('a reference is a picture in the film, or a shot that has one', async () => {

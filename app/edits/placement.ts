@@ -24,9 +24,13 @@ export type ReferencesSet = {
   note: string;
 };
 
-function notesFor(shot: Shot, references: readonly string[], note: string): Record<string, string> {
+/** A note is about the pictures that it came with. */
+function notesFor(shot: Shot, references: readonly string[], named: readonly string[], note: string): Record<string, string> {
   const old: Dict = isDict(shot.refNotes) ? shot.refNotes : {};
-  const notes = references.map((path) => [path, cutText(note || (Object.hasOwn(old, path) ? old[path] : ''), LONGEST_NOTE)] as const);
+  const notes = references.map((path) => {
+    const text = (named.includes(path) && note) || (Object.hasOwn(old, path) ? old[path] : '');
+    return [path, cutText(text, LONGEST_NOTE)] as const;
+  });
   return Object.fromEntries(notes.filter(([, text]) => text));
 }
 
@@ -54,9 +58,11 @@ export const applyShotReferences: Edit<ReferencesSet> = (project, input) => {
 
   const was = [...shot.references];
   const references = [...new Set(input.mode === 'add' ? [...was, ...paths] : paths)];
-  const notes = notesFor(shot, references, wordsIn(input, 'note'));
+  const notes = notesFor(shot, references, paths, wordsIn(input, 'note'));
   const isFirst = !was.length && references.length > 0;
-  const isLocked = typeof input.compositionLock === 'boolean' ? input.compositionLock : isFirst || shot.compositionLock === true;
+  const wantsLock = typeof input.compositionLock === 'boolean' ? input.compositionLock : isFirst || shot.compositionLock === true;
+  // Left behind, it would make a layout of whatever picture comes next.
+  const isLocked = references.length > 0 && wantsLock;
   shot.references = references;
   if (Object.keys(notes).length) shot.refNotes = notes;
   else delete shot.refNotes;

@@ -36,11 +36,14 @@ const ROLES = {
   person: '',
 } satisfies Record<Reference['shows'], string>;
 
-/** How the author wants single references to be read. */
+const SAME_MOMENT = 'the same moment from another angle: same people, clothes, place and light; only the camera differs';
+
+/** How single references are to be read: as the author says, and as what they are. */
 const notesOn = (references: readonly Reference[], { refNotes = {} }: Shot): string[] =>
-  references.flatMap(({ path }, index) =>
-    refNotes[path] ? `REFERENCE ${index + 1} — how to read it: ${refNotes[path]}` : [],
-  );
+  references.flatMap(({ path, shows }, index) => [
+    ...(shows === 'moment' ? [`REFERENCE ${index + 1} — ${SAME_MOMENT}`] : []),
+    ...(refNotes[path] ? [`REFERENCE ${index + 1} — how to read it: ${refNotes[path]}`] : []),
+  ]);
 
 export type StillPromptWish = PromptWish & {
   /** The custom prompt is the action alone; without this it holds style, cast and bible already. */
@@ -63,7 +66,7 @@ export function stillPrompt(project: Project, shot: Shot, references: readonly R
     vantage: shot.vantage,
     cameraLead: cameraLeadFor(shot.cameraType, shot.angle, shot.view),
     cineBlock: customCine ?? (shot.cine || project.ai.image?.cineDefault),
-    refOrder: references.map(({ shows, name }) => ({ label: name ?? ROLES[shows], person: shows === 'person' })),
+    refOrder: references.map(({ shows, name }) => ({ label: name ?? ROLES[shows], person: Boolean(name) })),
     refsPresent: references.length > 0,
     locationRef: references.some(({ shows }) => shows === 'place'),
     compositionLead: layout >= 0,

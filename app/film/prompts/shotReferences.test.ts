@@ -40,6 +40,20 @@ test('a shot sends its own pictures first, and no person takes another one’s p
 test('the angles of a moment are staged like its master', () => {
   const project = film([{ beatId: 'b', src: 'x/one.jpg' }, { beatId: 'b', angle: 'Master', src: 'x/two.jpg' }, { beatId: 'b' }, {}]);
   assert.deepEqual([0, 1, 2, 3].map((at) => sent(project, undefined, at)), ['two', '', 'two', '']);
+  const drawn = film([{ beatId: 'b', src: 'x/panel.jpg', references: ['x/panel.jpg'] }, { beatId: 'b' }]);
+  assert.equal(sent(drawn, undefined, 1), '');
+});
+
+test('each picture goes with words that are true of it', () => {
+  const project = film([
+    { beatId: 'b', src: 'x/one.jpg' },
+    { beatId: 'b', desc: 'Tom waits', references: ['refs/lamp.jpg', 'characters/mara1.jpg'], refNotes: { 'refs/lamp.jpg': 'the lamp' }, characters: ['tom'] },
+  ]);
+  const shot = boardShots(project)[1]!;
+  const prompt = stillPrompt(project, shot, stillReferences(project, shot, {}), { tails: { qualityBoost: '', compositionHint: '' } });
+  assert.match(prompt, /REFERENCE 1 — the same moment from another angle: same people.*REFERENCE 2 — how to read it: the lamp\./);
+  assert.match(prompt, /2\) a reference for this shot, 3\) Mara Vell, 4\) Tom/);
+  assert.doesNotMatch(prompt, /REFERENCE 3 —/);
 });
 
 test('tags that nobody chose count as far as the shot’s words agree', () => {

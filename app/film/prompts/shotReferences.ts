@@ -11,7 +11,7 @@ export type Reference = {
   path: string;
   /** An earlier still of the same moment, the shot's own, its place, or a person. */
   shows: 'moment' | 'own' | 'place' | 'person';
-  /** Of a person. */
+  /** Of the person it shows. */
   name?: string;
 };
 
@@ -56,10 +56,13 @@ export function momentsOf(project: Pick<Project, 'acts'>): Moments {
   return moments;
 }
 
+/** A still that is also what it was to be made from was drawn or supplied: people, clothes and light are not in it yet. */
+const isDraft = ({ src, references }: Shot): boolean => src === references[0];
+
 /** The still that all other angles of a moment are staged like; none for the shot that holds it. */
 export function momentStill(moments: Moments, { id, beatId }: Shot): string {
   const primary = beatId ? moments.get(beatId) : undefined;
-  return !primary || primary.id === id ? '' : primary.src;
+  return !primary || primary.id === id || isDraft(primary) ? '' : primary.src;
 }
 
 const PLACE_VIEWS = ['establishing', 'reverse', 'corner-left', 'corner-right', 'high-angle', 'entrance', 'detail'];
@@ -94,6 +97,9 @@ export function plateFor({ references }: Location, { view, cameraType, angle }: 
   return wanted.map((one) => plates.find((plate) => viewIn(plate) === one)).find(Boolean) ?? plates[0];
 }
 
+const whoseIs = ({ characters }: Project, path: string): string | undefined =>
+  characters.find(({ references }) => references.includes(path))?.name;
+
 /** The references of a still as they are sent. A page asks without `isThere`, since it can't look. */
 export function stillReferences(
   project: Project,
@@ -108,7 +114,7 @@ export function stillReferences(
   const plate = location && plateFor(location, shot, isThere);
   const all: Reference[] = [
     { path: moment, shows: 'moment' },
-    ...shot.references.map((path): Reference => ({ path, shows: 'own' })),
+    ...shot.references.map((path): Reference => ({ path, shows: 'own', name: whoseIs(project, path) })),
     { path: plate ?? '', shows: 'place' },
     ...castPhotos(project, shot, cap, isThere),
   ];

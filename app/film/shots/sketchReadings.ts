@@ -1,8 +1,10 @@
+const COMPOSITION = 'The rough sketch shows the intended composition';
+
 /** How a model is told to look at a sketch. Without a word about it, it takes a sketch for the style of the picture. */
 export const SKETCH_READINGS = Object.freeze([
   {
     label: 'Composition / framing (drawn from the camera)',
-    note: 'The rough sketch shows the intended composition and camera angle — follow its framing and the placement of everything in it.',
+    note: `${COMPOSITION} and camera angle — follow its framing and the placement of everything in it.`,
   },
   {
     label: 'Layout / floor plan (drawn from above)',
@@ -19,3 +21,9 @@ export const SKETCH_READINGS = Object.freeze([
     note: 'The rough sketch marks where specific objects sit in the frame — place them accordingly.',
   },
 ]);
+
+/** The references of a shot with one that is read in this way. The first of them is the one that leads a composition. */
+export function withReading(references: readonly string[], path: string, note: string): string[] {
+  if (note.startsWith(COMPOSITION)) return [path, ...references.filter((one) => one !== path)];
+  return references.includes(path) ? [...references] : [...references, path];
+}

@@ -1,6 +1,7 @@
 import { answering } from '../../../../core/answers.ts';
 import { html } from '../../../../core/escape.ts';
 import { timeStamp } from '../../../../core/ids.ts';
+import { withReading } from '../../../../film/shots/sketchReadings.ts';
 import { api } from '../../common/api.ts';
 import { openDialog, topDialog } from '../../common/dialog.ts';
 import { publish } from '../../common/operations.ts';
@@ -86,7 +87,7 @@ export async function saveAsReference(sketch: Sketch, close: () => void): Promis
   if (!kept) return;
   const { shot, path } = kept;
   editCard('Sketch as reference', shot, {
-    references: [...shot.references, path],
+    references: withReading(shot.references, path, note),
     ...(note && { refNotes: { ...shot.refNotes, [path]: note } }),
   });
   void save(true);

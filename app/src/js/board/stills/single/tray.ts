@@ -1,6 +1,7 @@
 import { html, type Markup } from '../../../../../core/escape.ts';
 import { messageOf } from '../../../../../core/answers.ts';
 import { timeStamp } from '../../../../../core/ids.ts';
+import { withReading } from '../../../../../film/shots/sketchReadings.ts';
 import { api } from '../../../common/api.ts';
 import { closeDialog, openDialog, topDialog, type Dialog } from '../../../common/dialog.ts';
 import { publish } from '../../../common/operations.ts';
@@ -8,7 +9,7 @@ import { toast } from '../../../common/toast.ts';
 import { editCard } from '../../editCard.ts';
 import { findShot } from '../../lookups.ts';
 import { toSrc } from '../../media.ts';
-import { openProject, type BoardShot } from '../../state.ts';
+import { openProject } from '../../state.ts';
 import { noteNow, readingFields } from '../reading.ts';
 import { readPicture } from '../readPicture.ts';
 import { boardPictures, type BoardPicture } from './boardPictures.ts';
@@ -16,11 +17,6 @@ import { controlOf, type Asking } from './form.ts';
 import { showSending } from './showSending.ts';
 
 /** The references that only this shot has. They are the film's own at once, whatever becomes of the dialog. */
-
-function setReferences(action: string, shot: BoardShot, references: string[]): void {
-  editCard(action, shot, { references });
-  showSending();
-}
 
 const KINDS = Object.freeze({ sketch: '◈ sketch', ref: 'ref', still: 'still' });
 
@@ -49,7 +45,8 @@ function attachBoardPicture(shotId: string, path: string): void {
   closeDialog();
   const shot = findShot(shotId);
   if (!shot || shot.references.includes(path)) return;
-  setReferences('Attach reference', shot, [...shot.references, path]);
+  editCard('Attach reference', shot, { references: [...shot.references, path] });
+  showSending();
   toast('✓ Reference attached from the storyboard');
 }
 
@@ -79,8 +76,13 @@ async function addShotRef(input: HTMLInputElement, shotId: string): Promise<void
 function removeShotRef(shotId: string, index: number): void {
   const shot = findShot(shotId);
   if (!shot?.references[index]) return;
-  setReferences('Remove reference', shot, shot.references.toSpliced(index, 1));
-  controlOf(topDialog()!, 'add-ref').focus();
+  const dialog = topDialog<Asking>()!;
+  // Whatever comes next was never meant as the layout.
+  const isLayout = index === 0;
+  editCard('Remove reference', shot, { references: shot.references.toSpliced(index, 1), ...(isLayout && { compositionLock: undefined }) });
+  if (isLayout) controlOf(dialog, 'comp-lock').checked = false;
+  showSending(dialog);
+  controlOf(dialog, 'add-ref').focus();
 }
 
 type Noting = { shotId: string; path: string; below: Dialog<Asking> };
@@ -114,7 +116,8 @@ function saveRefNote(): void {
   if (!shot) return;
   const { [path]: _before, ...others } = shot.refNotes ?? {};
   const refNotes = note ? { ...others, [path]: note } : others;
-  editCard('Reference note', shot, { refNotes: Object.keys(refNotes).length ? refNotes : undefined });
+  const references = withReading(shot.references, path, note);
+  editCard('Reference note', shot, { references, refNotes: Object.keys(refNotes).length ? refNotes : undefined });
   showSending(below);
   toast(note ? '✓ Note saved — it now travels with this image' : 'Note removed');
 }
