@@ -217,7 +217,7 @@ test('sounds and overlays that can’t be read are left out and told', async (t)
     ...FORMAT,
     videoItems: [{ id: 'a', video: 'red.mp4', startTime: 0, duration: 2, muteClipAudio: true }],
     overlayItems: [{ video: 'noise.bin', startTime: 0, duration: 1 }, { video: 'gone.mp4', src: 'green.png', startTime: 0, duration: 1, scale: 0.5 }],
-    audioItems: [{ src: 'noise.bin', startTime: 0, duration: 2 }, { src: 'gone.wav', startTime: 0, duration: 1 }, { src: 'tone.wav', startTime: 1, duration: 1 }],
+    audioItems: [{ src: 'noise.bin', startTime: 0, duration: 2 }, { src: 'gone.wav', startTime: 0, duration: 1 }, { src: 'tone.wav', startTime: 1, duration: 1 }, { src: 'tone.wav', startTime: 0, duration: 1, inOffset: 30, bed: true }],
   });
   assert.ok(answer.ok, JSON.stringify(answer));
   assert.deepEqual(answer.notices, [

@@ -136,7 +136,7 @@ export async function exportTimeline(
   const overlays: Overlay[] = [];
   const sounds: Sound[] = lanes.map((item: TimelineAudioItem & { duration: number }) => ({
     shotId: '', input: item.src, startTime: onFilm(item.startTime ?? 0), inOffset: Math.max(0, item.inOffset ?? 0), duration: item.duration,
-    gain: Math.max(0, item.gain ?? 1), volumeKeyframes: item.volumeKeyframes ?? [], speed: 1, bed: false, isMusic: item.isMusic,
+    gain: Math.max(0, item.gain ?? 1), volumeKeyframes: item.volumeKeyframes ?? [], speed: 1, bed: Boolean(item.bed), isMusic: item.isMusic,
   }));
   const addOwnSound = async (shotId: string, entry: Chain['clipAudio'][number], volumeKeyframes: Keyframe[]): Promise<void> => {
     if (!(await work.probe(entry.input)).hasAudio) return;

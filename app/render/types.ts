@@ -163,6 +163,8 @@ export type TimelineAudioItem = {
   volumeKeyframes?: Keyframe[];
   /** Nobody speaks: the clips' own sounds need not step back. */
   isMusic?: boolean;
+  /** Steps back while somebody speaks. */
+  bed?: boolean;
 };
 
 export type TimelineOverlayItem = Omit<TimelineVideoItem, 'id' | 'grade' | 'vo' | 'voSpeaker'> & {

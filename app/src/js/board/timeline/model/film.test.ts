@@ -28,6 +28,19 @@ test('a film is rendered as it lies there, without the tracks that are silenced'
   assert.equal(exportRequest({ ...edit, io: undefined }, output(edit)).trim, null);
 });
 
+test('the sound of a shot is heard with each of its clips, and steps back behind voices', () => {
+  const edit = editOf({ clips: 'A 0-3 B 3-5 C 5-6 / X 1-2', sounds: 'a 2.5-4 music 0-6' });
+  Object.assign(edit.clips[1]!, { clipIn: 3, speed: 2 });
+  const shots = shotsOf({ id: 'A' }, { id: 'B', audio: 'sea.mp3', muteClipAudio: true }, { id: 'C', audio: 'sea.mp3' }, { id: 'X', audio: 'bell.mp3' });
+  const heard = (soloed: Lane[]): unknown[] =>
+    programmeOf(exportRequest(edit, { ...output(edit, soloed), shots })).sounds.flatMap(({ src, startTime, duration, inOffset, bed }) =>
+      /sea|bell/.test(src) ? [[src, startTime, duration, inOffset, bed]] : [],
+    );
+  assert.deepEqual(heard([]), [['sea.mp3', 3, 2, 1.5, true], ['sea.mp3', 5, 1, 0, false], ['bell.mp3', 1, 1, 0, false]]);
+  assert.deepEqual(heard(['a0']), []);
+  assert.deepEqual(heard(['clip']).length, 3);
+});
+
 test('every shape of film has its size', () => {
   const sizes = ['16:9', '9:16', '1:1', '4:3', '2.39:1'].map(sizeOf).map(({ width, height }) => `${width}×${height}`);
   assert.deepEqual(sizes, ['1920×1080', '1080×1920', '1080×1080', '1440×1080', '1920×804']);

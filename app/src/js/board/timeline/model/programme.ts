@@ -27,7 +27,7 @@ export type Picture = Span & {
   alpha: number;
 };
 
-export type Heard = Span & { src: string; inOffset: number; gain: number; volumeKeyframes: readonly Keyframe[]; isMusic: boolean };
+export type Heard = Span & { src: string; inOffset: number; gain: number; volumeKeyframes: readonly Keyframe[]; isMusic: boolean; bed: boolean };
 
 export type Programme = {
   pictures: Picture[];
@@ -67,7 +67,7 @@ export function programmeOf({ videoItems, overlayItems = [], audioItems = [], tr
   const above = overlayItems.map((item) => pictureOf({ ...item, track: item.track || 1 }, onFilm(item.startTime ?? 0)));
   const sounds = audioItems.map((item: TimelineAudioItem): Heard => ({
     src: item.src, startTime: onFilm(item.startTime ?? 0), duration: item.duration ?? 3,
-    inOffset: item.inOffset ?? 0, gain: item.gain ?? 1, volumeKeyframes: item.volumeKeyframes ?? [], isMusic: Boolean(item.isMusic),
+    inOffset: item.inOffset ?? 0, gain: item.gain ?? 1, volumeKeyframes: item.volumeKeyframes ?? [], isMusic: Boolean(item.isMusic), bed: Boolean(item.bed),
   }));
   return {
     pictures: [...base, ...above.sort((a, b) => a.track - b.track)],

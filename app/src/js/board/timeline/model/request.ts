@@ -1,6 +1,6 @@
 import type { Grade, Shot } from '../../../../../project/records.ts';
 import type { SubtitleChoice, TimelineExportRequest, TimelineOverlayItem } from '../../../../../render/types.ts';
-import { baseOf, endOf, FPS, inTime, isRemapped, overlaysOf, type Clip, type Edit } from './clips.ts';
+import { baseOf, endOf, FPS, inTime, isRemapped, NEAR, overlaysOf, type Clip, type Edit } from './clips.ts';
 import { isSpoken } from './mainTrack.ts';
 import type { Shots } from './voices.ts';
 
@@ -73,18 +73,27 @@ export function exportRequest(edit: Edit, { shots, colorGrade, aspect, soloed, l
       const shot = shots.get(clip.shotId);
       return shot && isOn(`v${clip.track}`, soloed) ? [make(clip, shot)] : [];
     });
+  const heard = inTime(edit.audioTracks).filter(({ src, aTrack }) => src && isOn(aTrack ? 'a1' : 'a0', soloed));
+  const isSpokenOver = (clip: Clip): boolean =>
+    heard.some((sound) => isSpoken(sound) && sound.startTime < endOf(clip) - NEAR && endOf(sound) > clip.startTime + NEAR);
+  /** The sound that is attached to a shot runs on with its clips, at its own speed. */
+  const attached = seen(edit.clips, (clip, { audio: src }) => {
+    const { startTime, duration, clipIn, speed } = clip;
+    return { src, startTime, duration, inOffset: clipIn / speed, bed: isSpokenOver(clip) };
+  });
   return {
     videoItems: seen(base, (clip, shot) => ({ ...pictureOf(clip, shot), id: shot.id, grade: shot.grade ?? null, vo: shot.vo, voSpeaker: shot.voSpeaker })),
     overlayItems: seen(inTime(overlaysOf(edit)), (clip, shot) => {
       const { track, scale, x, y } = clip;
       return { ...pictureOf(clip, shot), track, scale, x, y };
     }),
-    audioItems: inTime(edit.audioTracks)
-      .filter(({ src, aTrack }) => src && isOn(aTrack ? 'a1' : 'a0', soloed))
-      .map((sound) => {
+    audioItems: [
+      ...heard.map((sound) => {
         const { src, startTime, inOffset, duration, gain, volumeKeyframes } = sound;
         return { src, startTime, inOffset, duration, gain, volumeKeyframes, isMusic: !isSpoken(sound) };
       }),
+      ...attached.filter(({ src }) => src && isClipHeard),
+    ],
     ...sizeOf(aspect),
     fps: FPS,
     colorGrade,

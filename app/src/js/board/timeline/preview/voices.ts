@@ -2,6 +2,7 @@ import { toSrc } from '../../media.ts';
 import { covers } from '../model/clips.ts';
 import { playingAt, volumeAt, type Heard, type Programme } from '../model/programme.ts';
 import { playerOf, type Player } from './media.ts';
+import type { Bus } from './sound.ts';
 
 /** The sounds of the lanes, each with a player that is ready before its time. */
 
@@ -9,12 +10,16 @@ const AHEAD = 3;
 
 const players = new Map<Heard, Player>();
 
+const busOf = ({ isMusic, bed }: Heard): Bus => (bed ? 'beds' : isMusic ? 'sum' : 'voices');
+
 /** An edit makes new records of the same sounds; what plays goes on playing. */
 function playerFor(sound: Heard, sounds: ReadonlySet<Heard>): Player {
   const own = players.get(sound);
   if (own) return own;
   const address = toSrc(sound.src);
-  const [old, player] = [...players].find(([other, { address: open }]) => open === address && !sounds.has(other)) ?? [undefined, playerOf(new Audio(), address, sound.isMusic ? 'sum' : 'voices')];
+  const bus = busOf(sound);
+  const [old, player] = [...players].find(([other, { address: open }]) => open === address && busOf(other) === bus && !sounds.has(other))
+    ?? [undefined, playerOf(new Audio(), address, bus)];
   if (old) players.delete(old);
   players.set(sound, player);
   return player;
