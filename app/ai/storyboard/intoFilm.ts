@@ -2,6 +2,7 @@ import type { Answer, Refusal } from '../../core/answers.ts';
 import { freeName } from '../../core/fileNames.ts';
 import { readNumber, type Dict } from '../../core/values.ts';
 import { isLookChosen } from '../../film/looks/filmLook.ts';
+import { nameSpeakers } from '../../film/speech/dialogue.ts';
 import { countActsOn } from '../../intake/script/acts.ts';
 import { keepScreenplay, type Screenplay } from '../../intake/script/screenplay.ts';
 import { beatsOf, keepBeatsApart } from '../../intake/script/storyboards.ts';
@@ -99,7 +100,9 @@ export async function storyIntoFilm(
     } else appendStory(project, story.acts, kept);
     // Everybody who reads the film from now on finds its new shots under the same ids, and inserts know their shots by them.
     normalizeProject(project);
-    if (hasOwnCodes) codesApart(boardShots({ acts: project.acts.slice(before) }), boardShots({ acts: project.acts.slice(0, before) }));
+    const added = boardShots({ acts: project.acts.slice(before) });
+    nameSpeakers(added, project.characters);
+    if (hasOwnCodes) codesApart(added, boardShots({ acts: project.acts.slice(0, before) }));
     return null;
   });
   return refusal ?? { ok: true };

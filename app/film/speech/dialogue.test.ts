@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { dialogueText, parseVoDialogue, rowsTooMany, spokenIn, voDialogueOf } from './dialogue.ts';
+import type { Character, Shot } from '../../project/records.ts';
+import { dialogueText, nameSpeakers, parseVoDialogue, rowsTooMany, spokenIn, voDialogueOf } from './dialogue.ts';
 
 test('a written dialogue is read row by row', () => {
   const cases: [written: string, rows: [speaker: string, line: string][]][] = [
@@ -8,7 +9,7 @@ test('a written dialogue is read row by row', () => {
     ['Turn left.', [['', 'Turn left.']]],
     ['MARA: We go\n  down.\nNow.', [['MARA', 'We go down. Now.']]],
     ['MARA: Wait\nDRIVER:', [['MARA', 'Wait DRIVER:']]],
-    ['Back at 5:30', [['Back at 5', '30']]],
+    ['Back at 5:30', [['', 'Back at 5:30']]],
     [`${'x'.repeat(60)}: short`, [['x'.repeat(60), 'short']]],
     [`${'x'.repeat(61)}: long`, [['', `${'x'.repeat(61)}: long`]]],
     [' \n ', []],
@@ -31,6 +32,21 @@ test('what is written comes back as the same dialogue', () => {
   assert.deepEqual(voDialogueOf(spoken), spoken.voLines);
   assert.equal(dialogueText(spoken.voLines), 'NARRATOR: Night.\nMARA: Who is there?');
   assert.deepEqual(spokenIn('MARA: Alone.'), { vo: 'Alone.', voSpeaker: 'MARA', voLines: undefined });
+});
+
+test('names are taken out of lines that came from elsewhere, and other words before a colon stay', () => {
+  const cases: [vo: string, voSpeaker: string, said: string, rows?: number][] = [
+    ['MARA: We go down.', 'MARA', 'We go down.'],
+    ['Jonas: Where?\nMARA: Down.', 'Jonas', 'Where?\nDown.', 2],
+    ['NARRATOR: Night.', '', 'Night.'],
+    ['One thing is sure: she lied.\nNobody knew.', '', 'One thing is sure: she lied.\nNobody knew.'],
+    ['Back at 5:30', '', 'Back at 5:30'],
+  ];
+  for (const [vo, voSpeaker, said, rows] of cases) {
+    const shot = { vo, voSpeaker: '' } as Shot;
+    nameSpeakers([shot], [{ name: 'Jonas' } as Character]);
+    assert.deepEqual([shot.voSpeaker, shot.vo, shot.voLines?.length], [voSpeaker, said, rows], vo);
+  }
 });
 
 test('a dialogue counts only while the spoken words agree with it', () => {

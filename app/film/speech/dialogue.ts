@@ -1,5 +1,6 @@
 import { asText, oneLine } from '../../core/values.ts';
-import type { Loose, Shot, VoiceLine } from '../../project/records.ts';
+import { personCalled } from '../../project/names.ts';
+import type { Character, Loose, Shot, VoiceLine } from '../../project/records.ts';
 
 /** A row without a speaker is the narrator's. */
 const NARRATOR = 'NARRATOR';
@@ -27,12 +28,13 @@ export function voDialogueOf({ vo, voSpeaker, voLines }: Loose<Spoken>): VoiceLi
 export const dialogueText = (rows: readonly VoiceLine[]): string =>
   rows.map(({ speaker, line }) => `${speaker || NARRATOR}: ${oneLine(line)}`).join('\n');
 
-/** "NAME: words" opens a row; whatever else is written goes on with the row before it. */
-function rowsIn(text: string): VoiceLine[] {
+/** "NAME: words" opens a row; whatever else is written, "5:30" as well, goes on with the row before it. */
+function rowsIn(text: string, isName: (speaker: string) => boolean = () => true): VoiceLine[] {
   const rows: VoiceLine[] = [];
   for (const written of text.split('\n').map((line) => oneLine(line))) {
     if (!written) continue;
-    const [, speaker = '', line = written] = /^([^:]{1,60}?)\s*:\s*(.+)$/u.exec(written) ?? [];
+    const [, name = '', words = ''] = /^([^:]{1,60}?)\s*:(?!(?<=\d:)\d)\s*(.+)$/u.exec(written) ?? [];
+    const [speaker, line] = name && isName(name) ? [name, words] : ['', written];
     const last = rows.at(-1);
     if (speaker || !last) rows.push({ speaker, line });
     else last.line += ` ${line}`;
@@ -45,11 +47,26 @@ export const parseVoDialogue = (text: string): VoiceLine[] => rowsIn(text).slice
 /** How many rows of a written dialogue a shot has no room for. */
 export const rowsTooMany = (text: string): number => Math.max(0, rowsIn(text).length - MOST_LINES);
 
-/** What a written dialogue makes of a shot. */
-export function spokenIn(text: string): Spoken {
-  const rows = parseVoDialogue(text).map(({ speaker, line }) => ({
+const spokenBy = (written: readonly VoiceLine[]): Spoken => {
+  const rows = written.map(({ speaker, line }) => ({
     speaker: speaker.toUpperCase() === NARRATOR ? '' : speaker,
     line,
   }));
   return { vo: wordsOf(rows), voSpeaker: rows[0]?.speaker ?? '', voLines: rows.length > 1 ? rows : undefined };
+};
+
+/** What a written dialogue makes of a shot. */
+export const spokenIn = (text: string): Spoken => spokenBy(parseVoDialogue(text));
+
+/**
+ * Takes the names of speakers out of lines that came from elsewhere, or they would be read out. There a colon may be just
+ * that: only the cast speaks, and whoever is written in capitals.
+ */
+export function nameSpeakers(shots: readonly Shot[], cast: readonly Character[]): void {
+  const isName = (speaker: string): boolean => (/\p{Lu}/u.test(speaker) && speaker === speaker.toUpperCase()) || Boolean(personCalled(cast, speaker));
+  for (const shot of shots) {
+    if (shot.voSpeaker || shot.voLines) continue;
+    const rows = rowsIn(shot.vo, isName);
+    if (rows.length <= MOST_LINES && rows.some(({ speaker }) => speaker)) Object.assign(shot, spokenBy(rows));
+  }
 }

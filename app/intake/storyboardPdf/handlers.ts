@@ -7,6 +7,7 @@ import { uid } from '../../core/ids.ts';
 import { createFresh } from '../../files/createFresh.ts';
 import { isFile } from '../../files/exists.ts';
 import { countPages } from '../../files/pdf.ts';
+import { nameSpeakers } from '../../film/speech/dialogue.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { withAnchor } from '../../library/newProject.ts';
 import { normalizeProject, PROJECT_FILE, saveProject } from '../../project/projectFile/index.ts';
@@ -75,6 +76,7 @@ const importFilm = (studio: Studio, waiting: Chosen | undefined, wait: (chosen: 
       });
       if (!account.shotCount) return refuse('No shot panels were detected in that PDF.');
       const film = normalizeProject(withAnchor(studio, storyboard));
+      nameSpeakers(boardShots(film), film.characters);
       // Reading takes minutes and money, and somebody may have begun a film there meanwhile.
       const isApart = await isTaken();
       const drawings = new Set(boardShots(film).flatMap(({ src }) => src || []));
