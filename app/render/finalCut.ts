@@ -1,5 +1,6 @@
 import { applyCutTemplate, DEFAULT_KEY } from '../film/cutting/cutTemplates.ts';
 import { USUAL_SECONDS } from '../core/lengths.ts';
+import { isOwnSoundHeard } from '../film/speech/ownSound.ts';
 import type { Grade, Keyframe } from '../project/records.ts';
 import type { Probed } from './ffmpeg/probes.ts';
 import { type Joining, layOut, type Picture, type Placed } from './film/layout.ts';
@@ -59,7 +60,7 @@ export function readShots(
         audioPath: await there(item.audio),
         voAudioPath,
         clip,
-        muteClipAudio: Boolean(item.muteClipAudio),
+        muteClipAudio: !isOwnSoundHeard(item, voAudioPath !== ''),
         vo: item.vo ?? '',
         voSpeaker: item.voSpeaker ?? '',
         beatId: item.beatId ?? '',

@@ -160,11 +160,17 @@ test('clips are as long as their shots need, in a form the model has, and go by 
 });
 
 test('a still speaks with its own recording, and with no other file of the disk', async (t) => {
-  const line = { vo: 'Who is it?', src: 'refs/a.jpg' };
-  const shots = [{ ...QUAY, ...line, voAudio: 'ai-voice/a.mp3', video: 'old.mp4' }, { ...ANN, ...line, voAudio: '/etc/hostname' }, { id: 'c', code: 'S03', ...line }];
+  const line = { vo: 'Who is it?', voSpeaker: 'Ann', src: 'refs/a.jpg' };
+  const voAudio = 'ai-voice/a.mp3';
+  const dialogue = { vo: 'Who?\nMe.', voLines: [{ speaker: 'Ann', line: 'Who?' }, { speaker: 'Bob', line: 'Me.' }] };
+  const shots = [
+    { ...QUAY, ...line, voAudio, video: 'old.mp4' }, { ...ANN, ...line, voAudio: '/etc/hostname' }, { id: 'c', code: 'S03', ...line },
+    { id: 'd', code: 'S04', ...line, voAudio, voSpeaker: 'NARRATOR' }, { id: 'e', code: 'S05', ...line, ...dialogue, voAudio },
+  ];
   const { card, refusal, folder, now, providers } = await desk(t, shots);
   await writeFile(join(folder, 'ai-voice/a.mp3'), await sound());
   assert.match(String((await refusal('lipsync_shots', { shots: ['S02', 'S03'] })).note), /^none of those shots have BOTH/);
+  assert.deepEqual((await card('lipsync_shots', { shots: ['S04'] })).shotIds, ['d']);
   const action = await card('lipsync_shots', { resolution: '1080p' });
   assert.deepEqual([action.shotIds, action.card.resolution], [['a'], '720p']);
   const result = await action.run();

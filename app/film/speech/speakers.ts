@@ -47,3 +47,9 @@ export type Part = { speaker: string; line: string };
 
 /** What a shot has spoken, one part for each change of speaker. */
 export const partsOf = (shot: Shot): Part[] => voDialogueOf(shot) ?? [{ speaker: shot.voSpeaker.trim(), line: shot.vo }];
+
+/** Whether all that a shot says comes from one mouth that can be seen. */
+export function isOneFace(shot: Shot): boolean {
+  const speakers = new Set(partsOf(shot).map(({ speaker }) => (isNarrator(speaker) ? '' : normalizeSpeaker(speaker))));
+  return speakers.size === 1 && !speakers.has('');
+}

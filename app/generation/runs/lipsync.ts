@@ -4,6 +4,7 @@ import { nonEmptyTexts } from '../../core/values.ts';
 import { isFile } from '../../files/exists.ts';
 import { isReallyWithin } from '../../files/isWithin.ts';
 import { namedBy } from '../../film/shots/paidWork.ts';
+import { isOneFace } from '../../film/speech/speakers.ts';
 import type { Film } from '../../project/films.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import { LIPSYNC_MODELS } from '../../providers/atlas/clipModels.ts';
@@ -35,9 +36,9 @@ async function missingFor(folder: string, { src, voAudio }: Shot): Promise<strin
   return isThere ? undefined : 'no voice-over audio — generate the voice-over first';
 }
 
-/** The shots that can be made to speak, in the order of the film; those that are named, or all. */
+/** The shots that can be made to speak, in the order of the film; those that are named, or all in which one person speaks. */
 export async function speakingShots(folder: string, film: Project, names: readonly string[] = []): Promise<Shot[]> {
-  const isMeant = names.length ? namedBy(names) : () => true;
+  const isMeant = names.length ? namedBy(names) : isOneFace;
   const shots = voShots(film).filter(isMeant);
   const missing = await Promise.all(shots.map((shot) => missingFor(folder, shot)));
   return shots.filter((_, index) => !missing[index]);

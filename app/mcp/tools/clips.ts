@@ -58,10 +58,10 @@ export const clipTools = [
   tool('zemro_lipsync_shots', {
     description:
       'Animate a talking head on Atlas Cloud’s InfiniteTalk: the shot’s still drives the face, its own voice-over audio drives the mouth; a shot is ready only ' +
-      'with both. On a dialogue shot one face would speak every line, so lip-sync single-speaker shots. DEFAULT IS A DRY RUN — without confirm:true it lists ' +
-      'the ready shots and the cost. The previous clip is kept as a version.',
+      'with both. On a dialogue shot one face would speak every line, so without `shots` only those are taken in which one person speaks who is not the ' +
+      'narrator. DEFAULT IS A DRY RUN — without confirm:true it lists the ready shots and the cost. The previous clip is kept as a version.',
     schema: {
-      shots: z.array(z.string()).optional().describe('Shot codes or ids; omitted = every ready shot.'),
+      shots: z.array(z.string()).optional().describe('Shot codes or ids; omitted = every ready shot with one speaker.'),
       resolution: z.enum(['480p', '720p']).optional().describe('Default 720p.'),
       prompt: z.string().optional().describe('Extra direction for the talking head.'),
       confirm: confirmSchema,
@@ -76,7 +76,7 @@ export const clipTools = [
           ready: 0,
           note: names.length
             ? 'none of those shots have BOTH a voice-over mp3 and a still yet — generate the voice-over and image first.'
-            : 'no shots are ready — a shot needs a spoken line, its generated voice-over audio, AND a still image.',
+            : 'no shots are ready — a shot needs the spoken line of one person who is not the narrator, its generated voice-over audio, AND a still image.',
         };
       }
       const { cost: unitCost } = LIPSYNC_MODEL;

@@ -99,7 +99,7 @@ test('numbers count as the words that are spoken for them', async (t) => {
 });
 
 test('a still is edited, mirrored and made to speak; what it replaces stays, and what cannot be bought costs nothing', async (t) => {
-  const shots = [{ ...SHOTS[0], src: 'a.jpg', video: 'old.mp4', vo: 'Hello', voAudio: 'a.mp3' }, { ...SHOTS[1], src: 'gone.jpg', vo: 'Hello' }];
+  const shots = [{ ...SHOTS[0], src: 'a.jpg', video: 'old.mp4', vo: 'Hello', voSpeaker: 'Ann', voAudio: 'a.mp3' }, { ...SHOTS[1], src: 'gone.jpg', vo: 'Hello' }];
   const { call, folder, now, providers } = await atWork(t, shots);
   await writeFile(join(folder, 'a.mp3'), await sound());
   const plan = await call('edit_shot_image', { shot: 's01', change: 'Make the door red' });

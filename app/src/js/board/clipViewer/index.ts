@@ -1,4 +1,5 @@
 import { html } from '../../../../core/escape.ts';
+import { isOwnSoundHeard } from '../../../../film/speech/ownSound.ts';
 import { ic } from '../../common/icons.ts';
 import { publish } from '../../common/operations.ts';
 import { keepArrows, letGo } from '../../common/playing.ts';
@@ -43,10 +44,10 @@ const clips = (): BoardShot[] => shownShots().filter(({ video }) => video);
 
 /** Each clip has a player of its own: what an earlier one still reports reaches nobody. */
 function play(shot: BoardShot): void {
-  const { video: src, _cv, muteClipAudio = false, voAudio, audio } = shot;
+  const { video: src, _cv, voAudio, audio } = shot;
   endClip();
   const video = document.createElement('video');
-  Object.assign(video, { controls: true, playsInline: true, muted: muteClipAudio, poster: toThumbSrc(shot) });
+  Object.assign(video, { controls: true, playsInline: true, muted: !isOwnSoundHeard(shot, voAudio.trim() !== ''), poster: toThumbSrc(shot) });
   video.addEventListener('error', () => {
     const words = document.createElement('p');
     words.textContent = UNPLAYABLE + src;

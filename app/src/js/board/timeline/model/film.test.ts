@@ -41,6 +41,13 @@ test('the sound of a shot is heard with each of its clips, and steps back behind
   assert.deepEqual(heard(['clip']).length, 3);
 });
 
+test('a mouth that follows a recording says nothing itself where that is laid', () => {
+  const edit = editOf({ clips: 'A 0-3 B 3-5 C 5-6', sounds: 'a 0-2 c 5-6' });
+  const shots = shotsOf(...['A', 'B'].map((id) => ({ id, video: `ai-video/${id}_lipsync.mp4` })), { id: 'C', video: 'ai-video/C.mp4' });
+  const silent = (soloed: Lane[]): string => exportRequest(edit, { ...output(edit, soloed), shots }).videoItems.flatMap(({ id, muteClipAudio }) => (muteClipAudio ? id : [])).join('');
+  assert.deepEqual([silent([]), silent(['clip'])], ['A', '']);
+});
+
 test('every shape of film has its size', () => {
   const sizes = ['16:9', '9:16', '1:1', '4:3', '2.39:1'].map(sizeOf).map(({ width, height }) => `${width}×${height}`);
   assert.deepEqual(sizes, ['1920×1080', '1080×1920', '1080×1080', '1440×1080', '1920×804']);

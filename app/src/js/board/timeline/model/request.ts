@@ -1,6 +1,7 @@
+import { isOwnSoundHeard } from '../../../../../film/speech/ownSound.ts';
 import type { Grade, Shot } from '../../../../../project/records.ts';
 import type { SubtitleChoice, TimelineExportRequest, TimelineOverlayItem } from '../../../../../render/types.ts';
-import { baseOf, endOf, FPS, inTime, isRemapped, NEAR, overlaysOf, type Clip, type Edit } from './clips.ts';
+import { baseOf, endOf, FPS, inTime, isRemapped, NEAR, overlaysOf, type Clip, type Edit, type Sound } from './clips.ts';
 import { isSpoken } from './mainTrack.ts';
 import type { Shots } from './voices.ts';
 
@@ -62,24 +63,25 @@ function trimOf({ io }: Edit, base: readonly Clip[]): TimelineExportRequest['tri
 export function exportRequest(edit: Edit, { shots, colorGrade, aspect, soloed, loudnorm, subtitles, subsFromCut }: Output): TimelineExportRequest {
   const isClipHeard = isOn('clip', soloed);
   const base = baseOf(edit);
+  const heard = inTime(edit.audioTracks).filter(({ src, aTrack }) => src && isOn(aTrack ? 'a1' : 'a0', soloed));
+  const voicesOver = (clip: Clip): Sound[] =>
+    heard.filter((sound) => isSpoken(sound) && sound.startTime < endOf(clip) - NEAR && endOf(sound) > clip.startTime + NEAR);
+  const isSpokenBy = ({ id, beatId }: Shot) => (sound: Sound): boolean => sound.shotId === id || (Boolean(beatId) && sound.beatId === beatId);
   const pictureOf = (clip: Clip, shot: Shot): Omit<TimelineOverlayItem, 'track'> => ({
     id: shot.id, video: shot.video, src: shot.src, startTime: clip.startTime, duration: clip.duration, trimStart: clip.clipIn, speed: clip.speed,
     remapKeyframes: isRemapped(clip) ? clip.remapKeyframes : [],
     opacityKeyframes: clip.opacityKeyframes,
-    muteClipAudio: Boolean(shot.muteClipAudio) || !isClipHeard,
+    muteClipAudio: !isClipHeard || !isOwnSoundHeard(shot, voicesOver(clip).some(isSpokenBy(shot))),
   });
   const seen = <Item>(clips: readonly Clip[], make: (clip: Clip, shot: Shot) => Item): Item[] =>
     clips.flatMap((clip) => {
       const shot = shots.get(clip.shotId);
       return shot && isOn(`v${clip.track}`, soloed) ? [make(clip, shot)] : [];
     });
-  const heard = inTime(edit.audioTracks).filter(({ src, aTrack }) => src && isOn(aTrack ? 'a1' : 'a0', soloed));
-  const isSpokenOver = (clip: Clip): boolean =>
-    heard.some((sound) => isSpoken(sound) && sound.startTime < endOf(clip) - NEAR && endOf(sound) > clip.startTime + NEAR);
   /** The sound that is attached to a shot runs on with its clips, at its own speed. */
   const attached = seen(edit.clips, (clip, { audio: src }) => {
     const { startTime, duration, clipIn, speed } = clip;
-    return { src, startTime, duration, inOffset: clipIn / speed, bed: isSpokenOver(clip) };
+    return { src, startTime, duration, inOffset: clipIn / speed, bed: voicesOver(clip).length > 0 };
   });
   return {
     videoItems: seen(base, (clip, shot) => ({ ...pictureOf(clip, shot), id: shot.id, grade: shot.grade ?? null, vo: shot.vo, voSpeaker: shot.voSpeaker })),
