@@ -1,3 +1,5 @@
+import { folded } from '../../core/values.ts';
+import { nameKey } from '../../project/names.ts';
 import type { Character, Project, Shot } from '../../project/records.ts';
 import { castOf } from './castTags.ts';
 
@@ -23,7 +25,8 @@ const PERSON = words(`
   cooks? clerks? bartenders? waiters? waitress astronauts? scientists? figures?
   hand hands fingers? fingertips? fists? palm palms lips
   er ihn ihm sie ihnen mann männer frau frauen junge jungen mädchen kind kinder mensch menschen leute hände finger fahrer fahrerin
-  mutter vater bruder schwester soldat soldaten polizist polizistin arzt ärztin`);
+  mutter vater bruder schwester soldat soldaten polizist polizistin arzt ärztin reiter wächter arme schoß gesicht
+  ihr(?:e[mnrs]?)? sein(?:e[mnrs]?)? jemand(?:e[mn])?`);
 
 const ANIMAL =
   'wolf wolves dogs? puppy puppies hounds? cats? kittens? horses? mare stallion foal bears? lions? lioness tigers? panthers? leopards? ' +
@@ -32,25 +35,28 @@ const ANIMAL =
   'cows? bulls? sheep lambs? goats? pigs? donkeys? spiders? insects? butterfly butterflies bees? dragons? animals? creatures? beasts? ' +
   'hund hunde katze katzen pferd pferde wölfe bär bären vogel vögel rabe raben fuchs füchse tier tiere';
 
-const CREATURE = words(ANIMAL);
-
-/** A horse market is no horse. */
-const NO_PLACE = `(?!\\s+${oneOf('parks? markets? shops? stables? stalls? barns? houses? farms? pens? tracks? races? shows? fields? schools? clubs? streets? lanes? roads?')})`;
+/** A horse market is no horse, nor is a bird's-eye view a bird, or a wolf tattoo a wolf. */
+const NO_ANIMAL = `(?!(?:['’]s)?-|\\s+${oneOf(`
+  parks? markets? shops? stables? stalls? barns? houses? farms? pens? tracks? races? shows? fields? schools? clubs? streets? lanes? roads?
+  tattoos? tags? hugs? masks? costumes? collars? toys? statues?`)})`;
+const CREATURE = new RegExp(`(?<![\\p{L}\\p{N}])${oneOf(ANIMAL)}${NO_ANIMAL}`, 'iu');
 const ADJECTIVE = `(?:${oneOf(`
   big small little large huge giant great old young black white gr[ea]y brown red blue green golden silver dark pale wild tiny fierce lone single
   stray dead live thin fat tall proud vast strange quiet calm one two three four five six several many some
   (?:alt|groß|klein|schwarz|weiß|grau|braun|jung|wild|einsam)e[rsnm]? zwei drei`)}|[\\p{L}-]{2,}(?:ed|ing|ish|ous|ful|less|ive|ic|al|like|y|en|ant|ent)(?!\\p{L}))`;
 /** An animal, before which nothing stands but an article and adjectives. */
-const adorned = (noun: string): string => `(?:${oneOf('an? the his her its ein eine einen der die das den')}\\s+)?(?:${ADJECTIVE},?\\s+){0,4}${noun}`;
-const AN_ANIMAL = adorned(`(?:(?:pack|herd|flock|swarm|group|pair)\\s+of\\s+(?:${ADJECTIVE}\\s+){0,2})?${oneOf(ANIMAL)}${NO_PLACE}`);
+const adorned = (noun: string): string => `(?:${oneOf('an? the his her its ein eine[mnr]? der die das de[mn]')}\\s+)?(?:${ADJECTIVE},?\\s+){0,4}${noun}`;
+const AN_ANIMAL = adorned(`(?:(?:pack|herd|flock|swarm|group|pair)\\s+of\\s+(?:${ADJECTIVE}\\s+){0,2})?${oneOf(ANIMAL)}${NO_ANIMAL}`);
 
 const SHOT_SIZE =
   `(?:${oneOf('an? extreme very medium wide long full close tight aerial establishing master low high overhead static macro')}[\\s-]+)*` +
   `${oneOf('shot view angle close-?up up insert detail ecu cu mcu ms mws ws ews pov nahaufnahme großaufnahme totale halbtotale')}\\s*(?:[:,—–-]|of|on|von)?\\s*`;
 const EMPTY = oneOf('empty deserted nobody no-one leer leere[rsnm]? menschenleere?[rsnm]? niemand');
+/** "Seals the envelope" tells what somebody does. */
+const DOES = `\\p{L}+s\\s+${oneOf('an? the')}`;
 /** What a shot may show in place of a face, once it begins with that. */
 const NO_FACE = new RegExp(
-  `^\\W*(?:${SHOT_SIZE})?(?:${AN_ANIMAL}|${adorned(oneOf('silhouettes? reflections? spiegelung'))}|${adorned(EMPTY)}` +
+  `^\\W*(?:${SHOT_SIZE})?(?:(?!${DOES})${AN_ANIMAL}|${adorned(oneOf('silhouettes? reflections? spiegelung'))}|${adorned(EMPTY)}` +
     `|(?:[\\p{L}’'-]+\\s+){1,4}${oneOf('is are lies stands sits remains ist liegt steht')}\\s+(?:${oneOf('now still completely ganz')}\\s+)?${EMPTY})`,
   'iu',
 );
@@ -60,10 +66,12 @@ type Named = Pick<Character, 'name'>;
 
 /** Where a text speaks of a character last, by the whole name or the first one; -1 when it does not. */
 function lastNamed(text: string, { name }: Named): number {
-  const [first = ''] = name.trim().split(/\s+/);
-  const called = [name.trim(), first].filter((one) => one.length > 2).map((one) => one.replace(/[^\p{L}\p{N}\s]/gu, '\\$&'));
+  const whole = nameKey(name).replace(/^(?:the|der|die|das)\s+/, '');
+  const [first = ''] = whole.split(/\s+/);
+  const called = [whole, first].filter((one) => one.length > 2).map((one) => one.replace(/[^\p{L}\p{N}\s]/gu, '\\$&'));
   if (!called.length) return -1;
-  const found = [...text.matchAll(new RegExp(`(?<![\\p{L}\\p{N}])(?:${called.join('|')})(?![\\p{L}\\p{N}])`, 'giu'))];
+  // German adds the s of "Maras Arme" to the bare name.
+  const found = [...folded(text).matchAll(new RegExp(`(?<![\\p{L}\\p{N}])(?:${called.join('|')})s?(?![\\p{L}\\p{N}])`, 'gu'))];
   return found.at(-1)?.index ?? -1;
 }
 
@@ -86,13 +94,14 @@ export function taggedCharsFor(film: Film, shot: Shot): Character[] {
 }
 
 const TURNED = new RegExp(
-  '\\b(?:(?:turn|chang|transform|shift|shapeshift|morph)(?:s|ed|ing|es)?\\s+into|becom(?:es|ing|e)|became|in the (?:form|shape|body) of)' +
+  '\\b(?:(?:turn|chang|transform|shift|shapeshift|morph)(?:s|ed|ing|es)?\\s+into|becom(?:es|ing|e)|became|in the (?:form|shape|body) of|' +
+    'verwandel(?:t|n|te|ten) sich in|(?:wird|werden|wurden?) zu[mr]?)' +
     `\\s+${AN_ANIMAL}|\\b(?:in|now in)\\s+(?:(?:his|her|its)\\s+)?${oneOf(ANIMAL)}\\s+(?:form|shape)\\b`,
   'giu',
 );
 
 /** Part of every change of form; to look for all of them takes a hundred times as long. */
-const MAY_TURN = /into|becom|became|\b(?:form|shape|body)\b/i;
+const MAY_TURN = /into|becom|became|\b(?:form|shape|body)\b|verwandel|(?:wird|werden|wurden?) zu/i;
 
 /** The names of those in the picture who are an animal there: their photos would bring the human back. */
 export function shiftedFormNames(project: Film, shot: Shot): string[] {
