@@ -86,11 +86,13 @@ test('lengths are kept to the hundredth, and contradictions refused', () => {
 
 test('a beat is anchored on one shot that has a picture', () => {
   const project = film();
+  boardShots(project)[1]!.angle = 'CU';
   const answer = applyShotBeat(project, { shots: ['S03', 'S02', 'X'], scope: 'selected' }, given());
   const beatId = String(answer.beatId);
   assert.match(beatId, /^b[0-9a-z]{8}$/);
   assert.deepEqual([answer.grouped, answer.anchor, answer.notFound], [['S02', 'S03'], 'S02', ['X']]);
   assert.deepEqual([each(project, 'beatId'), each(project, 'angle')], [['old', beatId, beatId], ['master', 'MASTER', undefined]]);
+  assert.equal(boardShots(project)[1]!.cameraType, 'CU');
 
   applyShotBeat(project, { shots: ['S01', 'S02'], anchor: 'b' }, given());
   assert.deepEqual(each(project, 'angle'), ['', 'MASTER', undefined]);

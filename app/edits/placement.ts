@@ -1,6 +1,7 @@
 import { hundredths } from '../core/rounding.ts';
 import { asText, cutText, isDict, readNumber, type Dict } from '../core/values.ts';
 import { CAMERA_SIZES as SIZES, CAMERA_VIEWS, splitCamera } from '../core/cameraVocab.ts';
+import { cameraChosen, cameraFromAngle } from '../film/shots/shotChoices.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { placeCalled } from '../project/names.ts';
 import type { Project, Shot } from '../project/records.ts';
@@ -148,9 +149,9 @@ export const applyShotCamera: Edit<CameraSet> = (project, input) => {
   const updated = found.map(({ shot, wish }): CameraRow => {
     const camera = wish.camera.toUpperCase();
     const { size, view } = splitCamera(camera, camera);
-    if (size || !camera) shot.cameraType = size;
+    if (!camera) Object.assign(shot, cameraChosen(camera, shot));
+    if (size) shot.cameraType = size;
     if (view) shot.view = view;
-    else if (!camera) delete shot.view;
     return { code: labelOf(shot), camera: camera || '(cleared)', size: shot.cameraType, view: shot.view ?? '' };
   });
   return { ok: true, updated, ...ifAny(notFound) };
@@ -236,6 +237,6 @@ export const applyShotBeat: Edit<BeatSet> = (project, input, given) => {
     shot.beatId = beatId;
     leaveMaster(shot);
   }
-  anchor.angle = MASTER;
+  Object.assign(anchor, cameraFromAngle(anchor), { angle: MASTER });
   return { ok: true, beatId, grouped: shots.map(labelOf), anchor: labelOf(anchor), ...ifAny(notFound) };
 };

@@ -110,9 +110,19 @@ test('a sheet that cannot be saved keeps what was typed, and only what was chang
   await rename(`${folder} gone`, folder);
   await page.click('[data-click=saveShotSheet]');
   await tells(/Saved/);
-  const { desc, duration, cameraType, status, vo, ...rest } = (await readFilm(folder)).acts[0]!.layers[0]!.shots[0]!;
+  const { desc, duration, view, status, vo, ...rest } = (await readFilm(folder)).acts[0]!.layers[0]!.shots[0]!;
   assert.match(desc, /Mine/);
-  assert.deepEqual([duration, cameraType, status, vo, rest.characters], [2.5, 'OTS', 'locked', 'Spoken since.', characters]);
+  assert.deepEqual([duration, view, status, vo, rest.characters], [2.5, 'OTS', 'locked', 'Spoken since.', characters]);
+
+  // Who is ticked by hand stays in the picture, whatever the words say.
+  await page.click('[data-click=openShotSheet]');
+  assert.equal(await page.$eval('[data-click=sheetCam][aria-pressed=true]', ({ textContent }) => textContent), 'OVER SHOULDER');
+  await page.evaluate(() => document.querySelector<HTMLElement>('[data-click=sheetChar]')!.click());
+  await page.click('[data-click=saveShotSheet]');
+  await until('the chosen cast is in the film', async () => {
+    const ticked = (await readFilm(folder)).acts[0]!.layers[0]!.shots[0]!;
+    return ticked.characters.length !== characters.length && ticked.castLocked === true;
+  });
 });
 
 test('shots go behind another by dragging, and by a list with keys alone', async (t) => {

@@ -1,4 +1,5 @@
 import { asText, clampNumber, cutText, isDict, listOrEmpty, oneLine, readNumber, safeColour, textOrEmpty, type Dict } from '../../core/values.ts';
+import { cameraFromAngle } from '../../film/shots/shotChoices.ts';
 import type { GeneratedAct, GeneratedLayer, GeneratedShot, GeneratedStoryboard } from '../../project/generated.ts';
 
 /** Brings whatever form a language model gave its storyboard into the one that films take. */
@@ -65,6 +66,7 @@ function toShot(given: Dict): GeneratedShot {
   const code = asText(given.code) || asText(title) || 'SHOT';
   const heading = oneLine(title, 120);
   const scene = readNumber(sceneNum);
+  const { cameraType, view } = cameraFromAngle(given);
   return {
     model: '—',
     ...without(given, [...FILES_OF_A_SHOT, 'title', 'sceneNum']),
@@ -78,6 +80,8 @@ function toShot(given: Dict): GeneratedShot {
     angle: textOrEmpty(given.angle),
     beatId: textOrEmpty(given.beatId),
     insertAfter: textOrEmpty(given.insertAfter),
+    ...(cameraType && { cameraType }),
+    ...(view && { view }),
     ...(scene > 0 && { sceneNum: scene }),
     ...(heading && heading !== code && { title: heading }),
   };

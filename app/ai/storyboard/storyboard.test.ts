@@ -49,6 +49,21 @@ test('a shot has what films need, and a model names no files', () => {
   assert.deepEqual([third?.code, third?.duration], ['SHOT', 1 / 24]);
 });
 
+test('a shot’s size and viewpoint are told by its coverage where nothing else tells them', () => {
+  const cases: [given: object, cameraType?: string, view?: string][] = [
+    [{ angle: 'CU' }, 'CU'],
+    [{ angle: 'POV' }, undefined, 'POV'],
+    [{ angle: 'MASTER' }],
+    [{ angle: 'LOW', cameraType: 'MS' }, 'MS', 'LOW'],
+    [{ angle: 'CU', cameraType: 'OTS' }, 'CU', 'OTS'],
+    [{ angle: 'CU', cameraType: 'WS', view: 'HIGH' }, 'WS', 'HIGH'],
+  ];
+  for (const [given, cameraType, view] of cases) {
+    const [shot] = normalizeStoryboard({ shots: [given] }).acts[0]!.layers[0]!.shots;
+    assert.deepEqual([shot!.cameraType, shot!.view, shot!.angle], [cameraType, view, (given as { angle: string }).angle]);
+  }
+});
+
 test('the message asks for one length, one language and one coverage', () => {
   const message = (wish = {}) => buildStoryboardUserMessage({ scriptText: SCRIPT, ...wish });
   assert.match(message({ targetSec: 90 }), /ca\. 90 Sekunden \(= 1:30 min\) ergeben — erlaubter Bereich: 81–99 Sekunden/);

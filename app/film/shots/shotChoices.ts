@@ -1,3 +1,7 @@
+import { CAMERA_VIEWS, splitCamera } from '../../core/cameraVocab.ts';
+import { asText } from '../../core/values.ts';
+import type { Loose, Shot } from '../../project/records.ts';
+
 /** What a shot can be, in the order in which its editor, the menus and the settings offer it. */
 
 export const SHOT_TYPES: readonly string[] = Object.freeze(['main', 'glitch', 'helmetcam', 'flash']);
@@ -29,3 +33,28 @@ export const BUILTIN_SHOT_TYPES: readonly { code: string; label: string }[] = Ob
  */
 export const shotTypeOf = ({ cameraType, view }: { cameraType: string; view?: string }): string =>
   cameraType || (BUILTIN_SHOT_TYPES.find(({ code }) => code === view)?.code ?? '');
+
+const isView = (code: string): boolean => CAMERA_VIEWS.some((view) => view === code);
+
+type Camera = Pick<Shot, 'cameraType' | 'view' | 'angle'>;
+
+/** What a choice in that list makes of a shot; `undefined` takes a key away. */
+export function cameraChosen(chosen: string, shot: Camera): Partial<Camera> {
+  if (isView(chosen)) return { cameraType: '', view: chosen };
+  // The list showed the viewpoint, so that is what the size was chosen in place of.
+  if (chosen) return { cameraType: chosen, ...(isView(shotTypeOf(shot)) && { view: undefined }) };
+  const { size, view } = splitCamera(shot.angle, shot.angle);
+  return { cameraType: '', view: undefined, ...((size || view) && { angle: undefined }) };
+}
+
+/** A cast chosen by hand stays, whatever names the shot's text holds. */
+export const castChosen = (characters: readonly string[]): Pick<Shot, 'characters' | 'castLocked'> => ({ characters: [...characters], castLocked: true });
+
+/** Breakdowns of a script tell a shot's camera as what it covers its moment as: "CU", "POV". What else it is said to be comes first. */
+export function cameraFromAngle({ cameraType, view, angle }: Loose<Camera>): Pick<Shot, 'cameraType' | 'view'> {
+  const told = splitCamera(angle, angle);
+  // The size field may hold a viewpoint.
+  const held = splitCamera(cameraType, '').view;
+  const from = asText(view) || held || told.view;
+  return { cameraType: (held ? '' : asText(cameraType)) || told.size, ...(from && { view: from }) };
+}

@@ -1,4 +1,5 @@
 import { html } from '../../../core/escape.ts';
+import { shotTypeOf } from '../../../film/shots/shotChoices.ts';
 import { byId } from '../common/elements.ts';
 import { shotLabel } from './naming.ts';
 import { S, type DeskShot } from './state.ts';
@@ -20,7 +21,7 @@ function factsOf(shot: DeskShot): [name: string, value: string | number][] {
   return [
     ['Erzeugt', made ? timeOf(made) : ''],
     ['Modell', shot.model],
-    ['Kamera', shot.cameraType],
+    ['Kamera', shotTypeOf(shot)],
     ['Länge', `${secondsOf(shot)} Sek`],
     ['Clip', shot.video && 'ja'],
     ['Versionen', shot.versions.length],

@@ -1,5 +1,6 @@
 import { html, type Markup } from '../../../core/escape.ts';
 import { USUAL_SECONDS } from '../../../core/lengths.ts';
+import { shotTypeOf } from '../../../film/shots/shotChoices.ts';
 import type { ProjectCard } from '../../../project/types.ts';
 import { byId } from '../common/elements.ts';
 import type { IconName } from '../common/iconDrawings.ts';
@@ -68,7 +69,7 @@ function shotWindow(index: number): Window {
   const shot = S.shots[index]!;
   const common = { code: shotLabel(index), isNamed: true, cur: index === S.sel, act: 'openBig', arg: index, hoverIdx: index };
   if (S.step === 0) {
-    const meta = shot.cameraType.toUpperCase() || `${secondsOf(shot)} SEK`;
+    const meta = shotTypeOf(shot).toUpperCase() || `${secondsOf(shot)} SEK`;
     return { ...common, meta, icon: 'doc', state: shot.desc !== '' };
   }
   const picture = { ...common, img: shot.src && toThumb(shot) };

@@ -42,10 +42,11 @@ test('a saved form changes what was typed over and nothing else', () => {
     [{ src: 'b.png' }, { src: 'b.png', video: '' }],
     [{ src: ' ' }, { src: 'a.png', video: 'a.mp4' }],
 
-    [{ cameraType: 'POV' }, { cameraType: 'POV', view: 'POV' }, { view: 'LOW' }],
+    [{ cameraType: 'POV' }, { cameraType: '', view: 'POV' }, { view: 'LOW' }],
     [{ cameraType: 'WS' }, { cameraType: 'WS', view: 'LOW' }, { view: 'LOW' }],
-    [{ cameraType: 'WS' }, { cameraType: 'WS', view: 'LOW' }, { cameraType: '', view: 'LOW' }],
-    [{ cameraType: '' }, { cameraType: '', view: undefined }, { view: 'LOW' }],
+    [{ cameraType: 'WS' }, { cameraType: 'WS', view: undefined }, { cameraType: '', view: 'LOW' }],
+    [{ cameraType: '' }, { cameraType: '', view: undefined, angle: undefined }, { view: 'LOW', angle: 'CU' }],
+    [{ cameraType: '' }, { cameraType: '', view: undefined }, { angle: 'MASTER' }],
     [{ desc: 'x' }, { desc: 'x', voLines: undefined }, { vo: 'Day.' }],
     [{ desc: 'x' }, { desc: 'x' }, { cameraType: '', view: 'INSERT' }],
   ];

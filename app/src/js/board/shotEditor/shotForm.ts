@@ -1,9 +1,8 @@
 import { hundredths } from '../../../../core/rounding.ts';
 import { cutText } from '../../../../core/values.ts';
-import { CAMERA_VIEWS } from '../../../../core/cameraVocab.ts';
 import { dialogueText, spokenIn, voDialogueOf } from '../../../../film/speech/dialogue.ts';
 import { USUAL_SECONDS } from '../../../../core/lengths.ts';
-import { shotTypeOf } from '../../../../film/shots/shotChoices.ts';
+import { cameraChosen, castChosen, shotTypeOf } from '../../../../film/shots/shotChoices.ts';
 import { recordingWith } from '../../../../generation/voices/lines.ts';
 import { newShot } from '../../../../project/newShot.ts';
 import type { Shot } from '../../../../project/records.ts';
@@ -32,8 +31,6 @@ export type ShotForm = {
 
 const LONGEST_TITLE = 120;
 
-const isView = (code: string): boolean => CAMERA_VIEWS.some((view) => view === code);
-
 /** A shot as the editor shows it; one that is still to be made without a shot. */
 export function formOf(shot: Shot = newShot()): ShotForm {
   const { code, type, status, title, desc, duration, lockDur, audio, notes, insertAfter, src, model, characters } = shot;
@@ -52,14 +49,13 @@ export function formOf(shot: Shot = newShot()): ShotForm {
 type Typed = Exclude<keyof ShotForm, 'src'>;
 
 /** What each field makes of the shot; `undefined` takes a key away. */
-const READING: { [Key in Typed]: (value: ShotForm[Key]) => Partial<Shot> } = {
+const READING: { [Key in Typed]: (value: ShotForm[Key], shot: Shot) => Partial<Shot> } = {
   code: (code) => ({ code: code.trim() }),
   type: (type) => ({ type }),
   status: (status) => ({ status }),
   title: (title) => ({ title: cutText(title, LONGEST_TITLE) || undefined }),
   desc: (desc) => ({ desc: desc.trim() }),
-  // A viewpoint left in the size field alone would give way to an older one at the next load.
-  cameraType: (cameraType) => ({ cameraType, ...(isView(cameraType) ? { view: cameraType } : !cameraType && { view: undefined }) }),
+  cameraType: cameraChosen,
   duration: (duration) => ({ duration: Number.parseFloat(duration) || USUAL_SECONDS }),
   lockDur: (lockDur) => ({ lockDur: lockDur || undefined }),
   spoken: (spoken) =>
@@ -70,7 +66,7 @@ const READING: { [Key in Typed]: (value: ShotForm[Key]) => Partial<Shot> } = {
   notes: (notes) => ({ notes: notes.trim() }),
   insertAfter: (insertAfter) => ({ insertAfter }),
   model: (model) => ({ model: model.trim() }),
-  characters: (characters) => ({ characters }),
+  characters: castChosen,
 };
 
 const typedFields = Object.keys(READING) as Typed[];
@@ -78,17 +74,17 @@ const typedFields = Object.keys(READING) as Typed[];
 const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other);
 
 /** Only what was changed in the form: a picture that arrived in the shot meanwhile stays. */
-function typedIn(form: ShotForm, opened: ShotForm): Partial<Shot> {
+function typedIn(form: ShotForm, opened: ShotForm, shot: Shot): Partial<Shot> {
   const read = <Key extends Typed>(name: Key): Partial<Shot> =>
-    isSame(form[name], opened[name]) ? {} : READING[name](form[name]);
+    isSame(form[name], opened[name]) ? {} : READING[name](form[name], shot);
   return Object.assign({}, ...typedFields.map(read)) as Partial<Shot>;
 }
 
 export function addedShot(form: ShotForm, picked?: ChosenMedia): Shot {
-  const shot = newShot({ ...typedIn(form, formOf()), src: form.src.trim() || picked?.src || '', video: picked?.video ?? '' });
+  const blank = newShot();
+  const shot = { ...blank, ...typedIn(form, formOf(blank), blank), src: form.src.trim() || picked?.src || '', video: picked?.video ?? '' };
   shot.code ||= 'NEW SHOT';
   shot.model ||= '—';
-  if (shot.characters.length > 0) shot.castLocked = true;
   return shot;
 }
 
@@ -96,7 +92,7 @@ export function addedShot(form: ShotForm, picked?: ChosenMedia): Shot {
 export function editsOf(form: ShotForm, opened: ShotForm, shot: Shot, picked?: ChosenMedia): Partial<Shot> {
   // Lines that say something else than the shot does would come back with the next dialogue.
   const isOutdated = shot.voLines !== undefined && !voDialogueOf(shot);
-  const typed = { ...(isOutdated && { voLines: undefined }), ...typedIn(form, opened) };
+  const typed = { ...(isOutdated && { voLines: undefined }), ...typedIn(form, opened, shot) };
   const edits: Partial<Shot> = { ...typed, ...recordingWith(shot, typed), castLocked: true };
   // An emptied path keeps the still.
   const src = form.src.trim() || picked?.src || opened.src;

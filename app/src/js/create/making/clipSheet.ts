@@ -1,5 +1,6 @@
 import { html } from '../../../../core/escape.ts';
 import { USUAL_SECONDS } from '../../../../core/lengths.ts';
+import { shotTypeOf } from '../../../../film/shots/shotChoices.ts';
 import { api } from '../../common/api.ts';
 import { publish } from '../../common/operations.ts';
 import { shotName } from '../naming.ts';
@@ -18,7 +19,7 @@ import { makeOne, saveSheet, settledFor, setUpFirst } from './making.ts';
 type Values = { motion: string; cameraType: string };
 type ClipData = Values & ClipChoice & Looked & { readonly shotId: string; readonly length: number; opened: Values };
 
-const valuesOf = ({ motionPrompt = '', cameraType }: DeskShot): Values => ({ motion: motionPrompt.trim(), cameraType });
+const valuesOf = (shot: DeskShot): Values => ({ motion: (shot.motionPrompt ?? '').trim(), cameraType: shotTypeOf(shot) });
 
 function openVideoSheet(shotId = S.shots[S.sel]?.id): void {
   if (!hasProject()) return toast('Erst einen Film öffnen.');

@@ -1,5 +1,6 @@
 import { html, type Markup } from '../../../../core/escape.ts';
 import { USUAL_SECONDS } from '../../../../core/lengths.ts';
+import { shotTypeOf } from '../../../../film/shots/shotChoices.ts';
 import type { Shot } from '../../../../project/records.ts';
 import { byId } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
@@ -19,8 +20,12 @@ import { movedLength } from './lengths.ts';
 type Values = Pick<Shot, 'desc' | 'cameraType' | 'duration' | 'status' | 'characters'>;
 type ShotData = Values & { readonly shotId: string; opened: Values };
 
-const valuesOf = ({ desc, cameraType, duration, status, characters }: DeskShot): Values => ({
-  desc: desc.trim(), cameraType, duration: duration || USUAL_SECONDS, status: status || 'wip', characters: [...characters],
+const valuesOf = (shot: DeskShot): Values => ({
+  desc: shot.desc.trim(),
+  cameraType: shotTypeOf(shot),
+  duration: shot.duration || USUAL_SECONDS,
+  status: shot.status || 'wip',
+  characters: [...shot.characters],
 });
 
 const picture = ({ src }: DeskShot): Markup => html`
@@ -81,7 +86,7 @@ function openShotSheet(): void {
     data: { ...values, shotId: shot.id, opened: valuesOf(shot) },
     isUnsaved: isEdited,
   });
-  followFilm<Pick<Values, 'desc' | 'cameraType'>>(sheet, ({ desc, cameraType }) => ({ desc: desc.trim(), cameraType }));
+  followFilm<Pick<Values, 'desc' | 'cameraType'>>(sheet, (now) => ({ desc: now.desc.trim(), cameraType: shotTypeOf(now) }));
 }
 
 const opened = () => openedSheet<ShotData>();

@@ -1,5 +1,6 @@
 import { refuse } from '../../../../core/answers.ts';
 import { isDict, type Dict } from '../../../../core/values.ts';
+import { cameraChosen, castChosen } from '../../../../film/shots/shotChoices.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import { same } from '../../../../project/merge.ts';
 import type { Shot } from '../../../../project/records.ts';
@@ -7,8 +8,8 @@ import { changeFilm } from './steps.ts';
 
 /** How sheets bring what the user chose there into the film. */
 
-/** Fields of a shot with what they are to hold; an empty text, nothing and no take the field out of the shot. */
-export type Patch = Partial<Record<keyof Shot, unknown>>;
+/** Fields of a shot with what they are to hold; an empty text, nothing and no take the field out of the shot. The camera is one choice of many. */
+export type Patch = Partial<Record<keyof Shot, unknown>> & Partial<Pick<Shot, 'cameraType' | 'characters'>>;
 
 const isNothing = (value: unknown): boolean => value === undefined || value === null || value === '' || value === false;
 
@@ -16,9 +17,16 @@ const isNothing = (value: unknown): boolean => value === undefined || value === 
 export const changesSince = <T extends object>(opened: T, now: T): Partial<T> =>
   Object.fromEntries(Object.entries(now).filter(([key, value]) => !same(value, opened[key as keyof T]))) as Partial<T>;
 
+/** What was chosen for a shot, in the fields that keep it. */
+const kept = ({ cameraType, characters, ...values }: Patch, shot: Shot): Patch => ({
+  ...values,
+  ...(cameraType !== undefined && cameraChosen(cameraType, shot)),
+  ...(characters && castChosen(characters)),
+});
+
 function patch(shot: Shot, values: Patch): void {
   const fields = shot as unknown as Dict;
-  for (const [key, value] of Object.entries(values)) {
+  for (const [key, value] of Object.entries(kept(values, shot))) {
     if (!isNothing(value)) fields[key] = value;
     else if (!isNothing(fields[key])) delete fields[key];
   }
