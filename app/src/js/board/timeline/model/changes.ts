@@ -1,8 +1,9 @@
 import type { SubtitleCue } from '../../../../../project/records.ts';
 import {
-  baseOf, covers, cutClip, cutSound, endOf, FRAME, inTime, lastEnd, NEAR, onFrame, overlaysOf, soundLength, soundWithLength,
+  baseOf, clipLength, covers, cutClip, cutSound, endOf, FRAME, inTime, lastEnd, NEAR, onFrame, overlaysOf, soundLength, soundWithLength,
   soundWithoutStart, withLength, withoutStart, type Clip, type Edit, type Sound,
 } from './clips.ts';
+import { begunEarlier } from './fades.ts';
 import { intoGap, isSpoken, placed, relay, ripple, without } from './mainTrack.ts';
 
 /** What the hand does to pictures, sounds and subtitles, all of them named by their ids. */
@@ -53,7 +54,11 @@ export function trim(edit: Edit, id: string, end: 'start' | 'end', by: number): 
     return changeSounds(edit, ids, (sound) => {
       if (isEnd) return soundWithLength(sound, sound.duration + by);
       const at = Math.min(sound.duration - 0.1, Math.max(-sound.inOffset, -sound.startTime, by));
-      return at > 0 ? soundWithoutStart(sound, at) : { ...sound, startTime: sound.startTime + at, inOffset: sound.inOffset + at, duration: soundLength(sound.duration - at) };
+      if (at > 0) return soundWithoutStart(sound, at);
+      const duration = soundLength(sound.duration - at);
+      const added = duration - sound.duration;
+      const { startTime, inOffset, volumeKeyframes } = sound;
+      return { ...sound, duration, startTime: startTime - added, inOffset: inOffset - added, volumeKeyframes: begunEarlier(volumeKeyframes, added) };
     });
   }
   return changeCues(edit, ids, (cue) =>
@@ -64,9 +69,16 @@ export function trim(edit: Edit, id: string, end: 'start' | 'end', by: number): 
 /** Shows more of the source before what a clip begins with. */
 function longerBefore(clip: Clip, by: number): Clip {
   if (!by) return clip;
-  const made = withLength(clip, clip.duration + by);
-  const added = made.duration - clip.duration;
-  return { ...made, startTime: clip.startTime - added, clipIn: Math.max(0, clip.clipIn - added * clip.speed) };
+  const duration = clipLength(clip.duration + by);
+  const added = duration - clip.duration;
+  const clipIn = Math.max(0, clip.clipIn - added * clip.speed);
+  const later = clip.remapKeyframes.map(({ t, s }) => ({ t: t + added, s: s + clip.clipIn - clipIn }));
+  return {
+    ...clip, duration, clipIn,
+    startTime: clip.startTime - added,
+    remapKeyframes: later.length ? [{ t: 0, s: 0 }, ...later] : later,
+    opacityKeyframes: begunEarlier(clip.opacityKeyframes, added),
+  };
 }
 
 /** Cuts whatever of these lies under a time; the right parts are new. */

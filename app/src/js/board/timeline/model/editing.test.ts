@@ -1,9 +1,11 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { clip, editOf, numbering, writtenEdit } from '../../../../../../test/support/timelineNotation.ts';
+import type { Keyframe } from '../../../../../project/records.ts';
 import { cutAt, move, remove, removeTrack, trim } from './changes.ts';
 import { curveAt, sourceAt, withLength, withSpeed, type Clip, type Edit } from './clips.ts';
 import { copyOf, paste } from './copies.ts';
+import { fadesIn, withFade } from './fades.ts';
 import { closeGaps } from './mainTrack.ts';
 import { movePoint, removePoint, showInPoint, speeds, startRemap } from './remap.ts';
 
@@ -103,6 +105,34 @@ test('a fade out stays at the end, and a speed keeps the stretch of the source',
   const fast = withSpeed(clip({ duration: 4 }), 2);
   assert.deepEqual([fast.duration, sourceAt(fast, fast.duration)], [2, 4]);
   assert.equal(withSpeed(clip({ duration: 4 }), 100).speed, 4);
+});
+
+test('a typed fade changes its own side of an envelope alone', () => {
+  const dip = [{ time: 0, value: 1 }, { time: 4, value: 0.5 }, { time: 8, value: 1 }];
+  const faded = withFade(withFade(dip, 10, 'in', 2), 10, 'out', 1);
+  const cases: [keys: Keyframe[], side: 'in' | 'out', seconds: number, expected: string][] = [
+    [[], 'in', 2, '0:0 2:1'],
+    [dip, 'in', 2, '0:0 2:0.75 4:0.5 8:1'],
+    [dip, 'out', 1, '0:1 4:0.5 8:1 9:1 10:0'],
+    [faded, 'in', 1, '0:0 1:0.75 2:0.75 4:0.5 8:1 9:1 10:0'],
+    [faded, 'out', 0, '0:0 2:0.75 4:0.5 8:1'],
+    [faded, 'in', 99, '0:0 9:1 10:0'],
+  ];
+  for (const [keys, side, seconds, expected] of cases) {
+    assert.equal(withFade(keys, 10, side, seconds).map(({ time, value }) => `${time}:${value}`).join(' '), expected, `${side} ${seconds}`);
+  }
+  assert.deepEqual(fadesIn(dip, 10), { in: 0, out: 0 });
+});
+
+test('what begins earlier keeps its points where they were set, and its fade at the start', () => {
+  const edit = editOf({ clips: 'A 0-3 / X 4-8', sounds: 'music 4-8' });
+  const keys = [{ time: 0, value: 0 }, { time: 1, value: 1 }, { time: 3, value: 0.5 }];
+  Object.assign(edit.clips[1]!, { clipIn: 2, opacityKeyframes: keys, remapKeyframes: [{ t: 0, s: 0 }, { t: 2, s: 4 }] });
+  Object.assign(edit.audioTracks[0]!, { inOffset: 2, volumeKeyframes: keys });
+  const { clips: [, clip], audioTracks: [sound] } = trim(trim(edit, 'X', 'start', -1), 'music', 'start', -1);
+  const expected = [keys[0], keys[1], { time: 4, value: 0.5 }];
+  assert.deepEqual([clip!.opacityKeyframes, sound!.volumeKeyframes], [expected, expected]);
+  assert.deepEqual([sourceAt(clip!, 0), sourceAt(clip!, 1), sourceAt(clip!, 2)], [1, 2, 4]);
 });
 
 test('a time curve is pinned at its beginning, and its points keep their order', () => {

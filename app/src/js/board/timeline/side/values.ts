@@ -1,7 +1,7 @@
 import type { SubtitleCue } from '../../../../../project/records.ts';
 import { changeClips, changeCues, changeSounds, move, trim } from '../model/changes.ts';
 import { withLength, withSpeed, type Clip, type Edit, type Sound } from '../model/clips.ts';
-import { withFades } from '../model/fades.ts';
+import { withFade } from '../model/fades.ts';
 
 /** What a text typed into one of the fields makes of the edit; what can't be read leaves it as it is. */
 
@@ -20,8 +20,8 @@ export function setClip(clip: Clip, name: string, text: string): (edit: Edit) =>
     scale: (one) => ({ ...one, scale: share(0.05, 3) }),
     x: (one) => ({ ...one, x: share(0, 1) }),
     y: (one) => ({ ...one, y: share(0, 1) }),
-    in: (one) => ({ ...one, opacityKeyframes: withFades(one.opacityKeyframes, one.duration, { in: value }) }),
-    out: (one) => ({ ...one, opacityKeyframes: withFades(one.opacityKeyframes, one.duration, { out: value }) }),
+    in: (one) => ({ ...one, opacityKeyframes: withFade(one.opacityKeyframes, one.duration, 'in', value) }),
+    out: (one) => ({ ...one, opacityKeyframes: withFade(one.opacityKeyframes, one.duration, 'out', value) }),
   };
   return (edit) => changeClips(edit, ids, changes[name] ?? ((one) => one));
 }
@@ -35,7 +35,8 @@ export function setSound(sound: Sound, name: string, text: string): (edit: Edit)
   if (name === 'start') return (edit) => move(edit, { ids, by: value - sound.startTime });
   if (name === 'length') return (edit) => trim(edit, sound.id, 'end', value - sound.duration);
   if (name === 'gain') return (edit) => changeSounds(edit, ids, (one) => ({ ...one, gain: Math.min(4, Math.max(0, value / 100)) }));
-  return (edit) => changeSounds(edit, ids, (one) => ({ ...one, volumeKeyframes: withFades(one.volumeKeyframes, one.duration, { [name]: value }) }));
+  const side = name === 'in' ? 'in' : 'out';
+  return (edit) => changeSounds(edit, ids, (one) => ({ ...one, volumeKeyframes: withFade(one.volumeKeyframes, one.duration, side, value) }));
 }
 
 export function setCue({ id, start, end }: SubtitleCue, name: string, text: string): (edit: Edit) => Edit {
