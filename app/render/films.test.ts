@@ -204,8 +204,11 @@ test('transitions shorten a film, and everything on it moves along', async (t) =
     videoItems: [clip('a', 'red.mp4', 0), clip('b', 'silent.mp4', 2), clip('c', 'red.mp4', 4)],
     audioItems: [{ src: 'tone.wav', startTime: 4, duration: 1 }],
     transition: { type: 'dipblack', duration: 0.5 },
+    cues: [{ start: 4, end: 5, text: 'Here.', speaker: '' }],
+    subtitles: { languages: ['__original'], burn: null },
   });
   assert.ok(answer.ok, JSON.stringify(answer));
+  assert.match(await readFile(film.replace('.mp4', '.__original.srt'), 'utf8'), /00:00:03,000 --> 00:00:04,000\nHere\.\n/);
   const seen = await look(film, [1, 1.74, 2.5, 4]);
   assert.deepEqual([seen.frames, seen.colours, seen.silences], [120, ['red', 'black', 'blue', 'red'], [0, 3, 4, 5]]);
 });

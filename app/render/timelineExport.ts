@@ -168,7 +168,8 @@ export async function exportTimeline(
   overlays.sort((a, b) => a.track - b.track);
 
   const stored = request.subsFromCut ? [] : storedCues(work.stored?.timeline.subtitles ?? [], onFilm);
-  const cues = stored.length ? stored : buildCues(cueItems(chain.items, work.stored ?? undefined), { overlap: shared });
+  const spoken = request.cues ? storedCues(request.cues, onFilm) : buildCues(cueItems(chain.items, work.stored ?? undefined), { overlap: shared });
+  const cues = stored.length ? stored : spoken;
   const range = readRange(request.trim, shared > 0, length, onFilm);
   const subtitles = await prepareSubtitles(request.subtitles, cues, work, { range, softOriginal: true });
   const normalize = Boolean(request.loudnorm) && sounds.length > 0;

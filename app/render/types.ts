@@ -1,7 +1,7 @@
 import type { Refusal } from '../core/answers.ts';
 import type { CutItem, CutTemplate } from '../film/cutting/cutTemplates.ts';
 import type { Paper } from '../platform/paper.ts';
-import type { Grade, Keyframe, RemapKey } from '../project/records.ts';
+import type { Grade, Keyframe, RemapKey, SubtitleCue } from '../project/records.ts';
 import type { CutProfile } from './cutLearn.ts';
 
 /** What became of shots' pictures or clips that were to be copied into a folder. */
@@ -182,8 +182,10 @@ export type TimelineExportRequest = FilmFormat & {
   transition?: { type: CutTemplate['transition']; duration: number } | null;
   loudnorm?: boolean;
   subtitles?: SubtitleChoice | null;
-  /** Leaves the cues stored with the timeline alone and makes them from the clips of this cut. */
+  /** Leaves the cues stored with the timeline alone and takes those of this cut. */
   subsFromCut?: boolean;
+  /** What is said in this cut, on the editor's clock; without it the lines of its clips count. */
+  cues?: Omit<SubtitleCue, 'id'>[];
   /** The range to export, on the clock without gaps and on the editor's own. */
   trim?: { start?: number; end?: number; absStart?: number; absEnd?: number } | null;
 };

@@ -66,6 +66,7 @@ publish({
     await loadStyles();
   },
   tlMakeCues: async () => {
+    if (isLocked('sub')) return toast('The SUB lane is locked');
     const { subtitles = [] } = editNow();
     const isSure = !subtitles.length || (await ask({ title: `Make the subtitles anew?`, message: `${subtitles.length} subtitle(s) and what was changed in them are replaced.`, yes: 'Replace', danger: true }));
     if (!isSure) return;
@@ -76,6 +77,7 @@ publish({
     toast(`✓ ${cues.length} subtitle(s) on the SUB lane`);
   },
   tlAddCue() {
+    if (isLocked('sub')) return toast('The SUB lane is locked');
     const cue = newCue(uid(), desk.playhead);
     desk.areCuesForeign = false;
     change('Add a subtitle', (edit) => ({ ...edit, subtitles: [...(edit.subtitles ?? []), cue].sort((a, b) => a.start - b.start) }));

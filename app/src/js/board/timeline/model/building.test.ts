@@ -5,9 +5,9 @@ import { applyCutTemplate } from '../../../../../film/cutting/cutTemplates.ts';
 import type { Shot, Timeline } from '../../../../../project/records.ts';
 import { applyPlan, planItems } from './autoCut.ts';
 import { follow, forgetRemoved, readEdit, resetToStoryboard, type Source } from './building.ts';
-import { move, remove, setLock } from './changes.ts';
+import { cutAt, move, remove, setLock } from './changes.ts';
 import type { Edit } from './clips.ts';
-import { cuesFromVoices } from './cues.ts';
+import { cuesFromVoices, spokenCues } from './cues.ts';
 import { fitToVoices, laySounds, layVoices, mergeBeat, rebuildVoices, spokenBeats } from './voices.ts';
 
 /** "A B2 C>A" is a film of three shots: B lasts 2 seconds, and C lies above A. */
@@ -131,6 +131,12 @@ test('subtitles last as long as what is heard', () => {
   assert.deepEqual(cues.map(({ start, end, text, speaker }) => [start, end, text, speaker]), [
     [1, 2, 'Who?', 'Mara'], [2, 3, 'Me!!', 'Jonas'], [3.5, 5, 'One line.', ''],
   ]);
+
+  // Of a line in pieces the first one that is left has the words.
+  const halves = cutAt(edit, new Set(['b']), 4, numbering());
+  const said = (one: Edit): [number, string][] => spokenCues(one, shots).slice(2).map(({ start, text }) => [start, text]);
+  assert.deepEqual(said(halves), [[3.5, 'One line.']]);
+  assert.deepEqual(said({ ...halves, audioTracks: halves.audioTracks.filter(({ id }) => id !== 'b') }), [[4, 'One line.']]);
 });
 
 /** The main track as a planner that changes no shot would cut it. */

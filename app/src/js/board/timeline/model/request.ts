@@ -2,6 +2,7 @@ import { isOwnSoundHeard } from '../../../../../film/speech/ownSound.ts';
 import type { Grade, Shot } from '../../../../../project/records.ts';
 import type { SubtitleChoice, TimelineExportRequest, TimelineOverlayItem } from '../../../../../render/types.ts';
 import { baseOf, endOf, FPS, inTime, isRemapped, NEAR, overlaysOf, type Clip, type Edit, type Sound } from './clips.ts';
+import { spokenCues } from './cues.ts';
 import { isSpoken } from './mainTrack.ts';
 import type { Shots } from './voices.ts';
 
@@ -63,7 +64,8 @@ function trimOf({ io }: Edit, base: readonly Clip[]): TimelineExportRequest['tri
 export function exportRequest(edit: Edit, { shots, colorGrade, aspect, soloed, loudnorm, subtitles, subsFromCut }: Output): TimelineExportRequest {
   const isClipHeard = isOn('clip', soloed);
   const base = baseOf(edit);
-  const heard = inTime(edit.audioTracks).filter(({ src, aTrack }) => src && isOn(aTrack ? 'a1' : 'a0', soloed));
+  const audioTracks = inTime(edit.audioTracks).filter(({ aTrack }) => isOn(aTrack ? 'a1' : 'a0', soloed));
+  const heard = audioTracks.filter(({ src }) => src);
   const voicesOver = (clip: Clip): Sound[] =>
     heard.filter((sound) => isSpoken(sound) && sound.startTime < endOf(clip) - NEAR && endOf(sound) > clip.startTime + NEAR);
   const isSpokenBy = ({ id, beatId }: Shot) => (sound: Sound): boolean => sound.shotId === id || (Boolean(beatId) && sound.beatId === beatId);
@@ -103,6 +105,7 @@ export function exportRequest(edit: Edit, { shots, colorGrade, aspect, soloed, l
     loudnorm,
     subtitles,
     subsFromCut,
+    cues: subtitles ? spokenCues({ audioTracks }, shots) : [],
     trim: trimOf(edit, base),
   };
 }
