@@ -69,23 +69,23 @@ test('many clips are as long as their shots and lines need', async (t) => {
   const cases: [shot: Partial<Shot>, length: number][] = [[{ duration: 3 }, 5], [{ duration: 4, vo: line }, 10], [{ duration: 12 }, 10]];
   for (const [shot, length] of cases) assert.equal(clipLengthFor({ durations: [10, 5] }, { vo: '', ...shot } as Shot), length);
 
-  const { providers, studio, shotNow } = await filmAtWork(t, [{ id: 'one', code: 'S01', desc: 'Rain', duration: 7 }]);
-  const answer = await clipHandlers(studio).generateVideoBatch({ shotIds: ['one', 'gone'], modelKey: 'seedance-2-t2v', perShotDuration: true });
+  const { providers, studio, shotNow, seen } = await filmAtWork(t, [{ id: 'one', code: 'S01', desc: 'Rain', duration: 7 }]);
+  const answer = await clipHandlers(studio).generateVideoBatch({ shots: await seen('one', 'gone'), modelKey: 'seedance-2-t2v', perShotDuration: true });
   assert.ok(answer.ok);
   const { success: [made], ...others } = answer.results;
   assert.deepEqual([made?.shotId, made?.file], ['one', (await shotNow()).video]);
-  assert.deepEqual(others, { failed: [{ shotId: 'gone', error: 'not found' }], leftOut: [], cancelled: false });
+  assert.deepEqual(others, { failed: [], leftOut: [{ shotId: 'gone', code: '' }], cancelled: false });
   assert.equal(providers.orders[0]!.input.duration, 7);
 });
 
 test('a shot whose clip is being made gets no second one from a batch, nor the other way round', async (t) => {
-  const { providers, studio } = await filmAtWork(t, [{ id: 'one', code: 'S01', desc: 'Rain' }, { id: 'two', code: 'S02', desc: 'Snow' }]);
+  const { providers, studio, seen } = await filmAtWork(t, [{ id: 'one', code: 'S01', desc: 'Rain' }, { id: 'two', code: 'S02', desc: 'Snow' }]);
   const { generateVideo, generateVideoBatch } = clipHandlers(studio);
   const modelKey = 'seedance-2-t2v';
   providers.next('poll', { afterMs: 300 }, { afterMs: 300 });
   const single = generateVideo({ shotId: 'one', modelKey });
   await providers.once('order');
-  const batch = generateVideoBatch({ shotIds: ['one', 'two', 'two'], modelKey });
+  const batch = generateVideoBatch({ shots: await seen('one', 'two', 'two'), modelKey });
   while (providers.orders.length < 2) await wait(5);
   assert.match(JSON.stringify(await generateVideo({ shotId: 'two', modelKey })), /already running/);
   const answer = await batch;

@@ -14,16 +14,16 @@ const MODEL = 'seedream-v5-lite';
 const shots = (...ids: string[]): object[] => ids.map((id) => ({ id, code: id.toUpperCase(), desc: `Shot ${id}`, beatId: id > 'b' ? 'moment' : '' }));
 
 test('a batch makes what it can in the order of the board, and names what failed', async (t) => {
-  const { providers, studio, folder, shotNow } = await filmAtWork(t, [...shots('a', 'c', 'd'), { id: 'b', code: 'B', desc: 'With a photo', references: ['refs/b.jpg'] }]);
+  const { providers, studio, folder, shotNow, seen } = await filmAtWork(t, [...shots('a', 'c', 'd'), { id: 'b', code: 'B', desc: 'With a photo', references: ['refs/b.jpg'] }]);
   await mkdir(join(folder, 'refs'));
   await writeFile(join(folder, 'refs/b.jpg'), await picture(1));
   const { generateBatch } = stillBatchHandlers(studio);
   providers.next('order', { status: 400, body: { code: 400, msg: 'the prompt was refused' } });
-  const answer = await generateBatch({ shotIds: ['gone', 'd', 'b', 'a', 'c'], modelKey: MODEL });
+  const answer = await generateBatch({ shots: await seen('gone', 'd', 'b', 'a', 'c'), modelKey: MODEL });
   assert.ok(answer.ok);
-  const { success, failed, cancelled } = answer.results;
+  const { success, failed, leftOut, cancelled } = answer.results;
   assert.deepEqual(success.map(({ code }) => code), ['C', 'D', 'B']);
-  assert.deepEqual(failed.map(({ shotId }) => shotId), ['a', 'gone']);
+  assert.deepEqual([failed, leftOut].map((list) => list.map(({ shotId }) => shotId)), [['a'], ['gone']]);
   assert.match(failed[0]!.error, /the prompt was refused/);
   assert.equal(cancelled, false);
   assert.deepEqual([(await shotNow('a')).src, (await shotNow('d')).versions.length], ['', 1]);
@@ -36,7 +36,7 @@ test('a batch makes what it can in the order of the board, and names what failed
 });
 
 test('a still has the shape that was ordered, or else that of its film, whoever makes it', async (t) => {
-  const { folder, providers, studio } = await filmAtWork(t, [
+  const { folder, providers, studio, seen } = await filmAtWork(t, [
     { id: 'a', code: 'A', desc: 'With a photo', references: ['refs/a.jpg'] },
     { id: 'b', code: 'B', desc: 'Words' },
     { id: 'c', code: 'C' },
@@ -53,7 +53,7 @@ test('a still has the shape that was ordered, or else that of its film, whoever 
       film.ai = { image: { modelAnchor: { key: MODEL, refKey, family: 'seedream', at: '', by: 'user' } } };
     });
     providers.orders.length = 0;
-    const answer = await stillBatchHandlers(studio).generateBatch({ shotIds: ['a', 'b', 'c'], modelKey: MODEL, size });
+    const answer = await stillBatchHandlers(studio).generateBatch({ shots: await seen('a', 'b', 'c'), modelKey: MODEL, size });
     assert.ok(answer.ok);
     assert.deepEqual(answer.results.failed, [{ shotId: 'c', code: 'C', error: 'no prompt and no reference — nothing to draw' }]);
     for (const [index, [model, input]] of ordered.entries()) {
@@ -65,25 +65,25 @@ test('a still has the shape that was ordered, or else that of its film, whoever 
 });
 
 test('an empty account ends a batch at once', async (t) => {
-  const { providers, studio } = await filmAtWork(t, shots('a', 'b', 'c'));
+  const { providers, studio, seen } = await filmAtWork(t, shots('a', 'b', 'c'));
   providers.next('order', { status: 402, body: { code: 402, msg: 'no credit' } });
-  const answer = await stillBatchHandlers(studio).generateBatch({ shotIds: ['a', 'b', 'c'], modelKey: MODEL });
+  const answer = await stillBatchHandlers(studio).generateBatch({ shots: await seen('a', 'b', 'c'), modelKey: MODEL });
   assert.ok(answer.ok);
   assert.deepEqual([answer.results.failed.map(({ shotId }) => shotId), providers.asked.length], [['a'], 1]);
 });
 
 test('the master shot of a moment is made first, wherever it stands', async (t) => {
   const [a, c, d] = shots('a', 'c', 'd');
-  const { studio } = await filmAtWork(t, [a!, c!, { ...d, angle: 'Master' }]);
-  const answer = await stillBatchHandlers(studio).generateBatch({ shotIds: ['a', 'c', 'd'], modelKey: MODEL });
+  const { studio, seen } = await filmAtWork(t, [a!, c!, { ...d, angle: 'Master' }]);
+  const answer = await stillBatchHandlers(studio).generateBatch({ shots: await seen('a', 'c', 'd'), modelKey: MODEL });
   assert.ok(answer.ok);
   assert.deepEqual(answer.results.success.map(({ code }) => code), ['A', 'D', 'C']);
 });
 
 test('what the user changes during a batch counts for every shot whose turn comes later', async (t) => {
-  const { providers, studio, folder, shotNow } = await filmAtWork(t, shots('a', 'a2', 'a3', 'a4'));
+  const { providers, studio, folder, shotNow, seen } = await filmAtWork(t, shots('a', 'a2', 'a3', 'a4'));
   providers.next('poll', { afterMs: 300 });
-  const making = stillBatchHandlers(studio).generateBatch({ shotIds: ['a', 'a2', 'a3', 'a4'], modelKey: MODEL });
+  const making = stillBatchHandlers(studio).generateBatch({ shots: await seen('a', 'a2', 'a3', 'a4'), modelKey: MODEL });
   await providers.once('poll');
   await changeProject(folder, (film) => {
     const [ordered, chosen, , said] = film.acts[0]!.layers[0]!.shots;
@@ -102,10 +102,10 @@ test('what the user changes during a batch counts for every shot whose turn come
 });
 
 test('a still that another program has taken out of the film is named', async (t) => {
-  const { providers, studio, folder } = await filmAtWork(t, shots('a', 'b'));
+  const { providers, studio, folder, seen } = await filmAtWork(t, shots('a', 'b'));
   const before = await loadProject(folder);
   providers.next('order', { afterMs: 1 }, { afterMs: 300 });
-  const making = stillBatchHandlers(studio).generateBatch({ shotIds: ['a', 'b'], modelKey: MODEL });
+  const making = stillBatchHandlers(studio).generateBatch({ shots: await seen('a', 'b'), modelKey: MODEL });
   while (providers.asked.filter(({ step }) => step === 'order').length < 2) await wait(5);
   await saveProject(folder, { ...before, name: 'As it was' });
   const answer = await making;
@@ -115,9 +115,9 @@ test('a still that another program has taken out of the film is named', async (t
 });
 
 test('a stopped batch finishes the still that is paid for; leaving the film ends that too', async (t) => {
-  const { providers, studio, shotNow } = await filmAtWork(t, shots('a', 'b'));
+  const { providers, studio, shotNow, seen } = await filmAtWork(t, shots('a', 'b'));
   const { generateBatch, cancelBatch } = stillBatchHandlers(studio);
-  const batch = { shotIds: ['a', 'b'], modelKey: MODEL };
+  const batch = { shots: await seen('a', 'b'), modelKey: MODEL };
   providers.next('poll', { afterMs: 100 });
   const stopped = generateBatch(batch);
   await providers.once('poll');
@@ -131,7 +131,7 @@ test('a stopped batch finishes the still that is paid for; leaving the film ends
 
   providers.asked.length = 0;
   providers.next('poll', undefined);
-  const left = generateBatch(batch);
+  const left = generateBatch({ ...batch, shots: await seen('a', 'b') });
   await providers.once('poll');
   await leaveProject(studio);
   const last = await left;

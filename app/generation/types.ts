@@ -110,8 +110,11 @@ export type ClipWish = ClipSettings & {
   promptIsComposed?: boolean;
 };
 
+/** A shot as its user saw it when ordering: what it has been given since is neither bought again nor replaced. */
+export type Shown = Pick<Shot, 'id' | 'src' | 'srcLast' | 'video'>;
+
 export type StillBatch = {
-  shotIds: string[];
+  shots: Shown[];
   modelKey: string;
   size?: string;
   lookStyle?: string;
@@ -120,7 +123,7 @@ export type StillBatch = {
   refModel?: string;
 };
 export type ClipBatch = ClipSettings & {
-  shotIds: string[];
+  shots: Shown[];
   modelKey: string;
   perShotDuration?: boolean;
   useLastFrame?: boolean;
@@ -132,11 +135,13 @@ export type BatchResults = {
   success: { shotId: string; code: string; file: string; cost: number; model?: string }[];
   /** With a file, where something was made and is not on its shot. */
   failed: { shotId: string; code?: string; error: string; file?: string }[];
-  /** Shots that were deleted, or given another picture, before their turn came. */
+  /** Shots that were deleted, or given what was to be made for them, before their turn came. */
   leftOut: { shotId: string; code: string }[];
   cancelled: boolean;
   /** The first shot that whoever spends within a limit would not pay. */
   beyondLimit?: string;
+  /** Why going on was pointless, with shots left whose turn never came. */
+  endedBy?: string;
 };
 export type BatchAnswer = Answer<{ results: BatchResults }>;
 

@@ -27,13 +27,13 @@ type Ran = {
 
 /** Why a run ended before its last shot. */
 export function endOf({ kind, shots, results }: Ran, limit: unknown): object {
-  const { success, failed, leftOut, cancelled, beyondLimit } = results;
+  const { success, failed, leftOut, beyondLimit, endedBy } = results;
   const treated = new Set([...success, ...failed, ...leftOut].map(({ shotId }) => shotId));
   const rest = shots.filter(({ id }) => !treated.has(id));
   const [next] = rest;
   if (!next) return {};
   const left = `${rest.length} shot(s) NOT generated.`;
-  if (!beyondLimit) return { stopped: `${cancelled ? 'Cancelled by the client' : 'Ended by the last failure'} before ${labelOf(next)}. ${left}` };
+  if (!beyondLimit) return { stopped: `${endedBy === undefined ? 'Cancelled by the client' : `Ended (${endedBy})`} before ${labelOf(next)}. ${left}` };
   return {
     stoppedAtSpendCap:
       `STOPPED at shot ${beyondLimit} — the session spend cap (${String(limit)}) would have been crossed. ${kind === 'image' ? `${left} ` : ''}` +

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { PROJECT_FILE } from '../../app/project/records.ts';
 import { atomicWrite } from '../../app/files/atomicWrite.ts';
 import { boardShots } from '../../app/project/boardOrder.ts';
+import { shownBy } from '../../app/generation/shotGen/history.ts';
 import type { Api } from '../../app/src/js/common/api.ts';
 import { bigFilm } from '../support/bigFilm.ts';
 import { picture } from '../support/media.ts';
@@ -24,8 +25,8 @@ export async function stills(): Promise<void> {
   const app = await startApp({ user: true, project, services: providers.services, pace: 0 });
   await app.api('saveProviderKey', 'atlas', 'a-key');
 
-  const shotIds = boardShots(film).slice(0, STILLS).map(({ id }) => id);
-  const { taken, frames, made } = await app.page.evaluate(async (shotIds) => {
+  const shots = boardShots(film).slice(0, STILLS).map(shownBy);
+  const { taken, frames, made } = await app.page.evaluate(async (shots) => {
     const { api } = window as unknown as { api: Api };
     const frames: number[] = [];
     let last = performance.now();
@@ -37,10 +38,10 @@ export async function stills(): Promise<void> {
     };
     requestAnimationFrame(next);
     const begun = performance.now();
-    const answer = await api.generateBatch({ shotIds, modelKey: 'seedream-v5-lite' });
+    const answer = await api.generateBatch({ shots, modelKey: 'seedream-v5-lite' });
     isOver = true;
     return { taken: performance.now() - begun, frames: frames.slice(1), made: answer.ok ? answer.results.success.length : 0 };
-  }, shotIds);
+  }, shots);
   if (made !== STILLS) throw new Error(`Only ${made} of ${STILLS} stills were made.`);
 
   const bytes = await picture(1);

@@ -5,6 +5,7 @@ import { shotHasImage, shouldSkipExisting, videoTargets } from '../../film/shots
 import { genLog } from '../../generation/genLog.ts';
 import { planClips, runClips } from '../../generation/runs/clips.ts';
 import { LIPSYNC_KEY, LIPSYNC_MODEL, lipsyncResolution, runLipsync, speakingShots } from '../../generation/runs/lipsync.ts';
+import { shownBy } from '../../generation/shotGen/history.ts';
 import { videoAdapterIdsForUser, videoKeyForConfigured } from '../../generation/videoChoice.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
@@ -102,17 +103,18 @@ export const generateVideos = inFilm(async (input, proj, turn, studio) => {
   const unmovedShots = shots.filter(isUnmoved).map(labelOf);
 
   const shotIds = [...targets];
+  const { shots: seen } = plan.batch;
   const run = () =>
     onFilm(turn, studio, async (film) => {
       const log = genLog(studio, 'AGENT-VIDEO');
       log(`=== AGENT VIDEO RUN === shots=${shotIds.length} model=${modelKey} res=${resolution} ratio=${ratio}`);
       const made = await makeForShots(film, {
         turn,
-        shotIds,
+        shots: seen,
         hasIt: (shot) => shouldSkipExisting(scope, 'video', shot),
         show: (progress) => studio.send('video:batchProgress', progress),
         objection: (shot) => (shotHasImage(shot) ? undefined : 'no still to animate — generate the shot image first'),
-        run: (ids, client) => runClips(studio, film, { ...plan.batch, shotIds: ids }, client),
+        run: (wanted, client) => runClips(studio, film, { ...plan.batch, shots: wanted }, client),
       });
       if ('error' in made) return { generated: 0, failed: 0, error: made.error };
 
@@ -161,7 +163,8 @@ export const lipsyncShots = inFilm(async (input, proj, turn, studio) => {
     return answer({ error: 'No Atlas API key set — lip-sync runs on Atlas (Settings → API Keys).' });
   }
   const codes = namesIn(input, 'shots');
-  const shotIds = (await speakingShots(folder, proj, codes)).map(({ id }) => id);
+  const seen = (await speakingShots(folder, proj, codes)).map(shownBy);
+  const shotIds = seen.map(({ id }) => id);
   if (!shotIds.length) {
     const note = codes.length
       ? 'none of those shots have BOTH a voice-over mp3 and a still yet — lip-sync needs both. Generate the voice-over and the image first.'
@@ -177,9 +180,9 @@ export const lipsyncShots = inFilm(async (input, proj, turn, studio) => {
       log(`=== AGENT LIPSYNC RUN === shots=${shotIds.length} res=${resolution}`);
       const made = await makeForShots(film, {
         turn,
-        shotIds,
+        shots: seen,
         show: (progress) => studio.send('video:batchProgress', progress),
-        run: (ids, client) => runLipsync(studio, film, { shotIds: ids, resolution, prompt }, client),
+        run: (wanted, client) => runLipsync(studio, film, { shots: wanted, resolution, prompt }, client),
       });
       if ('error' in made) return { generated: 0, failed: 0, error: made.error };
       const { success, failures, cost, isStopped } = made;

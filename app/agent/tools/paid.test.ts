@@ -88,7 +88,8 @@ test('an empty account and a stop on the board are told as what they are', async
   const { card, providers, studio } = await desk(t, ['a', 'b', 'c', 'd'].map((id) => ({ ...QUAY, id, code: id })));
   providers.next('order', { afterMs: 1 }, { status: 402, body: { code: 402, msg: 'no credit' } });
   const poor = await (await card('generate_images')).run();
-  assert.deepEqual([poor.generated, poor.failed, poor.note], [1, 1, '2 further shot(s) were not begun: the account is empty.']);
+  assert.deepEqual([poor.generated, poor.failed], [1, 1]);
+  assert.match(String(poor.note), /^2 further shot\(s\) were not begun: .*credit/);
   providers.next('poll', { afterMs: 50 });
   const running = (await card('generate_images')).run();
   while (providers.orders.length < 2) await new Promise((resolve) => setTimeout(resolve, 5));

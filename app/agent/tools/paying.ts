@@ -4,7 +4,7 @@ import { NO_PROJECT } from '../../edits/views/index.ts';
 import type { PaidScope } from '../../film/shots/paidWork.ts';
 import type { Client } from '../../generation/runs/client.ts';
 import { NO_SHOT, troublesOf, type Failure } from '../../generation/runs/troubles.ts';
-import type { BatchAnswer, BatchProgress, BatchResults } from '../../generation/types.ts';
+import type { BatchAnswer, BatchProgress, BatchResults, Shown } from '../../generation/types.ts';
 import type { Job } from '../../jobs/jobs.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Film } from '../../project/films.ts';
@@ -79,30 +79,31 @@ export type Made = Pick<BatchResults, 'success'> & {
   cost: number;
   /** By whoever saw it run, here or on the board. */
   isStopped: boolean;
-  /** Shots whose turn never came, since an account was empty. */
+  /** Shots whose turn never came, since all others would have ended like the last. */
   notBegun: number;
+  endedBy?: string;
 };
 
 type Wish = Pick<Client, 'objection'> & {
   turn: Turn;
-  shotIds: readonly string[];
+  /** As the user saw them when agreeing. */
+  shots: readonly Shown[];
   /** Whether a shot has got since the click what is to be made for it. */
   hasIt?(shot: Shot): boolean;
   /** Shows the board how far the work is. */
   show(progress: BatchProgress): void;
-  run(shotIds: string[], client: Client): Promise<BatchAnswer>;
+  run(shots: Shown[], client: Client): Promise<BatchAnswer>;
 };
 
 /** Has results made for shots as the board does, and tells the panel of each. */
 export async function makeForShots(
   { folder }: Film,
-  { turn, shotIds, hasIt = () => false, show, run, objection }: Wish,
+  { turn, shots, hasIt = () => false, show, run, objection }: Wish,
 ): Promise<Made | { error: string }> {
   const there = new Map(boardShots(await loadProject(folder)).map((shot) => [shot.id, shot]));
-  const gone = shotIds.filter((id) => !there.has(id));
-  const found = shotIds.flatMap((id) => there.get(id) ?? []);
-  const needless = found.filter(hasIt);
-  const wanted = found.filter((shot) => !needless.includes(shot)).map(({ id }) => id);
+  const gone = shots.filter(({ id }) => !there.has(id));
+  const needless = shots.flatMap(({ id }) => there.get(id) ?? []).filter(hasIt);
+  const wanted = shots.filter(({ id }) => there.has(id) && !needless.some((shot) => shot.id === id));
   const total = gone.length + wanted.length;
   const tell = (done: number): void => turn.emit({ type: 'progress', done, total });
   const client: Client = {
@@ -114,11 +115,11 @@ export async function makeForShots(
       else if (progress.phase === 'starting') tell(gone.length + (progress.current ?? 1) - 1);
     },
   };
-  const failures: Failure[] = gone.map((shot) => ({ shot, error: NO_SHOT }));
+  const failures: Failure[] = gone.map(({ id }) => ({ shot: id, error: NO_SHOT }));
   if (!wanted.length) return { success: [], failures, needless, skipped: needless.length, cost: 0, isStopped: turn.signal.aborted, notBegun: 0 };
   const ran = await run(wanted, client);
   if (!ran.ok) return { error: ran.error };
-  const { success, failed, leftOut, cancelled } = ran.results;
+  const { success, failed, leftOut, cancelled, endedBy } = ran.results;
   const troubles = await troublesOf(folder, ran.results);
   return {
     success,
@@ -128,7 +129,9 @@ export async function makeForShots(
     cost: success.reduce((sum, { cost }) => sum + cost, 0),
     isStopped: cancelled,
     notBegun: cancelled ? 0 : wanted.length - success.length - failed.length - leftOut.length,
+    endedBy,
   };
 }
 
-export const notBegunTold = ({ notBegun }: Made): string => (notBegun ? `${notBegun} further shot(s) were not begun: the account is empty.` : '');
+export const notBegunTold = ({ notBegun, endedBy }: Made): string =>
+  notBegun ? `${notBegun} further shot(s) were not begun: ${endedBy ?? 'the run has ended'}` : '';

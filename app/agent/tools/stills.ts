@@ -4,6 +4,7 @@ import { checkShots, preflightHint, type PreflightResult } from '../../film/chec
 import { imageTargets, shouldSkipExisting } from '../../film/shots/paidWork.ts';
 import { genLog } from '../../generation/genLog.ts';
 import { planStills, runStills } from '../../generation/runs/stills.ts';
+import { shownBy } from '../../generation/shotGen/history.ts';
 import { usualModel } from '../../generation/shotGen/orders.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Project, Shot } from '../../project/records.ts';
@@ -136,15 +137,15 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
   const check = input.ignorePreflight === true ? undefined : checkShots(proj, shots);
   if (check?.hoch) return answer(heldBack(check));
 
-  const shotIds = [...targets];
+  const seen = shots.map(shownBy);
   const run = () =>
     onFilm(turn, studio, async (film) => {
       const log = genLog(studio, 'AGENT');
-      log(`=== AGENT IMAGE RUN === shots=${shotIds.length} model=${plan.model.key} size=${plan.batch.size} scope=${scope}`);
+      log(`=== AGENT IMAGE RUN === shots=${shots.length} model=${plan.model.key} size=${plan.batch.size} scope=${scope}`);
       const refused: string[] = [];
       const made = await makeForShots(film, {
         turn,
-        shotIds,
+        shots: seen,
         hasIt: (shot) => shouldSkipExisting(scope, 'image', shot),
         show: (progress) => {
           studio.send('batch:progress', progress);
@@ -156,7 +157,7 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
           if (objection === BLOCKED) refused.push(shot.code || shot.id);
           return objection;
         },
-        run: (ids, client) => runStills(studio, film, { ...plan.batch, shotIds: ids }, client),
+        run: (wanted, client) => runStills(studio, film, { ...plan.batch, shots: wanted }, client),
       });
       if ('error' in made) return { generated: 0, failed: 0, error: made.error };
 

@@ -1,4 +1,6 @@
+import type { Refusal } from '../../core/answers.ts';
 import type { Job } from '../../jobs/jobs.ts';
+import { pointless } from '../../net/orders.ts';
 import type { Shot } from '../../project/records.ts';
 import type { BatchProgress } from '../types.ts';
 
@@ -26,5 +28,11 @@ export const stoppedBy = ({ signal, isStopping }: Job, client?: AbortSignal): Jo
   signal,
   isStopping: () => isStopping() || client?.aborted === true,
 });
+
+/** The key of a service as it is when a piece's turn comes: without one no other piece can be ordered either. */
+export function stillThere<Key extends { ok: true }>(key: Key | Refusal): Key {
+  if (!key.ok) throw pointless(key.error);
+  return key;
+}
 
 export const sumOf = (figures: readonly number[]): number => figures.reduce((sum, figure) => sum + figure, 0);

@@ -1,8 +1,6 @@
 import { answering, refuse, type Refusal } from '../../core/answers.ts';
-import { nonEmptyTexts } from '../../core/values.ts';
 import { clipLengthFor } from '../../film/cutting/clipLength.ts';
 import type { Film } from '../../project/films.ts';
-import { loadProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
 import { videoModelDefForKey, videoProviderForModelKey } from '../../providers/index.ts';
 import { clipPrice } from '../../providers/prices.ts';
@@ -12,9 +10,10 @@ import { loadProviderKey } from '../../settings/keyVault.ts';
 import { readSetting } from '../../settings/settings.ts';
 import { runBatch, type Batch } from '../batch.ts';
 import { generateVideoForShot } from '../shotGen/clip.ts';
-import type { BatchAnswer, ClipBatch } from '../types.ts';
+import { hasNewClip, shownBy } from '../shotGen/history.ts';
+import type { BatchAnswer, ClipBatch, Shown } from '../types.ts';
 import type { Machine } from '../../studio.ts';
-import { sumOf, type Client } from './client.ts';
+import { stillThere, sumOf, type Client } from './client.ts';
 import { groundMotion } from './motion.ts';
 
 /** Clips for many shots: what will be ordered, and the ordering. */
@@ -53,26 +52,26 @@ export type ClipsPlan = {
 };
 
 /** Tells before anything is paid for what the clips of these shots will be, and what they cost. */
-export function planClips(shots: readonly Shot[], model: VideoModel, wish: Omit<ClipBatch, 'shotIds'>): ClipsPlan {
+export function planClips(shots: readonly Shot[], model: VideoModel, wish: Omit<ClipBatch, 'shots'>): ClipsPlan {
   const orders = shots.map((shot) => ({ shot, seconds: secondsFor(model, shot, wish) }));
   return {
     orders,
     cost: model.cost * shots.length,
     price: sumOf(orders.map(({ seconds }) => clipPrice(model, seconds))),
-    batch: { ...wish, shotIds: shots.map(({ id }) => id) },
+    batch: { ...wish, shots: shots.map(shownBy) },
   };
 }
 
 /** Clips of every kind for many shots, one run at a time. */
 export const clipAfterClip = (
   { folder, jobs }: Film,
-  shotIds: readonly string[],
+  shots: readonly Shown[],
   client: Client,
   how: Pick<Batch, 'make' | 'priceOf'>,
 ): Promise<BatchAnswer> =>
   jobs.run(CLIPS_JOB, 'A video batch is already running — cancel it first.', async (job): Promise<BatchAnswer> => {
-    const project = await loadProject(folder);
-    return { ok: true, results: await runBatch({ jobs, jobOf: clipJob, folder, project, shotIds, client, ...how }, job) };
+    const results = await runBatch({ jobs, jobOf: clipJob, folder, shots, hasIt: hasNewClip, client, ...how }, job);
+    return { ok: true, results };
   });
 
 /** Makes clips for many shots, one after the other, and puts each into the film at once. */
@@ -80,17 +79,17 @@ export const runClips = (machine: Machine, film: Film, batch: ClipBatch, client:
   answering<BatchAnswer>(async () => {
     const key = clipKey(machine, batch.modelKey);
     if (!key.ok) return key;
-    const { apiKey, model } = key;
-    const { shotIds: wanted, perShotDuration, readsStills, ...wish } = batch;
-    const shotIds = nonEmptyTexts(wanted);
-    if (!shotIds.length) return refuse('No shots to generate');
+    const { model } = key;
+    const { shots, perShotDuration, readsStills, ...wish } = batch;
+    if (!shots.length) return refuse('No shots to generate');
     const { ffmpeg, web } = machine;
     const extractPoster = ffmpeg ? (clip: string, picture: string) => extractVideoPoster(ffmpeg, clip, picture) : null;
     const secondsOf = (shot: Shot): number | undefined => secondsFor(model, shot, { duration: wish.duration, perShotDuration });
-    return clipAfterClip(film, shotIds, client, {
+    return clipAfterClip(film, shots, client, {
       priceOf: ({ shot }) => clipPrice(model, secondsOf(shot)),
       async make({ shot, proj }, tell, job) {
         const { folder } = film;
+        const { apiKey } = stillThere(clipKey(machine, batch.modelKey));
         const motionOverride = readsStills && model.mode === 'i2v' ? await groundMotion(machine, { folder, proj, shot }, job.signal) : '';
         const usualSize = readSetting(machine, 'defaultImageSize');
         const order = { ...wish, folder, proj, shot, apiKey, extractPoster, usualSize, withRefBacked: true, duration: secondsOf(shot), motionOverride };

@@ -1,6 +1,5 @@
 import { resolve } from 'node:path';
-import { answering, refuse } from '../../core/answers.ts';
-import { nonEmptyTexts } from '../../core/values.ts';
+import { answering, refuse, type Refusal } from '../../core/answers.ts';
 import { isFile } from '../../files/exists.ts';
 import { isReallyWithin } from '../../files/isWithin.ts';
 import { namedBy } from '../../film/shots/paidWork.ts';
@@ -13,10 +12,10 @@ import type { Machine } from '../../studio.ts';
 import { shownBy, takeBought } from '../shotGen/history.ts';
 import { attachBought } from '../shotGen/persist.ts';
 import { notAttached } from '../shotGen/still.ts';
-import type { BatchAnswer, Bought, ShotVideoResult } from '../types.ts';
+import type { BatchAnswer, Bought, ShotVideoResult, Shown } from '../types.ts';
 import { lipsyncAndSave } from '../videoGen.ts';
 import { voShots } from '../voices/lines.ts';
-import type { Client } from './client.ts';
+import { stillThere, type Client } from './client.ts';
 import { clipAfterClip } from './clips.ts';
 
 /** Stills that speak the lines of their shots, with the recordings that are there. */
@@ -45,7 +44,7 @@ export async function speakingShots(folder: string, film: Project, names: readon
 }
 
 export type LipsyncBatch = {
-  shotIds: string[];
+  shots: Shown[];
   resolution?: string;
   /** How the face behaves. */
   prompt?: string;
@@ -54,15 +53,20 @@ export type LipsyncBatch = {
 /** Makes the stills of many shots speak, one after the other, and puts each clip into the film at once. */
 export const runLipsync = (machine: Machine, film: Film, batch: LipsyncBatch, client: Client): Promise<BatchAnswer> =>
   answering<BatchAnswer>(async () => {
-    const apiKey = loadProviderKey(machine, 'atlas');
-    if (!apiKey) return refuse('No Atlas API key set');
+    const keyNow = (): { ok: true; apiKey: string } | Refusal => {
+      const apiKey = loadProviderKey(machine, 'atlas');
+      return apiKey ? { ok: true, apiKey } : refuse('No Atlas API key set');
+    };
+    const key = keyNow();
+    if (!key.ok) return key;
     const { folder } = film;
     const { resolution, prompt } = batch;
-    return clipAfterClip(film, nonEmptyTexts(batch.shotIds), client, {
+    return clipAfterClip(film, batch.shots, client, {
       priceOf: () => LIPSYNC_MODEL.cost,
       async make({ shot }, tell, job): Promise<ShotVideoResult> {
         const missing = await missingFor(folder, shot);
         if (missing) throw new Error(missing);
+        const { apiKey } = stillThere(keyNow());
         const files = { stillPath: resolve(folder, shot.src), audioPath: resolve(folder, shot.voAudio) };
         const order = { apiKey, modelKey: LIPSYNC_KEY, ...files, resolution, prompt, projectFolder: folder, shotId: shot.id, shotCode: shot.code };
         const made = await lipsyncAndSave(machine.web, order, { ...job, onProgress: (step) => tell(step) });

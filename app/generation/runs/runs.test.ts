@@ -6,9 +6,12 @@ import { filmAtWork } from '../../../test/support/filmAtWork.ts';
 import { picture } from '../../../test/support/media.ts';
 import { createPurse } from '../../mcp/spending.ts';
 import { boardShots } from '../../project/boardOrder.ts';
-import { loadProject } from '../../project/projectFile/index.ts';
+import { changeProject, loadProject } from '../../project/projectFile/index.ts';
 import { allModels, videoModelDefForKey } from '../../providers/index.ts';
 import { modelOf } from '../../providers/modelChoice.ts';
+import { saveProviderKey } from '../../settings/keyVault.ts';
+import type { BatchAnswer } from '../types.ts';
+import type { Client } from './client.ts';
 import { planClips, runClips } from './clips.ts';
 import { planStills, runStills } from './stills.ts';
 
@@ -38,17 +41,17 @@ test('what a plan of stills shows is what is ordered, and booked', async (t) => 
 });
 
 test('a run spends within its limit, and a lost result has been paid for too', async (t) => {
-  const { folder, providers, studio } = await filmAtWork(t, [...SHOTS, { id: 'd', code: 'D', desc: 'Fog' }]);
+  const { folder, providers, studio, seen } = await filmAtWork(t, [...SHOTS, { id: 'd', code: 'D', desc: 'Fog' }]);
   const film = { folder, jobs: studio.jobs };
   // Four cents buy one still at 0.032, and none after it.
   const purse = createPurse(0.04);
   providers.next('poll', { body: { code: 200, data: { id: 'x', status: 'failed', error: 'lost' } } });
-  const answer = await runStills(studio, film, { shotIds: ['a', 'c'], modelKey: 'seedream-v5-lite' }, { ...silent, purse });
+  const answer = await runStills(studio, film, { shots: await seen('a', 'c'), modelKey: 'seedream-v5-lite' }, { ...silent, purse });
   assert.ok(answer.ok);
   assert.deepEqual([answer.results.success.length, answer.results.failed.length, providers.orders.length, purse.spent], [0, 1, 1, 0.032]);
 
   const stop = new AbortController();
-  const told = await runStills(studio, film, { shotIds: ['a', 'c', 'd'], modelKey: 'seedream-v5-lite' }, {
+  const told = await runStills(studio, film, { shots: await seen('a', 'c', 'd'), modelKey: 'seedream-v5-lite' }, {
     send: (step) => step.phase === 'submitted' && stop.abort(),
     signal: stop.signal,
     objection: ({ id }) => (id === 'a' ? 'not this one' : undefined),
@@ -65,4 +68,42 @@ test('clips are planned as long as they are ordered, and priced by the second', 
   assert.deepEqual([plan.orders[0]!.seconds, plan.price.toFixed(2)], [10, '2.40']);
   assert.ok((await runClips(studio, { folder, jobs: studio.jobs }, plan.batch, silent)).ok);
   assert.equal(providers.orders[0]!.input.duration, 10);
+});
+
+test('what others have made while the user was choosing is not bought again', async (t) => {
+  const { folder, providers, studio, seen } = await filmAtWork(t, ['a', 'b', 'c'].map((id) => ({ id, code: id, desc: 'Rain', src: `${id}.jpg` })));
+  const film = { folder, jobs: studio.jobs };
+  const shots = await seen('a', 'b', 'c');
+  await changeProject(folder, (project) => {
+    const [newStill, newClip] = boardShots(project);
+    newStill!.src = 'theirs.jpg';
+    newClip!.video = 'theirs.mp4';
+  });
+  const made = async (run: Promise<BatchAnswer>) => {
+    const answer = await run;
+    assert.ok(answer.ok);
+    const { success, leftOut } = answer.results;
+    return [success, leftOut].map((list) => list.map(({ code }) => code).join(' '));
+  };
+  assert.deepEqual(await made(runStills(studio, film, { shots, modelKey: 'seedream-v5-lite' }, silent)), ['c', 'a b']);
+  // A new still is what the clip is to be made from.
+  assert.deepEqual(await made(runClips(studio, film, { shots, modelKey: 'seedance-2-t2v' }, silent)), ['a c', 'b']);
+  assert.equal(providers.orders.length, 3);
+});
+
+test('a key that was taken away ends a run, and so do results that never come', async (t) => {
+  const ids = ['a', 'b', 'c', 'd'];
+  const { folder, providers, studio, seen } = await filmAtWork(t, ids.map((id) => ({ id, code: id, desc: 'Rain' })));
+  const run = async (client: Client) => {
+    const answer = await runStills(studio, { folder, jobs: studio.jobs }, { shots: await seen(...ids), modelKey: 'seedream-v5-lite' }, client);
+    assert.ok(answer.ok);
+    const { success, failed, endedBy = '' } = answer.results;
+    return [success.length, failed.length, endedBy];
+  };
+  const gone = { status: 403, body: 'gone' };
+  providers.next('download', gone, gone);
+  assert.match((await run(silent)).join(), /^0,2,The service took the last two orders/);
+  const [, , why] = await run({ send: ({ phase }) => void (phase === 'submitted' && saveProviderKey(studio, 'atlas', '')) });
+  assert.match(String(why), /^No Atlas.* key set/);
+  assert.equal(providers.orders.length, 3);
 });

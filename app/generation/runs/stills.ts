@@ -1,6 +1,5 @@
 import { resolve } from 'node:path';
 import { answering, refuse, type Refusal } from '../../core/answers.ts';
-import { nonEmptyTexts } from '../../core/values.ts';
 import { isFile } from '../../files/exists.ts';
 import { filesToSend, type Missing } from '../../film/prompts/sending.ts';
 import type { Film } from '../../project/films.ts';
@@ -15,11 +14,12 @@ import { payableImageModels } from '../../settings/modelLists.ts';
 import { imagePromptTails, readSetting } from '../../settings/settings.ts';
 import { inBoardOrder, runBatch } from '../batch.ts';
 import { genLog } from '../genLog.ts';
+import { hasNewMedia, shownBy } from '../shotGen/history.ts';
 import { ordersFor, type Order } from '../shotGen/orders.ts';
 import { generateImageForShot, stillJob } from '../shotGen/still.ts';
 import type { BatchAnswer, StillBatch } from '../types.ts';
 import type { Machine } from '../../studio.ts';
-import { sumOf, type Client } from './client.ts';
+import { stillThere, sumOf, type Client } from './client.ts';
 
 /** Stills for many shots: what will be ordered, and the ordering. */
 
@@ -60,7 +60,7 @@ export type StillsPlan = {
   batch: StillBatch;
 };
 
-type StillsWish = Omit<StillBatch, 'modelKey' | 'shotIds'> & {
+type StillsWish = Omit<StillBatch, 'modelKey' | 'shots'> & {
   /** Those that can be paid for. */
   models: readonly ImageModelEntry[];
   model: ImageModelEntry;
@@ -83,38 +83,36 @@ export async function planStills(folder: string, film: Project, shots: readonly 
     model: commonest(orders) ?? model,
     cost: sumOf(orders.map((order) => order.model.cost)),
     price: sumOf(orders.map((order) => imagePrice(order.model))),
-    batch: { ...how, modelKey: model.key, shotIds: shots.map(({ id }) => id) },
+    batch: { ...how, modelKey: model.key, shots: shots.map(shownBy) },
   };
 }
 
 /** Makes stills for many shots, one after the other, and puts each into the film at once. */
 export const runStills = (machine: Machine, { folder, jobs }: Film, batch: StillBatch, client: Client): Promise<BatchAnswer> =>
   answering<BatchAnswer>(async () => {
-    const { modelKey, size, lookStyle, noRefs, refModel } = batch;
+    const { shots, modelKey, size, lookStyle, noRefs, refModel } = batch;
     const key = stillKey(machine, modelKey);
     if (!key.ok) return key;
-    const wanted = nonEmptyTexts(batch.shotIds);
-    if (!wanted.length) return refuse('No shots to generate');
+    if (!shots.length) return refuse('No shots to generate');
     return jobs.run(STILLS_JOB, 'An image batch is already running — cancel it first.', async (job): Promise<BatchAnswer> => {
-      const project = await loadProject(folder);
       const log = genLog(machine, 'BATCH');
-      const means = stillMeans(machine);
-      log(`=== BATCH START === shotIds=${wanted.length} model=${modelKey} size=${size}`);
+      log(`=== BATCH START === shots=${shots.length} model=${modelKey} size=${size}`);
       const results = await runBatch(
         {
           jobs,
           jobOf: stillJob,
           folder,
-          project,
-          shotIds: inBoardOrder(project, wanted),
+          shots: inBoardOrder(await loadProject(folder), shots),
+          hasIt: hasNewMedia,
           log,
           client,
           async priceOf({ shot, proj }) {
-            const { models } = means;
+            const { models } = stillMeans(machine);
             const model = modelOf(models, modelKey);
             return model ? (await planStills(folder, proj, [shot], { models, model, size, noRefs, refModel })).price : 0;
           },
-          make({ shot, proj }, tell, job, place) {
+          async make({ shot, proj }, tell, job, place) {
+            stillThere(stillKey(machine, modelKey));
             const onModelDowngrade = (from: string, to: string): void => {
               log(`${place} ${from} → ${to}`);
               tell({ phase: 'model-downgraded', from, to });
@@ -122,7 +120,7 @@ export const runStills = (machine: Machine, { folder, jobs }: Film, batch: Still
             return generateImageForShot(
               machine.web,
               {
-                ...means, folder, proj, shot, modelKey, refModel, size, lookStyle, noRefs,
+                ...stillMeans(machine), folder, proj, shot, modelKey, refModel, size, lookStyle, noRefs,
                 allowModelDowngrade: true, withRefBacked: true, onModelDowngrade,
               },
               { ...job, onProgress: (step) => tell(step) },

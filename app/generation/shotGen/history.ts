@@ -1,7 +1,7 @@
 import { refuse, type Answer } from '../../core/answers.ts';
 import { isSafeRelPath } from '../../core/values.ts';
 import type { Project, Shot } from '../../project/records.ts';
-import type { Bought, Slot } from '../types.ts';
+import type { Bought, Shown, Slot } from '../types.ts';
 
 /** What a shot shows, and everything it has shown before: whatever takes a picture's place keeps it in reach. */
 
@@ -70,15 +70,21 @@ export function showPoster(shot: Shot, poster?: string | null): void {
   if (poster && !shot.src) Object.assign(shot, { src: poster, videoPoster: poster });
 }
 
-/** Whether somebody has given a shot another still or clip since. */
-export const hasNewMedia = (shot: Shot, before: Bought['before']): boolean =>
-  (['src', 'video'] as const).some((slot) => shot[slot] !== '' && shot[slot] !== before[slot]);
+type Before = Bought['before'];
 
-export const shownBy = ({ src, srcLast, video }: Shot): Bought['before'] => ({ src, srcLast, video });
+const isNew = (shot: Shot, before: Before, slot: keyof Before): boolean => shot[slot] !== '' && shot[slot] !== before[slot];
+
+/** Whether somebody has given a shot another still or clip since. */
+export const hasNewMedia = (shot: Shot, before: Before): boolean => isNew(shot, before, 'src') || isNew(shot, before, 'video');
+
+/** A new still is what a clip is made from, and no reason to go without one. */
+export const hasNewClip = (shot: Shot, before: Before): boolean => isNew(shot, before, 'video');
+
+export const shownBy = ({ id, src, srcLast, video }: Shown): Shown => ({ id, src, srcLast, video });
 
 /** What was chosen for the shot since the order stays: what comes later is then one of its versions. */
 export function takeBought(shot: Shot, { slot, path, model, cost, poster, before }: Bought): void {
-  const isLate = slot === 'srcLast' ? shot.srcLast !== '' && shot.srcLast !== before.srcLast : hasNewMedia(shot, before);
+  const isLate = slot === 'srcLast' ? isNew(shot, before, slot) : hasNewMedia(shot, before);
   if (slot === 'video') {
     if (isLate) recordVideoVersion(shot, path, model);
     else {

@@ -5,6 +5,7 @@ import { labelOf } from '../../edits/reading.ts';
 import { planClips, runClips } from '../../generation/runs/clips.ts';
 import { LIPSYNC_KEY, LIPSYNC_MODEL, lipsyncResolution, runLipsync, speakingShots } from '../../generation/runs/lipsync.ts';
 import { troublesOf } from '../../generation/runs/troubles.ts';
+import { shownBy } from '../../generation/shotGen/history.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { lookStyleSchema, lookWanted } from '../looks.ts';
 import { clientOf, confirmSchema, endOf, NOTHING_TO_DO, toldOf } from '../paidRun.ts';
@@ -96,7 +97,7 @@ export const clipTools = [
       }
       apiKeyFor(machine, 'video', LIPSYNC_KEY);
       const before = purse.spent;
-      const batch = { shotIds: shots.map(({ id }) => id), resolution, prompt: startOf(prompt ?? '', 500) || undefined };
+      const batch = { shots: shots.map(shownBy), resolution, prompt: startOf(prompt ?? '', 500) || undefined };
       const ran = await runLipsync(machine, film, batch, clientOf(call));
       if (!ran.ok) return ran;
       const { success, beyondLimit } = ran.results;

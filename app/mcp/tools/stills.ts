@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { runStills } from '../../generation/runs/stills.ts';
+import { shownBy } from '../../generation/shotGen/history.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { allModels } from '../../providers/index.ts';
 import { agentModelKey } from '../../providers/modelAnchor.ts';
@@ -42,7 +43,7 @@ export const stillTools = [
       if (!shots.length) return NOTHING_TO_DO;
 
       apiKeyFor(machine, 'image', modelKey);
-      const batch = { modelKey, refModel, size, lookStyle: look, shotIds: shots.map(({ id }) => id) };
+      const batch = { modelKey, refModel, size, lookStyle: look, shots: shots.map(shownBy) };
       const ran = await runStills(machine, film, batch, clientOf(call));
       return ran.ok ? toldOf(call, { kind: 'image', shots, results: ran.results }) : ran;
     },

@@ -14,13 +14,15 @@ function countsOf({ success: { length: done }, failed: { length: failed }, cance
   return cancelled ? `${done} fertig (abgebrochen).` : `${done} fertig.`;
 }
 
-function wordsOn(results: BatchResults): string {
-  const { failed, leftOut: { length: leftOut } } = results;
+function wordsOn(results: BatchResults, ordered: number): string {
+  const { success, failed, leftOut: { length: leftOut }, endedBy } = results;
+  const notBegun = ordered - success.length - failed.length - leftOut;
   /** Paid for, and on disk, but not in the film. */
   const lost = failed.flatMap(({ file, error }) => (file ? [error] : []));
   return [
     (lost.length ? '⚠ ' : '') + T(countsOf(results)),
     leftOut > 0 && leftOut + T(' ausgelassen: gelöscht oder inzwischen mit neuem Bild.'),
+    endedBy && `${notBegun}${T(' nicht begonnen:')} ${friendlyGenError(endedBy)}`,
     ...(lost.length ? lost : failed.slice(0, 1).map(({ error }) => friendlyGenError(error))),
   ].filter(Boolean).join('\n');
 }
@@ -28,7 +30,7 @@ function wordsOn(results: BatchResults): string {
 type Order = { kind: 'img'; batch: StillBatch } | { kind: 'vid'; batch: ClipBatch };
 
 export async function sbGenRun(order: Order): Promise<void> {
-  const { length } = order.batch.shotIds;
+  const { length } = order.batch.shots;
   if (!length || S.busy) return;
   const isStills = order.kind === 'img';
   setBusy(true, isStills ? `${length} Bilder werden erzeugt …` : `${length} Clips werden erzeugt …`, isStills ? 'imgbatch' : 'vidbatch', length);
@@ -38,5 +40,5 @@ export async function sbGenRun(order: Order): Promise<void> {
   setBusy(false);
   if (!answer.ok) return toast(answer.error ? friendlyGenError(answer.error) : 'Der Stapel ist fehlgeschlagen.');
   if (answer.results.failed.length) console.error('[create] batch failures', answer.results.failed);
-  toast(wordsOn(answer.results));
+  toast(wordsOn(answer.results, length));
 }

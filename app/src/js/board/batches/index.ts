@@ -1,5 +1,7 @@
 import { count } from '../../../../core/count.ts';
+import { shownBy } from '../../../../generation/shotGen/history.ts';
 import { ordersFor, usualModel } from '../../../../generation/shotGen/orders.ts';
+import type { Shown } from '../../../../generation/types.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import { ignoresRefs, modelOf } from '../../../../providers/modelChoice.ts';
 import { api } from '../../common/api.ts';
@@ -22,7 +24,7 @@ import { runBatch } from './running.ts';
 
 /** Stills for many shots in one go. */
 
-type Asking = Pick<Offer, 'models'> & { shotIds: string[] };
+type Asking = Pick<Offer, 'models'> & { shots: Shown[] };
 
 const isMissing = ({ status, src }: BoardShot): boolean => status === 'missing' || !src;
 
@@ -32,7 +34,7 @@ const controlOf = ({ element }: Dialog, name: string): HTMLInputElement & HTMLSe
 const refsOf = (shots: readonly BoardShot[]): number =>
   shots.reduce((count, shot) => count + usableRefs(openProject(), shot), 0);
 
-const shotsOf = ({ shotIds }: Asking): BoardShot[] => shotIds.flatMap((id) => findShot(id) ?? []);
+const shotsOf = ({ shots }: Asking): BoardShot[] => shots.flatMap(({ id }) => findShot(id) ?? []);
 
 function showBatchOrders(dialog = topDialog<Asking>()!): void {
   const { models } = dialog.data;
@@ -63,7 +65,7 @@ const openBatchImageGen = oneAtATime(async (chosen: readonly BoardShot[] = []): 
     body: batchForm({ stills: shots.length, isChosen, models, modelKey, size: settings.defaultImageSize || USUAL_SIZE, image }),
     footer: batchFooter(shots.length),
     size: 'wide',
-    data: { models, shotIds: shots.map(({ id }) => id) },
+    data: { models, shots: shots.map(shownBy) },
   });
   showBatchOrders(dialog);
 });
@@ -76,7 +78,7 @@ function generateSelectedShots(): void {
 
 async function startBatchGen(): Promise<void> {
   const dialog = topDialog<Asking>()!;
-  const { models, shotIds } = dialog.data;
+  const { models, shots } = dialog.data;
   const valueOf = (name: string): string => controlOf(dialog, name).value.trim();
   const [modelKey, size, lookStyle] = [valueOf('model'), valueOf('size'), valueOf('look')];
   const refs = refsOf(shotsOf(dialog.data));
@@ -87,7 +89,7 @@ async function startBatchGen(): Promise<void> {
     characterContext: valueOf('char') || undefined,
     lookStyle: lookStyle === 'auto' ? undefined : lookStyle,
   });
-  await runBatch('still', dialog, shotIds, () => api.generateBatch({ shotIds, modelKey, size, lookStyle, noRefs }));
+  await runBatch('still', dialog, shots, () => api.generateBatch({ shots, modelKey, size, lookStyle, noRefs }));
 }
 
 publish({

@@ -20,7 +20,7 @@ const KINDS = {
 
 const shotsNow = (): Map<string, BoardShot> => new Map(boardShots(openProject()).map((shot) => [shot.id, shot]));
 
-function reportBody(making: Making, { success, failed, leftOut, skipped }: Report): Markup {
+function reportBody(making: Making, { success, failed, leftOut, skipped, endedBy }: Report): Markup {
   const shots = shotsNow();
   const nameOf = ({ shotId, code }: { shotId: string; code?: string }): string => code || shots.get(shotId)?.code || shotId;
   const names = (list: { shotId: string; code?: string }[]): string => list.map(nameOf).join(', ');
@@ -32,7 +32,7 @@ function reportBody(making: Making, { success, failed, leftOut, skipped }: Repor
     ${reasons.length > 0 && html`<dl class="batch-failures">${reasons.map(({ error, shots }) => html`
       <dt>${names(shots)}</dt><dd>${error}</dd>`)}</dl>`}
     ${leftOut.length > 0 && html`<p class="hint">Nothing was ordered for ${names(leftOut)}: deleted, or given another picture meanwhile.</p>`}
-    ${skipped.length > 0 && html`<p class="hint">Not processed: ${names(skipped.map((shotId) => ({ shotId })))}</p>`}
+    ${skipped.length > 0 && html`<p class="hint">Not processed: ${names(skipped.map((shotId) => ({ shotId })))}${endedBy && ` — ${friendlyGenError(endedBy)}`}</p>`}
     ${made.length > 0 && html`<div class="thumbs">${made.map((shot) => html`
       <button class="thumb" data-click="${KINDS[making].shows}" data-a0="s:${shot.id}">
         <img alt="" loading="lazy" src="${toThumbSrc(shot)}"><span>${shot.code}</span></button>`)}</div>`}

@@ -17,7 +17,7 @@ export type Report = Omit<BatchResults, 'success'> & {
  */
 export function reportOf(
   shotIds: readonly string[],
-  { success, failed, leftOut, cancelled }: BatchResults,
+  { success, failed, leftOut, cancelled, endedBy }: BatchResults,
   has: (shotId: string, file: string) => boolean,
 ): Report {
   const reached = new Set([...success, ...failed, ...leftOut].map(({ shotId }) => shotId));
@@ -31,6 +31,7 @@ export function reportOf(
     leftOut,
     skipped: shotIds.filter((id) => !reached.has(id)),
     cancelled,
+    endedBy,
   };
 }
 

@@ -1,5 +1,5 @@
 import { CANCELLED, refuse } from '../../../../core/answers.ts';
-import type { BatchAnswer } from '../../../../generation/types.ts';
+import type { BatchAnswer, Shown } from '../../../../generation/types.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import { isBusy } from '../../common/busy.ts';
 import type { Dialog } from '../../common/dialog.ts';
@@ -28,18 +28,18 @@ function versionsOnBoard(): (shotId: string, file: string) => boolean {
 }
 
 /** Has a batch made that was asked for in a dialog, which closes once the film is saved and the work begins. */
-export async function runBatch(making: Making, dialog: Dialog, shotIds: string[], ask: () => Promise<BatchAnswer>): Promise<void> {
+export async function runBatch(making: Making, dialog: Dialog, shots: readonly Shown[], ask: () => Promise<BatchAnswer>): Promise<void> {
   if (board.batchInFlight) return toast('A batch is already running — wait for it to finish');
   const work = duringBatch(() => {
     if (!dialog.isOpen()) return Promise.resolve(refuse(CANCELLED));
     dialog.close();
-    showBatch(0, shotIds.length, 'Starting…');
+    showBatch(0, shots.length, 'Starting…');
     return ask();
   });
   const answer = await working(dialog.element.querySelector('.modal-foot .danger')!, '⏳ SAVING…', work);
   hideBatch();
   if (!answer.ok) return answer.error === CANCELLED ? undefined : toast(`BATCH ERROR: ${friendlyGenError(answer.error)}`);
-  const report = reportOf(shotIds, answer.results, versionsOnBoard());
+  const report = reportOf(shots.map(({ id }) => id), answer.results, versionsOnBoard());
   keepReport(making, report);
   const words = headline(making, report);
   toast(words);

@@ -1,4 +1,6 @@
 import { count } from '../../../../core/count.ts';
+import { shownBy } from '../../../../generation/shotGen/history.ts';
+import type { Shown } from '../../../../generation/types.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import type { VideoModelEntry } from '../../../../providers/types.ts';
 import { api } from '../../common/api.ts';
@@ -18,22 +20,22 @@ import { controlOf, readSettings, showClipSettings, type Choosing } from './sett
 
 /** Clips for many shots in one go. */
 
-type Asking = Choosing & { shotIds: string[] };
+type Asking = Choosing & { shots: Shown[] };
 
 const CLIP_SECONDS = 5;
 
 const isPerShot = (dialog: Dialog): boolean => controlOf(dialog, 'length').value === 'shot';
 
 /** Those that the model can do something with: all but one kind begin with a still. */
-const madeBy = ({ mode }: VideoModelEntry, { shotIds }: Asking): BoardShot[] =>
-  shotIds.flatMap((id) => findShot(id) ?? []).filter(({ src }) => src || mode === 't2v');
+const madeBy = ({ mode }: VideoModelEntry, { shots }: Asking): BoardShot[] =>
+  shots.flatMap(({ id }) => findShot(id) ?? []).filter(({ src }) => src || mode === 't2v');
 
 function showShots(dialog: Dialog, model: VideoModelEntry): void {
   const asking = dialog.data as Asking;
   const made = madeBy(model, asking);
   const duration = controlOf(dialog, 'duration') as HTMLInputElement | null;
   if (duration) duration.disabled = isPerShot(dialog);
-  const all = asking.shotIds.flatMap((id) => findShot(id) ?? []);
+  const all = asking.shots.flatMap(({ id }) => findShot(id) ?? []);
   showIn(controlOf(dialog, 'shots'), clipBatchShots(all, made, isPerShot(dialog) ? model : undefined));
   dialog.update({ footer: clipBatchFooter(made.length) });
 }
@@ -50,7 +52,7 @@ const openBatchVideoGen = oneAtATime(async (chosen: readonly BoardShot[] = []): 
     body: clipBatchForm(models, modes.includes('i2v') ? 'i2v' : modes[0]!, shots.length),
     footer: clipBatchFooter(shots.length),
     size: 'wide',
-    data: { models, seconds: CLIP_SECONDS, tellsMinimum: false, onModel: showShots, shotIds: shots.map(({ id }) => id) },
+    data: { models, seconds: CLIP_SECONDS, tellsMinimum: false, onModel: showShots, shots: shots.map(shownBy) },
   });
   showClipSettings(dialog);
 });
@@ -66,10 +68,11 @@ async function startVideoBatch(): Promise<void> {
   const settings = readSettings(dialog);
   const perShotDuration = isPerShot(dialog);
   const model = dialog.data.models.find(({ key }) => key === settings.modelKey)!;
-  const shotIds = madeBy(model, dialog.data).map(({ id }) => id);
-  if (!shotIds.length) return toast('No selected shot has a still — i2v/ref2v needs the storyboard frame (or switch to Text → Video).');
-  const batch = { ...settings, shotIds, perShotDuration, duration: perShotDuration ? undefined : settings.duration };
-  await runBatch('clip', dialog, shotIds, () => api.generateVideoBatch(batch));
+  const possible = new Set(madeBy(model, dialog.data).map(({ id }) => id));
+  const shots = dialog.data.shots.filter(({ id }) => possible.has(id));
+  if (!shots.length) return toast('No selected shot has a still — i2v/ref2v needs the storyboard frame (or switch to Text → Video).');
+  const batch = { ...settings, shots, perShotDuration, duration: perShotDuration ? undefined : settings.duration };
+  await runBatch('clip', dialog, shots, () => api.generateVideoBatch(batch));
 }
 
 publish({ openBatchVideoGen: () => openBatchVideoGen(), generateVideoForSelected, startVideoBatch });

@@ -1,4 +1,6 @@
 import { html } from '../../../../core/escape.ts';
+import { shownBy } from '../../../../generation/shotGen/history.ts';
+import type { Shown } from '../../../../generation/types.ts';
 import { publish } from '../../common/operations.ts';
 import { sbGenRun } from '../batches.ts';
 import type { Key } from '../footerKeys.ts';
@@ -15,7 +17,13 @@ import { saveSheetRefs, sheetsToggle, usesSheets } from './stillSheet.ts';
 
 /** Stills or clips for many shots at once. What stays empty here leaves every shot its own. */
 
-type Batch = Looked & { readonly ids: readonly string[] };
+type Batch = Looked & {
+  readonly ids: readonly string[];
+  /** As they were when the sheet opened. */
+  readonly shots: readonly Shown[];
+};
+
+const seen = (ids: readonly string[]): Shown[] => S.shots.filter(({ id }) => ids.includes(id)).map(shownBy);
 type StillsData = Batch & StillChoice & { cine: string; sheetRefs: boolean; readonly hadSheetRefs: boolean };
 type ClipsData = Batch & ClipChoice & { motion: string; cameraType: string };
 
@@ -46,21 +54,21 @@ function openImageBatchSheet(ids: readonly string[]): void {
         tip: 'Für jeden gelisteten Shot ein Bild erzeugen — kostet Guthaben',
       },
     ],
-    data: { ...choice, ids, cine: '', look: FILMS_LOOK, sheetRefs, hadSheetRefs: sheetRefs },
+    data: { ...choice, ids, shots: seen(ids), cine: '', look: FILMS_LOOK, sheetRefs, hadSheetRefs: sheetRefs },
   });
 }
 
 async function sheetBatchImages(): Promise<void> {
   const sheet = openedSheet<StillsData>();
   if (!sheet || S.busy) return;
-  const { ids, cine, sheetRefs, hadSheetRefs, modelKey, size, look } = sheet.data;
+  const { ids, shots, cine, sheetRefs, hadSheetRefs, modelKey, size, look } = sheet.data;
   const text = cine.trim();
   const isWritten = await written(
     async () => (await saveShotsPatch(ids, text ? { cine: text } : {})) && saveSheetRefs(hadSheetRefs, sheetRefs),
   );
   if (!isWritten) return;
   sheet.close();
-  await sbGenRun({ kind: 'img', batch: { shotIds: [...ids], modelKey, size: size || undefined, lookStyle: lookOpt(look) } });
+  await sbGenRun({ kind: 'img', batch: { shots: [...shots], modelKey, size: size || undefined, lookStyle: lookOpt(look) } });
 }
 
 /** Of what is selected only what has a still can be set in motion. */
@@ -85,7 +93,7 @@ function openVideoBatchSheet(ids: readonly string[], leftOut: number): void {
         tip: 'Aus dem Bild jedes gelisteten Shots einen Clip machen — kostet Guthaben',
       },
     ],
-    data: { ...choice, ids, motion: '', cameraType: UNCHANGED, look: FILMS_LOOK },
+    data: { ...choice, ids, shots: seen(ids), motion: '', cameraType: UNCHANGED, look: FILMS_LOOK },
   });
 }
 
@@ -93,14 +101,14 @@ async function sheetBatchVideos(): Promise<void> {
   const sheet = openedSheet<ClipsData>();
   if (!sheet || S.busy) return;
   const { data } = sheet;
-  const { ids, motion, cameraType, duration, look } = data;
+  const { ids, shots, motion, cameraType, duration, look } = data;
   const motionPrompt = motion.trim();
   const patch = { ...(motionPrompt && { motionPrompt }), ...(cameraType !== UNCHANGED && { cameraType }) };
   if (!(await written(() => saveShotsPatch(ids, patch)))) return;
   sheet.close();
   await sbGenRun({
     kind: 'vid',
-    batch: { shotIds: [...ids], ...clipOrder(data), perShotDuration: !duration, lookStyle: lookOpt(look) },
+    batch: { shots: [...shots], ...clipOrder(data), perShotDuration: !duration, lookStyle: lookOpt(look) },
   });
 }
 

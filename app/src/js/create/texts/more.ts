@@ -34,6 +34,7 @@ export const MORE: Readonly<Record<string, string>> = Object.freeze({
   'Ohne Sichern verlassen?': 'Leave without saving?',
   'Was du im offenen Blatt eingegeben hast, ist noch nicht gesichert und ginge verloren.':
     'What you have entered in the open sheet is not saved yet, and would be lost.',
+  ' nicht begonnen:': ' not begun:',
   ' ausgelassen: gelöscht oder inzwischen mit neuem Bild.': ' left out: deleted, or given another picture meanwhile.',
   '⚠ Das Figuren-Blatt ist fertig, ließ sich aber nicht eintragen. Es wartet in WORKSPACE bei den Figuren: ':
     '⚠ The character sheet is done, but could not be added. It waits in WORKSPACE, in the Characters Library: ',
