@@ -73,10 +73,12 @@ test('size and viewpoint of the camera are set apart, and cleared together', () 
 
 test('lengths are kept to the hundredth, and contradictions refused', () => {
   const project = film();
+  boardShots(project)[1]!.vo = 'Come in.';
   const edits = [{ code: 'S01', seconds: 1.125 }, { code: 's01', seconds: '1.125' }, { code: 'S02', seconds: 600 }, { code: 'X', seconds: 1 }];
   const answer = applyShotDuration(project, { edits }, given());
   assert.deepEqual([answer.updated, answer.notFound], [[{ code: 'S01', seconds: 1.13, was: 3 }, { code: 'S02', seconds: 600, was: 3 }], ['X']]);
   assert.deepEqual(each(project, 'duration'), [1.13, 600, 3]);
+  assert.deepEqual(each(project, 'lockDur'), [undefined, true, undefined], 'the cut would trim a line that is to breathe');
   const refusals: [object, RegExp][] = [
     [{ edits: [{ code: 'S01', seconds: 0.49 }, { code: 'S02', seconds: 601 }, { code: 'S03' }] }, /Wrong: S01=0\.49, S02=601, S03=NaN$/],
     [{ edits: [{ code: 'S01', seconds: 2 }, { code: 's01', seconds: 3 }] }, /two different lengths: S01\. Decide/],
