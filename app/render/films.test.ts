@@ -198,19 +198,35 @@ test('clips run from their in-point, at their speed, and as their curve says', a
 
 test('transitions shorten a film, and everything on it moves along', async (t) => {
   const { api, film } = await openStudio(t);
-  const clip = (id: string, video: string, startTime: number) => ({ id, video, startTime, duration: 2, muteClipAudio: true });
+  // None but the first begins on a frame.
+  const clip = (id: string, video: string, startTime: number) => ({ id, video, startTime, duration: 2.7, muteClipAudio: true });
   const answer = await api.assembleFromTimeline({
     ...FORMAT,
-    videoItems: [clip('a', 'red.mp4', 0), clip('b', 'silent.mp4', 2), clip('c', 'red.mp4', 4)],
-    audioItems: [{ src: 'tone.wav', startTime: 4, duration: 1 }],
+    videoItems: [clip('a', 'red.mp4', 0), clip('b', 'silent.mp4', 2.7), clip('c', 'red.mp4', 5.4)],
+    audioItems: [{ src: 'tone.wav', startTime: 5.4, duration: 1 }],
     transition: { type: 'dipblack', duration: 0.5 },
-    cues: [{ start: 4, end: 5, text: 'Here.', speaker: '' }],
+    cues: [{ start: 5.4, end: 6.4, text: 'Here.', speaker: '' }],
     subtitles: { languages: ['__original'], burn: null },
   });
   assert.ok(answer.ok, JSON.stringify(answer));
-  assert.match(await readFile(film.replace('.mp4', '.__original.srt'), 'utf8'), /00:00:03,000 --> 00:00:04,000\nHere\.\n/);
-  const seen = await look(film, [1, 1.74, 2.5, 4]);
-  assert.deepEqual([seen.frames, seen.colours, seen.silences], [120, ['red', 'black', 'blue', 'red'], [0, 3, 4, 5]]);
+  assert.match(await readFile(film.replace('.mp4', '.__original.srt'), 'utf8'), /00:00:04,400 --> 00:00:05,400\nHere\.\n/);
+  const seen = await look(film, [1, 2.45, 3.5, 6]);
+  assert.deepEqual([seen.frames, seen.colours, seen.silences], [170, ['red', 'black', 'blue', 'red'], [0, 4.4, 5.4, 7.1]]);
+});
+
+test('overlays have the colours of the film, and can still be seen through', async (t) => {
+  const { api, film } = await openStudio(t);
+  await make('half.png', ...colour('red'), '-frames:v', '1', '-vf', 'format=rgba,geq=r=p(X\\,Y):a=255*lt(X\\,48)');
+  const answer = await api.assembleFromTimeline({
+    ...FORMAT,
+    videoItems: [{ id: 'a', src: 'green.png', startTime: 0, duration: 1 }],
+    overlayItems: [{ src: 'half.png', startTime: 0, duration: 1 }],
+    colorGrade: { saturation: -100, grain: 1 },
+  });
+  assert.ok(answer.ok, JSON.stringify(answer));
+  await make('grey.ppm', '-ss', '0.5', '-i', film, '-frames:v', '1', '-vf', 'scale=2:1:flags=area');
+  const points = [...(await readFile(file('grey.ppm'))).subarray(-6)];
+  for (const [i, grey] of [54, 54, 54, 92, 92, 92].entries()) assert.ok(Math.abs(points[i]! - grey) < 8, String(points));
 });
 
 test('sounds and overlays that can’t be read are left out and told', async (t) => {

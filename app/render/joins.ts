@@ -18,11 +18,14 @@ export function joiningOf({ items, hasGaps }: Chain, wish: TimelineExportRequest
   return seconds > 0.05 ? { type: wish.type, frames: Math.max(1, Math.floor(seconds * fps)) } : { type: 'cut', frames: 0 };
 }
 
-/** Tells when a moment of the timeline comes in the film: each join before it, where two pictures share some seconds, brings it nearer. */
-export const filmClock =
-  (joins: readonly number[], shared: number) =>
-  (time: number): number =>
-    Math.max(0, time - shared * joins.filter((join) => join <= time + 0.001).length);
+/**
+ * Tells when a moment of the timeline comes in the film: each join before it, where two pictures share some seconds, brings
+ * it nearer. Pictures change on whole frames, so what begins with one counts by its frame.
+ */
+export const filmClock = (joins: readonly number[], shared: number, fps: number): ((time: number) => number) => {
+  const frameOf = (time: number): number => Math.round(time * fps);
+  return (time) => Math.max(0, time - shared * joins.filter((join) => frameOf(join) <= frameOf(time)).length);
+};
 
 /** Sounds of a shot cross over with those of its neighbours while the pictures do. */
 export function crossing(i: number, count: number, duration: number, shared: number): Keyframe[] {

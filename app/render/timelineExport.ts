@@ -34,8 +34,9 @@ const SMALLEST_PICTURE = 65;
 
 async function readPicture(
   item: TimelineVideoItem | TimelineOverlayItem,
-  { project, probe }: FilmWork,
-): Promise<Omit<Picture, 'grade'> | null> {
+  look: unknown,
+  { project, probe, grades }: FilmWork,
+): Promise<Picture | null> {
   const [video, still] = await Promise.all([item.video, item.src].map((path) => fileThere(project, path, SMALLEST_PICTURE)));
   if (!video && !still) return null;
   const clip = video ? await probe(video) : null;
@@ -51,17 +52,17 @@ async function readPicture(
     trimStart: video ? positive(item.trimStart, 0) : 0,
     speed: video ? positive(item.speed, 1) : 1,
     opacityKeyframes: item.opacityKeyframes ?? [],
+    grade: await grades.bakeGrade(look, item.grade),
   };
 }
 
 const curveOf = ({ remapKeyframes = [] }: Pick<TimelineVideoItem, 'remapKeyframes'>) => (remapKeyframes.length > 1 ? remapKeyframes : []);
 
 async function readClip(item: TimelineVideoItem, look: unknown, work: FilmWork): Promise<Clip | null> {
-  const picture = await readPicture(item, work);
+  const picture = await readPicture(item, look, work);
   return (
     picture && {
       ...picture,
-      grade: await work.grades.bakeGrade(look, item.grade),
       ...(item.startTime != null && { startTime: Math.max(0, item.startTime) }),
       id: item.id,
       vo: item.vo ?? '',
@@ -130,7 +131,7 @@ export async function exportTimeline(
   const joining = joiningOf(chain, request.transition ?? work.stored?.timeline.transition, fps);
   const shared = joining.frames / fps;
   const joins = shared ? layOut(pictures, fps).slice(1).map(({ at }) => at / fps) : [];
-  const onFilm = filmClock(joins, shared);
+  const onFilm = filmClock(joins, shared, fps);
   const length = shared ? layOut(pictures, fps, joining.frames).reduce((end, { at, frames }) => Math.max(end, at + frames), 0) / fps : chain.totalDur;
 
   const overlays: Overlay[] = [];
@@ -138,26 +139,26 @@ export async function exportTimeline(
     shotId: '', input: item.src, startTime: onFilm(item.startTime ?? 0), inOffset: Math.max(0, item.inOffset ?? 0), duration: item.duration,
     gain: Math.max(0, item.gain ?? 1), volumeKeyframes: item.volumeKeyframes ?? [], speed: 1, bed: Boolean(item.bed), isMusic: item.isMusic,
   }));
-  const addOwnSound = async (shotId: string, entry: Chain['clipAudio'][number], volumeKeyframes: Keyframe[]): Promise<void> => {
+  const addOwnSound = async (shotId: string, entry: Omit<Chain['clipAudio'][number], 'place'>, volumeKeyframes: Keyframe[]): Promise<void> => {
     if (!(await work.probe(entry.input)).hasAudio) return;
     const { input, absStart, trimStart: inOffset, duration, speed } = entry;
     sounds.push({ shotId, input, startTime: onFilm(absStart), inOffset, duration, gain: 1, volumeKeyframes, speed, bed: true });
   };
-  for (const [i, entry] of chain.clipAudio.entries()) {
+  for (const entry of chain.clipAudio) {
     const shotId = clips.find(({ input }) => input === entry.input)?.shotId ?? '';
-    await addOwnSound(shotId, entry, crossing(i, chain.clipAudio.length, entry.duration, shared));
+    await addOwnSound(shotId, entry, crossing(entry.place, chain.items.length, entry.duration, shared));
   }
 
   let overlaysRequested = 0;
   for (const item of overlayItems) {
-    const picture = await readPicture(item, work);
+    const picture = await readPicture(item, request.colorGrade, work);
     missing.push(...missingPicture(item, picture, 'overlay'));
     if (!picture) continue;
     overlaysRequested += 1;
     const curve = picture.kind === 'clip' ? curveOf(item) : [];
     const absStart = Math.max(0, item.startTime ?? 0);
     if (picture.kind === 'clip' && !curve.length && !item.muteClipAudio) await addOwnSound(picture.shotId, { ...picture, absStart }, []);
-    for (const part of remapped<Picture>({ ...picture, grade: null }, curve, fps)) {
+    for (const part of remapped(picture, curve, fps)) {
       const start = onFilm(absStart) + (part.whole?.before ?? 0);
       const at = Math.round(start * fps);
       const frames = Math.max(1, Math.round((start + part.duration) * fps) - at);

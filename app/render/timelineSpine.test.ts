@@ -28,7 +28,7 @@ test('gaps are filled, and what comes from rounding is none', () => {
   assert.equal(lastEnd([{ startTime: 3, duration: 2 }, { startTime: 4 }]), 5);
 });
 
-test('only clips that sound keep their sound, at their own time', () => {
+test('only clips that sound keep their sound, at their own time and place', () => {
   const { clipAudio } = buildSpine([
     clip(2, 4, { trimStart: 1 }),
     clip(6, 4, { muteClipAudio: true }),
@@ -37,7 +37,7 @@ test('only clips that sound keep their sound, at their own time', () => {
     clip(18, 4, { speed: 2 }),
   ]);
   assert.deepEqual(clipAudio, [
-    { input: 'at-2', absStart: 2, duration: 4, trimStart: 1, speed: 1 },
-    { input: 'at-18', absStart: 18, duration: 4, trimStart: 0, speed: 2 },
+    { input: 'at-2', place: 1, absStart: 2, duration: 4, trimStart: 1, speed: 1 },
+    { input: 'at-18', place: 5, absStart: 18, duration: 4, trimStart: 0, speed: 2 },
   ]);
 });

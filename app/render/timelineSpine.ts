@@ -25,8 +25,8 @@ export type SpineItem = {
 };
 export type SpineEntry<Item extends SpineItem> = { startTime?: number | null; item?: Item };
 export type BlackPiece = { kind: 'black'; duration: number };
-/** A clip's own sound, at its place on the editor's clock. */
-export type ClipAudioEntry = { input: string; absStart: number; duration: number; trimStart: number; speed: number };
+/** A clip's own sound, at its time on the editor's clock and its place in the chain. */
+export type ClipAudioEntry = { input: string; place: number; absStart: number; duration: number; trimStart: number; speed: number };
 
 export type Spine<Item extends SpineItem> = {
   items: (Item | BlackPiece)[];
@@ -54,9 +54,9 @@ export const lastEnd = (list: readonly { startTime?: number | null; duration?: n
   list.reduce((latest, { startTime, duration }) => Math.max(latest, numberOr0(startTime) + numberOr0(duration)), 0);
 
 /** A clip whose speed changes on the way stays silent. */
-function ownSound({ kind, input = '', duration, trimStart = 0, speed = 1, remapKeyframes = [], muteClipAudio }: SpineItem, absStart: number): ClipAudioEntry[] {
+function ownSound({ kind, input = '', duration, trimStart = 0, speed = 1, remapKeyframes = [], muteClipAudio }: SpineItem, place: number, absStart: number): ClipAudioEntry[] {
   const isHeard = kind === 'clip' && !muteClipAudio && remapKeyframes.length < 2;
-  return isHeard ? [{ input, absStart, duration, trimStart, speed }] : [];
+  return isHeard ? [{ input, place, absStart, duration, trimStart, speed }] : [];
 }
 
 export function buildSpine<Item extends SpineItem>(real: readonly SpineEntry<Item>[], overlayEnd = 0, audioEnd = 0): Spine<Item> {
@@ -70,9 +70,9 @@ export function buildSpine<Item extends SpineItem>(real: readonly SpineEntry<Ite
   for (const { startTime, item } of entries) {
     if (!item) continue;
     const start = isPlaced ? startTime! : end;
-    clipAudio.push(...ownSound(item, start));
     if (start > end + LUECKE_MIN) items.push(...schwarzStuecke(start - end));
     hasGaps ||= start > end + LUECKE_MIN || start < end - UEBERLAPP_MIN;
+    clipAudio.push(...ownSound(item, items.length, start));
     items.push(item);
     end = Math.max(end, start) + item.duration;
   }

@@ -167,7 +167,7 @@ export type TimelineAudioItem = {
   bed?: boolean;
 };
 
-export type TimelineOverlayItem = Omit<TimelineVideoItem, 'id' | 'grade' | 'vo' | 'voSpeaker'> & {
+export type TimelineOverlayItem = Omit<TimelineVideoItem, 'id' | 'vo' | 'voSpeaker'> & {
   id?: string;
   track?: number;
   scale?: number;

@@ -30,6 +30,13 @@ const ahead = (seconds: number, filters: string): string[] => {
   return seconds ? [`setpts=PTS+${by}`, filters, `setpts=PTS-${by}`] : [filters];
 };
 
+/** Runs filters on what can be seen through in places: most of them know nothing of that, and would fill it. */
+const seeThrough = (filters: readonly string[], tag: string): string[] => {
+  if (!filters.length) return [];
+  const [colours, places, holes, graded] = ['aC', 'aP', 'aH', 'aG'].map((label) => `[${label}${tag}]`);
+  return [`split=2${colours}${places};${places}format=yuva444p,alphaextract${holes};${colours}${filters.join()}${graded};${graded}${holes}alphamerge`];
+};
+
 type Shown = { input: string[]; filters: string[] };
 
 /**
@@ -44,7 +51,8 @@ function show(
   tag: string,
   { fit, place = [], format, fadeTo }: { fit: string; place?: string[]; format: string; fadeTo: string },
 ): Shown {
-  const grade = gradeFilters(source.grade, width, tag);
+  const filters = gradeFilters(source.grade, width, tag);
+  const grade = format.startsWith('yuva') ? { still: seeThrough(filters.still, `${tag}s`), moving: seeThrough(filters.moving, `${tag}m`) } : filters;
   // Grain is new in every frame, so that what lies around the picture has to wait for it.
   const [placedOnce, placedAnew] = grade.moving.length ? [[], place] : [place, []];
   const natural = [

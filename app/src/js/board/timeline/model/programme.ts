@@ -57,7 +57,7 @@ export function programmeOf({ videoItems, overlayItems = [], audioItems = [], tr
   const joining = joiningOf(spine, transition, FPS);
   const shared = joining.frames / FPS;
   const joins = shared ? shown.slice(1).map(({ startTime }) => startTime ?? 0) : [];
-  const onFilm = filmClock(joins, shared);
+  const onFilm = filmClock(joins, shared, FPS);
   const last = shown.length - 1;
   const base = shown.map((item, i) => ({
     ...pictureOf(item, shared ? (item.startTime ?? 0) - shared * i : (item.startTime ?? 0)),

@@ -73,6 +73,7 @@ export function exportRequest(edit: Edit, { shots, colorGrade, aspect, soloed, l
     id: shot.id, video: shot.video, src: shot.src, startTime: clip.startTime, duration: clip.duration, trimStart: clip.clipIn, speed: clip.speed,
     remapKeyframes: isRemapped(clip) ? clip.remapKeyframes : [],
     opacityKeyframes: clip.opacityKeyframes,
+    grade: shot.grade ?? null,
     muteClipAudio: !isClipHeard || !isOwnSoundHeard(shot, voicesOver(clip).some(isSpokenBy(shot))),
   });
   const seen = <Item>(clips: readonly Clip[], make: (clip: Clip, shot: Shot) => Item): Item[] =>
@@ -86,7 +87,7 @@ export function exportRequest(edit: Edit, { shots, colorGrade, aspect, soloed, l
     return { src, startTime, duration, inOffset: clipIn / speed, bed: voicesOver(clip).length > 0 };
   });
   return {
-    videoItems: seen(base, (clip, shot) => ({ ...pictureOf(clip, shot), id: shot.id, grade: shot.grade ?? null, vo: shot.vo, voSpeaker: shot.voSpeaker })),
+    videoItems: seen(base, (clip, shot) => ({ ...pictureOf(clip, shot), id: shot.id, vo: shot.vo, voSpeaker: shot.voSpeaker })),
     overlayItems: seen(inTime(overlaysOf(edit)), (clip, shot) => {
       const { track, scale, x, y } = clip;
       return { ...pictureOf(clip, shot), track, scale, x, y };
