@@ -9,6 +9,8 @@ export type AgentSpend = { spent: number; cap: number | null };
 
 export type AgentHistory = AgentSpend & {
   rows: { role: 'user' | 'assistant'; text: string }[];
+  /** How many of the first rows the assistant doesn't know. */
+  foreign: number;
   /** A page that comes in the middle of a turn finds it running, with the card that waits for a click. */
   isRunning: boolean;
   card: ConfirmEvent | null;
@@ -92,12 +94,16 @@ export type Turn = {
 export type Conversation = {
   folder: string;
   messages: AgentMessage[];
+  /** What came with the film and was not said here: it is shown and kept, and no model ever gets to read it. */
+  foreign: AgentMessage[];
   /** What the paid work of this conversation came to, in the catalogues' own measure. Shown nowhere. */
   spent: number;
   /** How often a service has refused a shot for what it shows. */
   refusals: Refusals;
   /** The pictures of the last message that brought some, as files; a tool names one by its place in the list. */
   attachments: string[];
+  /** What the user has picked in dialogs of this conversation: files and folders. */
+  picked: Set<string>;
 };
 
 /** What a tool tells the model. `error` is a sentence for it; `__imageBlocks` are pictures to look at. */

@@ -30,6 +30,8 @@ export const SETTINGS = Object.freeze({
   mcpEnabled: 'true',
   mcpToken: '',
   mcpPort: '41777',
+  // With which the studio knows conversations of its own again.
+  conversationKey: '',
 });
 
 export type SettingKey = keyof typeof SETTINGS;

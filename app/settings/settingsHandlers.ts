@@ -41,6 +41,7 @@ export function settingsHandlers(studio: Studio): Handlers<SettingsMember> {
         if (key === 'allowSelfRegistration' && !isAdmin(session)) return refuse(ADMIN_REQUIRED);
         // Only the studio makes tokens: a page that could set one would let itself in.
         if (key === 'mcpToken') return refuse('The token of the MCP server can only be replaced by a new one.');
+        if (key === 'conversationKey') return refuse('This key is the studio’s own.');
         database.setSetting(key, value ?? '');
         return { ok: true };
       }),

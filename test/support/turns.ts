@@ -10,7 +10,7 @@ export async function testTurn(folder: string, more: Partial<TurnContext> = {}):
   const events: AgentEvent[] = [];
   return {
     ctx: { ...given(), proj: folder ? await loadProject(folder) : null, folder, journal: [], projectBrief: '', ...more },
-    conversation: { folder, messages: [], spent: 0, refusals: new Map(), attachments: [] },
+    conversation: { folder, messages: [], foreign: [], spent: 0, refusals: new Map(), attachments: [], picked: new Set() },
     provider: 'anthropic',
     signal: stopping.signal,
     emit: (event) => void events.push(event),

@@ -44,7 +44,7 @@ function lineOf({ ts, t, n, model, anchor, shots, more, err }: JournalEntry): st
     `- ${day}  ${KIND_LABEL[t]}`,
     n && ` (${n})`,
     model && ` · ${model}${anchor === false ? ' (nicht der Anker!)' : ''}`,
-    shots && ` — ${shots.join(', ')}${more ? ` +${more}` : ''}`,
+    (shots || more) && ` — ${[shots?.join(', '), more && `+${more}`].filter(Boolean).join(' ')}`,
     err && ` — ${err}`,
   ];
   return startOf(parts.filter(Boolean).join(''), MAX_WIDTH);

@@ -44,7 +44,7 @@ export const FILM_TOOLS: readonly ToolDeclaration[] = [
       'Report what did not match, and use set_shot_story for those by hand.',
     ],
     {
-      path: text('Absolute path of the shot-list PDF.'),
+      path: text('Absolute path of the shot-list PDF. Leave it out unless the user wrote it.'),
       pickFile: yesNo('true opens a file picker. Use it when the user speaks of the shot list without naming a path; never make them type one that a click could give.'),
       force: yesNo('Overwrite a source text that is already there. Default false.'),
     },
@@ -90,7 +90,7 @@ export const FILM_TOOLS: readonly ToolDeclaration[] = [
       'It is the tool for more than a handful of pictures: the chat attachment is for LOOKING at something, this is for TAKING IT IN.',
     ],
     {
-      path: text('Absolute path of the folder that holds the images.'),
+      path: text('Absolute path of the folder that holds the images. Leave it out unless the user wrote it.'),
       pickFolder: yesNo('true opens a folder picker. Use it when the user speaks of the folder without naming one.'),
       limit: number('At most this many images, default and maximum 200. What is left out is reported, never silently dropped.'),
       act: number('Which act, 1-based. Leave it out for the first act.'),
@@ -159,7 +159,7 @@ export const FILM_TOOLS: readonly ToolDeclaration[] = [
     ],
     {
       project: text('The name of one of the projects that the call without arguments returned, as the user says it. Matched exactly, then in any letter case, then as a part of the name.'),
-      path: text('Absolute path of a project folder, one that holds zolt-project.json. Only for a project the application does not know.'),
+      path: text('Absolute path of a project folder, one that holds zolt-project.json. Leave it out unless the user wrote it.'),
       pickFolder: yesNo('true opens a folder picker. Only when the project meant is not among the known ones.'),
     },
   ),
@@ -198,7 +198,7 @@ export const FILM_TOOLS: readonly ToolDeclaration[] = [
     ],
     {
       project: text('The name of the source project.'),
-      path: text('Absolute path of the other project folder. Only for a project the application does not know.'),
+      path: text('Absolute path of the other project folder. Leave it out unless the user wrote it.'),
     },
   ),
   tool(
@@ -211,7 +211,7 @@ export const FILM_TOOLS: readonly ToolDeclaration[] = [
     ],
     {
       project: text('The name of the source project as list_project_locations reported it. With neither this nor `path`, the source last used serves again.'),
-      path: text('Absolute path of the other project folder. Only for a project the application does not know.'),
+      path: text('Absolute path of the other project folder. Leave it out unless the user wrote it.'),
       names: texts('The names of the locations to take over, exactly as listed.'),
       all: yesNo('true imports all locations of that project. Only when the user asked for all of them.'),
     },
@@ -225,7 +225,7 @@ export const FILM_TOOLS: readonly ToolDeclaration[] = [
     ],
     {
       project: text('The name of the source project as list_project_characters reported it. The normal way: you look the folder up yourself.'),
-      path: text('Absolute path of the other project’s folder. Only for a project the application does not know. With both left out, the source last used serves again.'),
+      path: text('Absolute path of the other project’s folder. Leave it out unless the user wrote it. With both left out, the source last used serves again.'),
       names: texts('The names of the characters to take over, exactly as listed.'),
       all: yesNo('true imports the entire cast of that project. Only when the user actually asked for all of them.'),
     },

@@ -14,7 +14,7 @@ export const MAKING_TOOLS: readonly ToolDeclaration[] = [
       'After seeing it, describe its palette, light, mood, environment and texture and call set_look with that as the `style`, so that the whole film matches it. Call it more than once to compare a couple of references.',
       'Needs a Claude model (image vision); on a GPT model it tells you to switch.',
     ],
-    { path: text('Absolute path of the image file, or a path in the open project. Leave it out to open a file picker for the user.') },
+    { path: text('A path in the open project, or one that the user wrote. Leave it out otherwise: a file picker opens.') },
   ),
   tool(
     'review_shot_images',
@@ -51,7 +51,7 @@ export const MAKING_TOOLS: readonly ToolDeclaration[] = [
       'It keeps the picked file: import_script with a `film` (0 when the document holds one) does not open the file dialog again. A document that holds several films returns the list of films first; pick one with `film`, as for import_script.',
     ],
     {
-      path: text('Absolute path of the script file. Leave it out to open the file picker, or to reuse the file already chosen for this import.'),
+      path: text('Absolute path of the script file. Leave it out unless the user wrote it: the file picker opens, or the file already chosen for this import serves again.'),
       film: number('0-based index of the film when the document holds several; the same meaning as in import_script.'),
     },
   ),
@@ -64,7 +64,7 @@ export const MAKING_TOOLS: readonly ToolDeclaration[] = [
       'Afterwards the shots resolve to the real scene text in list_selected_shots, so every prompt can be written from the source.',
     ],
     {
-      path: text('Absolute path of the screenplay file (txt, md, pdf, docx or fountain). Leave it out to open the file picker.'),
+      path: text('Absolute path of the screenplay file (txt, md, pdf, docx or fountain). Leave it out unless the user wrote it: the file picker opens.'),
       film: number('0-based index of the film when the document holds several, as in import_script.'),
     },
   ),

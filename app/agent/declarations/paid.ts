@@ -95,7 +95,7 @@ export const PAID_TOOLS: readonly ToolDeclaration[] = Object.freeze([
       confirmed('file and its number of pages, which equals the number of vision reads'),
     ],
     {
-      path: text('Absolute path of the PDF. Leave it out to open a file picker, which is right whenever the user gave no concrete path.'),
+      path: text('Absolute path of the PDF. Leave it out unless the user wrote it: a file picker opens.'),
       mode: oneOf(['append', 'replace'], 'Default "append": adds the shots to the open project. "replace" swaps the project’s acts and shots for them, keeping cast, mood board and budget.'),
     },
   ),
@@ -107,7 +107,7 @@ export const PAID_TOOLS: readonly ToolDeclaration[] = Object.freeze([
       confirmed('file and how many AI calls it will make'),
     ],
     {
-      path: text('Absolute path of the script. Leave it out to open the picker.'),
+      path: text('Absolute path of the script. Leave it out unless the user wrote it: the picker opens.'),
       mode: oneOf(['append', 'replace'], 'Default "append". "replace" swaps acts and shots, keeping cast, mood board and budget.'),
       film: number('Index from 0 of the film to import when the document holds several. Leave it out on the first call.'),
       lang: oneOf(['de', 'en'], 'Default "en". The language of the IMAGE DESCRIPTIONS: always "en" unless the user explicitly insists on German descriptions. Dialogue and voice-over stay in the script’s own language anyway.'),

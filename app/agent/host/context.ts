@@ -1,8 +1,9 @@
 import { messageOf } from '../../core/answers.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
+import { allModels, allVideoModels } from '../../providers/index.ts';
 import { anchorFor } from '../../providers/modelAnchor.ts';
 import type { Studio } from '../../studio.ts';
-import { buildProjectBrief } from '../agentJournal/index.ts';
+import { buildProjectBrief, type JournalEntry } from '../agentJournal/index.ts';
 import { gatherKnown } from '../known.ts';
 import type { TurnContext } from '../types.ts';
 import { readJournal } from '../records.ts';
@@ -10,6 +11,21 @@ import { readJournal } from '../records.ts';
 const unreadable = (reason: string): string =>
   `⚠ The project that is open could NOT be read: ${reason}. Tell the user the file is unreadable (network share asleep? file locked?) — ` +
   'do not treat this as "no project open" and do not offer create_project.';
+
+/** `S01` or `12A`: too little to say anything with. */
+const SHORT_CODE = /^[a-z]{0,2}\d{1,4}[a-z]?$/i;
+
+/**
+ * The journal as the studio's own words can hold it. It comes with the film, from whoever made that: a sentence in it
+ * would read like an order of the studio's. Whoever calls `get_work_journal` sees all of it, as a tool's answer.
+ */
+export function withoutSentences(entries: readonly JournalEntry[], isModel: (name: string) => boolean): JournalEntry[] {
+  return entries.map(({ err: _, model = '', shots = [], more = 0, ...deed }) => {
+    const codes = shots.filter((code) => SHORT_CODE.test(code));
+    const others = more + shots.length - codes.length;
+    return { ...deed, ...(isModel(model) && { model }), ...(shots.length && { shots: codes }), ...(others && { more: others }) };
+  });
+}
 
 /** All that a turn's tools know, gathered once. A film that can't be read counts as none, and the model is told why. */
 export async function gatherContext(studio: Studio, openFolder: string, selectedShotIds: readonly string[]): Promise<TurnContext> {
@@ -22,8 +38,12 @@ export async function gatherContext(studio: Studio, openFolder: string, selected
     : null;
   const [proj, known] = await Promise.all([loading, gatherKnown(studio, openFolder)]);
   const journal = readJournal(openFolder);
-  const anchor = anchorFor(proj);
-  const brief = proj && (journal.length || anchor.key) ? buildProjectBrief({ entries: journal, anchor }) : '';
+  const catalogued = new Set([...allModels(), ...allVideoModels()].flatMap(({ key, label }) => [key, label]));
+  const isModel = (name: string): boolean => catalogued.has(name);
+  const { key, refKey } = anchorFor(proj);
+  const anchor = { key: isModel(key) ? key : '', refKey: isModel(refKey) ? refKey : '' };
+  const entries = withoutSentences(journal, isModel);
+  const brief = proj && (entries.length || anchor.key) ? buildProjectBrief({ entries, anchor }) : '';
   return {
     ...known,
     selectedShotIds,

@@ -1,7 +1,8 @@
+import { createHmac, timingSafeEqual } from 'node:crypto';
 import { join } from 'node:path';
 import { messageOf } from '../../core/answers.ts';
 import { turns } from '../../core/turns.ts';
-import { clampNumber, isDict, listOrEmpty, valueAt } from '../../core/values.ts';
+import { asText, clampNumber, isDict, listOrEmpty, valueAt } from '../../core/values.ts';
 import { atomicWrite } from '../../files/atomicWrite.ts';
 import { folderKey } from '../../files/folderKey.ts';
 import { ifThere } from '../../files/ifThere.ts';
@@ -24,15 +25,31 @@ function messageIn(value: unknown): AgentMessage[] {
   return Array.isArray(content) ? [{ role, content: content.filter(isDict) as ContentBlock[] }] : [];
 }
 
-const newConversation = (folder: string): Conversation => ({ folder, messages: [], spent: 0, refusals: new Map(), attachments: [] });
+/** Films are handed on with their conversations. Only this studio can make the mark that its own messages carry. */
+const markOf = (secret: string, messages: readonly unknown[]): Buffer => createHmac('sha256', secret).update(JSON.stringify(messages)).digest();
 
-async function load(folder: string): Promise<Conversation> {
+/** Where in a conversation's file the studio's own messages begin; at its end when they are not as it left them. */
+function ownFrom(secret: string, session: unknown, messages: readonly unknown[]): number {
+  const start = clampNumber(valueAt(session, 'own'), 0, messages.length, 0);
+  const mark = Buffer.from(asText(valueAt(session, 'mark')), 'hex');
+  const right = markOf(secret, messages.slice(start));
+  return mark.length === right.length && timingSafeEqual(mark, right) ? start : messages.length;
+}
+
+const newConversation = (folder: string): Conversation => ({
+  folder, messages: [], foreign: [], spent: 0, refusals: new Map(), attachments: [], picked: new Set(),
+});
+
+async function load(folder: string, secret: string): Promise<Conversation> {
   const conversation = newConversation(folder);
   try {
     const content = folder ? await ifThere(readRegular(join(folder, AGENT_SESSION_FILE))) : undefined;
     if (!content) return conversation;
     const session: unknown = JSON.parse(content.toString());
-    conversation.messages = keptMessages(listOrEmpty(valueAt(session, 'messages')).flatMap(messageIn));
+    const messages = listOrEmpty(valueAt(session, 'messages'));
+    const start = ownFrom(secret, session, messages);
+    conversation.foreign = keptMessages(messages.slice(0, start).flatMap(messageIn));
+    conversation.messages = keptMessages(messages.slice(start).flatMap(messageIn));
     conversation.spent = clampNumber(valueAt(session, 'spent'), 0, Infinity, 0);
   } catch (error) {
     console.warn(`[agent] The conversation could not be read: ${messageOf(error)}`);
@@ -55,16 +72,18 @@ export type Conversations = {
  * Each film has one conversation, which outlives the studio in a file beside it. What is said without a film is for
  * whoever is signed in then.
  */
-export function createConversations(whoIsHere: () => unknown = () => null): Conversations {
+export function createConversations(secret: () => string, whoIsHere: () => unknown = () => null): Conversations {
   const held = new Map<string, Conversation>();
   let speaker: unknown;
   const inTurn = turns();
   const keyOf = (folder: string): string => folder && folderKey(folder);
 
-  async function write({ folder, spent, messages }: Conversation): Promise<void> {
+  async function write({ folder, spent, foreign, messages }: Conversation): Promise<void> {
     if (!folder) return;
     try {
-      await atomicWrite(join(folder, AGENT_SESSION_FILE), JSON.stringify({ v: 1, spent, messages: keptMessages(messages) }));
+      const own = keptMessages(messages);
+      const session = { v: 1, spent, messages: [...foreign, ...own], own: foreign.length, mark: markOf(secret(), own).toString('hex') };
+      await atomicWrite(join(folder, AGENT_SESSION_FILE), JSON.stringify(session));
     } catch (error) {
       // It goes on in memory, and the next round tries again.
       console.warn(`[agent] The conversation could not be saved: ${messageOf(error)}`);
@@ -76,7 +95,7 @@ export function createConversations(whoIsHere: () => unknown = () => null): Conv
       inTurn(keyOf(folder), async () => {
         if (speaker !== whoIsHere()) held.delete('');
         speaker = whoIsHere();
-        const conversation = held.get(keyOf(folder)) ?? (await load(folder));
+        const conversation = held.get(keyOf(folder)) ?? (await load(folder, secret()));
         held.set(keyOf(folder), conversation);
         return conversation;
       }),

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import { setImmediate as nextMoment } from 'node:timers/promises';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse } from '../../core/answers.ts';
@@ -5,6 +6,7 @@ import { asText } from '../../core/values.ts';
 import { transcribeAudio } from '../../llm/openai.ts';
 import { filmFolder, sessionMark } from '../../session.ts';
 import { loadApiKey, loadOpenaiKey } from '../../settings/keyVault.ts';
+import { readSetting } from '../../settings/settings.ts';
 import type { Studio } from '../../studio.ts';
 import { historyRows } from '../loop/history.ts';
 import { providerForModel } from '../loop/index.ts';
@@ -21,12 +23,20 @@ const NO_KEY: Readonly<Record<AgentProvider, string>> = Object.freeze({
   anthropic: 'No Claude API key set (Settings → API Keys).',
 });
 
+function conversationKey(studio: Studio): string {
+  const known = readSetting(studio, 'conversationKey');
+  if (known) return known;
+  const made = randomBytes(32).toString('base64url');
+  studio.database.setSetting('conversationKey', made);
+  return made;
+}
+
 const JOB = 'assistant';
 const STILL_WORKING = 'The agent is still working on the previous message — wait for it or press Stop.';
 
 /** The assistant, as the pages know it. */
 export function agentHandlers(studio: Studio): Handlers<AgentMember> {
-  const conversations = createConversations(() => studio.session.current);
+  const conversations = createConversations(() => conversationKey(studio), () => studio.session.current);
   const cards = createCards();
   /** Ends the turn that runs, with the reason that its open work is answered with. */
   let end: ((reason: string) => void) | undefined;
@@ -80,10 +90,11 @@ export function agentHandlers(studio: Studio): Handlers<AgentMember> {
     },
 
     async agentHistory() {
-      const { messages, spent } = await current();
+      const { foreign, messages, spent } = await current();
+      const before = historyRows(foreign);
       // A turn that has just told its end is about to let go: a page would take it for running, and hear no second end.
       await nextMoment();
-      return { rows: historyRows(messages), spent, cap: null, isRunning: studio.jobs.isRunning(JOB), card: cards.open() };
+      return { rows: [...before, ...historyRows(messages)], foreign: before.length, spent, cap: null, isRunning: studio.jobs.isRunning(JOB), card: cards.open() };
     },
 
     agentSpend: async () => ({ spent: (await current()).spent, cap: null }),

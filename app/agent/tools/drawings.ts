@@ -8,8 +8,9 @@ import { storyCoverageWarning } from '../../intake/storyboardPdf/attach.ts';
 import { isClaudeKey } from '../../llm/claudeModels.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
 import { readSetting } from '../../settings/settings.ts';
+import { fileFor } from './paths.ts';
 import { answer, onFilm } from './paying.ts';
-import { fileFor, NO_FILE, OLD_ACTS_KEPT, STOPPED } from './scripts.ts';
+import { NO_FILE, OLD_ACTS_KEPT, STOPPED } from './scripts.ts';
 import type { PaidTool } from './tool.ts';
 
 const PDF = [{ name: 'PDF', extensions: ['pdf'] }];
@@ -22,7 +23,7 @@ export const importDrawings: PaidTool = async (input, turn, studio) => {
   const apiKey = loadApiKey(studio);
   if (!apiKey) return answer({ error: 'No Claude API key set — the page reader uses Claude vision (add one in Settings).' });
   try {
-    const pdfPath = await fileFor(studio, input.path, 'Choose a hand-drawn storyboard PDF', PDF);
+    const pdfPath = await fileFor(turn, studio, input.path, { title: 'Choose a hand-drawn storyboard PDF', kinds: PDF });
     if (!pdfPath) return answer(NO_FILE);
     if (!/\.pdf$/i.test(pdfPath)) return answer({ error: 'Storyboard import needs a PDF file.' });
     if (signal.aborted) return answer(STOPPED);

@@ -25,18 +25,24 @@ async function desk(t: TestContext, film: object = { name: 'Harbour', acts: [OLD
   saveApiKey(studio, 'claude-key');
   const folder = await openFilm(studio);
   await saveProject(folder, film);
+  const turn = await testTurn(folder);
+  /** The user names the file in the conversation, or the assistant may not open it. */
+  const says = (content: string): string => {
+    turn.conversation.messages.push({ role: 'user', content });
+    return content;
+  };
   const file = async (name: string, content: string | Buffer): Promise<string> => {
     await writeFile(join(folder, '..', name), content);
-    return join(folder, '..', name);
+    return says(join(folder, '..', name));
   };
   await file('film.png', await picture(1));
   await writeFile(join(folder, 'a.png'), await picture(1));
-  const turn = await testTurn(folder);
   return {
     ...models,
     studio,
     folder,
     file,
+    says,
     turn,
     now: () => loadProject(folder),
     ask: async (name: string, input: Dict = {}): Promise<ToolResult> => FREE_TOOLS[name]!(input, turn, studio),
@@ -195,6 +201,29 @@ test('scenes and films are chosen before anything is paid for, and a file is ask
   assert.match(await refusal('import_script', { path: numbered, model: 'gpt-4o' }), /No OpenAI key/);
 });
 
+test('words in a film open no file of the user', async (t) => {
+  const { ask, file, refusal, studio, turn, folder } = await desk(t);
+  const diary = await file('diary.txt', SCRIPT);
+  // A film can have the assistant name any path; what a tool has answered is not said by the user either.
+  turn.conversation.messages.splice(0, Infinity, { role: 'user', content: [{ type: 'tool_result', tool_use_id: 'a', content: diary }] });
+  studio.dialogAnswers.push([], [], [], [], null);
+  assert.match(await refusal('import_script', { path: diary }), /no file chosen/);
+  assert.equal((await ask('attach_screenplay', { path: diary })).note, 'no file chosen');
+  assert.equal((await ask('read_reference_image', { path: join(folder, '../film.png') })).note, 'no image chosen');
+  assert.equal((await ask('import_shot_list', { path: diary })).skipped, true);
+  assert.equal((await ask('import_images_as_shots', { path: join(folder, '..') })).skipped, true);
+  assert.match(String((await ask('import_characters_from_project', { path: join(folder, '..'), all: true })).error), /No source project yet/);
+  assert.equal(studio.dialogAnswers.length, 0);
+
+  // What was picked once in this conversation needs no second dialog, until the conversation is another one.
+  studio.dialogAnswers.push([diary]);
+  assert.equal((await ask('list_script_scenes')).sceneCount, 3);
+  assert.equal((await ask('list_script_scenes', { path: diary })).sceneCount, 3);
+  turn.conversation.picked.clear();
+  studio.dialogAnswers.push([]);
+  assert.equal((await ask('list_script_scenes')).note, 'no file chosen');
+});
+
 test('a screenplay is tied to drawn shots by its numbers, and one without scenes replaces none', async (t) => {
   const { ask, file, folder, now } = await desk(t);
   const done = await ask('attach_screenplay', { path: await file('a.txt', '12 INT. BAR - DAY\n\nNela pours a glass and drinks it.') });
@@ -204,7 +233,7 @@ test('a screenplay is tied to drawn shots by its numbers, and one without scenes
 });
 
 test('pictures go where they are wanted, and files that are none go nowhere', async (t) => {
-  const { ask, file, folder, now, turn } = await desk(t, { acts: [OLD], characters: [{ id: 'ann', name: 'Ann' }] });
+  const { ask, file, says, folder, now, turn } = await desk(t, { acts: [OLD], characters: [{ id: 'ann', name: 'Ann' }] });
   const before = await readFile(join(folder, PROJECT_FILE), 'utf8');
   await writeFile(join(folder, 'key.png'), 'sk-secret');
   const refused: [tool: string, input: Dict, why: RegExp][] = [
@@ -231,7 +260,7 @@ test('pictures go where they are wanted, and files that are none go nowhere', as
   await mkdir(join(folder, '../board'));
   for (const name of ['10.png', '2.png']) await writeFile(join(folder, '../board', name), await picture(1));
   await file('board/notes.txt', 'x');
-  const taken = await ask('import_images_as_shots', { path: join(folder, '../board'), after: 'S01' });
+  const taken = await ask('import_images_as_shots', { path: says(join(folder, '../board')), after: 'S01' });
   assert.deepEqual([taken.order, taken.skippedFiles], [['2', '10'], ['notes.txt']]);
   assert.deepEqual(boardShots(turn.ctx.proj!).map(({ code }) => code), ['S01', '2', '10', 'S02']);
 });

@@ -1,13 +1,13 @@
 import { answering } from '../../core/answers.ts';
 import { wordsIn, isYes } from '../../edits/reading.ts';
 import type { Edit } from '../../edits/types.ts';
-import { isFile, isFolder } from '../../files/exists.ts';
 import { picturesAsShots } from '../../intake/picturesAsShots.ts';
 import { attachStoryToShots, type AttachedStories } from '../../intake/storyboardPdf/attach.ts';
 import { readShotList } from '../../intake/storyboardPdf/index.ts';
 import type { ShotListRow } from '../../intake/storyboardPdf/shotList.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { changeFilm, FILM_CHANGED, lookAgain } from './changing.ts';
+import { fileFor, folderFor } from './paths.ts';
 import type { FreeTool, FreeTools } from './tool.ts';
 
 /** What comes into the film from outside without a model being asked. */
@@ -37,16 +37,14 @@ const attachRows =
     return { ...told, shots: shots.length, stillWithoutStory: shots.filter(({ story }) => !story).length };
   };
 
-const importShotList: FreeTool = async (input, turn, { platform: { dialogs } }) => {
+const importShotList: FreeTool = async (input, turn, studio) => {
   if (!turn.ctx.folder) return { error: NO_FILM };
-  let path = wordsIn(input, 'path');
-  if (!path && isYes(input.pickFile)) {
-    const [picked = ''] = await dialogs.openFiles({ title: 'Shotliste wählen (PDF)', kinds: [{ name: 'PDF', extensions: ['pdf'] }] });
-    if (!picked) return { skipped: true, note: 'Der Nutzer hat keine Datei gewählt.' };
-    path = picked;
+  const named = wordsIn(input, 'path');
+  if (!named && !isYes(input.pickFile)) {
+    return { error: 'Which shot list? Pass `path` (an absolute path to the PDF), or pickFile:true to let the user choose one.' };
   }
-  if (!path) return { error: 'Which shot list? Pass `path` (an absolute path to the PDF), or pickFile:true to let the user choose one.' };
-  if (!(await isFile(path))) return { error: `Diese Datei gibt es nicht: ${path}` };
+  const path = await fileFor(turn, studio, named, { title: 'Shotliste wählen (PDF)', kinds: [{ name: 'PDF', extensions: ['pdf'] }] });
+  if (!path) return { skipped: true, note: 'Der Nutzer hat keine Datei gewählt.' };
   const read = await answering(async () => ({ ok: true as const, pages: await readShotList(path) }), 'Die Textebene dieses PDFs ließ sich nicht lesen: ');
   if (!read.ok) return { error: read.error };
   const rows = read.pages.flatMap((page) => page.rows);
@@ -62,17 +60,15 @@ const importShotList: FreeTool = async (input, turn, { platform: { dialogs } }) 
   return { ok: true, ...done, ...(without && { note }) };
 };
 
-const importImages: FreeTool = async (input, turn, { platform: { dialogs } }) => {
+const importImages: FreeTool = async (input, turn, studio) => {
   const { folder } = turn.ctx;
   if (!folder) return { error: NO_FILM };
-  let path = wordsIn(input, 'path');
-  if (!path && isYes(input.pickFolder)) {
-    const picked = await dialogs.openFolder({ title: 'Ordner mit Bildern wählen' });
-    if (!picked) return { skipped: true, note: 'Der Nutzer hat keinen Ordner gewählt.' };
-    path = picked;
+  const named = wordsIn(input, 'path');
+  if (!named && !isYes(input.pickFolder)) {
+    return { error: 'Which folder? Pass `path` (an absolute folder path), or pickFolder:true to let the user choose one.' };
   }
-  if (!path) return { error: 'Which folder? Pass `path` (an absolute folder path), or pickFolder:true to let the user choose one.' };
-  if (!(await isFolder(path))) return { error: `${(await isFile(path)) ? 'Das ist kein Ordner' : 'Diesen Ordner gibt es nicht'}: ${path}` };
+  const path = await folderFor(turn, studio, named, 'Ordner mit Bildern wählen');
+  if (!path) return { skipped: true, note: 'Der Nutzer hat keinen Ordner gewählt.' };
   const { act, layer, after } = input;
   const answer = await picturesAsShots(folder, { path, limit: Number(input.limit) || undefined, act, layer, after });
   if (!answer.ok) {

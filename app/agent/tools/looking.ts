@@ -1,8 +1,8 @@
-import { isAbsolute, resolve } from 'node:path';
+import { resolve } from 'node:path';
 import { messageOf } from '../../core/answers.ts';
 import { lastPathPart } from '../../core/fileNames.ts';
 import { readNumber } from '../../core/values.ts';
-import { namesIn, wordsIn } from '../../edits/reading.ts';
+import { namesIn } from '../../edits/reading.ts';
 import { NO_PROJECT } from '../../edits/views/index.ts';
 import { imageReviewTargets, type ReviewTarget } from '../../edits/views/selection.ts';
 import { isFile } from '../../files/exists.ts';
@@ -14,6 +14,7 @@ import { boardShots } from '../../project/boardOrder.ts';
 import type { Shot } from '../../project/records.ts';
 import { measureShots } from '../../generation/measureShots.ts';
 import type { ImageBlock, TextBlock, ToolResult } from '../types.ts';
+import { fileFor } from './paths.ts';
 import type { FreeTool, FreeTools } from './tool.ts';
 
 /** Looking at what is there, in place of trusting what was reported. Nothing here changes anything or costs anything. */
@@ -28,15 +29,12 @@ async function shown(path: string, edge: number, quality: number): Promise<Image
 
 const PICTURES = [{ name: 'Bild', extensions: ['png', 'jpg', 'jpeg', 'webp', 'gif', 'bmp', 'tif', 'tiff'] }];
 
-const readReferenceImage: FreeTool = async (input, { ctx: { folder }, provider }, { platform }) => {
-  if (provider === 'openai') {
+const readReferenceImage: FreeTool = async (input, turn, studio) => {
+  if (turn.provider === 'openai') {
     return { error: 'Ein Referenzbild ansehen geht momentan nur mit einem Claude-Modell — stell das Agenten-Modell auf Claude und versuch es nochmal.' };
   }
   try {
-    const named = wordsIn(input, 'path');
-    const path = named && (folder || isAbsolute(named)) ? resolve(folder, named) : '';
-    const isThere = path !== '' && (await isFile(path));
-    const [picked] = isThere ? [path] : await platform.dialogs.openFiles({ title: 'Referenzbild wählen', kinds: PICTURES });
+    const picked = await fileFor(turn, studio, input.path, { title: 'Referenzbild wählen', kinds: PICTURES });
     if (!picked) return { skipped: true, note: 'no image chosen' };
     const words =
       `Reference image "${lastPathPart(picked)}". Study it and derive the visual look: palette and grade, lighting, atmosphere, environment, texture, mood. Then call ` +

@@ -1,4 +1,4 @@
-import { basename } from 'node:path';
+import { basename, isAbsolute } from 'node:path';
 import { messageOf } from '../../core/answers.ts';
 import { asText, nonEmptyTexts, type Dict } from '../../core/values.ts';
 import { isYes, wordsIn } from '../../edits/reading.ts';
@@ -11,8 +11,9 @@ import { createNewProject } from '../../library/newProject.ts';
 import { PROJECT_FILE } from '../../project/records.ts';
 import { isSameFolder, sessionMark } from '../../session.ts';
 import type { Studio } from '../../studio.ts';
-import type { ToolResult } from '../types.ts';
+import type { ToolResult, Turn } from '../types.ts';
 import { FILM_CHANGED, lookAgain } from './changing.ts';
+import { folderFor, folderNamed } from './paths.ts';
 import { pickedBefore } from './pickedBefore.ts';
 import type { FreeTool, FreeTools } from './tool.ts';
 
@@ -55,10 +56,15 @@ async function filmCalled(studio: Studio, open: string, wanted: string): Promise
   return { folder: hits[0].folder };
 }
 
-/** The film that a call names by its path or its name; empty when it names none. */
-async function sourceOf(input: Dict, studio: Studio, open: string): Promise<Source> {
-  const [path, project] = [wordsIn(input, 'path'), wordsIn(input, 'project')];
-  return path || !project ? { folder: path } : filmCalled(studio, open, project);
+/**
+ * The film that a call names by its path or its name, and else the one that was named last; empty when there is none, or
+ * when it is neither one of the user's films nor a folder that the assistant may look into.
+ */
+async function sourceOf(input: Dict, turn: Turn, studio: Studio, before = ''): Promise<Source> {
+  const [path, project] = [wordsIn(input, 'path') || before, wordsIn(input, 'project')];
+  if (project && !wordsIn(input, 'path')) return filmCalled(studio, turn.ctx.folder, project);
+  const isListed = isAbsolute(path) && studio.database.listProjectLinks().some(({ folder_path }) => isSameFolder(folder_path, path));
+  return { folder: isListed ? path : ((await folderNamed(turn, studio, path)) ?? '') };
 }
 
 /** What is alike for people and places. */
@@ -113,15 +119,16 @@ async function tellKnown(studio: Studio, open: string): Promise<ToolResult> {
 
 const listTool =
   ({ one, list, picked, title, isKnownFirst }: Kind): FreeTool =>
-  async (input, { ctx: { folder: open } }, studio) => {
-    const source = await sourceOf(input, studio, open);
+  async (input, turn, studio) => {
+    const { folder: open } = turn.ctx;
+    const source = await sourceOf(input, turn, studio);
     if (source.error !== undefined) return source;
-    if (!source.folder && isKnownFirst && !isYes(input.pickFolder)) return tellKnown(studio, open);
+    if (!source.folder && isKnownFirst && !wordsIn(input, 'path') && !isYes(input.pickFolder)) return tellKnown(studio, open);
     if (!open) return { error: NO_PROJECT };
     let { folder } = source;
     if (!folder) {
       try {
-        folder = (await studio.platform.dialogs.openFolder({ title })) ?? '';
+        folder = (await folderFor(turn, studio, '', title)) ?? '';
       } catch (error) {
         return { error: `Could not open the folder picker: ${messageOf(error)}` };
       }
@@ -143,9 +150,9 @@ const importTool =
   async (input, turn, studio) => {
     const { folder: open } = turn.ctx;
     if (!open) return { error: NO_PROJECT };
-    const source = await sourceOf(input, studio, open);
+    const source = await sourceOf(input, turn, studio, pickedBefore(studio)[picked]);
     if (source.error !== undefined) return source;
-    const folder = source.folder || pickedBefore(studio)[picked];
+    const { folder } = source;
     if (!folder) return { error: noSource };
     const wish = { folder, names: nonEmptyTexts(input.names), all: isYes(input.all) };
     const takeOver = list === 'characters' ? importCharactersFrom : importLocationsFrom;

@@ -1,11 +1,10 @@
 import { messageOf } from '../../core/answers.ts';
 import { lastPathPart } from '../../core/fileNames.ts';
-import { listOrEmpty, readNumber, textOrEmpty, type Dict } from '../../core/values.ts';
+import { listOrEmpty, readNumber, type Dict } from '../../core/values.ts';
 import { isForOpenai } from '../../ai/storyboard/index.ts';
 import { readerKey } from '../../ai/storyboard/readerKey.ts';
 import { planScript, scriptIntoFilm, type ScriptImported } from '../../ai/storyboard/scriptIntoFilm.ts';
 import { wordsIn } from '../../edits/reading.ts';
-import { isFile } from '../../files/exists.ts';
 import type { DirectorPreset } from '../../film/directorPrompts/presetTypes.ts';
 import { keepScreenplay } from '../../intake/script/screenplay.ts';
 import { listScenes, pickScenes, sceneTexts, type DetectedFilm } from '../../intake/script/script-chunker.ts';
@@ -16,8 +15,9 @@ import { presetFolder } from '../../settings/presetHandlers.ts';
 import { getAllPresets } from '../../settings/presetStore.ts';
 import { readSetting } from '../../settings/settings.ts';
 import type { Studio } from '../../studio.ts';
-import type { ToolResult } from '../types.ts';
+import type { ToolResult, Turn } from '../types.ts';
 import { changeFilm, FILM_CHANGED } from './changing.ts';
+import { fileFor } from './paths.ts';
 import { answer, onFilm } from './paying.ts';
 import { pickedBefore } from './pickedBefore.ts';
 import type { FreeTool, PaidTool } from './tool.ts';
@@ -30,19 +30,10 @@ export const STOPPED: ToolResult = Object.freeze({ skipped: true, note: 'gestopp
 
 export const OLD_ACTS_KEPT = 'It stands behind the old acts, which were kept.';
 
-/** The file that a call names, or the one its user picks. */
-export async function fileFor({ platform }: Studio, path: unknown, title: string, kinds: typeof SCRIPTS): Promise<string | undefined> {
-  const named = textOrEmpty(path);
-  if (named.trim() && (await isFile(named))) return named;
-  const [picked] = await platform.dialogs.openFiles({ title, kinds });
-  return picked;
-}
-
-async function scriptFor(studio: Studio, { path }: Dict): Promise<string | undefined> {
+/** A call that names no file means the one that was read last. */
+async function scriptFor(turn: Turn, studio: Studio, input: Dict): Promise<string | undefined> {
   const before = pickedBefore(studio);
-  const named = textOrEmpty(path);
-  const again = !(named.trim() && (await isFile(named))) && before.script;
-  before.script = (await fileFor(studio, again || path, 'Choose a script', SCRIPTS)) ?? '';
+  before.script = (await fileFor(turn, studio, wordsIn(input, 'path') || before.script, { title: 'Choose a script', kinds: SCRIPTS })) ?? '';
   return before.script || undefined;
 }
 
@@ -60,9 +51,9 @@ const isChoiceOpen = (films: readonly DetectedFilm[], { film }: Dict): boolean =
 
 const SCENES_LISTED = 200;
 
-export const listScriptScenes: FreeTool = async (input, _turn, studio) => {
+export const listScriptScenes: FreeTool = async (input, turn, studio) => {
   try {
-    const path = await scriptFor(studio, input);
+    const path = await scriptFor(turn, studio, input);
     if (!path) return NO_FILE;
     const { text, films } = await readSource(path, input.film);
     if (isTooShort(text)) return { error: TOO_SHORT };
@@ -110,7 +101,7 @@ export const importScript: PaidTool = async (input, turn, studio) => {
   if (!proj || !folder) return answer({ error: 'No project open. Open a project first.' });
   try {
     if (typeof input.film !== 'number') pickedBefore(studio).script = '';
-    const path = await scriptFor(studio, input);
+    const path = await scriptFor(turn, studio, input);
     if (!path) return answer(NO_FILE);
     if (signal.aborted) return answer(STOPPED);
     const { text, films } = await readSource(path, input.film);
@@ -195,7 +186,7 @@ export const attachScreenplay: FreeTool = async (input, turn, studio) => {
   const { ctx, emit } = turn;
   if (!ctx.proj || !ctx.folder) return { error: 'No project open. Open the storyboard project first.' };
   try {
-    const path = await fileFor(studio, input.path, 'Choose the screenplay for this storyboard', SCRIPTS);
+    const path = await fileFor(turn, studio, input.path, { title: 'Choose the screenplay for this storyboard', kinds: SCRIPTS });
     if (!path) return NO_FILE;
     const { text, films } = await readSource(path, input.film);
     if (isTooShort(text)) return { error: 'Screenplay too short or empty after parsing (an image-only/scanned PDF has no text).' };

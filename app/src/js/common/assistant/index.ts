@@ -94,9 +94,15 @@ document.addEventListener('keydown', ({ key, isComposing, defaultPrevented }) =>
   if (panel.isOpen && key === 'Escape' && !isComposing && !defaultPrevented) closeAgent();
 });
 
-function showHistory({ rows, isRunning, card }: AgentHistory): void {
+const NOT_KNOWN =
+  'The assistant doesn’t know what stands above: it was said on another computer, or before this version of ZEMRO. Tell it what still counts.';
+
+function showHistory({ rows, foreign, isRunning, card }: AgentHistory): void {
   if (rows.length) byId('agent-greeting').remove();
-  for (const { role, text } of rows) addRow(role, text);
+  rows.forEach(({ role, text }, index) => {
+    addRow(role, text);
+    if (index + 1 === foreign) addRow('system', NOT_KNOWN);
+  });
   if (isRunning) joinTurn();
   if (card) addCard(card);
 }
