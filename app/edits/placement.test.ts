@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { filmOf, given } from '../../test/support/edits.ts';
+import type { Dict } from '../core/values.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import type { LoadedProject, Shot } from '../project/records.ts';
 import { applyShotBeat, applyShotCamera, applyShotDuration, applyShotLocation, applyShotReferences } from './placement.ts';
@@ -136,5 +137,13 @@ test('a reference is a picture in the film, or a shot that has one', async () =>
   assert.deepEqual(checked.input, { code: 'S03', references: ['a.png', 'refs/x.png'] });
   assert.deepEqual((checked.rejected as { path: string }[]).map(({ path }) => path), ['S03', '../x.png', '/etc/x.png', 'x.png']);
   assert.match((await checkReferences(film(), { reference: 'C:\\x.png' }, isPicture)).error ?? '', /^Keiner dieser Pfade/);
-  assert.deepEqual((await checkReferences(film(), { references: [] }, isPicture)).input, { references: [] });
+  // However a call is written, only checked paths are handed on.
+  const calls: [input: Dict, left: Dict][] = [
+    [{ references: [] }, { references: [] }],
+    [{ references: ['', ' '] }, {}],
+    [{ references: 'refs/x.png' }, { references: ['refs/x.png'] }],
+    [{ references: [], reference: 'refs/x.png' }, { references: ['refs/x.png'] }],
+  ];
+  for (const [input, left] of calls) assert.deepEqual((await checkReferences(film(), input, isPicture)).input, left);
+  assert.match((await checkReferences(film(), { references: [], reference: '../x.png' }, isPicture)).error ?? '', /^Keiner dieser Pfade/);
 });

@@ -1,7 +1,7 @@
-import { asText, isSafeRelPath, type Dict } from '../core/values.ts';
+import { isSafeRelPath, type Dict } from '../core/values.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import type { Project } from '../project/records.ts';
-import { shotCalled } from './reading.ts';
+import { namesIn, shotCalled } from './reading.ts';
 import type { Refused } from './types.ts';
 
 /** Whether a path, seen from the film's folder, leads to a picture; `mediaFile` knows. */
@@ -31,9 +31,10 @@ export async function checkReferences(
   input: Dict,
   isPicture: IsPicture,
 ): Promise<{ input: Dict; rejected: Rejected[]; error?: undefined } | Refused> {
-  const { reference, ...rest } = input;
-  const entries = (Array.isArray(input.references) ? input.references : [reference]).map((entry) => asText(entry).trim()).filter(Boolean);
-  if (!entries.length) return { input, rejected: [] };
+  const { reference: _, references: given, ...rest } = input;
+  const entries = namesIn(input, 'references', 'reference');
+  // An empty list clears them; of a list of blanks nobody knows what it means, and the edit refuses what names nothing.
+  if (!entries.length) return { input: Array.isArray(given) && !given.length ? { ...rest, references: [] } : rest, rejected: [] };
   const checked = await Promise.all(entries.map((entry) => pictureCalled(project, entry, isPicture)));
   const rejected = checked.filter((entry) => entry.why !== undefined);
   if (rejected.length === checked.length) {
