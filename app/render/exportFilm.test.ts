@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { test } from 'node:test';
 import { openFilm } from '../../test/support/openFilm.ts';
@@ -7,6 +7,30 @@ import { testStudio } from '../../test/support/studio.ts';
 import { saveProject } from '../project/projectFile/index.ts';
 import { exportFilm, type ExportWish } from './exportFilm.ts';
 import { runFfmpeg } from './ffmpeg/run.ts';
+
+test('an export that lies elsewhere replaces nothing there, whatever the film is called', async (t) => {
+  const studio = await testStudio(t);
+  const folder = await openFilm(studio);
+  await runFfmpeg(studio.ffmpeg!, ['-y', '-f', 'lavfi', '-i', 'color=red:s=64x36', '-frames:v', '1', join(folder, 'red.png')]);
+  const videos = join(folder, '../videos');
+  await mkdir(videos);
+  await symlink(videos, join(folder, 'export'));
+  for (const name of ['Wedding.mp4', 'wedding_2.de.srt']) await writeFile(join(videos, name), name);
+  const shots = ['1', '2', '1-2'].map((code) => ({ id: `s${code}`, code, src: 'red.png', duration: 1, lockDur: true }));
+  const render = async (name: string, wish: Partial<ExportWish> = {}) => {
+    await saveProject(folder, { name, acts: [{ id: 'x', layers: [{ id: 'y', shots }] }] });
+    const answer = await exportFilm(studio, studio.session.film!, { resolution: '480p', ...wish }, () => undefined);
+    assert.equal(answer.error, undefined);
+    return basename(String(answer.outPath));
+  };
+  assert.equal(await render('wedding'), 'wedding_3.mp4');
+  assert.equal(await readFile(join(videos, 'Wedding.mp4'), 'utf8'), 'Wedding.mp4');
+  assert.equal(await render('_'.repeat(60_000)), 'movie.mp4');
+  assert.ok(Buffer.byteLength(await render('ß'.repeat(300), { shots: ['1', '2'] })) < 200);
+
+  await rm(join(folder, 'export'));
+  assert.notEqual(await render('Fog', { shots: ['1', '2'] }), await render('Fog', { shots: ['1-2'] }));
+});
 
 test('each selection of a film gets a file of its own, and what could not be shown is told', async (t) => {
   const studio = await testStudio(t);

@@ -1,7 +1,10 @@
 import { createHash } from 'node:crypto';
+import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { messageOf } from '../core/answers.ts';
+import { freeName, startInBytes } from '../core/fileNames.ts';
 import { asText } from '../core/values.ts';
+import { isReallyWithin } from '../files/isWithin.ts';
 import { ensureFolder } from '../files/wholeFile.ts';
 import { DEFAULT_KEY } from '../film/cutting/cutTemplates.ts';
 import { filmOrder, type FilmOrderEntry } from '../project/film-order.ts';
@@ -20,17 +23,34 @@ import { ORIGINAL_LANG } from './videoStages.ts';
 
 const EXPORTS = 'export';
 
-const partOfName = (text: string): string => text.replace(/[^\p{L}\p{N}_-]+/gu, '_').replace(/^_+|_+$/g, '');
+/** In bytes. With its ending and those of its subtitles, the longest name fits any disk. */
+const LONGEST = Object.freeze({ title: 100, codes: 40, scope: 30, cut: 30 });
 
-const CODES_LENGTH = 40;
+const partOfName = (text: string, most: number): string =>
+  startInBytes(text, most).replace(/[^\p{L}\p{N}_-]+/gu, '_').replace(/^_+|_+$/g, '');
 
 /** What a cut of some shots is called by: their codes, and a mark of its own where those could mean another cut as well. */
 function selectionName(picked: readonly FilmOrderEntry[], all: readonly FilmOrderEntry[], scope: string): string {
-  const codes = partOfName(picked.map(({ shot }) => asText(shot.code)).join('-'));
-  const own = new Set(picked.map(({ shot }) => shot.code));
-  const isClear = codes !== '' && codes.length <= CODES_LENGTH && all.filter(({ shot }) => own.has(shot.code)).length === picked.length;
+  const codeOf = ({ shot }: FilmOrderEntry): string => asText(shot.code).toLowerCase();
+  const written = picked.map(({ shot }) => asText(shot.code)).join('-');
+  const codes = partOfName(written, LONGEST.codes);
+  const own = new Set(picked.map(codeOf));
+  const isClear = codes === written && ![...own].some((code) => !code || code.includes('-')) && all.filter((entry) => own.has(codeOf(entry))).length === picked.length;
   const mark = createHash('sha256').update(picked.map(({ shot }) => shot.id).join()).digest('hex').slice(0, 8);
-  return `${codes.slice(0, CODES_LENGTH) || partOfName(scope).slice(0, 30)}${isClear ? '' : `_${mark}`}`;
+  return `${codes || partOfName(scope, LONGEST.scope)}${isClear ? '' : `_${mark}`}`;
+}
+
+/**
+ * Where the film goes. A second export takes the place of the first, but only within the film: `export` may lead to a
+ * folder where somebody keeps other videos.
+ */
+async function placeFor(folder: string, name: string): Promise<string> {
+  const exports = await ensureFolder(join(folder, EXPORTS));
+  if (await isReallyWithin(folder, exports)) return join(exports, `${name}.mp4`);
+  const there = (await readdir(exports)).map((file) => file.toLowerCase());
+  const isTaken = (base: string): boolean =>
+    there.some((file) => file === `${base}.mp4`.toLowerCase() || (file.startsWith(`${base}.`.toLowerCase()) && file.endsWith('.srt')));
+  return join(exports, `${freeName(isTaken, name)}.mp4`);
 }
 
 export type ExportWish = CutRequest & {
@@ -80,9 +100,9 @@ export async function exportFilm(
   const { entries, scope, missing = [] } = pick;
   const cutKey = cutTemplate || project.cutGenre || DEFAULT_KEY;
   const name = fileName || [
-    partOfName(project.name) || 'movie',
+    partOfName(project.name, LONGEST.title) || 'movie',
     ...(entries.length < all.length ? [selectionName(entries, all, scope)] : []),
-    ...(cutKey === DEFAULT_KEY ? [] : [partOfName(cutKey)]),
+    ...(cutKey === DEFAULT_KEY ? [] : [partOfName(cutKey, LONGEST.cut)]),
   ].join('_');
 
   onProgress({ shots: entries.length });
@@ -90,7 +110,7 @@ export async function exportFilm(
     machine,
     film,
     '',
-    { whereTo: async () => join(await ensureFolder(join(folder, EXPORTS)), `${name}.mp4`), onProgress, signal },
+    { whereTo: () => placeFor(folder, name), onProgress, signal },
     cutFilm({
       items: entries.map(cutItem).map((item) => (isPlain ? { ...item, grade: inNumbers(item.grade) } : item)),
       resolution,

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { answering, CANCELLED, refuse, type Refusal } from '../core/answers.ts';
+import { startInBytes } from '../core/fileNames.ts';
 import { readNumber } from '../core/values.ts';
 import { tryPlace } from '../files/wholeFile.ts';
 import type { Film } from '../project/films.ts';
@@ -50,7 +51,7 @@ export async function writeFilm<Answer extends Delivered>(
     const signal = theirs ? AbortSignal.any([job.signal, theirs]) : job.signal;
     const answer = await answering<Answer | Rendering | Cancelled>(async () => {
       const stored = await loadProject(project).catch(() => null);
-      const name = (stored?.name || 'movie').replace(/[^A-Za-z0-9_-]+/g, '_');
+      const name = startInBytes(stored?.name || 'movie', 100).replace(/[^A-Za-z0-9_-]+/g, '_');
       const outPath = await whereTo(join(project, `${name}${ending}.mp4`));
       if (!outPath) return { ok: false, cancelled: true };
       await tryPlace(outPath);

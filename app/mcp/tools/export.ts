@@ -12,7 +12,7 @@ const requested = (scope: string): CutRequest =>
   SELECTION_WORDS.includes(scope.toLowerCase()) ? { scope } : { act: scope.replace(/^(act|akt)\s+(?=\d+$)/i, '') };
 
 const fileNameFrom = (name: string): string =>
-  name.toLowerCase().replace(/[^a-z0-9_-]+/g, '_').replace(/^_+|_+$/g, '').slice(0, 50) || 'movie';
+  name.slice(0, 200).toLowerCase().replace(/[^a-z0-9_-]+/g, '_').replace(/^_+|_+$/g, '').slice(0, 50) || 'movie';
 
 export const exportTools = [
   tool('zemro_export_film', {
