@@ -1,4 +1,4 @@
-import { mkdir } from 'node:fs/promises';
+import { chmod, mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { BuildSettings } from './buildSettings.ts';
 import { messageOf } from './core/answers.ts';
@@ -63,7 +63,10 @@ export async function startStudio(start: Start): Promise<void> {
 
     await migrateUserDataOnce(start.folders.appData);
     // Closed to others on this machine: its files hold accounts and a token.
-    const folder = mkdir(userData, { recursive: true, mode: 0o700 });
+    const folder = mkdir(userData, { recursive: true, mode: 0o700 }).then(() =>
+      // It may be older than this rule. A disk without modes keeps nobody from working.
+      chmod(userData, 0o700).catch((error: unknown) => console.warn('[startup]', messageOf(error))),
+    );
     const opening = isCheck ? null : folder.then(() => start.openWindow(userData));
     // Awaited, and its failure told, once the studio behind it stands.
     opening?.catch(() => undefined);

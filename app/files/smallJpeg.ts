@@ -4,17 +4,24 @@ import { openPicture } from './picture.ts';
 
 /** Whoever asks, only so many pictures are in memory: a decoded master takes a hundred megabytes and more. */
 const inTurn = limited(Math.min(8, availableParallelism()));
+/** A few bytes can unfold into a gigabyte: of such pictures, only one at a time. */
+const alone = limited(1);
+const LARGE_POINTS = 64e6;
 
 /**
  * A picture turned upright, fitted into a square without enlarging it, as a JPEG. Packed densely it is a tenth smaller
  * and takes four times as long.
  */
 export const smallJpeg = (path: string, edge: number, quality: number, isDense = true): Promise<Buffer> =>
-  inTurn(async () =>
-    (await openPicture(path))
-      .resize({ width: edge, height: edge, fit: 'inside', withoutEnlargement: true })
-      // A drawing's transparent paper would come out as black as its lines.
-      .flatten({ background: '#ffffff' })
-      .jpeg({ quality, mozjpeg: isDense })
-      .toBuffer(),
-  );
+  inTurn(async () => {
+    const picture = await openPicture(path);
+    const { width, height } = await picture.metadata();
+    const shrink = (): Promise<Buffer> =>
+      picture
+        .resize({ width: edge, height: edge, fit: 'inside', withoutEnlargement: true })
+        // A drawing's transparent paper would come out as black as its lines.
+        .flatten({ background: '#ffffff' })
+        .jpeg({ quality, mozjpeg: isDense })
+        .toBuffer();
+    return width * height > LARGE_POINTS ? alone(shrink) : shrink();
+  });

@@ -18,7 +18,8 @@ export function configFor(kind: string, { url, token }: Endpoint): string {
       return `[mcp_servers.zemro]\nurl = "${url}"\nhttp_headers = { Authorization = "${bearer}" }\n`;
     case 'claude-desktop':
       // It starts programs only, and this one hands on to the studio what it is told.
-      return listed({ command: 'npx', args: ['-y', 'mcp-remote', url, '--header', `Authorization:${bearer}`] });
+      // Everybody on the machine can read a program's arguments, and the token only stands in its surroundings.
+      return listed({ command: 'npx', args: ['-y', 'mcp-remote', url, '--header', 'Authorization:${ZEMRO_AUTH}'], env: { ZEMRO_AUTH: bearer } });
     default:
       return json({ url, headers: { Authorization: bearer } });
   }

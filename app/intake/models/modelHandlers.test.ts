@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
-import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, symlink, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { test, type TestContext } from 'node:test';
+import { picture } from '../../../test/support/media.ts';
 import { testStudio } from '../../../test/support/studio.ts';
 import { detectCategory } from './category.ts';
 import { modelHandlers } from './modelHandlers.ts';
@@ -10,9 +11,9 @@ async function atDesk(t: TestContext) {
   const studio = await testStudio(t);
   const pack = join(studio.userData, '..', 'City Pack');
   const library = join(studio.userData, '3d-library');
-  const put = async (path: string, text: string): Promise<string> => {
+  const put = async (path: string, content: string | Buffer): Promise<string> => {
     await mkdir(dirname(path), { recursive: true });
-    await writeFile(path, text);
+    await writeFile(path, content);
     return path;
   };
   return { studio, pack, library, put, models: modelHandlers(studio) };
@@ -56,7 +57,9 @@ test('a pack adds what the library lacks', async (t) => {
   await put(join(pack, 'pack.json'), '{ "name": "City" }');
   for (const name of ['car.glb', 'a/tree.glb', 'b/tree.glb', '.trash/old.glb']) await put(join(pack, name), `glTF ${name}`);
   await put(join(pack, 'b/fake.glb'), 'no model');
-  await put(join(pack, '_thumbs/tree.png'), 'picture');
+  await put(join(pack, '_thumbs/tree.png'), await picture(1));
+  await put(join(studio.userData, 'key.txt'), 'sk-secret');
+  await symlink(join(studio.userData, 'key.txt'), join(pack, '_thumbs/car.png'));
   await mkdir(join(studio.userData, 'empty'));
 
   studio.dialogAnswers.push(pack, join(studio.userData, 'empty'), join(studio.userData, 'gone'), null);

@@ -1,7 +1,9 @@
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { messageOf, refuse } from '../../core/answers.ts';
 import { isDict, type Dict } from '../../core/values.ts';
+import { mediaFile } from '../../files/mediaFile.ts';
+import { readRegular } from '../../files/regularFile.ts';
 import { addFile, copyOf, ensureFolder } from '../../files/wholeFile.ts';
 import { MODEL_EXTS } from '../../core/mediaExtensions.ts';
 import { filesBelow } from '../filesBelow.ts';
@@ -10,7 +12,7 @@ import { copyOfModel, THUMBS } from './library.ts';
 
 async function readManifest(pack: string): Promise<Dict | null> {
   try {
-    const manifest: unknown = JSON.parse(await readFile(join(pack, 'pack.json'), 'utf8'));
+    const manifest: unknown = JSON.parse((await readRegular(join(pack, 'pack.json'))).toString());
     return isDict(manifest) ? manifest : null;
   } catch {
     // Most packs have none, and the name of the folder does as well.
@@ -25,7 +27,8 @@ async function copyThumbs(pack: string, library: string): Promise<void> {
   const folder = await ensureFolder(join(library, THUMBS));
   const known = new Set(await readdir(folder));
   for (const name of names) {
-    if (!known.has(name)) await addFile(join(folder, name), copyOf(join(pack, THUMBS, name)));
+    const picture = known.has(name) ? undefined : await mediaFile(join(pack, THUMBS), name, 'picture');
+    if (picture) await addFile(join(folder, name), copyOf(picture));
   }
 }
 
