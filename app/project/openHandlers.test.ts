@@ -53,6 +53,22 @@ test('shots without ids are called the same from the moment their film is open',
   assert.equal((await api.saveProject(film, film._rev)).ok, true);
 });
 
+test('people, places and pictures without ids are called the same from the moment their film is open', async (t) => {
+  const unnamed = { characters: [{ name: 'Mara' }], locations: [{ id: 'old mill' }], moodBoard: ['mill.jpg'] };
+  const keys = ['characters', 'locations', 'moodBoard'] as const;
+  const { films, api } = await desk(t, ...keys);
+  const acts = [{ id: 'act', layers: [{ id: 'main', shots: [{ id: 'a', characters: ['MARA', 'Noor', 'Mara'] }] }] }];
+  for (const key of keys) {
+    const { folder, id } = films[key];
+    writeFileSync(join(folder, 'zolt-project.json'), JSON.stringify({ name: key, acts, [key]: unnamed[key] }));
+    await api.openProject(id, { stay: true });
+    const film = await loaded(api);
+    assert.deepEqual((await loadProject(folder))[key].map((one) => one.id), film[key].map((one) => one.id), key);
+    // Who is tagged by name is from then on tagged as that person.
+    assert.deepEqual(boardShots(film)[0]!.characters, film.characters[0] ? [film.characters[0].id, 'Noor'] : ['MARA', 'Noor', 'Mara']);
+  }
+});
+
 test('a lock keeps others out until nobody can be behind it', async (t) => {
   const { films: { A }, api } = await desk(t, 'A');
   const live = /^Project is already open in another window \(PID 7 on studio-2, locked 9\ds ago\)\. Close that/;

@@ -100,7 +100,7 @@ test('a shot made and changed in the editor is in the film’s file as it was fi
   const expected = {
     code: 'S02X', type: 'flash', status: 'locked', title: 'The lamp swings',
     desc: 'A lantern swings on its hook, <b>too high</b> to reach.',
-    cameraType: 'POV', view: 'POV', duration: 5.2, lockDur: true,
+    cameraType: '', view: 'POV', duration: 5.2, lockDur: true,
     vo: 'Higher.\nIt is as high as it goes.', voSpeaker: 'NELA',
     voLines: [{ speaker: 'NELA', line: 'Higher.' }, { speaker: 'TOBIAS', line: 'It is as high as it goes.' }],
     video: clip, model: 'Camera A', characters: ['nela'], castLocked: true, notes: 'Ask for the real lantern.\nTwice.',

@@ -2,6 +2,7 @@ import { safeId, uid } from '../../core/ids.ts';
 import { allAtOnce, type Steps } from '../../core/steps.ts';
 import { isDict, nonEmptyTexts, textOrEmpty, type Dict } from '../../core/values.ts';
 import { repairAnchors } from '../film-order.ts';
+import { personCalled } from '../names.ts';
 import type { Act, Character, Layer, Location, MoodBoardItem, Project, Shot } from '../records.ts';
 import { USUAL_COLOUR } from '../records.ts';
 import { separateTwins } from '../twins.ts';
@@ -95,6 +96,11 @@ const PROJECT: Rules<Omit<Project, 'schemaVersion'>> = {
   timeline: (value) => clampTimeline(isDict(value) ? value : {})!,
 };
 
+/** Films that people and tools have written tag somebody by name. Whoever is in no cast yet may still join it. */
+const tagged = ({ characters }: Project, tags: readonly string[]): string[] => [
+  ...new Set(tags.map((tag) => personCalled(characters, tag)?.id ?? tag)),
+];
+
 /** `normalizeProject` in steps, of which a long film has many. */
 export function* normalizing(data: Dict): Steps<Project> {
   if (data.project && !data.name) {
@@ -107,6 +113,7 @@ export function* normalizing(data: Dict): Steps<Project> {
     for (const { shots } of layers) {
       for (const shot of shots) {
         repairShot(shot);
+        shot.characters = tagged(project, shot.characters);
         yield;
       }
     }

@@ -31,7 +31,14 @@ function hasAllIds(film: Dict): boolean {
   const within = (records: unknown[], key: string): unknown[] => records.flatMap((record) => listOrEmpty(valueAt(record, key)));
   const acts = listOrEmpty(film.acts);
   const layers = within(acts, 'layers');
-  return [...acts, ...layers, ...within(layers, 'shots')].every((record) => isId(valueAt(record, 'id')));
+  const named = (records: unknown): unknown[] => listOrEmpty(records as unknown[]).map((record) => (isDict(record) ? record.id : record));
+  return (
+    [...acts, ...layers, ...within(layers, 'shots')].every((record) => isId(valueAt(record, 'id'))) &&
+    // A bare name in place of a record is its id from then on; a bare picture has none.
+    named(film.locations).every(isId) &&
+    named(film.characters).every(Boolean) &&
+    listOrEmpty(film.moodBoard).every((item) => valueAt(item, 'id'))
+  );
 }
 
 /** Films with ids that were made while they were read: the next reading makes others. */

@@ -8,6 +8,14 @@ const valueOf = (name: string): string => field(name).value;
 
 const isDialogue = (): boolean => field('vo-single').matches('[hidden]');
 
+/** Who was in the shot stays in the order that pictures are sent in, and with them whom the film has no sheet of. */
+function chosenCast({ characters }: ShotForm): string[] {
+  const chips = [...field('chars').querySelectorAll<HTMLElement>('[data-char]')];
+  const left = new Set(chips.filter((chip) => chip.ariaPressed !== 'true').map(({ dataset }) => dataset.char!));
+  const all = new Set([...characters, ...chips.map(({ dataset }) => dataset.char!)]);
+  return [...all].filter((id) => !left.has(id));
+}
+
 /** The open editor's fields as they stand; what it doesn't show is as it was. */
 export const readForm = (opened: ShotForm): ShotForm => ({
   code: valueOf('code'),
@@ -24,7 +32,7 @@ export const readForm = (opened: ShotForm): ShotForm => ({
   insertAfter: document.getElementById('sf-insertafter') ? valueOf('insertafter') : opened.insertAfter,
   src: valueOf('src'),
   model: valueOf('model'),
-  characters: [...field('chars').querySelectorAll<HTMLElement>('[aria-pressed=true]')].map(({ dataset }) => dataset.char!),
+  characters: chosenCast(opened),
 });
 
 export const toggleLabel = (dialogue: boolean): string =>

@@ -25,7 +25,7 @@ export type ShotForm = {
   insertAfter: string;
   src: string;
   model: string;
-  /** Ids, in the order of the film's cast. */
+  /** Ids, and names of those who are not in the film's cast. */
   characters: string[];
 };
 
