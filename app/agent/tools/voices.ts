@@ -8,7 +8,7 @@ import { loadProject } from '../../project/projectFile/index.ts';
 import { DEFAULT_MODEL } from '../../providers/elevenlabs/index.ts';
 import { VOICE_CREDIT_PRICE } from '../../providers/prices.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
-import { answer, failuresTold, inFilm, onFilm, wantedShots } from './paying.ts';
+import { answer, failuresTold, firstOf, inFilm, onFilm, wantedShots } from './paying.ts';
 
 const voiceless = (lines: number): string =>
   `${lines} line(s) were SKIPPED because their speaker has no ElevenLabs voice assigned. Call list_voices, then assign_voice for each speaker (a character by ` +
@@ -52,7 +52,7 @@ export const generateVoiceovers = inFilm(async (input, proj, turn, studio) => {
         },
       });
       if (!made.ok) return { generated: 0, failed: 0, error: made.error };
-      const { homeless, cancelled } = made;
+      const { homeless, leftOut, cancelled } = made;
       const failures: Failure[] = [
         ...homeless.map(({ code, error, file }) => ({ shot: code, error: `recorded and PAID FOR but could not be attached to the shot: ${error}`, file })),
         ...made.failures.map(({ code, error }) => ({ shot: code, error })),
@@ -63,6 +63,7 @@ export const generateVoiceovers = inFilm(async (input, proj, turn, studio) => {
       const notes = [
         cancelled && `stopped by user${generated ? ` — ${generated} line(s) already generated were kept` : ''}`,
         skipped && skippedNote,
+        leftOut.length && `nothing was spoken for ${firstOf(leftOut)}: deleted or without words meanwhile`,
       ].filter(Boolean);
       return {
         generated,

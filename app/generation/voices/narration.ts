@@ -1,9 +1,10 @@
 import { join } from 'node:path';
-import { CANCELLED, messageOf } from '../../core/answers.ts';
-import { isPointless } from '../../net/orders.ts';
+import { messageOf } from '../../core/answers.ts';
+import type { Job } from '../../jobs/jobs.ts';
 import type { Web } from '../../net/web.ts';
 import { probeMedia } from '../../render/ffmpeg/probes.ts';
-import { recordParts, type Speech } from './speak.ts';
+import { buyInTurn, type Piece } from '../runs/inTurn.ts';
+import { notBegunFor, recordParts, type Speech } from './speak.ts';
 import type { NarrationBlock, SpokenBlock, VoProgress } from './types.ts';
 
 type Recording = { relativePath: string; seconds: number; voiceId: string };
@@ -18,30 +19,29 @@ export async function recordLine(web: Web, speech: Speech, text: string, voiceId
 /** Speaks the narration of a screenplay, block by block. */
 export async function speakBlocks(
   web: Web,
-  speech: Speech & { signal: AbortSignal },
+  speech: Omit<Speech, 'ending'>,
   blocks: readonly NarrationBlock[],
   voiceFor: (speaker: string) => string,
+  job: Job,
   onProgress: (step: VoProgress) => void,
 ): Promise<SpokenBlock[]> {
-  const spoken: SpokenBlock[] = [];
-  for (const [index, block] of blocks.entries()) {
-    if (speech.signal.aborted) break;
-    const voiceId = voiceFor(block.speaker);
-    if (!voiceId) {
-      spoken.push({ ...block, error: `no voice for "${block.speaker}"` });
-      continue;
-    }
-    onProgress({ current: index + 1, total: blocks.length, phase: 'narration' });
-    try {
-      spoken.push({ ...block, ...(await recordLine(web, speech, block.text, voiceId, `narr_${String(index).padStart(3, '0')}`)) });
-    } catch (error) {
-      const reason = messageOf(error);
-      if (reason === CANCELLED) break;
-      // Whoever has run out of credit gets no further block either.
-      const refused = isPointless(error) ? blocks.slice(index) : [block];
-      spoken.push(...refused.map((one) => ({ ...one, error: reason })));
-      if (isPointless(error)) break;
-    }
-  }
-  return spoken;
+  const pieces = blocks.map(({ speaker, text }, index): Piece<Recording> => ({
+    async prepare() {
+      const voiceId = voiceFor(speaker);
+      if (!voiceId) throw new Error(`no voice for "${speaker}"`);
+      return {
+        buy(run) {
+          onProgress({ current: index + 1, total: blocks.length, phase: 'narration' });
+          return recordLine(web, { ...speech, ending: run }, text, voiceId, `narr_${String(index).padStart(3, '0')}`);
+        },
+      };
+    },
+  }));
+  const ran = await buyInTurn(pieces, job);
+  const rest = notBegunFor(ran);
+  return blocks.flatMap((block, index): SpokenBlock[] => {
+    const outcome = ran.outcomes[index];
+    if (!outcome || outcome === 'left out') return rest ? [{ ...block, error: rest }] : [];
+    return [{ ...block, ...('made' in outcome ? outcome.made : { error: messageOf(outcome.error) }) }];
+  });
 }

@@ -1,19 +1,21 @@
 import { join } from 'node:path';
-import { CANCELLED, messageOf } from '../../core/answers.ts';
+import { messageOf, refuse } from '../../core/answers.ts';
 import { mediaBaseName } from '../../core/fileNames.ts';
 import { newFileWithRetry } from '../../files/writeFileWithRetry.ts';
+import { shotHasLine } from '../../film/shots/paidWork.ts';
 import { partsOf } from '../../film/speech/speakers.ts';
-import { isPointless } from '../../net/orders.ts';
-import type { Web } from '../../net/web.ts';
+import type { Ending, Web } from '../../net/web.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
+import type { Job } from '../../jobs/jobs.ts';
 import { synthesize } from '../../providers/elevenlabs/index.ts';
 import { VOICE_CREDIT_PRICE } from '../../providers/prices.ts';
 import type { Purse } from '../runs/client.ts';
+import { buyInTurn, type Piece, type Ran } from '../runs/inTurn.ts';
 import { patchShot } from '../shotGen/persist.ts';
 import { joinAudio } from './joinAudio.ts';
-import { creditPerChar, voKeyForShot } from './lines.ts';
+import { creditPerChar, voKeyForShot, voNeedsGen } from './lines.ts';
 import { detectSpeechLang, expandForSpeech, toldSpeechLang, type SpeechLang } from './spokenText.ts';
 import type { VoFailure, VoProgress } from './types.ts';
 
@@ -24,7 +26,7 @@ export type Speech = {
   /** Joins the lines of a dialogue; without it they follow each other without a pause. */
   ffmpeg: string | null;
   /** Lets no further line be bought; the one under way is paid for and comes to its end. */
-  signal?: AbortSignal;
+  ending?: Ending;
   /** Pays for each line. */
   purse?: Pick<Purse, 'pay'>;
 };
@@ -56,7 +58,7 @@ export async function speechPrice(folder: string, shots: readonly Shot[], modelI
 /** Speaks one text into the film's folder, under a name that nothing has yet: what plays an older one goes on doing so. */
 export async function recordParts(
   web: Web,
-  { apiKey, folder, modelId, ffmpeg, signal, purse }: Speech,
+  { apiKey, folder, modelId, ffmpeg, ending, purse }: Speech,
   parts: readonly { line: string; voiceId: string }[],
   base: string,
 ): Promise<string> {
@@ -65,7 +67,7 @@ export async function recordParts(
   for (const part of parts) {
     const key = keyOf(part);
     const order = { apiKey, voiceId: part.voiceId, modelId, text: await spokenText(part.line, folder) };
-    const buy = (): Promise<Buffer> => synthesize(web, order, { signal, isStopping: () => signal?.aborted === true });
+    const buy = (): Promise<Buffer> => synthesize(web, order, ending);
     const bytes = unsaved.get(key) ?? (await (purse?.pay(priceOf(order.text, modelId), buy) ?? buy()));
     unsaved.set(key, bytes);
     spoken.set(key, bytes);
@@ -96,45 +98,75 @@ export type VoiceRunResult = {
   failures: VoFailure[];
   /** Recordings that were paid for and are on disk, but not in their shots. */
   homeless: { code: string; error: string; file: string }[];
+  /** Shots that were deleted, fell silent or were recorded before their turn came. */
+  leftOut: string[];
   cancelled: boolean;
 };
 
-type VoiceOrder = Speech & {
+/** Why the lines that a run has not come to stay unspoken, unless somebody has stopped it. */
+export function notBegunFor({ end }: Pick<Ran<unknown>, 'end'>): string | undefined {
+  if (end === 'beyond limit') return 'Not begun: the spending limit would be crossed.';
+  return typeof end === 'object' ? `Not begun: ${messageOf(end.error)}` : undefined;
+}
+
+/** Each line is paid for by itself; only whether there is enough for all of a shot is asked before. */
+const byLine = ({ covers }: Purse): Purse => ({ covers, pay: (_, buy) => buy(() => undefined) });
+
+type Line = { shot: Shot; voiceFor: VoiceFor };
+
+type VoiceOrder = Omit<Speech, 'ending' | 'purse'> & {
   shots: readonly Shot[];
-  voiceFor: VoiceFor;
+  /** A shot and the voices of its people as the film has them now; nothing where no recording is wanted any more. */
+  lineNow(shotId: string): Promise<Line | undefined>;
   /** Remembered as the film's own. */
   narratorVoiceId?: string;
+  purse?: Purse;
 };
 
 /** Speaks the lines of shots, one after the other, and gives each its recording at once. */
 export async function generateVoiceForShots(
   web: Web,
-  { shots, voiceFor, narratorVoiceId, ...speech }: VoiceOrder & { signal: AbortSignal },
+  { shots, lineNow, narratorVoiceId, purse, ...speech }: VoiceOrder,
+  job: Job,
   onProgress: (step: VoProgress) => void,
 ): Promise<VoiceRunResult> {
-  const spoken = shots.filter(({ vo }) => vo.trim());
-  const failures: VoFailure[] = [];
+  const { folder, modelId } = speech;
   const homeless: VoiceRunResult['homeless'] = [];
-  let generated = 0;
-  for (const [index, shot] of spoken.entries()) {
-    if (speech.signal.aborted) break;
-    onProgress({ current: index + 1, total: spoken.length, shotId: shot.id, shotCode: shot.code, phase: 'synth' });
-    try {
-      const voAudio = await speakShot(web, speech, shot, voiceFor);
-      generated += 1;
-      const saved = await patchShot(speech.folder, shot.id, (fresh, project) => {
-        Object.assign(fresh, { voAudio, voAudioFor: voKeyForShot(shot) });
-        if (narratorVoiceId) project.narrationVoiceId = narratorVoiceId;
-      });
-      if (!saved.ok) homeless.push({ code: shot.code || shot.id, error: saved.error, file: voAudio });
-    } catch (error) {
-      const reason = messageOf(error);
-      if (reason === CANCELLED) break;
-      // Whoever has run out of credit gets no further line either.
-      const refused = isPointless(error) ? spoken.slice(index) : [shot];
-      failures.push(...refused.map(({ code }) => ({ code, error: reason })));
-      if (isPointless(error)) break;
-    }
-  }
-  return { generated, failures, homeless, cancelled: generated + failures.length < spoken.length };
+  const attach = async (spoken: Shot, voAudio: string): Promise<void> => {
+    const saved = await patchShot(folder, spoken.id, (fresh, project) => {
+      if (!shotHasLine(fresh)) return refuse('It has no words any more.');
+      if (fresh.voAudio !== spoken.voAudio && !voNeedsGen(fresh)) return refuse('It has got another recording meanwhile.');
+      Object.assign(fresh, { voAudio, voAudioFor: voKeyForShot(spoken) });
+      if (narratorVoiceId) project.narrationVoiceId = narratorVoiceId;
+    });
+    if (!saved.ok) homeless.push({ code: spoken.code || spoken.id, error: saved.error, file: voAudio });
+  };
+  const pieces = shots.map(({ id }, index): Piece<void> => ({
+    async prepare() {
+      const line = await lineNow(id);
+      if (!line) return undefined;
+      const { shot, voiceFor } = line;
+      return {
+        price: purse && (await speechPrice(folder, [shot], modelId)),
+        async buy(run) {
+          onProgress({ current: index + 1, total: shots.length, shotId: id, shotCode: shot.code, phase: 'synth' });
+          await attach(shot, await speakShot(web, { ...speech, ending: run, purse }, shot, voiceFor));
+        },
+      };
+    },
+  }));
+  const ran = await buyInTurn(pieces, job, purse && byLine(purse));
+  const { outcomes } = ran;
+  const rest = notBegunFor(ran);
+  return {
+    generated: outcomes.filter((outcome) => outcome !== 'left out' && 'made' in outcome).length,
+    failures: shots.flatMap(({ code }, index) => {
+      const outcome = outcomes[index];
+      if (outcome) return outcome !== 'left out' && 'error' in outcome ? { code, error: messageOf(outcome.error) } : [];
+      return rest ? { code, error: rest } : [];
+    }),
+    homeless,
+    leftOut: shots.flatMap(({ code }, index) => (outcomes[index] === 'left out' ? code : [])),
+    cancelled: ran.end === 'stopped',
+  };
 }

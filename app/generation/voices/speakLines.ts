@@ -1,11 +1,11 @@
-import { answering, refuse, type Answer } from '../../core/answers.ts';
+import { answering, refuse, type Answer, type Refusal } from '../../core/answers.ts';
 import { castVoice } from '../../film/speech/speakers.ts';
 import type { Film } from '../../project/films.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { elevenlabs } from '../../providers/elevenlabs/index.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import type { Machine } from '../../studio.ts';
-import type { Purse } from '../runs/client.ts';
+import { stillThere, stoppedBy, type Purse } from '../runs/client.ts';
 import { voShotsFor } from './lines.ts';
 import { generateVoiceForShots, type VoiceFor, type VoiceRunResult } from './speak.ts';
 import type { VoProgress, VoWish } from './types.ts';
@@ -18,7 +18,7 @@ export const NO_KEY = 'No ElevenLabs key. Set one in Settings.';
 type Client = {
   /** Lets no further line be bought. */
   signal?: AbortSignal;
-  purse?: Pick<Purse, 'pay'>;
+  purse?: Purse;
   onProgress(step: VoProgress): void;
 };
 
@@ -30,20 +30,29 @@ export const speakLines = (
   client: Client,
 ): Promise<Answer<VoiceRunResult & { lines: number }>> =>
   answering(async () => {
-    const apiKey = loadProviderKey(machine, elevenlabs.id);
-    if (!apiKey) return refuse(NO_KEY);
-    return jobs.run(VOICES_JOB, VOICES_BUSY, async ({ signal }) => {
-      const proj = await loadProject(folder);
-      const shots = voShotsFor(proj, { ...wish, onlyMissing: wish.onlyMissing !== false });
-      const cast = castVoice(proj, wish, wish.voicePool);
-      // One voice for all would make the people of a dialogue sound alike.
-      const voiceFor: VoiceFor = ({ id, voSpeaker }, isDialogueLine) =>
-        (!isDialogueLine && (wish.voiceById?.[id] || wish.voiceId)) || cast(voSpeaker);
-      const order = {
-        apiKey, folder, modelId: wish.model, ffmpeg: machine.ffmpeg, shots, voiceFor, narratorVoiceId: wish.narratorVoiceId, purse: client.purse,
-        signal: client.signal ? AbortSignal.any([signal, client.signal]) : signal,
+    const keyNow = (): { ok: true; apiKey: string } | Refusal => {
+      const apiKey = loadProviderKey(machine, elevenlabs.id);
+      return apiKey ? { ok: true, apiKey } : refuse(NO_KEY);
+    };
+    const key = keyNow();
+    if (!key.ok) return key;
+    return jobs.run(VOICES_JOB, VOICES_BUSY, async (job) => {
+      const wanted = { ...wish, onlyMissing: wish.onlyMissing !== false };
+      const shots = voShotsFor(await loadProject(folder), wanted);
+      const lineNow = async (shotId: string) => {
+        stillThere(keyNow());
+        const proj = await loadProject(folder);
+        const [shot] = voShotsFor(proj, { ...wanted, shotIds: [shotId] });
+        const cast = castVoice(proj, wish, wish.voicePool);
+        // One voice for all would make the people of a dialogue sound alike.
+        const voiceFor: VoiceFor = ({ id, voSpeaker }, isDialogueLine) =>
+          (!isDialogueLine && (wish.voiceById?.[id] || wish.voiceId)) || cast(voSpeaker);
+        return shot && { shot, voiceFor };
       };
-      return { ok: true as const, lines: shots.length, ...(await generateVoiceForShots(machine.web, order, client.onProgress)) };
+      const { model: modelId, narratorVoiceId } = wish;
+      const order = { apiKey: key.apiKey, folder, modelId, ffmpeg: machine.ffmpeg, shots, lineNow, narratorVoiceId, purse: client.purse };
+      const run = await generateVoiceForShots(machine.web, order, stoppedBy(job, client.signal), client.onProgress);
+      return { ok: true as const, lines: shots.length, ...run };
     });
   });
 

@@ -7,10 +7,11 @@ import { startProviders } from '../../../test/support/providers.ts';
 import { testStudio } from '../../../test/support/studio.ts';
 import { SERVICES } from '../../core/services.ts';
 import { boardShots } from '../../project/boardOrder.ts';
-import { loadProject, saveProject } from '../../project/projectFile/index.ts';
+import { changeProject, loadProject, saveProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
 import { probeMedia } from '../../render/ffmpeg/probes.ts';
 import { saveProviderKey } from '../../settings/keyVault.ts';
+import { voKey } from './lines.ts';
 import { voiceHandlers } from './voiceHandlers.ts';
 
 const voLines = [{ speaker: 'MARA', line: 'Who is it?' }, { speaker: 'JONAS', line: 'Me.' }];
@@ -90,6 +91,36 @@ test('a cancel keeps every line that is paid for', async (t) => {
   assert.deepEqual(await Promise.all(shots.map(async ({ id }) => Boolean((await shotNow(id)).voAudio))), [true, true, false]);
   assert.equal(providers.orders.length, 2);
   assert.ok((await generateBeatVO({ text: 'Hello' })).ok);
+});
+
+test('a run speaks what the film says by then, and nothing for whoever has fallen silent', async (t) => {
+  const ids = ['silenced', 'rewritten', 'deleted', 'emptied', 'last'];
+  const { folder, providers, generateVoiceOvers, inFlight, shotNow, spoken } = await setUp(t, ids.map((id) => ({ id, code: id, vo: id })));
+  providers.next('order', { afterMs: 200 });
+  const speaking = generateVoiceOvers({ onlyMissing: false });
+  await inFlight(1);
+  await changeProject(folder, (film) => {
+    const { shots } = film.acts[0]!.layers[0]!;
+    shots[0]!.vo = '';
+    shots[1]!.vo = 'Other words';
+    shots[3]!.vo = ' ';
+    shots.splice(2, 1);
+  });
+  const answer = await speaking;
+  assert.ok(answer.ok && /no words any more/.test(answer.persistWarning!), JSON.stringify(answer));
+  assert.deepEqual(spoken(), ['narrator: silenced', 'narrator: Other words', 'narrator: last']);
+  assert.equal((await shotNow('silenced')).voAudio, '');
+  const { voAudio, voAudioFor } = await shotNow('rewritten');
+  assert.deepEqual([voAudio, voAudioFor], ['ai-voice/rewritten_rewritten.mp3', voKey('Other words')]);
+});
+
+test('an account that runs dry is told for each line that was not begun', async (t) => {
+  const { providers, generateVoiceOvers } = await setUp(t, ['one', 'two', 'three'].map((id) => ({ id, code: id, vo: id })));
+  providers.next('order', {}, { status: 401, body: { detail: { status: 'quota_exceeded', message: 'No credits left' } } });
+  const answer = await generateVoiceOvers({});
+  assert.ok(answer.ok);
+  assert.deepEqual(answer.failures, [{ code: 'two', error: 'No credits left' }, { code: 'three', error: 'Not begun: No credits left' }]);
+  assert.equal(providers.asked.length, 2);
 });
 
 test('single lines and beats are recorded for the timeline alone', async (t) => {

@@ -85,11 +85,11 @@ export function voiceHandlers(studio: Studio): Handlers<VoiceMember> {
       if (!speech.ok) return speech;
       const vo = cutText(text);
       if (!vo) return refuse(NO_TEXT);
-      return jobs.run(VOICES_JOB, VOICES_BUSY, ({ signal }) =>
+      return jobs.run(VOICES_JOB, VOICES_BUSY, (ending) =>
         answering(async () => {
           const cast = castVoice(await loadProject(speech.folder), { narratorVoiceId });
           const beat = { id: `beat-${nameOf(beatId, 40, 'beat')}`, code: 'BEAT', vo, voSpeaker: textOrEmpty(voSpeaker) } as Shot;
-          return { ok: true as const, relativePath: await speakShot(web, { ...speech, signal }, beat, (shot) => voiceId || cast(shot.voSpeaker)) };
+          return { ok: true as const, relativePath: await speakShot(web, { ...speech, ending }, beat, (shot) => voiceId || cast(shot.voSpeaker)) };
         }),
       );
     },
@@ -99,12 +99,12 @@ export function voiceHandlers(studio: Studio): Handlers<VoiceMember> {
       if (!speech.ok) return speech;
       const line = cutText(text);
       if (!line) return refuse(NO_TEXT);
-      return jobs.runBeside(() =>
+      return jobs.runBeside((ending) =>
         answering(async () => {
           const proj = await loadProject(speech.folder);
           const voice = voiceId || narratorVoiceId || proj.narrationVoiceId || castVoice(proj, {})(textOrEmpty(speaker));
           if (!voice) return refuse('No voice configured');
-          return { ok: true as const, ...(await recordLine(web, speech, line, voice, `narr_${nameOf(id, 48, 'line')}`)) };
+          return { ok: true as const, ...(await recordLine(web, { ...speech, ending }, line, voice, `narr_${nameOf(id, 48, 'line')}`)) };
         }),
       );
     },
@@ -114,13 +114,13 @@ export function voiceHandlers(studio: Studio): Handlers<VoiceMember> {
       if (!speech.ok) return speech;
       const script = cutText(scriptText);
       if (!script) return refuse('Paste your screenplay first');
-      return jobs.run(VOICES_JOB, VOICES_BUSY, ({ signal }) =>
+      return jobs.run(VOICES_JOB, VOICES_BUSY, (job) =>
         answering(async () => {
           const proj = await loadProject(speech.folder);
           const narrator = voiceId || narratorVoiceId || proj.narrationVoiceId;
           const blocks = extractNarrationBlocks(script);
           if (!blocks.length) return refuse('No narration (NARRATOR/V.O. lines) found in the screenplay');
-          const spoken = await speakBlocks(web, { ...speech, signal }, blocks, narrator ? () => narrator : castVoice(proj, {}), onProgress);
+          const spoken = await speakBlocks(web, speech, blocks, narrator ? () => narrator : castVoice(proj, {}), job, onProgress);
           const { length: total } = blocks;
           if (spoken.length < total) return { ...refuse(CANCELLED), cancelled: true, blocks: spoken };
           return { ok: true as const, blocks: spoken, generated: spoken.filter((block) => 'relativePath' in block).length, total };

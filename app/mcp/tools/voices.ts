@@ -95,12 +95,13 @@ export const voiceTools = [
       const wish = { shotIds: shots.map(({ id }) => id), onlyMissing: false, model, voiceId, narratorVoiceId };
       const made = await speakLines(machine, film, wish, { signal: stopped, purse, onProgress: () => undefined });
       if (!made.ok) return made;
-      const { failures, homeless } = made;
+      const { failures, homeless, leftOut } = made;
       const persistWarning = voicesNotAttached(homeless);
       return {
         generated: made.generated - homeless.length,
         failed: failures.length,
         failures,
+        ...(leftOut.length && { leftOut, leftOutNote: 'Deleted or without words by the time their turn came.' }),
         ...(made.cancelled && { stopped: 'Cancelled before the last line; what was spoken by then is kept.' }),
         estCredits: credits,
         spentThisSession: hundredths(purse.spent),
