@@ -70,7 +70,7 @@ test('many clips are as long as their shots and lines need', async (t) => {
   for (const [shot, length] of cases) assert.equal(clipLengthFor({ durations: [10, 5] }, { vo: '', ...shot } as Shot), length);
 
   const { providers, studio, shotNow, seen } = await filmAtWork(t, [{ id: 'one', code: 'S01', desc: 'Rain', duration: 7 }]);
-  const answer = await clipHandlers(studio).generateVideoBatch({ shots: await seen('one', 'gone'), modelKey: 'seedance-2-t2v', perShotDuration: true });
+  const answer = await clipHandlers(studio).generateVideoBatch({ shots: await seen('one', 'gone'), modelKey: 'seedance-2-t2v' });
   assert.ok(answer.ok);
   const { success: [made], ...others } = answer.results;
   assert.deepEqual([made?.shotId, made?.file], ['one', (await shotNow()).video]);

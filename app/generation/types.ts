@@ -94,9 +94,10 @@ export type AssetWish = { prompt: string; modelKey: string; size?: string; kind?
 export type MadeAsset = (Made & { ok: true }) | { ok: false; error: string; relativePath?: string };
 
 export type ClipSettings = {
-  /** Seconds. */
+  /** Seconds; each shot's own length unless told. */
   duration?: number;
   resolution?: string;
+  /** That of the still unless told. */
   ratio?: string;
   generateAudio?: boolean;
   lookStyle?: string;
@@ -125,7 +126,6 @@ export type StillBatch = {
 export type ClipBatch = ClipSettings & {
   shots: Shown[];
   modelKey: string;
-  perShotDuration?: boolean;
   useLastFrame?: boolean;
   /** Has a language model look at each still first, and say what moves in it. */
   readsStills?: boolean;

@@ -8,6 +8,7 @@ import { imagePrice, clipPrice } from '../providers/prices.ts';
 import { modelDefForKey, providerForModelKey, videoModelDefForKey, videoProviderForModelKey } from '../providers/index.ts';
 import type { ImageModel, VideoModel } from '../providers/types.ts';
 import { loadProviderKey } from '../settings/keyVault.ts';
+import { payableImageModels } from '../settings/modelLists.ts';
 import type { Machine } from '../studio.ts';
 
 /** The guard before the user's money: what agents may spend as long as this process runs, and the plan before each run. */
@@ -103,20 +104,30 @@ export function apiKeyFor(machine: Machine, kind: PaidKind, modelKey: string): s
   return key;
 }
 
+/** Whatever can't be ordered, since no provider of stills has a key, or a name means none of their models. */
+export const noImageModel = (machine: Machine, name: string): { error: string } => ({
+  error: payableImageModels(machine).length
+    ? `No image model matches "${name}". Call zemro_list_models, then pass an exact key.`
+    : 'No image-provider key is configured in the ZEMRO app (Settings → API Keys).',
+});
+
 const LISTED = 40;
 
+/** In dollars: of the dearest piece, and of all together. */
+type Price = { unit: number; total?: number };
+
 /** What a run would make and cost; `more` is what its tool adds. Nothing is spent. */
-export function dryRunPlan(purse: Purse, kind: PaidKind, shots: readonly Shot[], unitCost: number, more: object = {}) {
-  const estCost = hundredths(shots.length * unitCost);
+export function dryRunPlan(purse: Purse, kind: PaidKind, shots: readonly Shot[], { unit, total = shots.length * unit }: Price, more: object = {}) {
+  const estCost = hundredths(total);
   return {
     dryRun: true,
     op: kind,
     shots: shots.length,
     codes: shots.slice(0, LISTED).map(labelOf),
-    unitCost,
+    unitCost: unit,
     estCost,
     ...standOf(purse),
-    withinCap: purse.covers(shots.length * unitCost),
+    withinCap: purse.covers(total),
     ...more,
     note: shots.length
       ? `DRY RUN — nothing was generated. Pass confirm:true to spend ~${estCost} on ${shots.length} shot(s).`

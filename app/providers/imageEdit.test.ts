@@ -8,10 +8,8 @@ import {
   mirrorMethodFor,
   planEdit,
   planFlip,
-  waehleEditModell,
   wrapInstruction,
 } from './imageEdit.ts';
-import { allModels } from './index.ts';
 
 const version = (path: string, ts: number) => ({ path, ts, kind: '', model: '' });
 const shot = {
@@ -38,27 +36,6 @@ test('an edit names one change to a still the shot has', () => {
     [{ shot: empty, instruction: 'night' }, /^this shot has no image yet/],
   ] as const) {
     assert.match(errorOf(planEdit(request)), error);
-  }
-});
-
-test('only a model that works on a picture edits one', () => {
-  const catalog = allModels(['atlas']);
-  const anchor = (key: string, refKey = '') => ({ key, refKey });
-  const chosen = (key: string, warum: string) => ({ key, warum });
-  assert.deepEqual(waehleEditModell(catalog, ' gpt-image-2-edit '), chosen('gpt-image-2-edit', 'named'));
-  assert.deepEqual(
-    waehleEditModell(catalog, '', anchor('gpt-image-2', 'gpt-image-2-edit')),
-    chosen('gpt-image-2-edit', 'anchor'),
-  );
-  assert.deepEqual(waehleEditModell(catalog, '', anchor('imagen4')), chosen('seedream-v5-edit', 'anchor-cannot-edit'));
-  assert.deepEqual(waehleEditModell(catalog, '', anchor('')), chosen('seedream-v5-edit', 'cheapest'));
-  for (const [models, key, error] of [
-    [catalog, 'imagen4', /^model "imagen4" cannot edit an existing picture/],
-    [catalog, 'GPT-image-2-edit', /^unknown model: GPT-image-2-edit$/],
-    [allModels(['freepik']), '', /^no edit-capable image model/],
-  ] as const) {
-    const choice = waehleEditModell(models, key);
-    assert.match('error' in choice ? choice.error : '', error);
   }
 });
 

@@ -1,9 +1,8 @@
 /** What can be decided about changing or mirroring a finished still before anything is read or paid for. */
 import { refuse, type Answer } from '../core/answers.ts';
 import { extensionOf } from '../core/fileNames.ts';
-import type { ModelAnchor, Shot } from '../project/records.ts';
-import { cheapestOf, modelTakesRefs } from './models.ts';
-import type { ImageModelEntry } from './types.ts';
+import type { Shot } from '../project/records.ts';
+import { modelTakesRefs } from './models.ts';
 
 /** Without it an edit model rebuilds the whole picture instead of changing one thing. */
 export const RAHMEN_VOR =
@@ -22,36 +21,6 @@ export function wrapInstruction(instruction: string): string {
 
 /** A text-to-image model would ignore the picture and charge for an unrelated one. */
 export const istEditModell = modelTakesRefs;
-
-export type EditModelChoice =
-  | { key: string; warum: 'named' | 'anchor' | 'anchor-cannot-edit' | 'cheapest' }
-  | { key: null; error: string };
-
-export function waehleEditModell(
-  catalog: readonly ImageModelEntry[],
-  requested = '',
-  anchor?: Pick<ModelAnchor, 'key' | 'refKey'>,
-): EditModelChoice {
-  const none = (error: string): EditModelChoice => ({ key: null, error });
-  const able = catalog.filter(istEditModell);
-  const cheapest = cheapestOf(able);
-  if (!cheapest) return none('no edit-capable image model is available');
-
-  const wanted = requested.trim();
-  if (wanted) {
-    if (able.some(({ key }) => key === wanted)) return { key: wanted, warum: 'named' };
-    if (!catalog.some(({ key }) => key === wanted)) return none(`unknown model: ${wanted}`);
-    return none(
-      `model "${wanted}" cannot edit an existing picture — it is a text-to-image model and would ignore the base ` +
-        'image and invent a new one. Pick an edit model.',
-    );
-  }
-
-  const anchored = [anchor?.refKey, anchor?.key].map((key) => key?.trim()).filter(Boolean);
-  const own = anchored.find((wish) => able.some(({ key }) => key === wish));
-  if (own) return { key: own, warum: 'anchor' };
-  return { key: cheapest.key, warum: anchored.length ? 'anchor-cannot-edit' : 'cheapest' };
-}
 
 export function planEdit({
   shot,

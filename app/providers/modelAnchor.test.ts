@@ -3,14 +3,11 @@ import { test } from 'node:test';
 import type { ModelAnchor, Project } from '../project/records.ts';
 import { allModels } from './index.ts';
 import {
-  agentModelKey,
   anchorFor,
   capabilityEntry,
-  effectiveModelFor,
   familyOf,
   makeAnchor,
   overrideDecision,
-  resolveAnchor,
   seedAnchor,
   type FilmAnchor,
   type ModelCapabilityEntry,
@@ -27,7 +24,6 @@ const filmAnchor: ModelAnchor = {
   at: '2026-01-01T00:00:00.000Z',
   by: 'user',
 };
-const film: Partial<Project> = { ai: { image: { modelAnchor: filmAnchor } } };
 
 test('a family is told from the key where the model names none', () => {
   const cases = {
@@ -79,44 +75,6 @@ test('an anchor is read from a project in any state', () => {
   assert.deepEqual(anchorFor(long), { ...filmAnchor, key: 'k'.repeat(80) });
 });
 
-test('a request comes before the film, the film before the default', () => {
-  const resolve = (input: Omit<Parameters<typeof resolveAnchor>[0], 'catalog'>, from = catalog) => {
-    const { key, refKey, source, at, by } = resolveAnchor({ catalog: from, ...input }) ?? {};
-    return [source, key, refKey, by, at];
-  };
-  const globalDefault = 'imagen4';
-  assert.deepEqual(resolve({ requested: 'flux-dev', projAnchor: filmAnchor }), ['request', 'flux-dev', '', 'user', '']);
-  assert.deepEqual(
-    resolve({ projAnchor: { ...filmAnchor, refKey: 'QWEN-image-edit-plus', by: '' }, globalDefault }),
-    ['project', 'gpt-image-2', 'qwen-image-edit-plus', 'user', filmAnchor.at],
-  );
-  assert.deepEqual(resolve({ globalDefault }), ['global', 'imagen4', '', 'seed', '']);
-  assert.deepEqual(resolve({}), ['catalog', 'seedream-v5-lite', 'seedream-v5-edit', 'seed', '']);
-  assert.deepEqual(resolve({ projAnchor: filmAnchor }, []), [undefined, undefined, undefined, undefined, undefined]);
-
-  const replaced = resolveAnchor({ catalog: without('gpt-image-2'), projAnchor: filmAnchor, globalDefault });
-  assert.equal(replaced?.source, 'global');
-  assert.equal(
-    replaced.warn,
-    'Der verankerte Bildmodell-Schlüssel "gpt-image-2" gibt es nicht mehr. Ersatzweise: imagen4.',
-  );
-});
-
-test('references move a picture to the model the film names for them, then to the cheapest of the family', () => {
-  const cases: [requested: string, needsRefs: boolean, anchor: FilmAnchor | undefined, key: string, upgraded: boolean][] = [
-    ['gpt-image-2-edit', false, undefined, 'gpt-image-2-edit', false],
-    ['qwen-image-edit-plus', true, filmAnchor, 'qwen-image-edit-plus', false],
-    ['', true, { ...filmAnchor, refKey: 'qwen-image-edit-plus' }, 'qwen-image-edit-plus', true],
-    ['gpt-image-2', true, undefined, 'gpt-image-2-edit', true],
-    ['seedream-v9', true, undefined, 'seedream-v5-edit', true],
-    ['grok-imagine', true, undefined, 'grok-imagine', false],
-  ];
-  for (const [requested, needsRefs, anchor, key, upgraded] of cases) {
-    const { key: runs, upgraded: moved } = effectiveModelFor({ catalog, anchor, requested, needsRefs });
-    assert.deepEqual([runs, moved], [key, upgraded], requested);
-  }
-});
-
 test('the assistant leaves the film’s family only when the user asked for it', () => {
   const decide = (requested: string, modelReason = '', anchor: FilmAnchor | undefined = filmAnchor) =>
     overrideDecision({ catalog, anchor, requested, modelReason });
@@ -144,22 +102,4 @@ test('the assistant leaves the film’s family only when the user asked for it',
       'Wenn er es ausdrücklich will, nenne den Grund im Feld modelReason.',
   });
   assert.deepEqual(decide('imagen4', '', anchorFor(null)), { key: 'imagen4', overridden: false, anchored: false, note: '' });
-});
-
-test('what the assistant asks for becomes the model that runs', () => {
-  const cases: [project: Partial<Project> | null, requested: string, reason: string, needsRefs: boolean, key: string][] = [
-    [film, '', '', false, 'gpt-image-2'],
-    [film, '', '', true, 'gpt-image-2-edit'],
-    [film, 'seedream-v4-5', '', false, 'gpt-image-2'],
-    // The reference model then comes from the family the user asked for, not from the film's.
-    [film, 'seedream-v4-5', 'the user said so', true, 'seedream-v5-edit'],
-    [null, 'flux-dev', '', false, 'flux-dev'],
-    [null, 'seedream-v4-5', '', true, 'seedream-v5-edit'],
-    [null, '', '', false, 'seedream-v5-lite'],
-  ];
-  for (const [project, requested, reason, needsRefs, key] of cases) {
-    assert.equal(agentModelKey(models, project, requested, reason, needsRefs), key, `${requested} ${reason}`);
-    assert.equal(agentModelKey(catalog, project, requested, reason, needsRefs), key, `${requested} ${reason}`);
-  }
-  assert.equal(agentModelKey([], film, '', '', true), '');
 });

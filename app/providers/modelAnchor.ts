@@ -29,12 +29,6 @@ type By = ModelAnchor['by'];
 /** The anchor as a film holds it; every field is empty for a film without one. */
 export type FilmAnchor = Omit<ModelAnchor, 'by'> & { by: By | '' };
 
-export type ResolvedAnchor = ModelAnchor & {
-  source: 'request' | 'project' | 'global' | 'catalog';
-  /** Tells the assistant that the film's own model is gone. */
-  warn?: string;
-};
-
 const NO_ANCHOR: FilmAnchor = { key: '', refKey: '', family: '', at: '', by: '' };
 
 const isBy = (by: string): by is By => by === 'user' || by === 'agent' || by === 'seed';
@@ -111,69 +105,7 @@ const firstTextModel = (catalog: Catalog): string => catalog.find((model) => mod
 export const seedAnchor = (globalDefault: string, catalog: Catalog): ModelAnchor | undefined =>
   makeAnchor(catalog, globalDefault, 'seed') ?? makeAnchor(catalog, firstTextModel(catalog), 'seed');
 
-export function resolveAnchor({
-  catalog,
-  requested = '',
-  projAnchor = NO_ANCHOR,
-  globalDefault = '',
-}: {
-  catalog: Catalog;
-  requested?: string;
-  projAnchor?: FilmAnchor;
-  globalDefault?: string;
-}): ResolvedAnchor | undefined {
-  const asked = makeAnchor(catalog, requested, 'user');
-  if (asked) return { ...asked, source: 'request' };
-
-  const own = makeAnchor(catalog, projAnchor.key, projAnchor.by || 'user');
-  if (own) {
-    const refKey = find(catalog, projAnchor.refKey)?.key ?? own.refKey;
-    return { ...own, refKey, at: projAnchor.at, source: 'project' };
-  }
-
-  const seeded = seedAnchor(globalDefault, catalog);
-  if (!seeded) return undefined;
-  if (projAnchor.key) {
-    const warn = `Der verankerte Bildmodell-Schlüssel "${projAnchor.key}" gibt es nicht mehr. Ersatzweise: ${seeded.key}.`;
-    return { ...seeded, source: 'global', warn };
-  }
-  return { ...seeded, source: find(catalog, globalDefault) ? 'global' : 'catalog' };
-}
-
 type AnchorKeys = Pick<ModelAnchor, 'key' | 'refKey' | 'family'>;
-
-export type EffectiveModel = { key: string; upgraded: boolean; from: string; reason: string };
-
-/** The model that runs, which changes to a sibling when references are sent to one that takes none. */
-export function effectiveModelFor({
-  catalog,
-  anchor = NO_ANCHOR,
-  requested = '',
-  needsRefs,
-}: {
-  catalog: Catalog;
-  anchor?: AnchorKeys;
-  requested?: string;
-  needsRefs: boolean;
-}): EffectiveModel {
-  const asked = requested || anchor.key;
-  const found = find(catalog, asked);
-  const from = found?.key ?? asked;
-  const stay = (reason: string): EffectiveModel => ({ key: from, upgraded: false, from, reason });
-  const upgrade = (key: string, reason: string): EffectiveModel => ({ key, upgraded: true, from, reason });
-
-  if (!needsRefs) return stay('');
-  if (found && takesRefs(found)) return stay('kann schon Referenzen');
-  // A key is good for its own provider alone.
-  const reachable = found ? catalog.filter(({ provider }) => provider === found.provider) : catalog;
-  const own = find(reachable, anchor.refKey);
-  if (own && takesRefs(own)) return upgrade(own.key, 'Referenz-Variante des Projekt-Ankers');
-  const family = found ? familyOf(found) : anchor.family || familyOf(asked);
-  const sibling = cheapestSibling(reachable, family, takesRefs);
-  return sibling
-    ? upgrade(sibling.key, 'billigstes Referenzmodell der Familie')
-    : stay('kein Referenzmodell in dieser Familie');
-}
 
 export type OverrideDecision = {
   key: string;
@@ -224,20 +156,4 @@ export function overrideDecision({
     `Der Film ist auf ${anchor.key} verankert. "${key}" wurde NICHT benutzt, weil der Nutzer es nicht verlangt hat. ` +
     'Wenn er es ausdrücklich will, nenne den Grund im Feld modelReason.';
   return { ...keep(refusal), blocked: key };
-}
-
-/** The model that a picture asked for by the assistant or an outside agent is made with. */
-export function agentModelKey(
-  models: readonly (ImageModelEntry | ModelCapabilityEntry)[],
-  project: Loose<Project> | null | undefined,
-  requested: string,
-  modelReason: string,
-  needsRefs: boolean,
-): string {
-  const catalog = models.map(capabilityEntry);
-  const anchor = resolveAnchor({ catalog, projAnchor: anchorFor(project), globalDefault: requested });
-  const decision = overrideDecision({ catalog, anchor, requested, modelReason });
-  // What the user asked for brings the reference model of its own family.
-  const judged = decision.overridden ? makeAnchor(catalog, decision.key, 'user') : anchor;
-  return effectiveModelFor({ catalog, anchor: judged, requested: decision.key, needsRefs }).key;
 }

@@ -5,46 +5,12 @@ import { wordsIn } from '../../edits/reading.ts';
 import { makeSheetInFilm } from '../../generation/sheets/intoFilm.ts';
 import type { SheetKind } from '../../generation/sheets/types.ts';
 import { viewsOf } from '../../generation/sheets/views.ts';
-import type { Project } from '../../project/records.ts';
-import { agentModelKey, anchorFor } from '../../providers/modelAnchor.ts';
-import { modelOf, refModels } from '../../providers/modelChoice.ts';
-import { resolveModelKey } from '../../providers/modelNames.ts';
-import { isTextToImage, modelTakesRefs } from '../../providers/models.ts';
-import type { ImageModelEntry } from '../../providers/types.ts';
-import { offeredImageModels } from '../../settings/modelLists.ts';
+import { paintersForAgent } from '../../providers/agentModel.ts';
+import { payableImageModels } from '../../settings/modelLists.ts';
+import { defaultImageModel } from '../../settings/settings.ts';
 import type { ToolResult } from '../types.ts';
 import { FILM_CHANGED } from './changing.ts';
 import { answer, inFilm, onFilm } from './paying.ts';
-
-type Models = readonly ImageModelEntry[];
-
-/** The film's own models where they can do it, else the user's usual one for the first view. */
-export function sheetDefaultKeys(film: Project, textModels: Models, editModels: Models, usual: string): { t2i: string; edit: string } {
-  const { key, refKey } = anchorFor(film);
-  const firstIn = (models: Models, ...keys: string[]): string => keys.find((one) => modelOf(models, one)) ?? models[0]?.key ?? '';
-  return { t2i: firstIn(textModels, key, refKey, usual), edit: firstIn(editModels, refKey, key) };
-}
-
-type Painters = { front: ImageModelEntry; others: ImageModelEntry };
-
-/** Who makes the first view, and who makes the others from it. */
-function choosePainters(film: Project, models: Models, usual: string, input: Dict): Painters | { error: string } {
-  const [wanted, wantedEdit, modelReason] = ['model', 'editModel', 'modelReason'].map((name) => wordsIn(input, name)) as [string, string, string];
-  const textModels = models.filter((model) => isTextToImage(model) && !modelTakesRefs(model));
-  const editModels = refModels(models);
-  const named = wanted && resolveModelKey(wanted, textModels);
-  if (wanted && !named) return { error: `No text-to-image model matches "${wanted}". Call list_models, then pass an exact key.` };
-  const usualKeys = sheetDefaultKeys(film, textModels, editModels, usual);
-  const text = named || usualKeys.t2i;
-  if (!text) return { error: 'No text-to-image model available — ask the user to add an image-provider key in Settings → API Keys.' };
-  const namedEdit = wantedEdit && resolveModelKey(wantedEdit, editModels);
-  if (wantedEdit && !namedEdit) return { error: `No reference/edit model matches "${wantedEdit}". Call list_models, then pass an exact key.` };
-
-  const own = (key: string, needsRefs: boolean): ImageModelEntry | undefined =>
-    modelOf(models, agentModelKey(models, film, key, modelReason, needsRefs)) ?? modelOf(models, key);
-  const front = own(text, false)!;
-  return { front, others: own(namedEdit || usualKeys.edit || front.key, true) ?? front };
-}
 
 type Entry = { concept: string; name: string; views: string[]; seedImage?: string };
 
@@ -89,9 +55,13 @@ const sheetTool = (kind: SheetKind) =>
     const words = KINDS[kind];
     const entries = entriesIn(input, kind, turn.conversation.attachments);
     if (!entries.length) return answer({ error: words.nothing });
-    const painters = choosePainters(proj, offeredImageModels(studio), studio.database.getSetting('defaultImageModel', ''), input);
-    if ('error' in painters) return answer(painters);
-    const { front, others } = painters;
+    const models = payableImageModels(studio);
+    if (!models.length) return answer({ error: 'No image key is set. Ask the user to add one in Settings → API Keys.' });
+    const painters = paintersForAgent(models, proj, {
+      named: wordsIn(input, 'model'), namedForOthers: wordsIn(input, 'editModel'), modelReason: wordsIn(input, 'modelReason'), usual: defaultImageModel(studio),
+    });
+    if ('unknown' in painters) return answer({ error: `No image model matches "${painters.unknown}". Call list_models, then pass an exact key.` });
+    const { front, others, note: modelNote } = painters;
     const costOf = ({ seedImage }: Entry, views: number): number => (seedImage || !views ? 0 : front.cost) + Math.max(0, views - 1) * others.cost;
     const total = entries.reduce((sum, { views }) => sum + views.length, 0);
     const estCost = hundredths(entries.reduce((sum, entry) => sum + costOf(entry, entry.views.length), 0));
@@ -134,11 +104,11 @@ const sheetTool = (kind: SheetKind) =>
         turn.emit(FILM_CHANGED);
         const created = told.filter(({ error }) => error === undefined).length;
         const note = isStopped || stop.aborted ? `stopped partway through — kept the ${words.list} already finished` : kind === 'location' && created ? LOCATION_READY : '';
-        return { [`${words.list}Created`]: created, [words.list]: told, cost: hundredths(cost), ...(note && { note }) };
+        return { [`${words.list}Created`]: created, [words.list]: told, cost: hundredths(cost), ...(note && { note }), ...(modelNote && { modelNote }) };
       });
     // A picture that is there is the first view, and nobody orders it.
     const seeds = entries.filter(({ seedImage }) => seedImage).length;
-    const card = { count: total - seeds, chars: entries.length, estCost, model: front.key };
+    const card = { count: total - seeds, chars: entries.length, estCost, model: front.key, modelNote };
     return { confirm: { kind: words.kind, shotIds: [], card, run } };
   });
 

@@ -8,7 +8,8 @@ import { planShotEdit } from '../../generation/shotGen/editPlan.ts';
 import type { GenProgress } from '../../generation/types.ts';
 import { findShot } from '../../project/shotSlots/find.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
-import { offeredImageModels } from '../../settings/modelLists.ts';
+import { payableImageModels } from '../../settings/modelLists.ts';
+import { defaultImageModel } from '../../settings/settings.ts';
 import { countRefusal, isGivenUp, REFUSAL_STOP } from '../refusals.ts';
 import { assetsChanged } from './changing.ts';
 import { answer, inFilm, onFilm } from './paying.ts';
@@ -27,18 +28,18 @@ export const editShotImage = inFilm(async (input, proj, turn, studio) => {
   const shot = findShot(proj, name)?.shot;
   if (!shot) return answer({ error: `No shot with code/id "${name}" — call list_shots for the exact codes.` });
   const instruction = instructionIn(input);
-  const plan = planShotEdit(proj, offeredImageModels(studio), {
+  const plan = planShotEdit(proj, payableImageModels(studio), {
     shot,
     instruction,
     baseVersion: wordsIn(input, 'baseVersion'),
-    model: wordsIn(input, 'model'),
+    named: wordsIn(input, 'model'),
     modelReason: wordsIn(input, 'modelReason'),
+    usual: defaultImageModel(studio),
     withCharacterRefs: input.withCharacterRefs === true,
   });
   if (!plan.ok) return answer({ error: plan.error });
-  const { model: { key: modelKey, cost, provider, providerLabel }, modelSource } = plan;
+  const { model: { key: modelKey, cost, provider }, modelSource, modelNote } = plan;
   const apiKey = loadProviderKey(studio, provider);
-  if (!apiKey) return answer({ error: `No ${providerLabel} key set (Settings → API Keys).` });
 
   const { id, code } = shot;
   const adopted = input.adopt !== false;
@@ -83,12 +84,13 @@ export const editShotImage = inFilm(async (input, proj, turn, studio) => {
         adopted,
         previousKept: true,
         cost,
+        ...(modelNote && { modelNote }),
         note: adopted
           ? `Edited and set as the shot image. The previous picture is kept as a version — use_shot_version puts it back.${clip}`
           : 'Edited and kept as a version WITHOUT changing the shot image. Adopt it with use_shot_version.',
         nextStep: `Call review_shot_images for ${code} and LOOK at it: an edit model can change more than it was asked to.`,
       };
     });
-  const card = { scope: 'shots', count: 1, estCost: cost, model: modelKey, modelSource };
+  const card = { scope: 'shots', count: 1, estCost: cost, model: modelKey, modelSource, modelNote };
   return { confirm: { kind: 'images', shotIds: [id], card, run } };
 });

@@ -1,50 +1,18 @@
 import { hundredths } from '../../core/rounding.ts';
 import { wordsIn } from '../../edits/reading.ts';
 import { checkShots, preflightHint, type PreflightResult } from '../../film/checks/preflight.ts';
-import { imageTargets, shouldSkipExisting } from '../../film/shots/paidWork.ts';
+import { imageTargets, isEmpty, NOTHING_TO_DRAW, shouldSkipExisting } from '../../film/shots/paidWork.ts';
 import { genLog } from '../../generation/genLog.ts';
 import { planStills, runStills } from '../../generation/runs/stills.ts';
 import { shownBy } from '../../generation/shotGen/history.ts';
-import { usualModel } from '../../generation/shotGen/orders.ts';
 import { boardShots } from '../../project/boardOrder.ts';
-import type { Project, Shot } from '../../project/records.ts';
-import { anchorFor, capabilityEntry, overrideDecision, resolveAnchor } from '../../providers/modelAnchor.ts';
-import { modelOf } from '../../providers/modelChoice.ts';
-import { resolveModelKey } from '../../providers/modelNames.ts';
-import type { ImageModelEntry } from '../../providers/types.ts';
-import { loadProviderKey } from '../../settings/keyVault.ts';
-import { offeredImageModels } from '../../settings/modelLists.ts';
-import { defaultImageModel, readSetting } from '../../settings/settings.ts';
+import type { Shot } from '../../project/records.ts';
+import { modelForAgent } from '../../providers/agentModel.ts';
+import { payableImageModels } from '../../settings/modelLists.ts';
+import { defaultImageModel } from '../../settings/settings.ts';
 import { countRefusal, isGivenUp, REFUSAL_STOP } from '../refusals.ts';
 import type { ToolResult } from '../types.ts';
 import { answer, failuresTold, firstOf, inFilm, madeTold, makeForShots, notBegunTold, onFilm, STOPPED, wantedShots, type Made } from './paying.ts';
-
-type Wish = { wanted: string; modelReason: string; usual: string };
-
-type Choice = {
-  model: ImageModelEntry;
-  /** As the plan of stills takes it. */
-  refModel: string;
-  source: 'agent' | 'anchor' | 'default';
-  note: string;
-};
-
-/** The model of the film's own family, unless the user has asked for another. */
-function chooseModel(film: Project, models: readonly ImageModelEntry[], { wanted, modelReason, usual }: Wish): Choice | undefined {
-  const catalog = models.map(capabilityEntry);
-  const globalDefault = usualModel({ ...film, ai: {} }, [], { models, usual })?.key;
-  const anchor = resolveAnchor({ catalog, projAnchor: anchorFor(film), globalDefault });
-  const requested = resolveModelKey(wanted, models) || wanted;
-  const { key, anchored, note } = overrideDecision({ catalog, anchor, requested, modelReason });
-  const model = modelOf(models, key);
-  if (!model) return undefined;
-  return {
-    model,
-    refModel: anchored ? (anchor?.refKey ?? '') : '',
-    source: !anchored ? 'agent' : anchor?.source === 'project' ? 'anchor' : 'default',
-    note: [anchor?.warn, note].filter(Boolean).join(' '),
-  };
-}
 
 /** How to go on after failures, by what was said of each. */
 const AFTER_FAILURES =
@@ -57,9 +25,7 @@ const BLOCKED =
   `BLOCKED after ${REFUSAL_STOP} content refusals this session — re-rendering or switching models will NOT help, the SUBJECT is what the model ` +
   'refuses. Stop and ask the user how to change the scene, or to accept it as is.';
 
-const NOTHING_TO_DRAW = 'no prompt and no reference — nothing to draw. Set one with set_shot_prompt (code OR id), then generate.';
-
-const isEmpty = ({ desc, references }: Shot): boolean => !desc.trim() && !references.some((path) => path.trim());
+const EMPTY = `${NOTHING_TO_DRAW}. Set one with set_shot_prompt (code OR id), then generate.`;
 
 /** What is sure to come out wrong is told before it is paid for. */
 const heldBack = (check: PreflightResult): ToolResult => ({
@@ -103,16 +69,13 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
   const { folder } = turn.ctx;
   const { refusals } = turn.conversation;
   const { scope, codes } = wantedShots(input);
-  const models = offeredImageModels(studio);
-  const [wanted, modelReason] = [wordsIn(input, 'model'), wordsIn(input, 'modelReason')];
-  const choice = chooseModel(proj, models, { wanted, modelReason, usual: defaultImageModel(studio) });
+  const models = payableImageModels(studio);
+  if (!models.length) return answer({ error: 'No image key is set. Ask the user to add one in Settings → API Keys.' });
+  const [named, modelReason] = [wordsIn(input, 'model'), wordsIn(input, 'modelReason')];
+  const choice = modelForAgent(models, proj, { named, modelReason, usual: defaultImageModel(studio) });
   if (!choice) {
     const hint = 'Call list_models to see the real model keys (and which take reference images), then pass an exact key.';
-    return answer({ error: `No image model matches "${wanted}". ${hint}` });
-  }
-  const { provider, providerLabel } = choice.model;
-  if (!loadProviderKey(studio, provider)) {
-    return answer({ error: `No ${providerLabel} image key is set. Ask the user to add it in Settings → API Keys.` });
+    return answer({ error: `No image model matches "${named}". ${hint}` });
   }
 
   const targets = new Set(imageTargets(proj, scope, codes));
@@ -123,15 +86,15 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
     return answer({ generated: 0, note });
   }
   const shots = boardShots(proj).filter(({ id }) => targets.has(id));
-  const { model, refModel, source, note: modelNote } = choice;
+  const { model, refKey: refModel, source, note: modelNote } = choice;
   const objectionTo = (shot: Shot): string | undefined => {
-    if (isEmpty(shot)) return NOTHING_TO_DRAW;
+    if (isEmpty(shot)) return EMPTY;
     return isGivenUp(refusals, shot.id) ? BLOCKED : undefined;
   };
   // The card counts what will be ordered, so these stay out whatever becomes of them while it waits.
   const barred = new Map(shots.map((shot) => [shot.id, objectionTo(shot)]));
   const plan = await planStills(folder, proj, shots.filter(({ id }) => !barred.get(id)), {
-    models, model, refModel, size: readSetting(studio, 'defaultImageSize'), noRefs: input.noRefs === true,
+    models, model, refModel, noRefs: input.noRefs === true,
   });
 
   const check = input.ignorePreflight === true ? undefined : checkShots(proj, shots);
@@ -141,7 +104,7 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
   const run = () =>
     onFilm(turn, studio, async (film) => {
       const log = genLog(studio, 'AGENT');
-      log(`=== AGENT IMAGE RUN === shots=${shots.length} model=${plan.model.key} size=${plan.batch.size} scope=${scope}`);
+      log(`=== AGENT IMAGE RUN === shots=${shots.length} model=${plan.model.key} scope=${scope}`);
       const refused: string[] = [];
       const made = await makeForShots(film, {
         turn,

@@ -35,11 +35,9 @@ export function clipKey(
   return apiKey ? { ok: true, apiKey, model } : refuse(`No ${provider.label} key set.`);
 }
 
-type Length = Pick<ClipBatch, 'duration' | 'perShotDuration'>;
-
 /** How many seconds are ordered for a shot; nothing leaves it to the model. */
-const secondsFor = (model: VideoModel, shot: Shot, { duration, perShotDuration }: Length): number | undefined =>
-  (perShotDuration && clipLengthFor(model, shot)) || duration;
+const secondsFor = (model: VideoModel, shot: Shot, { duration }: Pick<ClipBatch, 'duration'>): number | undefined =>
+  duration || clipLengthFor(model, shot);
 
 export type ClipsPlan = {
   orders: { shot: Shot; seconds?: number }[];
@@ -80,11 +78,11 @@ export const runClips = (machine: Machine, film: Film, batch: ClipBatch, client:
     const key = clipKey(machine, batch.modelKey);
     if (!key.ok) return key;
     const { model } = key;
-    const { shots, perShotDuration, readsStills, ...wish } = batch;
+    const { shots, readsStills, ...wish } = batch;
     if (!shots.length) return refuse('No shots to generate');
     const { ffmpeg, web } = machine;
     const extractPoster = ffmpeg ? (clip: string, picture: string) => extractVideoPoster(ffmpeg, clip, picture) : null;
-    const secondsOf = (shot: Shot): number | undefined => secondsFor(model, shot, { duration: wish.duration, perShotDuration });
+    const secondsOf = (shot: Shot): number | undefined => secondsFor(model, shot, wish);
     return clipAfterClip(film, shots, client, {
       priceOf: ({ shot }) => clipPrice(model, secondsOf(shot)),
       async make({ shot, proj }, tell, job) {

@@ -2,6 +2,7 @@ import { resolve } from 'node:path';
 import { answering, refuse, type Refusal } from '../../core/answers.ts';
 import { isFile } from '../../files/exists.ts';
 import { filesToSend, type Missing } from '../../film/prompts/sending.ts';
+import { isEmpty } from '../../film/shots/paidWork.ts';
 import type { Film } from '../../project/films.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { Project, Shot } from '../../project/records.ts';
@@ -50,6 +51,8 @@ export async function missingOf(folder: string, paths: readonly string[]): Promi
 export type StillsPlan = {
   /** One for each shot, in the order of the board. */
   orders: Order[];
+  /** Shots with nothing in them, which are left out. */
+  empty: Shot[];
   /** The model that makes most of them. */
   model: ImageModelEntry;
   /** Of all together, as the film will book it. */
@@ -76,14 +79,16 @@ function commonest(orders: readonly Order[]): ImageModelEntry | undefined {
 /** Tells before anything is paid for what the stills of these shots will be made with, and what that costs. */
 export async function planStills(folder: string, film: Project, shots: readonly Shot[], wish: StillsWish): Promise<StillsPlan> {
   const { models, model, ...how } = wish;
-  const missing = await missingOf(folder, filesToSend(film, shots));
-  const orders = ordersFor(film, shots, { ...how, models, model, missing });
+  const drawn = shots.filter((shot) => !isEmpty(shot));
+  const missing = await missingOf(folder, filesToSend(film, drawn));
+  const orders = ordersFor(film, drawn, { ...how, models, model, missing });
   return {
     orders,
+    empty: shots.filter((shot) => isEmpty(shot)),
     model: commonest(orders) ?? model,
     cost: sumOf(orders.map((order) => order.model.cost)),
     price: sumOf(orders.map((order) => imagePrice(order.model))),
-    batch: { ...how, modelKey: model.key, shots: shots.map(shownBy) },
+    batch: { ...how, modelKey: model.key, shots: drawn.map(shownBy) },
   };
 }
 

@@ -1,9 +1,9 @@
 import { refuse, type Refusal } from '../../core/answers.ts';
 import { castOf } from '../../film/cast/castTags.ts';
 import type { Project, Shot } from '../../project/records.ts';
-import { planEdit, waehleEditModell, type EditModelChoice } from '../../providers/imageEdit.ts';
-import { agentModelKey, anchorFor } from '../../providers/modelAnchor.ts';
-import { modelOf } from '../../providers/modelChoice.ts';
+import { modelForAgent } from '../../providers/agentModel.ts';
+import { istEditModell, planEdit } from '../../providers/imageEdit.ts';
+import { modelForStill } from '../../providers/modelChoice.ts';
 import type { ImageModelEntry } from '../../providers/types.ts';
 import { pruefeVersion } from './history.ts';
 
@@ -17,16 +17,21 @@ type Wish = {
   instruction: string;
   /** An earlier still of the shot that is changed in place of the one it shows. */
   baseVersion: string;
-  model: string;
+  named: string;
   /** Why the user wants another family of models than the film's. */
   modelReason: string;
+  /** The user's own for films without one. */
+  usual: string;
   withCharacterRefs: boolean;
 };
+
+type EditSource = 'named' | 'anchor' | 'anchor-cannot-edit' | 'default' | 'cheapest';
 
 export type EditPlan = {
   ok: true;
   model: ImageModelEntry;
-  modelSource: 'named' | 'anchor' | 'anchor-cannot-edit' | 'cheapest';
+  modelSource: EditSource;
+  modelNote: string;
   /** The words exactly as they are sent. */
   prompt: string;
   /** Paths as the film stores them. */
@@ -34,13 +39,24 @@ export type EditPlan = {
   references: string[];
 };
 
-/** The film's own model if it can change a picture, else the cheapest that can; whoever names one gets that or none. */
-function chooseEditModel(film: Project, models: Models, wanted: string, modelReason: string): EditModelChoice {
-  const anchor = anchorFor(film);
-  const choice = waehleEditModell(models, agentModelKey(models, film, wanted, modelReason, true), anchor);
-  if (wanted) return choice;
-  if ('error' in choice) return waehleEditModell(models, '', anchor);
-  return anchor.key ? { key: choice.key, warum: 'anchor' } : choice;
+type Choice = { ok: true; model: ImageModelEntry; source: EditSource; note: string };
+
+/** The film's own model if it can change a picture, else the cheapest that can; whoever names one gets its like or none. */
+function chooseEditModel(film: Project, models: Models, wish: Wish): Choice | Refusal {
+  if (!models.some(istEditModell)) return refuse('no edit-capable image model is available — it needs a provider key (Settings → API Keys)');
+  const agent = modelForAgent(models, film, wish);
+  if (!agent) return refuse(`unknown model: ${wish.named}`);
+  const { model: asked, refKey, isNamed, source, note } = agent;
+  const model = modelForStill({ models, wanted: [asked.key], refKey, withPictures: true, mayLeaveFamily: !isNamed })!;
+  if (!istEditModell(model)) {
+    return refuse(
+      `model "${model.key}" cannot edit an existing picture — it is a text-to-image model and would ignore the base ` +
+        'image and invent a new one. Pick an edit model.',
+    );
+  }
+  const isOwn = model.family === asked.family || model.key === refKey;
+  const byItself = source === 'anchor' ? (['anchor', 'anchor-cannot-edit'] as const) : (['default', 'cheapest'] as const);
+  return { ok: true, model, source: isNamed ? 'named' : byItself[isOwn ? 0 : 1], note };
 }
 
 export function planShotEdit(film: Project, models: Models, wish: Wish): EditPlan | Refusal {
@@ -49,12 +65,13 @@ export function planShotEdit(film: Project, models: Models, wish: Wish): EditPla
   if (version?.ok === false) return version;
   const plan = planEdit({ shot, instruction, baseImage: version?.path });
   if (!plan.ok) return plan;
-  const choice = chooseEditModel(film, models, wish.model, wish.modelReason);
-  if ('error' in choice) return refuse(choice.error);
+  const choice = chooseEditModel(film, models, wish);
+  if (!choice.ok) return choice;
   return {
     ok: true,
-    model: modelOf(models, choice.key)!,
-    modelSource: choice.warum,
+    model: choice.model,
+    modelSource: choice.source,
+    modelNote: choice.note,
     prompt: plan.anweisung,
     base: plan.basis,
     references: wish.withCharacterRefs ? [...new Set(castOf(film, shot).flatMap((person) => person.references))] : [],

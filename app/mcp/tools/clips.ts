@@ -8,6 +8,7 @@ import { troublesOf } from '../../generation/runs/troubles.ts';
 import { shownBy } from '../../generation/shotGen/history.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { lookStyleSchema, lookWanted } from '../looks.ts';
+import { clipPrice } from '../../providers/prices.ts';
 import { clientOf, confirmSchema, endOf, NOTHING_TO_DO, toldOf } from '../paidRun.ts';
 import { needsVideo, resolveScope, scopeSchema } from '../scope.ts';
 import { apiKeyFor, dryRunPlan, standOf, unitCostFor } from '../spending.ts';
@@ -22,9 +23,9 @@ export const clipTools = [
     schema: {
       modelKey: z.string().describe('A key from zemro_list_video_models.'),
       scope: scopeSchema,
-      duration: z.number().positive().optional().describe('Seconds; omitted = the model’s default.'),
+      duration: z.number().positive().optional().describe('Seconds, one of the model’s durations; omitted = as long as each shot and its line need.'),
       resolution: z.string().optional(),
-      ratio: z.string().optional().describe('Such as "16:9".'),
+      ratio: z.string().optional().describe('Such as "16:9"; omitted = the shape of each still.'),
       generateAudio: z.boolean().optional().describe('Only some models make sound.'),
       lookStyle: lookStyleSchema,
       confirm: confirmSchema,
@@ -32,7 +33,11 @@ export const clipTools = [
     async run({ modelKey, scope, confirm, lookStyle, ...settings }, call) {
       const look = lookWanted(lookStyle);
       const { film, machine, purse } = call;
-      const { def, cost } = unitCostFor('video', modelKey, settings.duration);
+      const { def } = unitCostFor('video', modelKey);
+      const { duration } = settings;
+      if (duration && def.durations && !def.durations.includes(duration)) {
+        return { error: `${def.label} makes no clip of ${duration} s. It makes: ${def.durations.join(', ')} s. Nothing was ordered.` };
+      }
       const wanted = resolveScope(await loadProject(film.folder), scope, needsVideo);
       const isPossible = def.mode === 't2v' ? () => true : ({ src }: { src: string }) => src !== '';
       const shots = wanted.filter(isPossible);
@@ -46,12 +51,13 @@ export const clipTools = [
           skippedNote: `${def.mode} animates the shot’s still — these have no image yet. Run zemro_generate_image on them first.`,
         }),
       };
-      if (!confirm) return dryRunPlan(purse, 'video', shots, cost, extras);
+      const plan = planClips(shots, def, { ...settings, modelKey, lookStyle: look });
+      const unit = Math.max(0, ...plan.orders.map(({ seconds }) => clipPrice(def, seconds)));
+      if (!confirm) return dryRunPlan(purse, 'video', shots, { unit, total: plan.price }, extras);
       if (!shots.length) return { ...extras, ...NOTHING_TO_DO };
 
       apiKeyFor(machine, 'video', modelKey);
-      const { batch } = planClips(shots, def, { ...settings, modelKey, lookStyle: look });
-      const ran = await runClips(machine, film, batch, clientOf(call));
+      const ran = await runClips(machine, film, plan.batch, clientOf(call));
       return ran.ok ? toldOf(call, { kind: 'video', shots, results: ran.results, extras }) : ran;
     },
   }),

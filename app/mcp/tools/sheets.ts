@@ -5,42 +5,14 @@ import { makeSheetInFilm } from '../../generation/sheets/intoFilm.ts';
 import type { SheetKind } from '../../generation/sheets/types.ts';
 import { viewsOf } from '../../generation/sheets/views.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
-import type { Project } from '../../project/records.ts';
-import { allModels } from '../../providers/index.ts';
-import { agentModelKey } from '../../providers/modelAnchor.ts';
-import { modelOf } from '../../providers/modelChoice.ts';
-import { resolveModelKey } from '../../providers/modelNames.ts';
-import { cheapestOf, isTextToImage } from '../../providers/models.ts';
-import { modelInstead } from '../../providers/modelSwitch.ts';
-import type { ImageModelEntry } from '../../providers/types.ts';
+import { paintersForAgent } from '../../providers/agentModel.ts';
+import { imagePrice } from '../../providers/prices.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
+import { payableImageModels } from '../../settings/modelLists.ts';
+import { defaultImageModel } from '../../settings/settings.ts';
 import { confirmSchema } from '../paidRun.ts';
-import { apiKeyFor, beyondCap, standOf, unitCostFor } from '../spending.ts';
+import { beyondCap, noImageModel, standOf } from '../spending.ts';
 import { tool, type Tool } from '../tool.ts';
-
-/** The model that a loose name means; without a name the cheapest that needs no picture. */
-function modelNamed(models: readonly ImageModelEntry[], name = ''): string {
-  if (name.trim()) {
-    const key = resolveModelKey(name, models);
-    if (!key) throw new Error(`No image model matches "${name.trim()}". Call zemro_list_models, then pass an exact key.`);
-    return key;
-  }
-  const cheapest = cheapestOf(models.filter(isTextToImage));
-  if (!cheapest) throw new Error('No text-to-image model is configured.');
-  return cheapest.key;
-}
-
-type Wish = { model?: string; editModel?: string; modelReason?: string };
-
-/** Who makes the first view, and who makes the others from it: the film's own models, unless the user has said why not. */
-function paintersFor(film: Project, { model, editModel, modelReason = '' }: Wish): { front: string; others: string } {
-  const models = allModels();
-  const own = (key: string, needsRefs: boolean): string => agentModelKey(models, film, key, modelReason, needsRefs);
-  const asked = own(model ? modelNamed(models, model) : '', false) || modelNamed(models, model);
-  // The first view has no picture to be made from.
-  const front = modelInstead(models, modelOf(models, asked)!, false)?.key ?? asked;
-  return { front, others: own(editModel ? modelNamed(models, editModel) : asked, true) };
-}
 
 const KINDS = Object.freeze({
   character: {
@@ -78,9 +50,12 @@ const sheetTool = (kind: SheetKind): Tool =>
       const [concept, seedImage] = [wish.concept?.trim() ?? '', wish.seedImage?.trim() ?? ''];
       if (!concept && !seedImage) return { error: KINDS[kind].nothing };
       const views = viewsOf(kind, wanted);
-      const { front, others } = paintersFor(await loadProject(film.folder), wish);
-      const [first, other] = [front, others].map((key) => unitCostFor('image', key).cost) as [number, number];
-      const price = (seedImage ? 0 : first) + (views.length - 1) * other;
+      const painters = paintersForAgent(payableImageModels(machine), await loadProject(film.folder), {
+        named: wish.model, namedForOthers: wish.editModel, modelReason: wish.modelReason, usual: defaultImageModel(machine),
+      });
+      if ('unknown' in painters) return noImageModel(machine, painters.unknown);
+      const { front, others, note: modelNote } = painters;
+      const price = (seedImage ? 0 : imagePrice(front)) + (views.length - 1) * imagePrice(others);
       const estCost = hundredths(price);
       if (!confirm) {
         return {
@@ -89,8 +64,9 @@ const sheetTool = (kind: SheetKind): Tool =>
           name: name.trim() || concept.slice(0, 40),
           views,
           frontKey: views[0],
-          model: front,
-          editModel: others,
+          model: front.key,
+          editModel: others.key,
+          ...(modelNote && { modelNote }),
           estCost,
           ...standOf(purse),
           note:
@@ -99,7 +75,6 @@ const sheetTool = (kind: SheetKind): Tool =>
         };
       }
       if (!purse.covers(price)) return beyondCap(purse, `this sheet (~${estCost})`);
-      for (const key of [front, others]) apiKeyFor(machine, 'image', key);
       if (!loadApiKey(machine)) {
         return {
           error:
@@ -108,7 +83,7 @@ const sheetTool = (kind: SheetKind): Tool =>
       }
 
       const before = purse.spent;
-      const order = { kind, concept, views, seedImage, size, modelKey: front, editModelKey: others };
+      const order = { kind, concept, views, seedImage, size, modelKey: front.key, editModelKey: others.key };
       const client = { name: name.trim(), id: uid(), signal: stopped, purse, onProgress: () => undefined };
       const sheet = await makeSheetInFilm(machine, film, order, client);
       if (!sheet.ok) return sheet;

@@ -8,8 +8,9 @@ import { planShotEdit } from '../../generation/shotGen/editPlan.ts';
 import { flipShotImage } from '../../generation/versionHandlers.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { findShot } from '../../project/shotSlots/index.ts';
-import { allModels } from '../../providers/index.ts';
 import { imagePrice } from '../../providers/prices.ts';
+import { payableImageModels } from '../../settings/modelLists.ts';
+import { defaultImageModel } from '../../settings/settings.ts';
 import { inAgentsNames } from '../editTool.ts';
 import { confirmSchema } from '../paidRun.ts';
 import { apiKeyFor, beyondCap, standOf } from '../spending.ts';
@@ -48,8 +49,8 @@ export const stillEditTools = [
       if (!shot) return { error: `No shot with code/id "${named}" — call zemro_list_shots for the exact codes.` };
       const { baseVersion = '', model = '', modelReason = '', withCharacterRefs = false, adopt = true, size } = args;
       const instruction = instructionIn(args);
-      const plan = planShotEdit(project, allModels(), {
-        shot, instruction, baseVersion: baseVersion.trim(), model: model.trim(), modelReason, withCharacterRefs,
+      const plan = planShotEdit(project, payableImageModels(machine), {
+        shot, instruction, baseVersion: baseVersion.trim(), named: model.trim(), modelReason, usual: defaultImageModel(machine), withCharacterRefs,
       });
       if (!plan.ok) return { error: inAgentsNames(plan.error) };
       const { key: modelKey, label: modelLabel, cost } = plan.model;
@@ -60,6 +61,8 @@ export const stillEditTools = [
           shot: shot.code,
           model: modelKey,
           modelLabel,
+          modelSource: plan.modelSource,
+          ...(plan.modelNote && { modelNote: plan.modelNote }),
           prompt: plan.prompt,
           base: plan.base,
           estCost: price,

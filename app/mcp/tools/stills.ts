@@ -1,15 +1,16 @@
 import { z } from 'zod';
-import { runStills } from '../../generation/runs/stills.ts';
-import { shownBy } from '../../generation/shotGen/history.ts';
+import { labelOf } from '../../edits/reading.ts';
+import { NOTHING_TO_DRAW } from '../../film/shots/paidWork.ts';
+import { planStills, runStills } from '../../generation/runs/stills.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
-import { allModels } from '../../providers/index.ts';
-import { agentModelKey } from '../../providers/modelAnchor.ts';
-import { modelOf } from '../../providers/modelChoice.ts';
-import { modelInstead } from '../../providers/modelSwitch.ts';
+import { modelForAgent } from '../../providers/agentModel.ts';
+import { imagePrice } from '../../providers/prices.ts';
+import { payableImageModels } from '../../settings/modelLists.ts';
+import { defaultImageModel } from '../../settings/settings.ts';
 import { lookStyleSchema, lookWanted } from '../looks.ts';
 import { clientOf, confirmSchema, NOTHING_TO_DO, toldOf } from '../paidRun.ts';
 import { needsImage, resolveScope, scopeSchema } from '../scope.ts';
-import { apiKeyFor, dryRunPlan, unitCostFor } from '../spending.ts';
+import { dryRunPlan, noImageModel } from '../spending.ts';
 import { tool } from '../tool.ts';
 
 export const stillTools = [
@@ -23,29 +24,31 @@ export const stillTools = [
       modelKey: z.string().describe('A key from zemro_list_models. The film’s anchored model family wins unless you give modelReason.'),
       modelReason: z.string().optional().describe('The user’s reason for using another model family than the film’s.'),
       scope: scopeSchema,
-      size: z.string().optional().describe('Such as "1920*1080"; omitted = the model’s default.'),
+      size: z.string().optional().describe('Such as "1920*1080"; omitted = the film’s own shape.'),
       lookStyle: lookStyleSchema,
       confirm: confirmSchema,
     },
-    async run({ modelKey: wanted, modelReason = '', scope, size, lookStyle, confirm }, call) {
+    async run({ modelKey: named, modelReason, scope, size, lookStyle, confirm }, call) {
       const look = lookWanted(lookStyle);
       const { film, machine, purse } = call;
       const project = await loadProject(film.folder);
-      const models = allModels();
-      const keyFor = (needsRefs: boolean): string => agentModelKey(models, project, wanted, modelReason, needsRefs);
-      const [modelKey, refModel] = [keyFor(false), keyFor(true)];
-      const { def, cost } = unitCostFor('image', modelKey);
-      // A model that only changes pictures leaves shots without any to a sibling, which may cost more.
-      const fromWords = modelInstead(models, modelOf(models, modelKey)!, false, '', size)?.key ?? modelKey;
-      const unitCost = Math.max(cost, ...[refModel, fromWords].map((key) => unitCostFor('image', key).cost));
-      const shots = resolveScope(project, scope, needsImage);
-      if (!confirm) return dryRunPlan(purse, 'image', shots, unitCost, { model: modelKey, modelLabel: def.label });
-      if (!shots.length) return NOTHING_TO_DO;
+      const models = payableImageModels(machine);
+      const choice = modelForAgent(models, project, { named, modelReason, usual: defaultImageModel(machine) });
+      if (!choice) return noImageModel(machine, named);
+      const { model, refKey: refModel, note: modelNote } = choice;
+      const wanted = resolveScope(project, scope, needsImage);
+      const plan = await planStills(film.folder, project, wanted, { models, model, refModel, size, lookStyle: look });
+      const shots = plan.orders.map(({ shot }) => shot);
+      const extras = {
+        ...(modelNote && { modelNote }),
+        ...(plan.empty.length && { skippedEmpty: plan.empty.map(labelOf), skippedNote: `${NOTHING_TO_DRAW}: write these shots first.` }),
+      };
+      const price = { unit: Math.max(imagePrice(plan.model), ...plan.orders.map((order) => imagePrice(order.model))), total: plan.price };
+      if (!confirm) return dryRunPlan(purse, 'image', shots, price, { model: plan.model.key, modelLabel: plan.model.label, ...extras });
+      if (!shots.length) return { ...extras, ...NOTHING_TO_DO };
 
-      apiKeyFor(machine, 'image', modelKey);
-      const batch = { modelKey, refModel, size, lookStyle: look, shots: shots.map(shownBy) };
-      const ran = await runStills(machine, film, batch, clientOf(call));
-      return ran.ok ? toldOf(call, { kind: 'image', shots, results: ran.results }) : ran;
+      const ran = await runStills(machine, film, plan.batch, clientOf(call));
+      return ran.ok ? toldOf(call, { kind: 'image', shots, results: ran.results, extras }) : ran;
     },
   }),
 ];

@@ -66,12 +66,11 @@ function generateVideoForSelected(): void {
 async function startVideoBatch(): Promise<void> {
   const dialog = topDialog<Asking>()!;
   const settings = readSettings(dialog);
-  const perShotDuration = isPerShot(dialog);
   const model = dialog.data.models.find(({ key }) => key === settings.modelKey)!;
   const possible = new Set(madeBy(model, dialog.data).map(({ id }) => id));
   const shots = dialog.data.shots.filter(({ id }) => possible.has(id));
   if (!shots.length) return toast('No selected shot has a still — i2v/ref2v needs the storyboard frame (or switch to Text → Video).');
-  const batch = { ...settings, shots, perShotDuration, duration: perShotDuration ? undefined : settings.duration };
+  const batch = { ...settings, shots, duration: isPerShot(dialog) ? undefined : settings.duration };
   await runBatch('clip', dialog, shots, () => api.generateVideoBatch(batch));
 }
 

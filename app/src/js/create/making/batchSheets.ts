@@ -101,14 +101,14 @@ async function sheetBatchVideos(): Promise<void> {
   const sheet = openedSheet<ClipsData>();
   if (!sheet || S.busy) return;
   const { data } = sheet;
-  const { ids, shots, motion, cameraType, duration, look } = data;
+  const { ids, shots, motion, cameraType, look } = data;
   const motionPrompt = motion.trim();
   const patch = { ...(motionPrompt && { motionPrompt }), ...(cameraType !== UNCHANGED && { cameraType }) };
   if (!(await written(() => saveShotsPatch(ids, patch)))) return;
   sheet.close();
   await sbGenRun({
     kind: 'vid',
-    batch: { shots: [...shots], ...clipOrder(data), perShotDuration: !duration, lookStyle: lookOpt(look) },
+    batch: { shots: [...shots], ...clipOrder(data), lookStyle: lookOpt(look) },
   });
 }
 

@@ -1,0 +1,38 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import type { ModelAnchor, Project } from '../project/records.ts';
+import { modelForAgent, type AgentWish } from './agentModel.ts';
+import { allModels } from './index.ts';
+
+const film = (key = '', refKey = ''): Partial<Project> =>
+  key ? { ai: { image: { modelAnchor: { key, refKey, by: 'user' } as ModelAnchor } } } : {};
+
+test('an agent uses the film’s model, another only for a reason, and one that can be paid for in any case', () => {
+  const gpt = film('gpt-image-2', 'gpt-image-2-edit');
+  const reason = { modelReason: 'The user wants it' };
+  const cases: [film: Partial<Project>, providers: string[], wish: Partial<AgentWish>, chosen: string, note?: RegExp][] = [
+    [gpt, ['atlas'], {}, 'gpt-image-2 gpt-image-2-edit anchor'],
+    [gpt, ['atlas'], { named: 'gpt image 2 edit' }, 'gpt-image-2-edit gpt-image-2-edit anchor named'],
+    [gpt, ['atlas'], { named: 'Seedream' }, 'gpt-image-2 gpt-image-2-edit anchor', /NICHT benutzt/],
+    [gpt, ['atlas'], { named: 'Seedream', ...reason }, 'seedream-v5-lite  agent named', /auf Wunsch/],
+    [gpt, ['atlas'], { named: 'nobody' }, 'gpt-image-2 gpt-image-2-edit anchor', /"nobody" gibt es nicht/],
+    [film(), ['atlas'], { named: 'Imagen 4 Ultra' }, 'imagen4-ultra  agent named'],
+    [film(), ['atlas'], {}, 'flux-dev  default'],
+
+    // The film was begun with another key.
+    [film('nano-banana-pro'), ['kie'], {}, 'kie:nano-banana-pro  anchor'],
+    [gpt, ['kie'], { usual: 'kie:nano-banana-2-1' }, 'kie:nano-banana-2-1  default', /"gpt-image-2" ist kein Schlüssel hinterlegt.*Ersatzweise: kie:nano-banana-2-1/],
+    [gpt, ['kie'], { named: 'Z-Image' }, 'kie:z-image  agent named', /kein Schlüssel/],
+    [gpt, ['fal'], { usual: '' }, 'fal:flux-schnell  default', /kein Schlüssel/],
+    [film('gone'), ['atlas'], {}, 'flux-dev  default', /"gone" gibt es nicht mehr/],
+    [gpt, ['atlas'], { named: 'Luma Uni-1 Max' }, 'gpt-image-2 gpt-image-2-edit anchor', /"Luma Uni-1 Max" ist kein Schlüssel/],
+  ];
+  for (const [project, providers, wish, chosen, note = /^$/] of cases) {
+    const found = modelForAgent(allModels(providers), project, { usual: 'flux-dev', ...wish })!;
+    const words = [found.model.key, found.refKey, found.source, ...(found.isNamed ? ['named'] : [])].join(' ');
+    assert.equal(words, chosen, JSON.stringify([wish, providers]));
+    assert.match(found.note, note);
+  }
+  assert.equal(modelForAgent(allModels(['atlas']), film(), { named: 'nobody', usual: '' }), undefined);
+  assert.equal(modelForAgent([], gpt, { usual: '' }), undefined);
+});
