@@ -95,6 +95,19 @@ export const splitCamera = (cameraType: unknown, view: unknown): { size: CameraS
   view: oneOf(CAMERA_VIEWS, view) || oneOf(CAMERA_VIEWS, cameraType),
 });
 
+export const MOVE_IN_NOTES = /^[^\S\r\n\u2028\u2029]*camera move:(.*)$/im;
+
+/** What the notes of a shot say of the camera's move, in one line. */
+export const moveInNotes = (notes: unknown): string => oneLine(MOVE_IN_NOTES.exec(asText(notes))?.[1], 200);
+
+type Noted = { notes?: string };
+
+/** The move of a shot once its notes are changed: whoever corrects it there means the clip. */
+export function moveWith({ notes }: Noted, changes: Noted): { cameraMove?: string | undefined } {
+  const move = moveInNotes(changes.notes);
+  return changes.notes === undefined || move === moveInNotes(notes) ? {} : { cameraMove: move || undefined };
+}
+
 /** The motion instruction of a clip. A move in the author's own words is as good as one of the table. */
 export function moveToMotion(move: unknown): string {
   const words = oneLine(move).replace(/(?<!\.)\.+$/, '');

@@ -3,14 +3,12 @@ import { isId, safeId } from '../../core/ids.ts';
 import {
   clampNumber, cutText, isDict, isSafeRelPath, nonEmptyTexts, oneLine, readNumber, textOrEmpty, type Dict,
 } from '../../core/values.ts';
-import { splitCamera } from '../../core/cameraVocab.ts';
+import { moveInNotes, splitCamera } from '../../core/cameraVocab.ts';
 import type { ImageVersion, Shot, VideoVersion, VoiceLine } from '../records.ts';
 import { clampGrade } from './grade.ts';
 import {
   flagIfAny, numberIfAny, repair, text, textIfAny, texts, trueOrAbsent, word, words, type Rule, type Rules,
 } from './rules.ts';
-
-const MOVE_IN_NOTES = /^[^\S\r\n\u2028\u2029]*camera move:(.*)$/im;
 
 const lineOrAbsent =
   (limit: number): Rule<string | undefined> =>
@@ -57,7 +55,7 @@ function referenceNotes(value: unknown, shot: Dict): Record<string, string> | un
 
 /** Older imports wrote the camera move only as a line of the notes. */
 const cameraMove: Rule<string | undefined> = (value, shot) =>
-  lineOrAbsent(200)(textOrEmpty(value) || MOVE_IN_NOTES.exec(textOrEmpty(shot.notes))?.[1], shot);
+  lineOrAbsent(200)(textOrEmpty(value) || moveInNotes(textOrEmpty(shot.notes)), shot);
 
 const isSpokenLine = (entry: unknown): entry is Dict =>
   isDict(entry) && textOrEmpty(entry.line).trim() !== '' && (entry.speaker == null || typeof entry.speaker === 'string');

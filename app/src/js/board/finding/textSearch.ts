@@ -1,3 +1,4 @@
+import { moveWith } from '../../../../core/cameraVocab.ts';
 import { asText } from '../../../../core/values.ts';
 import { shotPlaces, type ShotPlace } from '../../../../project/boardOrder.ts';
 import type { Project, Shot } from '../../../../project/records.ts';
@@ -42,10 +43,12 @@ export function excerptOf(shot: Shot, query: string): Excerpt {
   return { before: '', match: '', after: '' };
 }
 
+type Changes = Partial<Pick<Shot, TextField | 'cameraMove'>>;
+
 type Replacing = {
   /** How often the text occurs. */
   count: number;
-  changed: { shot: Shot; changes: Partial<Pick<Shot, TextField>> }[];
+  changed: { shot: Shot; changes: Changes }[];
 };
 
 /** What a replacement makes of the shots that were found. `$&` in it stands for the text as it was written there. */
@@ -53,14 +56,14 @@ export function replaceInShots(shots: readonly Shot[], query: string, replacemen
   const pattern = patternOf(query);
   let count = 0;
   const changed = shots.flatMap((shot) => {
-    const changes: Partial<Pick<Shot, TextField>> = {};
+    const changes: Changes = {};
     for (const field of REWRITTEN) {
       const text = asText(shot[field]);
       count += text.match(pattern)?.length ?? 0;
       const rewritten = text.replace(pattern, replacement);
       if (rewritten !== text) changes[field] = rewritten;
     }
-    return Object.keys(changes).length ? [{ shot, changes }] : [];
+    return Object.keys(changes).length ? [{ shot, changes: { ...changes, ...moveWith(shot, changes) } }] : [];
   });
   return { count, changed };
 }

@@ -23,6 +23,7 @@ export const readForm = (opened: ShotForm): ShotForm => ({
   status: valueOf('status'),
   title: valueOf('title'),
   desc: valueOf('desc'),
+  blocking: document.getElementById('sf-blocking') ? valueOf('blocking') : opened.blocking,
   cameraType: valueOf('cameratype'),
   duration: valueOf('duration'),
   lockDur: field('lockdur').checked,

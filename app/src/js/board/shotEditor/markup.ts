@@ -55,7 +55,7 @@ const identity = ({ code, type, status, title }: ShotForm): Markup => html`
     )}
   </div>`;
 
-const picture = ({ desc, cameraType, duration, lockDur }: ShotForm): Markup => html`
+const picture = ({ desc, blocking, cameraType, duration, lockDur }: ShotForm, shot: Shot | null): Markup => html`
   <div class="form-group">
     <div class="field description">
       <label class="label" for="sf-desc">Description</label>
@@ -69,6 +69,8 @@ const picture = ({ desc, cameraType, duration, lockDur }: ShotForm): Markup => h
           title="Rewrite description with Claude — preserves facts, sharpens prose">${ic('sparkles')} REFINE</button>
       </div>
     </div>
+    ${(shot?.blocking || blocking) && field('sf-blocking', 'Staging', lines('sf-blocking', blocking),
+      'Where everybody and everything is in the frame. Models follow it before the description; empty it to remove it.')}
     <div class="form-row camera">
       ${field('sf-cameratype', 'Camera Shot Type', html`
         <div class="with-button">
@@ -177,7 +179,7 @@ const media = (form: ShotForm, shot: Shot | null): Markup => html`
 /** The editor's fields, for one of the film's shots or for a new one. */
 export const shotForm = (form: ShotForm, shot: Shot | null): Markup => html`
   <div class="shot-form with-picture" data-keydown="saveShotByKey" data-a0="@e" data-input="keepDraft" data-click="keepDraft">
-    <div class="shot-words">${identity(form)}${picture(form)}${sound(form)}</div>
+    <div class="shot-words">${identity(form)}${picture(form, shot)}${sound(form)}</div>
     ${media(form, shot)}
   </div>`;
 

@@ -38,6 +38,10 @@ test('a saved form changes what was typed over and nothing else', () => {
     [{ spoken: { dialogue: 'MARA: Hello?' } }, { vo: 'Hello?', voSpeaker: 'MARA', voLines: undefined }],
     [{ spoken: { vo: ' Hello? ', voSpeaker: '' } }, { vo: 'Hello?', voLines: undefined }],
     [{ characters: [] }, { characters: [], castLocked: true }],
+    [{ blocking: ' ' }, { blocking: undefined }, { blocking: 'Mara left' }],
+    [{ notes: 'Loud\nCamera move: crane up' }, { notes: 'Loud\nCamera move: crane up', cameraMove: 'crane up' }, { notes: 'Camera move: pan' }],
+    [{ notes: 'Loud' }, { notes: 'Loud', cameraMove: undefined }, { notes: 'Camera move: pan' }],
+    [{ notes: 'Loud' }, { notes: 'Loud', cameraMove: 'pan' }, { cameraMove: 'pan' }],
 
     [{ src: 'b.png' }, { src: 'b.png', video: '' }],
     [{ src: ' ' }, { src: 'a.png', video: 'a.mp4' }],

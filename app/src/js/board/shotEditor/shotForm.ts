@@ -1,5 +1,6 @@
 import { hundredths } from '../../../../core/rounding.ts';
 import { cutText } from '../../../../core/values.ts';
+import { moveWith } from '../../../../core/cameraVocab.ts';
 import { dialogueText, spokenIn, voDialogueOf } from '../../../../film/speech/dialogue.ts';
 import { USUAL_SECONDS } from '../../../../core/lengths.ts';
 import { cameraChosen, castChosen, shotTypeOf } from '../../../../film/shots/shotChoices.ts';
@@ -15,6 +16,8 @@ export type ShotForm = {
   status: string;
   title: string;
   desc: string;
+  /** Where everybody and everything is in the frame; models follow it before the description. */
+  blocking: string;
   cameraType: string;
   duration: string;
   lockDur: boolean;
@@ -33,10 +36,10 @@ const LONGEST_TITLE = 120;
 
 /** A shot as the editor shows it; one that is still to be made without a shot. */
 export function formOf(shot: Shot = newShot()): ShotForm {
-  const { code, type, status, title, desc, duration, lockDur, audio, notes, insertAfter, src, model, characters } = shot;
+  const { code, type, status, title, desc, blocking = '', duration, lockDur, audio, notes, insertAfter, src, model, characters } = shot;
   const rows = voDialogueOf(shot);
   return {
-    code, type, status, desc, audio, notes, src, model, characters,
+    code, type, status, desc, blocking, audio, notes, src, model, characters,
     title: title ?? '',
     cameraType: shotTypeOf(shot),
     duration: String(hundredths(duration)),
@@ -55,6 +58,7 @@ const READING: { [Key in Typed]: (value: ShotForm[Key], shot: Shot) => Partial<S
   status: (status) => ({ status }),
   title: (title) => ({ title: cutText(title, LONGEST_TITLE) || undefined }),
   desc: (desc) => ({ desc: desc.trim() }),
+  blocking: (blocking) => ({ blocking: blocking.trim() || undefined }),
   cameraType: cameraChosen,
   duration: (duration) => ({ duration: Number.parseFloat(duration) || USUAL_SECONDS }),
   lockDur: (lockDur) => ({ lockDur: lockDur || undefined }),
@@ -93,7 +97,7 @@ export function editsOf(form: ShotForm, opened: ShotForm, shot: Shot, picked?: C
   // Lines that say something else than the shot does would come back with the next dialogue.
   const isOutdated = shot.voLines !== undefined && !voDialogueOf(shot);
   const typed = { ...(isOutdated && { voLines: undefined }), ...typedIn(form, opened, shot) };
-  const edits: Partial<Shot> = { ...typed, ...recordingWith(shot, typed), castLocked: true };
+  const edits: Partial<Shot> = { ...typed, ...recordingWith(shot, typed), ...moveWith(shot, typed), castLocked: true };
   // An emptied path keeps the still.
   const src = form.src.trim() || picked?.src || opened.src;
   if (picked) return { ...edits, src, video: picked.video };

@@ -1,5 +1,6 @@
 import { html } from '../../../../core/escape.ts';
 import { api } from '../../common/api.ts';
+import { changesSince } from '../../common/changesSince.ts';
 import { publish } from '../../common/operations.ts';
 import { shotName } from '../naming.ts';
 import { textField } from '../sheets/controls.ts';
@@ -7,7 +8,7 @@ import { followFilm, isEdited } from '../sheets/following.ts';
 import { openedSheet, openSheet } from '../sheets/frame.ts';
 import { hasProject, S, type DeskShot } from '../state.ts';
 import { toast } from '../work.ts';
-import { changesSince, saveProjectFlag, saveShotPatch } from '../writing/patches.ts';
+import { saveProjectFlag, saveShotPatch } from '../writing/patches.ts';
 import { FILMS_LOOK, lookChips, lookOpt, type Looked } from './looks.ts';
 import { makeOne, saveSheet, settledFor, setUpFirst } from './making.ts';
 import { stillFields, usualStill, type StillChoice } from './stillFields.ts';
@@ -15,7 +16,7 @@ import { toggle } from './switches.ts';
 
 /** Everything that one still is made from. */
 
-type Values = { desc: string; cine: string; lock: boolean; sheetRefs: boolean };
+type Values = { desc: string; blocking: string; cine: string; lock: boolean; sheetRefs: boolean };
 type StillData = Values & StillChoice & Looked & { readonly shotId: string; opened: Values };
 
 const SHEETS = 'ai.image.useCharacterSheet';
@@ -27,8 +28,8 @@ export const sheetsToggle = () => toggle('sheetRefs', 'KOMPLETT-SHEET STATT EINZ
 /** Whether people are shown by their whole sheet is one choice for the whole film. */
 export const saveSheetRefs = async (before: boolean, now: boolean): Promise<boolean> => before === now || saveProjectFlag(SHEETS, now);
 
-const valuesOf = ({ desc, cine = '', compositionLock }: DeskShot): Values => ({
-  desc: desc.trim(), cine: cine.trim(), lock: Boolean(compositionLock), sheetRefs: usesSheets(),
+const valuesOf = ({ desc, blocking = '', cine = '', compositionLock }: DeskShot): Values => ({
+  desc: desc.trim(), blocking, cine: cine.trim(), lock: Boolean(compositionLock), sheetRefs: usesSheets(),
 });
 
 function openImageSheet(shotId = S.shots[S.sel]?.id): void {
@@ -41,7 +42,10 @@ function openImageSheet(shotId = S.shots[S.sel]?.id): void {
     title: html`<span>BILD ERZEUGEN · </span><span translate="no">${shotName(shot)}</span>`,
     meta: 'BILD-BLATT',
     body: [
-      html`${textField('desc', 'WAS PASSIERT', 5)}${lookChips(FILMS_LOOK)}`,
+      html`
+        ${textField('desc', 'WAS PASSIERT', 5)}
+        ${opened.blocking && textField('blocking', 'WO ALLES STEHT', 2, 'Leer — dann gilt allein, was oben steht.')}
+        ${lookChips(FILMS_LOOK)}`,
       html`
         <p class="note">Beschreiben, Look wählen, ERZEUGEN. Deine Eingaben werden dabei gesichert.</p>
         <details>
@@ -64,7 +68,7 @@ function openImageSheet(shotId = S.shots[S.sel]?.id): void {
         tip: 'Sichert die Eingaben und erzeugt das Bild — kostet Guthaben',
       },
     ],
-    fields: { desc: opened.desc, cine: opened.cine },
+    fields: { desc: opened.desc, cine: opened.cine, ...(opened.blocking && { blocking: opened.blocking }) },
     data: { ...opened, ...choice, look: FILMS_LOOK, shotId: shot.id, opened },
     isUnsaved: isEdited,
   });
@@ -73,10 +77,11 @@ function openImageSheet(shotId = S.shots[S.sel]?.id): void {
 
 const current = () => openedSheet<StillData>();
 
-async function persistImageSheet({ shotId, opened, desc, cine, lock, sheetRefs }: StillData): Promise<boolean> {
+async function persistImageSheet({ shotId, opened, desc, blocking, cine, lock, sheetRefs }: StillData): Promise<boolean> {
   const { lock: wasLocked, ...texts } = opened;
-  const before = { desc: texts.desc, cine: texts.cine, compositionLock: wasLocked };
-  const isSaved = await saveShotPatch(shotId, changesSince(before, { desc: desc.trim(), cine: cine.trim(), compositionLock: lock }));
+  const before = { desc: texts.desc, blocking: texts.blocking, cine: texts.cine, compositionLock: wasLocked };
+  const now = { desc: desc.trim(), blocking: blocking.trim(), cine: cine.trim(), compositionLock: lock };
+  const isSaved = await saveShotPatch(shotId, changesSince(before, now));
   return isSaved && saveSheetRefs(opened.sheetRefs, sheetRefs);
 }
 

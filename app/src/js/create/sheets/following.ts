@@ -1,7 +1,7 @@
 import { same } from '../../../../project/merge.ts';
+import { changesSince } from '../../common/changesSince.ts';
 import { alsoRender } from '../render.ts';
 import { S, shotIdx, type DeskShot } from '../state.ts';
-import { changesSince } from '../writing/patches.ts';
 import { lightChip } from './controls.ts';
 import type { Sheet } from './frame.ts';
 

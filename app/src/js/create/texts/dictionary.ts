@@ -170,6 +170,8 @@ export const DICTIONARY: Readonly<Record<string, string>> = Object.freeze({
   'Text und Schalter merken, ohne zu erzeugen': 'Remember the text and switches without generating',
   'Sichert die Eingaben und erzeugt das Bild — kostet Guthaben': 'Saves what you typed and generates the image — costs credit',
   'WAS PASSIERT': 'WHAT HAPPENS',
+  'WO ALLES STEHT': 'WHERE EVERYTHING IS',
+  'Leer — dann gilt allein, was oben steht.': 'Empty — then only what is written above counts.',
   FILMLOOK: 'FILM LOOK',
   MODELL: 'MODEL',
   'KEIN MODELL': 'NO MODEL',

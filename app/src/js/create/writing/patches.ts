@@ -2,7 +2,6 @@ import { refuse } from '../../../../core/answers.ts';
 import { isDict, type Dict } from '../../../../core/values.ts';
 import { cameraChosen, castChosen } from '../../../../film/shots/shotChoices.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
-import { same } from '../../../../project/merge.ts';
 import type { Shot } from '../../../../project/records.ts';
 import { changeFilm } from './steps.ts';
 
@@ -12,10 +11,6 @@ import { changeFilm } from './steps.ts';
 export type Patch = Partial<Record<keyof Shot, unknown>> & Partial<Pick<Shot, 'cameraType' | 'characters'>>;
 
 const isNothing = (value: unknown): boolean => value === undefined || value === null || value === '' || value === false;
-
-/** What of a sheet the user has changed since it opened: the rest may be newer in the film by now. */
-export const changesSince = <T extends object>(opened: T, now: T): Partial<T> =>
-  Object.fromEntries(Object.entries(now).filter(([key, value]) => !same(value, opened[key as keyof T]))) as Partial<T>;
 
 /** What was chosen for a shot, in the fields that keep it. */
 const kept = ({ cameraType, characters, ...values }: Patch, shot: Shot): Patch => ({
