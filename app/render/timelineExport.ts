@@ -168,7 +168,7 @@ export async function exportTimeline(
   }
   overlays.sort((a, b) => a.track - b.track);
 
-  const stored = request.subsFromCut ? [] : storedCues(work.stored?.timeline.subtitles ?? [], onFilm);
+  const stored = request.subsFromCut ? [] : storedCues(request.written ?? work.stored?.timeline.subtitles ?? [], onFilm);
   const spoken = request.cues ? storedCues(request.cues, onFilm) : buildCues(cueItems(chain.items, work.stored ?? undefined), { overlap: shared });
   const cues = stored.length ? stored : spoken;
   const range = readRange(request.trim, shared > 0, length, onFilm);

@@ -182,7 +182,9 @@ export type TimelineExportRequest = FilmFormat & {
   transition?: { type: CutTemplate['transition']; duration: number } | null;
   loudnorm?: boolean;
   subtitles?: SubtitleChoice | null;
-  /** Leaves the cues stored with the timeline alone and takes those of this cut. */
+  /** The subtitles that lie on the timeline; without them those that are stored with the film. */
+  written?: SubtitleCue[];
+  /** Leaves those alone and takes those of this cut. */
   subsFromCut?: boolean;
   /** What is said in this cut, on the editor's clock; without it the lines of its clips count. */
   cues?: Omit<SubtitleCue, 'id'>[];

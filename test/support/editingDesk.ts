@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { TestContext } from 'node:test';
 import { boardShots } from '../../app/project/boardOrder.ts';
-import { PROJECT_FILE, type Project, type Timeline } from '../../app/project/records.ts';
-import type { Clip } from '../../app/src/js/board/timeline/model/clips.ts';
+import { PROJECT_FILE, type Project } from '../../app/project/records.ts';
+import type { Clip, Edit } from '../../app/src/js/board/timeline/model/clips.ts';
 import { bigFilm } from './bigFilm.ts';
 import { boardHands } from './hands.ts';
 import { clip, picture, sound } from './media.ts';
@@ -58,7 +58,8 @@ export async function openDesk(t: TestContext, project: string, { layers = 1, ..
     await open();
   }
 
-  const timeline = (): Promise<Timeline> => boardHands(app.page, ({ openProject }) => openProject().timeline);
+  /** As it lies on the desk, whether or not anything of it was changed and stored. */
+  const timeline = (): Promise<Edit> => boardHands(app.page, ({ editNow }) => editNow());
   const boxOf = (selector: string): Promise<{ left: number; top: number; right: number; bottom: number }> =>
     app.page.$eval(selector, (element) => {
       const { left, top, right, bottom } = element.getBoundingClientRect();
@@ -66,7 +67,7 @@ export async function openDesk(t: TestContext, project: string, { layers = 1, ..
     });
   /** The clips of a track, in time. */
   async function track(number = 0): Promise<Clip[]> {
-    const clips = ((await timeline()).clips ?? []) as Clip[];
+    const { clips } = await timeline();
     return clips.filter(({ track }) => track === number).sort((a, b) => a.startTime - b.startTime);
   }
   return {

@@ -6,7 +6,7 @@ import { publish } from '../common/operations.ts';
 import { toast } from '../common/toast.ts';
 import { render } from './drawing/index.ts';
 import { boardNow, putOnBoard } from './persistence/boardNow.ts';
-import { deletedChanged, filmReplaced, othersWorkArrived } from './persistence/disk.ts';
+import { deletedChanged, filmReplaced, othersWorkComing } from './persistence/disk.ts';
 import { save } from './persistence/index.ts';
 import { board, type BoardProject, type BoardShot } from './state.ts';
 
@@ -121,7 +121,7 @@ export function lastSeen(shotId: string): BoardShot | undefined {
 }
 
 deletedChanged.follow(bringIntoSteps);
-othersWorkArrived.follow(closeStep);
+othersWorkComing.follow(closeStep);
 filmReplaced.follow(() => {
   past.length = 0;
   future.length = 0;

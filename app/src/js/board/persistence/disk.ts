@@ -21,8 +21,10 @@ const inTurn = turns();
 
 /** Another film, or another state of it, has taken the place of what was on the board. */
 export const filmReplaced = signal();
+/** The work of others is about to come onto the board. What the board holds until then is its user's own. */
+export const othersWorkComing = signal<BoardProject>();
 /** The work of others has come onto the board, beside what the board held before. */
-export const othersWorkArrived = signal<BoardProject>();
+export const othersWorkArrived = signal();
 /** Others have gone on with shots that the board has deleted. */
 export const deletedChanged = signal<ShotChanges>();
 
@@ -109,10 +111,11 @@ async function readAndMerge(): Promise<Answer> {
   const gone = changedWhileGone(base, merged, remote);
   if (gone.size) deletedChanged.tell(gone);
   if (merged === local) return { ok: true };
+  othersWorkComing.tell(local);
   putOnBoard(merged);
   separateTwins(openProject().acts);
   if (local !== base) repairAnchors(openProject().acts, snapshotMainLines(base.acts));
-  othersWorkArrived.tell(local);
+  othersWorkArrived.tell();
   return { ok: true };
 }
 

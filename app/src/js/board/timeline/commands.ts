@@ -182,14 +182,14 @@ publish({
       yes: 'Reset',
       danger: true,
     });
-    if (isSure) onMainTrack('Reset to storyboard', (edit) => resetToStoryboard(edit, sourcesOf(openProject().acts, desk.layers), uid));
+    if (isSure) onMainTrack('Reset to storyboard', (edit) => resetToStoryboard(edit, sourcesOf(openProject().acts, desk.layers)));
   },
   tlBringBack() {
     const { length } = editNow().removedShots ?? [];
     if (!length) return toast('No shots were removed');
     change('Bring back removed shots', (edit) => inLine(forgetRemoved(edit)));
   },
-  tlRebuildAudio: () => void change('Rebuild audio lane', (edit) => rebuildVoices(edit, shotsNow(), lengthOf, uid)),
+  tlRebuildAudio: () => void change('Rebuild audio lane', (edit) => rebuildVoices(edit, shotsNow(), lengthOf)),
   tlAddTrack() {
     const tracks = Math.max(desk.tracks, tracksUsed(editNow()));
     if (tracks >= MOST_TRACKS) return toast(`There are no more than ${MOST_TRACKS} video tracks`);

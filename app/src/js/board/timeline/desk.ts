@@ -1,14 +1,13 @@
-import { uid } from '../../../../core/ids.ts';
 import { signal } from '../../../../core/signal.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import type { Shot, Timeline } from '../../../../project/records.ts';
-import { endStep, pushHistory, type Step } from '../history.ts';
+import { pushHistory, type Step } from '../history.ts';
 import { save } from '../persistence/index.ts';
 import { openProject } from '../state.ts';
 import { follow, readEdit } from './model/building.ts';
 import { FPS, type Edit, type Sound } from './model/clips.ts';
 import type { Lane } from './model/request.ts';
-import { shotsIn, sourcesOf } from './model/storyboard.ts';
+import { chooseLayers, layersInCut, shotsIn, sourcesOf } from './model/storyboard.ts';
 import { layVoices } from './model/voices.ts';
 import { lengthOf, measure } from './lengths.ts';
 
@@ -57,17 +56,28 @@ export function keepLocked(before: Edit, after: Edit): Edit {
   };
 }
 
-let read: { from: Timeline; edit: Edit } | undefined;
+/**
+ * The edit as the film has it, and as it lies on the desk, in line with the storyboard. Only the user's own changes bring
+ * the second into the film: whoever just looks at a film leaves its lengths and its order to the storyboard, and a step
+ * back finds every cut that was made to a shot.
+ */
+let read: { from: Timeline; stored: Edit; laid: Edit } | undefined;
 
-export function editNow(): Edit {
+function readNow(): NonNullable<typeof read> {
   const { timeline } = openProject();
-  if (read?.from !== timeline) read = { from: timeline, edit: readEdit(timeline) };
-  return read.edit;
+  if (read?.from !== timeline) {
+    const edit = readEdit(timeline);
+    read = { from: timeline, stored: edit, laid: edit };
+  }
+  return read;
 }
+
+export const editNow = (): Edit => readNow().laid;
+export const storedEdit = (): Edit => readNow().stored;
 
 function put(edit: Edit): void {
   openProject().timeline = edit;
-  read = { from: edit, edit };
+  read = { from: edit, stored: edit, laid: edit };
   void save();
 }
 
@@ -98,17 +108,24 @@ export const change = (action: string, to: (edit: Edit) => Edit, begun?: Step): 
 export function inLine(edit: Edit): Edit {
   const { acts } = openProject();
   const { layers } = desk;
-  return layVoices(follow(edit, sourcesOf(acts, layers), shotsIn(acts, layers), uid), shotsNow(), lengthOf, uid);
+  return layVoices(follow(edit, sourcesOf(acts, layers), shotsIn(acts, layers)), shotsNow(), lengthOf);
 }
 
-/** Takes over what has become of the storyboard. That is nothing the user did on the desk, so no step remembers it. */
+/** Has these layers in the cut. Where others were cut before, their clips come and go with this step. */
+export function takeLayers(layers: ReadonlySet<string>): void {
+  const { stored } = readNow();
+  const chosen = chooseLayers(stored, openProject().acts, layers);
+  if (chosen === stored) return;
+  desk.layers = layers;
+  pushHistory('Choose the layers of the cut');
+  put(stored.clips.length ? keepLocked(stored, inLine(chosen)) : chosen);
+}
+
+/** Takes over what has become of the storyboard, and of the edit by a step back or forth. */
 export function takeOver(): void {
-  const before = editNow();
-  const after = inLine(before);
-  if (after !== before) {
-    endStep();
-    put(after);
-  }
+  const now = readNow();
+  desk.layers = layersInCut(openProject().acts, now.stored);
+  now.laid = inLine(now.stored);
   const recordings = [...shotsNow().values()].map(({ voAudio }) => voAudio);
   void measure(recordings).then((isMore) => isMore && desk.isOpen && takeOver());
   deskChanged.tell();

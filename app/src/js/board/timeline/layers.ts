@@ -5,7 +5,7 @@ import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
 import { layerInventory } from '../finalCut/shots.ts';
 import { openProject } from '../state.ts';
-import { editNow } from './desk.ts';
+import { storedEdit } from './desk.ts';
 import { layersInCut } from './model/storyboard.ts';
 
 /** Which layers of the storyboard are cut: the question before the desk opens. */
@@ -34,7 +34,7 @@ export function askLayers(): Promise<ReadonlySet<string> | undefined> {
   return new Promise((resolve) => {
     openDialog<Question>({
       title: 'WHICH LAYERS GO INTO THE CUT?',
-      body: form(layersInCut(acts, editNow())),
+      body: form(layersInCut(acts, storedEdit())),
       footer: html`<button class="button" data-click="closeDialog">Cancel</button>
         <button class="button accent" data-click="tlTakeLayers" autofocus>Open timeline</button>`,
       data: { answer: resolve },

@@ -19,7 +19,7 @@ const sources = (text: string): Source[] =>
 
 const following = (edit: Edit, text: string, more = ''): Edit => {
   const film = sources(text);
-  return follow(edit, film, new Set([...film.map(({ id }) => id), ...more]), numbering());
+  return follow(edit, film, new Set([...film.map(({ id }) => id), ...more]));
 };
 /** Names clips like their shots, which is easier to read. */
 const written = (edit: Edit): string => writtenEdit({ ...edit, clips: edit.clips.map((one) => ({ ...one, id: one.shotId })) });
@@ -63,7 +63,7 @@ test('clips that overlap in a file are taken apart', () => {
 test('the storyboard comes back with the place of a lifted shot open', () => {
   const edit = editOf({ clips: 'C 0-1 A 1-2 B 2-9', sounds: 'a 1-2' });
   const lifted = move(edit, { ids: new Set(['B']), by: 2, up: 1 });
-  assert.equal(written(resetToStoryboard(lifted, sources('A B2 C'), numbering())), 'A 0-3 C 5-8 / B 4-11 | a 0-1');
+  assert.equal(written(resetToStoryboard(lifted, sources('A B2 C'))), 'A 0-3 C 5-8 / B 4-11 | a 0-1');
 });
 
 test('older files hold their clips in two lists', () => {
@@ -79,23 +79,23 @@ const lengthOf = (path: string): number | undefined => SECONDS[path];
 test('every line lies under its shot, with its latest recording', () => {
   const shots = shotsOf(recorded('A'), recorded('B'), { id: 'C', vo: 'Not recorded yet.' }, recorded('D', { voAudio: 'unmeasured.mp3' }), { id: 'E' });
   const edit = editOf({ clips: 'A 0-3 C 3-6 D 6-9 E 9-12 / B 4-6' });
-  const voiced = layVoices(edit, shots, lengthOf, numbering());
-  assert.equal(writtenEdit(voiced), 'A 0-3 C 3-6 D 6-9 E 9-12 / B 4-6 | n1 0-2 n2 3-5 n3 4-8.1');
+  const voiced = layVoices(edit, shots, lengthOf);
+  assert.equal(writtenEdit(voiced), 'A 0-3 C 3-6 D 6-9 E 9-12 / B 4-6 | voice-A 0-2 voice-C 3-5 voice-B 4-8.1');
   assert.deepEqual(voiced.audioTracks.map(({ src, aTrack }) => [src, aTrack]), [['A.mp3', 0], ['', 0], ['B.mp3', 1]]);
-  assert.equal(layVoices(voiced, shots, lengthOf, numbering()), voiced);
+  assert.equal(layVoices(voiced, shots, lengthOf), voiced);
 
-  const again = layVoices(voiced, shotsOf(recorded('A', { voAudio: 'again.mp3' }), recorded('B')), lengthOf, numbering());
+  const again = layVoices(voiced, shotsOf(recorded('A', { voAudio: 'again.mp3' }), recorded('B')), lengthOf);
   assert.deepEqual(again.audioTracks[0], { ...voiced.audioTracks[0]!, src: 'again.mp3', duration: 1 });
 
   // Cut in two, and one of them recorded again: the other would say the same once more.
   const [first] = voiced.audioTracks;
   const pieces = { ...voiced, audioTracks: [{ ...first!, duration: 1 }, { ...first!, id: 'rest', src: 'again.mp3', startTime: 1, inOffset: 0, duration: 1 }] };
-  const heard = layVoices(pieces, shotsOf(recorded('A', { voAudio: 'again.mp3' })), lengthOf, numbering());
+  const heard = layVoices(pieces, shotsOf(recorded('A', { voAudio: 'again.mp3' })), lengthOf);
   assert.deepEqual(heard.audioTracks.map(({ id }) => id), ['rest']);
 
-  const silenced = remove(voiced, new Set(['n1']));
-  assert.equal(layVoices(silenced, shots, lengthOf, numbering()), silenced);
-  assert.equal(rebuildVoices(silenced, shots, lengthOf, numbering()).audioTracks.length, 3);
+  const silenced = remove(voiced, new Set(['voice-A']));
+  assert.equal(layVoices(silenced, shots, lengthOf), silenced);
+  assert.equal(rebuildVoices(silenced, shots, lengthOf).audioTracks.length, 3);
 });
 
 test('clips last as long as their voices, unless they are locked', () => {
@@ -115,12 +115,12 @@ test('long music takes several clips, one behind the other', () => {
 
 test('one recording takes the place of the lines of a beat', () => {
   const shots = shotsOf(recorded('A', { beatId: 'x', voSpeaker: 'Mara' }), recorded('B', { beatId: 'x' }), recorded('C', { beatId: 'y' }));
-  const edit = layVoices(editOf({ clips: 'A 0-3 B 3-6 C 6-9' }), shots, () => 2, numbering());
+  const edit = layVoices(editOf({ clips: 'A 0-3 B 3-6 C 6-9' }), shots, () => 2);
   const [beat, ...others] = spokenBeats(edit, shots);
   assert.deepEqual([beat!.text, beat!.speaker, others], ['A speaks. B speaks.', 'Mara', []]);
   const merged = mergeBeat(edit, beat!, 'beat.mp3', 5, shots, () => 'beat');
-  assert.equal(writtenEdit(merged), 'A 0-3 B 3-6 C 6-9 | beat 0-5 n3 6-8');
-  assert.equal(layVoices(merged, shots, () => 2, numbering()), merged);
+  assert.equal(writtenEdit(merged), 'A 0-3 B 3-6 C 6-9 | beat 0-5 voice-C 6-8');
+  assert.equal(layVoices(merged, shots, () => 2), merged);
 });
 
 test('subtitles last as long as what is heard', () => {

@@ -16,8 +16,9 @@ export type Source = {
   anchorId: string | null;
 };
 
-const newClip = (id: string, shotId: string, seconds = 0, track = 0): Clip => ({
-  id, shotId, track, startTime: 0, duration: clipLength(seconds > 0 ? seconds : USUAL_SECONDS), scale: 1, x: 0.5, y: 0.5,
+/** Called after its shot, a clip that is laid once more, after a step back and forth, is the same one. */
+const newClip = (shotId: string, seconds = 0, track = 0): Clip => ({
+  id: `clip-${shotId}`, shotId, track, startTime: 0, duration: clipLength(seconds > 0 ? seconds : USUAL_SECONDS), scale: 1, x: 0.5, y: 0.5,
   clipIn: 0, lockDur: false, speed: 1, remapKeyframes: [], opacityKeyframes: [],
 });
 
@@ -31,7 +32,7 @@ export function readEdit(timeline: Timeline): Edit {
 }
 
 /** Puts new shots behind the ones that come before them in the film. */
-function withNewShots(base: readonly Clip[], sources: readonly Source[], isNew: (source: Source) => boolean, newId: () => string): Clip[] {
+function withNewShots(base: readonly Clip[], sources: readonly Source[], isNew: (source: Source) => boolean): Clip[] {
   const behind = new Map<string, Clip[]>();
   const atHead: Clip[] = [];
   const lastOf = new Map(base.map(({ id, shotId }) => [shotId, id]));
@@ -39,7 +40,7 @@ function withNewShots(base: readonly Clip[], sources: readonly Source[], isNew: 
   for (const source of sources) {
     const { id, duration } = source;
     if (isNew(source)) {
-      const clip = newClip(newId(), id, duration);
+      const clip = newClip(id, duration);
       if (after) behind.set(after, [...(behind.get(after) ?? []), clip]);
       else atHead.push(clip);
     } else after = lastOf.get(id) ?? after;
@@ -60,12 +61,12 @@ function withNewShots(base: readonly Clip[], sources: readonly Source[], isNew: 
 }
 
 /** Lays what comes in above a picture over its second half, so that both are seen. */
-function above(sources: readonly Source[], base: readonly Clip[], overlays: readonly Clip[], newId: () => string): Clip[] {
+function above(sources: readonly Source[], base: readonly Clip[], overlays: readonly Clip[]): Clip[] {
   const made: Clip[] = [];
   for (const { id, duration: seconds, anchorId } of sources) {
     const anchor = base.find(({ shotId }) => shotId === anchorId) ?? base.at(-1);
     const siblings = sources.filter((other) => other.anchorId === anchorId).length;
-    const clip = newClip(newId(), id, seconds, 1);
+    const clip = newClip(id, seconds, 1);
     if (!anchor) {
       // Nothing is left on the main track to lie above.
       const startTime = onFrame(lastEnd([...overlays, ...made]));
@@ -84,11 +85,12 @@ function above(sources: readonly Source[], base: readonly Clip[], overlays: read
  * Adds the shots that are new on the storyboard and takes away those that are no longer in it. Whatever was edited stays as
  * it is, and what was removed by hand stays away.
  */
-export function follow(edit: Edit, sources: readonly Source[], shotIds: ReadonlySet<string>, newId: () => string): Edit {
+export function follow(edit: Edit, sources: readonly Source[], shotIds: ReadonlySet<string>): Edit {
   const isThere = ({ shotId }: Clip): boolean => shotIds.has(shotId);
   const shown = new Set(edit.clips.map(({ shotId }) => shotId));
   const removed = new Set(edit.removedShots);
-  const laid = new Set(edit.placedInserts);
+  // Where nothing is laid yet, these are the layers that were chosen.
+  const laid = new Set(edit.clips.length ? edit.placedInserts : []);
   const isNew = ({ id, isAbove }: Source): boolean => !shown.has(id) && !removed.has(id) && !(isAbove && laid.has(id));
   const isNewBelow = (source: Source): boolean => !source.isAbove && isNew(source);
   const coming = sources.filter((source) => source.isAbove && isNew(source));
@@ -102,9 +104,9 @@ export function follow(edit: Edit, sources: readonly Source[], shotIds: Readonly
     if (isThere(clip)) closed.push(by ? { ...clip, startTime: onFrame(clip.startTime + by) } : clip);
     else by -= clip.duration;
   }
-  const base = withNewShots(closed, sources.filter(({ isAbove }) => !isAbove), isNewBelow, newId);
+  const base = withNewShots(closed, sources.filter(({ isAbove }) => !isAbove), isNewBelow);
   const overlays = overlaysOf(edit).filter(isThere);
-  const made = relay(edit, base, [...overlays, ...above(coming, base, overlays, newId)]);
+  const made = relay(edit, base, [...overlays, ...above(coming, base, overlays)]);
   return { ...made, placedInserts: [...new Set([...(edit.placedInserts ?? []), ...coming.map(({ id }) => id)])] };
 }
 
@@ -112,7 +114,7 @@ export function follow(edit: Edit, sources: readonly Source[], shotIds: Readonly
  * The main track as the storyboard has it. The place of a shot that was lifted above it stays open, so that it goes on
  * covering what it was put on.
  */
-export function resetToStoryboard(edit: Edit, sources: readonly Source[], newId: () => string): Edit {
+export function resetToStoryboard(edit: Edit, sources: readonly Source[]): Edit {
   const removed = new Set(edit.removedShots);
   const old = baseOf(edit);
   const lifted = new Set(overlaysOf(edit).map(({ shotId }) => shotId));
@@ -120,7 +122,7 @@ export function resetToStoryboard(edit: Edit, sources: readonly Source[], newId:
   const base = sources.flatMap(({ id, duration, isAbove }): Clip[] => {
     if (isAbove || removed.has(id)) return [];
     const before = old.find(({ shotId }) => shotId === id);
-    const clip = { ...newClip(before?.id ?? newId(), id, duration), startTime: onFrame(end) };
+    const clip = { ...newClip(id, duration), ...(before && { id: before.id }), startTime: onFrame(end) };
     end = endOf(clip);
     return before || !lifted.has(id) ? [clip] : [];
   });

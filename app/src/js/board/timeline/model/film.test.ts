@@ -80,10 +80,8 @@ const act = (id: string, ...layers: string[][]): Act => ({ id, layers: layers.ma
 
 test('layers that were left out stay out, and come back when they are chosen', () => {
   const acts = [act('one', ['A', 'B'], ['C']), act('two', [], ['D'])];
-  const laid = (edit: Edit, layers: Set<string>): Edit => {
-    let last = edit.clips.length;
-    return follow(chooseLayers(edit, acts, layers), sourcesOf(acts, layers), shotsIn(acts, layers), () => `n${last++}`);
-  };
+  const laid = (edit: Edit, layers: Set<string>): Edit =>
+    follow(chooseLayers(edit, acts, layers), sourcesOf(acts, layers), shotsIn(acts, layers));
   const shown = ({ clips }: Edit): string => clips.map(({ shotId, track }) => shotId + track).join(' ');
   const keys = layerInventory(acts).flatMap(({ layers }) => layers.map(({ key }) => key));
   assert.deepEqual(keys, ['one::0', 'one::1', 'two::1']);
@@ -96,4 +94,9 @@ test('layers that were left out stay out, and come back when they are chosen', (
   assert.equal(shown(part), 'A0 B0');
   assert.deepEqual([...layersInCut(acts, part)], ['one::0']);
   assert.equal(shown(laid(part, new Set(keys))), 'A0 B0 D0 C1');
+
+  // The choice is remembered also while nothing is cut.
+  const chosen = chooseLayers(empty, acts, new Set(['one::0', 'one::1']));
+  assert.deepEqual([...layersInCut(acts, chosen)], ['one::0', 'one::1']);
+  assert.equal(shown(laid(chosen, layersInCut(acts, chosen))), 'A0 B0 C1');
 });

@@ -105,6 +105,7 @@ export function exportRequest(edit: Edit, { shots, colorGrade, aspect, soloed, l
     transition: edit.transition ?? null,
     loudnorm,
     subtitles,
+    written: edit.subtitles,
     subsFromCut,
     cues: subtitles ? spokenCues({ audioTracks }, shots) : [],
     trim: trimOf(edit, base),

@@ -30,9 +30,12 @@ const shotsByLayer = (acts: readonly Act[]): Map<string, string[]> =>
 export const shotsIn = (acts: readonly Act[], layers: Layers): Set<string> =>
   new Set([...shotsByLayer(acts)].flatMap(([key, ids]) => (layers.has(key) ? ids : [])));
 
-/** The layers that are in the cut already, and those that usually are, unless they were left out before. */
-export function layersInCut(acts: readonly Act[], { clips, removedShots }: Edit): Set<string> {
-  const shown = new Set(clips.map(({ shotId }) => shotId));
+/**
+ * The layers that are in the cut already, and those that usually are, unless they were left out before. Where nothing is
+ * laid yet, the shots to be laid tell which were chosen.
+ */
+export function layersInCut(acts: readonly Act[], { clips, placedInserts, removedShots }: Edit): Set<string> {
+  const shown = new Set(clips.length ? clips.map(({ shotId }) => shotId) : placedInserts);
   const removed = new Set(removedShots);
   const inventory = layerInventory(acts);
   const usual = defaultSelection(inventory);
@@ -58,6 +61,6 @@ export function chooseLayers(edit: Edit, acts: readonly Act[], layers: Layers): 
   return {
     ...edit,
     removedShots: [...new Set([...staying(edit.removedShots), ...leaving])],
-    placedInserts: staying(edit.placedInserts).filter((id) => !leaving.has(id)),
+    placedInserts: [...staying(edit.placedInserts).filter((id) => !leaving.has(id)), ...(edit.clips.length ? [] : coming)],
   };
 }

@@ -30,7 +30,7 @@ export function lineOf(sound: Sound, shots: Shots): { text: string; speaker: str
  * Gives every shot with a spoken line its clip, and the clips the latest recordings. A line without a recording has its
  * place all the same. What was deleted stays away.
  */
-export function layVoices(edit: Edit, shots: Shots, lengthOf: LengthOf, newId: () => string): Edit {
+export function layVoices(edit: Edit, shots: Shots, lengthOf: LengthOf): Edit {
   const isKnown = ({ voAudio }: Shot): boolean => !voAudio || lengthOf(voAudio) !== undefined;
   const lengthFor = ({ vo, voAudio }: Shot): number => soundLength((voAudio && lengthOf(voAudio)) || voReadSeconds(vo, 0));
   const isLatest = (sound: Sound): boolean => isShotLine(sound) && sound.src !== '' && sound.src === shots.get(sound.shotId)?.voAudio;
@@ -54,14 +54,14 @@ export function layVoices(edit: Edit, shots: Shots, lengthOf: LengthOf, newId: (
     if (!shot || clip.voiceOff || voiced.has(shot.id) || beats.has(shot.beatId ?? '')) continue;
     if (!(shot.vo.trim() || shot.voAudio) || !isKnown(shot) || kept.length + added.length >= MOST_SOUNDS) continue;
     voiced.add(shot.id);
-    added.push(newSound(newId(), { shotId: shot.id, src: shot.voAudio, startTime: clip.startTime, duration: lengthFor(shot), aTrack: Number(clip.track > 0) }));
+    added.push(newSound(`voice-${shot.id}`, { shotId: shot.id, src: shot.voAudio, startTime: clip.startTime, duration: lengthFor(shot), aTrack: Number(clip.track > 0) }));
   }
   const isSame = !added.length && kept.length === edit.audioTracks.length && kept.every((sound, i) => sound === edit.audioTracks[i]);
   return isSame ? edit : { ...edit, audioTracks: [...kept, ...added] };
 }
 
 /** Puts every voice back under its picture, also those that were deleted, and leaves music and narration where they are. */
-export const rebuildVoices = (edit: Edit, shots: Shots, lengthOf: LengthOf, newId: () => string): Edit =>
+export const rebuildVoices = (edit: Edit, shots: Shots, lengthOf: LengthOf): Edit =>
   layVoices(
     {
       ...edit,
@@ -70,7 +70,6 @@ export const rebuildVoices = (edit: Edit, shots: Shots, lengthOf: LengthOf, newI
     },
     shots,
     lengthOf,
-    newId,
   );
 
 /** The seconds from the start of each clip to the end of what is said under it. */
