@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { normalizeProject } from '../../app/project/normalForm/index.ts';
 import { boardHands } from '../support/hands.ts';
 import { descOnDisk, openBoard, readFilm, until } from '../support/openBoard.ts';
 
@@ -55,6 +56,71 @@ test('a step back takes back what the user did, and nothing that others have mad
 
   for (let step = 0; step < 3; step++) await press('doRedo');
   assert.deepEqual([await shots(), (await shown(0)).desc, (await shown(0)).src], ['0239', 'typed', 'ai-generated/paid.jpg']);
+});
+
+type Hands = typeof import('../support/boardHands.ts');
+
+test('what the board stores is what a load would make of it, so that every kind of step can be taken back whole', async (t) => {
+  const { app, folder, describe, press, writeOutside } = await openBoard(t);
+  const { page } = app;
+  const steps: [what: string, work: (hands: Hands) => unknown][] = [
+    ['a template, with viewpoints', ({ findOperation }) => {
+      findOperation('openShotTemplatesModal')!('act1A');
+      findOperation('pickShotTemplate')!('establishing');
+    }],
+    ['a clip from outside', ({ importMedia }) =>
+      importMedia('act1A', [{ name: 'take.mp4', isClip: true, read: () => Promise.resolve({ src: 'frame.jpg', video: '/takes/take.mp4', seconds: 700 }) }], 'Import', '')],
+    ['a viewpoint in place of a size', ({ findOperation }) => {
+      findOperation('editShot')!('shot00000');
+      (document.getElementById('sf-cameratype') as HTMLSelectElement).value = 'POV';
+      (document.getElementById('sf-notes') as HTMLTextAreaElement).value = 'Camera move: slow pan';
+      findOperation('confirmEditShot')!('shot00000');
+    }],
+    ['a new shot', ({ findOperation }) => {
+      findOperation('openAddShot')!('act1B');
+      (document.getElementById('sf-cameratype') as HTMLSelectElement).value = 'AERIAL';
+      (document.getElementById('sf-src') as HTMLInputElement).value = 'new.jpg';
+      findOperation('confirmAddShot')!('act1B');
+    }],
+    ['a picture', ({ editCard, findShot }) => editCard('Set image', findShot('shot00002')!, { src: 'mine.jpg', video: '' })],
+    ['a status, a character and a copy', ({ board, findOperation, openProject }) => {
+      board.selection = new Set(['shot00001', 'shot00002']);
+      findOperation('bulkSetStatus')!('locked');
+      findOperation('bulkToggleChar')!(openProject().characters[0]!.id);
+      findOperation('bulkCopyTo')!('act1B');
+    }],
+    ['a title without words', ({ findOperation }) => {
+      for (const [open, field, save, id] of [['editActMeta', 'em-title', 'saveActMeta', 'act1'], ['editLayerMeta', 'lm-title', 'saveLayerMeta', 'act1B']] as const) {
+        findOperation(open)!(id);
+        (document.getElementById(field) as HTMLInputElement).value = '';
+        findOperation(save)!(id);
+      }
+    }],
+    ['a layer and an act', ({ findOperation }) => {
+      findOperation('addLayer')!('act1');
+      findOperation('addAct')!();
+    }],
+    ['the main line, with inserts that played after its shots', ({ findOperation }) => {
+      void findOperation('deleteLayer')!('act1A');
+      document.querySelector<HTMLElement>('[data-click=answerQuestion]')!.click();
+    }],
+  ];
+  await describe(0, 'typed before');
+  await boardHands(page, ({ flushPendingSave }) => flushPendingSave());
+  const before = await readFilm(folder);
+  for (const [what, work] of steps) {
+    await boardHands(page, work);
+    await boardHands(page, ({ flushPendingSave }) => flushPendingSave());
+    const film = await readFilm(folder);
+    assert.deepEqual(normalizeProject(structuredClone(film) as never), film, what);
+  }
+  // Somebody else's writing has the board read what it stored.
+  await writeOutside(([insert]) => (insert!.story = 'written by others'));
+  before.acts[0]!.layers[1]!.shots[0]!.story = 'written by others';
+  await boardHands(page, ({ showResults }) => showResults());
+  for (let step = 0; step < 13; step++) await press('doUndo');
+  await boardHands(page, ({ flushPendingSave }) => flushPendingSave());
+  assert.deepEqual((await readFilm(folder)).acts, before.acts);
 });
 
 test('the board goes fifty steps back, and forth until something new is done', async (t) => {

@@ -41,8 +41,9 @@ type Camera = Pick<Shot, 'cameraType' | 'view' | 'angle'>;
 /** What a choice in that list makes of a shot; `undefined` takes a key away. */
 export function cameraChosen(chosen: string, shot: Camera): Partial<Camera> {
   if (isView(chosen)) return { cameraType: '', view: chosen };
-  // The list showed the viewpoint, so that is what the size was chosen in place of.
-  if (chosen) return { cameraType: chosen, ...(isView(shotTypeOf(shot)) && { view: undefined }) };
+  // The list showed the viewpoint, so that is what the size was chosen in place of. One of the user's own types would give
+  // way to any viewpoint with the next load.
+  if (chosen) return { cameraType: chosen, ...((!splitCamera(chosen, '').size || isView(shotTypeOf(shot))) && { view: undefined }) };
   const { size, view } = splitCamera(shot.angle, shot.angle);
   return { cameraType: '', view: undefined, ...((size || view) && { angle: undefined }) };
 }

@@ -1,3 +1,4 @@
+import { repairShot } from '../../../project/normalForm/shot.ts';
 import { invalidateTotals, patchCard, render, updateFooter } from './drawing/index.ts';
 import { pushHistory } from './history.ts';
 import { save } from './persistence/index.ts';
@@ -11,7 +12,7 @@ const withStatus = (shot: BoardShot, changes: Partial<BoardShot>): Partial<Board
 /** Changes one shot as one step that can be undone, and draws no more than that needs; `undefined` takes a key away. */
 export function editCard(action: string, shot: BoardShot, changes: Partial<BoardShot>): void {
   pushHistory(action);
-  Object.assign(shot, withStatus(shot, changes));
+  repairShot(Object.assign(shot, withStatus(shot, changes)));
   void save();
   if ('src' in changes || 'video' in changes) bumpCacheVer(shot.id);
   // Other cards take their numbers from the type of this one, and name it by its code.

@@ -47,6 +47,7 @@ test('a saved form changes what was typed over and nothing else', () => {
     [{ src: ' ' }, { src: 'a.png', video: 'a.mp4' }],
 
     [{ cameraType: 'POV' }, { cameraType: '', view: 'POV' }, { view: 'LOW' }],
+    [{ cameraType: 'Drone' }, { cameraType: 'Drone', view: undefined }, { view: 'LOW' }],
     [{ cameraType: 'WS' }, { cameraType: 'WS', view: 'LOW' }, { view: 'LOW' }],
     [{ cameraType: 'WS' }, { cameraType: 'WS', view: undefined }, { cameraType: '', view: 'LOW' }],
     [{ cameraType: '' }, { cameraType: '', view: undefined, angle: undefined }, { view: 'LOW', angle: 'CU' }],

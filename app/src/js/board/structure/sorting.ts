@@ -1,4 +1,5 @@
 import Sortable, { type Options, type SortableEvent } from 'sortablejs';
+import { repairAnchors } from '../../../../project/film-order.ts';
 import { byId } from '../../common/elements.ts';
 import { toast } from '../../common/toast.ts';
 import { inStyle } from '../../common/zoom.ts';
@@ -65,6 +66,7 @@ function onLayerDropped({ item, oldDraggableIndex, newDraggableIndex }: Sortable
   edit('Reorder layers', () => {
     moveWithin(act.layers, recordId(item), recordId(item.nextElementSibling));
     reletterLayers(act);
+    repairAnchors([act]);
   });
   if (act.layers[0] !== mainLine) {
     toast('Note: this act\'s main line changed — inserts anchored to the old main layer now play at the act end', NOTE_MS);

@@ -1,5 +1,6 @@
 import { uid } from '../../../../core/ids.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
+import { repairAnchors } from '../../../../project/film-order.ts';
 import { USUAL_COLOUR } from '../../../../project/records.ts';
 import { closeDialog, openDialog } from '../../common/dialog.ts';
 import { byId } from '../../common/elements.ts';
@@ -93,7 +94,10 @@ export function editActMeta(actId: string): void {
 function saveActMeta(actId: string): void {
   const act = findAct(actId);
   if (!act) return;
-  edit('Edit act', () => Object.assign(act, typedIn({ title: 'em-title', subtitle: 'em-sub' })));
+  edit('Edit act', () => {
+    Object.assign(act, typedIn({ title: 'em-title', subtitle: 'em-sub' }));
+    act.title ||= `ACT ${openProject().acts.indexOf(act) + 1}`;
+  });
   closeDialog();
 }
 
@@ -153,14 +157,19 @@ function saveLayerMeta(layerId: string): void {
   const layer = findLayer(layerId);
   if (!layer) return;
   const { lt, ...words } = typedIn({ lt: 'lm-lt', title: 'lm-title', name: 'lm-name', note: 'lm-note' });
-  edit('Edit layer', () => Object.assign(layer, words, lt && { lt: lt.toUpperCase() }));
+  edit('Edit layer', () => {
+    Object.assign(layer, words, lt && { lt: lt.toUpperCase() });
+    layer.title ||= `LAYER ${layer.lt}`;
+  });
   closeDialog();
 }
 
 export async function deleteLayer(layerId: string): Promise<void> {
   if (!findLayer(layerId) || !(await ask({ title: 'Delete layer?', yes: 'Delete', danger: true }))) return;
   edit('Delete Layer', () => {
-    for (const act of openProject().acts) act.layers = act.layers.filter(({ id }) => id !== layerId);
+    const { acts } = openProject();
+    for (const act of acts) act.layers = act.layers.filter(({ id }) => id !== layerId);
+    repairAnchors(acts);
   });
   toast('LAYER DELETED');
 }
