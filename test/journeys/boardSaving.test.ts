@@ -3,6 +3,7 @@ import { readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { normalizeProject } from '../../app/project/normalForm/index.ts';
+import type * as Hands from '../support/boardHands.ts';
 import { boardHands } from '../support/hands.ts';
 import { descOnDisk, openBoard, readFilm, until } from '../support/openBoard.ts';
 
@@ -58,12 +59,10 @@ test('a step back takes back what the user did, and nothing that others have mad
   assert.deepEqual([await shots(), (await shown(0)).desc, (await shown(0)).src], ['0239', 'typed', 'ai-generated/paid.jpg']);
 });
 
-type Hands = typeof import('../support/boardHands.ts');
-
 test('what the board stores is what a load would make of it, so that every kind of step can be taken back whole', async (t) => {
   const { app, folder, describe, press, writeOutside } = await openBoard(t);
   const { page } = app;
-  const steps: [what: string, work: (hands: Hands) => unknown][] = [
+  const steps: [what: string, work: (hands: typeof Hands) => unknown][] = [
     ['a template, with viewpoints', ({ findOperation }) => {
       findOperation('openShotTemplatesModal')!('act1A');
       findOperation('pickShotTemplate')!('establishing');
@@ -112,7 +111,7 @@ test('what the board stores is what a load would make of it, so that every kind 
     await boardHands(page, work);
     await boardHands(page, ({ flushPendingSave }) => flushPendingSave());
     const film = await readFilm(folder);
-    assert.deepEqual(normalizeProject(structuredClone(film) as never), film, what);
+    assert.deepEqual(normalizeProject(structuredClone(film)), film, what);
   }
   // Somebody else's writing has the board read what it stored.
   await writeOutside(([insert]) => (insert!.story = 'written by others'));
