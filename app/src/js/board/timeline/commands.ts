@@ -161,7 +161,9 @@ const onMainTrack = (action: string, to: (edit: Edit) => Edit): void => {
 
 const fitVoices = (ids?: ReadonlySet<string>): void => {
   let skipped = 0;
-  onMainTrack('Fit clips to their voices', (edit) => {
+  // Of the selected clips, those on locked tracks are left out already.
+  const fit = ids ? change : onMainTrack;
+  fit('Fit clips to their voices', (edit) => {
     const fitted = fitToVoices(edit, ids);
     skipped = fitted.skipped;
     return fitted.edit;

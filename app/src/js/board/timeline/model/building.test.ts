@@ -106,6 +106,13 @@ test('clips last as long as their voices, unless they are locked', () => {
   assert.equal(writtenEdit(fitted.edit), 'A 0-2 B 2-5 C 5-8 | a 0-1.99 music 0-9 b 2.5-7');
 });
 
+test('a shot in pieces is fitted by its last one, and an overlay by itself', () => {
+  const edit = editOf({ clips: 'A 0-1 A2 1-2 B 2-3 / C 0-1', sounds: 'a 0-4 c 0.5-3' });
+  Object.assign(edit.clips[1]!, { shotId: 'A', clipIn: 1 });
+  assert.equal(writtenEdit(fitToVoices(edit).edit), 'A 0-1 A2 1-4 B 4-5 / C 0-1 | a 0-4 c 0.5-3');
+  assert.equal(writtenEdit(fitToVoices(edit, new Set(['C'])).edit), 'A 0-1 A2 1-2 B 2-3 / C 0-3 | a 0-4 c 0.5-3');
+});
+
 test('long music takes several clips, one behind the other', () => {
   const { audioTracks } = laySounds(empty(), 5, [{ src: 'music.mp3', duration: 1300 }, { src: 'rain.mp3', duration: 3 }], numbering());
   assert.deepEqual(audioTracks.map(({ startTime, inOffset, duration }) => [startTime, inOffset, duration]), [

@@ -1,7 +1,8 @@
 import { voReadSeconds } from '../../../../../film/cutting/cutTemplates.ts';
 import type { Shot } from '../../../../../project/records.ts';
-import { baseOf, endOf, inTime, onFrame, soundLength, FRAME, withLength, type Clip, type Edit, type Sound } from './clips.ts';
-import { isSpoken, ripple } from './mainTrack.ts';
+import { changeClips } from './changes.ts';
+import { baseOf, endOf, FPS, FRAME, inTime, NEAR, onFrame, soundLength, withLength, type Clip, type Edit, type Sound } from './clips.ts';
+import { isSpoken } from './mainTrack.ts';
 
 /** Voices, each under the picture of its shot. */
 
@@ -72,26 +73,43 @@ export const rebuildVoices = (edit: Edit, shots: Shots, lengthOf: LengthOf): Edi
     lengthOf,
   );
 
-/** The seconds from the start of each clip to the end of what is said under it. */
-function spokenLengths(edit: Edit): Map<string, number> {
-  const lengths = new Map<string, number>();
-  const base = baseOf(edit);
+/** When the last of what is said under each clip ends. */
+function spokenEnds(edit: Edit): Map<string, number> {
+  const ends = new Map<string, number>();
+  const clips = inTime(edit.clips);
   for (const sound of edit.audioTracks.filter((sound) => isSpoken(sound) && sound.src)) {
-    const own = base.filter(({ shotId }) => shotId === sound.shotId);
+    const own = clips.filter(({ shotId }) => shotId === sound.shotId);
     const clip = own.findLast(({ startTime }) => startTime <= sound.startTime + FRAME) ?? own[0];
-    if (clip) lengths.set(clip.id, Math.max(lengths.get(clip.id) ?? 0, endOf(sound) - clip.startTime));
+    if (clip) ends.set(clip.id, Math.max(ends.get(clip.id) ?? 0, endOf(sound)));
   }
-  return lengths;
+  return ends;
 }
 
-/** Makes clips last as long as what is said under them. Locked ones keep their length. */
+/** The clips of the main track; pieces of one shot that follow each other belong together. */
+function piecesOf(edit: Edit): Clip[][] {
+  const groups: Clip[][] = [];
+  for (const clip of baseOf(edit)) {
+    const before = groups.at(-1)?.at(-1);
+    if (before?.shotId === clip.shotId && clip.startTime - endOf(before) < NEAR) groups.at(-1)!.push(clip);
+    else groups.push([clip]);
+  }
+  return groups;
+}
+
+/** Makes clips last as long as what is said under them, or the whole main track. Locked ones keep their length. */
 export function fitToVoices(edit: Edit, ids?: ReadonlySet<string>): { edit: Edit; skipped: number } {
-  const lengths = spokenLengths(edit);
-  const isMeant = ({ id }: Clip): boolean => lengths.has(id) && (!ids || ids.has(id));
-  const skipped = baseOf(edit).filter((clip) => isMeant(clip) && clip.lockDur).length;
-  const toVoice = (clip: Clip): Clip =>
-    isMeant(clip) && !clip.lockDur ? withLength(clip, Math.ceil(lengths.get(clip.id)! * 24 - 0.01) / 24) : clip;
-  return { edit: ripple(edit, toVoice), skipped };
+  const ends = spokenEnds(edit);
+  const groups = ids ? edit.clips.filter(({ id }) => ids.has(id)).map((clip) => [clip]) : piecesOf(edit);
+  const lengths = new Map<string, number>();
+  for (const group of groups) {
+    // The other pieces would repeat what follows them.
+    const last = group.at(-1)!;
+    const seconds = Math.max(...group.map(({ id }) => ends.get(id) ?? 0)) - last.startTime;
+    if (seconds > NEAR) lengths.set(last.id, Math.ceil(seconds * FPS - 0.01) / FPS);
+  }
+  const isFitted = ({ id, lockDur }: Clip): boolean => lengths.has(id) && !lockDur;
+  const fitted = new Set(edit.clips.filter(isFitted).map(({ id }) => id));
+  return { edit: changeClips(edit, fitted, (clip) => withLength(clip, lengths.get(clip.id)!)), skipped: lengths.size - fitted.size };
 }
 
 /** Lays sounds one after the other; what is longer than a clip may be takes several. */
