@@ -85,6 +85,7 @@ export async function gatherKnown(machine: Machine, folder: string): Promise<Omi
     models: orNone(() => offeredImageModels(machine).map(capabilityEntry)),
     videoModels: orNone(() => allVideoModels(videoAdapterIdsForUser(machine)).map(videoRow)),
     voices,
+    areVoicesUnknown: !voices.length && loadProviderKey(machine, 'elevenlabs') !== '',
     projectImages,
     stamp: () => new Date().toISOString(),
     newId: hexId,

@@ -22,6 +22,8 @@ test('a shot says one line, or a dialogue', () => {
     [{ code: 'a', lines: [{ speaker: 'MARA', line: 'Who\nis there?' }, 'Me.'] }, 'Who is there?\nMe.', 'MARA', true],
     [{ code: 'S01', lines: ['Me.'] }, 'Me.', '', false],
     [{ code: 'S01', lines: [] }, '', 'KAI', false],
+    [{ code: 'S01', lines: [], line: 'Dark.', speaker: 'MARA' }, 'Dark.', 'MARA', false],
+    [{ code: 'S01', lines: ['Me.'], line: '', speaker: '' }, 'Me.', '', false],
     [{ code: 'S01', speaker: null, edits: [] }, 'Night.', '', false],
   ];
   for (const [input, vo, voSpeaker, isDialogue] of cases) {
@@ -59,7 +61,7 @@ test('a line that can’t be kept whole is refused', () => {
     [{ code: 'S01', lines: ['a', ' '] }, /^Line 2 for S01 is empty/],
     [{ code: 'S01', lines: ['a', 5] }, /^Line 2 for S01 is not/],
     [{ code: 'S01', lines: Array(13).fill('a') }, /^S01 gets 13 dialogue lines/],
-    [{ code: 'S01', lines: ['a'], line: null }, /^For S01 pass EITHER/],
+    [{ code: 'S01', lines: ['a'], line: 'b' }, /^For S01 pass EITHER/],
   ];
   for (const [input, why] of cases) assert.match(String(applyShotVo(film(), { ...input }, given()).error), why);
   const answer = applyShotVo(film(), { edits: [{ code: 'S01', line: 'a' }, { line: 'b' }, { code: 'S02' }] }, given());
@@ -76,6 +78,7 @@ test('voices are given to the narrator and to the cast', () => {
   assert.equal(answer.note, 'Some entries were skipped — unknown speakers: Noor — unknown voices: Bill.');
 
   assert.ok(applyVoiceAssignment(film(), { speaker: 'V.O.', voice: 'abcd_123' }, given()).ok);
+  assert.match(String(applyVoiceAssignment(film(), { speaker: 'V.O.', voice: 'abcd_123' }, given({ areVoicesUnknown: true })).error), /could not be fetched/);
   const refused = applyVoiceAssignment(film(), { speaker: 'V.O.', voice: 'abcd' }, given());
   assert.deepEqual([refused.ok, refused.error], [false, 'Assigned nothing. Unknown voices (not in list_voices): abcd.']);
 });

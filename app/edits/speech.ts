@@ -38,10 +38,13 @@ function rowsIn(code: string, lines: unknown): VoiceLine[] | Refused {
   return rows;
 }
 
+/** Models leave empty what they don't use. */
+const isEmpty = (lines: unknown): boolean => lines == null || lines === '' || (Array.isArray(lines) && !lines.length);
+
 type Words = Partial<Spoken> & { error?: undefined };
 
 function dialogueIn(code: string, edit: Dict): Words | Refused {
-  if (anyKeyPresent(edit, ['line', 'speaker'])) {
+  if (wordsIn(edit, 'line') || wordsIn(edit, 'speaker')) {
     return { error: `For ${code} pass EITHER \`lines\` (a dialogue) OR \`line\`/\`speaker\` (one line), not both.` };
   }
   const rows = rowsIn(code, edit.lines);
@@ -57,7 +60,8 @@ function dialogueIn(code: string, edit: Dict): Words | Refused {
 
 /** What an edit has a shot say; nothing when it gives neither words nor a speaker. */
 function wordsOf(code: string, edit: Dict, shot: Shot): Words | Refused | undefined {
-  if (edit.lines != null) return dialogueIn(code, edit);
+  const isSingle = isEmpty(edit.lines) && Boolean(wordsIn(edit, 'line') || wordsIn(edit, 'speaker'));
+  if (edit.lines != null && !isSingle) return dialogueIn(code, edit);
   const hasLine = anyKeyPresent(edit, ['line']);
   const hasSpeaker = anyKeyPresent(edit, ['speaker']);
   if (!hasLine && !hasSpeaker) return undefined;
@@ -165,7 +169,7 @@ function voiceCalled(voices: readonly Voice[], wanted: string): Voice | undefine
 type Assigned = { speaker: string; voice: string; voiceId: string };
 export type VoicesSet = { ok: true; assigned: Assigned[]; unknownSpeakers?: string[]; unresolvedVoices?: string[]; note?: string };
 
-export const applyVoiceAssignment: Edit<VoicesSet> = (project, input, { voices }) => {
+export const applyVoiceAssignment: Edit<VoicesSet> = (project, input, { voices, areVoicesUnknown }) => {
   const wishes = editsOf(input)
     .map((edit) => ({ speaker: wordsIn(edit, 'speaker'), wanted: wordsIn(edit, 'voice') }))
     .filter(({ speaker, wanted }) => speaker && wanted);
@@ -174,6 +178,7 @@ export const applyVoiceAssignment: Edit<VoicesSet> = (project, input, { voices }
       error: 'Nothing to assign: provide speaker + voice, or a non-empty edits array. Call list_voices first for the voice names/ids.',
     };
   }
+  if (areVoicesUnknown) return { error: 'Assigned nothing: the voices of the ElevenLabs account could not be fetched just now. Try again in a moment.' };
   const assigned: Assigned[] = [];
   const unknownSpeakers: string[] = [];
   const unresolvedVoices: string[] = [];

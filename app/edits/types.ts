@@ -25,6 +25,8 @@ export type Given = {
   models: readonly ModelCapabilityEntry[];
   videoModels: readonly VideoModelRow[];
   voices: readonly VoiceRow[];
+  /** The account has voices, but nobody could say which. */
+  areVoicesUnknown?: boolean;
   /** The pictures in the film's folder, relative to it. */
   projectImages: readonly string[];
   /** The present moment, as this door writes it down. */

@@ -51,7 +51,7 @@ export const voiceTools = [
     async run(args, { film, machine }) {
       const apiKey = keyOf(machine);
       const voices = apiKey ? await listVoices(machine.services, apiKey).catch(() => []) : [];
-      const answer = await changeFilm(film, EDITS.assign_voice, args, { voices });
+      const answer = await changeFilm(film, EDITS.assign_voice, args, { voices, areVoicesUnknown: apiKey !== '' && !voices.length });
       if (answer.error !== undefined) return answer;
       const { assigned, unknownSpeakers, unresolvedVoices } = answer;
       return { assigned, ...(unknownSpeakers && { unknownSpeakers }), ...(unresolvedVoices && { unresolvedVoices }) };
