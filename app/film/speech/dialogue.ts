@@ -47,13 +47,12 @@ export const parseVoDialogue = (text: string): VoiceLine[] => rowsIn(text).slice
 /** How many rows of a written dialogue a shot has no room for. */
 export const rowsTooMany = (text: string): number => Math.max(0, rowsIn(text).length - MOST_LINES);
 
-const spokenBy = (written: readonly VoiceLine[]): Spoken => {
-  const rows = written.map(({ speaker, line }) => ({
-    speaker: speaker.toUpperCase() === NARRATOR ? '' : speaker,
-    line,
-  }));
-  return { vo: wordsOf(rows), voSpeaker: rows[0]?.speaker ?? '', voLines: rows.length > 1 ? rows : undefined };
-};
+/** What a shot says whose lines these are. */
+export function spokenBy(lines: readonly VoiceLine[]): Spoken {
+  const rows = lines.map(({ speaker, line }) => ({ speaker: speaker.toUpperCase() === NARRATOR ? '' : speaker, line }));
+  const isDialogue = rows.length > 1 && rows.length <= MOST_LINES;
+  return { vo: wordsOf(rows), voSpeaker: rows[0]?.speaker ?? '', voLines: isDialogue ? rows : undefined };
+}
 
 /** What a written dialogue makes of a shot. */
 export const spokenIn = (text: string): Spoken => spokenBy(parseVoDialogue(text));

@@ -1,5 +1,5 @@
 import { normalizeSpeaker, personCalled } from '../../project/names.ts';
-import { voDialogueOf } from './dialogue.ts';
+import { voDialogueOf, type Spoken } from './dialogue.ts';
 import type { Character, Project, Shot } from '../../project/records.ts';
 
 /** Which voice speaks a line. */
@@ -43,10 +43,14 @@ export const castVoice =
   (speaker: string): string =>
     resolveVoiceId(speaker, { narratorVoiceId: narratorVoiceId || narrationVoiceId, characters, voicePool });
 
+/** Whether two names are those of one speaker. */
+export const isSameSpeaker = (one: string, other: string): boolean =>
+  isNarrator(one) ? isNarrator(other) : normalizeSpeaker(one) === normalizeSpeaker(other);
+
 export type Part = { speaker: string; line: string };
 
 /** What a shot has spoken, one part for each change of speaker. */
-export const partsOf = (shot: Shot): Part[] => voDialogueOf(shot) ?? [{ speaker: shot.voSpeaker.trim(), line: shot.vo }];
+export const partsOf = (shot: Spoken): Part[] => voDialogueOf(shot) ?? [{ speaker: shot.voSpeaker.trim(), line: shot.vo }];
 
 /** Whether all that a shot says comes from one mouth that can be seen. */
 export function isOneFace(shot: Shot): boolean {

@@ -70,7 +70,7 @@ function insert(project: LoadedProject, { covered, layerId, beatId, count, made,
     shot.beatId = beatId;
     shot.angle ||= 'MASTER';
     if (isSplit) {
-      sayInstead(shot, texts[0]!, shot.voSpeaker);
+      sayInstead(shot, { vo: texts[0]!, voSpeaker: shot.voSpeaker });
       shot.duration = seconds(texts[0]);
     }
   }

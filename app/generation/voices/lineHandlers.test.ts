@@ -67,6 +67,19 @@ test('the words of a screenplay reach their shots whole, also those that a model
   assert.deepEqual(now.map((shot) => [shot.voAudio !== '', voNeedsGen(shot)]), [[true, false], [true, true], [false, true], [false, true]]);
 });
 
+test('each line of a screenplay keeps its speaker, and what is said already stays as it is', async (t) => {
+  const voLines = [{ speaker: 'Mara', line: 'Who is there?' }, { speaker: 'Jonas', line: 'Only me.' }];
+  const spoken = { vo: 'Who is there?\nOnly me.', voSpeaker: 'Mara', voLines, voAudio: 'ai-voice/a.mp3' };
+  const { reply, shotsNow, syncNarration } = await setUp(t, [{ id: 'a', ...spoken }, { id: 'b' }, { id: 'c', vo: 'Nobody knew.', voAudio: 'ai-voice/c.mp3' }]);
+  const scriptText = 'MARA (CONT’D)\nWho is\nthere?\n\nJONAS\n(softly)\nOnly me.\n\nMARA\nCome in.\n\nJONAS\nNo.\n\nNARRATOR (V.O.)\nNobody knew.';
+  const shots = [{ i: 1, lines: [1, 2, 6], speaker: 'MARA' }, { i: 2, lines: [9, 12], speaker: 'MARA' }, { i: 3, lines: [15], speaker: 'NARRATOR' }];
+  reply(/You route the spoken lines/, { text: JSON.stringify({ spoken: [1, 2, 6, 9, 12, 15], shots }) });
+  assert.ok((await syncNarration({ scriptText })).ok);
+  const [same, dialogue, narrated] = await shotsNow();
+  assert.deepEqual([same!.voLines, voNeedsGen(same!), voNeedsGen(narrated!)], [voLines, false, false]);
+  assert.deepEqual(dialogue!.voLines, [{ speaker: 'MARA', line: 'Come in.' }, { speaker: 'JONAS', line: 'No.' }]);
+});
+
 test('a long screenplay is read in parts, and every shot is seen', async (t) => {
   const shots = Array.from({ length: 900 }, (_, index) => ({ id: `s${index}`, code: `C${index}` }));
   const scriptText = shots.map((_, index) => `MARA (O.S.)\nWord ${index}.\n`).join('\n');

@@ -3,13 +3,14 @@ import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse, type Refusal } from '../../core/answers.ts';
 import { cutText } from '../../core/values.ts';
 import { boardShots } from '../../project/boardOrder.ts';
+import type { Spoken } from '../../film/speech/dialogue.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
 import type { Studio } from '../../studio.ts';
 import { saveGenPatch, type PersistResult } from '../shotGen/persist.ts';
 import { sayInstead, scopeShots } from './lines.ts';
-import { narrationFor, type ShotWords } from './syncNarration.ts';
+import { narrationFor } from './syncNarration.ts';
 import { writeLines } from './writtenLines.ts';
 
 const NO_KEY = 'No Anthropic (Claude) API key. Set one in Settings.';
@@ -27,16 +28,16 @@ export function lineHandlers(studio: Studio): Handlers<'generateSubtitles' | 'sy
   }
 
   /** A shot that was given other words while the model wrote keeps those. */
-  const keep = (folder: string, shots: readonly Shot[], words: ReadonlyMap<string, ShotWords>): Promise<PersistResult> => {
+  const keep = (folder: string, shots: readonly Shot[], words: ReadonlyMap<string, Spoken>): Promise<PersistResult> => {
     const before = new Map(shots.map(({ id, vo }) => [id, vo]));
     return saveGenPatch(folder, (project) => {
       for (const shot of boardShots(project)) {
         const own = words.get(shot.id);
-        if (own && shot.vo === before.get(shot.id)) sayInstead(shot, own.vo, own.voSpeaker);
+        if (own && shot.vo === before.get(shot.id)) sayInstead(shot, own);
       }
     });
   };
-  const withWords = (words: ReadonlyMap<string, ShotWords>): number => [...words.values()].filter(({ vo }) => vo).length;
+  const withWords = (words: ReadonlyMap<string, Spoken>): number => [...words.values()].filter(({ vo }) => vo).length;
 
   return {
     async generateSubtitles({ onlyMissing, shotIds }) {

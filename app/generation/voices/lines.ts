@@ -1,5 +1,6 @@
-import { valueAt } from '../../core/values.ts';
+import { oneLine, valueAt } from '../../core/values.ts';
 import { voDialogueOf, type Spoken } from '../../film/speech/dialogue.ts';
+import { isSameSpeaker, partsOf } from '../../film/speech/speakers.ts';
 import { orderedShots } from '../../project/film-order.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import type { VoScope, VoWish } from './types.ts';
@@ -68,8 +69,16 @@ export const creditPerChar = (model: VoScope['model']): number => (model === 'el
 /** Stands beside a recording that speaks other words than its shot: no text has this mark. */
 const STALE = '__stale_narration__';
 
+/** Whether the same people say the same, however it is written. */
+function isSaidAlready(shot: Shot, words: Spoken): boolean {
+  const [before, after] = [partsOf(shot), partsOf(words)];
+  return before.length === after.length && before.every(({ speaker, line }, i) =>
+    oneLine(line) === oneLine(after[i]!.line) && isSameSpeaker(speaker, after[i]!.speaker));
+}
+
 /** Gives a shot other words. Without any it has no recording either; the file stays. */
-export function sayInstead(shot: Shot, vo: string, voSpeaker: string): void {
-  if (shot.vo === vo && shot.voSpeaker === voSpeaker) return;
-  Object.assign(shot, { vo, voSpeaker }, vo ? { voAudioFor: STALE } : { voAudio: '', voAudioFor: '' });
+export function sayInstead(shot: Shot, { vo, voSpeaker, voLines }: Spoken): void {
+  if (isSaidAlready(shot, { vo, voSpeaker, voLines })) return;
+  delete shot.voLines;
+  Object.assign(shot, { vo, voSpeaker, ...(voLines && { voLines }) }, vo ? { voAudioFor: STALE } : { voAudio: '', voAudioFor: '' });
 }

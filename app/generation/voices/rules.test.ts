@@ -42,6 +42,7 @@ test('numbers and clock times are spoken in the language of their line', () => {
     'Die Frau war 30': 'Die Frau war dreißig',
     '12 men die in war': 'twelve men die in war',
     'Nur 1 Tag und 1 Nacht, dann sind wir 2': 'Nur 1 Tag und 1 Nacht, dann sind wir zwei',
+    'It costs $20, not 20 € or £ 5': 'It costs $20, not 20 € or £ 5',
     '3D, 50%, 1.5, 12,5, 20 °C, 1990, room 7.': '3D, 50%, 1.5, 12,5, 20 °C, 1990, room 7.',
   };
   for (const [text, spoken] of Object.entries(cases)) assert.equal(expandForSpeech(text), spoken);

@@ -3,7 +3,7 @@ import type { NarrationBlock } from './types.ts';
 /** Reads from a screenplay which of its lines are spoken, without asking anybody. */
 
 /** A speaker's line is known by a mark in parentheses: titles stand in capitals too. */
-const CUE = /\(\s*(v\.?\s*o\.?|o\.?\s*s\.?|cont'?d|forts)\s*\)/i;
+const CUE = /\(\s*(v\.?\s*o\.?|o\.?\s*s\.?|cont['’]?d|forts)\s*\)/i;
 const SCENE = /^(int\.|ext\.|fade|cut to|cut:|smash|dissolve|match)/i;
 const PAGE_BREAK = /^(\(more\)|\d+(\.\s*)?$)/i;
 const ACTION =
@@ -24,6 +24,23 @@ function kindOf(line: string): Kind {
 export const linesOf = (script: string): string[] => script.split(/\r?\n/);
 
 export const isSpokenLine = (line: string): boolean => kindOf(line) === 'spoken';
+
+/** A name that opens a speech has no mark where it is heard in the picture. */
+const UNMARKED = /^(?=.{1,40}$)[^\p{Ll}]*\p{Lu}[^\p{Ll}]*(?<![.!?…,;:–-])$/u;
+
+const nameIn = (cue: string): string => cue.replace(/\(.*|:.*/, '').trim();
+
+/** The name above the speech that a line belongs to; empty when there is none. */
+export function speakerAbove(lines: readonly string[], number: number): string {
+  for (let at = number - 1; at >= 0; at--) {
+    const [line, kind] = [lines[at]!, kindOf(lines[at]!)];
+    if (kind === 'cue') return nameIn(line);
+    if (kind === 'empty' || kind === 'description') return '';
+    const isFirst = at === 0 || ['empty', 'description', 'page break'].includes(kindOf(lines[at - 1]!));
+    if (kind === 'spoken' && isFirst && UNMARKED.test(line.trim())) return nameIn(line);
+  }
+  return '';
+}
 
 type Speech = { cue: string; lines: number[] };
 
@@ -49,7 +66,7 @@ export function extractNarrationBlocks(script: string): NarrationBlock[] {
   const lines = linesOf(script);
   return speechesIn(lines)
     .map((speech) => ({
-      speaker: speech.cue.replace(/\(.*|:.*/, '').trim() || 'NARRATOR',
+      speaker: nameIn(speech.cue) || 'NARRATOR',
       text: said(speech.lines.map((number) => lines[number]!)),
     }))
     .filter(({ text }) => text);

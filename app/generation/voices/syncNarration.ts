@@ -3,8 +3,10 @@ import { MODELS } from '../../llm/claudeModels.ts';
 import { jsonWithin } from '../../llm/modelJson.ts';
 import type { ModelWeb } from '../../llm/types.ts';
 import { cutText, listOrEmpty, oneLine, readNumber, valueAt } from '../../core/values.ts';
+import { spokenBy, type Spoken } from '../../film/speech/dialogue.ts';
+import { isSameSpeaker } from '../../film/speech/speakers.ts';
 import type { Shot } from '../../project/records.ts';
-import { isSpokenLine, linesOf, said, spokenLinesIn } from './screenplay.ts';
+import { isSpokenLine, linesOf, said, speakerAbove, spokenLinesIn } from './screenplay.ts';
 
 /**
  * Gives the spoken lines of a screenplay to the shots of its film. A model only says which line belongs to which shot,
@@ -82,11 +84,11 @@ async function route(web: ModelWeb, call: SimpleWish, lines: readonly string[], 
   };
 }
 
-type SimpleWish = Pick<SimpleCall, 'apiKey' | 'signal'>;
-export type ShotWords = { vo: string; voSpeaker: string };
+type Speech = { speaker: string; lines: string[] };
 
+type SimpleWish = Pick<SimpleCall, 'apiKey' | 'signal'>;
 /** What each of the shots says, in their order. */
-export async function narrationFor(web: ModelWeb, call: SimpleWish, script: string, shots: readonly Shot[]): Promise<ShotWords[]> {
+export async function narrationFor(web: ModelWeb, call: SimpleWish, script: string, shots: readonly Shot[]): Promise<Spoken[]> {
   const lines = linesOf(script);
   const isSpoken = new Set(spokenLinesIn(lines));
   const shotOf = new Map<number, number>();
@@ -107,13 +109,19 @@ export async function narrationFor(web: ModelWeb, call: SimpleWish, script: stri
     first = shotOf.get(Math.max(...shotOf.keys())) ?? first;
   }
 
-  const words = shots.map((): string[] => []);
+  const speeches = shots.map((): Speech[] => []);
   const spoken = [...isSpoken].sort((a, b) => a - b);
   let current = spoken.map((number) => shotOf.get(number)).find((shot) => shot !== undefined) ?? 0;
   for (const number of spoken) {
     // A line that was given to no shot follows the one before it.
     current = shotOf.get(number) ?? current;
-    words[current]!.push(lines[number]!);
+    const own = speeches[current]!;
+    const speaker = speakerAbove(lines, number) || speakers.get(current) || '';
+    if (own.length && isSameSpeaker(own.at(-1)!.speaker, speaker)) own.at(-1)!.lines.push(lines[number]!);
+    else own.push({ speaker, lines: [lines[number]!] });
   }
-  return words.map((own, index) => ({ vo: said(own), voSpeaker: speakers.get(index) ?? '' }));
+  return speeches.map((own, index) => {
+    const rows = own.map(({ speaker, lines }) => ({ speaker, line: said(lines) }));
+    return spokenBy(rows.length ? rows : [{ speaker: speakers.get(index) ?? '', line: '' }]);
+  });
 }

@@ -3,8 +3,8 @@ import { MODELS } from '../../llm/claudeModels.ts';
 import { jsonWithin } from '../../llm/modelJson.ts';
 import type { ModelWeb } from '../../llm/types.ts';
 import { cutText, isDict, oneLine, readNumber, valueAt } from '../../core/values.ts';
+import type { Spoken } from '../../film/speech/dialogue.ts';
 import type { Project, Shot } from '../../project/records.ts';
-import type { ShotWords } from './syncNarration.ts';
 
 const INSTRUCTION = oneLine(`You are a screenwriter writing the spoken track of a film from its storyboard. For each numbered shot
   (a visual description), write the SPOKEN line for that moment — narration OR character dialogue — that tells the story the way it
@@ -18,7 +18,7 @@ export async function writeLines(
   { name, characters }: Pick<Project, 'name' | 'characters'>,
   shots: readonly Shot[],
   call: { apiKey: string; signal: AbortSignal },
-): Promise<Map<string, ShotWords>> {
+): Promise<Map<string, Spoken>> {
   const cast = characters.map((character) => `${character.name}: ${character.description}\n`);
   const board = shots.map(({ desc, code }, index) => `${index + 1}. ${desc.slice(0, 240) || code}`);
   const { text } = await callSimple(web, {
@@ -33,7 +33,7 @@ export async function writeLines(
   const rows = isDict(read) ? Object.values(read).find(Array.isArray) : read;
   if (!Array.isArray(rows)) throw new Error('Could not parse the AI subtitle response. Try again.');
   return new Map(
-    rows.flatMap((row): [string, ShotWords][] => {
+    rows.flatMap((row): [string, Spoken][] => {
       const shot = shots[Math.trunc(readNumber(valueAt(row, 'i'))) - 1];
       const vo = valueAt(row, 'vo');
       return shot && typeof vo === 'string' ? [[shot.id, { vo: vo.trim(), voSpeaker: cutText(valueAt(row, 'speaker')) }]] : [];

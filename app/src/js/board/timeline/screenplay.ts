@@ -69,7 +69,7 @@ async function syncLines(): Promise<void> {
   if (!text.trim()) return toast('Paste your screenplay first');
   const isSure = await ask({
     title: 'Take the lines of the film from this screenplay?',
-    message: 'The spoken lines of all shots are replaced, and their recordings no longer fit. Claude reads the screenplay, which costs a little.',
+    message: 'The spoken lines of all shots are replaced. Recordings of other words no longer fit. Claude reads the screenplay, which costs a little.',
     yes: 'Replace the lines',
     danger: true,
   });

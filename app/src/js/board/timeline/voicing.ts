@@ -74,7 +74,9 @@ async function speakMissing({ shotIds, typed, lines }: Missing): Promise<VoRun> 
 
 async function speakShots(shotIds: string[], onlyMissing: boolean): Promise<VoRun> {
   showVoices();
-  const run = await duringBatch(() => api.generateVoiceOvers({ shotIds, onlyMissing }));
+  const chosen = editNow().audioTracks.filter((sound) => sound.voiceId && isShotLine(sound));
+  const voiceById = Object.fromEntries(chosen.map(({ shotId, voiceId }) => [shotId, voiceId]));
+  const run = await duringBatch(() => api.generateVoiceOvers({ shotIds, onlyMissing, voiceById }));
   endWork();
   return run;
 }
@@ -191,7 +193,7 @@ function setSpeaker(name: string): void {
   const skipped = shots.length - single.length;
   if (single.length) {
     pushHistory(`Give ${single.length} line(s) to ${speaker || 'the narrator'}`);
-    for (const shot of single) sayInstead(shot, shot.vo, speaker);
+    for (const shot of single) sayInstead(shot, { vo: shot.vo, voSpeaker: speaker });
     render();
     void save();
   }
