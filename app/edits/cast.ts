@@ -1,5 +1,5 @@
 import { asText, listOrEmpty, oneLine } from '../core/values.ts';
-import { dropCharacters } from '../film/cast/castTags.ts';
+import { dropCharacters, renameCharacter } from '../film/cast/castTags.ts';
 import { exactlyCalled, nameKey, personCalled } from '../project/names.ts';
 import { USUAL_COLOUR, type Character } from '../project/records.ts';
 import { addressed, anyKeyPresent, editsOf, isYes, labelOf, namesIn, noneMatched, wishesOf, wordsIn } from './reading.ts';
@@ -34,7 +34,7 @@ export const applyCharacterEdit: Edit<CharacterSet> = (project, input, { newId }
 
   const character: Character = known ?? { id: newId(), name, description: '', color: USUAL_COLOUR, references: [], lora: null };
   if (!known) project.characters.push(character);
-  if (rename) character.name = rename;
+  if (rename) renameCharacter(project, character, rename);
   if (anyKeyPresent(input, ['description'])) character.description = oneLine(input.description, LONGEST_DESCRIPTION);
   if (color) character.color = color.toUpperCase();
   const { id, description, references } = character;

@@ -68,6 +68,9 @@ export const stripSheetFraming = (description: unknown): string =>
     .replace(/(?<![\s,])[\s,]+$/, '')
     .trim();
 
+/** Whom a line of the continuity bible describes, as names are compared: "NAME: …". */
+export const nameOfLine = (line: string): string => nameKey(/^\s*([^:]{1,80}):/.exec(line)?.[1]);
+
 /** The continuity bible without its lines "NAME: …" for these names. */
 export function dropBibleLinesFor(characterContext: unknown, names: readonly unknown[]): string {
   const dropped = new Set(names.map(nameKey));
@@ -75,7 +78,7 @@ export function dropBibleLinesFor(characterContext: unknown, names: readonly unk
   return asText(characterContext)
     .trim()
     .split('\n')
-    .filter((line) => !dropped.has(nameKey(/^\s*([^:]{1,40}):/.exec(line)?.[1])))
+    .filter((line) => !dropped.has(nameOfLine(line)))
     .join('\n')
     .trim();
 }

@@ -43,6 +43,19 @@ test('a change keeps what it does not name, and whoever goes also leaves the sho
   assert.deepEqual(acts[0]!.layers[0]!.shots.map(({ characters }) => characters), [['tom'], []]);
 });
 
+test('pictures of somebody go to the one whom the shots know, unless there are some already', async (t) => {
+  const { cast, people } = await atDesk(t, {
+    characters: [{ id: 'mara', name: 'Mara', description: 'red coat' }, { id: 'tom', name: 'Tom', references: ['tom.jpg'] }, { id: 'ida', name: 'Ida' }],
+  });
+  for (const name of ['MARA', 'Tom', 'Ida']) await cast.saveCharacter({ name, description: 'from the sheet', references: [`${name}_SHEET.jpg`] });
+  assert.deepEqual((await people()).map(({ name, description, references }) => [name, description, ...references]), [
+    ['Mara', 'red coat', 'MARA_SHEET.jpg'], ['Tom', '', 'tom.jpg'], ['Ida', 'from the sheet', 'Ida_SHEET.jpg'], ['Tom', 'from the sheet', 'Tom_SHEET.jpg'],
+  ]);
+  // A few typed fields make nobody anew who was deleted meanwhile.
+  assert.equal((await cast.saveCharacter({ id: 'gone', description: 'x' })).ok, false);
+  assert.equal((await people()).length, 4);
+});
+
 test('picked photos become pictures that window and models can read, under names of their own', async (t) => {
   const { cast, film, outside, people, studio } = await atDesk(t, { characters: [{ id: 'mara', name: 'Mara Vell' }] });
   const file = (name: string): string => join(outside, name);

@@ -1,6 +1,6 @@
 import { messageOf, refuse, type Answer, type Refusal } from '../../core/answers.ts';
-import { asText } from '../../core/values.ts';
-import { dropCharacters } from '../../film/cast/castTags.ts';
+import { dropCharacters, renameCharacter } from '../../film/cast/castTags.ts';
+import { join } from '../../film/cast/joining.ts';
 import { changeProject, loadProject } from '../../project/projectFile/index.ts';
 import type { Character } from '../../project/records.ts';
 import type { Machine } from '../../studio.ts';
@@ -10,17 +10,26 @@ import type { AddedPhotos, CharacterWish } from './types.ts';
 
 /** The cast of a film. Every change goes to the film as it is on disk by then, and never to anybody's older copy. */
 
-/** Changes somebody of the cast, or adds them. Without an id they are new. */
-export async function saveCharacter(film: string, wish: CharacterWish): Promise<Answer<{ id: string }>> {
-  const id = asText(wish.id) || crypto.randomUUID().slice(0, 16);
-  const saved = await changeProject(film, ({ characters }) => {
-    const stored = characters.find((one) => one.id === id);
-    if (stored) Object.assign(stored, wish);
+export const GONE = 'Character not found';
+
+/** Changes what is given of somebody of the cast, or adds them. Without an id they are new, or waited for these pictures. */
+export async function saveCharacter(film: string, { id, name, ...wish }: CharacterWish): Promise<Answer<{ id: string }>> {
+  const saved = await changeProject(film, (project): Answer<{ id: string }> => {
+    const { characters } = project;
+    if (id) {
+      const stored = characters.find((one) => one.id === id);
+      if (!stored) return refuse(GONE);
+      if (name !== undefined) renameCharacter(project, stored, name);
+      Object.assign(stored, wish);
+      return { ok: true, id };
+    }
     // What is left out gets its usual value with the next load.
-    else characters.push({ ...wish, id } as Character);
-    return { ok: true as const, id };
+    const newcomer = { ...wish, id: crypto.randomUUID().slice(0, 16), name } as Character;
+    if (wish.references?.length) return { ok: true, id: join(characters, newcomer).id };
+    characters.push(newcomer);
+    return { ok: true, id: newcomer.id };
   });
-  await forgetSheets(film, wish.references).catch((error: unknown) => console.warn('[cast]', messageOf(error)));
+  if (saved.ok) await forgetSheets(film, wish.references).catch((error: unknown) => console.warn('[cast]', messageOf(error)));
   return saved;
 }
 
@@ -34,12 +43,12 @@ export const deleteCharacter = (film: string, id: string): Promise<{ ok: true }>
 /** Copies pictures into the film as references of somebody. */
 export async function addReferences(studio: Machine, film: string, id: string, pictures: readonly string[]): Promise<AddedPhotos> {
   const character = (await loadProject(film)).characters.find((one) => one.id === id);
-  if (!character) return refuse('Character not found');
+  if (!character) return refuse(GONE);
   const { addedPaths, failed } = await addPhotos(studio, film, character, pictures);
   if (!addedPaths.length) return refuse(failed.map(({ error }) => error).join(' '));
   return changeProject(film, ({ characters }): AddedPhotos | Refusal => {
     const stored = characters.find((one) => one.id === id);
-    if (!stored) return refuse('Character not found');
+    if (!stored) return refuse(GONE);
     stored.references.push(...addedPaths);
     return { ok: true as const, addedPaths, character: stored, failed };
   });

@@ -1,0 +1,51 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { filmOf } from '../../../test/support/edits.ts';
+import { boardShots } from '../../project/boardOrder.ts';
+import { dropCharacters, renameCharacter } from './castTags.ts';
+
+const BIBLE = 'MARA VELL: woman, long red hair\nMood: rain: always\n\nTom: grey beard';
+const voLines = [{ speaker: 'MARA VELL (V.O.)', line: 'Who?' }, { speaker: 'TOM', line: 'Me.' }, { speaker: 'Narrator', line: 'So.' }];
+
+const film = (...more: object[]) =>
+  filmOf(
+    [
+      { id: 'a', characters: ['m', 't'], vo: 'Go.', voSpeaker: 'Mara  Vell', voAudio: 'go.mp3' },
+      { id: 'b', vo: 'Who?\nMe.\nSo.', voSpeaker: voLines[0]!.speaker, voLines },
+    ],
+    {
+      characters: [...more, { id: 'm', name: 'Mara Vell', voiceId: 'v' }, { id: 't', name: 'Tom' }],
+      ai: { image: { characterContext: BIBLE }, additionalContext: 'Mara Vell: woman' },
+    },
+  );
+const bibleOf = ({ ai }: ReturnType<typeof film>) => [ai.image?.characterContext, ai.additionalContext];
+const speakers = (project: ReturnType<typeof film>) =>
+  boardShots(project).map(({ voSpeaker, voLines: rows = [] }) => [voSpeaker, ...rows.map(({ speaker }) => speaker)].join('|'));
+
+test('whoever is deleted leaves no word in any prompt, and keeps what they say', () => {
+  const project = film();
+  const before = speakers(project);
+  dropCharacters(project, new Set(['m']));
+  assert.deepEqual(bibleOf(project), ['Mood: rain: always\n\nTom: grey beard', '']);
+  assert.deepEqual([boardShots(project)[0]!.characters, boardShots(project)[0]!.voAudio], [['t'], 'go.mp3']);
+  assert.deepEqual(speakers(project), before);
+});
+
+test('a new name goes into the bible and to the lines, whoever wrote them how', () => {
+  const project = film();
+  renameCharacter(project, project.characters[0]!, 'Lena');
+  assert.deepEqual(bibleOf(project), [BIBLE.replace('MARA VELL', 'Lena'), 'Lena: woman']);
+  assert.deepEqual(speakers(project), ['Lena', 'Lena (V.O.)|Lena (V.O.)|TOM|Narrator']);
+});
+
+test('what may mean a namesake stays', () => {
+  for (const change of [
+    (project: ReturnType<typeof film>) => dropCharacters(project, new Set(['m'])),
+    (project: ReturnType<typeof film>) => renameCharacter(project, project.characters[1]!, 'Lena'),
+  ]) {
+    const project = film({ id: 'm2', name: 'mara vell' });
+    const before = [bibleOf(project), speakers(project)];
+    change(project);
+    assert.deepEqual([bibleOf(project), speakers(project)], before);
+  }
+});
