@@ -4,7 +4,9 @@ import { keepingJob, notBegun } from '../net/orders.ts';
 import { imageToBase64DataUrl } from '../net/referenceImage.ts';
 import type { Run, Web } from '../net/web.ts';
 import { modelDefForKey, providerForModelKey, splitModelKey } from '../providers/index.ts';
+import { modelOf } from '../providers/modelChoice.ts';
 import { modelTakesRefs } from '../providers/models.ts';
+import { sizeFor } from '../providers/sizes.ts';
 import { refCapFor } from '../film/prompts/refSlots.ts';
 import type { ImageModel } from '../providers/types.ts';
 import { describe, refuseNowhere, saveResult, type Place } from './saveResult.ts';
@@ -28,6 +30,7 @@ export type StillOrder = Place & {
   modelKey: string;
   /** One that speaks of the references is told how many of them there is room for. */
   prompt: string | ((references: number) => string);
+  /** In pixels, or as any model calls it; the nearest that this one knows is ordered. */
   size?: string;
   /** Further fields of the request, as the provider names them. */
   extra?: Dict;
@@ -85,7 +88,7 @@ async function imagesOf(order: StillOrder, model: ImageModel, run: Run): Promise
 
 /** Buys one still. Whatever fails after the order was taken, it is never sent again. */
 export async function generateAndSave(web: Web, order: StillOrder, run: Run): Promise<ImageGenResult> {
-  const { apiKey, modelKey, size, extra } = order;
+  const { apiKey, modelKey, extra } = order;
   const { signal, onProgress } = run;
   const adapter = providerForModelKey(modelKey);
   const model = modelDefForKey(modelKey);
@@ -103,6 +106,8 @@ export async function generateAndSave(web: Web, order: StillOrder, run: Run): Pr
   if (signal.aborted) throw notBegun();
 
   const { localKey } = splitModelKey(modelKey);
+  const offered = modelOf(adapter.listModels(), modelKey);
+  const size = offered && order.size ? sizeFor(offered, order.size) : order.size;
   return keepingJob(web, describe(model, order), run, async (run) => {
     const [url, ...extraOutputs] = await adapter.generate(web, apiKey, { localKey, prompt, size, images, extra }, run);
     if (!url) throw new Error('The provider reported success but returned no image — try again or pick another model.');

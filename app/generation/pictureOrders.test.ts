@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { mkdir, readdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import sharp from 'sharp';
 import { showFilm } from '../../test/support/openFilm.ts';
 import { filmAtWork } from '../../test/support/filmAtWork.ts';
 import { picture } from '../../test/support/media.ts';
@@ -31,13 +32,14 @@ test('a rebuild sends its base first, leaves the shot alone unless told, and lea
   for (const [change, error] of refusals) assert.match(JSON.stringify(await editImage({ ...wish, ...change })), error);
   assert.equal(providers.orders.length, 0);
 
-  const base = `data:image/png;base64,${(await picture(2)).toString('base64')}`;
+  const upright = await sharp(await picture(2)).rotate(90).toBuffer();
+  const base = `data:image/png;base64,${upright.toString('base64')}`;
   const variant = await editImage({ ...wish, baseImage: base, extraRefs: ['refs/b.jpg', 'refs/none.jpg', 'refs/b.jpg'] });
   assert.ok(variant.ok, JSON.stringify(variant));
   assert.match(variant.relativePath, /^ai-generated\/s01_one_edit_\d+\.jpg$/);
   const { input } = providers.orders[0]!;
   assert.equal(input.prompt, `${RAHMEN_VOR}make the sky red`);
-  assert.equal((input.images as string[]).length, 2);
+  assert.deepEqual([(input.images as string[]).length, input.size], [2, '1024x1536']);
   assert.deepEqual(await readdir(temp), []);
   assert.equal((await shotNow()).src, 'refs/a.jpg');
   const paid = async (): Promise<number> => (await loadProject(folder)).budget.total;

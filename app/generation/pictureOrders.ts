@@ -5,11 +5,13 @@ import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, refuse } from '../core/answers.ts';
 import { randomBase36, timeStamp } from '../core/ids.ts';
 import { nonEmptyTexts, textOrEmpty } from '../core/values.ts';
+import { stillSizeOf } from '../film/shape.ts';
 import { imageOf } from '../intake/media/dataUrl.ts';
 import { placeOfShot } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import { istEditModell, MIN_ANWEISUNG } from '../providers/imageEdit.ts';
 import { modelDefForKey } from '../providers/index.ts';
+import { readSetting } from '../settings/settings.ts';
 import type { Studio } from '../studio.ts';
 import { generateAndSave } from './imageGen.ts';
 import { editPicture, NO_SHOT } from './shotGen/edit.ts';
@@ -76,7 +78,9 @@ export function pictureOrders(studio: Studio): Handlers<'editImage' | 'generateA
         const hasLeft = sessionMark(session);
         return jobs.runBeside(async (job): Promise<MadeAsset> => {
           const order = {
-            apiKey, modelKey, size, prompt, projectFolder: folder, shotId: 'asset',
+            apiKey, modelKey, prompt,
+            size: size || stillSizeOf(await loadProject(folder), readSetting(studio, 'defaultImageSize')),
+            projectFolder: folder, shotId: 'asset',
             shotCode: textOrEmpty(wish.kind) || 'bg', fileSuffix: `_${timeStamp()}`,
           };
           const { relativePath, absolutePath, modelLabel } = await generateAndSave(web, order, { ...job, onProgress: () => undefined });

@@ -10,8 +10,7 @@ import { placeOfShot } from '../../project/boardOrder.ts';
 import { newShot } from '../../project/newShot.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { LoadedProject, Shot } from '../../project/records.ts';
-import { allModels, modelDefForKey, splitModelKey } from '../../providers/index.ts';
-import { sizeFor } from '../../providers/sizes.ts';
+import { modelDefForKey } from '../../providers/index.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
 import type { Studio } from '../../studio.ts';
 import { generateAndSave } from '../imageGen.ts';
@@ -113,8 +112,6 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
     if (!angles.length) return refuse('Model returned no angles.');
 
     const beatId = covered.beatId || `b${crypto.randomUUID().slice(0, 8)}`;
-    const entry = allModels([splitModelKey(editModelKey).providerId]).find(({ key }) => key === editModelKey);
-    const size = entry && sizeFor(entry, picture.shape);
     const made: Made[] = [];
     for (const [at, { angle, desc }] of angles.entries()) {
       if (hasLeft()) break;
@@ -125,7 +122,7 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
           {
             apiKey,
             modelKey: editModelKey,
-            size,
+            size: picture.shape,
             prompt: desc || `${covered.desc} — ${angle} angle, same scene`,
             projectFolder: folder,
             shotCode: `cov-${slug(covered.code)}`,

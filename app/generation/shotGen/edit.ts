@@ -1,5 +1,6 @@
 import { refuse } from '../../core/answers.ts';
 import { isFile } from '../../files/exists.ts';
+import { pictureSize } from '../../files/picture.ts';
 import type { Web } from '../../net/web.ts';
 import type { Film } from '../../project/films.ts';
 import type { Shot } from '../../project/records.ts';
@@ -19,6 +20,7 @@ export type EditOrder = {
   modelKey: string;
   /** What a picture of that model costs. */
   cost: number;
+  /** That of the picture unless told. */
   size?: string;
   instruction: string;
   /** Where the picture lies that is changed, and those it is shown beside. */
@@ -43,7 +45,7 @@ export async function editPicture(
   const order = {
     apiKey,
     modelKey,
-    size,
+    size: size || (await pictureSize(base)),
     prompt: wrapInstruction(instruction),
     projectFolder: folder,
     shotId,

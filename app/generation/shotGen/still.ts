@@ -9,7 +9,6 @@ import type { Project, Shot } from '../../project/records.ts';
 import { anchorFor } from '../../providers/modelAnchor.ts';
 import { modelForStill, modelOf } from '../../providers/modelChoice.ts';
 import { isEditOnly } from '../../providers/models.ts';
-import { sizeFor } from '../../providers/sizes.ts';
 import type { ImageModelEntry } from '../../providers/types.ts';
 import { generateAndSave } from '../imageGen.ts';
 import type { Bought, ShotImageResult, Slot } from '../types.ts';
@@ -81,7 +80,7 @@ export async function generateImageForShot(web: Web, options: StillOptions, run:
       projectFolder: folder,
       shotId: shot.id,
       shotCode: shot.code,
-      size: sizeFor(model, size),
+      size,
       referenceImagePaths: references.map(({ file }) => file),
       fileSuffix: `${slot === 'srcLast' ? '_last' : ''}_${timeStamp()}`,
     },
