@@ -41,7 +41,7 @@ export type AgentMessage = { role: 'user' | 'assistant'; content: string | Conte
 export type AgentProvider = 'anthropic' | 'openai';
 
 /** A tool as a language model reads it. */
-export type ToolDeclaration = { name: string; description: string; input_schema: Dict };
+export type ToolDeclaration<Name extends string = string> = { name: Name; description: string; input_schema: Dict };
 
 /** Asks the user before anything is spent. */
 export type ConfirmEvent = { type: 'confirm'; reqId: string; tool: string } & Dict;

@@ -1,4 +1,5 @@
 import type { Dict } from '../core/values.ts';
+import { AMOUNTS } from '../film/looks/gradeActive.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { clampGrade } from '../project/normalForm/index.ts';
 import type { Grade, LoadedProject, Shot } from '../project/records.ts';
@@ -7,11 +8,7 @@ import type { Edit, Refused } from './types.ts';
 
 /** The colours of a film, put into its pictures when it is cut: no picture is made anew. */
 
-const GRADE_NUM = Object.freeze([
-  'exposure', 'contrast', 'saturation', 'temperature', 'tint', 'grain', 'vignette', 'blur', 'dirt',
-] as const);
-
-type Values = Partial<Record<(typeof GRADE_NUM)[number], number>>;
+type Values = Partial<Record<(typeof AMOUNTS)[number], number>>;
 
 export const GRADE_PRESETS = Object.freeze({
   'dravo-warm': { exposure: 4, contrast: -12, saturation: -8, temperature: 16, tint: 4, grain: 8, vignette: 12 },
@@ -28,11 +25,11 @@ export function resolveFilmGrade(input: Dict): Resolved {
   if (OFF.includes(preset) || isYes(input.off)) return { clearing: true };
   if (preset && !isPreset(preset)) {
     return {
-      error: `Unknown grade preset "${preset}". Use "dravo-warm", "dravo-product" or "off" — or pass explicit values (${GRADE_NUM.join(', ')}).`,
+      error: `Unknown grade preset "${preset}". Use "dravo-warm", "dravo-product" or "off" — or pass explicit values (${AMOUNTS.join(', ')}).`,
     };
   }
   const values: Values = { ...(isPreset(preset) && GRADE_PRESETS[preset]) };
-  for (const name of GRADE_NUM) {
+  for (const name of AMOUNTS) {
     const value = input[name];
     if (typeof value === 'number' && Number.isFinite(value)) values[name] = value;
   }

@@ -1,9 +1,8 @@
 import { messageOf } from '../core/answers.ts';
 import { isDict, listOrEmpty } from '../core/values.ts';
-import { repairAnchors, snapshotMainLines } from '../project/film-order.ts';
 import type { LoadedProject } from '../project/records.ts';
 import {
-  applyAddShots, applyDeleteShots, applyPruneEmptyActs, applyReorderShots, type Added, type Deleted, type Moved, type Pruned, type Reordered,
+  applyAddShots, applyDeleteShots, applyPruneEmptyActs, applyReorderShots, keepingInserts, type Added, type Deleted, type Moved, type Pruned, type Reordered,
 } from '../project/shotSlots/index.ts';
 import { refuseTakenCodes } from './codes.ts';
 import { looksGerman, wantsGerman } from './german.ts';
@@ -20,13 +19,10 @@ type Anchored = { reAnchored?: number };
 export const slotMutate =
   <Done extends object>(doing: string, edit: Edit<Done>): Edit<Done & Anchored> =>
   (project, input, given) => {
-    const mainLines = snapshotMainLines(project.acts);
-    const answer = edit(project, input, given);
-    if (answer.error !== undefined) return answer;
     try {
-      const { repaired, adopted } = repairAnchors(project.acts, mainLines);
+      const { answer, repaired, adopted } = keepingInserts(project, () => edit(project, input, given));
       const reAnchored = repaired + adopted;
-      return reAnchored ? { ...answer, reAnchored } : answer;
+      return reAnchored && answer.error === undefined ? { ...answer, reAnchored } : answer;
     } catch (error) {
       return {
         error: `Refused to save: the insert anchors could not be repaired after ${doing} (${messageOf(error)}). Nothing was changed on disk.`,

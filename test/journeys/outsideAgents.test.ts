@@ -77,7 +77,6 @@ test('an agent makes a film from its shots to its export, and the board shows ea
     assert.ok(answer.ok && !answer.failed, `${name}: ${JSON.stringify(answer)}`);
     return answer;
   };
-  assert.equal((await agent.tools()).length, 69);
   await done('open_project', { project: folder });
   const { id, code } = await shown(0);
   const scope = [id];

@@ -21,7 +21,7 @@ function faultsIn(schema: Dict, place: string): string[] {
 }
 
 test('every tool can be declared to both services, under a name of its own', () => {
-  assert.equal(new Set(ALL.map(({ name }) => name)).size, 71);
+  assert.equal(new Set(ALL.map(({ name }) => name)).size, ALL.length);
   assert.deepEqual(ALL.flatMap(({ name, input_schema: schema }) => faultsIn(schema, name)), []);
 });
 

@@ -1,9 +1,8 @@
 import { CUT_TEMPLATE_KEYS } from './cuts.ts';
-import type { ToolDeclaration } from '../types.ts';
 import { number, oneOf, records, required, text, texts, tool, yesNo } from './schema.ts';
 
 /** The film's own set-up, its maker's material, and what it takes over from other films. */
-export const FILM_TOOLS: readonly ToolDeclaration[] = [
+export const FILM_TOOLS = [
   tool(
     'create_director_preset',
     [

@@ -1,11 +1,10 @@
-import type { ToolDeclaration } from '../types.ts';
 import { CUT_TEMPLATE_KEYS } from './cuts.ts';
 import { number, oneOf, PROMPT_LANGUAGE, records, required, text, texts, tool, yesNo } from './schema.ts';
 
 const CAMERAS = 'ECU, CU, MS, MWS, WS, EWS, OTS, POV, Aerial, Macro, Dutch or INSERT';
 
 /** Looking at what was made, voices, the finished film, and where each shot stands. */
-export const MAKING_TOOLS: readonly ToolDeclaration[] = [
+export const MAKING_TOOLS = [
   tool(
     'read_reference_image',
     [

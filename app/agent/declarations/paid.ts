@@ -1,5 +1,4 @@
 import type { Dict } from '../../core/values.ts';
-import type { ToolDeclaration } from '../types.ts';
 import { number, numbers, oneOf, records, required, text, texts, tool, yesNo } from './schema.ts';
 
 const NO_PRICE = 'ZEMRO shows no amount of money anywhere, so never name a price or announce that one will appear.';
@@ -10,8 +9,7 @@ const scopeOf = (missing: string, all: string) => oneOf(['missing', 'all'], `Use
 const SEED = 'index from 0 of a picture the user attached to this chat';
 const REASON = text('Why the USER explicitly asked for a model outside the film’s anchor family.');
 
-/** Tools that spend the user's money, or their language model's tokens. Each waits for the user's click. */
-export const PAID_TOOLS: readonly ToolDeclaration[] = Object.freeze([
+export const SPENDING_TOOLS = [
   tool(
     'edit_shot_image',
     [
@@ -186,7 +184,7 @@ export const PAID_TOOLS: readonly ToolDeclaration[] = Object.freeze([
       prompt: text('A short direction for expression and posture, such as "weary, quiet, minimal head movement". Leave it out for a natural delivery.'),
     },
   ),
-]);
+];
 
 /** Claude's service runs it itself, a few times at most for one request. */
 export const WEB_SEARCH_TOOL: Dict = Object.freeze({ type: 'web_search_20250305', name: 'web_search', max_uses: 5 });

@@ -24,7 +24,7 @@ function record(fields: Fields): Dict {
 }
 
 /** The description comes in sentences, so that each of its rules can be found. */
-export const tool = (name: string, sentences: readonly string[], fields: Fields = {}): ToolDeclaration => ({
+export const tool = <Name extends string>(name: Name, sentences: readonly string[], fields: Fields = {}): ToolDeclaration<Name> => ({
   name,
   description: sentences.join(' '),
   input_schema: record(fields),

@@ -1,11 +1,10 @@
-import type { ToolDeclaration } from '../types.ts';
 import { number, oneOf, PROMPT_LANGUAGE, records, required, text, texts, tool, yesNo } from './schema.ts';
 
 const CODE = text('The exact code of one shot.');
 const DIALOGUE = { speaker: text(), line: required(text()) };
 
 /** Pictures, texts, cast and colour of shots that exist. */
-export const SHOT_TOOLS: readonly ToolDeclaration[] = [
+export const SHOT_TOOLS = [
   tool(
     'flip_shot_image',
     [

@@ -5,6 +5,7 @@ import type { Studio } from '../../studio.ts';
 import { PAID_TOOLS as PAID_DECLARED, READ_TOOLS, WRITE_TOOLS } from '../declarations/index.ts';
 import { execReadTool } from '../readTools.ts';
 import { FREE_TOOLS, PAID_TOOLS } from '../tools/index.ts';
+import type { FreeToolName, PaidToolName } from '../toolTable.ts';
 import type { ToolDeclaration, ToolResult, Turn } from '../types.ts';
 import { skipped, type Cards } from './cards.ts';
 import { journalFromResult } from './deeds.ts';
@@ -12,11 +13,10 @@ import { writeJournal } from '../records.ts';
 
 const isReadTool = (name: string): boolean => READ_TOOLS.some((tool) => tool.name === name);
 
-/** What a model is offered: all of it works. */
-export const OFFERED_TOOLS: readonly ToolDeclaration[] = Object.freeze([
-  ...READ_TOOLS,
-  ...[...WRITE_TOOLS, ...PAID_DECLARED].filter(({ name }) => Object.hasOwn(FREE_TOOLS, name) || Object.hasOwn(PAID_TOOLS, name)),
-]);
+export const OFFERED_TOOLS: readonly ToolDeclaration[] = Object.freeze([...READ_TOOLS, ...WRITE_TOOLS, ...PAID_DECLARED]);
+
+const isFree = (name: string): name is FreeToolName => Object.hasOwn(FREE_TOOLS, name);
+const isPaid = (name: string): name is PaidToolName => Object.hasOwn(PAID_TOOLS, name);
 
 const NEW_FILM_WAITS =
   'Der neue Film ist angelegt, aber noch NICHT geöffnet — dieser Zug arbeitet weiter im alten Film. Ich führe hier nichts mehr ' +
@@ -27,9 +27,9 @@ type ToolCall = (name: string, input: Dict, toolUseId: string) => ToolResult | P
 /** The one way from a model's call to what is done: whatever it did stands in the journal before the model hears of it. */
 export function toolCalls(studio: Studio, turn: Turn, cards: Cards): ToolCall {
   async function carryOut(name: string, input: Dict, toolUseId: string): Promise<ToolResult> {
-    if (Object.hasOwn(FREE_TOOLS, name)) return FREE_TOOLS[name]!(input, turn, studio);
-    if (!Object.hasOwn(PAID_TOOLS, name)) return { error: `Tool not available: ${name}` };
-    const prepared = await PAID_TOOLS[name]!(input, turn, studio);
+    if (isFree(name)) return FREE_TOOLS[name](input, turn, studio);
+    if (!isPaid(name)) return { error: `Tool not available: ${name}` };
+    const prepared = await PAID_TOOLS[name](input, turn, studio);
     return 'confirm' in prepared ? cards.park(turn, name, toolUseId, prepared.confirm) : prepared.answer;
   }
 

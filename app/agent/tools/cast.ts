@@ -6,7 +6,7 @@ import type { FreeTools } from './tool.ts';
 
 const shots = (count: number): string => `${count} shot${count === 1 ? '' : 's'}`;
 
-export const castTools: FreeTools = {
+export const castTools = {
   set_character: editTool(EDITS.set_character, {
     event: assetsChanged('characters'),
     tell: (done) => ({
@@ -46,4 +46,4 @@ export const castTools: FreeTools = {
       return { ...done, note: `Voice assigned: ${voices}. Now call generate_voiceovers to speak the lines.${note ? ` ${note}` : ''}` };
     },
   }),
-};
+} satisfies Partial<FreeTools>;

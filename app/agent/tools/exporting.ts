@@ -44,4 +44,4 @@ const exportTheFilm: FreeTool = async (input, { ctx: { folder, selectedShotIds }
   };
 };
 
-export const exportTools: FreeTools = { export_film: exportTheFilm };
+export const exportTools = { export_film: exportTheFilm } satisfies Partial<FreeTools>;

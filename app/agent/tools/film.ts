@@ -10,7 +10,7 @@ import type { FreeTools } from './tool.ts';
 const setContext: typeof EDITS.set_project_context = (project, { context }, given) =>
   EDITS.set_project_context(project, { context: typeof context === 'string' ? stripVantage(context) : context }, given);
 
-export const filmTools: FreeTools = {
+export const filmTools = {
   set_look: editTool(EDITS.set_look, {
     tell: ({ style, genre, reference, genreIgnored, replaced }) => {
       const changed = [style && 'style', genre && `genre "${genre}"`].filter(Boolean).join(' + ') || 'nothing changed';
@@ -53,4 +53,4 @@ export const filmTools: FreeTools = {
   set_cut_template: editTool(EDITS.set_cut_template),
   set_image_model: editTool(EDITS.set_image_model),
   set_project_brief: editTool(EDITS.set_project_brief),
-};
+} satisfies Partial<FreeTools>;

@@ -14,6 +14,7 @@ import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject, PROJECT_FILE, saveProject } from '../../project/projectFile/index.ts';
 import { beginSession, leaveProject } from '../../session.ts';
 import { saveApiKey } from '../../settings/keyVault.ts';
+import type { FreeToolName, PaidToolName } from '../toolTable.ts';
 import type { PaidAction, ToolResult } from '../types.ts';
 import { FREE_TOOLS, PAID_TOOLS } from './index.ts';
 
@@ -45,14 +46,14 @@ async function desk(t: TestContext, film: object = { name: 'Harbour', acts: [OLD
     says,
     turn,
     now: () => loadProject(folder),
-    ask: async (name: string, input: Dict = {}): Promise<ToolResult> => FREE_TOOLS[name]!(input, turn, studio),
-    async card(name: string, input: Dict): Promise<PaidAction> {
-      const prepared = await PAID_TOOLS[name]!(input, turn, studio);
+    ask: async (name: FreeToolName, input: Dict = {}): Promise<ToolResult> => FREE_TOOLS[name](input, turn, studio),
+    async card(name: PaidToolName, input: Dict): Promise<PaidAction> {
+      const prepared = await PAID_TOOLS[name](input, turn, studio);
       assert.ok('confirm' in prepared, JSON.stringify(prepared));
       return prepared.confirm;
     },
-    async refusal(name: string, input: Dict): Promise<string> {
-      const prepared = await PAID_TOOLS[name]!(input, turn, studio);
+    async refusal(name: PaidToolName, input: Dict): Promise<string> {
+      const prepared = await PAID_TOOLS[name](input, turn, studio);
       assert.ok('answer' in prepared, JSON.stringify(prepared));
       return JSON.stringify(prepared.answer);
     },
@@ -236,7 +237,7 @@ test('pictures go where they are wanted, and files that are none go nowhere', as
   const { ask, file, says, folder, now, turn } = await desk(t, { acts: [OLD], characters: [{ id: 'ann', name: 'Ann' }] });
   const before = await readFile(join(folder, PROJECT_FILE), 'utf8');
   await writeFile(join(folder, 'key.png'), 'sk-secret');
-  const refused: [tool: string, input: Dict, why: RegExp][] = [
+  const refused: [tool: FreeToolName, input: Dict, why: RegExp][] = [
     ['set_shot_references', { code: 'S02', references: ['../film.png', 'key.png', 'S02'] }, /Keiner dieser Pfade/],
     ['add_character_reference', { character: 'Ann', shot: 'S01', attachment: 1 }, /You named 2/],
     ['add_character_reference', { character: 'Ann', path: '../film.png' }, /outside the project/],

@@ -17,10 +17,7 @@ import { textTools } from './texts.ts';
 import { generateVoiceovers } from './voices.ts';
 import type { FreeTools, PaidTools } from './tool.ts';
 
-/**
- * What the assistant can do besides looking, by the name it asks for it: one file for each subject. The model is offered
- * no tool that is missing here.
- */
+/** What the assistant can do besides reading the film, by the name it asks for it: one file for each subject. */
 export const FREE_TOOLS: FreeTools = Object.freeze({
   ...textTools,
   ...shotTools,

@@ -92,4 +92,4 @@ const importImages: FreeTool = async (input, turn, studio) => {
   };
 };
 
-export const intakeTools: FreeTools = { import_shot_list: importShotList, import_images_as_shots: importImages };
+export const intakeTools = { import_shot_list: importShotList, import_images_as_shots: importImages } satisfies Partial<FreeTools>;

@@ -7,6 +7,7 @@ import { clip, picture, sound } from '../../../test/support/media.ts';
 import { testTurn } from '../../../test/support/turns.ts';
 import type { Dict } from '../../core/values.ts';
 import type { ToolResult } from '../types.ts';
+import type { FreeToolName } from '../toolTable.ts';
 import { FREE_TOOLS } from './index.ts';
 
 /** What a model gets to see, in order: the words, and a mark for each picture. */
@@ -26,7 +27,7 @@ test('stills are shown beside their sketches, and nothing that is no picture of 
   for (const name of ['a', 'sketch']) await writeFile(join(folder, `refs/${name}.jpg`), await picture(1));
   await writeFile(join(folder, 'refs/secret.jpg'), 'a key');
   const turn = await testTurn(folder);
-  const ask = async (name: string, input: Dict = {}) => FREE_TOOLS[name]!(input, turn, studio);
+  const ask = async (name: FreeToolName, input: Dict = {}) => FREE_TOOLS[name](input, turn, studio);
 
   const review = await ask('review_shot_images', { shots: ['s01', 'S02', 'S03'] });
   assert.match(seen(review).slice(0, 4).join(' | '), /^picture \| Das ist die SKIZZE.* S01 \(kompositionsgebunden.* \| picture \| That image is shot S01\. The AUTHOR'S text.*A fox/);
@@ -40,7 +41,7 @@ test('stills are shown beside their sketches, and nothing that is no picture of 
   studio.dialogAnswers.push([]);
   assert.deepEqual(await ask('read_reference_image', { path: '/none.jpg' }), { skipped: true, note: 'no image chosen' });
   turn.provider = 'openai';
-  for (const tool of ['read_reference_image', 'review_shot_images']) assert.match(String((await ask(tool)).error), /Claude-Modell/);
+  for (const tool of ['read_reference_image', 'review_shot_images'] as const) assert.match(String((await ask(tool)).error), /Claude-Modell/);
 });
 
 test('clips and recordings are measured as they are, not as they were reported', async (t) => {
@@ -53,11 +54,11 @@ test('clips and recordings are measured as they are, not as they were reported',
   await writeFile(join(folder, 'a.mp4'), await clip());
   await writeFile(join(folder, 'a.mp3'), await sound());
   const turn = await testTurn(folder);
-  const report = await FREE_TOOLS.review_shot_media!({}, turn, studio);
+  const report = await FREE_TOOLS.review_shot_media({}, turn, studio);
   const [first, second, ...others] = report.shots as Dict[];
   assert.match(`${String(first!.clip)}; ${String(first!.stimme)}`, /^[1-9][\d.]* s, \d+x\d+, Ton: (ja|nein); [1-9][\d.]* s$/);
   assert.deepEqual([second!.clip, second!.stimme, others], ['fehlt auf der Platte', 'nicht gesprochen', []]);
   const findings = (report.findings as Dict[]).map(({ shot, code }) => `${String(shot)} ${String(code)}`);
   for (const one of ['S01 clip_laenge', 'S01 vo_veraltet', 'S02 clip_weg', 'S02 vo_fehlt']) assert.ok(findings.includes(one), one);
-  assert.match(String((await FREE_TOOLS.review_shot_media!({ limit: 1 }, turn, studio)).note), /^1 further shot/);
+  assert.match(String((await FREE_TOOLS.review_shot_media({ limit: 1 }, turn, studio)).note), /^1 further shot/);
 });

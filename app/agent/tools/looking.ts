@@ -163,8 +163,8 @@ const reviewShotMedia: FreeTool = async (input, { ctx: { proj, folder }, signal 
   };
 };
 
-export const lookingTools: FreeTools = {
+export const lookingTools = {
   read_reference_image: readReferenceImage,
   review_shot_images: reviewShotImages,
   review_shot_media: reviewShotMedia,
-};
+} satisfies Partial<FreeTools>;

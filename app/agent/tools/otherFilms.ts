@@ -189,10 +189,10 @@ const createProject: FreeTool = async (input, turn, studio) => {
   };
 };
 
-export const otherFilmTools: FreeTools = {
+export const otherFilmTools = {
   list_project_characters: listTool(PEOPLE),
   import_characters_from_project: importTool(PEOPLE),
   list_project_locations: listTool(PLACES),
   import_locations_from_project: importTool(PLACES),
   create_project: createProject,
-};
+} satisfies Partial<FreeTools>;

@@ -14,6 +14,7 @@ import { loadProject } from '../../project/projectFile/index.ts';
 import { leaveProject } from '../../session.ts';
 import { saveApiKey } from '../../settings/keyVault.ts';
 import type { PaidAction, ToolResult } from '../types.ts';
+import type { PaidToolName } from '../toolTable.ts';
 import { PAID_TOOLS } from './index.ts';
 
 async function desk(t: TestContext, shots: object[], film: object = {}) {
@@ -23,19 +24,19 @@ async function desk(t: TestContext, shots: object[], film: object = {}) {
   for (const name of ['refs', 'ai-voice']) await mkdir(join(folder, name));
   for (const name of ['a', 'b']) await writeFile(join(folder, `refs/${name}.jpg`), await picture(1));
   const turn = await testTurn(folder);
-  const prepare = async (name: string, input: Dict) => PAID_TOOLS[name]!(input, turn, studio);
+  const prepare = async (name: PaidToolName, input: Dict) => PAID_TOOLS[name](input, turn, studio);
   return {
     ...work,
     models,
     turn,
     now: () => loadProject(folder),
     /** The work that waits for the click. */
-    async card(name: string, input: Dict = {}): Promise<PaidAction> {
+    async card(name: PaidToolName, input: Dict = {}): Promise<PaidAction> {
       const prepared = await prepare(name, input);
       assert.ok('confirm' in prepared, JSON.stringify(prepared));
       return prepared.confirm;
     },
-    async refusal(name: string, input: Dict = {}): Promise<ToolResult> {
+    async refusal(name: PaidToolName, input: Dict = {}): Promise<ToolResult> {
       const prepared = await prepare(name, input);
       assert.ok('answer' in prepared, JSON.stringify(prepared));
       return prepared.answer;

@@ -160,10 +160,10 @@ const exportSheets: FreeTool = async (input, { ctx: { folder, proj }, emit }, { 
   return { ...answer, note: `${files} Bild(er) aus ${characters} Figur(en) liegen jetzt in ${targetDir}.` };
 };
 
-export const pictureTools: FreeTools = {
+export const pictureTools = {
   flip_shot_image: flip,
   use_shot_version: useVersion,
   set_shot_references: setReferences,
   add_character_reference: addReference,
   export_character_sheets: exportSheets,
-};
+} satisfies Partial<FreeTools>;

@@ -8,7 +8,7 @@ const NO_UNDO = 'This cannot be undone with Ctrl+Z.';
 
 const inserts = (reAnchored = 0): string => (reAnchored ? `, ${reAnchored} insert(s) re-anchored` : '');
 
-export const shotTools: FreeTools = {
+export const shotTools = {
   add_shots: editTool(EDITS.add_shots, {
     tell: (done) => {
       const codes = done.added.map(({ code, id }) => `${code} (id ${id})`).join(', ');
@@ -56,4 +56,4 @@ export const shotTools: FreeTools = {
         : `Unlinked ${done.unlinked} shot(s) — each is its own beat again.`,
     }),
   }),
-};
+} satisfies Partial<FreeTools>;

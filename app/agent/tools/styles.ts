@@ -69,4 +69,4 @@ const createDirectorPreset: FreeTool = async (input, { ctx, signal, emit }, stud
   }
 };
 
-export const styleTools: FreeTools = { create_director_preset: createDirectorPreset };
+export const styleTools = { create_director_preset: createDirectorPreset } satisfies Partial<FreeTools>;

@@ -13,7 +13,7 @@ const textTool = (edit: typeof EDITS.set_shot_prompt, noteFor: (codes: string, i
 
 const these = (isOne: boolean): string => (isOne ? 'this shot' : 'these shots');
 
-export const textTools: FreeTools = {
+export const textTools = {
   set_shot_prompt: textTool(
     EDITS.set_shot_prompt,
     (codes, isOne) => `Prompt${isOne ? '' : 's'} updated for ${codes}. Call generate_images for ${these(isOne)} to render the new look.`,
@@ -35,4 +35,4 @@ export const textTools: FreeTools = {
   ),
   set_shot_story: editTool(EDITS.set_shot_story),
   set_shot_vo: editTool(EDITS.set_shot_vo),
-};
+} satisfies Partial<FreeTools>;

@@ -1,5 +1,6 @@
 import type { Dict } from '../../core/values.ts';
 import type { Studio } from '../../studio.ts';
+import type { FreeToolName, PaidToolName } from '../toolTable.ts';
 import type { PaidAction, ToolResult, Turn } from '../types.ts';
 
 /** A tool that works at once. */
@@ -11,5 +12,5 @@ export type FreeTool = (input: Dict, turn: Turn, studio: Studio) => ToolResult |
  */
 export type PaidTool = (input: Dict, turn: Turn, studio: Studio) => Promise<{ confirm: PaidAction } | { answer: ToolResult }>;
 
-export type FreeTools = Readonly<Record<string, FreeTool>>;
-export type PaidTools = Readonly<Record<string, PaidTool>>;
+export type FreeTools = Readonly<Record<FreeToolName, FreeTool>>;
+export type PaidTools = Readonly<Record<PaidToolName, PaidTool>>;

@@ -13,9 +13,10 @@ import { loadProject, PROJECT_FILE, saveProject } from '../../project/projectFil
 import type { LoadedProject } from '../../project/records.ts';
 import { saveApiKey } from '../../settings/keyVault.ts';
 import type { ToolResult } from '../types.ts';
+import type { FreeToolName } from '../toolTable.ts';
 import { FREE_TOOLS } from './index.ts';
 
-type Desk = { studio: TestStudio; turn: TestTurn; folder: string; ask(name: string, input: Dict): Promise<ToolResult>; onDisk(): Promise<LoadedProject> };
+type Desk = { studio: TestStudio; turn: TestTurn; folder: string; ask(name: FreeToolName, input: Dict): Promise<ToolResult>; onDisk(): Promise<LoadedProject> };
 
 async function desk(t: TestContext, services: Partial<Services> = {}): Promise<Desk> {
   const studio = await testStudio(t, { services: { ...SERVICES, ...services } });
@@ -25,12 +26,12 @@ async function desk(t: TestContext, services: Partial<Services> = {}): Promise<D
   const characters = [{ id: 'anna', name: 'Anna' }];
   await saveProject(folder, { acts: [{ id: 'act', title: 'One', layers: [{ id: 'l1', shots }, { id: 'l2', shots: inserts }] }], characters });
   const turn = await testTurn(folder);
-  return { studio, turn, folder, ask: async (name, input) => FREE_TOOLS[name]!(input, turn, studio), onDisk: () => loadProject(folder) };
+  return { studio, turn, folder, ask: async (name, input) => FREE_TOOLS[name](input, turn, studio), onDisk: () => loadProject(folder) };
 }
 
 test('what is asked for stands in the film, in the turn and on the board', async (t) => {
   const { turn, ask, onDisk } = await desk(t);
-  const cases: [tool: string, input: Dict, told: RegExp, event: Dict][] = [
+  const cases: [tool: FreeToolName, input: Dict, told: RegExp, event: Dict][] = [
     ['set_shot_prompt', { edits: [{ code: 's01', prompt: 'A cold quay' }, { code: 'c', prompt: 'A cold bridge' }] }, /Prompts updated for S01, S03\. .* these shots/, { type: 'assets-changed', kind: 'prompt', shotIds: ['a', 'c'] }],
     ['set_shot_characters', { code: 'S02', characters: ['Anna'] }, /Retagged 1 shot \(1 changed\)/, { type: 'project-changed' }],
     ['delete_shots', { shots: ['S02'] }, /Deleted 1 shot\(s\); 3 left, 1 insert\(s\) re-anchored\. .*Ctrl\+Z/, { type: 'project-changed' }],

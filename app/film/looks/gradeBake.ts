@@ -1,9 +1,6 @@
 import { clampNumber, isDict, readNumber, textOrEmpty } from '../../core/values.ts';
 import type { Grade } from '../../project/records.ts';
-import { gradeActive } from './gradeActive.ts';
-
-const CORRECTIONS = ['exposure', 'contrast', 'saturation', 'temperature', 'tint'] as const;
-const EFFECTS = ['grain', 'vignette', 'blur', 'dirt'] as const;
+import { CORRECTIONS, EFFECTS, gradeActive } from './gradeActive.ts';
 
 /** A shot's grade on top of the film's; one that changes nothing when there is neither. */
 export function combineGrades(film?: unknown, shot?: unknown): Grade {

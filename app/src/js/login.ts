@@ -1,5 +1,5 @@
 import './common/window.ts';
-import { closeEula, openEula } from './common/agreement.ts';
+import './common/agreement.ts';
 import { api } from './common/api.ts';
 import { closeDialogsByClick, pressMainButton, topDialog } from './common/dialog.ts';
 import { byId } from './common/elements.ts';
@@ -10,7 +10,7 @@ import { confirmMustChange } from './login/newPassword.ts';
 import { doLogin, startupFlow } from './login/signIn.ts';
 
 publish({
-  openForgot, closeForgot, submitForgot, openEula, closeEula, switchToRegister, switchToLogin, confirmMustChange,
+  openForgot, closeForgot, submitForgot, switchToRegister, switchToLogin, confirmMustChange,
   doLogin, doSetup, doRegister,
 });
 

@@ -1,8 +1,9 @@
 import { html } from '../../../core/escape.ts';
 import { closeDialog, openDialog } from './dialog.ts';
 import { AGREEMENT } from './agreementText.ts';
+import { publish } from './operations.ts';
 
-export function openEula(): void {
+function openEula(): void {
   const { title, updated, sections, closing } = AGREEMENT;
   openDialog({
     title: 'END USER LICENSE AGREEMENT',
@@ -18,4 +19,4 @@ export function openEula(): void {
   });
 }
 
-export const closeEula = closeDialog;
+publish({ openEula, closeEula: closeDialog });

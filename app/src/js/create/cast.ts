@@ -20,7 +20,6 @@ const MOST_PHOTOS = 8;
 const COLOUR = '#f4622c';
 /** The main process keeps a sheet that nobody has yet, and the board offers it. */
 const UNSAVED = '⚠ Das Figuren-Blatt ist fertig, ließ sich aber nicht eintragen. Es wartet in WORKSPACE bei den Figuren: ';
-const VIEWS = ['front', 'three-quarter', 'side', 'back', 'full-body', 'face-closeup'];
 
 type Typed = Pick<Character, 'name' | 'description'>;
 
@@ -213,7 +212,7 @@ async function addCharRef(): Promise<void> {
 
 /** Gives the finished sheet to whom it was made for, or to somebody new when they were deleted meanwhile. */
 async function makeSheet({ id, description }: Character): Promise<Answer<{ id: string; views: readonly SheetView[] }>> {
-  const made = await api.generateCharacterSheet({ concept: description.trim(), views: VIEWS, modelKey: S.modelKey });
+  const made = await api.generateCharacterSheet({ concept: description.trim(), modelKey: S.modelKey });
   if (!made.ok) return made;
   const { references } = made;
   const saved = await answering(async () => {

@@ -28,5 +28,4 @@ export async function loadModels(): Promise<void> {
   S.models = models;
   S.modelKey = pickModelKey(models);
   S.videoModels = videoModels.filter(({ provider }) => settings.providers[provider]);
-  S.videoModelKey = pickVideoModelKey(true);
 }

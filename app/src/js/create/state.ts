@@ -39,7 +39,6 @@ export const S = {
   models: [] as readonly ImageModelEntry[],
   modelKey: '',
   videoModels: [] as readonly VideoModelEntry[],
-  videoModelKey: '',
   presets: [] as readonly DirectorPreset[],
   /** How a script is broken into shots. */
   presetId: 'neutral-structural',

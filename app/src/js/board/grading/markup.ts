@@ -1,18 +1,16 @@
 import { html, type Markup } from '../../../../core/escape.ts';
+import { CORRECTIONS, EFFECTS } from '../../../../film/looks/gradeActive.ts';
 import type { LutLibrary } from '../../../../generation/grading/types.ts';
 import { ic } from '../../common/icons.ts';
 import { option } from '../../common/options.ts';
-
-export const CORRECTIONS = { exposure: 'Exposure', contrast: 'Contrast', saturation: 'Saturation', temperature: 'Temperature', tint: 'Tint' } as const;
-export const EFFECTS = { grain: 'Grain', vignette: 'Vignette', blur: 'Blur', dirt: 'Dirt' } as const;
 
 const slider = (name: string, label: string, lowest: number): Markup => html`
   <label class="slider"><span>${label}</span>
     <input type="range" name="${name}" min="${lowest}" max="100" ${name === 'exposure' && html`autofocus`}>
     <output></output></label>`;
 
-const sliders = (names: Readonly<Record<string, string>>, lowest: number): Markup[] =>
-  Object.entries(names).map(([name, label]) => slider(name, label, lowest));
+const sliders = (names: readonly string[], lowest: number): Markup[] =>
+  names.map((name) => slider(name, name.charAt(0).toUpperCase() + name.slice(1), lowest));
 
 /** A grade may name a LUT of another computer, which must not be lost when anything else is changed. */
 export function lutOptions({ bundled, user }: LutLibrary, chosen: string): Markup {

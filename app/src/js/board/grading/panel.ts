@@ -1,11 +1,12 @@
 import { refuse } from '../../../../core/answers.ts';
+import { AMOUNTS } from '../../../../film/looks/gradeActive.ts';
 import type { LutLibrary } from '../../../../generation/grading/types.ts';
 import type { Grade } from '../../../../project/records.ts';
 import { api } from '../../common/api.ts';
 import { topDialog, type Dialog } from '../../common/dialog.ts';
 import { showIn } from '../../common/elements.ts';
 import { showGrade } from './asInFilm.ts';
-import { CORRECTIONS, EFFECTS, lutOptions } from './markup.ts';
+import { lutOptions } from './markup.ts';
 
 /** The open panel: its controls and its picture always show the same grade. */
 
@@ -21,9 +22,9 @@ export type Grading = {
 };
 
 type Panel = Dialog<Grading>;
-type Slider = keyof typeof CORRECTIONS | keyof typeof EFFECTS | 'lutAmount';
+type Slider = (typeof AMOUNTS)[number] | 'lutAmount';
 
-const SLIDERS = [...Object.keys(CORRECTIONS), 'lutAmount', ...Object.keys(EFFECTS)] as Slider[];
+const SLIDERS: readonly Slider[] = [...AMOUNTS, 'lutAmount'];
 /** While a slider moves, no LUT is rendered. */
 const REST_MS = 160;
 

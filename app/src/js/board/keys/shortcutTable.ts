@@ -1,22 +1,24 @@
-import { COMMANDS, type CommandName } from '../../common/boardCommands.ts';
+import { COMMANDS, type CommandName, type KeysWork } from '../../common/boardCommands.ts';
 import { callFor, chordOf, type Press } from '../../common/keys.ts';
 import type { Call, KeyMap } from '../../common/surfaces.ts';
 
 type Keys = Readonly<Record<string, Call>>;
 
-/** The keys of these commands, with letters as they are typed. */
-const keysOf = (...names: CommandName[]): Keys =>
-  Object.fromEntries(names.map((name) => [COMMANDS[name].keys!.replace(/[A-Z]$/, (letter) => letter.toLowerCase()), COMMANDS[name].calls]));
+/** The keys of commands, with letters as they are typed. */
+const keysOf = (...commands: (typeof COMMANDS)[CommandName][]): Keys =>
+  Object.fromEntries(commands.flatMap(({ keys, calls }) => (keys ? [[keys.replace(/[A-Z]$/, (letter) => letter.toLowerCase()), calls]] : [])));
 
-const everywhere = keysOf('palette');
-const onEveryBoard = keysOf('save', 'grid', 'center', 'tree', 'timeline');
-const steps: Keys = { ...keysOf('undo', 'redo'), 'Ctrl+Shift+Z': COMMANDS.redo.calls };
+const keysThat = (place: KeysWork): Keys => keysOf(...Object.values(COMMANDS).filter(({ work }) => work === place));
+
+const everywhere = keysThat('everywhere');
+const onEveryBoard = keysThat('under sheets');
+const steps: Keys = { ...keysThat('where the film is edited'), 'Ctrl+Shift+Z': COMMANDS.redo.calls };
 
 const board: Required<KeyMap> = {
   always: onEveryBoard,
   free: {
     Escape: ['clearSelection'],
-    ...keysOf('selectAll', 'moodBoard'),
+    ...keysThat('on the board'),
     ...steps,
   },
 };
@@ -82,7 +84,7 @@ export const KEYS = {
   castPictures: { always: { ArrowLeft: ['charRefNav', -1], ArrowRight: ['charRefNav', 1] } },
   clip: { always: { ArrowLeft: ['voNav', -1], ArrowRight: ['voNav', 1] } },
   editing: {
-    always: keysOf('save'),
+    always: keysOf(COMMANDS.save),
     free: { ...editing, ...steps },
   },
 } satisfies Record<string, KeyMap>;

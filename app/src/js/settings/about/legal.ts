@@ -1,5 +1,5 @@
 import { html } from '../../../../core/escape.ts';
-import { openEula } from '../../common/agreement.ts';
+import '../../common/agreement.ts';
 import { openDialog } from '../../common/dialog.ts';
 import { publish } from '../../common/operations.ts';
 
@@ -16,7 +16,6 @@ export const LEGAL_TEXTS: Readonly<Record<string, LegalText>> = {
 const MISSING = 'This build of ZEMRO comes without this text. It is up to whoever distributes the build to add it.';
 
 publish({
-  openEula,
   openLegal(name: string) {
     const { title, text } = LEGAL_TEXTS[name]!;
     openDialog({
