@@ -35,6 +35,13 @@ function frameLike(size: string): FrameSize {
   return Object.values(FRAME_SIZES).reduce((best, frame) => (distance(frame) < distance(best) ? frame : best));
 }
 
+/** A frame so many lines high, or so many points wide where it is upright, as films in widescreen are counted. */
+export function scaledFrame([width, height]: FrameSize, lines: number): { width: number; height: number } {
+  // Half the points of a film carry no colour of their own.
+  const scaled = (length: number): number => 2 * Math.round((length * lines) / WIDESCREEN[1] / 2);
+  return { width: scaled(width), height: scaled(height) };
+}
+
 type Shaped = Pick<Project, 'workspace'>;
 
 /**

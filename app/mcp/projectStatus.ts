@@ -1,5 +1,6 @@
 import { lastPathPart } from '../core/fileNames.ts';
 import { boardShots, shotPlaces } from '../project/boardOrder.ts';
+import { shotsOfFilm } from '../project/film-order.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import type { Project, Shot } from '../project/records.ts';
 import { needsImage, needsVideo } from './scope.ts';
@@ -8,14 +9,15 @@ import { needsImage, needsVideo } from './scope.ts';
 export async function projectStatus(folder: string) {
   const project = await loadProject(folder);
   const shots = boardShots(project);
+  const ofFilm = shotsOfFilm(project);
   return {
     folder,
     name: project.name || lastPathPart(folder),
     subtitle: project.subtitle,
     acts: project.acts.length,
     shots: shots.length,
-    shotsMissingImage: shots.filter(needsImage).length,
-    shotsMissingVideo: shots.filter(needsVideo).length,
+    shotsMissingImage: ofFilm.filter(needsImage).length,
+    shotsMissingVideo: ofFilm.filter(needsVideo).length,
     characters: project.characters.length,
     budget: project.budget ?? { total: 0, byModel: {} },
     cutGenre: project.cutGenre || 'uniform',

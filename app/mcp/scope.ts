@@ -3,6 +3,7 @@ import { asText } from '../core/values.ts';
 import { shotHasLine } from '../film/shots/paidWork.ts';
 import { voNeedsGen } from '../generation/voices/lines.ts';
 import { boardShots } from '../project/boardOrder.ts';
+import { shotsOfFilm } from '../project/film-order.ts';
 import type { Project, Shot } from '../project/records.ts';
 
 /** Which shots a paid run covers. */
@@ -18,8 +19,7 @@ export const needsVoice = (shot: Shot): boolean => shotHasLine(shot) && voNeedsG
 
 export function resolveScope(project: Project, scope: unknown, needsIt: (shot: Shot) => boolean): Shot[] {
   const shots = boardShots(project);
-  if (scope === 'all') return shots;
-  if (!Array.isArray(scope)) return shots.filter(needsIt);
+  if (!Array.isArray(scope)) return shotsOfFilm(project).filter((shot) => scope === 'all' || needsIt(shot));
   const wanted = new Set(scope.map(asText));
   const known = new Set(shots.map(({ id }) => id));
   const unknown = [...wanted].filter((id) => !known.has(id));

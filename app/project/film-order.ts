@@ -1,4 +1,6 @@
-import type { Act, Layer, Shot } from './records.ts';
+import { asText } from '../core/values.ts';
+import { shotPlaces } from './boardOrder.ts';
+import type { Act, Layer, Project, Shot } from './records.ts';
 
 /**
  * The one answer to "in which order does the film play". The first layer of an act is its main
@@ -84,6 +86,14 @@ function actOrder(act: Act, ai: number, { includeLayer, keep }: FilmOrderOptions
 
 export const filmOrder = (acts: Acts, options: FilmOrderOptions = {}): FilmOrderEntry[] =>
   (acts ?? []).flatMap((act, ai) => (options.skipCollapsedActs && act.collapsed ? [] : actOrder(act, ai, options)));
+
+/** Whether a layer holds the backgrounds made for composites. They stand on the board like any shots, but are no part of the film. */
+export const isBackgrounds = ({ name, title }: Pick<Layer, 'name' | 'title'>): boolean =>
+  asText(name).toUpperCase() === 'BACKGROUNDS' || asText(title).toUpperCase() === 'BG';
+
+/** The shots of the film as the board lists them. */
+export const shotsOfFilm = (project: Pick<Project, 'acts'>): Shot[] =>
+  shotPlaces(project).flatMap(({ layer, shot }) => (isBackgrounds(layer) ? [] : [shot]));
 
 export const orderedShots = (acts: Acts, options?: FilmOrderOptions): Shot[] =>
   filmOrder(acts, options).map(({ shot }) => shot);

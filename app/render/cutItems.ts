@@ -1,5 +1,5 @@
 import { USUAL_SECONDS } from '../core/lengths.ts';
-import { filmOrder, type FilmOrderEntry } from '../project/film-order.ts';
+import { filmOrder, type FilmOrderEntry, isBackgrounds } from '../project/film-order.ts';
 import type { Act, Layer, Shot } from '../project/records.ts';
 import type { CutRequestItem } from './types.ts';
 
@@ -22,9 +22,12 @@ export function cutItem({ shot, insert, anchorId }: FilmOrderEntry): MediaItem {
   };
 }
 
-/** The shots of these layers in the order they play; without a choice those of the main lines. */
+/** The shots of these layers, or of the whole film, in the order they play; without a choice those of the main lines. */
 export const gatherItems = (acts: readonly Act[], chosen?: ReadonlySet<string> | 'all'): MediaItem[] =>
   filmOrder(acts, {
-    includeLayer: (layer, li, act, ai) => (chosen ? chosen === 'all' || chosen.has(layerKey(act, ai, layer, li)) : li === 0),
+    includeLayer: (layer, li, act, ai) => {
+      if (chosen === 'all') return !isBackgrounds(layer);
+      return chosen ? chosen.has(layerKey(act, ai, layer, li)) : li === 0;
+    },
     keep: isSeen,
   }).map(cutItem);

@@ -4,6 +4,7 @@ import { basename, join } from 'node:path';
 import { test } from 'node:test';
 import { openFilm } from '../../test/support/openFilm.ts';
 import { testStudio } from '../../test/support/studio.ts';
+import { isFile } from '../files/exists.ts';
 import { saveProject } from '../project/projectFile/index.ts';
 import { exportFilm, type ExportWish } from './exportFilm.ts';
 import { runFfmpeg } from './ffmpeg/run.ts';
@@ -39,21 +40,36 @@ test('each selection of a film gets a file of its own, and what could not be sho
   const shot = (id: string, code: string, more: object = {}) => ({ id, code, src: 'red.png', duration: 1, lockDur: true, ...more });
   const long = 'A-very-long-code-of-a-shot-that-fills-the-name';
   const shots = [shot('a', 'S01', { vo: 'Here we are.' }), shot('b', 'S02', { src: 'gone.png' }), shot('c', 'S01'), shot('d', `${long}-1`), shot('e', `${long}-2`)];
-  await saveProject(folder, { name: 'My Film!', acts: [{ id: 'x', layers: [{ id: 'y', shots }] }] });
+  const backgrounds = { id: 'z', title: 'BG', name: 'BACKGROUNDS', shots: [shot('bg', 'BG 01')] };
+  const film = { name: 'My Film!', cutGenre: 'learned:gone', workspace: { aspect: '916' } };
+  await saveProject(folder, { ...film, acts: [{ id: 'x', layers: [{ id: 'y', shots }, backgrounds] }] });
   const render = async (wish: Partial<ExportWish>) => {
     const answer = await exportFilm(studio, studio.session.film!, { resolution: '480p', ...wish }, () => undefined);
     assert.equal(answer.error, undefined);
     return answer;
   };
 
-  const whole = await render({ hasSubtitles: true, cutTemplate: 'horror' });
+  const whole = await render({ hasSubtitles: true, cutTemplate: 'HORROR' });
   assert.equal(whole.outPath, join(folder, 'export', 'My_Film_horror.mp4'));
   assert.deepEqual([whole.stats.segments, whole.stats.skipped, whole.subtitles?.burned], [4, 1, '__original']);
   assert.match(whole.notices.join(), /S02 was found; the film goes on without it/);
+  assert.deepEqual([whole.width, whole.height], [480, 854]);
+
+  const ownSubtitles = whole.outPath.replace('.mp4', '.__original.srt');
+  assert.ok(await isFile(ownSubtitles));
+  await render({ cutTemplate: 'horror' });
+  assert.equal(await isFile(ownSubtitles), false, 'players would show them with the new film');
+
+  const inGoneStyle = await render({});
+  assert.equal(basename(inGoneStyle.outPath), 'My_Film.mp4');
+  assert.match(inGoneStyle.notices.join(), /cut style isn’t on this computer/);
+  const unknown = await exportFilm(studio, studio.session.film!, { resolution: '480p', cutTemplate: 'noir' }, () => undefined);
+  assert.match(String(unknown.error), /^There is no cut template "noir"\. Available: drama, /);
 
   const names = [];
   for (const id of ['a', 'c', 'd', 'e']) names.push(basename((await render({ shots: [id] })).outPath));
   assert.equal(new Set(names).size, 4);
+  assert.match((await render({ shots: ['bg'], filmName: 'my_film' })).outPath, /my_film_BG_01_\w+\.mp4$/);
   const again = await render({ shots: ['d', 'nobody'] });
   assert.deepEqual([basename(again.outPath), again.missing], [names[2], ['nobody']]);
 

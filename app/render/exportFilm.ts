@@ -6,16 +6,19 @@ import { freeName, startInBytes } from '../core/fileNames.ts';
 import { asText } from '../core/values.ts';
 import { isReallyWithin } from '../files/isWithin.ts';
 import { ensureFolder } from '../files/wholeFile.ts';
-import { DEFAULT_KEY } from '../film/cutting/cutTemplates.ts';
-import { filmOrder, type FilmOrderEntry } from '../project/film-order.ts';
+import { DEFAULT_KEY, listCutTemplates } from '../film/cutting/cutTemplates.ts';
+import { frameOf, scaledFrame } from '../film/shape.ts';
+import { filmOrder, type FilmOrderEntry, isBackgrounds } from '../project/film-order.ts';
 import type { Film } from '../project/films.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import type { Grade } from '../project/records.ts';
 import { pickCutEntries, type CutRequest } from '../project/shotSlots/index.ts';
+import { readSetting } from '../settings/settings.ts';
 import type { Machine } from '../studio.ts';
 import { cutFilm, NOTHING_FOUND } from './cutFilm.ts';
 import { cutItem, isSeen } from './cutItems.ts';
 import { FILM_JOB, writeFilm } from './filmJob.ts';
+import { cutStyleOf, STYLE_GONE } from './learnedStyles.ts';
 import type { FinalCutAnswer, FinalCutProgress } from './types.ts';
 import { ORIGINAL_LANG } from './videoStages.ts';
 
@@ -56,15 +59,18 @@ async function placeFor(folder: string, name: string): Promise<string> {
 export type ExportWish = CutRequest & {
   /** The shots that the user has marked. */
   selection?: readonly string[];
+  /** "720p": the film's shape in that height, or width where it is upright. */
   resolution: string;
-  /** A key of the cut templates; without it, the film's own. */
+  /** A key of the cut styles; without it, the film's own. */
   cutTemplate?: string;
   /** Burns what is spoken into the picture. */
   hasSubtitles?: boolean;
   /** Hard cuts, the film's sound as it is, and colours without tables. */
   isPlain?: boolean;
-  /** In place of the film's name and of what is cut. */
+  /** The file's whole name. */
   fileName?: string;
+  /** In place of the film's name and of its cut style. */
+  filmName?: string;
 };
 
 const inNumbers = (grade?: Partial<Grade> | null): Partial<Grade> | null => (grade ? { ...grade, lut: '', match: undefined } : null);
@@ -73,7 +79,10 @@ type Cut = Extract<FinalCutAnswer, { ok: true }>;
 export type ExportedFilm = Pick<Cut, 'outPath' | 'subtitles' | 'notices' | 'stats'> & {
   /** What was cut, in words. */
   scope: string;
-  cutKey: string;
+  /** The name of its cut style. */
+  cut: string;
+  width: number;
+  height: number;
   /** Named shots that are not in the film. */
   missing: string[];
   error?: undefined;
@@ -84,7 +93,7 @@ const NOTHING_TO_SHOW = 'No shots have a clip or a still yet — generate images
 export async function exportFilm(
   machine: Machine,
   film: Film,
-  { selection = [], resolution, cutTemplate, hasSubtitles = false, isPlain = false, fileName, ...request }: ExportWish,
+  { selection = [], resolution, cutTemplate, hasSubtitles = false, isPlain = false, fileName, filmName, ...request }: ExportWish,
   onProgress: (progress: FinalCutProgress | { shots: number }) => void,
   signal?: AbortSignal,
 ): Promise<ExportedFilm | { error: string }> {
@@ -95,15 +104,21 @@ export async function exportFilm(
   if ('error' in project) return { error: `Could not load the project: ${project.error}` };
 
   const all = filmOrder(project.acts, { keep: isSeen });
-  const pick = pickCutEntries(all, request, selection);
+  const pick = pickCutEntries(all, request, selection, project.acts);
   if (pick.error !== undefined) return { error: pick.error };
   const { entries, scope, missing = [] } = pick;
-  const cutKey = cutTemplate || project.cutGenre || DEFAULT_KEY;
+  const style = cutStyleOf(machine.userData, cutTemplate || project.cutGenre);
+  if (style.isGone && cutTemplate) {
+    return { error: `There is no cut template "${cutTemplate}". Available: ${listCutTemplates().map(({ key }) => key).join(', ')}.` };
+  }
+  const idsOf = (list: readonly FilmOrderEntry[]): string => list.map(({ shot }) => shot.id).join();
+  const isWhole = idsOf(entries) === idsOf(all.filter(({ layer }) => !isBackgrounds(layer)));
   const name = fileName || [
-    partOfName(project.name, LONGEST.title) || 'movie',
-    ...(entries.length < all.length ? [selectionName(entries, all, scope)] : []),
-    ...(cutKey === DEFAULT_KEY ? [] : [partOfName(cutKey, LONGEST.cut)]),
+    filmName || partOfName(project.name, LONGEST.title) || 'movie',
+    ...(isWhole ? [] : [selectionName(entries, all, scope)]),
+    ...(filmName || style.key === DEFAULT_KEY ? [] : [partOfName(style.name, LONGEST.cut)]),
   ].join('_');
+  const size = scaledFrame(frameOf(project, readSetting(machine, 'defaultImageSize')), Number.parseInt(resolution, 10));
 
   onProgress({ shots: entries.length });
   const answer = await writeFilm(
@@ -113,16 +128,16 @@ export async function exportFilm(
     { whereTo: () => placeFor(folder, name), onProgress, signal },
     cutFilm({
       items: entries.map(cutItem).map((item) => (isPlain ? { ...item, grade: inNumbers(item.grade) } : item)),
-      resolution,
+      ...size,
       fps: 24,
       colorGrade: (isPlain ? inNumbers(project.grade) : project.grade) ?? null,
       ...(isPlain && { hardCuts: true, loudnorm: false }),
-      cutTemplate: cutKey,
+      cutTemplate: style.template,
       voiceOver: { enabled: true },
       subtitles: hasSubtitles ? { languages: [], burn: ORIGINAL_LANG } : null,
     }),
   );
   if (!answer.ok) return { error: answer.error === NOTHING_FOUND ? NOTHING_TO_SHOW : `Export failed: ${answer.error ?? 'unknown'}` };
   const { outPath, subtitles, notices, stats } = answer;
-  return { outPath, subtitles, notices, stats, scope, cutKey, missing };
+  return { outPath, subtitles, notices: [...(style.isGone ? [STYLE_GONE] : []), ...notices], stats, scope, cut: style.name, ...size, missing };
 }

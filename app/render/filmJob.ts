@@ -1,14 +1,19 @@
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { answering, CANCELLED, refuse, type Refusal } from '../core/answers.ts';
 import { startInBytes } from '../core/fileNames.ts';
 import { readNumber } from '../core/values.ts';
+import { isFile } from '../files/exists.ts';
 import { tryPlace } from '../files/wholeFile.ts';
+import { LANGS } from '../film/cutting/subtitleLanguages.ts';
 import type { Film } from '../project/films.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import type { Machine } from '../studio.ts';
 import { FINALCUT_RES } from './encoding.ts';
 import { type FilmWork, withFilmWork } from './filmWork.ts';
+import { subtitleFile } from './subtitleStage.ts';
 import type { Cancelled, Delivered, FilmEnd, FilmFormat, FinalCutProgress, Rendering } from './types.ts';
+import { ORIGINAL_LANG } from './videoStages.ts';
 
 /** The one job that writes a film, whoever asked for it. */
 export const FILM_JOB = 'film';
@@ -21,6 +26,12 @@ export function readFormat({ width, height, resolution, fps }: FilmFormat): { wi
   const [named, lines] = FINALCUT_RES[resolution ?? ''] ?? FINALCUT_RES['1080p']!;
   const isGiven = even(width) > 0 && even(height) > 0;
   return { width: isGiven ? even(width) : named, height: isGiven ? even(height) : lines, fps: rate > 0 ? rate : 24 };
+}
+
+/** Players would show the subtitles of the film that was there before. */
+async function removeOldSubtitles(outPath: string, written: readonly string[]): Promise<void> {
+  const names = [ORIGINAL_LANG, ...Object.keys(LANGS)].map((language) => subtitleFile(outPath, language));
+  await Promise.all(names.filter((name) => !written.includes(name)).map((name) => rm(name, { force: true }).catch(() => undefined)));
 }
 
 const endOf = (answer: Delivered | Rendering | Cancelled): FilmEnd =>
@@ -56,7 +67,10 @@ export async function writeFilm<Answer extends Delivered>(
       if (!outPath) return { ok: false, cancelled: true };
       await tryPlace(outPath);
       signal.throwIfAborted();
-      return withFilmWork(studio, { program, project, stored, outPath, signal, onProgress }, render);
+      const isReplaced = await isFile(outPath);
+      const answer = await withFilmWork(studio, { program, project, stored, outPath, signal, onProgress }, render);
+      if (isReplaced && answer.ok && answer.outPath === outPath) await removeOldSubtitles(outPath, answer.subtitles?.srt ?? []);
+      return answer;
     });
     const ended = signal.aborted && !answer.ok ? { ...refuse(CANCELLED), cancelled: true } : answer;
     onEnd?.(endOf(ended));

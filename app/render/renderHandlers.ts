@@ -10,7 +10,7 @@ import { cutFilm } from './cutFilm.ts';
 import { FILM_JOB, readFormat, writeFilm } from './filmJob.ts';
 import { fileThere, type FilmWork, probing } from './filmWork.ts';
 import { learnCut } from './learnCut.ts';
-import { changeLearnedStyles, loadLearnedStyles } from './learnedStyles.ts';
+import { changeLearnedStyles, cutStyleOf, loadLearnedStyles, STYLE_GONE } from './learnedStyles.ts';
 import { exportTimeline } from './timelineExport.ts';
 import type { Cancelled, CutPlanRequest, Delivered, Rendering } from './types.ts';
 
@@ -57,7 +57,12 @@ export function renderHandlers(studio: Studio): Handlers<RenderMember> {
     assembleFinalCut(film) {
       const items = listOrEmpty(film?.items);
       const problem = items.length ? null : 'No shots to assemble';
-      return filmJob({ title: 'Save Movie (Editing)', ending: '_cut' }, problem, cutFilm(film));
+      return filmJob({ title: 'Save Movie (Editing)', ending: '_cut' }, problem, async (work) => {
+        if (typeof film.cutTemplate !== 'string') return cutFilm(film)(work);
+        const { template, isGone } = cutStyleOf(userData, film.cutTemplate);
+        const answer = await cutFilm({ ...film, cutTemplate: template })(work);
+        return answer.ok && isGone ? { ...answer, notices: [STYLE_GONE, ...answer.notices] } : answer;
+      });
     },
 
     assembleFromTimeline(film) {

@@ -25,6 +25,9 @@ export type Subtitles = {
   deliver(outPath: string, tracks: number): Promise<SubtitleSummary | null>;
 };
 
+/** Where the subtitles of a film lie beside it. */
+export const subtitleFile = (film: string, language: string): string => join(dirname(film), `${withoutExtension(film)}.${language}.srt`);
+
 const NONE: Subtitles = { burn: null, tracks: [], notices: [], deliver: async () => null };
 
 type Range = readonly [start: number, end: number];
@@ -105,7 +108,7 @@ export async function prepareSubtitles(
     async deliver(outPath, delivered) {
       const srt: string[] = [];
       for (const { language, srt: text } of written) {
-        const path = join(dirname(outPath), `${withoutExtension(outPath)}.${language}.srt`);
+        const path = subtitleFile(outPath, language);
         const failure = await atomicWrite(path, text).catch((error: unknown) => messageOf(error));
         if (failure) notices.push(`The subtitle file could not be written. ${failure}`);
         else srt.push(path);

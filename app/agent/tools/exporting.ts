@@ -1,7 +1,6 @@
 import { wordsIn } from '../../edits/reading.ts';
 import { CUT_TEMPLATES } from '../../film/cutting/cutTemplates.ts';
 import { exportFilm } from '../../render/exportFilm.ts';
-import { readFormat } from '../../render/filmJob.ts';
 import { isSameFolder, openFilm } from '../../session.ts';
 import { assetsChanged } from './changing.ts';
 import type { FreeTool, FreeTools } from './tool.ts';
@@ -26,8 +25,7 @@ const exportTheFilm: FreeTool = async (input, { ctx: { folder, selectedShotIds }
   if (done.error !== undefined) return { error: done.error };
   emit(assetsChanged('export'));
 
-  const { outPath, scope, cutKey, missing, notices, subtitles, stats: { segments, voices, seconds, transition, transitionDowngraded } } = done;
-  const { width, height } = readFormat({ resolution });
+  const { outPath, scope, cut, width, height, missing, notices, subtitles, stats: { segments, voices, seconds, transition, transitionDowngraded } } = done;
   const isBurned = Boolean(subtitles?.burned);
   const joins = transition === 'cut' ? 'hard cuts' : transition;
   const downgraded = transitionDowngraded ? ' — the genre asks for dissolves, but a cut this long is joined with hard cuts' : '';
@@ -35,11 +33,11 @@ const exportTheFilm: FreeTool = async (input, { ctx: { folder, selectedShotIds }
   return {
     ok: true,
     outPath,
-    stats: { shots: segments, voiceOvers: voices, subtitles: isBurned, resolution: `${width}x${height}`, seconds, scope, cutTemplate: cutKey, transition },
+    stats: { shots: segments, voiceOvers: voices, subtitles: isBurned, resolution: `${width}x${height}`, seconds, scope, cutTemplate: cut, transition },
     ...(missing.length && { missingShots: missing }),
     ...(notices.length && { notices }),
     note:
-      `Exported ${scope} → ${outPath}. ${segments} shots, cut as ${labelOf(cutKey)} (${joins}${downgraded}), ${voices} voice-over line(s)${spoken}, ` +
+      `Exported ${scope} → ${outPath}. ${segments} shots, cut as ${labelOf(cut)} (${joins}${downgraded}), ${voices} voice-over line(s)${spoken}, ` +
       `~${Math.round(seconds)}s at ${width}x${height}.`,
   };
 };

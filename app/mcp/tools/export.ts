@@ -3,13 +3,12 @@ import { basename } from 'node:path';
 import { z } from 'zod';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { SELECTION_WORDS, type CutRequest } from '../../project/shotSlots/index.ts';
-import { FINALCUT_RES } from '../../render/encoding.ts';
 import { exportFilm } from '../../render/exportFilm.ts';
 import { tool } from '../tool.ts';
 
 /** Nobody has marked anything for an agent, but an act is named in many ways. */
 const requested = (scope: string): CutRequest =>
-  SELECTION_WORDS.includes(scope.toLowerCase()) ? { scope } : { act: scope.replace(/^(act|akt)\s+(?=\d+$)/i, '') };
+  SELECTION_WORDS.includes(scope.toLowerCase()) ? { scope } : { act: scope };
 
 const fileNameFrom = (name: string): string =>
   name.slice(0, 200).toLowerCase().replace(/[^a-z0-9_-]+/g, '_').replace(/^_+|_+$/g, '').slice(0, 50) || 'movie';
@@ -25,16 +24,16 @@ export const exportTools = [
       cutTemplate: z.string().optional().describe('The cut rhythm; default the project’s own.'),
       scope: z.string().optional().describe('One act only: "act 2", or its title.'),
       shots: z.array(z.string()).optional().describe('Only these shots, by code or id.'),
-      name: z.string().optional().describe('The file’s name; default the project’s.'),
+      name: z.string().optional().describe('The file’s name; default the project’s, and of a part of the film also what is in it.'),
     },
     async run({ resolution = '720p', cutTemplate, scope = '', shots = [], name = '' }, { film, machine, stopped }) {
       if (!machine.ffmpeg) return { error: 'ffmpeg is not available in this environment — cannot render the film.' };
-      const fileName = fileNameFrom(name || (await loadProject(film.folder)).name);
-      const wish = { resolution, cutTemplate, fileName, isPlain: true, ...(shots.length ? { shots } : requested(scope.trim())) };
+      const called = name ? { fileName: fileNameFrom(name) } : { filmName: fileNameFrom((await loadProject(film.folder)).name) };
+      const wish = { resolution, cutTemplate, ...called, isPlain: true, ...(shots.length ? { shots } : requested(scope.trim())) };
       const made = await exportFilm(machine, film, wish, () => undefined, stopped);
       if (made.error !== undefined) return { error: made.error };
 
-      const { outPath, stats: { segments, voices }, notices, missing, cutKey } = made;
+      const { outPath, stats: { segments, voices }, notices, missing, cut, width, height } = made;
       const { size: bytes } = await stat(outPath);
       if (!bytes) return { error: 'the film was assembled but the output file came out empty.' };
       const file = `export/${basename(outPath)}`;
@@ -43,8 +42,8 @@ export const exportTools = [
         absolutePath: outPath,
         shots: segments,
         voiceOvers: voices,
-        resolution: FINALCUT_RES[resolution]!.join('x'),
-        cutTemplate: cutKey,
+        resolution: `${width}x${height}`,
+        cutTemplate: cut,
         bytes,
         ...(missing.length && { missing }),
         ...(notices.length && { notices }),

@@ -147,12 +147,14 @@ test('an act is exported under its agent’s name, cut hard and told as it is', 
   const { call, folder } = await atWork(t, [{ ...SHOTS[0], src: 'a.jpg' }]);
   const layers = (id: string) => [{ id: `l${id}`, shots: [{ id, code: id, src: 'a.jpg', duration: 1, lockDur: true }, { id: `${id}2`, src: 'a.jpg', duration: 1, lockDur: true }] }];
   const acts = [{ id: 'one', title: 'Quay', layers: layers('x') }, { id: 'two', title: 'Storm', layers: layers('y') }];
-  await saveProject(folder, { name: 'Film', acts, cutGenre: 'documentary' });
+  await saveProject(folder, { name: 'Film', acts, cutGenre: 'doku' });
   const film = await call('export_film', { scope: 'act 2', name: 'My Film: Part 2!', resolution: '480p' });
-  assert.deepEqual([film.file, film.shots, film.resolution, film.cutTemplate], ['export/my_film_part_2.mp4', 2, '854x480', 'documentary'], JSON.stringify(film));
+  assert.deepEqual([film.file, film.shots, film.resolution, film.cutTemplate], ['export/my_film_part_2.mp4', 2, '854x480', 'doku'], JSON.stringify(film));
   // A dissolve would have made one second of the two.
   assert.equal((await probeMedia(findFfmpeg(process.platform, process.env)!, join(folder, String(film.file)))).dur, 2);
-  assert.equal((await call('export_film', { scope: 'storm', resolution: '480p' })).shots, 2);
+  const storm = await call('export_film', { scope: 'storm', resolution: '480p' });
+  assert.equal(storm.shots, 2);
+  assert.match(String(storm.file), /^export\/film_y-y2/, 'the name of the whole film is not its own');
   assert.match(String((await call('export_film', { scope: 'Harbour' })).error), /^No act "Harbour"/);
   assert.match(String((await call('export_film', { scope: 'selected' })).error), /^Nothing is selected/);
 });

@@ -1,5 +1,6 @@
 import { readNumber } from '../../core/values.ts';
-import type { FilmOrderEntry } from '../film-order.ts';
+import { type FilmOrderEntry, isBackgrounds } from '../film-order.ts';
+import type { Act } from '../records.ts';
 import { actLabel, said, saidList, sameText, titleOf } from './texts.ts';
 
 export type CutRequest = { shots?: unknown; scope?: unknown; act?: unknown };
@@ -33,14 +34,13 @@ function pickSelected(entries: FilmOrderEntry[], scope: string, selection: strin
   return { entries: picked, scope: `the ${picked.length} selected shot(s)` };
 }
 
-function pickAct(entries: FilmOrderEntry[], name: string): CutPick {
-  const counted = readNumber(name);
-  const acts = Math.max(...entries.map(({ ai }) => ai)) + 1;
-  if (counted > acts) return { error: `No act ${counted} in this film — it has ${acts}.` };
-  const ai = counted >= 1
-    ? counted - 1
-    : entries.find(({ act }) => said(act.id) === name || sameText(titleOf(act), name))?.ai;
-  if (ai === undefined) return { error: `No act "${name}" in this film.` };
+function pickAct(entries: FilmOrderEntry[], name: string, acts: readonly Act[]): CutPick {
+  // Once an act was deleted, the others keep the numbers in their titles.
+  const called = acts.findIndex((act) => said(act.id) === name || sameText(titleOf(act), name));
+  const counted = readNumber(name.replace(/^(act|akt)\s+/i, ''));
+  if (called < 0 && counted > acts.length) return { error: `No act ${counted} in this film — it has ${acts.length}.` };
+  if (called < 0 && !(counted >= 1)) return { error: `No act "${name}" in this film.` };
+  const ai = called < 0 ? counted - 1 : called;
   const picked = entries.filter((entry) => entry.ai === ai);
   if (!picked[0]) return { error: `Act ${name} has no shot with a picture or clip yet.` };
   return { entries: picked, scope: actLabel(picked[0].act, ai) };
@@ -50,12 +50,14 @@ function pickAct(entries: FilmOrderEntry[], name: string): CutPick {
  * Narrows the film to what a cut was asked for, keeping its order. A request that is not
  * understood is an error: falling back to the whole film would render for an hour unasked.
  */
-export function pickCutEntries(entries: FilmOrderEntry[], request: CutRequest, selection: readonly string[]): CutPick {
+export function pickCutEntries(entries: FilmOrderEntry[], request: CutRequest, selection: readonly string[], acts: readonly Act[]): CutPick {
   if (entries.length === 0) return { error: 'No shots to cut.' };
   const names = saidList(request.shots);
   if (names.length > 0) return pickNamed(entries, names);
   const scope = said(request.scope);
   if (scope) return pickSelected(entries, scope, saidList(selection));
+  const film = entries.filter(({ layer }) => !isBackgrounds(layer));
+  if (film.length === 0) return { error: 'No shots to cut.' };
   const act = said(request.act);
-  return act ? pickAct(entries, act) : { entries, scope: WHOLE_FILM };
+  return act ? pickAct(film, act, acts) : { entries: film, scope: WHOLE_FILM };
 }

@@ -163,17 +163,22 @@ test('empty acts go, unless that would leave no act', () => {
 
 test('a cut holds what was asked for, in film order, and never more', () => {
   // The film as an export walks it: S03, the only shot of the second act, has no picture yet.
-  const project = film(...twoActs().acts, act('Coda', [shot('S04')]));
+  const project = film(...twoActs().acts, act('Act 2', [shot('S04')]));
+  project.acts[2]!.layers.push({ id: 'bg', lt: 'B', title: 'BG', name: 'BACKGROUNDS', note: '', shots: [shot('BG 01')] });
   const entries = filmOrder(project.acts, { keep: ({ code }) => code !== 'S03' });
   const cases: [object, string[], string, string, string[]?][] = [
     [{}, [], 'S01 I1 S02 J1 S04', 'the whole film'],
     [{ shots: ['S02', 'ID-s01', 'S03'], scope: 'all' }, [], 'S01 S02', 'shots (2)', ['S03']],
     [{ scope: 'SELECTION', act: 3 }, ['id-I1', 'id-S03'], 'I1', 'the 1 selected shot(s)'],
     [{ act: 'opening' }, [], 'S01 I1 S02 J1', 'Opening'],
-    [{ act: 3 }, [], 'S04', 'Coda'],
+    [{ act: 3 }, [], 'S04', 'Act 2'],
+    // The second act was deleted once.
+    [{ act: 'ACT 2' }, [], 'S04', 'Act 2'],
+    [{ act: 'Akt 1' }, [], 'S01 I1 S02 J1', 'Opening'],
+    [{ shots: ['BG 01'] }, [], 'BG 01', 'shots (1)', []],
   ];
   for (const [request, selection, expected, scope, missing] of cases) {
-    const pick = pickCutEntries(entries, request, selection);
+    const pick = pickCutEntries(entries, request, selection, project.acts);
     assert.ok(pick.error === undefined, pick.error);
     assert.deepEqual([pick.entries.map((entry) => entry.shot.code).join(' '), pick.scope, pick.missing], [expected, scope, missing]);
   }
@@ -187,7 +192,7 @@ test('a cut holds what was asked for, in film order, and never more', () => {
     [{ act: 'Middle' }, [], /^No act "Middle" in this film\.$/],
   ];
   for (const [request, selection, expected] of refusals) {
-    assert.match(pickCutEntries(entries, request, selection).error ?? '', expected);
+    assert.match(pickCutEntries(entries, request, selection, project.acts).error ?? '', expected);
   }
-  assert.equal(pickCutEntries([], {}, []).error, 'No shots to cut.');
+  assert.equal(pickCutEntries([], {}, [], []).error, 'No shots to cut.');
 });

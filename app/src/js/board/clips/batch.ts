@@ -1,7 +1,7 @@
 import { count } from '../../../../core/count.ts';
 import { shownBy } from '../../../../generation/shotGen/history.ts';
 import type { Shown } from '../../../../generation/types.ts';
-import { boardShots } from '../../../../project/boardOrder.ts';
+import { shotsOfFilm } from '../../../../project/film-order.ts';
 import type { VideoModelEntry } from '../../../../providers/types.ts';
 import { api } from '../../common/api.ts';
 import { openDialog, topDialog, type Dialog } from '../../common/dialog.ts';
@@ -44,7 +44,7 @@ function showShots(dialog: Dialog, model: VideoModelEntry): void {
 const openBatchVideoGen = oneAtATime(async (chosen: readonly BoardShot[] = []): Promise<void> => {
   const models = await clipModels();
   if (!models.length) return;
-  const shots = chosen.length ? chosen : boardShots(openProject()).filter(({ src, video }) => src && !video);
+  const shots = chosen.length ? chosen : shotsOfFilm(openProject()).filter(({ src, video }) => src && !video);
   if (!shots.length) return toast('NO SHOTS WITH A STILL & NO CLIP');
   const modes = modesOf(models);
   const dialog = openDialog<Asking>({

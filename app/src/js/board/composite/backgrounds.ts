@@ -1,5 +1,6 @@
 import { answering, CANCELLED, refuse } from '../../../../core/answers.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
+import { isBackgrounds } from '../../../../project/film-order.ts';
 import { newShot } from '../../../../project/newShot.ts';
 import { USUAL_MODEL } from '../../../../providers/modelChoice.ts';
 import type { ImageModelEntry } from '../../../../providers/types.ts';
@@ -29,7 +30,7 @@ const LONG_NOTICE_MS = 12_000;
 const backgroundLayer = (): BoardLayer | undefined =>
   openProject()
     .acts.flatMap(({ layers }) => layers)
-    .find(({ name, title }) => name.toUpperCase() === 'BACKGROUNDS' || title.toUpperCase() === 'BG');
+    .find(isBackgrounds);
 
 /** A clip of the card moves; its still does not. */
 const backgroundOf = ({ code, src, video }: BoardShot): Background => ({ path: video || src, name: code || 'BG', isImage: !video });

@@ -12,13 +12,16 @@ const acts = [
   act('one', [shot('a1', { src: '' }), shot('a2', { video: 'a2.mp4' })], [shot('b1', { insertAfter: 'a1' }), shot('b2')]),
   act('two', [shot('c1', { src: '' })], [shot('d1')]),
   act('three', [shot('e1', { src: '' })]),
+  act('four', [], [shot('BG 01')]),
 ];
+acts[3]!.layers[1]!.name = 'Backgrounds';
 
 test('a film takes the main line of each act, or what stands in for it', () => {
   const inventory = layerInventory(acts);
   assert.deepEqual(inventory.map(({ title, layers }) => [title, layers.map(({ name, count, clips }) => [name, count, clips])]), [
     ['one', [['Layer A', 1, 1], ['Layer B', 2, 0]]],
     ['two', [['Layer B', 1, 0]]],
+    ['four', [['Backgrounds', 1, 0]]],
   ]);
   const chosen = defaultSelection(inventory);
   assert.deepEqual([...chosen], ['one::one-0', 'two::two-1']);

@@ -2,6 +2,7 @@ import { voDialogueOf } from '../../../../film/speech/dialogue.ts';
 import { USUAL_SECONDS } from '../../../../core/lengths.ts';
 import { isNarrator, resolveVoiceId } from '../../../../film/speech/speakers.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
+import { isBackgrounds } from '../../../../project/film-order.ts';
 import { normalizeSpeaker } from '../../../../project/names.ts';
 import type { Act, Project } from '../../../../project/records.ts';
 import { isSeen, layerKey, type MediaItem } from '../../../../render/cutItems.ts';
@@ -17,6 +18,7 @@ export type LayerEntry = {
   /** How many of its shots can be seen, and how many of those are clips. */
   count: number;
   clips: number;
+  isBackgrounds: boolean;
 };
 export type ActEntry = { title: string; layers: LayerEntry[] };
 
@@ -32,13 +34,15 @@ export const layerInventory = (acts: readonly Act[]): ActEntry[] =>
           name: layer.name || `Layer ${String.fromCharCode(65 + li)}`,
           count: layer.shots.filter(isSeen).length,
           clips: layer.shots.filter(({ video }) => video).length,
+          isBackgrounds: isBackgrounds(layer),
         }))
         .filter(({ count }) => count),
     }))
     .filter(({ layers }) => layers.length);
 
 /** The main line of each act, or what an act without one has in its place. */
-export const defaultSelection = (inventory: readonly ActEntry[]): Set<string> => new Set(inventory.map(({ layers }) => layers[0]!.key));
+export const defaultSelection = (inventory: readonly ActEntry[]): Set<string> =>
+  new Set(inventory.flatMap(({ layers }) => layers.find((layer) => !layer.isBackgrounds)?.key ?? []));
 
 export function runtimeLabel(items: readonly Pick<MediaItem, 'duration'>[]): string {
   const seconds = Math.round(items.reduce((sum, { duration = 0 }) => sum + (duration > 0 ? duration : USUAL_SECONDS), 0));
