@@ -199,6 +199,27 @@ test('voices: lines are spoken by their speakers, a stopped run keeps what it ha
   assert.deepEqual(boardShots(await now()).map(({ voAudio }) => Boolean(voAudio)), [true, true, false, false]);
 });
 
+test('sheets: an empty account is asked for nobody further, and nobody who was deleted gets further views', async (t) => {
+  const { card, models, providers, studio, folder } = await desk(t, [QUAY]);
+  saveApiKey(studio, 'a-key');
+  models.reply(/return STRICT JSON/, { text: JSON.stringify({ name: 'Mara', description: 'a woman in grey' }) });
+  const characters = [{ concept: 'a detective', views: ['front', 'side', 'back'] }, { concept: 'a dog', views: ['front'] }];
+  const action = await card('generate_character_sheet', { characters });
+  providers.next('order', { afterMs: 1 }, { status: 402, body: { code: 402, msg: 'no credit' } });
+  const poor = await action.run();
+  assert.deepEqual([poor.charactersCreated, providers.asked.filter(({ step }) => step === 'order').length], [1, 2]);
+  assert.match(String(poor.note), /^1 further characters were not begun: .*credit/);
+
+  providers.orders.length = 0;
+  providers.next('poll', { afterMs: 1 }, { afterMs: 1 }, { afterMs: 200 });
+  const running = action.run();
+  while (providers.orders.length < 2) await new Promise((resolve) => setTimeout(resolve, 5));
+  await saveGenPatch(folder, (project) => void project.characters.pop());
+  const { characters: [detective, dog] } = (await running) as { characters: Dict[] };
+  assert.match(String(detective!.error), /deleted meanwhile/);
+  assert.deepEqual([dog!.views, providers.orders.length], [1, 3]);
+});
+
 test('sheets: as many views as the card says, somebody new in the film, and none after Stop', async (t) => {
   const { card, refusal, models, providers, turn, now, studio, folder } = await desk(t, [QUAY]);
   saveApiKey(studio, 'a-key');

@@ -71,10 +71,12 @@ const sheetTool = (kind: SheetKind) =>
         const told: ToolResult[] = [];
         const stop = AbortSignal.any([turn.signal, job.signal]);
         let isStopped = false;
+        /** Why nobody further is begun: all would end the same way. */
+        let endedBy: string | undefined;
         let [done, cost] = [0, 0];
         for (const entry of entries) {
           isStopped ||= stop.aborted;
-          if (isStopped) break;
+          if (isStopped || endedBy !== undefined) break;
           const { name, concept, views, seedImage } = entry;
           const wish = { kind, concept, views, seedImage, modelKey: front.key, editModelKey: others.key };
           const before = done;
@@ -87,6 +89,7 @@ const sheetTool = (kind: SheetKind) =>
             },
           });
           done += views.length;
+          endedBy = sheet.endedBy;
           // Whoever cancels a sheet on the board means those after it too.
           isStopped ||= sheet.ok ? sheet.results.some((result) => 'error' in result && result.error === CANCELLED) : sheet.error === CANCELLED;
           if (!sheet.ok) {
@@ -103,7 +106,13 @@ const sheetTool = (kind: SheetKind) =>
         }
         turn.emit(FILM_CHANGED);
         const created = told.filter(({ error }) => error === undefined).length;
-        const note = isStopped || stop.aborted ? `stopped partway through — kept the ${words.list} already finished` : kind === 'location' && created ? LOCATION_READY : '';
+        const notBegun = endedBy === undefined ? 0 : entries.length - told.length;
+        const notes = [
+          (isStopped || stop.aborted) && `stopped partway through — kept the ${words.list} already finished`,
+          notBegun && `${notBegun} further ${words.list} were not begun: ${endedBy}`,
+          kind === 'location' && created && LOCATION_READY,
+        ];
+        const note = notes.find(Boolean);
         return { [`${words.list}Created`]: created, [words.list]: told, cost: hundredths(cost), ...(note && { note }), ...(modelNote && { modelNote }) };
       });
     // A picture that is there is the first view, and nobody orders it.

@@ -5,7 +5,7 @@ import { answering, messageOf, refuse, type Refusal } from '../../core/answers.t
 import { clampNumber, textOrEmpty } from '../../core/values.ts';
 import { isFile } from '../../files/exists.ts';
 import type { Job } from '../../jobs/jobs.ts';
-import { isPointless } from '../../net/orders.ts';
+import { isNotBegun } from '../../net/orders.ts';
 import { placeOfShot } from '../../project/boardOrder.ts';
 import { newShot } from '../../project/newShot.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
@@ -14,6 +14,9 @@ import { modelDefForKey } from '../../providers/index.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
 import type { Studio } from '../../studio.ts';
 import { generateAndSave } from '../imageGen.ts';
+import { stillThere } from '../runs/client.ts';
+import { buyInTurn, type Piece } from '../runs/inTurn.ts';
+import { stillKey } from '../runs/stills.ts';
 import { charge } from '../shotGen/history.ts';
 import { saveGenPatch } from '../shotGen/persist.ts';
 import { stillDesk } from '../stillHandlers.ts';
@@ -80,7 +83,7 @@ function insert(project: LoadedProject, { covered, layerId, beatId, count, made,
 export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngles'> {
   const { jobs, session, web, send } = studio;
 
-  async function cover({ shotId, count: wanted, editModelKey }: CoverageWish, { signal, isStopping }: Job): Promise<Coverage> {
+  async function cover({ shotId, count: wanted, editModelKey }: CoverageWish, { signal }: Job): Promise<Coverage> {
     const claudeKey = loadApiKey(studio);
     if (!claudeKey) return refuse('No Anthropic key — set one in Settings → API Keys.');
     if (!editModelKey) return refuse('No reference/edit model selected.');
@@ -88,7 +91,7 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
     if (!desk.ok) return desk;
     const model = modelDefForKey(editModelKey);
     if (!model) return refuse(`Unknown model: ${editModelKey}`);
-    const { apiKey, folder } = desk;
+    const { folder } = desk;
     const count = Math.trunc(clampNumber(wanted || 2, 1, 4, 2));
     const leaving = sessionMark(session);
     const hasLeft = (): boolean => signal.aborted || leaving() !== null;
@@ -112,31 +115,37 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
     if (!angles.length) return refuse('Model returned no angles.');
 
     const beatId = covered.beatId || `b${crypto.randomUUID().slice(0, 8)}`;
-    const made: Made[] = [];
-    for (const [at, { angle, desc }] of angles.entries()) {
-      if (hasLeft()) break;
-      send('coverage:progress', { phase: 'generating', current: at + 1, total: angles.length, angle });
-      try {
-        const { relativePath: src } = await generateAndSave(
-          web,
-          {
-            apiKey,
-            modelKey: editModelKey,
-            size: picture.shape,
-            prompt: desc || `${covered.desc} — ${angle} angle, same scene`,
-            projectFolder: folder,
-            shotCode: `cov-${slug(covered.code)}`,
-            shotId: `${beatId}-${at + 2}`,
-            referenceImagePaths: [still],
+    const pieces = angles.map(({ angle, desc }, at): Piece<Made> => ({
+      async prepare() {
+        // Nobody wants further angles of what they have deleted.
+        if (!placeOfShot(await loadProject(folder), covered.id)) return undefined;
+        const { apiKey } = stillThere(stillKey(studio, editModelKey));
+        const order = {
+          apiKey,
+          modelKey: editModelKey,
+          size: picture.shape,
+          prompt: desc || `${covered.desc} — ${angle} angle, same scene`,
+          projectFolder: folder,
+          shotCode: `cov-${slug(covered.code)}`,
+          shotId: `${beatId}-${at + 2}`,
+          referenceImagePaths: [still],
+        };
+        return {
+          async buy(run) {
+            send('coverage:progress', { phase: 'generating', current: at + 1, total: angles.length, angle });
+            try {
+              const { relativePath: src } = await generateAndSave(web, order, run);
+              return { angle, desc, src, index: at + 1 };
+            } catch (error) {
+              if (!isNotBegun(error)) send('coverage:progress', { phase: 'angle-failed', angle, error: messageOf(error) });
+              throw error;
+            }
           },
-          { signal, isStopping, onProgress: () => undefined },
-        );
-        made.push({ angle, desc, src, index: at + 1 });
-      } catch (error) {
-        send('coverage:progress', { phase: 'angle-failed', angle, error: messageOf(error) });
-        if (isPointless(error)) break;
-      }
-    }
+        };
+      },
+    }));
+    const { outcomes } = await buyInTurn(pieces, { signal, isStopping: hasLeft });
+    const made = outcomes.flatMap((outcome) => (outcome !== 'left out' && 'made' in outcome ? outcome.made : []));
     // What was made by then is paid for, and goes into its own film also when that has been left.
     if (!made.length) return refuse(hasLeft() ? PROJECT_CHANGED : 'No angles could be generated.');
 

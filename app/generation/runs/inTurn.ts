@@ -1,3 +1,4 @@
+import { messageOf } from '../../core/answers.ts';
 import type { Job } from '../../jobs/jobs.ts';
 import { isNotBegun, isPointless, mayBeBilled, pointless } from '../../net/orders.ts';
 import { hasJobFailed } from '../../net/poll.ts';
@@ -14,6 +15,12 @@ export type Outcome<Made> = { made: Made } | { error: unknown } | 'left out';
 
 /** One outcome for each piece begun; `end` tells why the others were not. */
 export type Ran<Made> = { outcomes: Outcome<Made>[]; end?: 'stopped' | 'beyond limit' | { error: unknown } };
+
+/** What is told of each piece that a run has not come to, unless somebody has stopped it. */
+export function notBegunFor({ end }: Pick<Ran<unknown>, 'end'>): string | undefined {
+  if (end === 'beyond limit') return 'Not begun: the spending limit would be crossed.';
+  return typeof end === 'object' ? `Not begun: ${messageOf(end.error)}` : undefined;
+}
 
 /** So many results in a row that are paid for and never came are no accident. */
 const MOST_LOST = 2;

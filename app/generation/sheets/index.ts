@@ -1,5 +1,5 @@
 import { join, resolve } from 'node:path';
-import { answering, CANCELLED, messageOf, refuse, type Answer, type Refusal } from '../../core/answers.ts';
+import { answering, CANCELLED, messageOf, refuse, type Refusal } from '../../core/answers.ts';
 import { extensionOf } from '../../core/fileNames.ts';
 import { timeStamp } from '../../core/ids.ts';
 import { textOrEmpty } from '../../core/values.ts';
@@ -8,19 +8,20 @@ import { isFile } from '../../files/exists.ts';
 import { smallJpeg } from '../../files/smallJpeg.ts';
 import { copyOf, ensureFolder, newFile } from '../../files/wholeFile.ts';
 import type { Job } from '../../jobs/jobs.ts';
-import { isPointless } from '../../net/orders.ts';
-import type { Run, Web } from '../../net/web.ts';
+import { isNotBegun, isPointless, notBegun } from '../../net/orders.ts';
+import type { Web } from '../../net/web.ts';
 import { modelDefForKey, providerForModelKey } from '../../providers/index.ts';
 import { imagePrice } from '../../providers/prices.ts';
 import { loadApiKey, loadProviderKey } from '../../settings/keyVault.ts';
 import type { Film } from '../../project/films.ts';
 import type { Machine } from '../../studio.ts';
 import { generateAndSave, type StillOrder } from '../imageGen.ts';
-import { stoppedBy, type Purse } from '../runs/client.ts';
+import { stillThere, stoppedBy, type Purse } from '../runs/client.ts';
+import { buyInTurn, notBegunFor, type Piece } from '../runs/inTurn.ts';
 import { composeSheet } from './compose.ts';
 import { FOLDER, keepSheet } from './kept.ts';
 import { writeLook, type Look } from './look.ts';
-import type { KeptSheet, Sheet, SheetKind, SheetProgress, SheetView, SheetWish } from './types.ts';
+import type { KeptSheet, Sheet, SheetAnswer, SheetKind, SheetProgress, SheetView, SheetWish } from './types.ts';
 import { labelOf, viewInName, viewsOf } from './views.ts';
 
 /**
@@ -87,7 +88,7 @@ type Order = {
   /** Makes the other views. */
   reference?: Painter;
   keeper?: Keeper;
-  purse?: Pick<Purse, 'pay'>;
+  purse?: Purse;
 };
 
 /** Everything that can be found out before anything is paid for. */
@@ -125,49 +126,63 @@ type Tell = (step: SheetProgress) => void;
 /** Whoever gives a sheet to somebody of the film as it grows; a power cut then loses no view that is paid for. */
 export type Keeper = (sheet: KeptSheet) => Promise<void>;
 
+/** Fails only where whoever the sheet is for is gone, so that no further view is bought. */
 async function keep({ film, keeper }: Order, { name, description }: Look, references: string[], isFinished: boolean): Promise<void> {
   const sheet = { name, description, references };
-  try {
+  const note = (): Promise<void> =>
+    keepSheet(film, sheet, isFinished).catch((error: unknown) => console.warn('[sheets]', messageOf(error)));
+  if (!keeper) return note();
+  await keeper(sheet).catch(async (error: unknown) => {
     // What can't be given to anybody is noted down like a sheet that nobody has yet.
-    await (keeper?.(sheet).catch(() => keepSheet(film, sheet, isFinished)) ?? keepSheet(film, sheet, isFinished));
-  } catch (error) {
-    console.warn('[sheets]', messageOf(error));
-  }
+    await note();
+    if (!isFinished && isPointless(error)) throw error;
+  });
 }
 
-/** Makes the first view, then all others from it; fails only without the first one. */
-async function paintViews(web: Web, order: Order, look: Look, code: string, { signal, isStopping }: Job, tell: Tell): Promise<SheetView[]> {
-  const { film, views: [first, ...others], seed, front, reference, size, purse } = order;
-  const results: SheetView[] = [];
-  const paint = async (view: string, painter: Painter, references: Partial<StillOrder> = {}): Promise<SheetView> => {
-    tell({ phase: 'generating', view, current: results.length + 1, total: order.views.length });
-    const still = { ...painter, ...references, prompt: look.promptOf(view), projectFolder: film, shotCode: code, shotId: view, size };
-    const buy = (onProgress: Run['onProgress']) => generateAndSave(web, still, { signal, isStopping, onProgress });
-    const made = await (purse?.pay(imagePrice(modelDefForKey(painter.modelKey)!), buy) ?? buy(() => undefined));
-    return { view, path: made.relativePath };
-  };
+type Painted = Pick<Sheet, 'results' | 'endedBy'>;
 
-  if (front) results.push(await paint(first, front));
-  else {
-    tell({ phase: 'generating', view: first, current: 1, total: order.views.length });
+/** Makes the first view, then all others from it; fails only without the first one. */
+async function paintViews(studio: Desk, order: Order, look: Look, code: string, job: Job, tell: Tell): Promise<Painted> {
+  const { film, views, seed, front, reference, size, purse } = order;
+  const [first, ...others] = views;
+  const made: SheetView[] = [];
+  const telling = (view: string): void => tell({ phase: 'generating', view, current: views.indexOf(view) + 1, total: views.length });
+  const pieceOf = (view: string, { modelKey }: Painter, references: Partial<StillOrder> = {}): Piece<SheetView> => ({
+    async prepare() {
+      if (made.length) await keep(order, look, pathsIn(made), false);
+      const { apiKey } = stillThere(painterFor(studio, modelKey, REFERENCE));
+      const still = { apiKey, modelKey, ...references, prompt: look.promptOf(view), projectFolder: film, shotCode: code, shotId: view, size };
+      return {
+        price: imagePrice(modelDefForKey(modelKey)!),
+        async buy(run) {
+          telling(view);
+          const result = { view, path: (await generateAndSave(studio.web, still, run)).relativePath };
+          made.push(result);
+          return result;
+        },
+      };
+    },
+  });
+
+  if (front) {
+    const { outcomes: [outcome] } = await buyInTurn([pieceOf(first, front)], job, purse);
+    if (!outcome || outcome === 'left out') throw notBegun();
+    if ('error' in outcome) throw outcome.error;
+  } else {
+    telling(first);
     const name = await newFile(join(film, FOLDER), code, `_${viewInName(first)}${extensionOf(seed!)}`, copyOf(seed!));
-    results.push({ view: first, path: `${FOLDER}/${name}`, fromSeed: true });
+    made.push({ view: first, path: `${FOLDER}/${name}`, fromSeed: true });
   }
-  const anchor = { referenceImagePaths: [join(film, pathsIn(results)[0]!)], refMaxDim: 1536, refQuality: 92 };
-  /** Why no further view is ordered. */
-  let end = '';
-  for (const view of others) {
-    await keep(order, look, pathsIn(results), false);
-    if (isStopping()) end ||= CANCELLED;
-    const made = end
-      ? { view, error: end }
-      : await paint(view, reference!, anchor).catch((error: unknown) => {
-          if (isPointless(error)) end = messageOf(error);
-          return { view, error: messageOf(error) };
-        });
-    results.push(made);
-  }
-  return results;
+  const [anchor] = made;
+  const references = { referenceImagePaths: [join(film, pathsIn(made)[0]!)], refMaxDim: 1536, refQuality: 92 };
+  const ran = await buyInTurn(others.map((view) => pieceOf(view, reference!, references)), job, purse);
+  const rest = notBegunFor(ran) ?? CANCELLED;
+  const results = others.map((view, index): SheetView => {
+    const outcome = ran.outcomes[index];
+    if (!outcome || outcome === 'left out') return { view, error: rest };
+    return 'made' in outcome ? outcome.made : { view, error: messageOf(outcome.error) };
+  });
+  return { results: [anchor!, ...results], ...(typeof ran.end === 'object' && { endedBy: messageOf(ran.end.error) }) };
 }
 
 /** Composes the views into the sheet that stands before them; nothing when that fails, since the views are what was paid for. */
@@ -187,10 +202,10 @@ type Client = {
   signal?: AbortSignal;
   keeper?: Keeper;
   /** Pays for each view. */
-  purse?: Pick<Purse, 'pay'>;
+  purse?: Purse;
 };
 
-async function make(studio: Desk, { folder }: Film, wish: SheetWish, job: Job, tell: Tell, client: Client): Promise<Answer<Sheet>> {
+async function make(studio: Desk, { folder }: Film, wish: SheetWish, job: Job, tell: Tell, client: Client): Promise<SheetAnswer> {
   const read = await readOrder(studio, folder, wish);
   if (!read.ok) return read;
   const order: Order = { ...read, keeper: client.keeper, purse: client.purse };
@@ -205,19 +220,21 @@ async function make(studio: Desk, { folder }: Film, wish: SheetWish, job: Job, t
   const { name, description } = look;
   const code = codeOf(kind, name);
   await ensureFolder(join(film, FOLDER));
-  const painted = await answering(
-    async () => ({ ok: true as const, results: await paintViews(studio.web, order, look, code, job, tell) }),
-    'Front view failed: ',
-  );
-  if (!painted.ok) return painted;
+  let painted: Painted;
+  try {
+    painted = await paintViews(studio, order, look, code, job, tell);
+  } catch (error) {
+    if (isNotBegun(error)) return refuse(CANCELLED);
+    return { ...refuse(`Front view failed: ${messageOf(error)}`), ...(isPointless(error) && { endedBy: messageOf(error) }) };
+  }
   const { results } = painted;
   const references = [...(await cover(order, results, name, code)), ...pathsIn(results)];
-  const sheet: Sheet = { kind, name, description, references, results };
+  const sheet: Sheet = { kind, name, description, references, ...painted };
   await keep(order, look, references, true);
   tell({ phase: 'done' });
   return { ok: true, ...sheet };
 }
 
 /** Makes a sheet. Views that fail are told among the results, and cost the others nothing. */
-export const makeSheet = (studio: Desk, film: Film, wish: SheetWish, onProgress: Tell, client: Client = {}): Promise<Answer<Sheet>> =>
-  answering(() => film.jobs.run(SHEET_JOB, BUSY, (job) => make(studio, film, wish, stoppedBy(job, client.signal), onProgress, client)));
+export const makeSheet = (studio: Desk, film: Film, wish: SheetWish, onProgress: Tell, client: Client = {}): Promise<SheetAnswer> =>
+  answering<SheetAnswer>(() => film.jobs.run(SHEET_JOB, BUSY, (job) => make(studio, film, wish, stoppedBy(job, client.signal), onProgress, client)));

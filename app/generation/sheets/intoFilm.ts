@@ -1,13 +1,14 @@
-import { answering, messageOf, type Answer } from '../../core/answers.ts';
+import { answering, messageOf } from '../../core/answers.ts';
 import { startOf, textOrEmpty } from '../../core/values.ts';
 import { nextColour } from '../../film/cast/colours.ts';
+import { pointless } from '../../net/orders.ts';
 import type { Film } from '../../project/films.ts';
 import { changeProject } from '../../project/projectFile/index.ts';
 import type { Machine } from '../../studio.ts';
 import type { Purse } from '../runs/client.ts';
 import { makeSheet, type Keeper } from './index.ts';
 import { forgetSheets } from './kept.ts';
-import type { Sheet, SheetProgress, SheetWish } from './types.ts';
+import type { Sheet, SheetAnswer, SheetProgress, SheetWish } from './types.ts';
 
 const LONGEST_NAME = 60;
 
@@ -22,7 +23,7 @@ type Client = {
   /** What the film knows them by. */
   id?: string;
   signal?: AbortSignal;
-  purse?: Pick<Purse, 'pay'>;
+  purse?: Purse;
   onProgress(step: SheetProgress): void;
 };
 
@@ -32,19 +33,20 @@ export const makeSheetInFilm = (
   film: Film,
   wish: SheetWish,
   { name: wanted, id = crypto.randomUUID().slice(0, 16), signal, purse, onProgress }: Client,
-): Promise<Answer<SheetInFilm>> =>
+): Promise<({ ok: true } & SheetInFilm) | Extract<SheetAnswer, { ok: false }>> =>
   answering(async () => {
     const isPlace = wish.kind === 'location';
     const nameFrom = (look: string): string => startOf(wanted || look || (isPlace ? 'Location' : 'Character'), LONGEST_NAME);
     let isThere = false;
     let unsaved: string | undefined;
+    let gone: Error | undefined;
     const keeper: Keeper = async ({ name, description, references }) => {
       const record = { id, name: nameFrom(name), description: description || textOrEmpty(wish.concept), references };
       try {
         await changeProject(film.folder, ({ characters, locations }) => {
           const stored = (isPlace ? locations : characters).find((one) => one.id === id);
           if (stored) stored.references = references;
-          else if (isThere) throw new Error('It was deleted meanwhile.');
+          else if (isThere) throw (gone = pointless('It was deleted meanwhile.'));
           else if (isPlace) locations.push(record);
           else characters.push({ ...record, color: nextColour(characters.length), lora: null });
         });
@@ -58,5 +60,6 @@ export const makeSheetInFilm = (
     const sheet = await makeSheet(machine, film, wish, onProgress, { signal, keeper, purse });
     if (!sheet.ok) return sheet;
     if (unsaved === undefined) await forgetSheets(film.folder, sheet.references);
-    return { ...sheet, name: nameFrom(sheet.name), ...(unsaved !== undefined && { unsaved }) };
+    // The next one may well be made.
+    return { ...sheet, name: nameFrom(sheet.name), ...(gone && { endedBy: undefined }), ...(unsaved !== undefined && { unsaved }) };
   });

@@ -1,3 +1,5 @@
+import type { Refusal } from '../../core/answers.ts';
+
 /** What a sheet takes and answers, as pages and the main process both see it. */
 
 export type SheetKind = 'character' | 'location';
@@ -26,7 +28,11 @@ export type Sheet = {
   /** The sheet composed of all views, when there are several, the first view, then the others. */
   references: string[];
   results: SheetView[];
+  /** Why its last views were not begun, where whatever else is ordered now would end the same way. */
+  endedBy?: string;
 };
+
+export type SheetAnswer = ({ ok: true } & Sheet) | (Refusal & Pick<Sheet, 'endedBy'>);
 
 export type SheetProgress = { phase: 'thinking' | 'done' } | { phase: 'generating'; view: string; current: number; total: number };
 

@@ -3,8 +3,8 @@ import { messageOf } from '../../core/answers.ts';
 import type { Job } from '../../jobs/jobs.ts';
 import type { Web } from '../../net/web.ts';
 import { probeMedia } from '../../render/ffmpeg/probes.ts';
-import { buyInTurn, type Piece } from '../runs/inTurn.ts';
-import { notBegunFor, recordParts, type Speech } from './speak.ts';
+import { buyInTurn, notBegunFor, type Piece } from '../runs/inTurn.ts';
+import { recordParts, type Speech } from './speak.ts';
 import type { NarrationBlock, SpokenBlock, VoProgress } from './types.ts';
 
 type Recording = { relativePath: string; seconds: number; voiceId: string };

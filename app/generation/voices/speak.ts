@@ -12,7 +12,7 @@ import type { Job } from '../../jobs/jobs.ts';
 import { synthesize } from '../../providers/elevenlabs/index.ts';
 import { VOICE_CREDIT_PRICE } from '../../providers/prices.ts';
 import type { Purse } from '../runs/client.ts';
-import { buyInTurn, type Piece, type Ran } from '../runs/inTurn.ts';
+import { buyInTurn, notBegunFor, type Piece } from '../runs/inTurn.ts';
 import { patchShot } from '../shotGen/persist.ts';
 import { joinAudio } from './joinAudio.ts';
 import { creditPerChar, voKeyForShot, voNeedsGen } from './lines.ts';
@@ -102,12 +102,6 @@ export type VoiceRunResult = {
   leftOut: string[];
   cancelled: boolean;
 };
-
-/** Why the lines that a run has not come to stay unspoken, unless somebody has stopped it. */
-export function notBegunFor({ end }: Pick<Ran<unknown>, 'end'>): string | undefined {
-  if (end === 'beyond limit') return 'Not begun: the spending limit would be crossed.';
-  return typeof end === 'object' ? `Not begun: ${messageOf(end.error)}` : undefined;
-}
 
 /** Each line is paid for by itself; only whether there is enough for all of a shot is asked before. */
 const byLine = ({ covers }: Purse): Purse => ({ covers, pay: (_, buy) => buy(() => undefined) });
