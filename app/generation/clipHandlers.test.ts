@@ -21,7 +21,7 @@ test('a clip starts on the shot’s still and moves as the shot says', async (t)
   for (const name of ['a', 'b']) await writeFile(join(folder, `refs/${name}.jpg`), await picture(1));
   const { generateVideo } = clipHandlers(studio);
   const wish = { shotId: 'one', modelKey: 'seedance-2-i2v' };
-  const made = await generateVideo({ ...wish, useLastFrame: true });
+  const made = await generateVideo(wish);
   assert.ok(made.ok && !made.persistWarning, JSON.stringify(made));
   const { input } = providers.orders[0]!;
   assert.match(String(input.prompt), /^Waves roll in\. .*Winter film/s);
@@ -31,8 +31,9 @@ test('a clip starts on the shot’s still and moves as the shot says', async (t)
   assert.deepEqual([video, videoModel, src, videoPoster], [made.relativePath, made.modelLabel, 'refs/a.jpg', undefined]);
   assert.deepEqual(videoVersions.map(({ path }) => path), ['clips/old.mp4', video]);
 
-  assert.ok((await generateVideo({ ...wish, customPrompt: 'All is said', promptIsComposed: true })).ok);
-  assert.equal(providers.orders[1]!.input.prompt, 'All is said');
+  assert.ok((await generateVideo({ ...wish, customPrompt: 'The lamp goes out', useLastFrame: false })).ok);
+  assert.match(String(providers.orders[1]!.input.prompt), /^The lamp goes out\. Winter film$/);
+  assert.equal(providers.orders[1]!.input.last_image, undefined);
   assert.match(JSON.stringify(await generateVideo({ ...wish, shotId: 'two' })), /Standbild/);
 
   const alone = await generateVideo({ shotId: 'two', modelKey: 'seedance-2-t2v' });
@@ -43,7 +44,7 @@ test('a clip starts on the shot’s still and moves as the shot says', async (t)
   assert.ok(await isFile(join(folder, alone.poster)));
 
   await patchShot(folder, 'one', (fresh) => void (fresh.srcLast = fresh.src));
-  assert.ok((await generateVideo({ ...wish, useLastFrame: true })).ok);
+  assert.ok((await generateVideo(wish)).ok);
   assert.equal(providers.orders.at(-1)!.input.last_image, undefined);
 });
 

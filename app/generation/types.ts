@@ -107,8 +107,6 @@ export type ClipWish = ClipSettings & {
   modelKey: string;
   useLastFrame?: boolean;
   customPrompt?: string | null;
-  /** The custom prompt holds style, cast and bible already, and is sent as it is. */
-  promptIsComposed?: boolean;
 };
 
 /** A shot as its user saw it when ordering: what it has been given since is neither bought again nor replaced. */

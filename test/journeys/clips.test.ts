@@ -31,7 +31,7 @@ test('a shot gets its clip, and then all that are marked get theirs', async (t) 
   await page.hover(card(0));
   await click(`${card(0)} [data-click=openSingleVideoGen]`);
   await page.waitForSelector('#vg-prompt');
-  assert.match(await value('#vg-prompt'), /Mara: .*Rain on the platform$/);
+  assert.match(await value('#vg-prompt'), /^Rain on the platform\. Camera move: slow push in/);
   await page.select('#vg-mode', 'i2v');
   await says('#vg-settings', "Card is 3s — this model's minimum is 4s");
   await says('#vg-pictures', 'Both frames selected');

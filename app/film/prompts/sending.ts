@@ -15,14 +15,14 @@ const picturesOf = (film: Pick<Project, 'characters'>, shot: Shot): string[] => 
 ];
 
 /** How many pictures there are to show a model that takes many: whether any go along is this question. */
-export const picturesToSend = (film: Project, shot: Shot, missing = NONE, moments?: Moments): number =>
-  stillReferences(film, shot, {}, (path) => !missing.has(path), moments).length;
+export const picturesToSend = (film: Project, shot: Shot, missing = NONE, moments?: Moments, isLastFrame = false): number =>
+  stillReferences(film, shot, {}, (path) => !missing.has(path), moments, isLastFrame).length;
 
 /** Everything that may be sent along with these shots, to find out which of it is missing. */
 export function filesToSend(film: Project, shots: readonly Shot[]): string[] {
   const places = new Map(film.locations.map(({ id, references }) => [id, references]));
   const moments = momentsOf(film);
-  const paths = shots.flatMap((shot) => [momentStill(moments, shot), ...picturesOf(film, shot), ...(places.get(shot.locationId ?? '') ?? [])]);
+  const paths = shots.flatMap((shot) => [shot.src, momentStill(moments, shot), ...picturesOf(film, shot), ...(places.get(shot.locationId ?? '') ?? [])]);
   return [...new Set(paths)];
 }
 
@@ -52,10 +52,10 @@ export type Sending = {
 const namesOf = (references: readonly Reference[]): string[] => [...new Set(references.flatMap(({ name }) => name ?? []))];
 
 /** Without a model nothing is sent. */
-export function sendingOf(film: Project, shot: Shot, model?: TakesRefs, missing = NONE, moments?: Moments): Sending {
+export function sendingOf(film: Project, shot: Shot, model?: TakesRefs, missing = NONE, moments?: Moments, isLastFrame = false): Sending {
   const isThere = (path: string): boolean => !missing.has(path);
-  const sent = model ? stillReferences(film, shot, model, isThere, moments) : [];
-  const toSend = stillReferences(film, shot, {}, isThere, moments);
+  const sent = model ? stillReferences(film, shot, model, isThere, moments, isLastFrame) : [];
+  const toSend = stillReferences(film, shot, {}, isThere, moments, isLastFrame);
   const covered = namesOf(sent);
   const everybody = castPhotos(film, shot, Infinity, isThere);
   const noRoom = everybody.filter(({ name }, index) => !covered.includes(name!) && everybody.findIndex((one) => one.name === name) === index);

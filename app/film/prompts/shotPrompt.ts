@@ -12,11 +12,9 @@ export type PromptWish = {
   customPrompt?: string | null;
   /** The look from the list; "auto" is the film's own. */
   lookStyle?: string;
-  /** Whoever's photo goes along is named without a description. */
-  withRefBacked?: boolean;
 };
 
-function filmAround(project: Project, shot: Shot, references: readonly Reference[], { lookStyle, withRefBacked }: PromptWish): ImagePromptInput {
+function filmAround(project: Project, shot: Shot, references: readonly Reference[], { lookStyle }: PromptWish): ImagePromptInput {
   const characters = taggedCharsFor(project, shot);
   const isAbsent = (character: Character): boolean => !characters.includes(character);
   return {
@@ -25,23 +23,27 @@ function filmAround(project: Project, shot: Shot, references: readonly Reference
     characters,
     absentNames: project.characters.filter(isAbsent).map(({ name }) => name),
     animalForm: shiftedFormNames(project, shot),
-    refBacked: withRefBacked ? [...new Set(references.flatMap(({ name }) => name ?? []))] : [],
+    refBacked: [...new Set(references.flatMap(({ name }) => name ?? []))],
   };
 }
 
 const ROLES = {
+  start: 'the first frame of the same clip',
   moment: 'the same moment from another angle',
   own: 'a reference for this shot',
   place: 'the location',
   person: '',
 } satisfies Record<Reference['shows'], string>;
 
-const SAME_MOMENT = 'the same moment from another angle: same people, clothes, place and light; only the camera differs';
+const MEANINGS: Partial<Record<Reference['shows'], string>> = {
+  start: 'the frame that this clip begins with: same people, clothes, place and light; draw the frame that it ends on',
+  moment: 'the same moment from another angle: same people, clothes, place and light; only the camera differs',
+};
 
 /** How single references are to be read: as the author says, and as what they are. */
 const notesOn = (references: readonly Reference[], { refNotes = {} }: Shot): string[] =>
   references.flatMap(({ path, shows }, index) => [
-    ...(shows === 'moment' ? [`REFERENCE ${index + 1} — ${SAME_MOMENT}`] : []),
+    ...(MEANINGS[shows] ? [`REFERENCE ${index + 1} — ${MEANINGS[shows]}`] : []),
     ...(refNotes[path] ? [`REFERENCE ${index + 1} — how to read it: ${refNotes[path]}`] : []),
   ]);
 
@@ -77,11 +79,18 @@ export function stillPrompt(project: Project, shot: Shot, references: readonly R
 }
 
 /**
- * The prompt of a clip: what moves, and the camera's own move, which a still never hears of. Whoever has written how a
- * shot moves has said that of the camera too, and may have meant the opposite of what was drawn.
+ * What moves in a shot, and the camera's own move, which a still never hears of. Whoever has written how a shot moves
+ * has said that of the camera too, and may have meant the opposite of what was drawn. Somebody who has seen the still
+ * knows better what is in it than its description does.
  */
-export const clipPrompt = (project: Project, shot: Shot, references: readonly Reference[], wish: PromptWish): string =>
-  buildPrompt({
-    ...filmAround(project, shot, references, wish),
-    shotDesc: wish.customPrompt || shot.motionPrompt || [shot.desc, moveToMotion(shot.cameraMove)].filter(Boolean).join('. '),
-  });
+export const motionOf = ({ motionPrompt, desc, cameraMove }: Shot, seen = ''): string =>
+  [seen || motionPrompt || desc, !motionPrompt && moveToMotion(cameraMove)].filter(Boolean).join('. ');
+
+export type ClipPromptWish = PromptWish & {
+  /** What somebody has read from the still of what moves in it. */
+  seenMotion?: string;
+};
+
+/** The prompt of a clip; words that were given for it, even none, count in place of the shot's own. */
+export const clipPrompt = (project: Project, shot: Shot, references: readonly Reference[], wish: ClipPromptWish): string =>
+  buildPrompt({ ...filmAround(project, shot, references, wish), shotDesc: wish.customPrompt ?? motionOf(shot, wish.seenMotion) });

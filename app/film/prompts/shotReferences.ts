@@ -9,8 +9,8 @@ import { pickCharacterRefs, refCapFor, type TakesRefs } from './refSlots.ts';
 export type Reference = {
   /** As the film names the file. */
   path: string;
-  /** An earlier still of the same moment, the shot's own, its place, or a person. */
-  shows: 'moment' | 'own' | 'place' | 'person';
+  /** The frame that the clip begins with, an earlier still of the same moment, the shot's own, its place, or a person. */
+  shows: 'start' | 'moment' | 'own' | 'place' | 'person';
   /** Of the person it shows. */
   name?: string;
 };
@@ -107,12 +107,14 @@ export function stillReferences(
   model: TakesRefs,
   isThere = anywhere,
   moments = momentsOf(project),
+  isLastFrame = false,
 ): Reference[] {
   const cap = refCapFor(model);
   const moment = momentStill(moments, shot);
   const location = project.locations.find(({ id }) => id === shot.locationId);
   const plate = location && plateFor(location, shot, isThere);
   const all: Reference[] = [
+    { path: isLastFrame && !isDraft(shot) ? shot.src : '', shows: 'start' },
     { path: moment, shows: 'moment' },
     ...shot.references.map((path): Reference => ({ path, shows: 'own', name: whoseIs(project, path) })),
     { path: plate ?? '', shows: 'place' },

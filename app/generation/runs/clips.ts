@@ -88,9 +88,9 @@ export const runClips = (machine: Machine, film: Film, batch: ClipBatch, client:
       async make({ shot, proj }, tell, job) {
         const { folder } = film;
         const { apiKey } = stillThere(clipKey(machine, batch.modelKey));
-        const motionOverride = readsStills && model.mode === 'i2v' ? await groundMotion(machine, { folder, proj, shot }, job.signal) : '';
+        const seenMotion = readsStills && model.mode === 'i2v' ? await groundMotion(machine, { folder, proj, shot }, job.signal) : undefined;
         const usualSize = readSetting(machine, 'defaultImageSize');
-        const order = { ...wish, folder, proj, shot, apiKey, extractPoster, usualSize, withRefBacked: true, duration: secondsOf(shot), motionOverride };
+        const order = { ...wish, folder, proj, shot, apiKey, extractPoster, usualSize, duration: secondsOf(shot), seenMotion };
         return generateVideoForShot(web, order, { ...job, onProgress: (step) => tell(step) });
       },
     });

@@ -5,6 +5,7 @@ import { isWithin } from '../../files/isWithin.ts';
 import { smallJpeg } from '../../files/smallJpeg.ts';
 import { castOf } from '../../film/cast/castTags.ts';
 import { effectiveLook } from '../../film/looks/filmLook.ts';
+import { motionOf } from '../../film/prompts/shotPrompt.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
 import { readSetting } from '../../settings/settings.ts';
@@ -29,7 +30,7 @@ export async function groundMotion(machine: Machine, { folder, proj, shot }: Ask
       imageDataUrl: `data:image/jpeg;base64,${jpeg.toString('base64')}`,
       castNames: castOf(proj, shot).map(({ name }) => name),
       look: effectiveLook(proj, proj.ai.video?.lookStyle),
-      direction: (shot.motionPrompt || shot.desc).trim(),
+      direction: motionOf(shot).trim(),
       signal,
     });
     return motion.trim() || undefined;

@@ -126,7 +126,7 @@ export const runStills = (machine: Machine, { folder, jobs }: Film, batch: Still
               machine.web,
               {
                 ...stillMeans(machine), folder, proj, shot, modelKey, refModel, size, lookStyle, noRefs,
-                allowModelDowngrade: true, withRefBacked: true, onModelDowngrade,
+                allowModelDowngrade: true, onModelDowngrade,
               },
               { ...job, onProgress: (step) => tell(step) },
             );

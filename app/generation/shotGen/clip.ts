@@ -4,7 +4,7 @@ import { timeStamp } from '../../core/ids.ts';
 import { pictureSize } from '../../files/picture.ts';
 import { clipLengthFor } from '../../film/cutting/clipLength.ts';
 import { endFrameOf } from '../../film/endFrame.ts';
-import { clipPrompt, type PromptWish } from '../../film/prompts/shotPrompt.ts';
+import { clipPrompt, type ClipPromptWish } from '../../film/prompts/shotPrompt.ts';
 import { stillSizeOf } from '../../film/shape.ts';
 import type { Run, Web } from '../../net/web.ts';
 import type { Project, Shot } from '../../project/records.ts';
@@ -21,7 +21,7 @@ import { notAttached } from './still.ts';
 type ExtractPoster = (clip: string, picture: string) => Promise<boolean>;
 
 export type ClipOptions = ClipSettings &
-  PromptWish & {
+  ClipPromptWish & {
     folder: string;
     /** Read for the cast and the look, and never saved. */
     proj: Project;
@@ -29,10 +29,7 @@ export type ClipOptions = ClipSettings &
     modelKey: string;
     /** Of the provider of that model. */
     apiKey: string;
-    /** The custom prompt holds style, cast and bible already, and is sent as it is. */
-    promptIsComposed?: boolean;
-    /** Takes the place of the shot's own motion text. */
-    motionOverride?: string | null;
+    /** Unless it is false, the clip ends on the shot's last frame. */
     useLastFrame?: boolean;
     /** Of stills, as the settings have it. */
     usualSize: string;
@@ -55,12 +52,10 @@ export async function attachClip(
 
 /** Makes a clip from a shot's still and words, and puts it there. */
 export async function generateVideoForShot(web: Web, options: ClipOptions, run: Run): Promise<ShotVideoResult> {
-  const { folder, proj, shot, modelKey, apiKey, resolution, generateAudio, customPrompt, motionOverride } = options;
+  const { folder, proj, shot, modelKey, apiKey, resolution, generateAudio } = options;
   const model = videoModelDefForKey(modelKey);
   if (!model) throw new Error(`Unknown video model: ${modelKey}`);
   const cast = model.mode === 'ref2v' ? await castReferencesOf({ proj, shot, folder }) : [];
-  const prompt =
-    customPrompt && options.promptIsComposed ? customPrompt : clipPrompt(proj, shot, cast, { ...options, customPrompt: customPrompt || motionOverride });
   const frame = (path: string): string | undefined => (path ? resolve(folder, path) : undefined);
   const shape = (shot.src && (await pictureSize(resolve(folder, shot.src)))) || stillSizeOf(proj, options.usualSize);
   const made = await generateAndSave(
@@ -68,7 +63,7 @@ export async function generateVideoForShot(web: Web, options: ClipOptions, run: 
     {
       apiKey,
       modelKey,
-      prompt,
+      prompt: clipPrompt(proj, shot, cast, options),
       duration: options.duration || clipLengthFor(model, shot),
       resolution,
       ratio: options.ratio || clipRatioFor(model, shape),
@@ -78,7 +73,7 @@ export async function generateVideoForShot(web: Web, options: ClipOptions, run: 
       shotCode: shot.code,
       fileSuffix: `_${timeStamp()}`,
       firstFramePath: frame(shot.src),
-      lastFramePath: options.useLastFrame ? frame(endFrameOf(shot)) : undefined,
+      lastFramePath: options.useLastFrame === false ? undefined : frame(endFrameOf(shot)),
       referenceImagePaths: cast.map(({ file }) => file),
     },
     run,

@@ -2,6 +2,7 @@ import { resolve } from 'node:path';
 import { isFile } from '../../files/exists.ts';
 import { castPhotos, stillReferences, type Reference } from '../../film/prompts/shotReferences.ts';
 import type { Project, Shot } from '../../project/records.ts';
+import type { Slot } from '../types.ts';
 import { REF_HARD_CAP, type TakesRefs } from '../../film/prompts/refSlots.ts';
 
 /** A reference and the file that it is. */
@@ -22,8 +23,8 @@ async function present(folder: string, choose: (isThere?: (path: string) => bool
 type Asked = { proj: Project; shot: Shot; folder: string };
 
 /** Everything that a still of this shot sends along, in order. */
-export const referencesOf = ({ proj, shot, folder }: Asked, model: TakesRefs): Promise<SentReference[]> =>
-  present(folder, (isThere) => stillReferences(proj, shot, model, isThere));
+export const referencesOf = ({ proj, shot, folder }: Asked, model: TakesRefs, slot: Slot = 'src'): Promise<SentReference[]> =>
+  present(folder, (isThere) => stillReferences(proj, shot, model, isThere, undefined, slot === 'srcLast'));
 
 /** The people that a clip is shown beside its first frame. */
 export const castReferencesOf = ({ proj, shot, folder }: Asked): Promise<SentReference[]> =>

@@ -56,7 +56,7 @@ export async function generateImageForShot(web: Web, options: StillOptions, run:
 
   // A clip goes from one picture to the other.
   const size = options.size || (slot === 'srcLast' && shot.src && (await pictureSize(resolve(folder, shot.src)))) || stillSizeOf(proj, options.usualSize);
-  const gather = (by: ImageModelEntry) => (noRefs ? [] : referencesOf({ proj, shot, folder }, by));
+  const gather = (by: ImageModelEntry) => (noRefs ? [] : referencesOf({ proj, shot, folder }, by, slot));
   let references = await gather(chosen);
   const mayChange = allowModelDowngrade || (noRefs && isEditOnly(chosen));
   const model = (mayChange && modelForStill({ models, wanted: [modelKey], refKey: refModel, withPictures: references.length > 0, size })) || chosen;

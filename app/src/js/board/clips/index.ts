@@ -1,7 +1,7 @@
 import { CANCELLED, refuse } from '../../../../core/answers.ts';
 import { castOf } from '../../../../film/cast/castTags.ts';
 import { USUAL_SECONDS } from '../../../../core/lengths.ts';
-import type { Project } from '../../../../project/records.ts';
+import { motionOf } from '../../../../film/prompts/shotPrompt.ts';
 import type { VideoModelEntry } from '../../../../providers/types.ts';
 import { api } from '../../common/api.ts';
 import { openDialog, topDialog, type Dialog } from '../../common/dialog.ts';
@@ -14,7 +14,7 @@ import { isAtWork } from '../drawing/index.ts';
 import { bringHome } from '../homeless.ts';
 import { findShot } from '../lookups.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
-import { openProject, type BoardShot } from '../state.ts';
+import { openProject } from '../state.ts';
 import { tellGenError } from '../../common/failures.ts';
 import { lookForFiles, missingFiles } from '../stills/missingFiles.ts';
 import { offerToStop, whileMaking } from '../stills/running.ts';
@@ -31,20 +31,13 @@ import { controlOf, readSettings, showClipSettings, type Choosing } from './sett
 
 type Asking = Choosing & {
   shotId: string;
-  /** What the field for the prompt held at first: style, cast and bible are in it already. */
-  composed: string;
+  /** What the field for the prompt held at first: the film's own words, which may be others by the time of the order. */
+  opened: string;
 };
 
 const READING_MS = 7000;
 const LONG_NOTICE_MS = 12_000;
 const NEEDS_STILL = 'This mode needs the storyboard still — generate the image first or use Text → Video.';
-
-function composedPrompt(film: Project, shot: BoardShot): string {
-  const { stylePrefix, characterContext } = film.ai.image ?? {};
-  const cast = castOf(film, shot).map(({ name, description }) => `${name}: ${description}`).join(' | ');
-  const parts = [stylePrefix, cast, characterContext].map((text) => text?.trim().replace(/(?<![.,])[.,]+$/, ''));
-  return [...parts, shot.desc.trim()].filter(Boolean).join('. ');
-}
 
 function showPictures(dialog: Dialog, model: VideoModelEntry): void {
   const shot = findShot((dialog.data as Asking).shotId);
@@ -58,14 +51,14 @@ const openSingleVideoGen = oneAtATime(async (shotId: string): Promise<void> => {
   const shot = findShot(shotId);
   if (!models.length || !shot) return;
   const film = openProject();
-  const composed = composedPrompt(film, shot);
+  const opened = motionOf(shot).trim();
   await lookForFiles(film, [shot]);
   const dialog = openDialog<Asking>({
     title: `VIDEO GENERATE — ${shot.code}`,
-    body: clipForm(models, suggestedMode(models, Boolean(shot.src), castOf(film, shot).length > 0), composed),
+    body: clipForm(models, suggestedMode(models, Boolean(shot.src), castOf(film, shot).length > 0), opened),
     footer: clipFooter(),
     size: 'wide',
-    data: { models, seconds: shot.duration || USUAL_SECONDS, tellsMinimum: true, onModel: showPictures, shotId, composed },
+    data: { models, seconds: shot.duration || USUAL_SECONDS, tellsMinimum: true, onModel: showPictures, shotId, opened },
   });
   showClipSettings(dialog);
 });
@@ -75,7 +68,7 @@ const waiting = new Map<string, Dialog>();
 
 async function generateClip(): Promise<void> {
   const dialog = topDialog<Asking>()!;
-  const { shotId, composed } = dialog.data;
+  const { shotId, opened } = dialog.data;
   const settings = readSettings(dialog);
   if (controlOf(dialog, 'mode').value !== 't2v' && !findShot(shotId)?.src) return toast(NEEDS_STILL);
   const prompt = controlOf(dialog, 'prompt').value.trim();
@@ -84,9 +77,7 @@ async function generateClip(): Promise<void> {
   const made = await whileMaking(dialog, { making: 'clip', shotId, caption: 'GENERATING…', footer: clipFooter() }, () =>
     writeThroughMain(async () =>
       dialog.isOpen()
-        ? api.generateVideo({
-            ...settings, shotId, customPrompt: prompt, promptIsComposed: prompt === composed.trim(), useLastFrame: last?.checked ?? false,
-          })
+        ? api.generateVideo({ ...settings, shotId, customPrompt: prompt === opened ? undefined : prompt, useLastFrame: last?.checked })
         : refuse(CANCELLED),
     ),
   );
@@ -111,13 +102,14 @@ api.onVideoProgress(({ shotId, phase, attempt }) => {
 /** Has a model look at the still and write how it moves, or put the user's notes into good words. */
 async function writeMotion(button: HTMLButtonElement): Promise<void> {
   const dialog = topDialog<Asking>()!;
-  const { shotId, composed, seconds } = dialog.data;
+  const { shotId, opened, seconds } = dialog.data;
   const field = controlOf(dialog, 'prompt');
   const before = field.value;
   const shot = findShot(shotId);
   if (!shot) return;
-  const { src, code, desc, cameraType } = shot;
-  const notes = before.trim() === composed.trim() ? '' : before.trim();
+  const { src, code, cameraType } = shot;
+  const desc = motionOf({ ...shot, motionPrompt: undefined });
+  const notes = before.trim() === opened ? '' : before.trim();
   const request = withKey('claude', () => api.videoPrompt({
     src, code, desc, cameraType, rough: notes, model: openProject().ai.model, duration: readSettings(dialog).duration ?? seconds,
   }));

@@ -10,7 +10,7 @@ export const missingFiles: ReadonlySet<string> = missing;
 export const noteMissing = (path: string): void => void missing.add(path);
 
 /** How many pictures there really are to show a model. */
-export const usableRefs = (film: Project, shot: Shot): number => picturesToSend(film, shot, missing);
+export const usableRefs = (film: Project, shot: Shot, isLastFrame = false): number => picturesToSend(film, shot, missing, undefined, isLastFrame);
 
 /** Looks for everything that these shots may send along. */
 export async function lookForFiles(film: Project, shots: readonly Shot[]): Promise<void> {

@@ -5,7 +5,7 @@ import type { Shot } from '../../../../../project/records.ts';
 import { ic } from '../../../common/icons.ts';
 import { toSrc } from '../../media.ts';
 
-const SHOWS = Object.freeze({ moment: 'Same moment', own: '', place: 'Place', person: '' });
+const SHOWS = Object.freeze({ start: 'First frame', moment: 'Same moment', own: '', place: 'Place', person: '' });
 
 const NO_NOTE =
   'This image has no note — the model will not know what it is and will likely ignore it. Click to say what it shows.';
