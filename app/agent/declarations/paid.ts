@@ -56,7 +56,7 @@ export const SPENDING_TOOLS = [
       'SPENDS MONEY. Turns shots’ stills into CLIPS (image to video) with the same engine as the board’s batch video generation. A clip is animated from a still, so shots without a still are skipped.',
       'Named shots go by code in `shots` and are animated again even if they have a clip, as long as they have a still; otherwise `scope` decides.',
       'MOTION FIRST: when the user described how a shot should move, call set_shot_motion for those shots first, keeping the exact direction, because the clip reads each shot’s motion prompt. Reuse the existing still prompt only when the user says so.',
-      'SPOKEN DIALOGUE: a video model that makes its own sound (such as Seedance) speaks a shot’s spoken line word for word, so every line a character says goes verbatim into set_shot_vo (the character’s name and the exact words), never into the motion prompt.',
+      'SPOKEN DIALOGUE: a clip does not speak a shot’s line. Every line a character says goes verbatim into set_shot_vo (the character’s name and the exact words), never into the motion prompt; generate_voiceovers records it, and the film lays the recording over the clip.',
       'END FRAME: a shot that carries a first and last frame pair lands on that last image when the model supports one.',
       confirmed('number of clips'),
       NO_PRICE,

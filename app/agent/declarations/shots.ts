@@ -76,7 +76,7 @@ export const SHOT_TOOLS = [
       'Describe MOTION, not the static look: what moves and how across the few seconds, the camera move (slow push-in, handheld drift, locked-off static, orbit, tilt up, whip pan), pace and energy, and what changes from the first frame to the last. ONE clear motion beat, since a clip lasts only a few seconds.',
       'When the user says how a shot should move, that direction goes here EXACTLY as they said it: away from a character means the camera retreats from the subject, toward means it pushes in, a pan left stays left. Never invert or soften it; turn their words into a rich, cinematic motion beat (a specific camera move with easing and a living atmosphere) rather than echoing the still’s description.',
       'Describe only the camera move and the subject’s action, never the location or scenery again: generate_videos looks at the shot’s actual still, locks the real background and honours this text as the direction. Set it BEFORE animating.',
-      'Spoken words never go here. Dialogue goes to set_shot_vo exactly as written (a video model that makes sound, such as Seedance, speaks it verbatim); never paraphrase a line into the motion.',
+      'Spoken words never go here. Dialogue goes to set_shot_vo exactly as written, and the film lays its recording over the clip; never paraphrase a line into the motion.',
       'One shot through `code` and `prompt`, several through `edits` (preferred). Get exact codes from list_shots.',
     ],
     {

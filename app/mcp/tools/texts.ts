@@ -33,8 +33,8 @@ export const textTools = [
   editTool('zemro_set_shot_vo', EDITS.set_shot_vo, {
     description:
       'Set a shot’s spoken text: one line (`line` and `speaker`), or a dialogue of several speakers (`lines`). The voice-over tool speaks each ' +
-      'dialogue line in its own speaker’s voice and joins them into the shot’s one recording; video models that make sound get the lines in ' +
-      `order. Many shots at once through edits. ${FREE}`,
+      'dialogue line in its own speaker’s voice and joins them into the shot’s one recording, which the film lays over the clip. Many shots at once ' +
+      `through edits. ${FREE}`,
     schema: {
       ...shotSelector,
       line: z.string().optional().describe('What is said, word for word. Empty deletes it.'),
