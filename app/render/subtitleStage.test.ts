@@ -11,11 +11,12 @@ test('of a film that is cut to a range, nothing else is translated', async (t) =
   const asked: string[] = [];
   const work = {
     program: '', folder, signal: new AbortController().signal, onProgress: () => undefined,
-    translate: async (cues: readonly { text: string }[]) => cues.map(({ text }) => (asked.push(text), `${text}!`)),
+    translate: async (cues: readonly { text: string }[]) => cues.map(({ text }) => (asked.push(text), text === 'inside' ? null : `${text}!`)),
   };
   const cues = ['before', 'half', 'inside', 'after'].map((text, i) => ({ start: 4 * i, end: 4 * i + 3, text, speaker: '' }));
-  await prepareSubtitles({ languages: ['de'], burn: null }, cues, work, { range: [5, 12], softOriginal: true });
+  const { notices } = await prepareSubtitles({ languages: ['de'], burn: null }, cues, work, { range: [5, 12], softOriginal: true });
   assert.deepEqual(asked, ['half', 'inside']);
   const srt = await readFile(join(folder, 'subtitles.de.srt'), 'utf8');
-  assert.equal(srt, '1\n00:00:00,000 --> 00:00:02,000\nhalf!\n\n2\n00:00:03,000 --> 00:00:06,000\ninside!\n');
+  assert.deepEqual(notices, ['1 of 2 subtitles in Deutsch stayed untranslated.']);
+  assert.equal(srt, '1\n00:00:00,000 --> 00:00:02,000\nhalf!\n\n2\n00:00:03,000 --> 00:00:06,000\ninside\n');
 });

@@ -12,8 +12,8 @@ import { cuesToSrt, escapeForLibass } from './subtitles/srt.ts';
 import type { SubtitleChoice, SubtitleSummary } from './types.ts';
 import { langMetaFor, ORIGINAL_LANG, pickSubtitleLangs } from './videoStages.ts';
 
-/** Answers a text for each cue; none without a translator. */
-export type Translate = ((cues: readonly Cue[], language: string) => Promise<string[]>) | null;
+/** Answers a text for each cue, or nothing where it stays as it is; none without a translator. */
+export type Translate = ((cues: readonly Cue[], language: string) => Promise<(string | null)[]>) | null;
 
 type Written = { language: string; iso3: string; srt: string; file: string };
 
@@ -68,10 +68,10 @@ export async function prepareSubtitles(
   const inLanguage = async (language: string): Promise<readonly Cue[]> => {
     const { name, original } = langMetaFor(language, LANGS)!;
     if (original) return cues;
-    const texts = await work.translate?.(cues, name).catch((error: unknown) => console.warn('[subtitles]', messageOf(error)));
-    if (texts?.length === cues.length) return cues.map((cue, i) => ({ ...cue, text: texts[i]! }));
-    notices.push(`The subtitles in ${name} stayed untranslated.`);
-    return cues;
+    const texts = (await work.translate?.(cues, name).catch((error: unknown) => console.warn('[subtitles]', messageOf(error)))) ?? [];
+    const left = cues.filter((_, i) => !texts[i]).length;
+    if (left) notices.push(left < cues.length ? `${left} of ${cues.length} subtitles in ${name} stayed untranslated.` : `The subtitles in ${name} stayed untranslated.`);
+    return cues.map((cue, i) => ({ ...cue, text: texts[i] || cue.text }));
   };
   const written = await Promise.all(
     needed.map(async (language): Promise<Written & { cues: readonly Cue[] }> => {

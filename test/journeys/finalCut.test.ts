@@ -118,7 +118,7 @@ test('from the dialog a style is learned, and lines are written and spoken', asy
   reply(/spoken track/, { text: '[{"i":1,"vo":"The wire sings.","speaker":"NARRATOR"}]' });
   await page.waitForSelector('#fc-voices:enabled');
   await click('[data-click=fcAutoVO]');
-  await status('fc-vo-msg', '✓ wrote VO for 1 shot(s)');
+  await status('fc-vo-msg', '✓ wrote VO for 1 of 4 silent shot(s)');
   await choose('fc-narrator', '29vD33N1CtxCmqQRPOHJ');
   providers.next('order', { status: 400, body: { detail: { status: 'no', message: 'The voice rests.' } } });
   await click('[data-click=fcGenerateVoices]');

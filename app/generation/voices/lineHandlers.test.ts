@@ -35,6 +35,17 @@ test('missing lines are written, and what was there stays', async (t) => {
   assert.match(JSON.stringify(await generateSubtitles({})), /Could not parse/);
 });
 
+test('a long film is written to its end, group by group', async (t) => {
+  const { reply, asked, shotsNow, generateSubtitles } = await setUp(t, Array.from({ length: 600 }, (_, index) => ({ id: `s${index}`, desc: `Shot ${index}` })));
+  reply(/You are a screenwriter/, ({ user }) => ({ text: user.includes('Shot 550') ? 'I would rather not.' : '[{"i":250,"vo":"Here."}]' }));
+  const stopped = await generateSubtitles({});
+  assert.deepEqual([stopped.ok, stopped.generated, 'total' in stopped && stopped.total], [false, 2, 500]);
+  assert.deepEqual((await shotsNow()).flatMap(({ vo }, index) => (vo ? index : [])), [249, 499]);
+  reply(/You are a screenwriter/, { text: '[]' });
+  assert.deepEqual(await generateSubtitles({}), { ok: true, generated: 0, total: 598 });
+  assert.equal(asked.length, 6);
+});
+
 const SCRIPT = `NARRATOR (V.O.)
 The sea was calm.
 Nobody knew why.

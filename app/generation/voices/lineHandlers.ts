@@ -1,6 +1,6 @@
 import { NO_PROJECT, filmFolder, sessionMark } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
-import { answering, refuse, type Refusal } from '../../core/answers.ts';
+import { answering, messageOf, refuse, type Refusal } from '../../core/answers.ts';
 import { cutText } from '../../core/values.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Spoken } from '../../film/speech/dialogue.ts';
@@ -48,18 +48,24 @@ export function lineHandlers(studio: Studio): Handlers<'generateSubtitles' | 'sy
         answering(async () => {
           const proj = await loadProject(folder);
           const silent = boardShots(proj).filter(({ vo }) => onlyMissing === false || !vo.trim());
-          const shots = scopeShots(silent, shotIds).slice(0, MOST_AT_ONCE);
+          const shots = scopeShots(silent, shotIds);
           if (!shots.length) return { ok: true as const, generated: 0, message: 'All shots already have VO.' };
-          const words = await writeLines(web, proj, shots, { apiKey, signal });
-          const left = hasLeft();
-          if (left) return left;
-          const saved = await keep(folder, shots, words);
-          const generated = withWords(words);
-          if (saved.ok) return { ok: true as const, generated, total: shots.length };
-          return {
-            ...refuse(`The lines were written (a paid Claude call) but the project could not be saved: ${saved.error}`),
-            generated,
-          };
+          let generated = 0;
+          for (let read = 0; read < shots.length; read += MOST_AT_ONCE) {
+            const group = shots.slice(read, read + MOST_AT_ONCE);
+            const words = await writeLines(web, proj, group, { apiKey, signal }).catch((error: unknown) => refuse(messageOf(error)));
+            if ('error' in words) return { ...words, generated, total: read };
+            const left = hasLeft();
+            if (left) return left;
+            const saved = await keep(folder, group, words);
+            generated += withWords(words);
+            if (saved.ok) continue;
+            return {
+              ...refuse(`The lines were written (a paid Claude call) but the project could not be saved: ${saved.error}`),
+              generated,
+            };
+          }
+          return { ok: true as const, generated, total: shots.length };
         }),
       );
     },

@@ -79,8 +79,9 @@ export type WrittenLinesWish = {
   onlyMissing?: boolean;
   shotIds?: string[];
 };
+/** `total` is how many shots were read; before a failure, those whose lines are kept. */
 export type WrittenLines =
   | { ok: true; generated: number; total?: number; message?: string }
-  | { ok: false; error: string; generated?: number };
+  | { ok: false; error: string; generated?: number; total?: number };
 
 export type VoProgress = { current: number; total: number; phase: 'synth' | 'narration'; shotId?: string; shotCode?: string };

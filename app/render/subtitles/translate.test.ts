@@ -15,6 +15,11 @@ test('subtitles of a long film are translated line by line', async (t) => {
   }));
   const texts = await translateSubtitleCues(web, 'sk-secret', cues, 'Deutsch');
   assert.equal(texts.length, 450);
-  assert.deepEqual(texts.slice(0, 5), ['Zeile 0', 'Zeile 1', 'Line 2', 'Zeile 3', 'Zeile 4']);
+  assert.deepEqual(texts.slice(0, 5), ['Zeile 0', 'Zeile 1', null, 'Zeile 3', 'Zeile 4']);
   assert.equal(texts[449], 'Zeile 449');
+
+  // One group that the model declines leaves the others theirs.
+  models.reply(/subtitle translator/, ({ user }) => ({ text: user.includes('Line 150') ? 'I would rather not.' : user }));
+  const some = await translateSubtitleCues(web, 'sk-secret', cues, 'Deutsch');
+  assert.deepEqual([99, 100, 199, 200].map((index) => some[index] !== null), [true, false, false, true]);
 });

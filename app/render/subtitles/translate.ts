@@ -1,6 +1,7 @@
 import { callSimple } from '../../llm/claude.ts';
 import { MODELS } from '../../llm/claudeModels.ts';
 import type { ModelWeb } from '../../llm/types.ts';
+import { messageOf } from '../../core/answers.ts';
 import { limited } from '../../core/limited.ts';
 import type { Cue } from './cues.ts';
 
@@ -16,19 +17,19 @@ const instruction = (language: string): string =>
 const numbered = (text: string): Map<number, string> =>
   new Map([...text.matchAll(/^[ \t]*(\d+)[ \t]*[.):](.*)$/gm)].map(([, number, line]) => [Number(number), line!.trim()]));
 
-/** The words of each cue in another language; a line that the model leaves out keeps its own. Fails when a call does. */
+/** The words of each cue in another language; nothing for a line that the model leaves out, or whose group it declines. */
 export async function translateSubtitleCues(
   web: ModelWeb,
   apiKey: string,
   cues: readonly Cue[],
   language: string,
   signal?: AbortSignal,
-): Promise<string[]> {
+): Promise<(string | null)[]> {
   const inTurn = limited(AT_ONCE);
   const groups = Array.from({ length: Math.ceil(cues.length / GROUP) }, (_, index) => cues.slice(index * GROUP, (index + 1) * GROUP));
   const translated = groups.map((group) =>
     inTurn(async () => {
-      const { text } = await callSimple(web, {
+      const asked = callSimple(web, {
         apiKey,
         model: MODELS['claude-haiku-4'].id,
         systemPrompt: instruction(language),
@@ -36,9 +37,13 @@ export async function translateSubtitleCues(
         maxTokens: 8000,
         signal,
       });
+      const { text } = await asked.catch((error: unknown) => {
+        signal?.throwIfAborted();
+        console.warn('[subtitles]', messageOf(error));
+        return { text: '' };
+      });
       const lines = numbered(text);
-      if (!lines.size) throw new Error('The model translated nothing.');
-      return group.map((cue, index) => lines.get(index + 1) || cue.text);
+      return group.map((_, index) => lines.get(index + 1) || null);
     }),
   );
   return (await Promise.all(translated)).flat();

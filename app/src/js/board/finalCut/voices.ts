@@ -147,8 +147,9 @@ async function fcAutoVO(button: HTMLButtonElement): Promise<void> {
   const answer = await working(button, '⏳ Writing…', writeThroughMain(() => api.generateSubtitles({ onlyMissing: true, shotIds })));
   fcRenderCoverage();
   countLinesSoon();
-  if (answer.ok) tellIn('fc-vo-msg', `✓ wrote VO for ${answer.generated} shot(s)`, 'success');
-  else tellIn('fc-vo-msg', `✕ ${answer.error || 'failed'}`, 'danger');
+  if (answer.ok) return tellIn('fc-vo-msg', answer.total ? `✓ wrote VO for ${answer.generated} of ${answer.total} silent shot(s)` : '✓ every shot has its VO', 'success');
+  const kept = 'total' in answer && answer.total ? ` · the VO written for the first ${answer.total} silent shot(s) is kept` : '';
+  tellIn('fc-vo-msg', `✕ ${answer.error || 'failed'}${kept}`, 'danger');
 }
 
 /** Why no film can follow: what was paid for and isn't on its shots would be missing in it. */
