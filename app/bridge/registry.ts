@@ -40,6 +40,7 @@ import { animaticHandlers } from '../render/exports/animatic.ts';
 import { boardPdfHandlers } from '../render/exports/boardPdf.ts';
 import { filmFileHandlers } from '../render/exports/filmFiles.ts';
 import { shotFileHandlers } from '../render/exports/shotFiles.ts';
+import { probeMedia } from '../render/ffmpeg/probes.ts';
 import { renderHandlers } from '../render/renderHandlers.ts';
 import { modelListHandlers } from '../settings/modelLists.ts';
 import { presetHandlers } from '../settings/presetHandlers.ts';
@@ -66,7 +67,7 @@ export const allHandlers = (studio: Studio, mcp = createMcpControl(studio)): Han
   ...storageHandlers(studio),
   ...sharingHandlers(studio),
   ...mediaHandlers(studio),
-  ...soundHandlers(studio),
+  ...soundHandlers(studio, async (path) => (studio.ffmpeg ? (await probeMedia(studio.ffmpeg, path)).dur : 0)),
   ...modelHandlers(studio),
   ...sceneHandlers(studio),
   ...scriptPickHandlers(studio),

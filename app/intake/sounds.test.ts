@@ -11,7 +11,7 @@ const WAV = Buffer.from('RIFF\x24\0\0\0WAVEfmt ', 'latin1');
 
 test('sounds are copied into the film, each under a name of its own', async (t) => {
   const studio = await testStudio(t);
-  const { pickAudio, importAudio } = soundHandlers(studio);
+  const { pickAudio, importAudio } = soundHandlers(studio, async (path) => (path.endsWith('.WAV') ? 120 : 0));
   const folder = join(studio.userData, 'sounds');
   await mkdir(folder);
   const file = (name: string): string => join(folder, name);
@@ -25,7 +25,7 @@ test('sounds are copied into the film, each under a name of its own', async (t) 
     cases.map(async ([shot, start]) => {
       const answer = await importAudio(shot, file('Door Slam.WAV'));
       assert.ok(answer?.ok);
-      assert.equal(answer.name, 'Door Slam.WAV');
+      assert.deepEqual([answer.name, answer.seconds], ['Door Slam.WAV', 120]);
       assert.match(answer.relativePath, new RegExp(`^audio/${start}_door_slam_\\w+\\.WAV$`));
       assert.deepEqual(await readFile(join(film, answer.relativePath)), WAV);
       return answer.relativePath;
@@ -41,7 +41,7 @@ test('sounds are copied into the film, each under a name of its own', async (t) 
 test('what is no sound is refused with the reason', async (t) => {
   const studio = await testStudio(t);
   const film = await openFilm(studio);
-  const { importAudio } = soundHandlers(studio);
+  const { importAudio } = soundHandlers(studio, async (path) => (path.endsWith('.WAV') ? 120 : 0));
   for (const name of ['notes.txt', 'README', 'page.mp3']) await writeFile(join(film, name), 'Sign in to download');
   const cases = [
     ['notes.txt', 'Not an audio file (txt)'],

@@ -14,8 +14,11 @@ import type { SavedSound } from './types.ts';
 
 const FOLDER = 'audio';
 
+/** Tells how many seconds a sound lasts, 0 when that is unknown. Players guess it, and are far off where a file does not say. */
+type LengthOf = (path: string) => Promise<number>;
+
 /** Copies a sound into the project, under a name of its own that begins with its shot. */
-const copySound = (projectFolder: string, shotId: unknown, source: string): Promise<SavedSound> =>
+const copySound = (projectFolder: string, shotId: unknown, source: string, lengthOf: LengthOf): Promise<SavedSound> =>
   answering<SavedSound>(async () => {
     const problem = await contentProblem(source, SOUND);
     if (problem) return refuse(problem);
@@ -23,17 +26,17 @@ const copySound = (projectFolder: string, shotId: unknown, source: string): Prom
     const base = `${shot}_${mediaBaseName(withoutExtension(source), 30)}_${timeStamp()}${randomBase36(3)}`;
     const folder = await ensureFolder(join(projectFolder, FOLDER));
     const name = await newFile(folder, base, extname(source) || '.mp3', copyOf(source));
-    return { ok: true, relativePath: `${FOLDER}/${name}`, name: basename(source) };
+    return { ok: true, relativePath: `${FOLDER}/${name}`, name: basename(source), seconds: await lengthOf(join(folder, name)) };
   });
 
-export const soundHandlers = ({ session, platform }: Studio): Handlers<'pickAudio' | 'importAudio'> => ({
+export const soundHandlers = ({ session, platform }: Studio, lengthOf: LengthOf): Handlers<'pickAudio' | 'importAudio'> => ({
   async pickAudio(shotId) {
     const folder = filmFolder(session);
     if (!folder) return null;
     const hasLeft = sessionMark(session);
     const kinds = [{ name: 'Audio', extensions: AUDIO_EXTS }];
     const [source] = await platform.dialogs.openFiles({ title: 'Select audio file', kinds, startIn: folder });
-    return source ? (hasLeft() ?? copySound(folder, shotId, source)) : null;
+    return source ? (hasLeft() ?? copySound(folder, shotId, source, lengthOf)) : null;
   },
 
   async importAudio(shotId, given) {
@@ -42,6 +45,6 @@ export const soundHandlers = ({ session, platform }: Studio): Handlers<'pickAudi
     const source = asText(given);
     if (!(await isFile(source))) return refuse('File not found');
     const extension = extensionOf(source).slice(1) || 'no extension';
-    return hasExtension(source, AUDIO_EXTS) ? copySound(folder, shotId, source) : refuse(`Not an audio file (${extension})`);
+    return hasExtension(source, AUDIO_EXTS) ? copySound(folder, shotId, source, lengthOf) : refuse(`Not an audio file (${extension})`);
   },
 });

@@ -22,7 +22,8 @@ export type ThumbWish = { id: string; src: string };
 
 export type SavedImage = Answer<{ relativePath: string; absolutePath: string }>;
 
-export type SavedSound = Answer<{ relativePath: string; name: string }>;
+/** `seconds` is 0 when nobody could tell its length. */
+export type SavedSound = Answer<{ relativePath: string; name: string; seconds: number }>;
 
 export type ModelCategory = 'characters' | 'vehicles' | 'cameras' | 'lights' | 'props';
 

@@ -22,11 +22,12 @@ async function lay(sound: SavedSound, at: number): Promise<number> {
   }
   const { relativePath: src } = sound;
   await measure([src]);
-  const duration = lengthOf(src);
+  const duration = sound.seconds || lengthOf(src);
   if (!duration) {
-    toast(`AUDIO ERROR: ${sound.name} can't be played here`);
+    toast(`AUDIO ERROR: ${sound.name} can't be played`);
     return at;
   }
+  if (!lengthOf(src)) toast(`⚠ This preview can't play ${sound.name}; the film will have it.`, 6000);
   change('Add sound', (edit) => laySounds(edit, at, [{ src, duration }], uid));
   return at + duration;
 }
