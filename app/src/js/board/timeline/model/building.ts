@@ -2,7 +2,7 @@ import { USUAL_SECONDS } from '../../../../../core/lengths.ts';
 import type { Timeline, TimelineClip } from '../../../../../project/records.ts';
 import { baseOf, clipLength, endOf, FRAME, inTime, lastEnd, onFrame, overlaysOf, type Clip, type Edit } from './clips.ts';
 import { freeTrack } from './changes.ts';
-import { apart, flowed, relay } from './mainTrack.ts';
+import { apart, flowed, isSpoken, relay } from './mainTrack.ts';
 
 /** Brings the timeline in line with the storyboard, which is where its pictures come from. */
 
@@ -126,7 +126,10 @@ export function resetToStoryboard(edit: Edit, sources: readonly Source[]): Edit 
     end = endOf(clip);
     return before || !lifted.has(id) ? [clip] : [];
   });
-  return relay(edit, inTime(base));
+  const made = relay(edit, inTime(base));
+  // Music belongs to the film, and to none of its pictures.
+  const music = new Map(edit.audioTracks.filter((sound) => !isSpoken(sound)).map((sound) => [sound.id, sound]));
+  return { ...made, audioTracks: made.audioTracks.map((sound) => music.get(sound.id) ?? sound) };
 }
 
 /** Lets the shots that were removed by hand come back with the next look at the storyboard. */
