@@ -38,6 +38,13 @@ test('a sound neither drops out after a cut nor clicks where two stretches meet'
   for (let at = begin; at + 480 < whole.length; at += 480) assert.ok(Math.max(...whole.slice(at, at + 480)) > 0.3, `silent at ${at / SAMPLE_RATE}`);
 });
 
+test('under music, no stretch ends within a sound that is retimed', () => {
+  const music = { ...SOUND, duration: 400 };
+  const fast = [40, 170, 340].map((startTime) => ({ ...SOUND, startTime, duration: 25, speed: 2 }));
+  assert.deepEqual(cutStretches([music, ...fast], 0, 400).map(({ to }) => to), [170, 340, 400]);
+  assert.deepEqual(cutStretches([music], 0, 400).map(({ to }) => to), [180, 360, 400]);
+});
+
 test('a volume of many points is followed to its end', async () => {
   // Comes in frames of a tenth of a second.
   const input = join(folder, 'level.flac');

@@ -62,10 +62,13 @@ export function cutStretches(sounds: readonly Sound[], start: number, end: numbe
     let limit = Math.min(last, from + LONGEST, full);
     const points = (): number => near.reduce((sum, one) => sum + pointsWithin(one, from - one.startTime, limit - one.startTime).length, 0);
     while (limit - from > SHORTEST_OF_ALL && points() > MOST_POINTS) limit = from + (limit - from) / 2;
-    const isQuiet = (time: number): boolean => !near.some((one) => one.startTime < time - 0.001 && endOf(one) > time + 0.001);
+    const running = (time: number): Sound[] => near.filter((one) => one.startTime < time - 0.001 && endOf(one) > time + 0.001);
+    const isQuiet = (time: number): boolean => !running(time).length;
+    // Only what runs at its own speed goes on exactly where it was cut.
+    const isSmooth = (time: number): boolean => running(time).every(({ speed }) => speed === 1);
     const edges = near.flatMap((one) => [one.startTime, endOf(one)]).filter((time) => time > from + SHORTEST && time < limit);
-    const quiet = limit < last ? Math.max(...edges.filter(isQuiet)) : -Infinity;
-    const to = onGrid(quiet > from ? quiet : limit);
+    const border = [edges.filter(isQuiet), isSmooth(limit) ? [] : edges.filter(isSmooth)].find(({ length }) => length);
+    const to = onGrid(limit < last && border ? Math.max(...border) : limit);
     stretches.push({ from, to, sounds: near.filter((one) => one.startTime < to) });
     from = to;
   }
