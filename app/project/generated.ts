@@ -29,4 +29,6 @@ export type GeneratedStoryboard = {
   description: string;
   acts: GeneratedAct[];
   ai?: { image?: { characterContext?: string } };
+  /** The cut style that a new film begins with. */
+  cutGenre?: string;
 };

@@ -67,12 +67,14 @@ test('a script of twelve pages becomes a film of sixty shots, and a part that fa
 });
 
 test('reading goes on without its dialog, stops behind the part under way, and goes on again', async (t) => {
-  const { app, page, asked, begin, click, describe, notice, press, reply, text, title } = await desk(t);
+  const { app, page, folder, asked, begin, click, describe, notice, press, reply, text, title } = await desk(t);
   await app.api('saveApiKey', 'sk-ant-0123456789');
   let haveThought = (): void => undefined;
   const thought = new Promise<void>((resolve) => (haveThought = resolve));
   reply(/SKRIPT/, (question) => ({ ...storyboardFrom(question), thinking: ['Hm.', 'So.'], until: thought }));
   await begin(screenplay(24));
+  const { cutGenre } = await readFilm(folder);
+  await page.select('#ai-cutgenre', 'horror');
   await click('#ai-go');
   await title('GENERATING');
   await click('[data-click=closeDialog][autofocus]');
@@ -98,7 +100,9 @@ test('reading goes on without its dialog, stops behind the part under way, and g
   app.dialogs.answers.push(target);
   await Promise.all([page.waitForNavigation(), click('[data-a0="s:newProject"]')]);
   await page.waitForFunction(() => document.body.textContent.includes('The Weak Light'));
-  assert.deepEqual(outline(await readFilm(target)), ['ACT 1 — The Weak Light: 120']);
+  const made = await readFilm(target);
+  assert.deepEqual([outline(made), made.cutGenre], [['ACT 1 — The Weak Light: 120'], 'horror']);
+  assert.equal((await readFilm(folder)).cutGenre, cutGenre, 'the story went into another film');
 });
 
 test('a storyboard takes the place of the film’s own, with the bible as the user left it', async (t) => {
@@ -131,12 +135,14 @@ test('a storyboard takes the place of the film’s own, with the bible as the us
   await page.waitForSelector('#ai-ctx');
   const notes = await page.$eval('#ai-ctx', (field) => (field as HTMLTextAreaElement).value);
   await page.locator('#ai-ctx').fill(notes.replace('red', 'yellow'));
+  await page.select('#ai-cutgenre', 'action');
   await click('#ai-go');
   await click('[data-a0="s:replace"]');
   await answer(page, true);
   await notice('REPLACED');
   await until('the bible is saved', async () => (await readFilm(folder)).ai.image?.characterContext === 'Nela: yellow coat\nMood: cold');
   assert.deepEqual(outline(await readFilm(folder)), ['ACT 1 — The Weak Light: 10']);
+  await until('the cut style is saved', async () => (await readFilm(folder)).cutGenre === 'action');
 
   // Corrected in the film since, it is the corrected one that the next script goes by.
   await press('openContextBrain');

@@ -10,6 +10,12 @@ export const learnedKey = ({ id }: Pick<LearnedStyle, 'id'>): string => `learned
 
 const isNamed = (key: string, wanted: string): boolean => key.toLowerCase() === wanted.trim().toLowerCase();
 
+/** What the breakdown of a script is told about the feel of a style. */
+export function cutFeel(key: string, styles: readonly LearnedStyle[]): string {
+  const template = cutStyleFor(key, styles)?.template ?? '';
+  return (typeof template === 'string' ? CUT_TEMPLATES[template as CutTemplateKey] : template)?.hint ?? '';
+}
+
 /** What a key stands for, however it is written. None for a style that this computer doesn't have. */
 export function cutStyleFor<Style extends LearnedStyle>(wanted: string, styles: readonly Style[]): CutStyle | null {
   const genre = (Object.keys(CUT_TEMPLATES) as CutTemplateKey[]).find((key) => isNamed(key, wanted));

@@ -1,4 +1,6 @@
 import { answering, CANCELLED } from '../../../../core/answers.ts';
+import { learnedKey } from '../../../../film/cutting/cutStyles.ts';
+import { frameOf } from '../../../../film/shape.ts';
 import { gatherItems } from '../../../../render/cutItems.ts';
 import type { LearnedCutStyle } from '../../../../render/types.ts';
 import { api } from '../../common/api.ts';
@@ -12,7 +14,7 @@ import { control, keepDialog, openedDialog, pickedItems, selectedLayers, type Fi
 import { cutOptions, finalCutFooter, finalCutForm, learnCaption } from './markup.ts';
 import { defaultSelection, layerInventory, runtimeLabel } from './shots.ts';
 import { countLinesSoon, fcRenderCoverage, offerVoices } from './voices.ts';
-import { cutHint, evensLoudness, learnedKey, measuredWords, templateFor } from './words.ts';
+import { cutHint, evensLoudness, measuredWords, templateFor } from './words.ts';
 
 /** One dialog from the storyboard to the finished film. */
 
@@ -85,15 +87,16 @@ const fcLearnFromVideo = oneAtATime(async (): Promise<void> => {
 });
 
 const openFinalCutModal = oneAtATime(async (): Promise<void> => {
-  const styles = await loadStyles();
-  const { acts, cutGenre } = openProject();
+  const [styles, { defaultImageSize }] = await Promise.all([loadStyles(), api.getSettings()]);
+  const film = openProject();
+  const { acts, cutGenre } = film;
   const inventory = layerInventory(acts);
   const chosen = defaultSelection(inventory);
   if (!gatherItems(acts, chosen).length) return toast('No shots with a clip or image to assemble');
   keepDialog(
     openDialog<FinalCut>({
       title: 'EDITING — ASSEMBLE CUT',
-      body: finalCutForm({ inventory, chosen, style: cutGenre || 'uniform', styles }),
+      body: finalCutForm({ inventory, chosen, frame: frameOf(film, defaultImageSize), style: cutGenre || 'uniform', styles }),
       footer: finalCutFooter,
       size: 'wide',
       data: { styles },

@@ -1,14 +1,15 @@
 import { count } from '../../../../core/count.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
+import { cutStyleFor, learnedKey } from '../../../../film/cutting/cutStyles.ts';
 import { listCutTemplates } from '../../../../film/cutting/cutTemplates.ts';
 import { LANGS } from '../../../../film/cutting/subtitleLanguages.ts';
+import type { FrameSize } from '../../../../film/shape.ts';
 import type { VoiceListEntry } from '../../../../providers/types.ts';
 import type { LearnedCutStyle } from '../../../../render/types.ts';
 import { ic } from '../../common/icons.ts';
 import { option, options, picker, type Choice } from '../../common/options.ts';
 import { voiceLabel } from '../voices.ts';
 import type { ActEntry, LayerEntry } from './shots.ts';
-import { learnedKey } from './words.ts';
 
 const SIZES: readonly (readonly [group: string, sizes: readonly Choice[]])[] = [
   ['Landscape 16:9 · YouTube / TV', [
@@ -47,19 +48,28 @@ const layers = (inventory: readonly ActEntry[], chosen: ReadonlySet<string>): Ma
     <output class="hint" id="fc-pick-summary"></output>
   </section>`;
 
-const format = html`
+/** The film's own frame is chosen, and offered also where no platform asks for it. */
+function sizesFor([width, height]: FrameSize): Markup {
+  const own = `${width}x${height}`;
+  const isListed = SIZES.some(([, sizes]) => sizes.some(([size]) => size === own));
+  const groups = isListed ? SIZES : [['The shape of this film', [[own, `${width}×${height}`]]] as const, ...SIZES];
+  return html`${groups.map(([group, sizes]) => html`<optgroup label="${group}">${options(sizes, own)}</optgroup>`)}`;
+}
+
+const format = (frame: FrameSize): Markup => html`
   <section>
     <h3>② Video size &amp; shape</h3>
     <div class="fields">
-      ${picker('fc-res', 'Size', html`${SIZES.map(([group, sizes]) => html`<optgroup label="${group}">${options(sizes, '')}</optgroup>`)}`)}
+      ${picker('fc-res', 'Size', sizesFor(frame))}
       ${picker('fc-fps', 'Frame rate', options(RATES))}
     </div>
     <small class="hint">16:9 = YouTube/TV · 9:16 = Reels/TikTok/Shorts/Story · 4:5 = Instagram feed · 1:1 = square. 24 is the film
       standard — leave it unless you need otherwise.</small>
   </section>`;
 
-/** Every style there is; the first one is chosen when the wanted one is gone. */
+/** Every style there is. A film may remember one that was learned elsewhere, and keeps it until another is chosen. */
 export const cutOptions = (wanted: string, styles: readonly LearnedCutStyle[]): Markup => html`
+  ${!cutStyleFor(wanted, styles) && option(wanted, 'Not on this computer: lengths stay', wanted)}
   <optgroup label="Genre cut styles">${listCutTemplates().map(({ key, label }) => option(key, label, wanted))}</optgroup>
   ${styles.length > 0 && html`
     <optgroup label="Learned from video">${styles.map((style) => option(learnedKey(style), style.name, wanted))}</optgroup>`}`;
@@ -132,9 +142,9 @@ const voices = html`
     <button class="button" id="fc-vo-stop" data-click="fcStopVoices" data-a0="@t" data-tip="The line under way is still spoken and paid for" hidden>■ Stop</button>
   </section>`;
 
-type Offer = { inventory: readonly ActEntry[]; chosen: ReadonlySet<string>; style: string; styles: readonly LearnedCutStyle[] };
+type Offer = { inventory: readonly ActEntry[]; chosen: ReadonlySet<string>; frame: FrameSize; style: string; styles: readonly LearnedCutStyle[] };
 
-export const finalCutForm = ({ inventory, chosen, style, styles }: Offer): Markup => html`
+export const finalCutForm = ({ inventory, chosen, frame, style, styles }: Offer): Markup => html`
   <div class="cut-intro">
     <p>What this does: joins your shots in script order into one finished .mp4 film (each shot uses its video clip, or its still image
       as a held frame; the shot's own sound is kept).</p>
@@ -142,7 +152,7 @@ export const finalCutForm = ({ inventory, chosen, style, styles }: Offer): Marku
       voices · 4. click ASSEMBLE at the bottom.</p>
   </div>
   <div class="final-cut">
-    <div>${layers(inventory, chosen)}${format}${subtitles}</div>
+    <div>${layers(inventory, chosen)}${format(frame)}${subtitles}</div>
     <div>${look(style, styles)}${voices}</div>
   </div>`;
 

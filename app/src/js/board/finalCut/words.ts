@@ -1,3 +1,4 @@
+import { cutStyleFor, learnedKey } from '../../../../film/cutting/cutStyles.ts';
 import { CUT_TEMPLATES, DEFAULT_KEY, type CutTemplate, type CutTemplateKey } from '../../../../film/cutting/cutTemplates.ts';
 import type { VoRun } from '../../../../generation/voices/types.ts';
 import type { FinalCutAnswer, FinalCutProgress, LearnedCutStyle } from '../../../../render/types.ts';
@@ -10,15 +11,12 @@ const TRANSITIONS: Readonly<Record<CutTemplate['transition'], string>> = {
   dipblack: 'dip-to-black',
 };
 
-const LEARNED = 'learned:';
-export const learnedKey = ({ id }: LearnedCutStyle): string => LEARNED + id;
-
 const builtIn = (key: string): CutTemplate | undefined => (Object.hasOwn(CUT_TEMPLATES, key) ? CUT_TEMPLATES[key as CutTemplateKey] : undefined);
 const learned = (key: string, styles: readonly LearnedCutStyle[]): LearnedCutStyle | undefined => styles.find((style) => learnedKey(style) === key);
 
 /** What the render is told of a chosen style; one that is gone leaves the lengths of the shots alone. */
 export const templateFor = (key: string, styles: readonly LearnedCutStyle[]): string | CutTemplate =>
-  key.startsWith(LEARNED) ? (learned(key, styles)?.profile ?? DEFAULT_KEY) : key || DEFAULT_KEY;
+  cutStyleFor(key, styles)?.template ?? DEFAULT_KEY;
 
 export const evensLoudness = (template: string | CutTemplate): boolean =>
   Boolean((typeof template === 'string' ? builtIn(template) : template)?.normalize);

@@ -14,6 +14,7 @@ import { boardNow } from '../persistence/boardNow.ts';
 import { goProjects, save } from '../persistence/index.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject, type BoardProject } from '../state.ts';
+import { styleOfFilm } from './input.ts';
 import { bibleIn } from './rules.ts';
 import { currentRun, keepRun, scriptOf, type Run } from './run.ts';
 
@@ -31,7 +32,7 @@ async function intoNewProject(run: Run, bible: string): Promise<string> {
   const storyboard = joinedParts(run);
   const ai = { ...storyboard.ai, image: { ...storyboard.ai?.image, characterContext: bible } };
   const answer = await answering(() =>
-    api.aiCreateNewFromStoryboard(bible ? { ...storyboard, ai } : storyboard, scriptOf(run.input)),
+    api.aiCreateNewFromStoryboard({ ...storyboard, ...(bible && { ai }), cutGenre: run.input.cutStyle || styleOfFilm() }, scriptOf(run.input)),
   );
   return answer.ok ? '' : answer.error;
 }
@@ -45,7 +46,12 @@ async function intoThisFilm(run: Run, bible: string, mode: ApplyMode): Promise<s
   });
   if (!answer.ok) return answer.error;
   rememberDone(mode === 'append' ? 'Append AI script' : 'Replace board with AI script', before!);
-  const { ai } = openProject();
+  const film = openProject();
+  const { ai } = film;
+  if (run.input.cutStyle) {
+    film.cutGenre = run.input.cutStyle;
+    void save();
+  }
   if (bible && oneLine(bible) !== oneLine(ai.image?.characterContext)) {
     ai.image = { ...ai.image, characterContext: bible };
     void save();

@@ -1,4 +1,5 @@
 import { composeContext, joinedParts, unread } from '../../../../ai/storyboard/breakDown.ts';
+import { cutFeel } from '../../../../film/cutting/cutStyles.ts';
 import { detectFilms } from '../../../../intake/script/script-chunker.ts';
 import { api } from '../../common/api.ts';
 import { openDialog, type Dialog } from '../../common/dialog.ts';
@@ -13,7 +14,7 @@ import { openProject } from '../state.ts';
 import { hasKey } from '../writing/keys.ts';
 import './apply.ts';
 import { isOpenai } from './choices.ts';
-import { forgetDraft, keepDraft, newInput, rememberChoices, takeDraft, type Input, type Offer } from './input.ts';
+import { forgetDraft, keepDraft, newInput, rememberChoices, styleOfFilm, takeDraft, type Input, type Offer } from './input.ts';
 import { chosenParts, readInput, showFilms, updateAiStats } from './inputStep.ts';
 import { inputFooter, inputForm } from './markup.ts';
 import { outcomeView, progressView, shotsOf, tick, type View } from './outcome.ts';
@@ -66,8 +67,8 @@ const openAiImport = oneAtATime(async (): Promise<void> => {
     const isWanted = await ask({ title: 'No AI text key set (Claude or ChatGPT). Open Settings now?', yes: 'Open Settings' });
     return isWanted ? toSettings() : undefined;
   }
-  const [presets, templates] = await Promise.all([api.listPrompts(), api.listCutTemplates().catch(() => undefined)]);
-  const offer: Offer = { presets, genres: templates?.ok ? templates.templates : [], settings };
+  const [presets, styles] = await Promise.all([api.listPrompts(), api.listCutStyles().catch(() => [])]);
+  const offer: Offer = { presets, styles, settings };
   lastRead ??= run?.input.script;
   const input = takeDraft() ?? run?.input ?? newInput(offer);
   dialog = openDialog<Offer>({ title: '', body: inputForm(input, offer), footer: inputFooter(false), size: 'wide', data: offer, onClose: keepTyped });
@@ -98,11 +99,9 @@ async function read(run: Run, indexes: readonly number[]): Promise<void> {
 }
 
 /** The film remembers how it was broken down. */
-function keepChoices({ detail, angles, length, genre }: Input): void {
+function keepChoices({ detail, angles, length }: Input): void {
   endStep();
-  const film = openProject();
-  Object.assign(film.ai, { detail, angleCoverage: angles, targetLen: length.trim() });
-  film.cutGenre = genre;
+  Object.assign(openProject().ai, { detail, angleCoverage: angles, targetLen: length.trim() });
   void save(true);
 }
 
@@ -123,7 +122,7 @@ async function runAiGeneration(): Promise<void> {
     input,
     context: composeContext({
       approach: input.withApproach && script !== input.script.trim() ? detectFilms(input.script).preamble : '',
-      cutHint: dialog?.data.genres.find(({ key }) => key === input.genre)?.hint,
+      cutHint: cutFeel(input.cutStyle || styleOfFilm(), dialog?.data.styles ?? []),
       notes: input.notes,
     }),
     wanted: chosenParts(parts.length),

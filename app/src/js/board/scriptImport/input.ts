@@ -1,5 +1,5 @@
 import type { DirectorPreset } from '../../../../film/directorPrompts/presetTypes.ts';
-import type { CutTemplateChoice } from '../../../../film/cutting/cutTemplates.ts';
+import type { LearnedCutStyle } from '../../../../render/types.ts';
 import type { SettingsSnapshot } from '../../../../settings/types.ts';
 import { forgetPreference, readPreference, writePreference } from '../../common/preferences.ts';
 import { board, openProject } from '../state.ts';
@@ -22,19 +22,22 @@ export type Input = {
   detail: string;
   angles: string;
   length: string;
-  genre: string;
+  /** The cut style that was chosen here; empty: that of the film. */
+  cutStyle: string;
   notes: string;
 };
 
 /** What there is to choose from. */
-export type Offer = { presets: DirectorPreset[]; genres: CutTemplateChoice[]; settings: SettingsSnapshot };
+export type Offer = { presets: DirectorPreset[]; styles: LearnedCutStyle[]; settings: SettingsSnapshot };
 
 /** What was chosen last on this page. */
 let chosen: Partial<Input> = {};
 
-export function rememberChoices({ isSplit, model, lang, detail, angles, length, genre, notes }: Input): void {
-  chosen = { isSplit, model, lang, detail, angles, length, genre, notes };
+export function rememberChoices({ isSplit, model, lang, detail, angles, length, notes }: Input): void {
+  chosen = { isSplit, model, lang, detail, angles, length, notes };
 }
+
+export const styleOfFilm = (): string => openProject().cutGenre || 'uniform';
 
 /** The bible of the last script has gone into the film, and may have been corrected there since. */
 function notesAgain({ notes = '' }: Partial<Input>): Partial<Input> {
@@ -51,7 +54,7 @@ function usableModel(own: string | undefined, { apiKeySet, chosenModel }: Settin
 }
 
 export function newInput({ settings }: Offer): Input {
-  const { ai, cutGenre } = openProject();
+  const { ai } = openProject();
   return {
     script: '',
     film: ALL_FILMS,
@@ -64,7 +67,7 @@ export function newInput({ settings }: Offer): Input {
     detail: ai.detail || 'detailed',
     angles: ai.angleCoverage || '2',
     length: ai.targetLen || '',
-    genre: cutGenre || 'uniform',
+    cutStyle: '',
     notes: ai.additionalContext || '',
     ...chosen,
     ...notesAgain(chosen),

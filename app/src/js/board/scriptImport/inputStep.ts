@@ -9,7 +9,7 @@ import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
 import { withKey } from '../writing/keys.ts';
 import { isOpenai } from './choices.ts';
-import { keepDraft, type Input, type Offer } from './input.ts';
+import { keepDraft, styleOfFilm, type Input, type Offer } from './input.ts';
 import { filmPicker, partTick, privacyNote, promptButton } from './markup.ts';
 import { ALL_FILMS, countTokens, countWords, formatSec, parseTargetSec, partsNamed, withBible } from './rules.ts';
 import { partsOf, scriptOf } from './run.ts';
@@ -38,7 +38,7 @@ export function readInput(within: ParentNode = document): Input {
     detail: value('detail'),
     angles: value('angles'),
     length: value('targetlen'),
-    genre: value('cutgenre'),
+    cutStyle: value('cutgenre') === styleOfFilm() ? '' : value('cutgenre'),
     notes: value('ctx'),
   };
 }

@@ -2,8 +2,9 @@ import { html, type Markup } from '../../../../core/escape.ts';
 import type { DetectedFilm } from '../../../../intake/script/script-chunker.ts';
 import { ic } from '../../common/icons.ts';
 import { options, picker, type Choice } from '../../common/options.ts';
+import { cutOptions } from '../finalCut/markup.ts';
 import { ANGLES, CLAUDE_MODELS, COVERAGE, isOpenai, LANGUAGES, OPENAI_MODELS } from './choices.ts';
-import type { Input, Offer } from './input.ts';
+import { styleOfFilm, type Input, type Offer } from './input.ts';
 import { ALL_FILMS, countWords, formatSec } from './rules.ts';
 
 export const privacyNote = (model: string): Markup => html`
@@ -56,9 +57,6 @@ const scriptSide = ({ script, isSplit }: Input): Markup => html`
     </div>
   </div>`;
 
-const genresIn = (genres: Offer['genres']): Choice[] =>
-  genres.length ? genres.map(({ key, label }) => [key, label]) : [['uniform', 'Uniform (no genre)']];
-
 /** A film may name a style that only its maker has. Another one in its place would tell the story in another way. */
 const stylesFor = (presets: Offer['presets'], chosen: string): Markup => {
   const known = presets.map(({ id, name, custom }): Choice => [id, name + (custom ? ' (custom)' : '')]);
@@ -66,7 +64,7 @@ const stylesFor = (presets: Offer['presets'], chosen: string): Markup => {
   return options(isHere ? known : [['', `— “${chosen}” is not on this computer. Choose a style —`], ...known], isHere ? chosen : '');
 };
 
-const choiceSide = (input: Input, { presets, genres }: Offer): Markup => html`
+const choiceSide = (input: Input, { presets, styles }: Offer): Markup => html`
   <div class="choice-side">
     ${picker('ai-preset', 'Director Preset', stylesFor(presets, input.preset), {
       calls: 'onPresetChange',
@@ -88,7 +86,7 @@ const choiceSide = (input: Input, { presets, genres }: Offer): Markup => html`
       <small class="hint">Takes priority over Shot Coverage when they clash: the AI merges beats and trims angle variants so the sum
         of all shot durations lands on your target (±10%) — instead of a 1-minute brief becoming 71 shots at 3:43.</small>
     </label>
-    ${picker('ai-cutgenre', html`${ic('film')} Cut genre — steers shot pacing &amp; cut feel (adds to the Director Preset)`, options(genresIn(genres), input.genre), {
+    ${picker('ai-cutgenre', html`${ic('film')} Cut genre — steers shot pacing &amp; cut feel (adds to the Director Preset)`, cutOptions(input.cutStyle || styleOfFilm(), styles), {
       hint: "Influences the AI's shot durations & cutting; the same genre is the default in Editing (transitions + audio).",
     })}
     <div class="field">

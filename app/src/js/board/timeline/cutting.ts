@@ -1,6 +1,7 @@
 import { answering } from '../../../../core/answers.ts';
 import { html } from '../../../../core/escape.ts';
 import { uid } from '../../../../core/ids.ts';
+import { learnedKey } from '../../../../film/cutting/cutStyles.ts';
 import type { LearnedCutStyle } from '../../../../render/types.ts';
 import { api } from '../../common/api.ts';
 import { byId } from '../../common/elements.ts';
@@ -8,7 +9,7 @@ import { callOperation, publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { cutOptions } from '../finalCut/markup.ts';
-import { learnedKey, templateFor } from '../finalCut/words.ts';
+import { templateFor } from '../finalCut/words.ts';
 import { endStep, pushHistory } from '../history.ts';
 import { save } from '../persistence/index.ts';
 import { openProject } from '../state.ts';
@@ -32,7 +33,6 @@ function drawStyles(): void {
 }
 
 export async function loadStyles(): Promise<void> {
-  drawStyles();
   styles = await api.listCutStyles().catch(() => styles.slice());
   drawStyles();
 }

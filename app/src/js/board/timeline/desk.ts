@@ -1,4 +1,5 @@
 import { signal } from '../../../../core/signal.ts';
+import type { FrameSize } from '../../../../film/shape.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import type { Shot, Timeline } from '../../../../project/records.ts';
 import { pushHistory, type Step } from '../history.ts';
@@ -17,6 +18,8 @@ export type Tool = 'select' | 'blade';
 
 export const desk = {
   isOpen: false,
+  /** The film's, in pixels. */
+  frame: [1920, 1080] as FrameSize,
   /** Keys of the storyboard's layers that are in this cut. */
   layers: new Set<string>() as ReadonlySet<string>,
   /** Stored subtitles were written for another cut, of more or other layers. */

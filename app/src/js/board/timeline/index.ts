@@ -1,9 +1,11 @@
+import { frameOf } from '../../../../film/shape.ts';
+import { api } from '../../common/api.ts';
 import { byId } from '../../common/elements.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { openSurface } from '../../common/surfaces.ts';
 import { toast } from '../../common/toast.ts';
-import { afterRender, frameRatio } from '../drawing/index.ts';
+import { afterRender } from '../drawing/index.ts';
 import { layerInventory } from '../finalCut/shots.ts';
 import { KEYS } from '../keys/shortcutTable.ts';
 import { openProject } from '../state.ts';
@@ -33,16 +35,17 @@ let leave: (() => void) | undefined;
 
 const openTimeline = oneAtATime(async (): Promise<void> => {
   if (!layerInventory(openProject().acts).length) return toast('No shots with a clip or image to edit yet');
-  const layers = await askLayers();
+  const [layers, { defaultImageSize }] = await Promise.all([askLayers(), api.getSettings()]);
   if (!layers || desk.isOpen) return;
   const { acts } = openProject();
+  const frame = frameOf(openProject(), defaultImageSize);
   const all = layerInventory(acts).flatMap((act) => act.layers).length;
   const before = storedEdit();
-  Object.assign(desk, { isOpen: true, selection: new Set(), tracks: tracksUsed(before), soloed: new Set() });
+  Object.assign(desk, { isOpen: true, frame, selection: new Set(), tracks: tracksUsed(before), soloed: new Set() });
   takeLayers(layers);
   desk.areCuesForeign = layers.size < all && (!before.clips.length || storedEdit() !== before);
   overlay.hidden = false;
-  overlay.style.setProperty('--ratio', String(frameRatio()));
+  overlay.style.setProperty('--ratio', String(frame[0] / frame[1]));
   restoreHeight();
   leave = openSurface({ element: overlay, onEscape: stepBack, keys: KEYS.editing });
   takeOver();

@@ -4,7 +4,6 @@ import { byId } from '../../common/elements.ts';
 import { option } from '../../common/options.ts';
 import { publish } from '../../common/operations.ts';
 import { readPreference, writePreference } from '../../common/preferences.ts';
-import { frameLabel } from '../drawing/index.ts';
 import { openProject } from '../state.ts';
 import { desk, deskChanged, editNow, shotsNow } from './desk.ts';
 import { exportRequest } from './model/request.ts';
@@ -34,7 +33,7 @@ export const requestNow = (): TimelineExportRequest =>
   exportRequest(editNow(), {
     shots: shotsNow(),
     colorGrade: openProject().grade ?? null,
-    aspect: frameLabel(),
+    frame: desk.frame,
     soloed: desk.soloed,
     loudnorm: isWanted('loudness'),
     subtitles: subtitlesWanted(),

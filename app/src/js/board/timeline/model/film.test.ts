@@ -6,12 +6,12 @@ import { layerInventory } from '../../finalCut/shots.ts';
 import { follow } from './building.ts';
 import type { Edit } from './clips.ts';
 import { ducking, opacityAt, playingAt, programmeOf, sourceTime } from './programme.ts';
-import { exportRequest, sizeOf, type Lane, type Output } from './request.ts';
+import { exportRequest, type Lane, type Output } from './request.ts';
 import { chooseLayers, layersInCut, shotsIn, sourcesOf } from './storyboard.ts';
 
 const output = (edit: Edit, soloed: Lane[] = []): Output => ({
   shots: shotsOf(...edit.clips.map(({ shotId, track }) => ({ id: shotId, video: `${shotId}.mp4`, muteClipAudio: track > 0 }))),
-  colorGrade: null, aspect: '16:9', soloed: new Set(soloed), loudnorm: true, subtitles: null, subsFromCut: false,
+  colorGrade: null, frame: [1920, 1080], soloed: new Set(soloed), loudnorm: true, subtitles: null, subsFromCut: false,
 });
 
 test('a film is rendered as it lies there, without the tracks that are silenced', () => {
@@ -46,11 +46,6 @@ test('a mouth that follows a recording says nothing itself where that is laid', 
   const shots = shotsOf(...['A', 'B'].map((id) => ({ id, video: `ai-video/${id}_lipsync.mp4` })), { id: 'C', video: 'ai-video/C.mp4' });
   const silent = (soloed: Lane[]): string => exportRequest(edit, { ...output(edit, soloed), shots }).videoItems.flatMap(({ id, muteClipAudio }) => (muteClipAudio ? id : [])).join('');
   assert.deepEqual([silent([]), silent(['clip'])], ['A', '']);
-});
-
-test('every shape of film has its size', () => {
-  const sizes = ['16:9', '9:16', '1:1', '4:3', '2.39:1'].map(sizeOf).map(({ width, height }) => `${width}×${height}`);
-  assert.deepEqual(sizes, ['1920×1080', '1080×1920', '1080×1080', '1440×1080', '1920×804']);
 });
 
 test('blending pictures bring the film ahead of the timeline, and its sounds with it', () => {

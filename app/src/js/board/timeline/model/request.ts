@@ -1,4 +1,5 @@
 import { isOwnSoundHeard } from '../../../../../film/speech/ownSound.ts';
+import type { FrameSize } from '../../../../../film/shape.ts';
 import type { Grade, Shot } from '../../../../../project/records.ts';
 import type { SubtitleChoice, TimelineExportRequest, TimelineOverlayItem } from '../../../../../render/types.ts';
 import { baseOf, endOf, FPS, inTime, isRemapped, NEAR, overlaysOf, type Clip, type Edit, type Sound } from './clips.ts';
@@ -21,25 +22,12 @@ export const isOn = (lane: Lane, soloed: Soloed): boolean =>
 export type Output = {
   shots: Shots;
   colorGrade: Grade | null;
-  /** "16:9" */
-  aspect: string;
+  frame: FrameSize;
   soloed: Soloed;
   loudnorm: boolean;
   subtitles: SubtitleChoice | null;
   subsFromCut: boolean;
 };
-
-const SHORT_SIDE = 1080;
-const LONG_SIDE = 1920;
-
-/** Full HD in the shape of the film: no side is longer than that, and the short one as long as possible. */
-export function sizeOf(aspect: string): { width: number; height: number } {
-  const [across = 16, down = 9] = aspect.split(':').map(Number);
-  const ratio = across / down;
-  const even = (length: number): number => 2 * Math.round(length / 2);
-  if (ratio < 1) return { width: SHORT_SIDE, height: Math.min(LONG_SIDE, even(SHORT_SIDE / ratio)) };
-  return SHORT_SIDE * ratio > LONG_SIDE ? { width: LONG_SIDE, height: even(LONG_SIDE / ratio) } : { width: even(SHORT_SIDE * ratio), height: SHORT_SIDE };
-}
 
 /** A time on the clock that leaves out the gaps of the main track. */
 function withoutGaps(base: readonly Clip[], time: number): number {
@@ -61,7 +49,7 @@ function trimOf({ io }: Edit, base: readonly Clip[]): TimelineExportRequest['tri
   };
 }
 
-export function exportRequest(edit: Edit, { shots, colorGrade, aspect, soloed, loudnorm, subtitles, subsFromCut }: Output): TimelineExportRequest {
+export function exportRequest(edit: Edit, { shots, colorGrade, frame: [width, height], soloed, loudnorm, subtitles, subsFromCut }: Output): TimelineExportRequest {
   const isClipHeard = isOn('clip', soloed);
   const base = baseOf(edit);
   const audioTracks = inTime(edit.audioTracks).filter(({ aTrack }) => isOn(aTrack ? 'a1' : 'a0', soloed));
@@ -99,7 +87,8 @@ export function exportRequest(edit: Edit, { shots, colorGrade, aspect, soloed, l
       }),
       ...attached.filter(({ src }) => src && isClipHeard),
     ],
-    ...sizeOf(aspect),
+    width,
+    height,
     fps: FPS,
     colorGrade,
     transition: edit.transition ?? null,
