@@ -11,6 +11,7 @@ import type { Job } from '../../jobs/jobs.ts';
 import { isNotBegun, isPointless, notBegun } from '../../net/orders.ts';
 import type { Web } from '../../net/web.ts';
 import { modelDefForKey, providerForModelKey } from '../../providers/index.ts';
+import { modelTakesRefs } from '../../providers/models.ts';
 import { imagePrice } from '../../providers/prices.ts';
 import { loadApiKey, loadProviderKey } from '../../settings/keyVault.ts';
 import type { Film } from '../../project/films.ts';
@@ -110,6 +111,10 @@ async function readOrder(studio: Keys, film: string, wish: SheetWish): Promise<O
   if (front?.ok === false) return front;
   const reference = views.length > 1 ? painterFor(studio, textOrEmpty(wish.editModelKey) || modelKey, REFERENCE) : undefined;
   if (reference?.ok === false) return reference;
+  const others = reference && modelDefForKey(reference.modelKey)!;
+  if (others && !modelTakesRefs(others)) {
+    return refuse(`${others.label} can't see the first view, so every other view would show something else. Choose a model that takes references.`);
+  }
   return { ok: true, kind, film, claudeKey, concept, views, size: wish.size, seed, front, reference };
 }
 

@@ -127,6 +127,7 @@ test('what can’t be made says why before anything is paid for', async (t) => {
     [{ concept: 'x', modelKey: '' }, /^No front image model/],
     [{ concept: 'x', modelKey: 'toString' }, /^Unknown image model: toString/],
     [{ concept: 'x', editModelKey: 'nobody:edit' }, /^Unknown reference model/],
+    [{ concept: 'x', editModelKey: '' }, /^Seedream v5\.0 Lite can't see the first view/],
     [{ concept: 'x', modelKey: 'fal:flux-dev' }, /^No fal.*key set \(for image generation\)/],
   ];
   for (const [wish, error] of cases) {

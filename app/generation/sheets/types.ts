@@ -14,7 +14,7 @@ export type SheetWish = {
   seedImage?: string;
   /** Makes the first view from words. */
   modelKey?: string;
-  /** Makes the other views from the first one; the same model unless told. */
+  /** Makes the other views from the first one, which it must be able to see; the same model unless told. */
   editModelKey?: string;
   size?: string;
 };
