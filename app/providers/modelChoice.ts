@@ -64,6 +64,12 @@ export function modelForStill({ models, wanted, refKey = '', withPictures, size 
   return like ?? (withPictures ? undefined : cheapestOf(family)) ?? (mayLeaveFamily ? cheapestOf(able) : undefined) ?? chosen;
 }
 
+/** Who makes the first view of a sheet from words, and who makes the others from that. */
+export const sheetModels = (wish: Omit<StillWish, 'withPictures' | 'mayLeaveFamily'>) => ({
+  front: modelForStill({ ...wish, withPictures: false, mayLeaveFamily: true }),
+  others: modelForStill({ ...wish, withPictures: true, mayLeaveFamily: true }),
+});
+
 const FAMILY_LABELS: Readonly<Record<string, string>> = Object.freeze({
   seedream: 'Seedream',
   flux: 'FLUX',

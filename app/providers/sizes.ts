@@ -119,6 +119,9 @@ export function sizeFor(model: Sizes, size: string): string {
   return nearestShape([defaultSize, ...usual], size);
 }
 
+/** What a picker of sizes shows: what was chosen, as long as its model has that, else the shape of what is made. */
+export const sizeChosen = (model: Sizes, chosen: string, usual: string): string => (offersSize(model, chosen) ? chosen : sizeFor(model, usual));
+
 type Ratios = Pick<VideoModel, 'mode'> & { readonly ratios?: readonly string[] | null };
 
 /** Such a ratio keeps the shape of the picture that a clip begins with. */

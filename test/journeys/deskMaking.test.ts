@@ -60,5 +60,5 @@ test('stills and clips are made for what is selected, and a sheet writes only wh
   await idle();
   // Nothing was typed there, so each keeps its own film look.
   assert.deepEqual((await shots()).map(({ src, cine }) => [src.split('/')[0], cine]), looks.map((cine) => ['ai-generated', cine]));
-  assert.deepEqual([...new Set(providers.orders.slice(ordered).map(({ input }) => input.size))], ['1024x1536']);
+  assert.deepEqual([...new Set(providers.orders.slice(ordered).map(({ input }) => input.size))], ['1600*2848']);
 });

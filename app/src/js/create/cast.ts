@@ -3,6 +3,7 @@ import { html, type Markup } from '../../../core/escape.ts';
 import { dropCharacters } from '../../../film/cast/castTags.ts';
 import type { SheetView } from '../../../generation/sheets/types.ts';
 import type { Character } from '../../../project/records.ts';
+import { sheetModels } from '../../../providers/modelChoice.ts';
 import { api } from '../common/api.ts';
 import { ic } from '../common/icons.ts';
 import { callOperation, publish } from '../common/operations.ts';
@@ -212,7 +213,9 @@ async function addCharRef(): Promise<void> {
 
 /** Gives the finished sheet to whom it was made for, or to somebody new when they were deleted meanwhile. */
 async function makeSheet({ id, description }: Character): Promise<Answer<{ id: string; views: readonly SheetView[] }>> {
-  const made = await api.generateCharacterSheet({ concept: description.trim(), modelKey: S.modelKey });
+  const refKey = S.project?.ai.image?.modelAnchor?.refKey;
+  const { front, others } = sheetModels({ models: S.models, wanted: [S.modelKey], refKey });
+  const made = await api.generateCharacterSheet({ concept: description.trim(), modelKey: front?.key, editModelKey: others?.key });
   if (!made.ok) return made;
   const { references } = made;
   const saved = await answering(async () => {

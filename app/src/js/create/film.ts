@@ -54,6 +54,8 @@ export function showFilm(project: OpenProject): void {
   S.project = project;
   S.folder = project._folder || S.folder;
   S.characters = project.characters;
+  // An agent may have given the film another.
+  S.modelKey = pickModelKey();
   S.shots = orderedShots(project.acts);
   for (const shot of S.shots) {
     const before = known.get(shot.id);
@@ -71,7 +73,6 @@ export function takeFilm(project: OpenProject): void {
   forgetFilm();
   S.step = orderedShots(project.acts).length ? 1 : 0;
   showFilm(project);
-  S.modelKey = pickModelKey(S.models);
 }
 
 /** Whatever belongs to the film that was shown goes with it. */

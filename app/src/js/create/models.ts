@@ -1,20 +1,12 @@
-import type { ImageModelEntry, VideoModelEntry } from '../../../providers/types.ts';
+import { modelForStill } from '../../../providers/modelChoice.ts';
+import type { VideoModelEntry } from '../../../providers/types.ts';
 import { api } from '../common/api.ts';
 import { loadOffer } from '../common/modelOffer.ts';
 import { S } from './state.ts';
 
-/** For a film without a model of its own, the first that is there. */
-const MODEL_PREFERENCE = ['gpt-image-2', 'gpt-image', 'nano-banana-pro', 'seedream'];
-
-export function pickModelKey(models: readonly ImageModelEntry[]): string {
-  const own = S.project?.ai.image?.modelAnchor?.key;
-  const preferred = [
-    models.find(({ key }) => key === own),
-    ...MODEL_PREFERENCE.map((part) => models.find(({ key }) => key.includes(part))),
-    models[0],
-  ];
-  return preferred.find(Boolean)?.key ?? '';
-}
+/** What a film's pictures are made with when nobody chooses, as long as there is nothing to show the model. */
+export const pickModelKey = (): string =>
+  modelForStill({ models: S.models, wanted: [S.project?.ai.image?.modelAnchor?.key ?? '', S.usualModel], withPictures: false, mayLeaveFamily: true })?.key ?? '';
 
 /** A shot with a still is set in motion; one without can only be made up. */
 export function pickVideoModelKey(hasStill: boolean): string {
@@ -25,7 +17,7 @@ export function pickVideoModelKey(hasStill: boolean): string {
 /** Asked for at the start, and again after a key was accepted. */
 export async function loadModels(): Promise<void> {
   const [{ models, settings }, videoModels] = await Promise.all([loadOffer(), api.listVideoModels().catch(() => [])]);
-  S.models = models;
-  S.modelKey = pickModelKey(models);
+  Object.assign(S, { models, usualModel: settings.defaultImageModel, usualSize: settings.defaultImageSize });
+  S.modelKey = pickModelKey();
   S.videoModels = videoModels.filter(({ provider }) => settings.providers[provider]);
 }

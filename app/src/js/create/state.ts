@@ -38,6 +38,9 @@ export const S = {
   /** Only models whose service has a key. */
   models: [] as readonly ImageModelEntry[],
   modelKey: '',
+  /** Of the settings, for films that don't say otherwise. */
+  usualModel: '',
+  usualSize: '',
   videoModels: [] as readonly VideoModelEntry[],
   presets: [] as readonly DirectorPreset[],
   /** How a script is broken into shots. */

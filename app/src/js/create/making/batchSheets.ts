@@ -1,13 +1,17 @@
 import { html } from '../../../../core/escape.ts';
 import { shownBy } from '../../../../generation/shotGen/history.ts';
+import { isEmpty } from '../../../../film/shots/paidWork.ts';
 import type { Shown } from '../../../../generation/types.ts';
+import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { sbGenRun } from '../batches.ts';
 import type { Key } from '../footerKeys.ts';
+import { shotName } from '../naming.ts';
 import { cameraChips, textField } from '../sheets/controls.ts';
 import { openedSheet, openSheet } from '../sheets/frame.ts';
 import { sheetShotList } from '../sheets/shotList.ts';
 import { S } from '../state.ts';
+import { toast } from '../work.ts';
 import { saveShotsPatch } from '../writing/patches.ts';
 import { clipFields, clipOrder, usualClip, type ClipChoice } from './clipFields.ts';
 import { FILMS_LOOK, lookChips, lookOpt, type Looked } from './looks.ts';
@@ -31,8 +35,12 @@ const UNCHANGED = '*';
 
 const cancel: Key = { label: 'ABBRECHEN', icon: 'x', act: 'closeSheet', tip: 'Ohne Änderung zurück (Esc)' };
 
-function openImageBatchSheet(ids: readonly string[]): void {
-  const choice = usualStill();
+const openImageBatchSheet = oneAtATime(async (selected: readonly string[]): Promise<void> => {
+  const shots = S.shots.filter(({ id }) => selected.includes(id));
+  const empty = shots.filter((shot) => isEmpty(shot));
+  const ids = selected.filter((id) => !empty.some((shot) => shot.id === id));
+  if (!ids.length) return toast('Die gewählten Shots haben weder Text noch Vorlage — da ist nichts zu zeichnen.');
+  const choice = await usualStill(ids);
   const sheetRefs = usesSheets();
   openSheet<StillsData>({
     title: `${ids.length} SHOTS · BILDER ERZEUGEN`,
@@ -40,6 +48,7 @@ function openImageBatchSheet(ids: readonly string[]): void {
     body: [
       html`
         <p class="label">DIESE SHOTS</p>${sheetShotList(ids)}
+        ${empty.length > 0 && html`<p class="warning">Ohne Text und Vorlage bleiben außen vor: ${empty.map(shotName).join(', ')}</p>`}
         ${textField('cine', 'FILMLOOK FÜR ALLE', 3, 'Leer lassen — dann behält jeder Shot seinen eigenen Filmlook. Was hier steht, wird in ALLE gelisteten Shots geschrieben.')}
         ${lookChips(FILMS_LOOK, false)}`,
       html`
@@ -56,7 +65,7 @@ function openImageBatchSheet(ids: readonly string[]): void {
     ],
     data: { ...choice, ids, shots: seen(ids), cine: '', look: FILMS_LOOK, sheetRefs, hadSheetRefs: sheetRefs },
   });
-}
+});
 
 async function sheetBatchImages(): Promise<void> {
   const sheet = openedSheet<StillsData>();
@@ -73,7 +82,7 @@ async function sheetBatchImages(): Promise<void> {
 
 /** Of what is selected only what has a still can be set in motion. */
 function openVideoBatchSheet(ids: readonly string[], leftOut: number): void {
-  const choice: ClipChoice = { ...usualClip(true, 0), isBatch: true };
+  const choice: ClipChoice = usualClip(true);
   openSheet<ClipsData>({
     title: `${ids.length} SHOTS · CLIPS ERZEUGEN`,
     meta: 'STAPEL-BLATT',

@@ -1,5 +1,7 @@
 import { html, type Markup } from '../../../../core/escape.ts';
+import { clipLengthFor } from '../../../../film/cutting/clipLength.ts';
 import type { ClipSettings } from '../../../../generation/types.ts';
+import type { Shot } from '../../../../project/records.ts';
 import type { VideoModelEntry } from '../../../../providers/types.ts';
 import { byId } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
@@ -8,37 +10,44 @@ import { openedSheet } from '../sheets/frame.ts';
 import { openPick, pickHTML, pickLabel } from '../sheets/pickList.ts';
 import { S } from '../state.ts';
 import { toast } from '../work.ts';
-import { durLabel, snapDur } from './lengths.ts';
+import { durLabel } from './lengths.ts';
 import { toggle } from './switches.ts';
 
 /** The model that makes clips, and whatever it lets one choose. */
 
 export type ClipChoice = {
   modelKey: string;
-  /** Seconds; 0 in a batch, where each shot keeps its own length. */
+  /** Seconds; 0 leaves it to each shot, or to a model that knows one length only. */
   duration: number;
+  /** Whether the user has named that length. */
+  isLengthPicked?: boolean;
   resolution: string;
+  /** Empty: that of the still. */
   ratio: string;
   audio: boolean;
-  /** Whether each shot may keep its own length. */
-  readonly isBatch?: boolean;
+  /** The one shot that the clip is for; none in a batch. */
+  readonly shot?: Timed;
 };
+
+type Timed = Pick<Shot, 'duration' | 'vo'>;
 
 const vmDef = (key: string): VideoModelEntry | undefined => S.videoModels.find((model) => model.key === key);
 
 /** What a model brings along; a length of another one would be refused. */
-function choiceOf(modelKey: string, wish: number): Omit<ClipChoice, 'isBatch'> {
+function choiceOf(modelKey: string, shot?: Timed, wish = 0): ClipChoice {
   const model = vmDef(modelKey);
+  const kept = model?.durations?.includes(wish) ? wish : 0;
   return {
     modelKey,
-    duration: wish && (snapDur(model, wish) ?? 0),
+    duration: model && shot ? (clipLengthFor(model, shot) ?? 0) : kept,
+    isLengthPicked: false,
     resolution: model?.defaultResolution ?? '',
-    ratio: model?.defaultRatio ?? '',
+    ratio: '',
     audio: Boolean(model?.hasAudio && model.audioDefault),
   };
 }
 
-export const usualClip = (hasStill: boolean, seconds: number): Omit<ClipChoice, 'isBatch'> => choiceOf(pickVideoModelKey(hasStill), seconds);
+export const usualClip = (hasStill: boolean, shot?: Timed): ClipChoice => ({ ...choiceOf(pickVideoModelKey(hasStill), shot), shot });
 
 const MODES: Readonly<Record<VideoModelEntry['mode'], string>> = Object.freeze({
   i2v: 'Dieses Modell nimmt das Bild des Shots als ersten Frame.',
@@ -46,13 +55,15 @@ const MODES: Readonly<Record<VideoModelEntry['mode'], string>> = Object.freeze({
   t2v: 'Dieses Modell erfindet den Clip aus dem Text — das Bild des Shots bleibt außen vor.',
 });
 
+const AS_THE_STILL = 'WIE DAS BILD';
+
 const labelsOf = ({ modelKey, duration, resolution, ratio }: ClipChoice): Record<string, string> => {
   const model = vmDef(modelKey);
   return {
     'sh-model': model ? model.label || model.key : 'KEIN MODELL',
     'sh-length': durLabel(model, duration),
     'sh-resolution': resolution || 'MODELLVORGABE',
-    'sh-ratio': ratio || 'MODELLVORGABE',
+    'sh-ratio': ratio || (model?.ratios?.length ? AS_THE_STILL : 'MODELLVORGABE'),
   };
 };
 
@@ -78,7 +89,7 @@ export function clipOrder({ modelKey, duration, resolution, ratio, audio }: Clip
   const model = vmDef(modelKey);
   return {
     modelKey,
-    duration: duration ? snapDur(model, duration) : (model?.defaultDuration ?? undefined),
+    duration: duration || undefined,
     resolution: resolution || undefined,
     ratio: ratio || undefined,
     ...(model?.hasAudio && { generateAudio: audio }),
@@ -97,23 +108,24 @@ function choose(choice: Partial<ClipChoice>): void {
 }
 
 function pickVdModel(): void {
-  const { modelKey, duration } = chosen();
+  const { modelKey, duration, shot } = chosen();
   const models = S.videoModels.map(({ key, label }) => ({ value: key, text: label || key, isNamed: true }));
-  openPick('MODELL', models, modelKey, (key) => choose(choiceOf(key, duration)));
+  openPick('MODELL', models, modelKey, (key) => choose(choiceOf(key, shot, duration)));
 }
 
 function pickVdDur(): void {
-  const { modelKey, duration, isBatch } = chosen();
+  const { modelKey, duration, shot } = chosen();
   const steps = vmDef(modelKey)?.durations ?? [];
   if (!steps.length) return toast('Dieses Modell kennt nur seine eigene Länge.');
   const lengths = steps.map((value) => ({ value, text: `${value} SEK` }));
-  openPick('LÄNGE', isBatch ? [{ value: 0, text: 'JE SHOT' }, ...lengths] : lengths, duration, (duration) => choose({ duration }));
+  openPick('LÄNGE', shot ? lengths : [{ value: 0, text: 'JE SHOT' }, ...lengths], duration, (duration) => choose({ duration, isLengthPicked: true }));
 }
 
 /** One of the texts that the model knows for a setting. */
 function pickText(field: 'resolution' | 'ratio', title: string, offered: readonly string[] | null | undefined, none: string): void {
   if (!offered?.length) return toast(none);
-  openPick(title, offered.map((value) => ({ value, text: value })), chosen()[field], (value) => choose({ [field]: value }));
+  const first = field === 'ratio' ? [{ value: '', text: AS_THE_STILL }] : [];
+  openPick(title, [...first, ...offered.map((value) => ({ value, text: value }))], chosen()[field], (value) => choose({ [field]: value }));
 }
 
 publish({

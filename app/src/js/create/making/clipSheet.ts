@@ -1,5 +1,4 @@
 import { html } from '../../../../core/escape.ts';
-import { USUAL_SECONDS } from '../../../../core/lengths.ts';
 import { shotTypeOf } from '../../../../film/shots/shotChoices.ts';
 import { api } from '../../common/api.ts';
 import { changesSince } from '../../common/changesSince.ts';
@@ -18,7 +17,7 @@ import { makeOne, saveSheet, settledFor, setUpFirst } from './making.ts';
 /** Everything that one clip is made from. */
 
 type Values = { motion: string; cameraType: string };
-type ClipData = Values & ClipChoice & Looked & { readonly shotId: string; readonly length: number; opened: Values };
+type ClipData = Values & ClipChoice & Looked & { readonly shotId: string; opened: Values };
 
 const valuesOf = (shot: DeskShot): Values => ({ motion: (shot.motionPrompt ?? '').trim(), cameraType: shotTypeOf(shot) });
 
@@ -28,8 +27,7 @@ function openVideoSheet(shotId = S.shots[S.sel]?.id): void {
   if (!shot) return toast('Kein Shot gewählt.');
   if (!S.videoModels.length) return setUpFirst();
   const opened = valuesOf(shot);
-  const { duration: length } = shot;
-  const choice = usualClip(shot.src !== '', length || USUAL_SECONDS);
+  const choice = usualClip(shot.src !== '', shot);
   const sheet = openSheet<ClipData>({
     title: html`<span>BEWEGUNG · </span><span translate="no">${shotName(shot)}</span>`,
     meta: 'VIDEO-BLATT',
@@ -49,7 +47,7 @@ function openVideoSheet(shotId = S.shots[S.sel]?.id): void {
       },
     ],
     fields: { motion: opened.motion },
-    data: { ...opened, ...choice, look: FILMS_LOOK, shotId: shot.id, length, opened },
+    data: { ...opened, ...choice, look: FILMS_LOOK, shotId: shot.id, opened },
     isUnsaved: isEdited,
   });
   followFilm<Values>(sheet, valuesOf);
@@ -57,10 +55,11 @@ function openVideoSheet(shotId = S.shots[S.sel]?.id): void {
 
 const current = () => openedSheet<ClipData>();
 
-/** The length goes into the shot: the film would cut a longer clip short there. */
-const persistVideoSheet = ({ shotId, opened, length, motion, cameraType, duration }: ClipData): Promise<boolean> => {
-  const before = { motionPrompt: opened.motion, cameraType: opened.cameraType, duration: length };
-  return saveShotPatch(shotId, changesSince(before, { motionPrompt: motion.trim(), cameraType, duration: duration || USUAL_SECONDS }));
+/** A length that was named goes into the shot: the film would cut a longer clip short there. */
+const persistVideoSheet = ({ shotId, opened, motion, cameraType, duration, isLengthPicked }: ClipData): Promise<boolean> => {
+  const before = { motionPrompt: opened.motion, cameraType: opened.cameraType };
+  const words = changesSince(before, { motionPrompt: motion.trim(), cameraType });
+  return saveShotPatch(shotId, { ...words, ...(isLengthPicked && { duration }) });
 };
 
 async function sheetVideoGenerate(): Promise<void> {

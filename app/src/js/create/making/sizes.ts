@@ -24,7 +24,3 @@ export function imSizesFor({ sizes }: Sizes, ratio: string): readonly SizeOption
 }
 
 export const imSizeEntry = ({ sizes }: Sizes, value: string): SizeOption | undefined => sizes.find(({ v }) => v === value);
-
-/** The first size is not the usual one of most models. */
-export const imDefaultSize = (model: Sizes | undefined): string =>
-  model ? (imSizeEntry(model, model.defaultSize) ?? model.sizes[0])?.v ?? '' : '';

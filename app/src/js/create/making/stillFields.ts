@@ -1,11 +1,17 @@
 import { html, type Markup } from '../../../../core/escape.ts';
+import { filesToSend } from '../../../../film/prompts/sending.ts';
+import { stillSizeOf } from '../../../../film/shape.ts';
+import { usualModel } from '../../../../generation/shotGen/orders.ts';
+import { boardShots } from '../../../../project/boardOrder.ts';
+import { sizeChosen } from '../../../../providers/sizes.ts';
 import type { ImageModelEntry } from '../../../../providers/types.ts';
+import { api } from '../../common/api.ts';
 import { publish } from '../../common/operations.ts';
 import { openedSheet } from '../sheets/frame.ts';
 import { openPick, pickHTML, pickLabel } from '../sheets/pickList.ts';
 import { S } from '../state.ts';
 import { toast } from '../work.ts';
-import { imDefaultSize, imRatioOf, imRatios, imSizeEntry, imSizesFor } from './sizes.ts';
+import { imRatioOf, imRatios, imSizeEntry, imSizesFor } from './sizes.ts';
 
 /** The model that makes stills, and their aspect and size: never one that the model would refuse. */
 
@@ -25,7 +31,20 @@ function labelsOf({ modelKey, size }: StillChoice) {
   };
 }
 
-export const usualStill = (): StillChoice => ({ modelKey: S.modelKey, size: imDefaultSize(imModelDef(S.modelKey)) });
+/** The size that a model calls the film's shape. */
+function filmSize(modelKey: string, chosen = ''): string {
+  const model = imModelDef(modelKey);
+  return model && S.project ? sizeChosen(model, chosen, stillSizeOf(S.project, S.usualSize)) : '';
+}
+
+/** What these shots are made with when nobody chooses. */
+export async function usualStill(ids: readonly string[]): Promise<StillChoice> {
+  const film = S.project!;
+  const shots = boardShots(film).filter(({ id }) => ids.includes(id));
+  const missing = new Set(await api.missingFiles(filesToSend(film, shots)).catch(() => []));
+  const modelKey = usualModel(film, shots, { models: S.models, missing, usual: S.usualModel })?.key ?? '';
+  return { modelKey, size: filmSize(modelKey) };
+}
 
 export function stillFields(choice: StillChoice): Markup {
   const { model, ratio, size } = labelsOf(choice);
@@ -49,7 +68,7 @@ function choose(choice: Partial<StillChoice>): void {
 function pickImModel(): void {
   const models = S.models.map((model) => ({ value: model.key, text: imModelLabel(model), isNamed: true }));
   // Sizes belong to their model.
-  openPick('MODELL', models, chosen().modelKey, (modelKey) => choose({ modelKey, size: imDefaultSize(imModelDef(modelKey)) }));
+  openPick('MODELL', models, chosen().modelKey, (modelKey) => choose({ modelKey, size: filmSize(modelKey, chosen().size) }));
 }
 
 function pickImRatio(): void {

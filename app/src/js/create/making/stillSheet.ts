@@ -1,12 +1,13 @@
 import { html } from '../../../../core/escape.ts';
 import { api } from '../../common/api.ts';
 import { changesSince } from '../../common/changesSince.ts';
+import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { shotName } from '../naming.ts';
 import { textField } from '../sheets/controls.ts';
 import { followFilm, isEdited } from '../sheets/following.ts';
 import { openedSheet, openSheet } from '../sheets/frame.ts';
-import { hasProject, S, type DeskShot } from '../state.ts';
+import { hasProject, S, shotIdx, type DeskShot } from '../state.ts';
 import { toast } from '../work.ts';
 import { saveProjectFlag, saveShotPatch } from '../writing/patches.ts';
 import { FILMS_LOOK, lookChips, lookOpt, type Looked } from './looks.ts';
@@ -32,12 +33,13 @@ const valuesOf = ({ desc, blocking = '', cine = '', compositionLock }: DeskShot)
   desc: desc.trim(), blocking, cine: cine.trim(), lock: Boolean(compositionLock), sheetRefs: usesSheets(),
 });
 
-function openImageSheet(shotId = S.shots[S.sel]?.id): void {
+const openImageSheet = oneAtATime(async (shotId: string | undefined = S.shots[S.sel]?.id): Promise<void> => {
   if (!hasProject()) return toast('Erst einen Film öffnen.');
-  const shot = S.shots.find(({ id }) => id === shotId);
-  if (!shot) return toast('Kein Shot gewählt.');
+  if (!shotId || shotIdx(shotId) < 0) return toast('Kein Shot gewählt.');
+  const choice = await usualStill([shotId]);
+  const shot = S.shots[shotIdx(shotId)];
+  if (!shot) return;
   const opened = valuesOf(shot);
-  const choice = usualStill();
   const sheet = openSheet<StillData>({
     title: html`<span>BILD ERZEUGEN · </span><span translate="no">${shotName(shot)}</span>`,
     meta: 'BILD-BLATT',
@@ -73,7 +75,7 @@ function openImageSheet(shotId = S.shots[S.sel]?.id): void {
     isUnsaved: isEdited,
   });
   followFilm<Values>(sheet, valuesOf);
-}
+});
 
 const current = () => openedSheet<StillData>();
 
@@ -103,7 +105,7 @@ function genImage(): void {
   if (S.busy) return;
   if (!S.shots[S.sel]) return toast('Kein Shot gewählt.');
   if (!S.modelKey) return setUpFirst();
-  openImageSheet();
+  void openImageSheet();
 }
 
 publish({ openImageSheet, saveImageSheet: () => saveSheet(current(), () => persistImageSheet(current()!.data)), sheetGenerate, genImage });

@@ -199,6 +199,9 @@ export const DICTIONARY: Readonly<Record<string, string>> = Object.freeze({
   TON: 'SOUND',
   'TON MITERZEUGEN': 'GENERATE SOUND TOO',
   MODELLVORGABE: 'MODEL DEFAULT',
+  'WIE DAS BILD': 'AS THE IMAGE',
+  'Die gewählten Shots haben weder Text noch Vorlage — da ist nichts zu zeichnen.':
+    'The selected shots have neither text nor reference — there is nothing to draw.',
   'Dieses Modell kennt nur seine eigene Größe.': 'This model only knows its own size.',
   'Dieses Modell kennt nur seine eigene Länge.': 'This model only knows its own length.',
   'Dieses Modell kennt nur seine eigene Auflösung.': 'This model only knows its own resolution.',

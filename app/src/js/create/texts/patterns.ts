@@ -39,6 +39,7 @@ export const PATTERNS: readonly (readonly [german: string, english: string])[] =
     '{n} gewählte Shots haben kein Bild und bleiben außen vor — ein Clip entsteht AUS dem Bild.',
     '{n} selected shots have no image and are left out — a clip is made FROM the image.',
   ],
+  ['Ohne Text und Vorlage bleiben außen vor: {t}', 'Left out, with neither text nor reference: {t}'],
   ['Bild {n} von {n} · {t}', 'Image {n} of {n} · {t}'],
   ['Clip {n} von {n} · {t}', 'Clip {n} of {n} · {t}'],
   ['Bild: {t}', 'Image: {t}'],
