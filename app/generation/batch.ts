@@ -8,12 +8,12 @@ import { loadProject } from '../project/projectFile/index.ts';
 import type { Project, Shot } from '../project/records.ts';
 import { stoppedBy, type Client } from './runs/client.ts';
 import { buyInTurn, type Piece } from './runs/inTurn.ts';
-import type { BatchResults, Bought, GenProgress, Homeless, Shown } from './types.ts';
+import type { Arrival, BatchResults, Bought, GenProgress, Homeless, Shown } from './types.ts';
 
 /** Tells how far the piece under way is. */
 export type Tell = (step: GenProgress & { error?: string; bought?: Bought; from?: string; to?: string }) => void;
 
-type Result = { ok: true; relativePath: string; cost: number; effectiveModelKey?: string } & Homeless;
+type Result = { ok: true; relativePath: string; cost: number; effectiveModelKey?: string } & Arrival & Homeless;
 type Asked = { shot: Shot; proj: Project };
 
 export type Batch = {
@@ -140,9 +140,9 @@ export async function runBatch(
     if (outcome === 'left out') results.leftOut.push(shot);
     else if ('error' in outcome) results.failed.push({ ...shot, error: messageOf(outcome.error) });
     else {
-      const { relativePath: file, persistWarning: error, cost, effectiveModelKey: model } = outcome.made;
+      const { relativePath: file, persistWarning: error, cost, effectiveModelKey: model, isVersion, letGo } = outcome.made;
       if (error) results.failed.push({ ...shot, error, file });
-      else results.success.push({ ...shot, file, cost, ...(model && { model }) });
+      else results.success.push({ ...shot, file, cost, ...(model && { model }), ...(isVersion && { isVersion }), ...(letGo && { letGo }) });
     }
   }
   const next = wanted[outcomes.length];

@@ -38,6 +38,14 @@ export type StillWish = {
   slot?: Slot;
 };
 
+/** How a result has come into its shot. */
+export type Arrival = {
+  /** Something else was chosen for the shot since the order, so it only joined the versions. */
+  isVersion?: true;
+  /** What belonged to the picture before, and is kept as a version. */
+  letGo?: ('clip' | 'last frame')[];
+};
+
 type Made = { relativePath: string; absolutePath: string; modelLabel: string };
 
 export type ShotImageResult = Made & {
@@ -45,9 +53,9 @@ export type ShotImageResult = Made & {
   /** Another than was asked for after a change of model. */
   effectiveModelKey: string;
   cost: number;
-} & Homeless;
+} & Arrival & Homeless;
 
-export type ShotVideoResult = Made & { ok: true; cost: number; poster?: string } & Homeless;
+export type ShotVideoResult = Made & { ok: true; cost: number; poster?: string } & Arrival & Homeless;
 
 /** What was bought for a shot, and what it showed when that was ordered. */
 export type Bought = {
@@ -79,7 +87,7 @@ export type EditWish = {
   extraRefs?: string[];
   replaceShot?: boolean;
 };
-export type EditedImage = (Made & { ok: true; shotId: string | null }) | LostResult;
+export type EditedImage = (Made & { ok: true; shotId: string | null } & Arrival) | LostResult;
 
 export type FlipWish = { shotId: string; axis?: 'horizontal' | 'vertical'; source?: Slot };
 export type FlippedImage =
@@ -130,7 +138,7 @@ export type ClipBatch = ClipSettings & {
 };
 
 export type BatchResults = {
-  success: { shotId: string; code: string; file: string; cost: number; model?: string }[];
+  success: ({ shotId: string; code: string; file: string; cost: number; model?: string } & Arrival)[];
   /** With a file, where something was made and is not on its shot. */
   failed: { shotId: string; code?: string; error: string; file?: string }[];
   /** Shots that were deleted, or given what was to be made for them, before their turn came. */

@@ -5,6 +5,7 @@ import { shotHasImage, shouldSkipExisting, videoTargets } from '../../film/shots
 import { genLog } from '../../generation/genLog.ts';
 import { planClips, runClips } from '../../generation/runs/clips.ts';
 import { LIPSYNC_KEY, LIPSYNC_MODEL, lipsyncResolution, runLipsync, speakingShots } from '../../generation/runs/lipsync.ts';
+import { arrivalNotes } from '../../generation/runs/troubles.ts';
 import { shownBy } from '../../generation/shotGen/history.ts';
 import { videoAdapterIdsForUser, videoKeyForConfigured } from '../../generation/videoChoice.ts';
 import { boardShots } from '../../project/boardOrder.ts';
@@ -125,6 +126,7 @@ export const generateVideos = inFilm(async (input, proj, turn, studio) => {
       const notes = [
         `${isStopped ? STOPPED : ''}${ratioNote}`,
         notBegunTold(made),
+        ...arrivalNotes(success),
         skipped && `${skipped} shot(s) already had a clip and were skipped (not re-billed).`,
         noMotion.length && unmoved(noMotion),
       ].filter(Boolean);
@@ -188,7 +190,7 @@ export const lipsyncShots = inFilm(async (input, proj, turn, studio) => {
       const { success, failures, cost, isStopped } = made;
       noteEnd(log, 'AGENT LIPSYNC', made);
       const done = `${success.length} shot(s) now lip-synced — the previous clip is kept as a video version (restore it any time).`;
-      const note = [isStopped && STOPPED, notBegunTold(made), !failures.length && done].filter(Boolean).join(' ');
+      const note = [isStopped && STOPPED, notBegunTold(made), ...arrivalNotes(success), !failures.length && done].filter(Boolean).join(' ');
       return {
         ...madeTold(made),
         ...failuresTold(failures),

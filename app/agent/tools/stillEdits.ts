@@ -2,7 +2,6 @@ import { resolve } from 'node:path';
 import { messageOf, refuse } from '../../core/answers.ts';
 import { startOf } from '../../core/values.ts';
 import { instructionIn, wordsIn } from '../../edits/reading.ts';
-import { isFile } from '../../files/exists.ts';
 import { editPicture } from '../../generation/shotGen/edit.ts';
 import { planShotEdit } from '../../generation/shotGen/editPlan.ts';
 import type { GenProgress } from '../../generation/types.ts';
@@ -28,10 +27,11 @@ export const editShotImage = inFilm(async (input, proj, turn, studio) => {
   const shot = findShot(proj, name)?.shot;
   if (!shot) return answer({ error: `No shot with code/id "${name}" — call list_shots for the exact codes.` });
   const instruction = instructionIn(input);
+  const baseVersion = wordsIn(input, 'baseVersion');
   const plan = planShotEdit(proj, payableImageModels(studio), {
     shot,
     instruction,
-    baseVersion: wordsIn(input, 'baseVersion'),
+    baseVersion,
     named: wordsIn(input, 'model'),
     modelReason: wordsIn(input, 'modelReason'),
     usual: defaultImageModel(studio),
@@ -56,14 +56,12 @@ export const editShotImage = inFilm(async (input, proj, turn, studio) => {
             'change the scene, or to accept it as is.',
         };
       }
-      const base = resolve(folder, plan.base);
-      if (!(await isFile(base))) return { edited: 0, error: `the base image is missing on disk: ${plan.base}` };
       const onProgress = (step: GenProgress): void => {
         studio.send('image:progress', { ...step, shotId: id });
         turn.emit({ done: 0, total: 1, ...step, type: 'progress' });
       };
       const order = {
-        apiKey, modelKey, cost, instruction, base, shot, replaceShot: adopted,
+        apiKey, modelKey, cost, instruction, shot, base: baseVersion ? resolve(folder, plan.base) : undefined, replaceShot: adopted,
         size: wordsIn(input, 'size') || undefined,
         references: plan.references.map((path) => resolve(folder, path)),
       };
@@ -75,19 +73,23 @@ export const editShotImage = inFilm(async (input, proj, turn, studio) => {
         return { edited: 0, failed: 1, error: startOf(error, 300), hint };
       }
       turn.emit(assetsChanged('images', [id]));
-      const clip = shot.video ? ' Its clip showed the old picture, so the shot has let go of it: it is kept as a video version, and a new one is to be made.' : '';
+      const { isVersion, letGo } = made;
+      const isShown = adopted && !isVersion;
       return {
         edited: 1,
         shot: code,
         file: made.relativePath,
         model: made.modelLabel,
-        adopted,
+        adopted: isShown,
         previousKept: true,
         cost,
         ...(modelNote && { modelNote }),
-        note: adopted
-          ? `Edited and set as the shot image. The previous picture is kept as a version — use_shot_version puts it back.${clip}`
-          : 'Edited and kept as a version WITHOUT changing the shot image. Adopt it with use_shot_version.',
+        note: [
+          isShown && 'Edited and set as the shot image. The previous picture is kept as a version — use_shot_version puts it back.',
+          adopted && isVersion && 'Edited, but the shot was given another picture meanwhile, which stays. The edit is one of its versions — use_shot_version shows it.',
+          !adopted && 'Edited and kept as a version WITHOUT changing the shot image. Adopt it with use_shot_version.',
+          letGo && `Its ${letGo.join(' and ')} belonged to the old picture, so the shot has let go of it: it is kept as a version, and a new one is to be made.`,
+        ].filter(Boolean).join(' '),
         nextStep: `Call review_shot_images for ${code} and LOOK at it: an edit model can change more than it was asked to.`,
       };
     });

@@ -4,6 +4,7 @@ import { checkShots, preflightHint, type PreflightResult } from '../../film/chec
 import { imageTargets, isEmpty, NOTHING_TO_DRAW, shouldSkipExisting } from '../../film/shots/paidWork.ts';
 import { genLog } from '../../generation/genLog.ts';
 import { planStills, runStills } from '../../generation/runs/stills.ts';
+import { arrivalNotes } from '../../generation/runs/troubles.ts';
 import { shownBy } from '../../generation/shotGen/history.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Shot } from '../../project/records.ts';
@@ -46,6 +47,7 @@ function outcomeOf(made: Made, refused: readonly string[]): ToolResult {
   const notes = [
     made.isStopped && STOPPED,
     notBegunTold(made),
+    ...arrivalNotes(success),
     skipped && `${skipped} shot(s) already had an image and were skipped (not re-billed).`,
     refused.length &&
       `${refused.length} shot(s) were BLOCKED (already refused ${REFUSAL_STOP}× this session): ${firstOf(refused)}. Do not try them again — ask ` +

@@ -77,8 +77,8 @@ export const runLipsync = (machine: Machine, film: Film, batch: LipsyncBatch, cl
           // What it shows is its still now, and no frame of an earlier clip.
           if (fresh.video === relativePath) delete fresh.videoPoster;
         });
-        const lost = !saved.ok && { persistWarning: notAttached('clip', relativePath, saved.error), bought };
-        return { ok: true, relativePath, absolutePath, modelLabel, cost, ...lost };
+        const arrived = saved.ok ? saved.arrival : { persistWarning: notAttached('clip', relativePath, saved.error), bought };
+        return { ok: true, relativePath, absolutePath, modelLabel, cost, ...arrived };
       },
     });
   });

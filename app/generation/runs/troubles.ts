@@ -1,6 +1,6 @@
 import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
-import type { BatchResults } from '../types.ts';
+import type { Arrival, BatchResults } from '../types.ts';
 
 /** What a run has not put into its film, as whoever ordered it is told. */
 
@@ -18,6 +18,21 @@ export type Troubles = {
   /** Shots that somebody gave a picture or a clip of their own meanwhile. */
   skipped: number;
 };
+
+/** What is to be known of results that are in the film, but not as their orderer may think. */
+export function arrivalNotes(success: BatchResults['success']): string[] {
+  const told = (isMeant: (made: Arrival) => unknown, words: string): string[] => {
+    const codes = success.filter(isMeant).map(({ code, shotId }) => code || shotId);
+    return codes.length ? [`${codes.slice(0, 12).join(', ')}: ${words}`] : [];
+  };
+  const gone = (what: 'clip' | 'last frame'): string[] =>
+    told(({ letGo }) => letGo?.includes(what), `the ${what} belonged to the old picture, so the shot has let go of it. It is kept as a version.`);
+  return [
+    ...told(({ isVersion }) => isVersion, 'something else was chosen for the shot meanwhile, so the new result only joined its versions.'),
+    ...gone('clip'),
+    ...gone('last frame'),
+  ];
+}
 
 export async function troublesOf(folder: string, { failed, leftOut }: Pick<BatchResults, 'failed' | 'leftOut'>): Promise<Troubles> {
   const there = new Set(leftOut.length ? boardShots(await loadProject(folder)).map(({ id }) => id) : []);

@@ -14,7 +14,7 @@ import { generateAndSave, type ClipGenResult } from '../videoGen.ts';
 import type { Bought, ClipSettings, ShotVideoResult } from '../types.ts';
 import { shownBy } from './history.ts';
 import { castReferencesOf } from './inputs.ts';
-import { attachResult, type PersistResult } from './persist.ts';
+import { attachResult, type Attached } from './persist.ts';
 import { notAttached } from './still.ts';
 
 /** Writes a frame of a clip as a picture, and tells whether there was one. */
@@ -42,7 +42,7 @@ export async function attachClip(
   before: Shot,
   { relativePath, absolutePath, modelLabel, cost }: ClipGenResult,
   extractPoster?: ExtractPoster | null,
-): Promise<{ saved: PersistResult; bought: Bought }> {
+): Promise<{ saved: Attached; bought: Bought }> {
   const picture = `${withoutExtension(relativePath)}_poster.jpg`;
   const hasPoster = !before.src && (await extractPoster?.(absolutePath, join(dirname(absolutePath), picture)));
   const poster = hasPoster ? posix.join(posix.dirname(relativePath), picture) : undefined;
@@ -88,6 +88,6 @@ export async function generateVideoForShot(web: Web, options: ClipOptions, run: 
     modelLabel,
     cost,
     ...(bought.poster && { poster: bought.poster }),
-    ...(!saved.ok && { persistWarning: notAttached('clip', relativePath, saved.error), bought }),
+    ...(saved.ok ? saved.arrival : { persistWarning: notAttached('clip', relativePath, saved.error), bought }),
   };
 }

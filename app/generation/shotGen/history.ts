@@ -1,7 +1,7 @@
 import { refuse, type Answer } from '../../core/answers.ts';
 import { isSafeRelPath } from '../../core/values.ts';
 import type { Project, Shot } from '../../project/records.ts';
-import type { Bought, Shown, Slot } from '../types.ts';
+import type { Arrival, Bought, Shown, Slot } from '../types.ts';
 
 /** What a shot shows, and everything it has shown before: whatever takes a picture's place keeps it in reach. */
 
@@ -82,11 +82,23 @@ export const hasNewClip = (shot: Shot, before: Before): boolean => isNew(shot, b
 
 export const shownBy = ({ id, src, srcLast, video }: Shown): Shown => ({ id, src, srcLast, video });
 
+/** Whether somebody has chosen something else for a slot of a shot since a result for it was ordered. */
+export const isLate = (shot: Shot, slot: keyof Before, before: Before): boolean =>
+  slot === 'srcLast' ? isNew(shot, before, slot) : hasNewMedia(shot, before);
+
+export function arrivalOf(shot: Shot, had: Before, path: string): Arrival {
+  const letGo = ([['video', 'clip'], ['srcLast', 'last frame']] as const).flatMap(([slot, name]) => (had[slot] && !shot[slot] ? name : []));
+  return {
+    ...(![shot.src, shot.srcLast, shot.video].includes(path) && { isVersion: true }),
+    ...(letGo.length > 0 && { letGo }),
+  };
+}
+
 /** What was chosen for the shot since the order stays: what comes later is then one of its versions. */
 export function takeBought(shot: Shot, { slot, path, model, cost, poster, before }: Bought): void {
-  const isLate = slot === 'srcLast' ? isNew(shot, before, slot) : hasNewMedia(shot, before);
+  const isOnlyVersion = isLate(shot, slot, before);
   if (slot === 'video') {
-    if (isLate) recordVideoVersion(shot, path, model);
+    if (isOnlyVersion) recordVideoVersion(shot, path, model);
     else {
       showClip(shot, path, model);
       showPoster(shot, poster);
@@ -94,7 +106,7 @@ export function takeBought(shot: Shot, { slot, path, model, cost, poster, before
     shot.lastVideoCost = cost;
   } else {
     const still = { path, kind: slot === 'srcLast' ? 'last' : 'gen', model };
-    if (isLate) recordShotVersion(shot, path, still.kind, model);
+    if (isOnlyVersion) recordShotVersion(shot, path, still.kind, model);
     else showStill(shot, slot, still);
     shot.lastGenCost = cost;
   }

@@ -7,8 +7,8 @@ import { isReallyWithin } from '../../files/isWithin.ts';
 import { placeOfShot } from '../../project/boardOrder.ts';
 import { changeProject } from '../../project/projectFile/index.ts';
 import type { LoadedProject, Shot } from '../../project/records.ts';
-import type { Bought } from '../types.ts';
-import { charge, takeBought } from './history.ts';
+import type { Arrival, Bought } from '../types.ts';
+import { arrivalOf, charge, shownBy, takeBought } from './history.ts';
 
 /**
  * The only way a result that was paid for enters a film: onto the film as it is on disk by then, in turn with
@@ -71,22 +71,28 @@ export async function patchShot(
   return saved;
 }
 
+export type Attached = { ok: true; arrival: Arrival } | Refusal;
+
 /** Gives a shot what was bought for it. The film has paid also when the shot is gone by then. */
 export async function attachBought(
   folder: string,
   shotId: string,
-  { modelLabel, cost }: { modelLabel: string; cost: number },
+  { relativePath, modelLabel, cost }: { relativePath: string; modelLabel: string; cost: number },
   change: (shot: Shot) => void,
-): Promise<PersistResult> {
+): Promise<Attached> {
+  let arrival: Arrival = {};
   const pay = (project: Accounts): void => charge(project, modelLabel, cost);
   const saved = await patchShot(folder, shotId, (shot, project) => {
+    const had = shownBy(shot);
     change(shot);
+    arrival = arrivalOf(shot, had, relativePath);
     pay(project);
   });
-  if (!saved.ok) await saveGenPatch(folder, pay);
+  if (saved.ok) return { ...saved, arrival };
+  await saveGenPatch(folder, pay);
   return saved;
 }
 
 /** The same for a new still or clip that the film's own words have made. */
-export const attachResult = (folder: string, shotId: string, bought: Bought): Promise<PersistResult> =>
-  attachBought(folder, shotId, { modelLabel: bought.model, cost: bought.cost }, (fresh) => takeBought(fresh, bought));
+export const attachResult = (folder: string, shotId: string, bought: Bought): Promise<Attached> =>
+  attachBought(folder, shotId, { relativePath: bought.path, modelLabel: bought.model, cost: bought.cost }, (fresh) => takeBought(fresh, bought));

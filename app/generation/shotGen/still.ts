@@ -98,6 +98,6 @@ export async function generateImageForShot(web: Web, options: StillOptions, run:
     modelLabel,
     effectiveModelKey: model.key,
     cost,
-    ...(!saved.ok && { persistWarning: notAttached('still', relativePath, saved.error), bought }),
+    ...(saved.ok ? saved.arrival : { persistWarning: notAttached('still', relativePath, saved.error), bought }),
   };
 }

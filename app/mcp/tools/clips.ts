@@ -4,7 +4,7 @@ import { nonEmptyTexts, startOf } from '../../core/values.ts';
 import { labelOf } from '../../edits/reading.ts';
 import { planClips, runClips } from '../../generation/runs/clips.ts';
 import { LIPSYNC_KEY, LIPSYNC_MODEL, lipsyncResolution, runLipsync, speakingShots } from '../../generation/runs/lipsync.ts';
-import { troublesOf } from '../../generation/runs/troubles.ts';
+import { arrivalNotes, troublesOf } from '../../generation/runs/troubles.ts';
 import { shownBy } from '../../generation/shotGen/history.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { lookStyleSchema, lookWanted } from '../looks.ts';
@@ -107,7 +107,8 @@ export const clipTools = [
       const ran = await runLipsync(machine, film, batch, clientOf(call));
       if (!ran.ok) return ran;
       const { success, beyondLimit } = ran.results;
-      const { failures } = await troublesOf(film.folder, ran.results);
+      const { failures, skipped } = await troublesOf(film.folder, ran.results);
+      const notes = arrivalNotes(success);
       return {
         generated: success.length,
         failed: failures.length,
@@ -115,6 +116,8 @@ export const clipTools = [
         resolution,
         ...(beyondLimit ? { stoppedAtSpendCap: beyondLimit } : endOf({ kind: 'video', shots, results: ran.results }, purse.limit)),
         ...(failures.length && { failures }),
+        ...(skipped && { skipped, skippedMeanwhile: 'Somebody gave these shots a clip of their own meanwhile.' }),
+        ...(notes.length && { notes }),
         spentThisSession: hundredths(purse.spent),
       };
     },

@@ -104,7 +104,7 @@ test('a still is edited, mirrored and made to speak; what it replaces stays, and
   await writeFile(join(folder, 'a.mp3'), await sound());
   const plan = await call('edit_shot_image', { shot: 's01', change: 'Make the door red' });
   assert.match(String(plan.prompt), /^Edit the provided base image.*Make the door red$/);
-  assert.match(String((await call('edit_shot_image', { code: 'S02', change: 'Make it red', confirm: true })).error), /missing on disk: gone\.jpg/);
+  assert.match(String((await call('edit_shot_image', { code: 'S02', change: 'Make it red', confirm: true })).error), /not found on disk: gone\.jpg/);
   assert.match(String((await call('edit_shot_image', { code: 'S01', change: 'no' })).error), /^describe what to change/);
   assert.equal(providers.asked.length, 0);
   const edited = await call('edit_shot_image', { code: 'S01', change: 'Make the door red', confirm: true });

@@ -2,7 +2,6 @@ import { resolve } from 'node:path';
 import { z } from 'zod';
 import { hundredths } from '../../core/rounding.ts';
 import { instructionIn } from '../../edits/reading.ts';
-import { isFile } from '../../files/exists.ts';
 import { editPicture } from '../../generation/shotGen/edit.ts';
 import { planShotEdit } from '../../generation/shotGen/editPlan.ts';
 import { flipShotImage } from '../../generation/versionHandlers.ts';
@@ -76,8 +75,7 @@ export const stillEditTools = [
       }
       if (!purse.covers(price)) return beyondCap(purse, `this edit (~${price})`);
       const apiKey = apiKeyFor(machine, 'image', modelKey);
-      const base = resolve(folder, plan.base);
-      if (!(await isFile(base))) return { error: `the base image is missing on disk: ${plan.base}` };
+      const base = baseVersion.trim() ? resolve(folder, plan.base) : undefined;
 
       const references = plan.references.map((path) => resolve(folder, path));
       const order = { apiKey, modelKey, cost, instruction, base, shot, references, size, replaceShot: adopt };
@@ -91,16 +89,20 @@ export const stillEditTools = [
       if (!made.ok) {
         return { ok: false, adopted: false, file: made.relativePath, error: `Image created but not saved: ${made.error}`, spentThisSession };
       }
-      const letsGo = adopt && shot.video !== '';
+      const { isVersion, letGo } = made;
       return {
         edited: 1,
         shot: shot.code,
         model: modelKey,
         file: made.relativePath,
-        adopted: adopt,
+        adopted: adopt && !isVersion,
         cost: hundredths(price),
         spentThisSession,
-        ...(letsGo && { clearedVideo: true, note: 'The clip on this shot was dropped: it showed the old picture. It is kept as a clip version.' }),
+        ...(adopt && isVersion && { note: 'The shot was given another picture meanwhile, which stays. The edit is one of its versions.' }),
+        ...(letGo && {
+          ...(letGo.includes('clip') && { clearedVideo: true }),
+          note: `The ${letGo.join(' and the ')} of this shot belonged to the old picture, and was dropped. It is kept as a version.`,
+        }),
       };
     },
   }),
