@@ -13,7 +13,7 @@ export const COLOUR_FLAGS: readonly string[] = Object.freeze([
   '-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709', '-color_range', 'tv',
 ]);
 /** For clips in the colours of high definition that do not say so. */
-export const AS_HD = 'setparams=colorspace=bt709';
+const AS_HD = 'setparams=colorspace=bt709';
 /**
  * Brings clips with more light than a screen shows to the colours of films: what lies below white stays as it is, and
  * what is brighter comes down to it gently.
@@ -23,7 +23,15 @@ export const HDR_TO_FILM = [
   'zscale=t=bt709:m=bt709:r=tv', 'format=yuv444p',
 ].join();
 /** Some cameras record points that are wider than high. */
-export const SQUARE_POINTS = 'scale=iw*sar:ih';
+const SQUARE_POINTS = 'scale=iw*sar:ih';
+
+/**
+ * Brings a clip into the shape and the light in which players show it. `fit` gives it its size on the way: fewer points
+ * are sooner done.
+ */
+export const natural = ({ isSilentlyHd = false, isHdr = false }: { isSilentlyHd?: boolean; isHdr?: boolean }, fit?: string): string[] => [
+  ...(isSilentlyHd ? [AS_HD] : []), SQUARE_POINTS, ...(fit ? [fit] : []), 'setsar=1', ...(isHdr ? [HDR_TO_FILM] : []),
+];
 
 /** Pictures have colours of their own, which they can't name. */
 export const TO_JPEG = 'scale=out_color_matrix=bt601:out_range=pc,format=yuvj420p';

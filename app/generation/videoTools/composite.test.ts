@@ -5,6 +5,7 @@ import { test } from 'node:test';
 import sharp from 'sharp';
 import { filmAtWork } from '../../../test/support/filmAtWork.ts';
 import { greenScreen } from '../../../test/support/media.ts';
+import { FILM_COLOURS, TO_FILM } from '../../render/encoding.ts';
 import { probeMedia } from '../../render/ffmpeg/probes.ts';
 import { compositeHandlers } from './composite.ts';
 import { videoToolHandlers } from './index.ts';
@@ -12,8 +13,8 @@ import { videoToolHandlers } from './index.ts';
 const colourAt = async (picture: string | Buffer, left: number, top: number): Promise<number[]> =>
   [...(await sharp(picture).extract({ left, top, width: 1, height: 1 }).removeAlpha().raw().toBuffer())];
 
-const isNear = (colour: readonly number[], other: readonly number[]): void =>
-  assert.ok(colour.every((part, index) => Math.abs(part - other[index]!) < 8), `${colour.join()} is not ${other.join()}`);
+const isNear = (colour: readonly number[], other: readonly number[], most = 8): void =>
+  assert.ok(colour.every((part, index) => Math.abs(part - other[index]!) < most), `${colour.join()} is not ${other.join()}`);
 
 const SUBJECT = [200, 100, 60];
 const SKY = [60, 100, 200];
@@ -59,6 +60,29 @@ test('somebody in grey before a blue screen stays whole', async (t) => {
   const picture = Buffer.from(seen.dataUrl.split(',')[1]!, 'base64');
   isNear(await colourAt(picture, 20, 20), SUBJECT);
   isNear(await colourAt(picture, 160, 90), [0x6e, 0x6e, 0x8c]);
+});
+
+test('what phones and cinema cameras record is keyed and shown as players show it', async (t) => {
+  const { studio, folder } = await filmAtWork(t, [{ id: 'one' }]);
+  const { compositeRender } = compositeHandlers(studio);
+  const take = await greenScreen(folder, 'take.mp4', '320x180');
+  const convert = (name: string, ...args: string[]) => execFileSync('ffmpeg', ['-v', 'error', '-i', take, ...args, join(folder, name)]);
+  const toHlg = `${TO_FILM},${FILM_COLOURS},zscale=t=linear:npl=203,format=gbrpf32le,zscale=p=bt2020:t=arib-std-b67:m=bt2020nc:r=tv:npl=203,format=yuv420p10`;
+  convert('phone.mp4', '-vf', toHlg, '-colorspace', 'bt2020nc', '-color_trc', 'arib-std-b67', '-color_primaries', 'bt2020');
+  convert('wide.mp4', '-vf', 'scale=160:180,setsar=2');
+  await sharp({ create: { width: 320, height: 180, channels: 3, background: '#3c64c8' } }).toFile(join(folder, 'sky.png'));
+  for (const fgPath of ['phone.mp4', 'wide.mp4']) {
+    const made = await compositeRender({ fgPath, bgPath: 'sky.png', bgIsImage: true, color: '0x00c800', despill: true, shotId: 'one' });
+    assert.ok(made.ok, JSON.stringify(made));
+    const { w, h } = await probeMedia(studio.ffmpeg!, join(folder, made.relativePath));
+    assert.deepEqual([w, h], [320, 180], fgPath);
+    isNear(await colourAt(join(folder, made.poster!), 10, 10), SKY);
+    isNear(await colourAt(join(folder, made.poster!), 160, 90), SUBJECT);
+    const frame = await videoToolHandlers(studio).extractFrame({ src: fgPath });
+    const picture = Buffer.from(frame.ok ? frame.dataUrl.split(',')[1]! : '', 'base64');
+    assert.equal((await sharp(picture).metadata()).width, 320);
+    isNear(await colourAt(picture, 10, 10), [0, 200, 0], 20);
+  }
 });
 
 test('a clip that is see-through needs no key, and the shorter clip ends the composite', async (t) => {

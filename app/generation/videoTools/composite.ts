@@ -8,7 +8,7 @@ import { timeStamp } from '../../core/ids.ts';
 import { isSafeRelPath, textOrEmpty } from '../../core/values.ts';
 import { isFile } from '../../files/exists.ts';
 import { openPicture } from '../../files/picture.ts';
-import { extractVideoPoster, NO_PICTURE, probeMedia, SEE_THROUGH_DECODERS } from '../../render/ffmpeg/probes.ts';
+import { extractVideoPoster, NO_PICTURE, probeColours, SEE_THROUGH_DECODERS } from '../../render/ffmpeg/probes.ts';
 import { runFfmpeg } from '../../render/ffmpeg/run.ts';
 import { buildChromaCompositeArgs, type ChromaComposite } from '../../render/filters/chromaComposite.ts';
 import type { Studio } from '../../studio.ts';
@@ -54,12 +54,12 @@ export function compositeHandlers(studio: Studio): Handlers<'compositePreview' |
     const { bgIsImage: isImage = false, preKeyed } = wish;
     const folder = await mkdtemp(join(platform.folders.temp, 'zemro_comp_'));
     try {
-      const { w: W, h: H, vcodec, isSilentlyHd, dur } = await probeMedia(program, fg, signal);
+      const { squareW: W, h: H, vcodec, dur, ...colours } = await probeColours(program, fg, signal);
       if (!vcodec) throw new Error(NO_PICTURE);
-      const behind = isImage ? null : await probeMedia(program, bg, signal);
-      const background = behind ? { path: bg, isSilentlyHd: behind.isSilentlyHd } : { path: await stage(bg, folder), isImage };
+      const behind = isImage ? null : await probeColours(program, bg, signal);
+      const background = behind ? { ...behind, path: bg } : { path: await stage(bg, folder), isImage };
       const seconds = Math.min(dur || Infinity, behind?.dur || Infinity);
-      const foreground = { path: fg, isSilentlyHd, decoder: preKeyed ? SEE_THROUGH_DECODERS.get(vcodec) : undefined };
+      const foreground = { ...colours, path: fg, decoder: preKeyed ? SEE_THROUGH_DECODERS.get(vcodec) : undefined };
       await runFfmpeg(program, buildChromaCompositeArgs({ ...wish, ...output, background, foreground, W, H, seconds: isFinite(seconds) ? seconds : 0 }), { cwd: folder, timeoutMs, signal });
       return await take(folder);
     } finally {

@@ -9,7 +9,7 @@ import { textOrEmpty } from '../../core/values.ts';
 import { downloadFile } from '../../net/download.ts';
 import { keepingJob } from '../../net/orders.ts';
 import { matteVideo } from '../../providers/fal/clips.ts';
-import { probeMedia } from '../../render/ffmpeg/probes.ts';
+import { probeColours } from '../../render/ffmpeg/probes.ts';
 import { runFfmpeg } from '../../render/ffmpeg/run.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import type { Studio } from '../../studio.ts';
@@ -33,7 +33,7 @@ export function matteHandlers(studio: Studio): Handlers<'aiMatte'> {
         if (!clip) return refuse('Foreground clip not found.');
 
         return jobs.runBeside(async ({ signal, isStopping }) => {
-          const copy = await uploadCopy(studio, ffmpeg, { clip, probed: await probeMedia(ffmpeg, clip, signal), sound: ['-an'] }, signal);
+          const copy = await uploadCopy(studio, ffmpeg, { clip, probed: await probeColours(ffmpeg, clip, signal), sound: ['-an'] }, signal);
           if (copy.length > MOST_BYTES) return refuse('Clip too large for matting (>90 MB compressed). Use a shorter clip.');
           const videoDataUrl = `data:video/mp4;base64,${copy.toString('base64')}`;
           const model = textOrEmpty(wish.model) || undefined;

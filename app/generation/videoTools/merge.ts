@@ -12,7 +12,7 @@ import { loadProject } from '../../project/projectFile/index.ts';
 import { VIDEO_EDIT_MODELS } from '../../providers/atlas/clipModels.ts';
 import { uploadMedia } from '../../providers/atlas/clips.ts';
 import { fixed, V_ENC } from '../../render/encoding.ts';
-import { extractVideoPoster, probeMedia } from '../../render/ffmpeg/probes.ts';
+import { extractVideoPoster, probeColours, probeMedia } from '../../render/ffmpeg/probes.ts';
 import { runFfmpeg } from '../../render/ffmpeg/run.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import type { Studio } from '../../studio.ts';
@@ -63,7 +63,7 @@ export function mergeHandlers(studio: Studio): Handlers<'aiMerge'> {
 
     const modelKey = VIDEO_EDIT_MODELS.has(textOrEmpty(wish.model)) ? wish.model! : USUAL_MODEL;
     const ceiling = clampNumber(VIDEO_EDIT_MODELS.get(modelKey)!.maxDuration, 2, 30, 10);
-    const probed = await probeMedia(program, clip, signal);
+    const probed = await probeColours(program, clip, signal);
     const sound = ['-c:a', 'aac', '-b:a', '128k'];
     const copy = await uploadCopy(studio, program, { clip, probed, sound, seconds: ceiling }, signal);
     if (copy.length > MOST_BYTES) return refuse('Clip too large for AI merge (>95 MB compressed). Use a shorter clip.');

@@ -8,8 +8,8 @@ import { timeStamp } from '../../core/ids.ts';
 import { hundredths } from '../../core/rounding.ts';
 import { clampNumber } from '../../core/values.ts';
 import { createFresh } from '../../files/createFresh.ts';
-import { EVEN_SIZE, fixed, V_ENC } from '../../render/encoding.ts';
-import { extractVideoPoster, NO_PICTURE, probeMedia } from '../../render/ffmpeg/probes.ts';
+import { COLOUR_FLAGS, EVEN_SIZE, FILM_COLOURS, fixed, natural, TO_FILM, V_ENC } from '../../render/encoding.ts';
+import { extractVideoPoster, NO_PICTURE, probeColours, type Probed } from '../../render/ffmpeg/probes.ts';
 import { parseProgress } from '../../render/ffmpeg/report.ts';
 import { runFfmpeg } from '../../render/ffmpeg/run.ts';
 import { detectSceneCuts } from '../../render/learnCut.ts';
@@ -29,9 +29,9 @@ const AHEAD = 0.002;
 const rounded = ({ start, duration }: Segment): Segment => ({ start: hundredths(start), duration: hundredths(duration) });
 
 /** Encoded anew: copied, a clip would begin at the last whole frame before its scene. */
-const segmentArgs = (clip: string, { start, duration }: Segment, output: string): string[] => [
+const segmentArgs = (clip: string, colours: Probed, { start, duration }: Segment, output: string): string[] => [
   '-y', '-ss', fixed(Math.max(0, start - AHEAD), 6), '-i', clip, '-t', fixed(duration - AHEAD, 6),
-  '-vf', EVEN_SIZE, '-sn', ...V_ENC, '-c:a', 'aac', '-b:a', '160k', '-movflags', '+faststart', output,
+  '-vf', [...natural(colours), EVEN_SIZE, TO_FILM, FILM_COLOURS].join(), '-sn', ...V_ENC, ...COLOUR_FLAGS, '-c:a', 'aac', '-b:a', '160k', '-movflags', '+faststart', output,
 ];
 
 export function splitHandlers(studio: Studio): Handlers<'splitClipToShots'> {
@@ -43,7 +43,8 @@ export function splitHandlers(studio: Studio): Handlers<'splitClipToShots'> {
     const tell = (stage: SplitProgress['stage'], done = 0, total = 1): void => send('clipsplit:progress', { stage, done, total });
 
     tell('probe');
-    const { dur, vcodec } = await probeMedia(program, clip, signal);
+    const probed = await probeColours(program, clip, signal);
+    const { dur, vcodec } = probed;
     signal.throwIfAborted();
     if (dur < SHORTEST_CLIP) return refuse('Could not read the clip duration');
     if (!vcodec) return refuse(NO_PICTURE);
@@ -72,7 +73,7 @@ export function splitHandlers(studio: Studio): Handlers<'splitClipToShots'> {
         tell('split', index, segments.length);
         const path = posix.join(dir, `shot_${String(index + 1).padStart(3, '0')}`);
         const [video, poster] = [`${path}.mp4`, `${path}.jpg`];
-        await runFfmpeg(program, segmentArgs(clip, segment, join(folder, video)), { timeoutMs: SEGMENT_MS, signal });
+        await runFfmpeg(program, segmentArgs(clip, probed, segment, join(folder, video)), { timeoutMs: SEGMENT_MS, signal });
         const hasPoster = await extractVideoPoster(program, join(folder, video), join(folder, poster));
         made.push({ ...rounded(segment), video, poster: hasPoster ? poster : '' });
       }

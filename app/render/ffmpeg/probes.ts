@@ -1,12 +1,12 @@
 import { isFile } from '../../files/exists.ts';
 import { parseProbe, type ProbeResult } from '../../film/checks/mediaReport.ts';
-import { AS_HD, TO_JPEG } from '../encoding.ts';
-import { isEstimated, isHdr, isSilentlyHd, type Loudness, parseLevel, parseLoudness, parseProgress, type SILENT, withoutLongLines } from './report.ts';
+import { FILM_COLOURS, HDR_TO_FILM, natural, TO_JPEG } from '../encoding.ts';
+import { isEstimated, isHdr, isSilentlyHd, type Loudness, parseLevel, parseLoudness, parseProgress, type SILENT, squareWidth, withoutLongLines } from './report.ts';
 import { type FfmpegOptions, runFfmpeg, runFfmpegCapture } from './run.ts';
 
 const PROBE_MS = 60_000;
 
-export type Probed = ProbeResult & { isSilentlyHd: boolean; isHdr: boolean };
+export type Probed = ProbeResult & { isSilentlyHd: boolean; isHdr: boolean; squareW: number };
 
 /** What a file holds; zeros and false for one that can't be read. */
 export async function probeMedia(program: string, path: string, signal?: AbortSignal): Promise<Probed> {
@@ -20,7 +20,17 @@ export async function probeMedia(program: string, path: string, signal?: AbortSi
     const { err: counted } = await runFfmpegCapture(program, count, { timeoutMs: PROBE_MS, signal });
     probed.dur = counted.split(/[\r\n]/).map(parseProgress).findLast((end) => end !== null)?.seconds || probed.dur;
   }
-  return { ...probed, isSilentlyHd: isSilentlyHd(report, Math.min(probed.w, probed.h)), isHdr: isHdr(report) };
+  return { ...probed, isSilentlyHd: isSilentlyHd(report, Math.min(probed.w, probed.h)), isHdr: isHdr(report), squareW: squareWidth(report, probed.w) };
+}
+
+/** Fails where this copy of FFmpeg can't turn the light of HDR clips into that of a film. */
+export const tryHdr = (program: string, options?: FfmpegOptions): Promise<void> =>
+  runFfmpeg(program, ['-f', 'lavfi', '-i', 'color=s=64x64', '-vf', `${FILM_COLOURS},${HDR_TO_FILM}`, '-frames:v', '1', '-f', 'null', '-'], options);
+
+/** What a clip holds, as far as this copy of FFmpeg can colour it: without that its picture is pale, but there. */
+export async function probeColours(program: string, path: string, signal?: AbortSignal): Promise<Probed> {
+  const probed = await probeMedia(program, path, signal);
+  return { ...probed, isHdr: probed.isHdr && (await tryHdr(program, { signal }).then(() => true, () => false)) };
 }
 
 export type LoudnessTarget = { I: string; TP: string; LRA: string };
@@ -64,10 +74,10 @@ type Frame = { at: number; /** Shows what is see-through in black, and the rest 
 
 /** Writes one frame of a clip as a picture, and tells whether the clip is that long. */
 export async function writeFrame(program: string, clip: string, picture: string, { at, alpha }: Frame): Promise<boolean> {
-  const { vcodec, isSilentlyHd } = await probeMedia(program, clip);
+  const { vcodec, ...colours } = await probeColours(program, clip);
   if (!vcodec) throw new Error(NO_PICTURE);
   const decoder = alpha && SEE_THROUGH_DECODERS.get(vcodec);
-  const filter = alpha ? 'alphaextract' : [...(isSilentlyHd ? [AS_HD] : []), TO_JPEG].join();
+  const filter = alpha ? 'alphaextract' : [...natural(colours), TO_JPEG].join();
   const input = ['-ss', String(at), ...(decoder ? ['-c:v', decoder] : []), '-i', clip];
   // A sign in the name could otherwise stand for a number.
   const output = ['-vf', filter, '-frames:v', '1', '-q:v', '3', '-update', '1', picture];

@@ -57,6 +57,12 @@ export function isSilentlyHd(report: string, lines: number): boolean {
   return lines >= 720 && format !== null && !/\b(bt|smpte|fcc)\d*/.test(format[2] ?? '');
 }
 
+/** How wide a picture is with square points: those of some cameras are wider than high. */
+export function squareWidth(report: string, width: number): number {
+  const [, across, up] = /Video:.*?\bSAR (\d+):(\d+)/.exec(report) ?? [];
+  return Math.floor(width * (Number(across) / Number(up) || 1));
+}
+
 /** Whether a clip holds more light than a screen shows, as phones record it. */
 export const isHdr = (report: string): boolean => /Video:.*\b(?:arib-std-b67|smpte2084)\b/.test(report);
 

@@ -90,7 +90,7 @@ test('media are probed, measured and shown by one frame', async () => {
   const poster = join(folder, 'poster.jpg');
   await runFfmpeg(ffmpeg, ['-f', 'lavfi', '-i', 'testsrc=s=64x48:d=1', '-f', 'lavfi', '-i', 'sine=d=1', clip]);
   assert.deepEqual(await probeMedia(ffmpeg, clip), {
-    w: 64, h: 48, dur: 1, hasVideo: true, hasAudio: true, vcodec: 'h264', acodec: 'aac', isSilentlyHd: false, isHdr: false,
+    w: 64, h: 48, dur: 1, hasVideo: true, hasAudio: true, vcodec: 'h264', acodec: 'aac', isSilentlyHd: false, isHdr: false, squareW: 64,
   });
   assert.equal((await probeMedia(ffmpeg, join(folder, 'none.mp4'))).dur, 0);
   // Loud at first and silent then: by its first seconds it would be far shorter.

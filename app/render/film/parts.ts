@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { FILM_COLOURS, HDR_TO_FILM } from '../encoding.ts';
+import { tryHdr } from '../ffmpeg/probes.ts';
 import { lacksLetter, parseProgress } from '../ffmpeg/report.ts';
 import { isOutOfSpace, runFfmpeg } from '../ffmpeg/run.ts';
 import type { Picture, Piece, Source } from './layout.ts';
@@ -59,8 +59,7 @@ async function pass(film: Film, { piece, overlays, output, threads, onFrame }: P
 export async function inColours(film: Film, { program, folder, signal }: Work, tell: Tell): Promise<Film> {
   const clips = [...film.pictures, ...film.overlays].filter(({ isHdr }) => isHdr);
   if (!clips.length) return film;
-  const args = ['-f', 'lavfi', '-i', 'color=s=64x64', '-vf', `${FILM_COLOURS},${HDR_TO_FILM}`, '-frames:v', '1', '-f', 'null', '-'];
-  if (await works(runFfmpeg(program, args, { cwd: folder, signal }))) return film;
+  if (await works(tryHdr(program, { cwd: folder, signal }))) return film;
   signal.throwIfAborted();
   for (const clip of clips) tell({ ...clip, what: 'pale' });
   const plain = <S extends Source>(source: S): S => ({ ...source, isHdr: false });

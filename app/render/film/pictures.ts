@@ -1,4 +1,4 @@
-import { AS_HD, COLOUR_FLAGS, FILM_COLOURS, HDR_TO_FILM, round3, SQUARE_POINTS, TO_FILM, V_ENC } from '../encoding.ts';
+import { COLOUR_FLAGS, FILM_COLOURS, natural, round3, TO_FILM, V_ENC } from '../encoding.ts';
 import { opacityFilter, overlayBaseAlpha } from '../filters/envelopes.ts';
 import { gradeFilters } from '../filters/grade.ts';
 import type { Joining, Piece, Source } from './layout.ts';
@@ -55,10 +55,8 @@ function show(
   const grade = format.startsWith('yuva') ? { still: seeThrough(filters.still, `${tag}s`), moving: seeThrough(filters.moving, `${tag}m`) } : filters;
   // Grain is new in every frame, so that what lies around the picture has to wait for it.
   const [placedOnce, placedAnew] = grade.moving.length ? [[], place] : [place, []];
-  const natural = [
-    ...(source.isSilentlyHd ? [AS_HD] : []), SQUARE_POINTS, fit, 'setsar=1', ...(source.isHdr && source.kind !== 'still' ? [HDR_TO_FILM] : []),
-  ];
-  const drawn = [...natural, ...grade.still, ...placedOnce, `${TO_FILM},format=${format}`];
+  const { isSilentlyHd, isHdr, kind } = source;
+  const drawn = [...natural({ isSilentlyHd, isHdr: isHdr && kind !== 'still' }, fit), ...grade.still, ...placedOnce, `${TO_FILM},format=${format}`];
   const { duration, before } = source.whole ?? { duration: source.duration, before: 0 };
   const fades = opacityFilter(source.opacityKeyframes, duration, fps, fadeTo);
   const ending = [...grade.moving, ...placedAnew, ...ahead(before + from / fps, fades)];

@@ -1,10 +1,11 @@
 import { clampNumber, textOrEmpty } from '../../core/values.ts';
-import { AS_HD, COLOUR_FLAGS, EVEN_SIZE, FILM_COLOURS, round3, TO_FILM, TO_JPEG, V_ENC } from '../encoding.ts';
+import { COLOUR_FLAGS, EVEN_SIZE, FILM_COLOURS, natural, round3, TO_FILM, TO_JPEG, V_ENC } from '../encoding.ts';
 
 /** A clip or still of a composite, with what FFmpeg must be told to see it as players show it. */
 type Layer = {
   path: string;
   isSilentlyHd?: boolean;
+  isHdr?: boolean;
   /** Some formats are read without their transparency, unless by this. */
   decoder?: string;
 };
@@ -20,7 +21,7 @@ export type ChromaComposite = {
   blend?: unknown;
   despill?: boolean;
   spillType?: unknown;
-  /** The size of the foreground. */
+  /** The size of the foreground as it is shown. */
   W?: unknown;
   H?: unknown;
   keepFgAudio?: boolean;
@@ -80,10 +81,11 @@ export function buildChromaCompositeArgs(request: ChromaComposite): string[] {
   const open = ({ path, decoder }: Layer): string[] => [...(decoder ? ['-c:v', decoder] : []), '-i', path];
 
   const [width, height] = [evenPixels(request.W, 1280), evenPixels(request.H, 720)];
-  const cover = `scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height},setsar=1`;
+  const cover = `scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height}`;
   const graph = [
-    `[1:v]${filters(foreground.isSilentlyHd && AS_HD, EVEN_SIZE, 'setsar=1,split[time][fg]')}`,
-    `[0:v]${filters(background.isSilentlyHd && AS_HD, background.isImage ? 'trim=end_frame=1' : 'setpts=PTS-STARTPTS', cover, TO_FILM)},format=yuv420p[bg]`,
+    // Those steps would fill what is see-through.
+    `[1:v]${filters(...natural({ ...foreground, isHdr: foreground.isHdr && !preKeyed }), EVEN_SIZE, 'split[time][fg]')}`,
+    `[0:v]${filters(background.isImage ? 'trim=end_frame=1' : 'setpts=PTS-STARTPTS', ...natural(background, cover), TO_FILM)},format=yuv420p[bg]`,
     // The background covers the foreground's own frames, so that the result moves as that was filmed.
     `[time]${TO_FILM},format=yuv420p[frames]`,
     `[frames][bg]overlay=format=yuv420${background.isImage ? '' : ':shortest=1'}[scene]`,

@@ -52,7 +52,7 @@ const layers = (inventory: readonly ActEntry[], chosen: ReadonlySet<string>): Ma
 function sizesFor([width, height]: FrameSize): Markup {
   const own = `${width}x${height}`;
   const isListed = SIZES.some(([, sizes]) => sizes.some(([size]) => size === own));
-  const groups = isListed ? SIZES : [['The shape of this film', [[own, `${width}×${height}`]]] as const, ...SIZES];
+  const groups = isListed ? SIZES : [['This film', [[own, `This film’s shape · ${width}×${height}`]]] as const, ...SIZES];
   return html`${groups.map(([group, sizes]) => html`<optgroup label="${group}">${options(sizes, own)}</optgroup>`)}`;
 }
 
