@@ -126,4 +126,9 @@ test('a storyboard becomes a film of its own, in a folder without one', async (t
   assert.ok(made.ok && made.folderPath === empty);
   const { ai, name } = await loadProject(empty);
   assert.deepEqual([name, ai.image?.characterContext, ai.script?.scenes.length], ['The Lamp', 'Mara: red coat', 2]);
+
+  // Among all other films it gets a folder of its own.
+  studio.dialogAnswers.push(studio.userData);
+  const among = await ask();
+  assert.equal(among.ok && among.folderPath, join(studio.userData, 'The Lamp'));
 });

@@ -1,14 +1,12 @@
-import { join } from 'node:path';
 import { filmFolder, sessionMark, NO_PROJECT } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, CANCELLED, messageOf, refuse } from '../core/answers.ts';
 import { textOrEmpty } from '../core/values.ts';
-import { isFile } from '../files/exists.ts';
 import { loadApiKey } from '../settings/keyVault.ts';
 import { getPreset } from '../settings/presetStore.ts';
 import { keepScreenplay } from '../intake/script/screenplay.ts';
-import { withAnchor } from '../library/newProject.ts';
-import { normalizeProject, PROJECT_FILE, saveProject } from '../project/projectFile/index.ts';
+import { folderForFilm, withAnchor } from '../library/newProject.ts';
+import { holdsFilm, normalizeProject, saveProject } from '../project/projectFile/index.ts';
 import { presetFolder } from '../settings/presetHandlers.ts';
 import type { Studio } from '../studio.ts';
 import { isMarked } from '../llm/failures.ts';
@@ -72,11 +70,12 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
 
     aiCreateNewFromStoryboard: (storyboard, script) =>
       answering(async () => {
-        const folderPath = await platform.dialogs.openFolder({ title: 'Select target folder for the new project' });
-        if (!folderPath) return refuse(CANCELLED);
-        if (await isFile(join(folderPath, PROJECT_FILE))) {
+        const chosen = await platform.dialogs.openFolder({ title: 'Select target folder for the new project' });
+        if (!chosen) return refuse(CANCELLED);
+        if (await holdsFilm(chosen)) {
           return refuse('This folder already contains a project — pick an empty folder or open the existing project instead.');
         }
+        const folderPath = await folderForFilm(chosen, storyboard.name);
         const kept = await keepScreenplay(folderPath, textOrEmpty(script));
         const film = { ...storyboard, ai: { ...storyboard.ai, ...(kept && { script: kept }) } };
         await saveProject(folderPath, normalizeProject(withAnchor(studio, film)));

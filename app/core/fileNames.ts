@@ -1,8 +1,8 @@
 /** The part of a path after its last separator, whichever system wrote it. */
 export const lastPathPart = (path: string): string => path.split(/[\\/]/).at(-1) ?? '';
 
-/** A path as pages and project files hold it, on every system. */
-export const forwardSlashes = (path: string): string => path.replaceAll('\\', '/');
+/** A path as pages and project files hold it. Where paths begin with a slash, a backslash is a part of names. */
+export const forwardSlashes = (path: string): string => (path.startsWith('/') ? path : path.replaceAll('\\', '/'));
 
 /** The extension of a path with its dot, in lower case; empty when there is none. */
 export function extensionOf(path: string): string {

@@ -20,6 +20,13 @@ export async function ensureFolder(path: string): Promise<string> {
   return path;
 }
 
+/** The same for folders in one another, named by the way from the first to the last. */
+export async function ensureFolders(from: string, way: string): Promise<string> {
+  let folder = from;
+  for (const name of way.split('/')) folder = await ensureFolder(join(folder, name));
+  return folder;
+}
+
 export async function whole<T>(
   folder: string,
   extension: string,

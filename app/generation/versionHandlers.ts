@@ -1,4 +1,3 @@
-import { mkdir } from 'node:fs/promises';
 import { dirname, relative, resolve } from 'node:path';
 import { NO_PROJECT, filmFolder } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
@@ -9,7 +8,7 @@ import { isSafeRelPath, textOrEmpty } from '../core/values.ts';
 import { isFile } from '../files/exists.ts';
 import { isWithin } from '../files/isWithin.ts';
 import { openPicture } from '../files/picture.ts';
-import { addFile } from '../files/wholeFile.ts';
+import { addFile, ensureFolders } from '../files/wholeFile.ts';
 import { placeOfShot } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import { flipZielName, mirrorMethodFor, planFlip, type FlipAxis } from '../providers/imageEdit.ts';
@@ -18,10 +17,10 @@ import { emptyEndFrame, pruefeVersion, showClip, showStill } from './shotGen/his
 import { patchShot } from './shotGen/persist.ts';
 import type { CommittedVariant, FlippedImage, FlipWish } from './types.ts';
 
-async function mirror(source: string, target: string, axis: FlipAxis): Promise<void> {
+async function mirror(source: string, folder: string, target: string, axis: FlipAxis): Promise<void> {
   const turned = (await openPicture(source))[mirrorMethodFor(axis)]();
-  await mkdir(dirname(target), { recursive: true });
-  await addFile(target, (path) => (/\.jpe?g$/i.test(path) ? turned.jpeg({ quality: 95 }) : turned).toFile(path));
+  if (dirname(target) !== '.') await ensureFolders(folder, dirname(target));
+  await addFile(resolve(folder, target), (path) => (/\.jpe?g$/i.test(path) ? turned.jpeg({ quality: 95 }) : turned).toFile(path));
 }
 
 /** Mirrors a shot's still or end frame into a new picture, which takes its place. */
@@ -36,7 +35,7 @@ export const flipShotImage = ({ shotId, axis, source }: { [Key in keyof FlipWish
     // A picture from elsewhere is mirrored into the film: its history names only what lies there.
     const target = flipZielName(isSafeRelPath(quelle) ? forwardSlashes(quelle) : `ai-generated/${lastPathPart(quelle)}`, timeStamp());
     try {
-      await mirror(from, resolve(folder, target), plan.axis);
+      await mirror(from, folder, target, plan.axis);
     } catch (error) {
       return refuse(`could not mirror the image: ${messageOf(error)}`);
     }

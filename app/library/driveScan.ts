@@ -54,12 +54,13 @@ export async function scanDrives(
   maxDepth: number,
   report: (msg: string, count: number) => void,
 ): Promise<ScanResult> {
-  const start = Date.now();
+  // A clock that is set right meanwhile must not end the search.
+  const start = performance.now();
   const seen = new Set<string>();
   const found: ScanHit[] = [];
   let foldersScanned = 0;
   let reportedAt = start;
-  const isTimeOver = (): boolean => Date.now() - start > TIME_LIMIT_MS;
+  const isTimeOver = (): boolean => performance.now() - start > TIME_LIMIT_MS;
 
   /** Looks into one folder and answers the folders in it that are worth a look. */
   async function look(folder: string): Promise<string[]> {
@@ -70,15 +71,20 @@ export async function scanDrives(
     const entries = await readdir(folder, { withFileTypes: true }).catch(() => undefined);
     if (!entries) return [];
     foldersScanned += 1;
-    if (Date.now() - reportedAt > REPORT_EVERY_MS) {
-      reportedAt = Date.now();
+    if (performance.now() - reportedAt > REPORT_EVERY_MS) {
+      reportedAt = performance.now();
       report(folder, foldersScanned);
     }
     const hit = entries.some(({ name }) => name === PROJECT_FILE) && (await hitIn(folder));
     if (hit) found.push(hit);
-    return entries
-      .filter((entry) => entry.isDirectory() && !entry.name.startsWith('.') && !SCAN_SKIP_DIRS.has(entry.name))
-      .map(({ name }) => join(folder, name));
+    const inner = entries.filter((entry) => entry.isDirectory());
+    const isPassedOver = ({ name }: { name: string }): boolean => name.startsWith('.') || SCAN_SKIP_DIRS.has(name);
+    // A film may be called like them: it is looked for there, and no further.
+    for (const { name } of inner.filter(isPassedOver)) {
+      const film = await hitIn(join(folder, name));
+      if (film) found.push(film);
+    }
+    return inner.filter((entry) => !isPassedOver(entry)).map(({ name }) => join(folder, name));
   }
 
   for (const root of roots) {
@@ -99,5 +105,5 @@ export async function scanDrives(
   }
   report('Done', foldersScanned);
   found.sort((a, b) => b.modifiedTs - a.modifiedTs);
-  return { found, foldersScanned, durationMs: Date.now() - start, timedOut: isTimeOver() };
+  return { found, foldersScanned, durationMs: Math.round(performance.now() - start), timedOut: isTimeOver() };
 }

@@ -86,8 +86,10 @@ test('cards follow the films on disk', async (t) => {
   const folder = join(studio.userData, 'Old Film');
   assert.deepEqual(await api.linkExistingFolder(folder), { ok: false, error: 'Folder does not exist' });
   mkdirSync(folder);
-  studio.dialogAnswers.push(null, folder);
+  write(join(folder, '../films/Fog/zolt-project.json'), film('Fog'));
+  studio.dialogAnswers.push(null, join(folder, '../films'), folder);
   assert.deepEqual(await api.pickAndLink(), { ok: false, error: 'cancelled' });
+  assert.match(JSON.stringify(await api.pickAndLink()), /This folder is no film: it holds Fog\./);
   const linked = await api.pickAndLink();
   assert.ok(linked.ok);
   assert.deepEqual(readdirSync(folder), [], 'linking writes nothing');
@@ -143,8 +145,13 @@ test('the sample is installed once and then left to the user', async (t) => {
   writeFileSync(path, film('Mine now'));
   assert.deepEqual(await api.installSampleProject(), first);
   assert.equal(readFileSync(path, 'utf8'), film('Mine now'));
-  rmSync(studio.platform.folders.program, { recursive: true });
+  // A film that was lost comes back from its backup, not as a fresh sample.
+  write(join(films, 'Sample Project/.zemro-backups/zolt-project-2026-01-01T00-00-00-000Z.json'), film('Mine before'));
   rmSync(path);
+  assert.deepEqual(await api.installSampleProject(), first);
+  assert.match(readFileSync(path, 'utf8'), /Mine before/);
+  rmSync(studio.platform.folders.program, { recursive: true });
+  rmSync(join(films, 'Sample Project'), { recursive: true });
   assert.deepEqual(await api.installSampleProject(), { ok: false, error: 'Sample template not found' });
 });
 
@@ -170,6 +177,7 @@ test('the scan finds every film once, newest first, and no further down than ask
   put('films/A', film('A', 2), 2);
   put('films/A/nested', '\ufeff{"project": "Legacy", "acts": []}', 3);
   for (const folder of ['.trash/B', 'node_modules/B', 'films/AppData/B']) put(folder, film('skipped'));
+  put('films/Library', film('called like a folder of tools'));
   put('films/broken', '{');
   put('films/list', '{"acts": {}}');
   put('films/empty', '');
@@ -181,14 +189,14 @@ test('the scan finds every film once, newest first, and no further down than ask
 
   const answer = await api.scanDrives([root, join(root, 'films'), join(root, 'gone')], { maxDepth: 0 });
   assert.ok(answer.ok);
-  assert.deepEqual(answer.found.map(({ name, shots }) => [name, shots]), [['Legacy', 0], ['A', 2], ['ten levels down', 1]]);
+  assert.deepEqual(answer.found.map(({ name, shots }) => [name, shots]), [['Legacy', 0], ['A', 2], ['called like a folder of tools', 1], ['ten levels down', 1]]);
   assert.equal(answer.found[0]?.modifiedStr, '2024-01-03 09:05:00');
   assert.equal(answer.timedOut, false);
   assert.deepEqual(studio.sent.at(-1)?.payload, { msg: 'Done', count: answer.foldersScanned });
   assert.deepEqual(await api.scanDrives([]), { ok: false, error: 'No drives specified' });
 
   const { found } = await scanDrives([root], 2, () => undefined);
-  assert.deepEqual(found.map(({ name }) => name), ['A']);
+  assert.deepEqual(found.map(({ name }) => name), ['A', 'called like a folder of tools']);
 });
 
 test('storage folders are chosen, fall back while a drive is gone, and take the models along', async (t) => {

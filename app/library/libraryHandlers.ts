@@ -5,14 +5,14 @@ import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, CANCELLED, refuse } from '../core/answers.ts';
 import { nonEmptyTexts, textOrEmpty } from '../core/values.ts';
 import { atomicWrite } from '../files/atomicWrite.ts';
-import { isFile, isFolder } from '../files/exists.ts';
+import { isFolder } from '../files/exists.ts';
 import { ifThere } from '../files/ifThere.ts';
 import { askedInTime, isAnswering, notAnswering } from '../files/inTime.ts';
 import type { Studio } from '../studio.ts';
-import { getDisplayInfo, loadProject, PROJECT_FILE } from '../project/projectFile/index.ts';
+import { getDisplayInfo, holdsFilm, loadProject, PROJECT_FILE } from '../project/projectFile/index.ts';
 import type { LinkedProject, ProjectCard } from '../project/types.ts';
 import { listDrives, scanDrives } from './driveScan.ts';
-import { createNewProject, listTemplates } from './newProject.ts';
+import { createNewProject, filmsWithin, listTemplates } from './newProject.ts';
 import { getDefaultProjectDir } from './storageFolders.ts';
 
 type LibraryMember =
@@ -20,6 +20,14 @@ type LibraryMember =
   | 'listProjectTemplates' | 'createNewProject' | 'installSampleProject';
 
 const SCAN_DEPTH = 10;
+
+const MOST_NAMED = 5;
+
+const severalFilms = (names: readonly string[]): string => {
+  const others = names.length - MOST_NAMED;
+  const named = [...names.slice(0, MOST_NAMED), ...(others > 0 ? [`${others} more`] : [])].join(', ');
+  return `This folder is no film: it holds ${named}. Choose the folder of one film, or an empty one for a new film.`;
+};
 
 /** A film as its folder shows it now; on a drive that does not answer, as the list remembers it. */
 async function cardOf({ id, folder_path, last_opened, display_name, display_color }: ProjectLink): Promise<ProjectCard> {
@@ -55,7 +63,9 @@ export function libraryHandlers(studio: Studio): Handlers<LibraryMember> {
     pickAndLink: () =>
       answering(async () => {
         const folder = await platform.dialogs.openFolder({ title: 'Select project folder (or create a new one)' });
-        return folder ? link(folder) : refuse(CANCELLED);
+        if (!folder) return refuse(CANCELLED);
+        const inner = (await holdsFilm(folder)) ? [] : await filmsWithin(folder);
+        return inner.length ? refuse(severalFilms(inner)) : link(folder);
       }),
 
     listDrives: () => listDrives(platform.system, platform.folders.home),
@@ -77,7 +87,7 @@ export function libraryHandlers(studio: Studio): Handlers<LibraryMember> {
         const folder = join(await getDefaultProjectDir(studio), 'Sample Project');
         await mkdir(folder, { recursive: true });
         // The user may have worked on it since it was installed.
-        if (!(await isFile(join(folder, PROJECT_FILE)))) {
+        if (!(await holdsFilm(folder))) {
           const source = join(platform.folders.program, 'app', 'sample-project');
           const sample = await ifThere(readFile(join(source, PROJECT_FILE)));
           if (!sample) return refuse('Sample template not found');

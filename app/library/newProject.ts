@@ -8,7 +8,7 @@ import { anchorFor, capabilityEntry, seedAnchor } from '../providers/modelAnchor
 import { offeredImageModels } from '../settings/modelLists.ts';
 import { defaultImageModel } from '../settings/settings.ts';
 import type { Machine, Studio } from '../studio.ts';
-import { saveProject, summaryOf } from '../project/projectFile/index.ts';
+import { holdsFilm, saveProject, summaryOf } from '../project/projectFile/index.ts';
 import type { NewProject, TemplateSummary } from '../project/types.ts';
 import { getDefaultProjectDir } from './storageFolders.ts';
 
@@ -57,6 +57,21 @@ async function createFolder(parent: string, name: string): Promise<string> {
       if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
     }
   }
+}
+
+/** Files that systems put into folders by themselves. */
+const isUnseen = (name: string): boolean => /^(\.|desktop\.ini$|thumbs\.db$)/i.test(name);
+
+/** Where a new film goes when its user has chosen a folder: a film is all that lies in its folder, so it gets an empty one. */
+export async function folderForFilm(chosen: string, name: string): Promise<string> {
+  return (await readdir(chosen)).every(isUnseen) ? chosen : createFolder(chosen, folderNameFor(name));
+}
+
+/** The films that lie side by side in a folder. */
+export async function filmsWithin(folder: string): Promise<string[]> {
+  const inner = (await readdir(folder, { withFileTypes: true })).filter((entry) => entry.isDirectory() && !isUnseen(entry.name));
+  const films = await Promise.all(inner.map(async ({ name }) => ((await holdsFilm(join(folder, name))) ? [name] : [])));
+  return films.flat();
 }
 
 /** From its first day a film has an image model of its own, which a change of the default leaves alone. */

@@ -1,25 +1,31 @@
 import { isAbsolute, join } from 'node:path';
 import { lastPathPart } from '../core/fileNames.ts';
-import { isFile } from '../files/exists.ts';
-import { isAnswering } from '../files/inTime.ts';
+import { folderNameFor } from '../library/newProject.ts';
 import { getDefaultProjectDir } from '../library/storageFolders.ts';
-import { PROJECT_FILE } from '../project/records.ts';
+import { getDisplayInfo, holdsFilm } from '../project/projectFile/index.ts';
 import type { Machine } from '../studio.ts';
 
-export const holdsFilm = async (folder: string): Promise<boolean> => (await isAnswering(folder)) && isFile(join(folder, PROJECT_FILE));
+export type ListedFilm = { name: string; folder: string; exists: boolean; shots: number; lastOpened: string };
 
-/** The folder of a film that an agent names: by its path, by its folder's name, or as the list of projects calls it. */
-export async function resolveProjectFolder(machine: Machine, named: string): Promise<string | undefined> {
+/** The user's films as they are called now. */
+export const listedFilms = ({ database }: Pick<Machine, 'database'>): Promise<ListedFilm[]> =>
+  Promise.all(
+    database.listProjectLinks().filter(({ folder_path }) => folder_path).map(async ({ folder_path: folder, display_name, last_opened }) => {
+      const exists = await holdsFilm(folder);
+      const { name, shotCount = 0 } = exists ? await getDisplayInfo(folder) : { name: display_name || lastPathPart(folder) };
+      return { name, folder, exists, shots: shotCount, lastOpened: last_opened || '' };
+    }),
+  );
+
+/** The folders of films that an agent may mean: by its path, as the list of films calls it, or by its folder's name. */
+export async function foldersCalled(machine: Machine, named: string): Promise<string[]> {
   const name = named.trim();
-  if (!name) return undefined;
-  const sameName = (other: string): boolean => other.toLowerCase() === name.toLowerCase();
-  const listed = machine.database
-    .listProjectLinks()
-    .filter(({ folder_path, display_name }) => sameName(lastPathPart(folder_path)) || sameName(display_name))
-    .map(({ folder_path }) => folder_path);
-  const places = [...(isAbsolute(name) ? [name] : []), join(await getDefaultProjectDir(machine), name), ...listed];
-  for (const folder of places) {
-    if (folder && (await holdsFilm(folder))) return folder;
-  }
-  return undefined;
+  if (!name) return [];
+  if (isAbsolute(name) && (await holdsFilm(name))) return [name];
+  const films = (await listedFilms(machine)).filter(({ exists }) => exists);
+  const exact = films.filter((film) => film.name === name);
+  const called = exact.length ? exact : films.filter((film) => film.name.toLowerCase() === name.toLowerCase());
+  if (called.length) return called.map(({ folder }) => folder);
+  const unlisted = join(await getDefaultProjectDir(machine), folderNameFor(name));
+  return (await holdsFilm(unlisted)) ? [unlisted] : [];
 }

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdirSync, existsSync, writeFileSync, readFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { setImmediate as soon } from 'node:timers/promises';
@@ -53,6 +53,31 @@ test('a film is opened by name, changed as agents name its shots, and left for a
   assert.deepEqual([isLocked(one), isLocked(two)], [false, true]);
   await session.leave();
   assert.ok(!isLocked(two));
+});
+
+test('a film is meant by the name it has now, and one that was lost is told of', async (t) => {
+  const { call, film, studio } = await atWork(t);
+  const path = (folder: string): string => join(folder, 'zolt-project.json');
+  const rename = (folder: string, name: string): void => writeFileSync(path(folder), readFileSync(path(folder), 'utf8').replace(/("name": *)"[^"]*"/, `$1"${name}"`));
+  const [night, second] = [film('Night'), film('Night (2)')];
+  rename(night, 'Day');
+  rename(second, 'Night');
+  for (const folder of [night, second]) studio.database.linkProject(folder, '', undefined);
+  const opened = async (project: string): Promise<unknown> => ((await call('open_project', { project })).opened as Dict | undefined)?.folder;
+  assert.equal(await opened('Night'), second);
+  assert.equal(await opened('Day'), night);
+  rename(second, 'Day');
+  assert.match(String((await call('open_project', { project: 'Day' })).error), /Several projects.*Night.*Night/);
+  // The folder of a film that nobody has listed.
+  assert.equal(await opened('Dusk: One'), undefined);
+  const dusk = film('Dusk_ One');
+  assert.equal(await opened('Dusk: One'), dusk);
+
+  await call('set_shot_title', { shot: 'S01', title: 'Arrival' });
+  await call('open_project', { project: night });
+  rmSync(path(dusk));
+  assert.match(String((await call('open_project', { project: dusk })).note), /damaged or missing: this is its backup of 20/);
+  assert.ok(existsSync(join(dusk, '.zemro-recovered')), 'the user still has to hear of it');
 });
 
 test('a film without ids gets lasting ones, and one that can’t be read takes no other’s place', async (t) => {

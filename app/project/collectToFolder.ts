@@ -13,6 +13,7 @@ import { boardShots } from './boardOrder.ts';
 import {
   assetSlots, entkommt, istEingebettet, relNorm, remapRefNotes, storyboardName, trimVersions, type AssetSlot,
 } from './collectPlan.ts';
+import { LOCK_FILE } from './projectFile/lock.ts';
 import { textOf } from './projectFile/content.ts';
 import { PROJECT_FILE, type Project } from './records.ts';
 import type { CollectedProject, CollectOptions, CollectStats } from './types.ts';
@@ -186,7 +187,8 @@ async function copyWhole(copy: Copy, includeBackups: boolean): Promise<void> {
   copy.stats.filesCopied = await copyTree(
     copy.source,
     copy.dest,
-    (folder) => !includeBackups && BACKUPS.includes(basename(folder)),
+    // With its lock, the copy would count as open elsewhere on the next machine.
+    (path) => path === join(copy.source, LOCK_FILE) || (!includeBackups && BACKUPS.includes(basename(path))),
   );
   try {
     await consolidate(copy);

@@ -1,5 +1,5 @@
 import { setImmediate as otherRequests } from 'node:timers/promises';
-import { filmFolder } from '../session.ts';
+import { filmFolder, leaveProject } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, messageOf, refuse } from '../core/answers.ts';
 import { isDict, textOrEmpty } from '../core/values.ts';
@@ -121,7 +121,14 @@ export function openHandlers(studio: Studio): Handlers<OpenMember> {
       }),
 
     unlinkProject: (id) =>
-      answering(() => {
+      answering(async () => {
+        // Left for the list of films, it is still held, and another copy could not open it.
+        if (session.current?.projectLinkId === id) {
+          if (jobs.isBusy()) return refuse('ZEMRO is still working on this film. Let it finish, or stop it first.');
+          await leaveProject(studio);
+          delete session.current.projectFolder;
+          delete session.current.projectLinkId;
+        }
         database.unlinkProject(id);
         return { ok: true };
       }),

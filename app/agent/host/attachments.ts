@@ -1,10 +1,11 @@
-import { mkdir, writeFile } from 'node:fs/promises';
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { messageOf } from '../../core/answers.ts';
 import { timeStamp } from '../../core/ids.ts';
 import { isReallyWithin } from '../../files/isWithin.ts';
+import { ensureFolders } from '../../files/wholeFile.ts';
 
-const FOLDER = join('ai-generated', 'agent-uploads');
+const FOLDER = 'ai-generated/agent-uploads';
 const PICTURE = /^data:image\/([a-z0-9.+-]+);base64,/i;
 const ENDINGS: Readonly<Record<string, string>> = Object.freeze({ png: '.png', webp: '.webp', gif: '.gif' });
 
@@ -15,10 +16,9 @@ const ENDINGS: Readonly<Record<string, string>> = Object.freeze({ png: '.png', w
 export async function saveAttachments(folder: string, dataUrls: readonly string[]): Promise<string[]> {
   const saved = dataUrls.map(() => '');
   if (!folder || !dataUrls.length) return saved;
-  const target = join(folder, FOLDER);
   const stamp = timeStamp();
   try {
-    await mkdir(target, { recursive: true });
+    const target = await ensureFolders(folder, FOLDER);
     if (!(await isReallyWithin(folder, target))) throw new Error(`This folder leads out of the film: ${target}`);
     for (const [index, url] of dataUrls.entries()) {
       const [start, type = ''] = PICTURE.exec(url) ?? [];

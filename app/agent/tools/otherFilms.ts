@@ -3,12 +3,11 @@ import { messageOf } from '../../core/answers.ts';
 import { asText, nonEmptyTexts, type Dict } from '../../core/values.ts';
 import { isYes, wordsIn } from '../../edits/reading.ts';
 import { NO_PROJECT } from '../../edits/views/index.ts';
-import { isAnswering } from '../../files/inTime.ts';
 import {
-  importCharactersFrom, importLocationsFrom, isFilm, readFilm, scanProjectCharacters, scanProjectLocations,
+  importCharactersFrom, importLocationsFrom, scanProjectCharacters, scanProjectLocations,
 } from '../../generation/cast/takeOver.ts';
 import { createNewProject } from '../../library/newProject.ts';
-import { PROJECT_FILE } from '../../project/records.ts';
+import { holdsFilm, lookAtFilm, PROJECT_FILE } from '../../project/projectFile/index.ts';
 import { isSameFolder, sessionMark } from '../../session.ts';
 import type { Studio } from '../../studio.ts';
 import type { ToolResult, Turn } from '../types.ts';
@@ -26,8 +25,8 @@ async function knownFilms({ database }: Studio, open: string) {
   const links = database.listProjectLinks().slice(0, MOST_KNOWN).filter(({ folder_path }) => !isSameFolder(folder_path, open));
   const films = links.map(async ({ folder_path: folder, last_opened }) => {
     try {
-      if (!folder || !(await isAnswering(folder)) || !(await isFilm(folder))) return [];
-      const { name, characters } = await readFilm(folder);
+      if (!(await holdsFilm(folder))) return [];
+      const { name, characters } = await lookAtFilm(folder);
       if (!characters.length) return [];
       return {
         projectName: name || basename(folder),
@@ -134,7 +133,7 @@ const listTool =
       }
       if (!folder) return { skipped: true, note: 'no project chosen' };
     }
-    if (!(await isFilm(folder))) return { error: `In "${folder}" liegt kein ZEMRO-Projekt (${PROJECT_FILE} fehlt).` };
+    if (!(await holdsFilm(folder))) return { error: `In "${folder}" liegt kein ZEMRO-Projekt (${PROJECT_FILE} fehlt).` };
     const scan = await (list === 'characters' ? scanProjectCharacters(open, folder) : scanProjectLocations(open, folder));
     if (!scan.ok) return { error: scan.error };
     pickedBefore(studio)[picked] = scan.folder;

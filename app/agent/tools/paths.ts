@@ -1,5 +1,4 @@
 import { isAbsolute, join, resolve } from 'node:path';
-import { forwardSlashes } from '../../core/fileNames.ts';
 import { asText, valueAt } from '../../core/values.ts';
 import { isFile, isFolder } from '../../files/exists.ts';
 import { isReallyWithin } from '../../files/isWithin.ts';
@@ -22,7 +21,7 @@ const isRestOfPath = (word: string): boolean => /^(?!\w+:|~)[^/]+\//.test(word);
 
 /** Whether a text holds a path whole. People write it with either slash, in quotes, or from their home folder. */
 export function namesPath(text: string, path: string, home: string): boolean {
-  const [said, wanted] = [text, path].map((words) => forwardSlashes(words).replace(/(?<=^|[\s"'`“„(])~(?=\/)/g, () => forwardSlashes(home))) as [string, string];
+  const [said, wanted] = [text, path].map((words) => words.replaceAll('\\', '/').replace(/(?<=^|[\s"'`“„(])~(?=\/)/g, () => home.replaceAll('\\', '/'))) as [string, string];
   for (let at = said.indexOf(wanted); wanted && at >= 0; at = said.indexOf(wanted, at + 1)) {
     const rest = said.slice(at + wanted.length);
     const isWhole = BEFORE.test(said.slice(Math.max(0, at - 1), at)) && AFTER.test(rest);

@@ -1,15 +1,12 @@
-import { readFile } from 'node:fs/promises';
 import { basename, extname, join, resolve } from 'node:path';
 import { answering, refuse, type Refusal } from '../../core/answers.ts';
 import { allowedInNames, forwardSlashes, lastPathPart, withoutExtension } from '../../core/fileNames.ts';
 import { timeStamp, uid } from '../../core/ids.ts';
 import { isSafeRelPath, nonEmptyTexts, textOrEmpty } from '../../core/values.ts';
-import { isFile } from '../../files/exists.ts';
 import { folderKey } from '../../files/folderKey.ts';
 import { mediaFile } from '../../files/mediaFile.ts';
 import { copyOf, ensureFolder, newFile } from '../../files/wholeFile.ts';
-import { projectIn } from '../../project/projectFile/content.ts';
-import { changeProject, loadProject, PROJECT_FILE } from '../../project/projectFile/index.ts';
+import { changeProject, holdsFilm, loadProject, lookAtFilm, PROJECT_FILE } from '../../project/projectFile/index.ts';
 import { nameKey } from '../../project/names.ts';
 import type { Character, Location, Project } from '../../project/records.ts';
 import { nameStart, PHOTOS } from './photos.ts';
@@ -20,10 +17,6 @@ import type { CastScan, PlacesScan, TakenOver, TakeOverWish } from './types.ts';
 const DESCRIPTION_LENGTH = 300;
 const MISSING_TOLD = 10;
 
-/** Reads a film that is somebody else's, and is left as it is even when it is damaged. */
-export const readFilm = async (folder: string): Promise<Project> => projectIn(await readFile(join(folder, PROJECT_FILE)));
-
-export const isFilm = async (folder: string): Promise<boolean> => folder !== '' && isFile(join(folder, PROJECT_FILE));
 const isSame = (one: string, other: string): boolean => folderKey(resolve(one)) === folderKey(resolve(other));
 
 type Scanned = { ok: true; folder: string; projectName: string; found: Project; open: Project };
@@ -32,9 +25,9 @@ async function scan(own: string, given: string): Promise<Scanned | Refusal> {
   if (!given) return refuse('No project folder given.');
   const folder = resolve(given);
   if (isSame(folder, own)) return refuse('That is the project you have open — pick a DIFFERENT one.');
-  if (!(await isFilm(folder))) return refuse(`There is no ZEMRO project in this folder (${PROJECT_FILE} is missing).`);
+  if (!(await holdsFilm(folder))) return refuse(`There is no ZEMRO project in this folder (${PROJECT_FILE} is missing).`);
   return answering(async () => {
-    const [found, open] = [await readFilm(folder), await loadProject(own)];
+    const [found, open] = [await lookAtFilm(folder), await loadProject(own)];
     return { ok: true as const, folder, projectName: found.name || basename(folder), found, open };
   }, 'The project could not be read: ');
 }
@@ -135,13 +128,13 @@ const stays: HasLeft = () => null;
 const takeOver = <Entry extends Location>(own: string, wish: TakeOverWish, kind: Kind<Entry>, hasLeft: HasLeft): Promise<TakenOver> =>
   answering<TakenOver>(async () => {
     const folder = textOrEmpty(wish.folder);
-    if (!(await isFilm(folder))) return refuse('Source project not found.');
+    if (!(await holdsFilm(folder))) return refuse('Source project not found.');
     const ids = nonEmptyTexts(wish.ids);
     const names = nonEmptyTexts(wish.names).map(nameKey).filter(Boolean);
     if (!wish.all && !ids.length && !names.length) return refuse(kind.nothing);
     if (isSame(folder, own)) return refuse('Source and target are the same project.');
 
-    const there = kind.of(await readFilm(folder));
+    const there = kind.of(await lookAtFilm(folder));
     const chosen = there.filter(({ id, name }) => wish.all || ids.includes(id) || names.includes(nameKey(name)));
     if (!chosen.length) return refuse('Nothing imported — the selection was empty or did not match.');
     const taken = new Set(kind.of(await loadProject(own)).map(({ name }) => nameKey(name)));

@@ -1,5 +1,6 @@
-import { copyFile, mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
+import { copyFile, mkdtemp, readFile, rm } from 'node:fs/promises';
 import { join, posix } from 'node:path';
+import { ensureFolder } from '../../files/wholeFile.ts';
 import { NO_PROJECT, filmFolder, sessionMark } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse } from '../../core/answers.ts';
@@ -98,7 +99,7 @@ export function compositeHandlers(studio: Studio): Handlers<'compositePreview' |
           const base = posix.join('comp', `${mediaBaseName(textOrEmpty(wish.shotCode) || 'shot', 24)}_comp_${timeStamp()}`);
           const [relativePath, picture] = [`${base}.mp4`, `${base}_poster.jpg`];
           const outPath = join(folder, relativePath);
-          await mkdir(join(folder, 'comp'), { recursive: true });
+          await ensureFolder(join(folder, 'comp'));
           try {
             const output = { outPath, keepFgAudio: wish.keepAudio !== false };
             await overlay(ffmpeg, { fg, bg }, wish, output, { timeoutMs: RENDER_MS, signal }, async () => undefined);

@@ -1,5 +1,6 @@
-import { mkdir, rename, rm } from 'node:fs/promises';
+import { rename, rm } from 'node:fs/promises';
 import { join, posix } from 'node:path';
+import { ensureFolder } from '../../files/wholeFile.ts';
 import { NO_PROJECT, filmFolder } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse, type Answer } from '../../core/answers.ts';
@@ -40,7 +41,7 @@ export function matteHandlers(studio: Studio): Handlers<'aiMatte'> {
           const base = posix.join('comp', `${mediaBaseName(textOrEmpty(wish.shotCode) || 'shot', 24)}_matte_${timeStamp()}`);
           const mattePath = `${base}.mov`;
           const [silent, whole] = [join(folder, `${base}_v.mov`), join(folder, mattePath)];
-          await mkdir(join(folder, 'comp'), { recursive: true });
+          await ensureFolder(join(folder, 'comp'));
           await keepingJob(web, `AI matte for ${base}`, { signal, isStopping, onProgress: () => undefined }, async (run) => {
             const { url } = await matteVideo(web, apiKey, { videoDataUrl, model }, run);
             await downloadFile(web, url, silent, { signal, timeoutMs: 300_000 });

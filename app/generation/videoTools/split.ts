@@ -1,5 +1,6 @@
 import { mkdir, rm } from 'node:fs/promises';
 import { join, posix } from 'node:path';
+import { ensureFolder } from '../../files/wholeFile.ts';
 import { NO_PROJECT, filmFolder } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse } from '../../core/answers.ts';
@@ -64,7 +65,7 @@ export function splitHandlers(studio: Studio): Handlers<'splitClipToShots'> {
     }
 
     const base = mediaBaseName(withoutExtension(clip), 32) || 'clip';
-    await mkdir(join(folder, 'imports'), { recursive: true });
+    await ensureFolder(join(folder, 'imports'));
     const name = await createFresh((one) => mkdir(join(folder, 'imports', one)), `split_${base}_${timeStamp()}`);
     const dir = posix.join('imports', name);
     try {

@@ -1,4 +1,4 @@
-import { stat } from 'node:fs/promises';
+import { realpath, stat } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
 import { filmFolder, sessionMark } from '../../session.ts';
 import { messageOf } from '../../core/answers.ts';
@@ -29,8 +29,10 @@ type Shrinking = {
   maxDim: number;
 };
 
-export function resolveImagePath(path: string, folder: string | null): PickedMedia {
-  const way = folder && isWithin(folder, path) && relative(folder, path);
+/** `folders` are the names of the film's folder, which links may give several. */
+export function resolveImagePath(path: string, folders: readonly string[]): PickedMedia {
+  const own = folders.find((folder) => isWithin(folder, path));
+  const way = own && relative(own, path);
   return { path: forwardSlashes(way || path), isRelative: Boolean(way), name: basename(path) };
 }
 
@@ -65,15 +67,17 @@ export async function bringIn(studio: Studio, paths: readonly string[]): Promise
   const folder = filmFolder(studio.session);
   const shrinking = shrinkingOf(studio);
   const hasLeft = sessionMark(studio.session);
+  // A system's dialog may answer the place that a link leads to.
+  const folders = folder ? [folder, await realpath(folder).catch(() => folder)] : [];
   const inTurn = limited(AT_ONCE);
 
   async function resolveImagePathAsync(path: string): Promise<PickedMedia> {
-    const media = resolveImagePath(path, folder);
+    const media = resolveImagePath(path, folders);
     const problem = await mediaProblem(path);
     if (problem) return { ...media, problem };
     // The folder of a film that was closed meanwhile is no longer ours to write to.
     const copy = shrinking && !hasLeft() && (await tryResizeImageOnImport(path, shrinking));
-    return copy ? resolveImagePath(copy, folder) : media;
+    return copy ? resolveImagePath(copy, folders) : media;
   }
   return Promise.all(paths.map((path) => inTurn(() => resolveImagePathAsync(path))));
 }

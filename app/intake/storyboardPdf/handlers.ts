@@ -1,16 +1,15 @@
-import { mkdir, readFile, rename } from 'node:fs/promises';
+import { mkdir, readFile, rename, rmdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, CANCELLED, refuse } from '../../core/answers.ts';
 import { allowedInNames } from '../../core/fileNames.ts';
 import { uid } from '../../core/ids.ts';
 import { createFresh } from '../../files/createFresh.ts';
-import { isFile } from '../../files/exists.ts';
 import { countPages } from '../../files/pdf.ts';
 import { nameSpeakers } from '../../film/speech/dialogue.ts';
 import { boardShots } from '../../project/boardOrder.ts';
-import { withAnchor } from '../../library/newProject.ts';
-import { normalizeProject, PROJECT_FILE, saveProject } from '../../project/projectFile/index.ts';
+import { folderForFilm, withAnchor } from '../../library/newProject.ts';
+import { holdsFilm, normalizeProject, saveProject } from '../../project/projectFile/index.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
 import { readSetting } from '../../settings/settings.ts';
 import type { Studio } from '../../studio.ts';
@@ -28,6 +27,11 @@ async function folderWithin(folder: string, name: string, drawings: readonly str
   await mkdir(join(own, PANELS));
   for (const drawing of drawings) await rename(join(folder, drawing), join(own, drawing));
   return own;
+}
+
+async function removeEmpty(...folders: readonly string[]): Promise<void> {
+  // What somebody has put there meanwhile stays.
+  for (const folder of folders) await rmdir(folder).catch(() => undefined);
 }
 
 /** More pages than a storyboard mostly has are not paid for unasked. */
@@ -55,8 +59,7 @@ const importFilm = (studio: Studio, waiting: Chosen | undefined, wait: (chosen: 
     const picked = waiting ?? (await choose(studio));
     if (!picked) return refuse(CANCELLED);
     const { pdfPath, chosen } = picked;
-    const isTaken = (): Promise<boolean> => isFile(join(chosen, PROJECT_FILE));
-    if (await isTaken()) return refuse(TAKEN);
+    if (await holdsFilm(chosen)) return refuse(TAKEN);
     const pages = waiting ? 0 : await countPages(await readFile(pdfPath));
     if (pages > MOST_UNASKED) {
       wait(picked);
@@ -64,27 +67,31 @@ const importFilm = (studio: Studio, waiting: Chosen | undefined, wait: (chosen: 
     }
 
     const name = basename(pdfPath).replace(/\.pdf$/i, '') || 'Storyboard';
+    const place = await folderForFilm(chosen, name);
     return ownJobs.run(`storyboard:${uid()}`, '', async (): Promise<ImportedStoryboard> => {
       const { storyboard, ...account } = await importStoryboardPdf(web, {
         pdfPath,
-        projectFolder: chosen,
+        projectFolder: place,
         apiKey,
         model: readSetting(studio, 'storyboardReadModel'),
         name,
         mayAsk: () => session.current === user,
         onProgress: (progress) => studio.send('storyboardPdf:progress', progress),
       });
-      if (!account.shotCount) return refuse('No shot panels were detected in that PDF.');
+      if (!account.shotCount) {
+        if (place !== chosen) await removeEmpty(join(place, PANELS), place);
+        return refuse('No shot panels were detected in that PDF.');
+      }
       const film = normalizeProject(withAnchor(studio, storyboard));
       nameSpeakers(boardShots(film), film.characters);
       // Reading takes minutes and money, and somebody may have begun a film there meanwhile.
-      const isApart = await isTaken();
+      const isApart = await holdsFilm(place);
       const drawings = new Set(boardShots(film).flatMap(({ src }) => src || []));
-      const folderPath = isApart ? await folderWithin(chosen, allowedInNames(name), [...drawings]) : chosen;
+      const folderPath = isApart ? await folderWithin(place, allowedInNames(name), [...drawings]) : place;
       await saveProject(folderPath, film);
       const id = database.linkProject(folderPath, storyboard.name, storyboard.color);
-      const place = isApart ? [`Another film was begun in the folder you chose, so this one is in ${folderPath}.`] : [];
-      return { ok: true, id, folderPath, told: [...accountOf(account), ...place], warning: storyCoverageWarning(account), ...account };
+      const elsewhere = isApart ? [`Another film was begun in the folder you chose, so this one is in ${folderPath}.`] : [];
+      return { ok: true, id, folderPath, told: [...accountOf(account), ...elsewhere], warning: storyCoverageWarning(account), ...account };
     });
   });
 

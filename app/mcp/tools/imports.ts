@@ -1,7 +1,8 @@
 import { z } from 'zod';
-import { importCharactersFrom, importLocationsFrom, isFilm } from '../../generation/cast/takeOver.ts';
+import { importCharactersFrom, importLocationsFrom } from '../../generation/cast/takeOver.ts';
 import { picturesAsShots } from '../../intake/picturesAsShots.ts';
 import { attachShotList } from '../../intake/shotListOfFilm.ts';
+import { holdsFilm } from '../../project/projectFile/index.ts';
 import { tool, type FilmCall } from '../tool.ts';
 
 /** What comes into the open film from outside, without a model being asked. */
@@ -18,7 +19,7 @@ const takingOver =
   (take: typeof importCharactersFrom) =>
   async ({ path, names = [], all }: Wish, { film }: FilmCall): Promise<object> => {
     const folder = path.trim();
-    if (!(await isFilm(folder))) return { error: 'Source project not found (pass its folder as `path`).' };
+    if (!(await holdsFilm(folder))) return { error: 'Source project not found (pass its folder as `path`).' };
     if (!all && !names.some((name) => name.trim())) return { error: 'Nothing selected — pass `names:[…]` or `all:true`.' };
     return take(film.folder, { folder, names, all });
   };

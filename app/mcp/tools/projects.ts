@@ -1,15 +1,10 @@
 import { hostname } from 'node:os';
 import { z } from 'zod';
-import { hexId } from '../../core/ids.ts';
-import { lastPathPart } from '../../core/fileNames.ts';
 import { makeProject } from '../../library/newProject.ts';
 import { getDefaultProjectDir } from '../../library/storageFolders.ts';
-import { boardShots } from '../../project/boardOrder.ts';
-import { changeProject, checkLock, getDisplayInfo, hasEnded, type LockRecord } from '../../project/projectFile/index.ts';
-import type { LoadedProject } from '../../project/records.ts';
-import { applyAddShots } from '../../project/shotSlots/index.ts';
+import { checkLock, hasEnded, recoveryOf, type LockRecord } from '../../project/projectFile/index.ts';
 import { configuredServices } from '../../settings/keyVault.ts';
-import { holdsFilm, resolveProjectFolder } from '../findFilm.ts';
+import { foldersCalled, listedFilms } from '../findFilm.ts';
 import { projectStatus } from '../projectStatus.ts';
 import { tool } from '../tool.ts';
 
@@ -20,12 +15,6 @@ function mayBeHeld({ pid, host }: LockRecord): string {
   return host === hostname()
     ? `Project lock is stale but its process (pid ${pid}) is still running — close that ZEMRO window first.`
     : `The project has an old lock from another computer (${host}). Open it once in ZEMRO to take it over.`;
-}
-
-/** The app's own blank board, without its hints, which a model would take for a prompt. */
-function beginBlank(project: LoadedProject): void {
-  applyAddShots(project, { shots: ['S01'] }, hexId);
-  for (const shot of boardShots(project)) shot.status = 'wip';
 }
 
 export const projectTools = [
@@ -46,14 +35,7 @@ export const projectTools = [
     description: 'The projects that the ZEMRO app lists, with name, shot count and folder. Open one with zemro_open_project. Read-only. Free.',
     schema: {},
     async run(_args, { machine }) {
-      const links = machine.database.listProjectLinks().filter(({ folder_path }) => folder_path);
-      const projects = await Promise.all(
-        links.map(async ({ folder_path: folder, display_name, last_opened }) => {
-          const exists = await holdsFilm(folder);
-          const info = exists ? await getDisplayInfo(folder) : { name: display_name || lastPathPart(folder) };
-          return { name: info.name, folder, exists, shots: 'shotCount' in info ? (info.shotCount ?? 0) : 0, lastOpened: last_opened || '' };
-        }),
-      );
+      const projects = await listedFilms(machine);
       return { count: projects.length, projects };
     },
   }),
@@ -64,8 +46,9 @@ export const projectTools = [
       'another program has it. The film on the screen of the ZEMRO app that serves you can be opened too: you then work on it together. Free.',
     schema: { project: z.string().describe('Absolute project folder path, or the project name') },
     async run({ project }, { machine, open }) {
-      const folder = await resolveProjectFolder(machine, project);
+      const [folder, ...others] = await foldersCalled(machine, project);
       if (!folder) return { error: `Project not found: ${project} (try an absolute folder path)` };
+      if (others.length) return { error: `Several projects are called "${project}". Pass the folder of the one you mean: ${[folder, ...others].join(', ')}` };
       const lock = await checkLock(folder);
       if (!lock.ok) {
         const { conflict: { pid }, ageSeconds } = lock;
@@ -76,7 +59,10 @@ export const projectTools = [
       const { stale } = lock;
       if (stale && !hasEnded(stale) && stale.host !== 'unknown') return { error: mayBeHeld(stale) };
       const refusal = await open(folder, { force: stale !== undefined });
-      return refusal ?? { opened: await projectStatus(folder) };
+      if (refusal) return refusal;
+      const recovered = await recoveryOf(folder);
+      const note = recovered && `The file of this project was damaged or missing: this is its backup of ${recovered}. What was done after that may be missing.`;
+      return { opened: await projectStatus(folder), ...(note && { note }) };
     },
   }),
 
@@ -91,9 +77,8 @@ export const projectTools = [
     },
     async run({ name, template }, { machine, open }) {
       if (!name.trim()) return { error: 'Empty name' };
-      const made = await makeProject(machine, { name });
+      const made = await makeProject(machine, { name, ...(template === 'blank' && { template: 'blank-board.json' }) });
       if (!made.ok) return made;
-      if (template === 'blank') await changeProject(made.folderPath, beginBlank);
       const refusal = await open(made.folderPath);
       return refusal ?? { created: await projectStatus(made.folderPath) };
     },

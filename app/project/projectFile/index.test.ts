@@ -74,6 +74,7 @@ test('an empty folder is a new film named after it, and nothing is written', asy
 test('a folder that vanished is no new film, and a save does not bring it back', async () => {
   await saveProject(folder, film('A'));
   const { _rev } = await loadProject(folder);
+  await acquireLock(folder);
   rmSync(folder, { recursive: true });
   await assert.rejects(loadProject(folder), { message: `Project folder is not reachable: ${folder}` });
   await assert.rejects(saveProject(folder, film('B'), _rev), { message: `Project folder is not reachable: ${folder}` });

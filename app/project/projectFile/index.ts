@@ -24,6 +24,7 @@ export { listBackups } from './backups.ts';
 export { contentCounts, countShots } from './counts.ts';
 export { getDisplayInfo, summaryOf, type DisplayInfo } from './displayInfo.ts';
 export { checkLock, hasEnded, type LockRecord, type LockState } from './lock.ts';
+export { holdsFilm, lookAtFilm } from './read.ts';
 export type { Saved } from './write.ts';
 
 const inTurn = turns();
@@ -73,6 +74,10 @@ export const saveProject = (folder: string, project: object, rev?: string): Prom
  */
 export const takeRecovery = (folder: string): Promise<string | undefined> =>
   inTurn(folderKey(folder), () => recovery.takeRecovery(folder));
+
+/** The same for somebody else: the user still has to hear of it. */
+export const recoveryOf = (folder: string): Promise<string | undefined> =>
+  inTurn(folderKey(folder), () => recovery.recoveryOf(folder));
 
 /** What results have changed in a film since a revision; null where that is not known, or not all that has changed. */
 export const resultsSince = (folder: string, rev: string): Promise<Results | null> =>

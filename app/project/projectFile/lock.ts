@@ -11,7 +11,7 @@ import { readRegular } from '../../files/regularFile.ts';
  * The file that says which running copy of the studio may write a project. Reading is free to all.
  */
 
-const LOCK_FILE = '.zemro-lock';
+export const LOCK_FILE = '.zemro-lock';
 
 /** Well above three missed refreshes, so that a stalled network drive does not drop the guard. */
 const LOCK_STALE_MS = 300_000;

@@ -3,6 +3,8 @@ import { basename, resolve } from 'node:path';
 import { messageOf } from '../../core/answers.ts';
 import { lastPathPart } from '../../core/fileNames.ts';
 import { atomicWrite, replaceForGood, unfinished, writeFlushed } from '../../files/atomicWrite.ts';
+import { isFile } from '../../files/exists.ts';
+import { isAnswering } from '../../files/inTime.ts';
 import { readRegular } from '../../files/regularFile.ts';
 import { normalizeProject } from '../normalForm/index.ts';
 import { SCHEMA_VERSION, type LoadedProject, type Project } from '../records.ts';
@@ -34,6 +36,27 @@ async function newestUsableBackup(folder: string, troubles: unknown[]): Promise<
     troubles.push(error);
   }
   return undefined;
+}
+
+/** Whether there is a film in a folder: its file, or a backup that takes its place when it is opened. */
+export async function holdsFilm(folder: string): Promise<boolean> {
+  if (!folder || !(await isAnswering(folder))) return false;
+  return (await isFile(projectPath(folder))) || (await newestUsableBackup(folder, [])) !== undefined;
+}
+
+/** A film as its folder holds it, for whoever only looks: nothing is repaired there. */
+export async function lookAtFilm(folder: string): Promise<Project> {
+  const { content } = await findProject(folder);
+  const troubles: unknown[] = [];
+  try {
+    if (content) return await projectIn(content);
+  } catch (error) {
+    troubles.push(error);
+  }
+  const backup = await newestUsableBackup(folder, troubles);
+  if (backup) return backup.project;
+  if (troubles.length) throw troubles[0];
+  throw new Error(`There is no film in this folder: ${folder}`);
 }
 
 async function recover(folder: string, backup: UsableBackup, damaged: Buffer | undefined): Promise<LoadedProject> {

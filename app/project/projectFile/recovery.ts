@@ -12,11 +12,14 @@ const notePath = (folder: string): string => join(folder, '.zemro-recovered');
 
 export const noteRecovery = (folder: string, timestamp: string): Promise<void> => atomicWrite(notePath(folder), timestamp);
 
+const noteIn = (folder: string): Promise<string> => readRegular(notePath(folder)).then(String, () => '');
+
+export const recoveryOf = async (folder: string): Promise<string | undefined> =>
+  memoryOf(folder).recovered ?? ((await noteIn(folder)) || undefined);
+
 export async function takeRecovery(folder: string): Promise<string | undefined> {
-  const memory = memoryOf(folder);
-  const { recovered } = memory;
-  delete memory.recovered;
-  const noted = await readRegular(notePath(folder)).then(String, () => '');
-  if (noted) await rm(notePath(folder)).catch(() => undefined);
-  return recovered ?? (noted || undefined);
+  const recovered = await recoveryOf(folder);
+  delete memoryOf(folder).recovered;
+  if (await noteIn(folder)) await rm(notePath(folder)).catch(() => undefined);
+  return recovered;
 }

@@ -79,6 +79,8 @@ const opens = (content: Buffer): Promise<boolean> =>
  */
 export async function writeProject(folder: string, project: Dict, rev?: string, options?: { settles: boolean }): Promise<Saved> {
   if (!isDict(project)) throw new Error('There is no project to save.');
+  // Before the lock, which a folder that was renamed seems to have lost.
+  if (!(await ifThere(stat(folder)))) throw unreachable(folder);
   await refuseForeignLock(folder, 'saving');
   if (!(typeof project.schemaVersion === 'number' && project.schemaVersion >= SCHEMA_VERSION)) {
     project.schemaVersion = SCHEMA_VERSION;

@@ -25,7 +25,7 @@ function rateOf(wanted: unknown): { fps: number; rate: Markup } {
 
 /** Signs that mean something else in an address would lead editing programs to another file; all others stay readable. */
 function fileUrl(folder: string, path: string): string {
-  const whole = forwardSlashes(isAbsolutePath(path) ? path : `${folder}/${path}`);
+  const whole = forwardSlashes(isAbsolutePath(path) ? path : `${folder}/${forwardSlashes(path)}`);
   return `file://localhost${/^[a-z]:/i.test(whole) ? '/' : ''}${whole.replace(/[%?#]/g, encodeURIComponent)}`;
 }
 

@@ -17,6 +17,7 @@ test('every way a film stores a path leads to its file', () => {
     ['data:image/png;base64,AA', '/p', 'data:image/png;base64,AA'],
     ['broken \uD800 name.png', '/p', media('/p/broken%20%EF%BF%BD%20name.png')],
     ['take: one.png', '/p', media('/p/take:%20one.png')],
+    ['stills\\1.png', '/p/My\\film', media('/p/My%5Cfilm/stills/1.png')],
     ['a.png', '', ''],
     [{ src: 7 }, '/p', ''],
     [null, '/p', ''],

@@ -31,7 +31,7 @@ export function toSrc(srcOrShot: unknown, projectFolder: string): string {
   const [, path = given, version = _cv] = VERSIONED.exec(given) ?? [];
   const isRelative = !/^([a-z]:|[\\/]|(data|blob|https?|zemro|file):)/i.test(path);
   if (path === '' || (isRelative && !projectFolder)) return '';
-  const address = assetUrl(isRelative ? `${projectFolder}/${path}` : path);
+  const address = assetUrl(isRelative ? `${projectFolder}/${forwardSlashes(path)}` : path);
   if (!version || /^(data|blob|https?):/i.test(path)) return address;
   return `${address}${address.includes('?') ? '&' : '?'}v=${version}`;
 }
