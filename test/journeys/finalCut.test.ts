@@ -66,7 +66,9 @@ test('without any key the sample film becomes a film, as long as its style says'
 
   const stored = await readFilm(folder);
   assert.equal(stored.cutGenre, 'uniform');
-  const plan = await app.api('cutPlan', { items: boardShots(stored), key: 'uniform' });
+  // Nobody speaks in it, so its lines take no time.
+  const items = boardShots(stored).map((shot) => ({ ...shot, vo: '' }));
+  const plan = await app.api('cutPlan', { items, key: 'uniform' });
   const seconds = plan.ok ? plan.items.reduce((sum, { duration }) => sum + duration, 0) : 0;
   const { frames, streams } = await probe(film);
   assert.ok(Math.abs(frames - seconds * 24) <= 1, `${frames} frames in place of ${seconds * 24}`);
