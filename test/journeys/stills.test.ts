@@ -72,6 +72,24 @@ test('a still is made from the words and references of its dialog, and takes the
   await page.waitForFunction((src) => document.querySelector<HTMLImageElement>('.card img')!.dataset.master!.includes(src), {}, shot.src);
 });
 
+test('what others write while the dialog for a still is open counts, but for the fields that its user has changed', async (t) => {
+  const { click, firstShot, folder, openFromMenu, page, providers, says, writeOutside } = await desk(t);
+  await openFromMenu('openSingleImageGen');
+  await page.waitForSelector('#ig-prompt');
+  await writeOutside(([shot], film) => {
+    Object.assign(shot!, { desc: 'A door slams.', cine: 'Grainy night' });
+    film.ai.image = { characterContext: 'THE CAR: a red van', lookStyle: 'anime' };
+  });
+  await click('.still-words summary');
+  await page.locator('#ig-style').fill('Winter light');
+  await click('[data-click=generateStill]');
+  await says('✓ IMAGE GENERATED');
+  assert.match(String(providers.orders[0]!.input.prompt), /A door slams.*a red van.*Winter light.*Hand-drawn 2D anime.*Grainy night/s);
+  assert.deepEqual([(await firstShot()).desc, (await readFilm(folder)).ai.image], [
+    'A door slams.', { characterContext: 'THE CAR: a red van', lookStyle: 'anime', stylePrefix: 'Winter light' },
+  ]);
+});
+
 test('a still is ordered by keys alone, which then are back on its card', async (t) => {
   const { page, providers, says } = await desk(t);
   const { keyboard } = page;

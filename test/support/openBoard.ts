@@ -75,9 +75,9 @@ export async function openBoard(
       }, operation),
     notices: (): Promise<string> => app.page.evaluate(() => document.querySelector('.toasts')?.textContent ?? ''),
     /** Another program works on the film's file. */
-    async writeOutside(change: (shots: Shot[]) => void): Promise<void> {
+    async writeOutside(change: (shots: Shot[], film: Project) => void): Promise<void> {
       const film = await readFilm(folder);
-      change(mainLine(film));
+      change(mainLine(film), film);
       await writeFile(join(folder, PROJECT_FILE), JSON.stringify(film));
     },
   };

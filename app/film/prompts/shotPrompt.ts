@@ -63,7 +63,7 @@ export function stillPrompt(project: Project, shot: Shot, references: readonly R
   const layout = shot.compositionLock ? references.findIndex(({ path }) => path === shot.references[0]) : -1;
   return buildPrompt({
     ...(!isWhole && filmAround(project, shot, references, wish)),
-    shotDesc: [customPrompt || shot.desc, ...notesOn(references, shot)].join('. '),
+    shotDesc: [customPrompt ?? shot.desc, ...notesOn(references, shot)].join('. '),
     blocking: shot.blocking,
     vantage: shot.vantage,
     cameraLead: cameraLeadFor(shot.cameraType, shot.angle, shot.view),

@@ -42,11 +42,11 @@ function withStills(film: Project, shots: readonly Shot[]): Project {
 export function usualModel(
   film: Project,
   shots: readonly Shot[],
-  { models, missing, usual }: Offered & { usual: string },
+  { models, missing, usual, isLastFrame }: Offered & { usual: string; isLastFrame?: boolean },
 ): ImageModelEntry | undefined {
   const later = withStills(film, shots);
   const moments = momentsOf(later);
-  const withPictures = shots.some((shot) => picturesToSend(later, shot, missing, moments) > 0);
+  const withPictures = shots.some((shot) => picturesToSend(later, shot, missing, moments, isLastFrame) > 0);
   const { key = '', refKey } = film.ai.image?.modelAnchor ?? {};
   return modelForStill({ models, wanted: [key, usual], refKey, withPictures, mayLeaveFamily: true });
 }

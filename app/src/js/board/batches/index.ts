@@ -5,6 +5,7 @@ import type { Shown } from '../../../../generation/types.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import { ignoresRefs, modelOf } from '../../../../providers/modelChoice.ts';
 import { api } from '../../common/api.ts';
+import { changesSince } from '../../common/changesSince.ts';
 import { openDialog, topDialog, type Dialog } from '../../common/dialog.ts';
 import { showIn } from '../../common/elements.ts';
 import type { Offer } from '../../common/modelOffer.ts';
@@ -14,7 +15,7 @@ import { toast } from '../../common/toast.ts';
 import { findShot } from '../lookups.ts';
 import { selectedShots } from '../selection/index.ts';
 import { openProject, type BoardShot } from '../state.ts';
-import { keepWords } from '../stills/filmLook.ts';
+import { filmWide, keepWords } from '../stills/filmLook.ts';
 import { lookForFiles, missingFiles, usableRefs } from '../stills/missingFiles.ts';
 import { offerWithKey } from '../stills/opening.ts';
 import { sizeOptions, USUAL_SIZE } from '../stills/pickers.ts';
@@ -24,11 +25,23 @@ import { runBatch } from './running.ts';
 
 /** Stills for many shots in one go. */
 
-type Asking = Pick<Offer, 'models'> & { shots: Shown[] };
+type Words = { look: string; stylePrefix: string; characterContext: string };
+
+type Asking = Pick<Offer, 'models'> & {
+  shots: Shown[];
+  /** The fields as the film filled them in. */
+  opened?: Words;
+};
 
 const isMissing = ({ status, src }: BoardShot): boolean => status === 'missing' || !src;
 
 const controlOf = ({ element }: Dialog, name: string): HTMLInputElement & HTMLSelectElement => element.querySelector(`#bg-${name}`)!;
+
+const valueOf = (dialog: Dialog, name: string): string => controlOf(dialog, name).value.trim();
+
+const wordsIn = (dialog: Dialog): Words => ({
+  look: valueOf(dialog, 'look'), stylePrefix: valueOf(dialog, 'style'), characterContext: valueOf(dialog, 'char'),
+});
 
 /** How many pictures the shots have to show. */
 const refsOf = (shots: readonly BoardShot[]): number =>
@@ -67,6 +80,7 @@ const openBatchImageGen = oneAtATime(async (chosen: readonly BoardShot[] = []): 
     size: 'wide',
     data: { models, shots: shots.map(shownBy) },
   });
+  dialog.data.opened = wordsIn(dialog);
   showBatchOrders(dialog);
 });
 
@@ -79,17 +93,13 @@ function generateSelectedShots(): void {
 async function startBatchGen(): Promise<void> {
   const dialog = topDialog<Asking>()!;
   const { models, shots } = dialog.data;
-  const valueOf = (name: string): string => controlOf(dialog, name).value.trim();
-  const [modelKey, size, lookStyle] = [valueOf('model'), valueOf('size'), valueOf('look')];
+  const [modelKey, size] = [valueOf(dialog, 'model'), valueOf(dialog, 'size')];
   const refs = refsOf(shotsOf(dialog.data));
   if (!(await acceptsLostRefs(models, modelKey, refs))) return;
   const noRefs = refs > 0 && ignoresRefs(models, modelKey);
-  keepWords({
-    stylePrefix: valueOf('style') || undefined,
-    characterContext: valueOf('char') || undefined,
-    lookStyle: lookStyle === 'auto' ? undefined : lookStyle,
-  });
-  await runBatch('still', dialog, shots, () => api.generateBatch({ shots, modelKey, size, lookStyle, noRefs }));
+  const words = wordsIn(dialog);
+  keepWords(filmWide(changesSince(dialog.data.opened ?? words, words)));
+  await runBatch('still', dialog, shots, () => api.generateBatch({ shots, modelKey, size, noRefs }));
 }
 
 publish({

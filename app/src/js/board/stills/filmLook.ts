@@ -20,6 +20,17 @@ export const bibleField = (id: string, text = ''): Markup => html`
       lighting direction, no story. This text is added to every shot prompt, so keep it tight. Auto-saved on generation.</small>
   </label>`;
 
+/** What somebody has typed or chosen for the whole film, as the film keeps it. */
+export function filmWide(typed: { look?: string; cineDefault?: string; stylePrefix?: string; characterContext?: string }): ImageSettings {
+  const { look, cineDefault, stylePrefix, characterContext } = typed;
+  return {
+    ...(look !== undefined && { lookStyle: look === 'auto' ? undefined : look }),
+    ...(cineDefault !== undefined && { cineDefault: cineDefault || undefined }),
+    ...(stylePrefix !== undefined && { stylePrefix: stylePrefix || undefined }),
+    ...(characterContext !== undefined && { characterContext: characterContext || undefined }),
+  };
+}
+
 /** Takes over what a dialog says of the whole film, and maybe of one shot; `undefined` takes a text away. */
 export function keepWords(film: ImageSettings, shot?: BoardShot, words: Partial<BoardShot> = {}): void {
   const { ai } = openProject();

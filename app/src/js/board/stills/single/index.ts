@@ -17,7 +17,7 @@ import { openProject } from '../../state.ts';
 import { writeInto } from '../../writing/intoField.ts';
 import { withKey } from '../../writing/keys.ts';
 import { tellGenError } from '../../../common/failures.ts';
-import { keepWords } from '../filmLook.ts';
+import { filmWide, keepWords } from '../filmLook.ts';
 import { acceptsLostRefs } from '../lostRefs.ts';
 import { lookForFiles, missingFiles, usableRefs } from '../missingFiles.ts';
 import { offerWithKey } from '../opening.ts';
@@ -49,7 +49,8 @@ const openSingleImageGen = oneAtATime(async (shotId: string, slot?: string): Pro
   const { image = {} } = film.ai;
   await lookForFiles(film, [shot]);
   const framing = FRAMINGS.get(slot) ?? 'image';
-  const hasRefs = usableRefs(film, shot) > 0;
+  const isLastFrame = framing === 'last';
+  const hasRefs = usableRefs(film, shot, isLastFrame) > 0;
   const { models, settings } = offer;
   const dialog = openDialog<Asking>({
     title: `GENERATE ${TITLES[framing]} — ${shot.code}`,
@@ -57,45 +58,46 @@ const openSingleImageGen = oneAtATime(async (shotId: string, slot?: string): Pro
       shot, framing, image,
       cast: castOf(film, shot),
       models: offeredModels(models, hasRefs),
-      modelKey: usualModel(film, [shot], { models, missing: missingFiles, usual: settings.defaultImageModel })?.key ?? '',
+      modelKey: usualModel(film, [shot], { models, missing: missingFiles, usual: settings.defaultImageModel, isLastFrame })?.key ?? '',
       size: settings.defaultImageSize || USUAL_SIZE,
     }),
     footer: stillFooter(shot),
     size: 'wide',
     data: { shotId, framing, models },
   });
+  dialog.data.opened = readForm(dialog).words;
   showSending(dialog);
 });
 
 async function generateStill(): Promise<void> {
   const dialog = topDialog<Asking>()!;
   const { shotId, framing, models } = dialog.data;
-  const form = readForm(dialog);
-  const { modelKey, size, look, action, cine, noRefs, followsSketch, film } = form;
+  const { modelKey, size, noRefs, words, typed } = readForm(dialog);
+  const isLastFrame = framing === 'last';
   const before = findShot(shotId);
   if (!before) return;
-  if (!noRefs && !(await acceptsLostRefs(models, modelKey, usableRefs(openProject(), before)))) return;
+  if (!noRefs && !(await acceptsLostRefs(models, modelKey, usableRefs(openProject(), before, isLastFrame)))) return;
   const shot = findShot(shotId);
   if (!shot || !dialog.isOpen()) return;
 
-  keepWords({ ...film, lookStyle: look === 'auto' ? undefined : look }, shot, {
-    ...(action && framing !== 'last' && { desc: action }),
-    cine: cine || undefined,
-    ...(shot.references.length > 0 && { compositionLock: followsSketch || undefined }),
+  const { action, cine, followsSketch } = typed;
+  keepWords(filmWide(typed), shot, {
+    ...(action !== undefined && !isLastFrame && { desc: action }),
+    ...(cine !== undefined && { cine: cine || undefined }),
+    ...(followsSketch !== undefined && { compositionLock: followsSketch || undefined }),
   });
+  // All of it is in the film now, but for how a clip ends: the words of its shot say how it begins.
+  dialog.data.opened = { ...words, ...(isLastFrame && { action: dialog.data.opened!.action }) };
   const hadClip = Boolean(shot.video);
-  const slot = framing === 'last' ? 'srcLast' : 'src';
+  const slot = isLastFrame ? 'srcLast' : 'src';
   const made = await whileMaking(dialog, { making: 'still', shotId, caption: 'GENERATING...', footer: stillFooter(shot) }, () =>
     writeThroughMain(async () =>
       dialog.isOpen()
-        ? api.generateImage({
-            shotId, modelKey, size, slot, noRefs,
-            customPrompt: action, customCine: cine || null, promptIsActionOnly: true, lookStyle: look,
-          })
+        ? api.generateImage({ shotId, modelKey, size, slot, noRefs, customPrompt: action, promptIsActionOnly: true })
         : refuse(CANCELLED),
     ),
   );
-  if (!made.ok) return tellGenError(made.error, `${action} ${cine}`);
+  if (!made.ok) return tellGenError(made.error, `${words.action} ${words.cine}`);
   dialog.close();
   showAnew(shotId);
   const isHome = !made.persistWarning || (made.bought && bringHome(shotId, made.bought));

@@ -35,8 +35,8 @@ function showLength(element: HTMLElement, text: string): void {
 }
 
 /** The shot as it is going to be when its still is ordered: its words decide who is in the picture. */
-const orderedShot = (shot: BoardShot, framing: Framing, action: string): BoardShot =>
-  action && framing !== 'last' ? { ...shot, desc: action } : shot;
+const orderedShot = (shot: BoardShot, framing: Framing, action = shot.desc): BoardShot =>
+  framing === 'last' ? shot : { ...shot, desc: action };
 
 export function showSending(dialog = topDialog<Asking>()!): void {
   const { shotId, framing, models } = dialog.data;
@@ -44,14 +44,15 @@ export function showSending(dialog = topDialog<Asking>()!): void {
   if (!shot) return;
   const film = openProject();
   const picker = controlOf<HTMLSelectElement>(dialog, 'model');
-  showIn(picker, modelOptions(offeredModels(models, usableRefs(film, shot) > 0), picker.value));
-  const { modelKey, size, action, noRefs, followsSketch } = readForm(dialog);
+  showIn(picker, modelOptions(offeredModels(models, usableRefs(film, shot, framing === 'last') > 0), picker.value));
+  const { modelKey, size, noRefs, words: { followsSketch }, typed } = readForm(dialog);
   showIn(controlOf(dialog, 'size'), sizeOptions(models, modelKey, size));
 
   const model = modelOf(models, modelKey);
   const isBlind = ignoresRefs(models, modelKey);
-  const sending = sendingOf(film, orderedShot(shot, framing, action), noRefs || isBlind ? undefined : model, missingFiles);
-  const { tone, words } = statusOf(sending, {
+  const ordered = orderedShot(shot, framing, typed.action);
+  const sending = sendingOf(film, ordered, noRefs || isBlind ? undefined : model, missingFiles, undefined, framing === 'last');
+  const { tone, words: status } = statusOf(sending, {
     noRefs,
     followsSketch: followsSketch && shot.references.length > 0,
     ignoresRefs: isBlind,
@@ -59,7 +60,7 @@ export function showSending(dialog = topDialog<Asking>()!): void {
     instead: model && noRefs ? modelInstead(models, model, false) : undefined,
   });
   showIn(controlOf(dialog, 'refs'), refTiles(shot, sending));
-  showIn(controlOf(dialog, 'ref-status'), words);
+  showIn(controlOf(dialog, 'ref-status'), status);
   controlOf(dialog, 'ref-status').dataset.tone = tone;
   controlOf(dialog, 'comp-lock').parentElement!.hidden = shot.references.length === 0;
   showLength(controlOf(dialog, 'prompt-len'), controlOf(dialog, 'prompt').value);
