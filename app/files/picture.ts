@@ -20,6 +20,9 @@ export async function openPictureBytes(bytes: Buffer, name: string): Promise<Sha
 // Given a path the library keeps the file open for a while, which on Windows forbids replacing it.
 export const openPicture = async (path: string): Promise<Sharp> => openPictureBytes(await readRegular(path), path);
 
+/** Lays a picture on white: transparent paper would come out as black as the lines that are drawn on it. */
+export const onPaper = (picture: Sharp): Sharp => picture.flatten({ background: '#ffffff' });
+
 /** Width by height as a picture is seen; nothing of one that can't be read. */
 export async function pictureSize(path: string): Promise<string> {
   const { autoOrient } = await openPicture(path).then((picture) => picture.metadata()).catch(() => ({ autoOrient: undefined }));

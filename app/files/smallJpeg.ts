@@ -1,6 +1,6 @@
 import { availableParallelism } from 'node:os';
 import { limited } from '../core/limited.ts';
-import { openPicture } from './picture.ts';
+import { onPaper, openPicture } from './picture.ts';
 
 /** Whoever asks, only so many pictures are in memory: a decoded master takes a hundred megabytes and more. */
 const inTurn = limited(Math.min(8, availableParallelism()));
@@ -17,10 +17,7 @@ export const smallJpeg = (path: string, edge: number, quality: number, isDense =
     const picture = await openPicture(path);
     const { width, height } = await picture.metadata();
     const shrink = (): Promise<Buffer> =>
-      picture
-        .resize({ width: edge, height: edge, fit: 'inside', withoutEnlargement: true })
-        // A drawing's transparent paper would come out as black as its lines.
-        .flatten({ background: '#ffffff' })
+      onPaper(picture.resize({ width: edge, height: edge, fit: 'inside', withoutEnlargement: true }))
         .jpeg({ quality, mozjpeg: isDense })
         .toBuffer();
     return width * height > LARGE_POINTS ? alone(shrink) : shrink();

@@ -219,14 +219,17 @@ test('overlays have the colours of the film, and can still be seen through', asy
   await make('half.png', ...colour('red'), '-frames:v', '1', '-vf', 'format=rgba,geq=r=p(X\\,Y):a=255*lt(X\\,48)');
   const answer = await api.assembleFromTimeline({
     ...FORMAT,
-    videoItems: [{ id: 'a', src: 'green.png', startTime: 0, duration: 1 }],
+    videoItems: ['green.png', 'half.png'].map((src, i) => ({ id: src, src, startTime: i, duration: 1 })),
     overlayItems: [{ src: 'half.png', startTime: 0, duration: 1 }],
     colorGrade: { saturation: -100, grain: 1 },
   });
   assert.ok(answer.ok, JSON.stringify(answer));
-  await make('grey.ppm', '-ss', '0.5', '-i', film, '-frames:v', '1', '-vf', 'scale=2:1:flags=area');
-  const points = [...(await readFile(file('grey.ppm'))).subarray(-6)];
-  for (const [i, grey] of [54, 54, 54, 92, 92, 92].entries()) assert.ok(Math.abs(points[i]! - grey) < 8, String(points));
+  // On the film's own track there is paper behind it.
+  for (const [time, right] of [[0.5, 92], [1.5, 255]] as const) {
+    await make('grey.ppm', '-ss', String(time), '-i', film, '-frames:v', '1', '-vf', 'scale=2:1:flags=area');
+    const points = [...(await readFile(file('grey.ppm'))).subarray(-6)];
+    for (const [i, grey] of [54, 54, 54, right, right, right].entries()) assert.ok(Math.abs(points[i]! - grey) < 8, `${points.join()} at ${time}`);
+  }
 });
 
 test('sounds and overlays that can’t be read are left out and told', async (t) => {

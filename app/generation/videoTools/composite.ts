@@ -8,7 +8,7 @@ import { extensionOf, mediaBaseName } from '../../core/fileNames.ts';
 import { timeStamp } from '../../core/ids.ts';
 import { isSafeRelPath, textOrEmpty } from '../../core/values.ts';
 import { isFile } from '../../files/exists.ts';
-import { openPicture } from '../../files/picture.ts';
+import { onPaper, openPicture } from '../../files/picture.ts';
 import { extractVideoPoster, NO_PICTURE, probeColours, SEE_THROUGH_DECODERS } from '../../render/ffmpeg/probes.ts';
 import { runFfmpeg } from '../../render/ffmpeg/run.ts';
 import { buildChromaCompositeArgs, type ChromaComposite } from '../../render/filters/chromaComposite.ts';
@@ -30,7 +30,7 @@ type Output = Pick<ChromaComposite, 'outPath' | 'keepFgAudio' | 'previewOut' | '
 /** A still as FFmpeg reads every one: upright, and under a name without signs that stand for numbers. */
 async function stage(still: string, folder: string): Promise<string> {
   try {
-    await (await openPicture(still)).flatten({ background: '#ffffff' }).png({ compressionLevel: 1 }).toFile(join(folder, 'background.png'));
+    await onPaper(await openPicture(still)).png({ compressionLevel: 1 }).toFile(join(folder, 'background.png'));
     return 'background.png';
   } catch {
     // FFmpeg knows some formats that the picture library does not.

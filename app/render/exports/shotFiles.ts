@@ -8,7 +8,7 @@ import { allowedInNames, extensionOf, freeName } from '../../core/fileNames.ts';
 import { asText, listOrEmpty, textOrEmpty } from '../../core/values.ts';
 import { isFolder } from '../../files/exists.ts';
 import { mediaFile, type MediaKind } from '../../files/mediaFile.ts';
-import { openPicture } from '../../files/picture.ts';
+import { onPaper, openPicture } from '../../files/picture.ts';
 import { addFile, copyOf, flush, replaceFile } from '../../files/wholeFile.ts';
 import type { Folders } from '../../platform/folders.ts';
 import type { Studio } from '../../studio.ts';
@@ -69,7 +69,7 @@ const baseName = (shotCode: unknown): string => allowedInNames(asText(shotCode) 
 const CONVERSIONS: Readonly<Record<string, (picture: Sharp) => Sharp>> = Object.freeze({
   '.png': (picture) => picture.png(),
   // Transparent paper would come out black.
-  '.jpg': (picture) => picture.flatten({ background: '#ffffff' }).jpeg({ quality: 92, mozjpeg: true }),
+  '.jpg': (picture) => onPaper(picture).jpeg({ quality: 92, mozjpeg: true }),
   '.webp': (picture) => picture.webp({ quality: 90 }),
 });
 

@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { openPicture } from '../../files/picture.ts';
+import { onPaper, openPicture } from '../../files/picture.ts';
 
 type Size = { width?: number; height?: number; transparent?: boolean };
 type Points = { data: Buffer; info: { width: number; height: number; channels: number } };
@@ -9,7 +9,7 @@ type Points = { data: Buffer; info: { width: number; height: number; channels: n
 export async function readStill(path: string, { width, height, transparent = false }: Size = {}): Promise<Points> {
   try {
     const upright = (await openPicture(path)).resize({ width, height, fit: 'inside' }).toColourspace('srgb');
-    const picture = transparent ? upright.ensureAlpha() : upright.flatten({ background: '#000000' });
+    const picture = transparent ? upright.ensureAlpha() : onPaper(upright);
     return await picture.raw({ depth: 'uchar' }).toBuffer({ resolveWithObject: true });
   } catch (cause) {
     throw new Error(`“${basename(path)}” can’t be read as a picture.`, { cause });

@@ -1,3 +1,4 @@
+import { layOnPaper } from '../../common/paper.ts';
 import { inStyle } from '../../common/zoom.ts';
 import { applyGradeToEl, fitEffects } from '../grading/asInFilm.ts';
 import { toSrc, toThumbSrc } from '../media.ts';
@@ -106,7 +107,7 @@ export function picturePlace({ area, frame, tellZoom, onMissing, onStep, onLeave
       image.alt = '';
       // The small picture of the card is there at once.
       image.style.backgroundImage = `url("${CSS.escape(toThumbSrc(shot))}")`;
-      image.addEventListener('load', () => (image.style.backgroundImage = ''));
+      layOnPaper(image);
       image.addEventListener('error', ({ target }) => {
         if (target === image) onMissing(true);
       });

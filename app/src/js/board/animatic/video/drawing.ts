@@ -23,7 +23,11 @@ function drawPicture(context: Context, image: HTMLImageElement, { width, height 
   const { naturalWidth, naturalHeight } = image;
   const scale = Math.min(width / naturalWidth, height / naturalHeight);
   const [w, h] = [naturalWidth * scale, naturalHeight * scale];
-  context.drawImage(image, (width - w) / 2, (height - h) / 2, w, h);
+  const place = [(width - w) / 2, (height - h) / 2, w, h] as const;
+  // Transparent paper would be as black as the lines on it.
+  context.fillStyle = 'white';
+  context.fillRect(...place);
+  context.drawImage(image, ...place);
 }
 
 function drawPlaceholder(context: Context, code: string, { width, height }: Size): void {
