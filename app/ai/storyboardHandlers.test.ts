@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
-import { languageModels, type Reply } from '../../test/support/languageModels.ts';
+import { languageModels } from '../../test/support/languageModels.ts';
 import { openFilm, showFilm } from '../../test/support/openFilm.ts';
 import { testStudio } from '../../test/support/studio.ts';
 import { SERVICES } from '../core/services.ts';
@@ -32,7 +32,7 @@ async function desk(t: TestContext) {
   return { ...models, studio, folder, ...storyboardHandlers(studio) };
 }
 
-test('an answer that is too long is asked for once more, with less in it', async (t) => {
+test('a breakdown that can’t be made says why', async (t) => {
   const { studio, reply, asked, aiGenerateStoryboard } = await desk(t);
   const ask = (given = {}) => aiGenerateStoryboard({ scriptText: SCRIPT, presetId: 'zolt-horror-dop', ...given });
   assert.match(JSON.stringify(await ask()), /No API key\. Set one/);
@@ -40,22 +40,11 @@ test('an answer that is too long is asked for once more, with less in it', async
   assert.match(JSON.stringify(await ask({ model: 'gpt-4.1' })), /No OpenAI key set/);
   assert.match(JSON.stringify(await ask({ customPrompt: ' ' })), /The system prompt is empty/);
   assert.equal(asked.length, 0);
-
-  const whole: Reply = { text: JSON.stringify(STORY) };
-  const cutOff: Reply = { ...whole, cutOff: true };
-  const cases: [detail: string, replies: [Reply, ...Reply[]], ok: boolean, truncated?: boolean, to?: string][] = [
-    ['maximum', [cutOff, whole], true, undefined, 'detailed'],
-    ['detailed', [cutOff, cutOff], false, true],
-    ['balanced', [cutOff, whole], false, true],
-    ['balanced', [{ text: 'Sorry' }], false, false],
-  ];
-  for (const [detail, replies, ...told] of cases) {
-    reply(/SKRIPT/, ...replies);
-    const answer = await ask({ detail });
-    assert.deepEqual(answer.ok ? [true, undefined, answer.downshifted?.to] : [false, answer.truncated], told);
+  for (const [answer, truncated] of [[{ text: '{}', cutOff: true }, true], [{ text: 'Sorry' }, false]] as const) {
+    reply(/SKRIPT/, answer);
+    const told = await ask();
+    assert.deepEqual([told.ok, !told.ok && told.truncated], [false, truncated]);
   }
-  assert.equal(asked.length, 6);
-  assert.match(asked[1]!.user, /Halte dich ENG/);
 });
 
 test('a storyboard joins the film on disk without meeting its scenes and moments', async (t) => {

@@ -17,9 +17,6 @@ import type { GeneratedAnswer } from './types.ts';
 
 type StoryboardMember = 'aiGenerateStoryboard' | 'aiApplyToProject' | 'aiCreateNewFromStoryboard';
 
-/** A shorter answer fits its limit. */
-const LESS_DETAIL = new Map([['maximum', 'detailed'], ['detailed', 'balanced']]);
-
 /** From a script to the board: the breakdown itself, and its way into a film. */
 export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
   const { database, jobs, platform, session, web } = studio;
@@ -39,17 +36,9 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
         const preset = getPreset(presetFolder(studio), textOrEmpty(wish.presetId));
         const systemPrompt = typeof wish.customPrompt === 'string' ? wish.customPrompt : (preset?.systemPrompt ?? '');
         if (!systemPrompt.trim()) return refuse('The system prompt is empty — type one, or click RESET TO PRESET.');
-        const detail = textOrEmpty(wish.detail) || 'detailed';
         const order = { ...wish, scriptText: textOrEmpty(wish.scriptText), apiKey, model, systemPrompt, signal };
-        const less = LESS_DETAIL.get(detail);
         try {
-          try {
-            return { ok: true, ...(await generateStoryboard(web, { ...order, detail })) };
-          } catch (error) {
-            if (!isMarked(error, 'truncated') || !less) throw error;
-            const downshifted = { from: detail, to: less };
-            return { ok: true, ...(await generateStoryboard(web, { ...order, detail: less })), downshifted };
-          }
+          return { ok: true, ...(await generateStoryboard(web, order)) };
         } catch (error) {
           return { ...refuse(messageOf(error)), truncated: isMarked(error, 'truncated') };
         }

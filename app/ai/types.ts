@@ -35,14 +35,14 @@ export type Breakdown = {
   estimatedCost: CostEstimate;
   /** The service's own name of the model. */
   model: string;
+  /** The levels of detail, when a shorter answer had to be asked for. */
+  downshifted?: { from: string; to: string };
 };
 
 /** What a page asks of the breakdown. A prompt the user typed, even an emptied one, takes the place of the preset's. */
 export type StoryboardWish = BreakdownWish & { model?: string; presetId?: string | null; customPrompt?: string | null };
 
-export type GeneratedAnswer =
-  | ({ ok: true; downshifted?: { from: string; to: string } } & Breakdown)
-  | (Refusal & { truncated?: boolean });
+export type GeneratedAnswer = ({ ok: true } & Breakdown) | (Refusal & { truncated?: boolean });
 
 export type ApplyMode = 'append' | 'replace' | 'newProject';
 

@@ -1,7 +1,7 @@
 import { cachedSystem, createMessage, textOf } from '../../llm/claude.ts';
 import { claudeModel, roomToThink, thinksAlways } from '../../llm/claudeModels.ts';
 import { estimateCost } from '../../llm/costs.ts';
-import { failure, isOwn, type ModelFailure } from '../../llm/failures.ts';
+import { failure, isMarked, isOwn, type ModelFailure } from '../../llm/failures.ts';
 import { jsonWithin, withoutFence } from '../../llm/modelJson.ts';
 import { createCompletion, friendlyOpenaiError } from '../../llm/openai.ts';
 import { openaiModel } from '../../llm/openaiModels.ts';
@@ -102,8 +102,7 @@ export const isForOpenai = (model: string): boolean => model.startsWith('gpt');
 const withWholeForm = (systemPrompt: string): string =>
   systemPrompt.includes('insertAfter') ? systemPrompt : `${systemPrompt}\n${SCHEMA_INSTRUCTION}`;
 
-/** Breaks a script, or a part of one, down into shots. */
-export async function generateStoryboard(web: ModelWeb, order: BreakdownOrder): Promise<Breakdown> {
+async function readOnce(web: ModelWeb, order: BreakdownOrder): Promise<Breakdown> {
   const { apiKey, scriptText, signal } = order;
   const { noKey, speaker, cutOff, modelOf, explain } = isForOpenai(order.model ?? '') ? OPENAI : CLAUDE;
   if (!apiKey) throw new Error(noKey);
@@ -116,8 +115,25 @@ export async function generateStoryboard(web: ModelWeb, order: BreakdownOrder): 
       throw isOwn(error) ? error : explain(error);
     },
   );
-  // Asked the same again, it would be cut off again, and paid twice.
   if (isCutOff) throw cutOff();
   const storyboard = normalizeStoryboard(parsed(text, speaker));
   return { storyboard, usage, estimatedCost: estimateCost(usage, model), model: model.id };
+}
+
+/** A shorter answer fits its limit. */
+const LESS_DETAIL = new Map([['maximum', 'detailed'], ['detailed', 'balanced'], ['medium', 'balanced']]);
+
+/**
+ * Breaks a script, or a part of one, down into shots. What is too dense for one answer is asked for once more with less
+ * detail: asked again the same, it would be cut off and paid for each time.
+ */
+export async function generateStoryboard(web: ModelWeb, order: BreakdownOrder): Promise<Breakdown> {
+  const from = order.detail || 'detailed';
+  const to = LESS_DETAIL.get(from);
+  try {
+    return await readOnce(web, { ...order, detail: from });
+  } catch (error) {
+    if (!to || !isMarked(error, 'truncated')) throw error;
+    return { ...(await readOnce(web, { ...order, detail: to })), downshifted: { from, to } };
+  }
 }

@@ -79,7 +79,7 @@ test('the message asks for one length, one language and one coverage', () => {
 test('both services break a script down, and say what stood in the way', async (t) => {
   const { services, reply, asked } = await languageModels(t);
   const web = { services: { ...SERVICES, ...services }, wait: async () => undefined };
-  const order = { apiKey: 'key', scriptText: SCRIPT, systemPrompt: 'You are a director. insertAfter' };
+  const order = { apiKey: 'key', scriptText: SCRIPT, systemPrompt: 'You are a director. insertAfter', detail: 'balanced' };
   const ask = (given = {}) => generateStoryboard(web, { ...order, ...given });
   reply(/director/, { thinking: ['Hm'], text: `Here it is:\n\`\`\`json\n${JSON.stringify(BOARD)}\n\`\`\`\nEnjoy!`, usage: { input: 1_000_000, output: 1_000_000 } });
 
@@ -113,4 +113,25 @@ test('both services break a script down, and say what stood in the way', async (
   await assert.rejects(ask({ apiKey: '' }), { message: /^No API key set/ });
   await assert.rejects(ask({ signal: AbortSignal.abort() }), { cancelled: true });
   assert.equal(asked.length, cases.length);
+});
+
+test('a part that is too dense for one answer is asked for once more, with less detail', async (t) => {
+  const { services, reply, asked } = await languageModels(t);
+  const web = { services: { ...SERVICES, ...services }, wait: async () => undefined };
+  const whole: Reply = { text: JSON.stringify(BOARD) };
+  const cutOff: Reply = { ...whole, cutOff: true };
+  const cases: [detail: string | undefined, replies: [Reply, ...Reply[]], told: string | object][] = [
+    ['maximum', [cutOff, whole], { from: 'maximum', to: 'detailed' }],
+    ['medium', [cutOff, whole], { from: 'medium', to: 'balanced' }],
+    [undefined, [cutOff, cutOff], 'truncated'],
+    ['balanced', [cutOff, whole], 'truncated'],
+  ];
+  for (const [detail, replies, expected] of cases) {
+    reply(/director/, ...replies);
+    const order = { apiKey: 'key', scriptText: SCRIPT, systemPrompt: 'You are a director.', detail };
+    const told = await generateStoryboard(web, order).then(({ downshifted }) => downshifted, (error: object) => 'truncated' in error && 'truncated');
+    assert.deepEqual(told, expected);
+  }
+  assert.equal(asked.length, 7);
+  assert.match(asked[1]!.user, /Halte dich ENG/);
 });
