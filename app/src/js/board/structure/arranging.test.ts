@@ -50,6 +50,19 @@ test('a copy plays beside its original where it can', () => {
   }
 });
 
+test('a moment that is copied whole becomes another one, and a copy of one of its angles stays in it', () => {
+  const cases: [copied: string, moments: string][] = [['1 2', 'a a b - | c c'], ['1', 'a a b - | a'], ['3 4', 'a a b - | c -']];
+  for (const [copied, expected] of cases) {
+    const project = film('A 1 2 3 4 | B');
+    const [main, others] = ['A', 'B'].map((id) => layerOf(project, id).shots);
+    ['a', 'a', 'b'].forEach((beatId, index) => (main![index]!.beatId = beatId));
+    copyShots(project.acts, main!.filter(({ id }) => copied.includes(id)), layerOf(project, 'B'));
+    const named = (beatId = '-'): string => (beatId.length > 1 ? 'c' : beatId);
+    assert.equal([main!, others!].map((shots) => shots.map(({ beatId }) => named(beatId)).join(' ')).join(' | '), expected);
+    assert.equal(new Set(others!.map(({ beatId }) => beatId)).size, expected.endsWith('-') ? 2 : 1);
+  }
+});
+
 test('acts and layers change places', () => {
   const { acts: [act] } = film('A 1 | B 2 | C 3');
   const order = (): string => act!.layers.map(({ id }) => id).join('');

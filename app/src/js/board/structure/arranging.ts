@@ -50,12 +50,25 @@ function anchorOfCopy(acts: readonly BoardAct[], original: BoardShot, target: Bo
   return home === 0 ? original.id : (original.insertAfter ?? '');
 }
 
+/**
+ * The moments that are copied whole, with those that their copies are: tied to its original's picture, a copy could
+ * never become another moment. A copy of some of its angles is one more of them.
+ */
+function newMoments(acts: readonly BoardAct[], originals: readonly BoardShot[]): Map<string | undefined, string> {
+  const all = acts.flatMap(({ layers }) => layers.flatMap(({ shots }) => shots));
+  const others = new Set(all.filter((shot) => !originals.includes(shot)).map(({ beatId }) => beatId));
+  const copied = new Set(originals.map(({ beatId }) => beatId));
+  return new Map([...copied].filter((beatId) => beatId && !others.has(beatId)).map((beatId) => [beatId, uid()]));
+}
+
 /** Adds copies at the end of a layer. They share the files of the originals. */
 export function copyShots(acts: readonly BoardAct[], originals: readonly BoardShot[], target: BoardLayer): void {
+  const moments = newMoments(acts, originals);
   const copies = originals.map((original) => ({
     ...structuredClone(original),
     id: uid(),
     insertAfter: anchorOfCopy(acts, original, target),
+    ...(moments.has(original.beatId) && { beatId: moments.get(original.beatId) }),
   }));
   target.shots.push(...copies);
 }
