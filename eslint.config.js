@@ -25,7 +25,7 @@ const MAIN_SIDE = ORDER.filter((folder) => !SHARED.includes(folder) && folder !=
 const PAGES_MAY = {
   intake: '(?!/script/script-chunker\\.)',
   llm: '(?!/claudeModels\\.)',
-  providers: '(?!/(model(s|Choice|Switch)|sizes)\\.)',
+  providers: '(?!/(model(s|Choice)|sizes)\\.)',
   generation: '(?!/(voices/lines|shotGen/(history|orders))\\.)',
   render: '(?!/(cutItems|joins|timelineSpine|subtitles/cues|filters/envelopes)\\.)',
 };

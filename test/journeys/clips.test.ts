@@ -17,7 +17,7 @@ test('a shot gets its clip, and then all that are marked get theirs', async (t) 
       shot.src = `${index}.jpg`;
       await writeFile(join(folder, shot.src), await picture(index));
     }
-    Object.assign(shots[0]!, { srcLast: '1.jpg', desc: 'Rain on the platform', duration: 3 });
+    Object.assign(shots[0]!, { srcLast: '1.jpg', desc: 'Rain on the platform', vo: '', duration: 3 });
   }, { services: { ...providers.services, ...models.services }, pace: 0.01 });
   const { page } = app;
   const click = (selector: string): Promise<void> => page.locator(selector).click();

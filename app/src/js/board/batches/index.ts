@@ -18,7 +18,7 @@ import { openProject, type BoardShot } from '../state.ts';
 import { filmWide, keepWords } from '../stills/filmLook.ts';
 import { lookForFiles, missingFiles, usableRefs } from '../stills/missingFiles.ts';
 import { offerWithKey } from '../stills/opening.ts';
-import { sizeOptions, USUAL_SIZE } from '../stills/pickers.ts';
+import { filmSize, followModel } from '../stills/pickers.ts';
 import { acceptsLostRefs } from '../stills/lostRefs.ts';
 import { batchFooter, batchForm, batchOrders } from './markup.ts';
 import { runBatch } from './running.ts';
@@ -53,7 +53,7 @@ function showBatchOrders(dialog = topDialog<Asking>()!): void {
   const { models } = dialog.data;
   const { value: modelKey } = controlOf(dialog, 'model');
   const size = controlOf(dialog, 'size');
-  showIn(size, sizeOptions(models, modelKey, size.value));
+  followModel(size, models, modelKey);
   const chosen = modelOf(models, modelKey);
   const shots = shotsOf(dialog.data);
   const lostRefs = ignoresRefs(models, modelKey) ? refsOf(shots) : 0;
@@ -75,7 +75,7 @@ const openBatchImageGen = oneAtATime(async (chosen: readonly BoardShot[] = []): 
   const modelKey = usualModel(film, shots, { models, missing: missingFiles, usual: settings.defaultImageModel })?.key ?? '';
   const dialog = openDialog<Asking>({
     title: `BATCH GENERATION — ${count(shots.length, `${isChosen ? 'selected' : 'missing'} shot`).toUpperCase()}`,
-    body: batchForm({ stills: shots.length, isChosen, models, modelKey, size: settings.defaultImageSize || USUAL_SIZE, image }),
+    body: batchForm({ stills: shots.length, isChosen, models, modelKey, size: filmSize(settings), image }),
     footer: batchFooter(shots.length),
     size: 'wide',
     data: { models, shots: shots.map(shownBy) },

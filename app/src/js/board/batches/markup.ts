@@ -6,7 +6,7 @@ import type { ImageModelEntry } from '../../../../providers/types.ts';
 import { ic } from '../../common/icons.ts';
 import { toThumbSrc } from '../media.ts';
 import { bibleField } from '../stills/filmLook.ts';
-import { lookOptions, modelOptions, sizeOptions } from '../stills/pickers.ts';
+import { lookOptions, modelOptions, sizePicker } from '../stills/pickers.ts';
 
 const SECONDS_A_STILL = 30;
 
@@ -28,8 +28,7 @@ export const batchForm = ({ stills, isChosen, models, modelKey, size, image }: A
       <div class="fields">
         <label class="field whole"><span>Model</span>
           <select class="input" id="bg-model" data-change="showBatchOrders" autofocus>${modelOptions(models, modelKey)}</select></label>
-        <label class="field"><span>Size</span>
-          <select class="input" id="bg-size" data-change="showBatchOrders">${sizeOptions(models, modelKey, size)}</select></label>
+        ${sizePicker('bg-size', models, modelKey, size, 'showBatchOrders')}
         <label class="field"><span data-tip="Genre cinematography for all shots">Visual look</span>
           <select class="input" id="bg-look">${lookOptions(image.lookStyle)}</select></label>
       </div>

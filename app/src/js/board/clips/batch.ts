@@ -52,7 +52,7 @@ const openBatchVideoGen = oneAtATime(async (chosen: readonly BoardShot[] = []): 
     body: clipBatchForm(models, modes.includes('i2v') ? 'i2v' : modes[0]!, shots.length),
     footer: clipBatchFooter(shots.length),
     size: 'wide',
-    data: { models, seconds: CLIP_SECONDS, tellsMinimum: false, onModel: showShots, shots: shots.map(shownBy) },
+    data: { models, timed: { duration: CLIP_SECONDS, vo: '' }, tellsMinimum: false, onModel: showShots, shots: shots.map(shownBy) },
   });
   showClipSettings(dialog);
 });

@@ -1,18 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { VideoModelEntry } from '../../../../providers/types.ts';
-import { lengthNear, modelsFor, suggestedFor, suggestedMode, type Mode } from './choice.ts';
-
-test('a clip is as long as its shot, as far as the model can do that', () => {
-  const any = Array.from({ length: 12 }, (_, index) => index + 4);
-  const cases: [lengths: number[], usual: number | null, wanted: number, length: number][] = [
-    [[4, 6, 8], 8, 5, 4], [[4, 6, 8], 8, 7, 8], [[4, 6, 8], 8, 20, 8], [[4, 6, 8], 8, 0, 8], [[4, 6, 8], null, 7, 6],
-    [any, 5, 3, 4], [any, 5, 12, 12], [[5, 10], 5, 8, 10],
-  ];
-  for (const [lengths, usual, wanted, length] of cases) {
-    assert.equal(lengthNear(lengths, wanted, usual), length, JSON.stringify([lengths, usual, wanted]));
-  }
-});
+import { modelsFor, suggestedFor, suggestedMode, type Mode } from './choice.ts';
 
 test('a dialog begins with the way that uses most of a shot, and with the model that leads it', () => {
   const model = (key: string, mode: Mode, cost: number) => ({ key, mode, cost }) as VideoModelEntry;

@@ -22,10 +22,3 @@ export function suggestedMode(models: Catalogue, hasStill: boolean, hasCast: boo
   const wanted: Mode[] = hasStill ? [...(hasCast ? ['ref2v' as const] : []), 'i2v'] : ['t2v'];
   return wanted.find((mode) => modes.includes(mode)) ?? modes[0]!;
 }
-
-/** The length of a model that is nearest to a wanted one; the model's usual length wins a tie. */
-export function lengthNear(lengths: readonly number[], wanted: number, usual: number | null): number {
-  const seconds = Math.round(wanted) || (usual ?? lengths[0]!);
-  const distance = (length: number): number => Math.abs(length - seconds);
-  return [...lengths.filter((length) => length === usual), ...lengths].reduce((best, length) => (distance(length) < distance(best) ? length : best));
-}

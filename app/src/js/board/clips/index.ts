@@ -58,7 +58,7 @@ const openSingleVideoGen = oneAtATime(async (shotId: string): Promise<void> => {
     body: clipForm(models, suggestedMode(models, Boolean(shot.src), castOf(film, shot).length > 0), opened),
     footer: clipFooter(),
     size: 'wide',
-    data: { models, seconds: shot.duration || USUAL_SECONDS, tellsMinimum: true, onModel: showPictures, shotId, opened },
+    data: { models, timed: shot, tellsMinimum: true, onModel: showPictures, shotId, opened },
   });
   showClipSettings(dialog);
 });
@@ -102,7 +102,7 @@ api.onVideoProgress(({ shotId, phase, attempt }) => {
 /** Has a model look at the still and write how it moves, or put the user's notes into good words. */
 async function writeMotion(button: HTMLButtonElement): Promise<void> {
   const dialog = topDialog<Asking>()!;
-  const { shotId, opened, seconds } = dialog.data;
+  const { shotId, opened, timed } = dialog.data;
   const field = controlOf(dialog, 'prompt');
   const before = field.value;
   const shot = findShot(shotId);
@@ -111,7 +111,7 @@ async function writeMotion(button: HTMLButtonElement): Promise<void> {
   const desc = motionOf({ ...shot, motionPrompt: undefined });
   const notes = before.trim() === opened ? '' : before.trim();
   const request = withKey('claude', () => api.videoPrompt({
-    src, code, desc, cameraType, rough: notes, model: openProject().ai.model, duration: readSettings(dialog).duration ?? seconds,
+    src, code, desc, cameraType, rough: notes, model: openProject().ai.model, duration: readSettings(dialog).duration ?? (timed.duration || USUAL_SECONDS),
   }));
   const written = await working(button, '⏳ writing…', request);
   if (!written) return;

@@ -1,18 +1,22 @@
 import { html, type Markup } from '../../../../core/escape.ts';
+import { USUAL_SECONDS } from '../../../../core/lengths.ts';
+import { clipLengthFor } from '../../../../film/cutting/clipLength.ts';
+import { ratioOf } from '../../../../film/shape.ts';
 import type { ClipSettings } from '../../../../generation/types.ts';
+import type { Shot } from '../../../../project/records.ts';
 import type { VideoModelEntry } from '../../../../providers/types.ts';
 import { topDialog, type Dialog } from '../../common/dialog.ts';
 import { showIn } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
 import { options, picker, type Choice } from '../../common/options.ts';
-import { lengthNear, modelsFor, modesOf, suggestedFor, type Mode } from './choice.ts';
+import { modelsFor, modesOf, suggestedFor, type Mode } from './choice.ts';
 
 /** How clips are made: the mode, the model, and whatever that model lets one choose. */
 
 export type Choosing = {
   models: readonly VideoModelEntry[];
-  /** How long the clip should be. */
-  seconds: number;
+  /** What the clip has to be long enough for. */
+  timed: Pick<Shot, 'duration' | 'vo'>;
   /** Tells of the length of a shot that its clip can't have. */
   tellsMinimum: boolean;
   /** Called with every model that is chosen. */
@@ -42,23 +46,24 @@ const setting = (name: string, label: string, choices: readonly Choice[], chosen
 
 const plain = (values: readonly string[]): Choice[] => values.map((value) => [value, value]);
 
-function settingsOf(model: VideoModelEntry, { seconds, tellsMinimum }: Choosing): Markup {
+function settingsOf(model: VideoModelEntry, { timed, tellsMinimum }: Choosing): Markup {
   const { durations, resolutions, ratios, hasAudio, audioDefault, needsFirstFrame } = model;
+  const seconds = clipLengthFor(model, timed);
   const pickers = [
     ...(durations?.length
-      ? [setting('duration', 'Duration', durations.map((length) => [String(length), `${length}s`]), String(lengthNear(durations, seconds, model.defaultDuration)))]
+      ? [setting('duration', 'Duration', durations.map((length) => [String(length), `${length}s`]), String(seconds))]
       : []),
     ...(resolutions?.length ? [setting('resolution', 'Resolution', plain(resolutions), model.defaultResolution ?? '')] : []),
-    ...(ratios?.length ? [setting('ratio', 'Aspect ratio', plain(ratios), model.defaultRatio ?? '')] : []),
+    ...(ratios?.length ? [setting('ratio', 'Aspect ratio', [['', needsFirstFrame || model.needsRefs ? 'As the still' : 'As the film'], ...plain(ratios.filter(ratioOf))], '')] : []),
     ...(hasAudio ? [setting('audio', 'Native audio', [['on', 'On'], ['off', 'Off']], audioDefault ? 'on' : 'off')] : []),
   ];
   if (!pickers.length) return html`<p class="hint">This model takes no extra options — prompt${needsFirstFrame && ' + start frame'} only.</p>`;
-  const shortest = Math.min(...(durations ?? []));
-  const card = Math.round(seconds);
+  const isShortest = seconds === Math.min(...(durations ?? []));
+  const card = Math.round(timed.duration || USUAL_SECONDS);
   return html`
     <div class="fields">${pickers}</div>
-    ${tellsMinimum && card < shortest && Number.isFinite(shortest) && html`<p class="hint warning">Card is ${card}s — this model's minimum is ${shortest}s,
-      so ${shortest}s is generated; the final cut trims it back to your ${card}s.</p>`}`;
+    ${tellsMinimum && seconds && isShortest && card < seconds && html`<p class="hint warning">Card is ${card}s — this model's minimum is ${seconds}s,
+      so ${seconds}s is generated; the final cut trims it back to your ${card}s.</p>`}`;
 }
 
 export function showClipSettings(dialog = topDialog<Choosing>()!): void {
@@ -82,7 +87,7 @@ export function readSettings(dialog: Dialog): ClipSettings & { modelKey: string 
     modelKey: chosen('model')!,
     duration: seconds ? Number(seconds) : undefined,
     resolution: chosen('resolution'),
-    ratio: chosen('ratio'),
+    ratio: chosen('ratio') || undefined,
     generateAudio: audio ? audio === 'on' : undefined,
   };
 }

@@ -16,7 +16,7 @@ import { toThumbSrc } from '../media.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject, type BoardLayer, type BoardShot } from '../state.ts';
 import { tellGenError } from '../../common/failures.ts';
-import { modelOptions, sizeOptions, USUAL_SIZE } from '../stills/pickers.ts';
+import { filmSize, followModel, modelOptions } from '../stills/pickers.ts';
 import { newLayer } from '../structure/structure.ts';
 import { showChoice } from './preview.ts';
 import { compositeDialog, control, type Background, type CompositeDialog } from './state.ts';
@@ -82,7 +82,7 @@ export async function loadModels(dialog: CompositeDialog): Promise<void> {
   const offer = await answering(async () => ({ ok: true as const, ...(await loadOffer()) }));
   if (!offer.ok || !dialog.isOpen()) return;
   models = offer.models.filter(({ requiresReference }) => !requiresReference);
-  const { defaultImageModel, defaultImageSize, providers } = offer.settings;
+  const { defaultImageModel, providers } = offer.settings;
   const hasKey = Object.values(providers).includes(true);
   const model = control(dialog, 'bg-model');
   model.innerHTML = (
@@ -90,12 +90,11 @@ export async function loadModels(dialog: CompositeDialog): Promise<void> {
       ? modelOptions(models, defaultImageModel || USUAL_MODEL)
       : option('', hasKey ? 'No text-to-image model available' : 'No image key set — see Settings', '')
   ).toString();
-  if (model.value) showSizes(dialog, defaultImageSize || USUAL_SIZE);
+  control(dialog, 'bg-size').dataset.usual = filmSize(offer.settings);
+  if (model.value) showSizes(dialog);
 }
 
-function showSizes(dialog: CompositeDialog, chosen: string): void {
-  control(dialog, 'bg-size').innerHTML = sizeOptions(models, control(dialog, 'bg-model').value, chosen).toString();
-}
+const showSizes = (dialog: CompositeDialog): void => followModel(control(dialog, 'bg-size'), models, control(dialog, 'bg-model').value);
 
 async function vcBgGenerate(button: HTMLButtonElement): Promise<void> {
   const dialog = compositeDialog();
@@ -119,4 +118,4 @@ async function vcBgGenerate(button: HTMLButtonElement): Promise<void> {
   else showBackgrounds(dialog);
 }
 
-publish({ vcPickBoardBg, vcBgGenerate, vcBgSizes: () => showSizes(compositeDialog(), control(compositeDialog(), 'bg-size').value) });
+publish({ vcPickBoardBg, vcBgGenerate, vcBgSizes: () => showSizes(compositeDialog()) });

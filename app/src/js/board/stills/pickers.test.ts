@@ -22,12 +22,13 @@ test('models stand by family, cheapest first, and show no price', () => {
   ]);
 });
 
-test('a size stays chosen where the next model has it', () => {
+test('a size stays chosen where the next model has it, else the shape of the film decides', () => {
   const square = { v: '1*1', t: 'Square' };
   const wide = { v: '2*1', t: 'Wide' };
   const models = [model('a', { sizes: [square, wide], defaultSize: '2*1' }), model('b', { sizes: [], defaultSize: '' })];
-  const chosen = (key: string, size: string): string => /value="([^"]+)" selected/.exec(sizeOptions(models, key, size).toString())?.[1] ?? '';
+  const chosen = (key: string, size: string, usual = ''): string => /value="([^"]+)" selected/.exec(sizeOptions(models, key, size, usual).toString())?.[1] ?? '';
   assert.equal(chosen('a', '1*1'), '1*1');
   assert.equal(chosen('a', 'gone'), '2*1');
-  assert.match(sizeOptions(models, 'b', '').toString(), /2848×1600/);
+  assert.equal(chosen('a', 'gone', '1080x1080'), '1*1');
+  assert.match(sizeOptions(models, 'b', '', '').toString(), /2848×1600/);
 });

@@ -1,5 +1,6 @@
 import { html, type Markup } from '../../../../core/escape.ts';
 import { clipLengthFor } from '../../../../film/cutting/clipLength.ts';
+import { ratioOf } from '../../../../film/shape.ts';
 import type { ClipSettings } from '../../../../generation/types.ts';
 import type { Shot } from '../../../../project/records.ts';
 import type { VideoModelEntry } from '../../../../providers/types.ts';
@@ -124,8 +125,9 @@ function pickVdDur(): void {
 /** One of the texts that the model knows for a setting. */
 function pickText(field: 'resolution' | 'ratio', title: string, offered: readonly string[] | null | undefined, none: string): void {
   if (!offered?.length) return toast(none);
-  const first = field === 'ratio' ? [{ value: '', text: AS_THE_STILL }] : [];
-  openPick(title, [...first, ...offered.map((value) => ({ value, text: value }))], chosen()[field], (value) => choose({ [field]: value }));
+  const options = offered.map((value) => ({ value, text: value }));
+  const shapes = [{ value: '', text: AS_THE_STILL }, ...options.filter(({ value }) => ratioOf(value))];
+  openPick(title, field === 'ratio' ? shapes : options, chosen()[field], (value) => choose({ [field]: value }));
 }
 
 publish({

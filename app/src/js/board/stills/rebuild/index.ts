@@ -18,7 +18,7 @@ import { reloadProjectFromDisk } from '../../persistence/index.ts';
 import { openProject, type BoardShot } from '../../state.ts';
 import { tellGenError } from '../../../common/failures.ts';
 import { offerWithKey } from '../opening.ts';
-import { sizeOptions, USUAL_SIZE } from '../pickers.ts';
+import { filmSize, followModel, sizeOfPicture } from '../pickers.ts';
 import { readPicture } from '../readPicture.ts';
 import { whileMaking } from '../running.ts';
 import { presetOptions, rebuildFooter, rebuildForm, variantBody, variantFooter } from './markup.ts';
@@ -69,7 +69,7 @@ export const openEditImageGen = oneAtATime(async (shotId: string, given: Given =
       instruction: given.instruction ?? '',
       models,
       modelKey: usualEditModel(models),
-      size: offer.settings.defaultImageSize || USUAL_SIZE,
+      size: (await sizeOfPicture(base || shot.src)) || filmSize(offer.settings),
       photos: castPhotosOf(shot).length,
       presets: presetsIn(readPreference(PRESETS)),
     }),
@@ -84,7 +84,7 @@ function showRebuild(): void {
   const dialog = topDialog<Rebuilding>()!;
   const { shotId, models } = dialog.data;
   const key = controlOf(dialog, 'model').value;
-  showIn(controlOf(dialog, 'size'), sizeOptions(models, key, controlOf(dialog, 'size').value));
+  followModel(controlOf(dialog, 'size'), models, key);
   const shot = findShot(shotId);
   const fit = controlOf(dialog, 'fit');
   if (!shot || !fit) return;
@@ -107,6 +107,11 @@ async function takeRebuildBase({ files }: HTMLInputElement): Promise<void> {
   }
   controlOf<HTMLImageElement>(dialog, 'base').src = dialog.data.base;
   controlOf(dialog, 'origin').textContent = `Uploaded: ${file.name}`;
+  const size = await sizeOfPicture(dialog.data.base);
+  if (!dialog.isOpen()) return;
+  const picker = controlOf(dialog, 'size');
+  Object.assign(picker, { value: '' }).dataset.usual = size;
+  followModel(picker, dialog.data.models, controlOf(dialog, 'model').value);
 }
 
 async function rebuildStill(): Promise<void> {

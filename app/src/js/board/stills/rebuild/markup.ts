@@ -3,7 +3,7 @@ import type { ImageModelEntry } from '../../../../../providers/types.ts';
 import { ic } from '../../../common/icons.ts';
 import { option } from '../../../common/options.ts';
 import { toSrc } from '../../media.ts';
-import { modelOptions, sizeOptions } from '../pickers.ts';
+import { modelOptions, sizePicker } from '../pickers.ts';
 import type { PromptPreset } from './presets.ts';
 
 export const presetOptions = (presets: readonly PromptPreset[]): Markup => html`
@@ -56,8 +56,7 @@ const words = ({ instruction, models, modelKey, size, photos, presets }: Opened)
     <div class="fields">
       <label class="field whole"><span>Edit model</span>
         <select class="input" id="ie-model" data-change="showRebuild">${modelOptions(models, modelKey)}</select></label>
-      <label class="field"><span>Size</span>
-        <select class="input" id="ie-size">${sizeOptions(models, modelKey, size)}</select></label>
+      ${sizePicker('ie-size', models, modelKey, size)}
     </div>
     ${photos > 0 && html`
       <label class="tick" data-tip="Only for character edits; leave OFF for background/object changes (else the reference can get pasted in)">

@@ -21,7 +21,7 @@ import { filmWide, keepWords } from '../filmLook.ts';
 import { acceptsLostRefs } from '../lostRefs.ts';
 import { lookForFiles, missingFiles, usableRefs } from '../missingFiles.ts';
 import { offerWithKey } from '../opening.ts';
-import { USUAL_SIZE } from '../pickers.ts';
+import { filmSize, sizeOfPicture } from '../pickers.ts';
 import { openEditImageGen } from '../rebuild/index.ts';
 import { offerToStop, whileMaking } from '../running.ts';
 import { showAnew } from '../versions/commit.ts';
@@ -59,7 +59,7 @@ const openSingleImageGen = oneAtATime(async (shotId: string, slot?: string): Pro
       cast: castOf(film, shot),
       models: offeredModels(models, hasRefs),
       modelKey: usualModel(film, [shot], { models, missing: missingFiles, usual: settings.defaultImageModel, isLastFrame })?.key ?? '',
-      size: settings.defaultImageSize || USUAL_SIZE,
+      size: (isLastFrame && shot.src && (await sizeOfPicture(shot.src))) || filmSize(settings),
     }),
     footer: stillFooter(shot),
     size: 'wide',

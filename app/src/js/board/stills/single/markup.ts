@@ -5,7 +5,7 @@ import { ic } from '../../../common/icons.ts';
 import { toSrc } from '../../media.ts';
 import type { BoardShot } from '../../state.ts';
 import { bibleField } from '../filmLook.ts';
-import { lookOptions, modelOptions, sizeOptions } from '../pickers.ts';
+import { lookOptions, modelOptions, sizePicker } from '../pickers.ts';
 import type { Framing } from './form.ts';
 
 const BANNERS: Readonly<Record<Framing, string>> = Object.freeze({
@@ -125,8 +125,7 @@ const words = ({ shot, framing, image, models, modelKey, size }: Opened): Markup
     <div class="fields">
       <label class="field whole"><span>Model</span>
         <select class="input" id="ig-model" data-change="showSending">${modelOptions(models, modelKey)}</select></label>
-      <label class="field"><span>Size</span>
-        <select class="input" id="ig-size">${sizeOptions(models, modelKey, size)}</select></label>
+      ${sizePicker('ig-size', models, modelKey, size)}
       <label class="field">
         <span data-tip="“Auto” matches the project genre. Pick a genre (e.g. True Crime) to render in that visual style, or “No look” to skip.">Visual look</span>
         <select class="input" id="ig-look">${lookOptions(image.lookStyle)}</select></label>

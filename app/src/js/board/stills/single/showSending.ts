@@ -1,6 +1,5 @@
 import { sendingOf } from '../../../../../film/prompts/sending.ts';
-import { ignoresRefs, modelOf, refTwinOf } from '../../../../../providers/modelChoice.ts';
-import { modelInstead } from '../../../../../providers/modelSwitch.ts';
+import { ignoresRefs, modelForStill, modelOf, refTwinOf } from '../../../../../providers/modelChoice.ts';
 import type { ImageModelEntry } from '../../../../../providers/types.ts';
 import { topDialog } from '../../../common/dialog.ts';
 import { showIn } from '../../../common/elements.ts';
@@ -8,7 +7,7 @@ import { publish } from '../../../common/operations.ts';
 import { findShot } from '../../lookups.ts';
 import { openProject, type BoardShot } from '../../state.ts';
 import { missingFiles, noteMissing, usableRefs } from '../missingFiles.ts';
-import { modelOptions, sizeOptions } from '../pickers.ts';
+import { followModel, modelOptions } from '../pickers.ts';
 import { controlOf, readForm, type Asking, type Framing } from './form.ts';
 import { statusOf } from './sendingStatus.ts';
 import { refTiles } from './tiles.ts';
@@ -45,19 +44,20 @@ export function showSending(dialog = topDialog<Asking>()!): void {
   const film = openProject();
   const picker = controlOf<HTMLSelectElement>(dialog, 'model');
   showIn(picker, modelOptions(offeredModels(models, usableRefs(film, shot, framing === 'last') > 0), picker.value));
-  const { modelKey, size, noRefs, words: { followsSketch }, typed } = readForm(dialog);
-  showIn(controlOf(dialog, 'size'), sizeOptions(models, modelKey, size));
+  const { modelKey, noRefs, words: { followsSketch }, typed } = readForm(dialog);
+  followModel(controlOf(dialog, 'size'), models, modelKey);
 
   const model = modelOf(models, modelKey);
   const isBlind = ignoresRefs(models, modelKey);
   const ordered = orderedShot(shot, framing, typed.action);
   const sending = sendingOf(film, ordered, noRefs || isBlind ? undefined : model, missingFiles, undefined, framing === 'last');
+  const instead = modelForStill({ models, wanted: [modelKey], withPictures: false });
   const { tone, words: status } = statusOf(sending, {
     noRefs,
     followsSketch: followsSketch && shot.references.length > 0,
     ignoresRefs: isBlind,
     twin: refTwinOf(models, modelKey),
-    instead: model && noRefs ? modelInstead(models, model, false) : undefined,
+    instead: noRefs && instead?.key !== modelKey ? instead : undefined,
   });
   showIn(controlOf(dialog, 'refs'), refTiles(shot, sending));
   showIn(controlOf(dialog, 'ref-status'), status);
