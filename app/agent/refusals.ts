@@ -2,7 +2,7 @@
 
 const MONEY = /insufficient|balance|payment|quota|credit|402|top.?up/i;
 const REFUSED =
-  /refus|moderat|content[ _-]?polic|safety|flagged|not allowed|disallow|violat|inappropriate|nsfw|sensitive|rejected by/i;
+  /(?<!ECONN|connection )refus|moderat|content[ _-]?polic|safety|flagged|not allowed|disallow|violat|inappropriate|nsfw|sensitive|rejected by/i;
 
 /** So many refusals, and a shot is left alone until the user begins a new conversation. */
 export const REFUSAL_STOP = 2;

@@ -44,7 +44,7 @@ const cutWithoutLength = (response: ServerResponse): void => void response.write
 const hangUp = (response: ServerResponse): void => void response.destroy();
 
 test('a paid result is fetched again after whatever may pass', async (t) => {
-  for (const faults of [[cutOff, hangUp], [cutWithoutLength, status(503)], [status(429), webPage], [hangUp, hangUp, hangUp, hangUp, hangUp, hangUp, hangUp]]) {
+  for (const faults of [[cutOff, hangUp], [cutWithoutLength, status(503)], [status(429), webPage], [status(404), status(404)], [hangUp, hangUp, hangUp, hangUp, hangUp, hangUp, hangUp]]) {
     const { web, address, path, folder, waits } = await setUp(t, [...faults, whole]);
     await downloadFile(web, `${address}/clip.mp4`, path);
     assert.deepEqual(await readFile(path), CLIP);
@@ -60,6 +60,7 @@ test('what stays wrong is told, and the earlier file stays', async (t) => {
     [always(cutOff), /^Download truncated: received 1000 of 5000 bytes — URL: http/],
     [always(hangUp), /^Request error: .* — host: 127\.0\.0\.1$/],
     [always(webPage), /^Download was a text in place of the file \(“<!DOCTYPE html><html>Please sign in\. .*”\) — URL: http/],
+    [Array.from({ length: 6 }, () => status(404)), /^Download failed: HTTP 404 — URL: http/],
     [[status(403)], /^Download failed: HTTP 403 — URL: http/],
     [[(response) => void response.end('sorry')], /^Download was only 5 bytes — likely an error/],
     [[away, away, away, away, away, away], /^Too many redirects \(>5\): http.*\/on$/],

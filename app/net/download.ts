@@ -23,8 +23,12 @@ const WRITE_ADVICE =
   'your antivirus, pausing cloud-sync on the project folder, or using a local drive (e.g. C:\\).';
 
 /** A failure that another try may not meet again. */
-const passing = (message: string, cause?: unknown): Error => Object.assign(new Error(message, { cause }), { passing: true });
-const mayPass = (error: unknown): boolean => (error as { passing?: boolean }).passing === true;
+const passing = (message: string, cause?: unknown, tries = PATIENT_TRIES): Error => Object.assign(new Error(message, { cause }), { tries });
+/** How often is enough after such a failure. */
+const triesAfter = (error: unknown): number => (error as { tries?: number }).tries ?? 1;
+
+/** A minute: some services tell of a result before its file is everywhere. */
+const MISSING_TRIES = 6;
 
 /** Models may answer a picture within the address itself. */
 function inlineBytes(url: string): Buffer {
@@ -102,6 +106,7 @@ async function fetchOnce(web: Web, address: string, { timeoutMs, ...connection }
   if (statusCode === 200) return contentOf(response, url, timeoutFor(url));
   response.destroy();
   const message = `Download failed: HTTP ${statusCode} — URL: ${url}`;
+  if (statusCode === 404) throw passing(message, undefined, MISSING_TRIES);
   throw statusCode === 429 || statusCode >= 500 ? passing(message) : new Error(message);
 }
 
@@ -113,7 +118,7 @@ async function fetchBytes(web: Web, url: string, { signal, timeoutMs = 60_000 }:
     } catch (error) {
       if (signal?.aborted) break;
       failures += 1;
-      if (failures === PATIENT_TRIES || !mayPass(error)) throw error;
+      if (failures >= triesAfter(error)) throw error;
       await web.wait(pauseAfter(failures), signal);
     }
   }

@@ -4,9 +4,10 @@ import type { VideoModel } from './types.ts';
 
 /** An order with the pictures that its model takes, and no others. Fails when the model can't do without more. */
 export function fittingOrder(model: VideoModel, order: VideoOrder, longestPrompt: number): VideoOrder {
-  const { label, mode, lastFrameParam, maxRefs = 9 } = model;
+  const { label, mode, lastFrameParam, needsPrompt = mode === 't2v', maxRefs = 9 } = model;
   const { firstFrame, lastFrame, referenceImages = [], ...words } = order;
   const prompt = order.prompt.trim().slice(0, longestPrompt);
+  if (needsPrompt && !prompt) throw new Error(`${label} needs a prompt.`);
   if (mode === 'i2v') {
     if (!firstFrame) throw new Error(`${label} needs a start image.`);
     return { ...words, prompt, firstFrame, ...(lastFrameParam && { lastFrame }) };
@@ -16,7 +17,6 @@ export function fittingOrder(model: VideoModel, order: VideoOrder, longestPrompt
     if (!references.length) throw new Error(`${label} needs at least one reference image.`);
     return { ...words, prompt, referenceImages: references };
   }
-  if (!prompt) throw new Error(`${label} needs a prompt.`);
   return { ...words, prompt };
 }
 

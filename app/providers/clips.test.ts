@@ -58,6 +58,7 @@ test('a picture that does not reach kie ends the clip before it is bought', asyn
     message: /^kie\.ai: the start frame could not be uploaded to kie — clip aborted .* kie said: No credits \(code 402\)$/,
   });
   await assert.rejects(order('kie:seedance-2-ref2v', { referenceImages: [''] }), { message: /needs at least one reference image\.$/ });
+  await assert.rejects(order('minimax-h3-i2v', { firstFrame: START, prompt: ' ' }), { message: /needs a prompt\.$/ });
   assert.equal(providers.orders.length, 0);
   assert.deepEqual(steps, [{ phase: 'uploading-refs', count: 1 }]);
 });

@@ -50,6 +50,8 @@ export type VideoModel = Model & {
   readonly ratios?: readonly string[];
   readonly defaultRatio?: string;
   readonly audioParam?: string;
+  /** Takes no picture without words; models that work from words alone never do. */
+  readonly needsPrompt?: boolean;
   /** Sound is on unless this is false. */
   readonly audioDefault?: boolean;
 };

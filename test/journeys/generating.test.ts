@@ -157,6 +157,15 @@ test('a still under way does not end with the window or the session before its u
   void makeOne('s0').catch(() => undefined);
   await providers.once('poll');
   assert.equal(await app.close(), false);
+  await app.go('settings');
+  await page.locator('[data-a0="s:maintenance"]').click();
+  await page.locator('[data-click=signOutAndForget]').click();
+  await answer(page, true);
+  assert.match(await answer(page, false), /loses what is not finished/);
+  await page.locator('[data-a0="s:fullReset"]').click();
+  await page.locator('#reset-word').fill('reset');
+  await page.locator('#reset-now').click();
+  assert.match(await answer(page, false), /loses what is not finished/);
   await app.go('projects');
   await page.locator('[data-click=doLogout]').click();
   assert.match(await answer(page, false), /loses what is not finished/);

@@ -113,6 +113,16 @@ test('a still can be stopped while it is made, also when its dialog was closed',
   await click('[data-click=stopMaking]');
   await says('Generation cancelled');
 
+  // Stopped while the film is still being saved, it is never ordered.
+  await page.$eval('.modal textarea', (field) => ((field).value += ' again'));
+  await page.evaluate(async () => {
+    document.querySelector<HTMLElement>('[data-click=generateStill]')!.click();
+    while (!document.querySelector('[data-click=stopMaking]')) await new Promise((resolve) => setTimeout(resolve));
+    document.querySelector<HTMLElement>('[data-click=stopMaking]')!.click();
+  });
+  await page.waitForSelector('[data-click=generateStill]:enabled');
+  assert.equal(providers.orders.length, 1);
+
   await click('[data-click=generateStill]:enabled');
   await until('a second order', () => providers.orders.length === 2);
   await page.keyboard.press('Escape');

@@ -60,6 +60,9 @@ export const VIDEO_EDIT_MODELS = catalogue<VideoEditModel>({
     cost: 0.1,
     maxRefs: 4,
     maxDuration: 10,
+    resolutions: ['720P', '1080P'],
+    // The service takes the dearer one by itself.
+    defaultResolution: '720P',
   },
 });
 

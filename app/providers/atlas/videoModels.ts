@@ -163,6 +163,7 @@ export const VIDEO_MODELS = catalogue<AtlasVideoModel>({
     mode: 'i2v',
     imageParam: 'image',
     lastFrameParam: 'end_image',
+    needsPrompt: true,
   },
   'hailuo-2.3-pro-i2v': {
     ...HAILUO,

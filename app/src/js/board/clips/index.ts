@@ -74,9 +74,9 @@ async function generateClip(): Promise<void> {
   const prompt = controlOf(dialog, 'prompt').value.trim();
   const last = controlOf(dialog, 'last') as HTMLInputElement | null;
   waiting.set(shotId, dialog);
-  const made = await whileMaking(dialog, { making: 'clip', shotId, caption: 'GENERATING…', footer: clipFooter() }, () =>
+  const made = await whileMaking(dialog, { making: 'clip', shotId, caption: 'GENERATING…', footer: clipFooter() }, (isWanted) =>
     writeThroughMain(async () =>
-      dialog.isOpen()
+      isWanted()
         ? api.generateVideo({ ...settings, shotId, customPrompt: prompt === opened ? undefined : prompt, useLastFrame: last?.checked })
         : refuse(CANCELLED),
     ),

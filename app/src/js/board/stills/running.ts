@@ -18,8 +18,22 @@ type Run = {
   footer: Markup;
 };
 
-/** The answer comes also when the dialog was closed meanwhile. */
-export async function whileMaking<T>(dialog: Dialog, { making, shotId, caption, footer }: Run, work: () => Promise<T>): Promise<T> {
+const nameOf = (making: Making, shotId: string): string => `${making} ${shotId}`;
+
+/** What was stopped, perhaps while the film was still being saved and nothing was asked for yet. */
+const stopped = new Set<string>();
+
+/**
+ * The answer comes also when the dialog was closed meanwhile. `isWanted` tells the work, right before it orders, whether
+ * anybody still wants that.
+ */
+export async function whileMaking<T>(
+  dialog: Dialog,
+  { making, shotId, caption, footer }: Run,
+  work: (isWanted: () => boolean) => Promise<T>,
+): Promise<T> {
+  const name = nameOf(making, shotId);
+  stopped.delete(name);
   dialog.update({
     footer: html`
       <button class="button danger" data-click="stopMaking" data-a0="s:${making}" data-a1="s:${shotId}" data-a2="@t">CANCEL GENERATION</button>
@@ -27,16 +41,19 @@ export async function whileMaking<T>(dialog: Dialog, { making, shotId, caption, 
   });
   setAtWork(making, shotId, true);
   try {
-    return await work();
+    return await work(() => dialog.isOpen() && !stopped.has(name));
   } finally {
+    stopped.delete(name);
     setAtWork(making, shotId, false);
     dialog.update({ footer });
   }
 }
 
 /** The work itself then answers that it was cancelled. */
-const cancel = (making: Making, shotId: string): Promise<unknown> =>
-  (making === 'still' ? api.cancelImage(shotId) : api.cancelVideo(shotId)).catch(() => undefined);
+function cancel(making: Making, shotId: string): Promise<unknown> {
+  stopped.add(nameOf(making, shotId));
+  return (making === 'still' ? api.cancelImage(shotId) : api.cancelVideo(shotId)).catch(() => undefined);
+}
 
 async function stopMaking(making: Making, shotId: string, button: HTMLButtonElement): Promise<void> {
   button.disabled = true;

@@ -1,6 +1,7 @@
 import { messageOf } from '../../../../core/answers.ts';
 import { api } from '../../common/api.ts';
 import { byId } from '../../common/elements.ts';
+import { mayLeaveFilm } from '../../common/leavingFilm.ts';
 import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
@@ -26,6 +27,7 @@ publish({
 
   async signOutAndForget() {
     if (!(await ask({ title: 'Sign out and forget the saved login on this device?', yes: 'Sign out' }))) return;
+    if (!(await mayLeaveFilm())) return;
     const answer = await api.signOutAndForget();
     if (!answer.ok) toast(`FAILED: ${answer.error}`);
   },

@@ -2,6 +2,7 @@ import { answering, type Answer } from '../../../../core/answers.ts';
 import { html } from '../../../../core/escape.ts';
 import { api } from '../../common/api.ts';
 import { openDialog, topDialog } from '../../common/dialog.ts';
+import { mayLeaveFilm } from '../../common/leavingFilm.ts';
 import { publish } from '../../common/operations.ts';
 import { forgetPreference } from '../../common/preferences.ts';
 import { toast } from '../../common/toast.ts';
@@ -68,7 +69,7 @@ publish({
   async executeReset(reset: Reset) {
     const dialog = topDialog()!;
     const button = buttonOf(dialog.element);
-    if (button.disabled) return;
+    if (button.disabled || (reset === 'fullReset' && !(await mayLeaveFilm()))) return;
     button.disabled = true;
     button.textContent = 'WORKING…';
     const answer = await answering<Answer>(() => api[reset]());

@@ -90,9 +90,9 @@ async function generateStill(): Promise<void> {
   dialog.data.opened = { ...words, ...(isLastFrame && { action: dialog.data.opened!.action }) };
   const hadClip = Boolean(shot.video);
   const slot = isLastFrame ? 'srcLast' : 'src';
-  const made = await whileMaking(dialog, { making: 'still', shotId, caption: 'GENERATING...', footer: stillFooter(shot) }, () =>
+  const made = await whileMaking(dialog, { making: 'still', shotId, caption: 'GENERATING...', footer: stillFooter(shot) }, (isWanted) =>
     writeThroughMain(async () =>
-      dialog.isOpen()
+      isWanted()
         ? api.generateImage({ shotId, modelKey, size, slot, noRefs, customPrompt: action, promptIsActionOnly: true })
         : refuse(CANCELLED),
     ),
