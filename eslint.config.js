@@ -26,7 +26,7 @@ const PAGES_MAY = {
   intake: '(?!/script/script-chunker\\.)',
   llm: '(?!/claudeModels\\.)',
   providers: '(?!/(model(s|Choice)|sizes)\\.)',
-  generation: '(?!/(voices/lines|shotGen/(history|orders))\\.)',
+  generation: '(?!/shotGen/(history|orders)\\.)',
   render: '(?!/(cutItems|joins|timelineSpine|subtitles/cues|filters/envelopes)\\.)',
 };
 /** Each is a page's own. What two of them need lies in common/. */

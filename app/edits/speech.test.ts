@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { filmOf, given } from '../../test/support/edits.ts';
 import { voDialogueOf } from '../film/speech/dialogue.ts';
-import { voNeedsGen } from '../generation/voices/lines.ts';
+import { voNeedsGen } from '../film/speech/recordings.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { applyShotVo, applyVoiceAssignment } from './speech.ts';
 
@@ -42,9 +42,10 @@ test('a recording belongs to the words it speaks', () => {
   const project = film();
   const [shot] = boardShots(project);
   const set = (input: object) => applyShotVo(project, { code: 'S01', ...input }, given()).needsRerecord;
-  assert.deepEqual([set({ speaker: 'MARA' }), voNeedsGen(shot!)], [undefined, false]);
+  assert.deepEqual([set({ speaker: 'Kai (V.O.)' }), voNeedsGen(shot!)], [undefined, false]);
   assert.deepEqual([set({ line: 'Day.' }), voNeedsGen(shot!)], [['S01'], true]);
   assert.deepEqual([set({ line: 'Night.' }), voNeedsGen(shot!)], [undefined, false]);
+  assert.deepEqual([set({ speaker: 'MARA' }), voNeedsGen(shot!)], [['S01'], true]);
   assert.deepEqual([set({ line: '' }), shot!.voAudio], [undefined, '']);
 
   const otherVoice = applyShotVo(project, { code: 'S02', lines: [rows[0], { ...rows[1], speaker: 'NOOR' }] }, given());
@@ -76,6 +77,13 @@ test('voices are given to the narrator and to the cast', () => {
   assert.deepEqual([project.narrationVoiceId, project.characters[0]!.voiceId], ['v1', 'v1']);
   assert.deepEqual(answer.assigned, ['NARRATOR', 'Mara'].map((speaker) => ({ speaker, voice: 'Rachel', voiceId: 'v1' })));
   assert.equal(answer.note, 'Some entries were skipped — unknown speakers: Noor — unknown voices: Bill.');
+
+  // Both spoke in the narrator's voice, for want of their own.
+  const recast = film();
+  recast.narrationVoiceId = 'v0';
+  const { needsRerecord } = applyVoiceAssignment(recast, { speaker: 'Mara', voice: 'v1' }, given({ voices }));
+  assert.deepEqual([needsRerecord, boardShots(recast).map(voNeedsGen)], [['S02'], [false, true]]);
+  assert.equal(applyVoiceAssignment(recast, { speaker: 'Mara', voice: 'v1' }, given({ voices })).needsRerecord, undefined);
 
   assert.ok(applyVoiceAssignment(film(), { speaker: 'V.O.', voice: 'abcd_123' }, given()).ok);
   assert.match(String(applyVoiceAssignment(film(), { speaker: 'V.O.', voice: 'abcd_123' }, given({ areVoicesUnknown: true })).error), /could not be fetched/);

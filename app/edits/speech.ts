@@ -1,11 +1,11 @@
 import { asText, isDict, oneLine, type Dict } from '../core/values.ts';
 import { MOST_LINES, voDialogueOf, type Spoken } from '../film/speech/dialogue.ts';
+import { changeVoices, recordingWith, voNeedsGen } from '../film/speech/recordings.ts';
 import { isNarrator } from '../film/speech/speakers.ts';
-import { recordingWith, voNeedsGen } from '../generation/voices/lines.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { nameKey, personCalled } from '../project/names.ts';
 import type { Project, Shot, VoiceLine } from '../project/records.ts';
-import { anyKeyPresent, editsOf, wordsIn } from './reading.ts';
+import { anyKeyPresent, editsOf, labelOf, wordsIn } from './reading.ts';
 import type { Edit, Refused, VoiceRow } from './types.ts';
 
 /** What is said in a film, by whom, and in which voice. */
@@ -91,7 +91,7 @@ function shotFinder(project: Project): (code: string) => Shot | undefined {
   return (code) => (code ? (codes.get(nameKey(code)) ?? ids.get(nameKey(code))) : undefined);
 }
 
-/** Answers whether the shot has a recording that speaks other words from now on. */
+/** Answers whether the shot has a recording that no longer fits from now on. */
 function say(shot: Shot, words: Partial<Spoken>): boolean {
   const recording = recordingWith(shot, words);
   Object.assign(shot, words, recording);
@@ -105,7 +105,7 @@ export type LinesSet = {
   cleared: number;
   shots: string[];
   notFound?: string[];
-  /** Shots whose recording speaks the old words. */
+  /** Shots whose recording speaks the old words, or in another voice. */
   needsRerecord?: string[];
   note?: string;
 };
@@ -153,7 +153,7 @@ export const applyShotVo: Edit<LinesSet> = (project, input) => {
     ...(notFound.length && { notFound }),
     ...(needsRerecord.length && {
       needsRerecord,
-      note: `These shots already had a recording of the OLD line: ${needsRerecord.join(', ')}. The film will still speak the old words until you run generate_voiceovers for them again.`,
+      note: `These shots already had a recording, of the OLD line or speaker: ${needsRerecord.join(', ')}. The film will still speak that until you run generate_voiceovers for them again.`,
     }),
   };
 };
@@ -167,7 +167,15 @@ function voiceCalled(voices: readonly Voice[], wanted: string): Voice | undefine
 }
 
 type Assigned = { speaker: string; voice: string; voiceId: string };
-export type VoicesSet = { ok: true; assigned: Assigned[]; unknownSpeakers?: string[]; unresolvedVoices?: string[]; note?: string };
+export type VoicesSet = {
+  ok: true;
+  assigned: Assigned[];
+  unknownSpeakers?: string[];
+  unresolvedVoices?: string[];
+  /** Shots whose recording is in another voice. */
+  needsRerecord?: string[];
+  note?: string;
+};
 
 export const applyVoiceAssignment: Edit<VoicesSet> = (project, input, { voices, areVoicesUnknown }) => {
   const wishes = editsOf(input)
@@ -182,7 +190,7 @@ export const applyVoiceAssignment: Edit<VoicesSet> = (project, input, { voices, 
   const assigned: Assigned[] = [];
   const unknownSpeakers: string[] = [];
   const unresolvedVoices: string[] = [];
-  for (const { speaker, wanted } of wishes) {
+  const assign = ({ speaker, wanted }: (typeof wishes)[number]): void => {
     const voice = voiceCalled(voices, wanted);
     const character = personCalled(project.characters, speaker);
     if (!voice) unresolvedVoices.push(wanted);
@@ -193,7 +201,8 @@ export const applyVoiceAssignment: Edit<VoicesSet> = (project, input, { voices, 
       character.voiceId = voice.voice_id;
       assigned.push({ speaker: character.name, voice: voice.name || wanted, voiceId: voice.voice_id });
     } else unknownSpeakers.push(speaker);
-  }
+  };
+  const needsRerecord = changeVoices(project, () => wishes.forEach(assign)).map(labelOf);
 
   const skipped = { ...(unknownSpeakers.length && { unknownSpeakers }), ...(unresolvedVoices.length && { unresolvedVoices }) };
   const [speakers, missing] = [unknownSpeakers.join(', '), unresolvedVoices.join(', ')];
@@ -201,7 +210,9 @@ export const applyVoiceAssignment: Edit<VoicesSet> = (project, input, { voices, 
     const who = speakers && ` Unknown speakers (no such character — create them first, or use "NARRATOR"): ${speakers}.`;
     return { ok: false, error: `Assigned nothing.${who}${missing && ` Unknown voices (not in list_voices): ${missing}.`}`, ...skipped };
   }
-  if (!speakers && !missing) return { ok: true, assigned };
-  const note = `Some entries were skipped${speakers && ` — unknown speakers: ${speakers}`}${missing && ` — unknown voices: ${missing}`}.`;
-  return { ok: true, assigned, ...skipped, note };
+  const note = [
+    (speakers || missing) && `Some entries were skipped${speakers && ` — unknown speakers: ${speakers}`}${missing && ` — unknown voices: ${missing}`}.`,
+    needsRerecord.length && `Recorded in another voice until generate_voiceovers runs for them: ${needsRerecord.join(', ')}.`,
+  ].filter(Boolean).join(' ');
+  return { ok: true, assigned, ...skipped, ...(needsRerecord.length && { needsRerecord }), ...(note && { note }) };
 };

@@ -4,7 +4,7 @@ import { isFile } from '../files/exists.ts';
 import { isWithin } from '../files/isWithin.ts';
 import type { MediaRow } from '../film/checks/mediaReport.ts';
 import { lineSeconds } from '../film/cutting/cutTemplates.ts';
-import { voKeyForShot } from './voices/lines.ts';
+import { voNeedsGen } from '../film/speech/recordings.ts';
 import type { Project, Shot } from '../project/records.ts';
 import { probeMedia } from '../render/ffmpeg/probes.ts';
 
@@ -24,7 +24,7 @@ export async function measureShots(
 ): Promise<MediaRow[]> {
   const rows: MediaRow[] = [];
   for (const shot of shots) {
-    const { id, code, duration, vo, video, voAudio, voAudioFor } = shot;
+    const { id, code, duration, vo, video, voAudio } = shot;
     const row: MediaRow = { id, code: code || id, shotDur: duration || 0, voText: vo };
     if (video) {
       const path = await ownFile(folder, video);
@@ -32,8 +32,7 @@ export async function measureShots(
     }
     if (voAudio) {
       const path = await ownFile(folder, voAudio);
-      const isStale = voAudioFor !== '' && voAudioFor !== voKeyForShot(shot);
-      Object.assign(row, { voRel: voAudio, voStale: isStale }, path ? { voProbe: await probeMedia(program, path, signal) } : { voFehlt: true });
+      Object.assign(row, { voRel: voAudio, voStale: voNeedsGen(shot) }, path ? { voProbe: await probeMedia(program, path, signal) } : { voFehlt: true });
     }
     if (vo.trim()) row.voPlanSec = hundredths(lineSeconds({ vo, voSec: row.voProbe?.dur }, cutGenre));
     rows.push(row);

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { asText } from '../core/values.ts';
 import { shotHasLine } from '../film/shots/paidWork.ts';
-import { voNeedsGen } from '../generation/voices/lines.ts';
+import { voNeedsGen } from '../film/speech/recordings.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { shotsOfFilm } from '../project/film-order.ts';
 import type { Project, Shot } from '../project/records.ts';

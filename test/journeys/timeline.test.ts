@@ -301,8 +301,8 @@ test('voices are made from the timeline, each paid for once it was agreed to', a
   await notice(/2 of 4 shots have their line/);
   assert.deepEqual((await readFilm(project)).acts[0]!.layers[0]!.shots.map(({ vo }) => vo), ['The sea was calm.', '', '', 'Nobody knew why.']);
   await choose('audio', 'tlNarrateAll');
-  await agree(/Generate 1 voice line/);
-  await notice(/1 voice\(s\) generated/);
+  await agree(/Generate 2 voice line/);
+  await notice(/2 voice\(s\) generated/);
   await until('the voice is laid', async () => (await sounds()).every(({ src }) => src.startsWith('ai-voice/')));
 });
 

@@ -183,6 +183,7 @@ test('a still speaks with its own recording, and with no other file of the disk'
   const shots = [
     { ...QUAY, ...line, voAudio, video: 'old.mp4' }, { ...ANN, ...line, voAudio: '/etc/hostname' }, { id: 'c', code: 'S03', ...line },
     { id: 'd', code: 'S04', ...line, voAudio, voSpeaker: 'NARRATOR' }, { id: 'e', code: 'S05', ...line, ...dialogue, voAudio },
+    { id: 'f', code: 'S06', ...line, voAudio, voAudioFor: 'other:5' },
   ];
   const { card, refusal, folder, now, providers } = await desk(t, shots);
   await writeFile(join(folder, 'ai-voice/a.mp3'), await sound());

@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { filmOf } from '../../../test/support/edits.ts';
 import { boardShots } from '../../project/boardOrder.ts';
+import { voKeyForShot, voNeedsGen } from '../speech/recordings.ts';
 import { dropCharacters, renameCharacter } from './castTags.ts';
 
 const BIBLE = 'MARA VELL: woman, long red hair\nMood: rain: always\n\nTom: grey beard';
@@ -36,6 +37,11 @@ test('a new name goes into the bible and to the lines, whoever wrote them how', 
   renameCharacter(project, project.characters[0]!, 'Lena');
   assert.deepEqual(bibleOf(project), [BIBLE.replace('MARA VELL', 'Lena'), 'Lena: woman']);
   assert.deepEqual(speakers(project), ['Lena', 'Lena (V.O.)|Lena (V.O.)|TOM|Narrator']);
+
+  const [, dialogue] = boardShots(project);
+  Object.assign(dialogue!, { voAudio: 'b.mp3', voAudioFor: voKeyForShot(dialogue!) });
+  renameCharacter(project, project.characters[0]!, 'Ida');
+  assert.equal(voNeedsGen(dialogue!), false);
 });
 
 test('what may mean a namesake stays', () => {

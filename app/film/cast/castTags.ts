@@ -2,6 +2,7 @@ import { boardShots } from '../../project/boardOrder.ts';
 import { nameKey, personCalled } from '../../project/names.ts';
 import type { Character, Project, Shot } from '../../project/records.ts';
 import { nameOfLine } from '../imagePrompt/cleaners.ts';
+import { voKeyForShot, voNeedsGen } from '../speech/recordings.ts';
 import { isNarrator } from '../speech/speakers.ts';
 
 /** The cast that a shot is tagged with, each once, in the order of the tags. */
@@ -49,7 +50,10 @@ export function renameCharacter(project: Film, character: Character, name: strin
   const renamed = (label: string): string => (speakers.has(label) ? newLabel(label, before, name) : label);
   for (const shot of boardShots(project)) {
     if (!labelsOf(shot).some((label) => speakers.has(label))) continue;
+    const isRecorded = shot.voAudioFor && !voNeedsGen(shot);
     shot.voSpeaker = renamed(shot.voSpeaker);
     for (const row of shot.voLines ?? []) row.speaker = renamed(row.speaker);
+    // It is the same voice.
+    if (isRecorded) shot.voAudioFor = voKeyForShot(shot);
   }
 }

@@ -2,6 +2,7 @@ import { boardShots } from '../../project/boardOrder.ts';
 import { shotsOfFilm } from '../../project/film-order.ts';
 import { nameKey } from '../../project/names.ts';
 import type { Project, Shot } from '../../project/records.ts';
+import { voNeedsGen } from '../speech/recordings.ts';
 
 /** Which shots paid work is for. Whoever advises on it, shows what it will do, or does it goes by these rules. */
 
@@ -24,7 +25,7 @@ export type PaidScope = 'missing' | 'all' | 'shots';
 const PIECES: Readonly<Record<PaidKind, { isPossible(shot: Shot): boolean; isThere(shot: Shot): boolean }>> = Object.freeze({
   image: { isPossible: () => true, isThere: shotHasImage },
   video: { isPossible: shotHasImage, isThere: shotHasVideo },
-  voice: { isPossible: shotHasLine, isThere: ({ voAudio }: Shot) => isWritten(voAudio) },
+  voice: { isPossible: shotHasLine, isThere: (shot: Shot) => !voNeedsGen(shot) },
 });
 
 /** Finds the shots that are named by their code or id. Two shots may share a code: then both are meant. */

@@ -1,8 +1,9 @@
 import { messageOf, refuse, type Answer, type Refusal } from '../../core/answers.ts';
 import { dropCharacters, renameCharacter } from '../../film/cast/castTags.ts';
 import { join } from '../../film/cast/joining.ts';
+import { changeVoices } from '../../film/speech/recordings.ts';
 import { changeProject, loadProject } from '../../project/projectFile/index.ts';
-import type { Character } from '../../project/records.ts';
+import type { Character, LoadedProject } from '../../project/records.ts';
 import type { Machine } from '../../studio.ts';
 import { forgetSheets } from '../sheets/kept.ts';
 import { addPhotos } from './photos.ts';
@@ -12,22 +13,28 @@ import type { AddedPhotos, CharacterWish } from './types.ts';
 
 export const GONE = 'Character not found';
 
+function put(project: LoadedProject, { id, name, ...wish }: CharacterWish): Answer<{ id: string }> {
+  const { characters } = project;
+  if (id) {
+    const stored = characters.find((one) => one.id === id);
+    if (!stored) return refuse(GONE);
+    if (name !== undefined) renameCharacter(project, stored, name);
+    Object.assign(stored, wish);
+    return { ok: true, id };
+  }
+  // What is left out gets its usual value with the next load.
+  const newcomer = { ...wish, id: crypto.randomUUID().slice(0, 16), name } as Character;
+  if (wish.references?.length) return { ok: true, id: join(characters, newcomer).id };
+  characters.push(newcomer);
+  return { ok: true, id: newcomer.id };
+}
+
 /** Changes what is given of somebody of the cast, or adds them. Without an id they are new, or waited for these pictures. */
-export async function saveCharacter(film: string, { id, name, ...wish }: CharacterWish): Promise<Answer<{ id: string }>> {
-  const saved = await changeProject(film, (project): Answer<{ id: string }> => {
-    const { characters } = project;
-    if (id) {
-      const stored = characters.find((one) => one.id === id);
-      if (!stored) return refuse(GONE);
-      if (name !== undefined) renameCharacter(project, stored, name);
-      Object.assign(stored, wish);
-      return { ok: true, id };
-    }
-    // What is left out gets its usual value with the next load.
-    const newcomer = { ...wish, id: crypto.randomUUID().slice(0, 16), name } as Character;
-    if (wish.references?.length) return { ok: true, id: join(characters, newcomer).id };
-    characters.push(newcomer);
-    return { ok: true, id: newcomer.id };
+export async function saveCharacter(film: string, wish: CharacterWish): Promise<Answer<{ id: string }>> {
+  const saved = await changeProject(film, (project) => {
+    let answer: Answer<{ id: string }> = refuse(GONE);
+    changeVoices(project, () => void (answer = put(project, wish)));
+    return answer;
   });
   if (saved.ok) await forgetSheets(film, wish.references).catch((error: unknown) => console.warn('[cast]', messageOf(error)));
   return saved;

@@ -4,6 +4,7 @@ import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, messageOf, refuse, type Refusal } from '../../core/answers.ts';
 import { clampNumber, textOrEmpty } from '../../core/values.ts';
 import { isFile } from '../../files/exists.ts';
+import { sayInstead } from '../../film/speech/recordings.ts';
 import type { Job } from '../../jobs/jobs.ts';
 import { isNotBegun } from '../../net/orders.ts';
 import { placeOfShot } from '../../project/boardOrder.ts';
@@ -21,7 +22,6 @@ import { charge } from '../shotGen/history.ts';
 import { saveGenPatch } from '../shotGen/persist.ts';
 import { stillDesk } from '../stillHandlers.ts';
 import type { Coverage, CoverageWish } from '../types.ts';
-import { sayInstead } from '../voices/lines.ts';
 import { cutLine, joinMissing, secondsOf } from './line.ts';
 import { planCoverage, stillForPlan, type Angle } from './plan.ts';
 

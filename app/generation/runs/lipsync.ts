@@ -3,6 +3,7 @@ import { answering, refuse, type Refusal } from '../../core/answers.ts';
 import { isFile } from '../../files/exists.ts';
 import { isReallyWithin } from '../../files/isWithin.ts';
 import { namedBy } from '../../film/shots/paidWork.ts';
+import { voNeedsGen } from '../../film/speech/recordings.ts';
 import { isOneFace } from '../../film/speech/speakers.ts';
 import type { Film } from '../../project/films.ts';
 import type { Project, Shot } from '../../project/records.ts';
@@ -27,12 +28,14 @@ export const lipsyncResolution = (wanted: unknown): string =>
   LIPSYNC_MODEL.resolutions!.find((resolution) => resolution === wanted) ?? LIPSYNC_MODEL.defaultResolution!;
 
 /** Why the still of a shot can't be made to speak; nothing when it can. */
-async function missingFor(folder: string, { src, voAudio }: Shot): Promise<string | undefined> {
+async function missingFor(folder: string, shot: Shot): Promise<string | undefined> {
+  const { src, voAudio } = shot;
   if (!src || !(await isFile(resolve(folder, src)))) return 'no still image — generate the shot image first';
   const recording = voAudio && resolve(folder, voAudio);
   // Any other file may be somebody's own, and would be sent to the service.
   const isThere = recording && (await isFile(recording)) && (await isReallyWithin(folder, recording));
-  return isThere ? undefined : 'no voice-over audio — generate the voice-over first';
+  if (!isThere) return 'no voice-over audio — generate the voice-over first';
+  return voNeedsGen(shot) ? 'its voice-over says other words, or in another voice — generate it again first' : undefined;
 }
 
 /** The shots that can be made to speak, in the order of the film; those that are named, or all in which one person speaks. */

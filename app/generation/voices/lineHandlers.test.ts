@@ -9,7 +9,7 @@ import { loadProject, saveProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
 import { saveApiKey } from '../../settings/keyVault.ts';
 import { lineHandlers } from './lineHandlers.ts';
-import { voNeedsGen } from './lines.ts';
+import { voNeedsGen } from '../../film/speech/recordings.ts';
 
 async function setUp(t: TestContext, shots: object[]) {
   const models = await languageModels(t);

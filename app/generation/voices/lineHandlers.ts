@@ -4,12 +4,13 @@ import { answering, messageOf, refuse, type Refusal } from '../../core/answers.t
 import { cutText } from '../../core/values.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Spoken } from '../../film/speech/dialogue.ts';
+import { sayInstead } from '../../film/speech/recordings.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
 import type { Studio } from '../../studio.ts';
 import { saveGenPatch, type PersistResult } from '../shotGen/persist.ts';
-import { sayInstead, scopeShots } from './lines.ts';
+import { scopeShots } from './lines.ts';
 import { narrationFor } from './syncNarration.ts';
 import { writeLines } from './writtenLines.ts';
 

@@ -1,8 +1,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { voKey, voKeyForShot, voNeedsGen } from '../../film/speech/recordings.ts';
 import { resolveVoiceId } from '../../film/speech/speakers.ts';
 import type { Character, Project, Shot } from '../../project/records.ts';
-import { estimateCost, voKey, voKeyForShot, voNeedsGen, voShotsFor } from './lines.ts';
+import { estimateCost, voShotsFor } from './lines.ts';
 import { expandForSpeech } from './spokenText.ts';
 
 const shot = (given: Partial<Shot>): Shot => ({ id: 'a', vo: '', voSpeaker: '', voAudio: '', voAudioFor: '', ...given }) as Shot;

@@ -3,6 +3,7 @@ import { messageOf, refuse } from '../../core/answers.ts';
 import { mediaBaseName } from '../../core/fileNames.ts';
 import { newFileWithRetry } from '../../files/writeFileWithRetry.ts';
 import { shotHasLine } from '../../film/shots/paidWork.ts';
+import { changeVoices, markFor, voNeedsGen } from '../../film/speech/recordings.ts';
 import { partsOf } from '../../film/speech/speakers.ts';
 import type { Ending, Web } from '../../net/web.ts';
 import { boardShots } from '../../project/boardOrder.ts';
@@ -13,9 +14,9 @@ import { synthesize } from '../../providers/elevenlabs/index.ts';
 import { VOICE_CREDIT_PRICE } from '../../providers/prices.ts';
 import type { Purse } from '../runs/client.ts';
 import { buyInTurn, notBegunFor, type Piece } from '../runs/inTurn.ts';
-import { patchShot } from '../shotGen/persist.ts';
+import { patchShot, saveGenPatch } from '../shotGen/persist.ts';
 import { joinAudio } from './joinAudio.ts';
-import { creditPerChar, voKeyForShot, voNeedsGen } from './lines.ts';
+import { creditPerChar } from './lines.ts';
 import { detectSpeechLang, expandForSpeech, toldSpeechLang, type SpeechLang } from './spokenText.ts';
 import type { VoFailure, VoProgress } from './types.ts';
 
@@ -126,12 +127,20 @@ export async function generateVoiceForShots(
 ): Promise<VoiceRunResult> {
   const { folder, modelId } = speech;
   const homeless: VoiceRunResult['homeless'] = [];
+  let narrator = narratorVoiceId;
+  /** Only once something was spoken: a voice that nobody has must not become the film's. */
+  const rememberNarrator = async (): Promise<void> => {
+    const voiceId = narrator;
+    narrator = undefined;
+    if (!voiceId || (await loadProject(folder)).narrationVoiceId === voiceId) return;
+    await saveGenPatch(folder, (project) => void changeVoices(project, () => void (project.narrationVoiceId = voiceId)));
+  };
   const attach = async (spoken: Shot, voAudio: string): Promise<void> => {
-    const saved = await patchShot(folder, spoken.id, (fresh, project) => {
+    await rememberNarrator();
+    const saved = await patchShot(folder, spoken.id, (fresh) => {
       if (!shotHasLine(fresh)) return refuse('It has no words any more.');
       if (fresh.voAudio !== spoken.voAudio && !voNeedsGen(fresh)) return refuse('It has got another recording meanwhile.');
-      Object.assign(fresh, { voAudio, voAudioFor: voKeyForShot(spoken) });
-      if (narratorVoiceId) project.narrationVoiceId = narratorVoiceId;
+      Object.assign(fresh, { voAudio, voAudioFor: markFor(fresh, spoken) });
     });
     if (!saved.ok) homeless.push({ code: spoken.code || spoken.id, error: saved.error, file: voAudio });
   };

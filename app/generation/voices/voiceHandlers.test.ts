@@ -11,7 +11,7 @@ import { changeProject, loadProject, saveProject } from '../../project/projectFi
 import type { Shot } from '../../project/records.ts';
 import { probeMedia } from '../../render/ffmpeg/probes.ts';
 import { saveProviderKey } from '../../settings/keyVault.ts';
-import { voKey } from './lines.ts';
+import { voKey } from '../../film/speech/recordings.ts';
 import { voiceHandlers } from './voiceHandlers.ts';
 
 const voLines = [{ speaker: 'MARA', line: 'Who is it?' }, { speaker: 'JONAS', line: 'Me.' }];

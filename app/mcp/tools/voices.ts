@@ -53,8 +53,8 @@ export const voiceTools = [
       const voices = apiKey ? await listVoices(machine.services, apiKey).catch(() => []) : [];
       const answer = await changeFilm(film, EDITS.assign_voice, args, { voices, areVoicesUnknown: apiKey !== '' && !voices.length });
       if (answer.error !== undefined) return answer;
-      const { assigned, unknownSpeakers, unresolvedVoices } = answer;
-      return { assigned, ...(unknownSpeakers && { unknownSpeakers }), ...(unresolvedVoices && { unresolvedVoices }) };
+      const { assigned, unknownSpeakers, unresolvedVoices, needsRerecord } = answer;
+      return { assigned, ...(unknownSpeakers && { unknownSpeakers }), ...(unresolvedVoices && { unresolvedVoices }), ...(needsRerecord && { needsRerecord }) };
     },
   }),
 

@@ -1,4 +1,5 @@
 import { html } from '../../../../core/escape.ts';
+import { changeVoices } from '../../../../film/speech/recordings.ts';
 import type { MediaItem } from '../../../../render/cutItems.ts';
 import type { FinalCutAnswer } from '../../../../render/types.ts';
 import { api } from '../../common/api.ts';
@@ -41,7 +42,7 @@ const startFinalCut = oneAtATime(async (): Promise<void> => {
   endStep();
   const film = openProject();
   film.cutGenre = cutGenre;
-  if (speech) film.narrationVoiceId = speech.narratorVoiceId;
+  if (speech) changeVoices(film, () => void (film.narrationVoiceId = speech.narratorVoiceId));
   // The render reads who speaks, and how, from the film on disk.
   const saved = await flushPendingSave();
   if (!saved.ok) return toast(`EDITING ERROR: ${saved.error}`);

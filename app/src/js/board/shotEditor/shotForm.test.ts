@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { voNeedsGen } from '../../../../generation/voices/lines.ts';
+import { voNeedsGen } from '../../../../film/speech/recordings.ts';
 import { repairShot } from '../../../../project/normalForm/shot.ts';
 import type { Shot } from '../../../../project/records.ts';
 import type { ChosenMedia } from '../chooseMedia.ts';
@@ -73,10 +73,10 @@ test('a picture that arrived while the form was open stays', () => {
   assert.deepEqual(edits, { desc: 'typed', castLocked: true });
 });
 
-test('a recording goes out of date with its words, not with their speaker', () => {
+test('a recording goes out of date with its words and with their speaker', () => {
   const recorded = { vo: 'Night.', voSpeaker: 'MARA', voLines: undefined, voAudio: 'a.mp3' };
   const needsVoice = (vo: string, voSpeaker: string): boolean => voNeedsGen(saved(stored(recorded), { spoken: { vo, voSpeaker } }));
-  assert.deepEqual([needsVoice('Day.', 'MARA'), needsVoice('Night.', 'KAI')], [true, false]);
+  assert.deepEqual([needsVoice('Day.', 'MARA'), needsVoice('Night.', 'KAI'), needsVoice('Night.', 'Mara')], [true, true, false]);
   assert.equal(saved(stored(recorded), { spoken: { vo: '', voSpeaker: 'MARA' } }).voAudio, '');
 });
 

@@ -4,7 +4,7 @@ import { moveWith } from '../../../../core/cameraVocab.ts';
 import { dialogueText, spokenIn, voDialogueOf } from '../../../../film/speech/dialogue.ts';
 import { USUAL_SECONDS } from '../../../../core/lengths.ts';
 import { cameraChosen, castChosen, shotTypeOf } from '../../../../film/shots/shotChoices.ts';
-import { recordingWith } from '../../../../generation/voices/lines.ts';
+import { recordingWith } from '../../../../film/speech/recordings.ts';
 import { newShot } from '../../../../project/newShot.ts';
 import type { Shot } from '../../../../project/records.ts';
 import type { ChosenMedia } from '../chooseMedia.ts';

@@ -1,7 +1,7 @@
 import { html, type Markup } from '../../../../core/escape.ts';
 import { hundredths } from '../../../../core/rounding.ts';
 import type { Shot, SubtitleCue } from '../../../../project/records.ts';
-import { voNeedsGen } from '../../../../generation/voices/lines.ts';
+import { voNeedsGen } from '../../../../film/speech/recordings.ts';
 import { byId } from '../../common/elements.ts';
 import { ic } from '../../common/icons.ts';
 import { toCardSrc } from '../media.ts';
@@ -12,7 +12,7 @@ import { tracksUsed } from './model/changes.ts';
 import { fadesIn } from './model/fades.ts';
 import { isSpoken } from './model/mainTrack.ts';
 import { isOn, type Lane } from './model/request.ts';
-import { isShotLine, lineOf } from './model/voices.ts';
+import { isShotLine, lineOf, outdatedBeats } from './model/voices.ts';
 import { makeRoom, pixelsPerSecond, secondsAround, shareOf, sightChanged } from './view.ts';
 
 /** Draws the tracks. Every clip has its place as a share of its lane, so that a zoom changes nothing but the lanes. */
@@ -119,15 +119,15 @@ function clipLook(clip: Clip, shot: BoardShot | undefined): ReturnType<Block['lo
   };
 }
 
-function soundLook(sound: Sound, shots: ReadonlyMap<string, Shot>): ReturnType<Block['look']> {
+function soundLook(sound: Sound, shots: ReadonlyMap<string, Shot>, oldBeats: ReadonlySet<string>): ReturnType<Block['look']> {
   const { text } = lineOf(sound, shots);
   const file = sound.src.split('/').at(-1) ?? '';
   const shot = shots.get(sound.shotId);
-  const isOld = shot !== undefined && isShotLine(sound) && voNeedsGen(shot);
+  const isOld = shot !== undefined && (isShotLine(sound) ? voNeedsGen(shot) : oldBeats.has(sound.beatId));
   return {
     name: `tl-sound ${isSpoken(sound) ? 'voice' : 'music'} ${sound.src && !isOld ? '' : 'silent'}`,
     inner: html`<span class="tl-label">${shot?.code} ${text || file}</span>${fades(sound.volumeKeyframes, sound.duration)}${handles}`,
-    tip: !sound.src ? 'Not recorded yet' : isOld ? 'Its recording says other words: regenerate it' : '',
+    tip: !sound.src ? 'Not recorded yet' : isOld ? 'Its recording says other words, or in another voice: regenerate it' : '',
   };
 }
 
@@ -168,9 +168,10 @@ function blocksOf(edit: Edit): Block[] {
     const tone = `tl-own ${shot.muteClipAudio ? 'off' : ''} ${isRemapped(clip) ? 'remapped' : ''}`;
     return [{ key: `own ${clip.id}`, lane: 'clip', at: clip.startTime, for: clip.duration, source: clip, tone, look: () => ownSoundLook(clip, shot) }];
   });
+  const oldBeats = new Set(outdatedBeats(edit, shots).map(({ beatId }) => beatId));
   const sounds = edit.audioTracks.map((sound): Block => ({
     key: sound.id, lane: sound.aTrack ? 'a1' : 'a0', at: sound.startTime, for: sound.duration, source: sound,
-    tone: `tl-sound ${isSpoken(sound) ? 'voice' : 'music'} ${sound.src ? '' : 'silent'}`, look: () => soundLook(sound, shots),
+    tone: `tl-sound ${isSpoken(sound) ? 'voice' : 'music'} ${sound.src ? '' : 'silent'}`, look: () => soundLook(sound, shots, oldBeats),
   }));
   const cues = (edit.subtitles ?? []).map((cue): Block => ({
     key: cue.id, lane: 'sub', at: cue.start, for: cue.end - cue.start, source: cue, tone: 'tl-cue',

@@ -1,7 +1,9 @@
 import { html } from '../../../../core/escape.ts';
 import { byId } from '../../common/elements.ts';
+import { changeVoices } from '../../../../film/speech/recordings.ts';
 import { option } from '../../common/options.ts';
 import { publish } from '../../common/operations.ts';
+import { toast } from '../../common/toast.ts';
 import { narratorOptions } from '../finalCut/markup.ts';
 import { pushHistory } from '../history.ts';
 import { save } from '../persistence/index.ts';
@@ -41,7 +43,10 @@ byId('tl-menu-audio').parentElement!.addEventListener('click', () => {
 publish({
   tlSetNarrator(voiceId: string) {
     pushHistory('Choose the narrator’s voice');
-    openProject().narrationVoiceId = voiceId;
+    const film = openProject();
+    const outdated = changeVoices(film, () => void (film.narrationVoiceId = voiceId));
     void save();
+    if (outdated.length) toast(`${outdated.length} recording(s) are in another voice. “Narrate all” makes them anew.`, 5000);
+    deskChanged.tell();
   },
 });

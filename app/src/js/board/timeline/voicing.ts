@@ -2,8 +2,8 @@ import { answering, type Answer } from '../../../../core/answers.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { uid } from '../../../../core/ids.ts';
 import { voDialogueOf } from '../../../../film/speech/dialogue.ts';
+import { outdate, sayInstead, voKeyForShot } from '../../../../film/speech/recordings.ts';
 import { resolveVoiceId } from '../../../../film/speech/speakers.ts';
-import { sayInstead, voKeyForShot } from '../../../../generation/voices/lines.ts';
 import type { VoRun } from '../../../../generation/voices/types.ts';
 import { api } from '../../common/api.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
@@ -19,12 +19,12 @@ import { flushPendingSave, save } from '../persistence/index.ts';
 import { duringBatch } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
 import { knownVoices, loadVoices } from '../voices.ts';
-import { desk, deskChanged, editNow, record, shotsNow } from './desk.ts';
+import { change, desk, deskChanged, editNow, record, shotsNow } from './desk.ts';
 import { lengthOf, measure } from './lengths.ts';
 import { changeSounds } from './model/changes.ts';
 import { soundLength, type Sound } from './model/clips.ts';
 import { isSpoken } from './model/mainTrack.ts';
-import { isShotLine, lineOf, mergeBeat, spokenBeats } from './model/voices.ts';
+import { isShotLine, lineOf, mergeBeat, outdatedBeats, spokenBeats, type Beat } from './model/voices.ts';
 import { withAdvice } from './narrator.ts';
 import { endWork, recording, showVoices, showWork } from './underWay.ts';
 
@@ -45,31 +45,34 @@ export function voiceChoice({ id, voiceId: chosen }: Sound): Markup {
   lookAt(id);
   const voices = knownVoices();
   const known = voices.some(({ voice_id }) => voice_id === chosen);
-  return html`<label class="field"><span>Voice</span><select class="input" data-change="tlSet" data-a0="s:voice" data-a1="@tv">
+  return html`<label class="field"><span>Voice</span><select class="input" data-change="tlSetVoice" data-a0="s:${id}" data-a1="@tv">
     ${option('', 'The speaker’s own', chosen)}${chosen && !known && option(chosen, chosen, chosen)}
     ${voices.map(({ voice_id, name }) => option(voice_id, name, chosen))}</select></label>`;
 }
 
-type Missing = { shotIds: string[]; typed: Sound[]; lines: number };
+type Missing = { shotIds: string[]; typed: Sound[]; beats: Beat[]; lines: number };
 
 /**
- * What is said on the timeline without a recording: lines of shots, and lines typed onto clips. A line that was taken off,
- * or that a whole beat speaks, is not missed. Shots are looked at on disk, which must hold what the board does.
+ * What is said on the timeline without a recording that fits: lines of shots, lines typed onto clips, and beats. A line
+ * that was taken off, or that a whole beat speaks, is not missed. Shots are looked at on disk, which must hold what the board does.
  */
 async function missingVoices(): Promise<Answer<Missing>> {
   const { audioTracks } = editNow();
   const shotIds = [...new Set(audioTracks.filter(isShotLine).map(({ shotId }) => shotId))];
   const typed = audioTracks.filter((sound) => !sound.src && sound.voText);
+  const beats = outdatedBeats(editNow(), shotsNow());
   const saved = await flushPendingSave();
   if (!saved.ok) return saved;
   const missing = await answering(() => api.estimateVO({ onlyMissing: true, shotIds }));
-  return missing.ok ? { ok: true, shotIds, typed, lines: missing.lines + typed.length } : missing;
+  return missing.ok ? { ok: true, shotIds, typed, beats, lines: missing.lines + typed.length + beats.length } : missing;
 }
 
-async function speakMissing({ shotIds, typed, lines }: Missing): Promise<VoRun> {
-  const run = lines > typed.length ? await speakShots(shotIds, true) : ({ ok: true, generated: 0 } as const);
+async function speakMissing({ shotIds, typed, beats, lines }: Missing): Promise<VoRun> {
+  const run = lines > typed.length + beats.length ? await speakShots(shotIds, true) : ({ ok: true, generated: 0 } as const);
   if (run.ok && typed.length) await speakSounds(typed);
-  return run;
+  if (!run.ok || !beats.length) return run;
+  const problem = await speakBeats(beats);
+  return problem ? { ok: false, error: problem } : { ...run, generated: run.generated + beats.length };
 }
 
 async function speakShots(shotIds: string[], onlyMissing: boolean): Promise<VoRun> {
@@ -200,18 +203,8 @@ function setSpeaker(name: string): void {
   toast(`${single.length} line(s) are ${speaker || 'the narrator'}’s now. Regenerate them to hear it.${skipped ? ` ${skipped} dialogue(s) stay as they are.` : ''}`, 5000);
 }
 
-const mergeBeats = oneAtATime(async (): Promise<void> => {
-  const beats = spokenBeats(editNow(), shotsNow());
-  if (!beats.length) return toast('No beat has lines in more than one shot');
-  const isWanted = await ask({
-    title: `Speak ${beats.length} beat(s) in one go each?`,
-    message: 'One recording takes the place of the lines of each beat. This spends your ElevenLabs credits.',
-    yes: 'Generate',
-  });
-  if (!isWanted) return;
-  // Who speaks is read from the film on disk.
-  const saved = await flushPendingSave();
-  if (!saved.ok) return toast(`VOICE ERROR: ${saved.error}`);
+/** One recording for each. Answers what went wrong. */
+async function speakBeats(beats: readonly Beat[]): Promise<string> {
   let step: ReturnType<typeof record>;
   let problem = '';
   for (const [index, beat] of beats.entries()) {
@@ -226,10 +219,36 @@ const mergeBeats = oneAtATime(async (): Promise<void> => {
     step = record('Merge beat VO', (edit) => mergeBeat(edit, beat, src, lengthOf(src) || 3, shotsNow(), uid), step);
   }
   endWork();
+  return problem;
+}
+
+const mergeBeats = oneAtATime(async (): Promise<void> => {
+  const beats = spokenBeats(editNow(), shotsNow());
+  if (!beats.length) return toast('No beat has lines in more than one shot');
+  const isWanted = await ask({
+    title: `Speak ${beats.length} beat(s) in one go each?`,
+    message: 'One recording takes the place of the lines of each beat. This spends your ElevenLabs credits.',
+    yes: 'Generate',
+  });
+  if (!isWanted) return;
+  // Who speaks is read from the film on disk.
+  const saved = await flushPendingSave();
+  if (!saved.ok) return toast(`VOICE ERROR: ${saved.error}`);
+  const problem = await speakBeats(beats);
   toast(problem ? `VOICE ERROR: ${withAdvice(problem)}` : `✓ ${beats.length} beat(s) spoken in one go`);
 });
 
+function setVoice(id: string, voiceId: string): void {
+  change('Choose a voice', (edit) => changeSounds(edit, new Set([id]), (one) => ({ ...one, voiceId })));
+  const sound = editNow().audioTracks.find((one) => one.id === id);
+  const shot = sound && isShotLine(sound) && sound.voiceId === voiceId ? findShot(sound.shotId) : null;
+  // The people of a dialogue keep their own.
+  if (shot && !voDialogueOf(shot)) outdate(shot);
+  deskChanged.tell();
+}
+
 publish({
+  tlSetVoice: setVoice,
   tlNarrateAll: narrateAll,
   tlMergeBeats: mergeBeats,
   tlSpeak: () => speakSounds(chosenVoices()),

@@ -8,7 +8,7 @@ import { follow, forgetRemoved, readEdit, resetToStoryboard, type Source } from 
 import { cutAt, move, remove, setLock } from './changes.ts';
 import type { Edit } from './clips.ts';
 import { cuesFromVoices, spokenCues } from './cues.ts';
-import { fitToVoices, laySounds, layVoices, mergeBeat, rebuildVoices, spokenBeats } from './voices.ts';
+import { fitToVoices, laySounds, layVoices, mergeBeat, outdatedBeats, rebuildVoices, spokenBeats } from './voices.ts';
 
 /** "A B2 C>A" is a film of three shots: B lasts 2 seconds, and C lies above A. */
 const sources = (text: string): Source[] =>
@@ -128,6 +128,9 @@ test('one recording takes the place of the lines of a beat', () => {
   const merged = mergeBeat(edit, beat!, 'beat.mp3', 5, shots, () => 'beat');
   assert.equal(writtenEdit(merged), 'A 0-3 B 3-6 C 6-9 | beat 0-5 voice-C 6-8');
   assert.equal(layVoices(merged, shots, () => 2), merged);
+  assert.deepEqual(outdatedBeats(merged, shots), []);
+  shots.get('B')!.vo = 'B keeps silent.';
+  assert.deepEqual(outdatedBeats(merged, shots).map(({ text }) => text), ['A speaks. B keeps silent.']);
 });
 
 test('subtitles last as long as what is heard', () => {

@@ -129,8 +129,8 @@ export function laySounds(edit: Edit, from: number, sounds: readonly (Partial<So
 
 export type Beat = { beatId: string; shotId: string; text: string; speaker: string; startTime: number };
 
-/** The beats that several shots of the main track speak, with all their words. */
-export function spokenBeats(edit: Edit, shots: Shots): Beat[] {
+/** The beats of the main track in which something is said, with all their words. */
+function beatsOf(edit: Edit, shots: Shots): (Beat & { isShared: boolean })[] {
   const beats = new Map<string, Shot[]>();
   for (const { shotId } of baseOf(edit)) {
     const shot = shots.get(shotId);
@@ -138,13 +138,26 @@ export function spokenBeats(edit: Edit, shots: Shots): Beat[] {
     const own = beats.get(shot.beatId) ?? [];
     if (!own.includes(shot)) beats.set(shot.beatId, [...own, shot]);
   }
-  return [...beats].filter(([, own]) => own.length > 1).map(([beatId, own]) => ({
+  return [...beats].map(([beatId, own]) => ({
     beatId,
+    isShared: own.length > 1,
     shotId: own[0]!.id,
     text: own.map(({ vo }) => vo.trim()).join(' '),
     speaker: own[0]!.voSpeaker,
     startTime: onFrame(baseOf(edit).find(({ shotId }) => shotId === own[0]!.id)!.startTime),
   }));
+}
+
+/** Those that several shots speak. */
+export const spokenBeats = (edit: Edit, shots: Shots): Beat[] => beatsOf(edit, shots).filter(({ isShared }) => isShared);
+
+/** A film keeps no more of what is said on a clip. */
+const KEPT_TEXT = 4000;
+
+/** Beats that were spoken in one go, and whose shots say something else by now. */
+export function outdatedBeats(edit: Edit, shots: Shots): Beat[] {
+  const merged = new Map(edit.audioTracks.filter(({ beatId, src }) => beatId && src).map(({ beatId, voText }) => [beatId, voText]));
+  return beatsOf(edit, shots).filter(({ beatId, text }) => merged.has(beatId) && merged.get(beatId)!.slice(0, KEPT_TEXT) !== text.slice(0, KEPT_TEXT));
 }
 
 /** One recording takes the place of the lines of a beat. */

@@ -29,7 +29,6 @@ export function setClip(clip: Clip, name: string, text: string): (edit: Edit) =>
 export function setSound(sound: Sound, name: string, text: string): (edit: Edit) => Edit {
   const ids = new Set([sound.id]);
   if (name === 'line') return (edit) => changeSounds(edit, ids, (one) => ({ ...one, voText: text.trim().slice(0, 4000) }));
-  if (name === 'voice') return (edit) => changeSounds(edit, ids, (one) => ({ ...one, voiceId: text }));
   const value = numberIn(text);
   if (Number.isNaN(value)) return (edit) => edit;
   if (name === 'start') return (edit) => move(edit, { ids, by: value - sound.startTime });
