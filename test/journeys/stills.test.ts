@@ -73,7 +73,7 @@ test('a still is made from the words and references of its dialog, and takes the
 });
 
 test('what others write while the dialog for a still is open counts, but for the fields that its user has changed', async (t) => {
-  const { click, firstShot, folder, openFromMenu, page, providers, says, writeOutside } = await desk(t);
+  const { click, firstShot, folder, openFromMenu, page, press, providers, says, writeOutside } = await desk(t);
   await openFromMenu('openSingleImageGen');
   await page.waitForSelector('#ig-prompt');
   await writeOutside(([shot], film) => {
@@ -88,6 +88,15 @@ test('what others write while the dialog for a still is open counts, but for the
   assert.deepEqual([(await firstShot()).desc, (await readFilm(folder)).ai.image], [
     'A door slams.', { characterContext: 'THE CAR: a red van', lookStyle: 'anime', stylePrefix: 'Winter light' },
   ]);
+
+  await press('openBatchImageGen');
+  await page.waitForSelector('#bg-style');
+  await writeOutside((_shots, film) => void (film.ai.image!.characterContext = 'THE CAR: a blue van'));
+  await page.locator('#bg-style').fill('');
+  await click('[data-click=startBatchGen]');
+  await until('a still of many', () => providers.orders.length > 1);
+  assert.match(String(providers.orders[1]!.input.prompt), /a blue van.*Hand-drawn 2D anime/s);
+  assert.deepEqual((await readFilm(folder)).ai.image, { characterContext: 'THE CAR: a blue van', lookStyle: 'anime' });
 });
 
 test('a still is ordered by keys alone, which then are back on its card', async (t) => {

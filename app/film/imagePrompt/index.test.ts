@@ -87,7 +87,7 @@ test('a prompt too long for a service gives up the bible, then parts of people, 
   const people = (length: number) => ['Mara', 'Tom'].map((name) => ({ name, description: `tall ${'x'.repeat(length)}` }));
   const cases: [input: ImagePromptInput, has: RegExp, lacks: RegExp][] = [
     [{ characters: people(400) }, /Mara: tall x{400} \| Tom: tall x{400}\. PLACE 0: [^]*\nMood: sober\. Grainy film still$/, /PLACE 39/],
-    [{ characters: people(2500) }, /Mara: tall x{1500,} \| Tom: tall x{1500,}\. Grainy film still$/, /PLACE|Mood/],
+    [{ characters: people(2500), longest: 20_000 }, /Mara: tall x{1500,} \| Tom: tall x{1500,}\. Grainy film still$/, /PLACE|Mood/],
   ];
   for (const [input, has, lacks] of cases) {
     const prompt = buildPrompt({ shotDesc: 'Rain', characterContext, cineBlock, ...input });
@@ -95,6 +95,7 @@ test('a prompt too long for a service gives up the bible, then parts of people, 
     assert.match(prompt, has);
     assert.doesNotMatch(prompt, lacks);
   }
+  assert.ok(buildPrompt({ characterContext, cineBlock, longest: 2500 }).length <= 2500);
 });
 
 test('the layout image speaks for the camera only when the words are silent', () => {

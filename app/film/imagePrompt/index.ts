@@ -46,6 +46,8 @@ export type ImagePromptInput = {
   cameraLead?: Text;
   vantage?: Text;
   modelFamily?: Text;
+  /** Characters of the longest prompt the model takes, where that is less than usual. */
+  longest?: number;
 };
 
 /** The sentence an image prompt opens with; a shot type of the user's own is passed through. */
@@ -94,7 +96,7 @@ function castBlock(cast: CastMember[], photographed: ReadonlySet<string>, animal
   return entries.filter(Boolean).join(' | ');
 }
 
-/** What services read of a prompt; they get no more. */
+/** What most services read of a prompt; they get no more. */
 const LONGEST_PROMPT = 4000;
 
 const isMood = (line: string): boolean => /^\s*mood\s*:/i.test(line);
@@ -155,11 +157,12 @@ export function buildPrompt(input: ImagePromptInput): string {
   };
 
   // The look stands last, where a service stops reading, so what is said of the film's world makes room for it.
+  const longest = Math.min(LONGEST_PROMPT, input.longest ?? LONGEST_PROMPT);
   let prompt = assembled();
-  while (prompt.length > LONGEST_PROMPT && bible.length) {
+  while (prompt.length > longest && bible.length) {
     bible = withOneLineLess(bible);
     prompt = assembled();
   }
-  for (let longest = 2000; prompt.length > LONGEST_PROMPT && longest > 20; longest = Math.trunc(longest * 0.9)) prompt = assembled(longest);
+  for (let each = 2000; prompt.length > longest && each > 20; each = Math.trunc(each * 0.9)) prompt = assembled(each);
   return prompt;
 }

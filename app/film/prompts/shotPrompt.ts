@@ -89,8 +89,14 @@ export const motionOf = ({ motionPrompt, desc, cameraMove }: Shot, seen = ''): s
 export type ClipPromptWish = PromptWish & {
   /** What somebody has read from the still of what moves in it. */
   seenMotion?: string;
+  /** Characters of the longest prompt the model takes. */
+  longest?: number;
 };
 
 /** The prompt of a clip; words that were given for it, even none, count in place of the shot's own. */
 export const clipPrompt = (project: Project, shot: Shot, references: readonly Reference[], wish: ClipPromptWish): string =>
-  buildPrompt({ ...filmAround(project, shot, references, wish), shotDesc: wish.customPrompt ?? motionOf(shot, wish.seenMotion) });
+  buildPrompt({
+    ...filmAround(project, shot, references, wish),
+    shotDesc: wish.customPrompt ?? motionOf(shot, wish.seenMotion),
+    longest: wish.longest,
+  });

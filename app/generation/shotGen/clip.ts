@@ -63,7 +63,7 @@ export async function generateVideoForShot(web: Web, options: ClipOptions, run: 
     {
       apiKey,
       modelKey,
-      prompt: clipPrompt(proj, shot, cast, options),
+      prompt: clipPrompt(proj, shot, cast, { ...options, longest: model.promptMax }),
       duration: options.duration || clipLengthFor(model, shot),
       resolution,
       ratio: options.ratio || clipRatioFor(model, shape),
