@@ -48,6 +48,9 @@ test('the board plays as a film, with its sounds, and can be searched through', 
     const { name, currentTime } = await heard();
     return name === 'tone.mp3' && currentTime > 1.5;
   });
+  await until('the sound is over before its shot', async () => (await heard()).paused);
+  await page.mouse.click(bar.x + bar.width * 0.1, bar.y + bar.height / 2);
+  await until('it is heard again from there', async () => !(await heard()).paused);
   await until('the next shots follow', async () => (await state()).info === '3 / 4 · THREE');
   const playing = await state();
   assert.deepEqual([playing.active, playing.preview], ['THREE', true]);

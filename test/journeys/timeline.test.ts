@@ -231,6 +231,15 @@ test('three hundred clips on six tracks are edited, cut by a style and taken bac
   await press('Ctrl+z');
   assert.deepEqual(await tracks(), [base, ...above]);
 
+  await click('[data-set=locked][data-a1="s:v3"]');
+  await click('[data-click=tlPickLane][data-a0="s:v3"]');
+  for (const operation of ['tlDeleteTrack', 'tlMoveTrack']) {
+    await choose('tracks', operation);
+    await notice(/This track is locked/);
+  }
+  assert.deepEqual(await tracks(), [base, ...above]);
+  await click('[data-set=locked][data-a1="s:v3"]');
+
   await click('[data-set=soloed][data-a1="s:v3"]');
   await click('#tl-export');
   await app.page.waitForFunction(() => /Only V4 will be in the film/.test(document.querySelector('.modal.small')?.textContent ?? ''));

@@ -148,6 +148,8 @@ function animaticScrub(value: string): void {
   else {
     running.since = now() - seconds;
     if (sound) sound.currentTime = seconds;
+    // Once it has come to its end, it goes on only when told.
+    if (sound?.paused) sound.play().catch(() => undefined);
   }
 }
 

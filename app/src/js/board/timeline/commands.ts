@@ -136,17 +136,27 @@ function tlMoveTrack(up: string): void {
   const other = track + Number(up);
   if (!track || other < 1) return toast(track ? 'V1 stays at the bottom' : 'Select a video track above V1 first');
   if (other >= Math.max(desk.tracks, tracksUsed(editNow()))) return;
+  if (isLocked(desk.lane) || desk.locked.has(`v${other}`)) return toast('This track is locked');
   change(`Move track ${laneName(desk.lane)}`, (edit) => swapTracks(edit, track, other));
   desk.lane = `v${other}`;
   deskChanged.tell();
 }
 
+/** Once a track is gone, the ones above it have other numbers, and stay as they were set. */
+function moveDown(lanes: Set<Lane>, gone: number): void {
+  const set = [...lanes].filter((lane) => lane !== `v${gone}`);
+  lanes.clear();
+  for (const lane of set) lanes.add(trackOf(lane) > gone ? `v${trackOf(lane) - 1}` : lane);
+}
+
 async function tlDeleteTrack(): Promise<void> {
   const track = trackOf(desk.lane);
   if (!desk.lane.startsWith('v')) return toast('Select a video track first');
+  if (isLocked(desk.lane)) return toast('This track is locked');
   const count = editNow().clips.filter((clip) => clip.track === track).length;
   const isSure = !count || (await ask({ title: `Delete track ${laneName(desk.lane)} with ${count} clip(s)?`, message: 'The shots stay in the storyboard.', yes: 'Delete', danger: true }));
   if (!isSure) return;
+  if (track) for (const lanes of [desk.hidden, desk.locked, desk.soloed]) moveDown(lanes, track);
   if (count) change(`Delete track ${laneName(desk.lane)}`, (edit) => removeTrack(edit, track));
   desk.tracks = Math.max(1, Math.max(desk.tracks, tracksUsed(editNow()) + 1) - 1);
   desk.lane = 'v0';

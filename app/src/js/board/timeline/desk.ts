@@ -2,6 +2,7 @@ import { signal } from '../../../../core/signal.ts';
 import type { FrameSize } from '../../../../film/shape.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import type { Shot, Timeline } from '../../../../project/records.ts';
+import { toast } from '../../common/toast.ts';
 import { pushHistory, type Step } from '../history.ts';
 import { save } from '../persistence/index.ts';
 import { openProject } from '../state.ts';
@@ -100,11 +101,18 @@ export function record(action: string, to: (edit: Edit) => Edit, begun?: Step): 
   return step;
 }
 
+/** Whether a clip came onto a track above the main one that is locked. */
+const isFilled = (before: Edit, after: Edit): boolean =>
+  after.clips.some(({ id, track }) => track > 0 && isLocked(`v${track}`) && before.clips.find((clip) => clip.id === id)?.track !== track);
+
 /** The same for whatever a hand does. */
 export const change = (action: string, to: (edit: Edit) => Edit, begun?: Step): Step | undefined =>
   record(action, (edit) => {
     const made = to(edit);
-    return made === edit ? edit : keepLocked(edit, made);
+    if (made === edit) return edit;
+    if (!isFilled(edit, made)) return keepLocked(edit, made);
+    toast('This track is locked');
+    return edit;
   }, begun);
 
 /** The edit as the storyboard has it now, with a voice under every shot that speaks. */
