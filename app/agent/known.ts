@@ -8,6 +8,7 @@ import { listVoices } from '../providers/elevenlabs/index.ts';
 import { allVideoModels } from '../providers/index.ts';
 import { capabilityEntry } from '../providers/modelAnchor.ts';
 import type { VideoModelEntry } from '../providers/types.ts';
+import { lutsFor } from '../render/luts.ts';
 import { loadProviderKey } from '../settings/keyVault.ts';
 import { offeredImageModels } from '../settings/modelLists.ts';
 import { presetFolder } from '../settings/presetHandlers.ts';
@@ -79,13 +80,14 @@ export const knownPresets = (machine: Machine): { id: string; name: string }[] =
   orNone(() => getAllPresets(presetFolder(machine)).map(({ id, name }) => ({ id, name })));
 
 export async function gatherKnown(machine: Machine, folder: string): Promise<Omit<Given, 'selectedShotIds'>> {
-  const [voices, projectImages] = await Promise.all([knownVoices(machine), picturesIn(folder)]);
+  const [voices, projectImages, luts] = await Promise.all([knownVoices(machine), picturesIn(folder), lutsFor(machine, folder)]);
   return {
     presets: knownPresets(machine),
     models: orNone(() => offeredImageModels(machine).map(capabilityEntry)),
     videoModels: orNone(() => allVideoModels(videoAdapterIdsForUser(machine)).map(videoRow)),
     voices,
     areVoicesUnknown: !voices.length && loadProviderKey(machine, 'elevenlabs') !== '',
+    luts,
     projectImages,
     stamp: () => new Date().toISOString(),
     newId: hexId,

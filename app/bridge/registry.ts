@@ -41,6 +41,7 @@ import { boardPdfHandlers } from '../render/exports/boardPdf.ts';
 import { filmFileHandlers } from '../render/exports/filmFiles.ts';
 import { shotFileHandlers } from '../render/exports/shotFiles.ts';
 import { probeMedia } from '../render/ffmpeg/probes.ts';
+import { findLut } from '../render/luts.ts';
 import { renderHandlers } from '../render/renderHandlers.ts';
 import { modelListHandlers } from '../settings/modelLists.ts';
 import { presetHandlers } from '../settings/presetHandlers.ts';
@@ -65,7 +66,7 @@ export const allHandlers = (studio: Studio, mcp = createMcpControl(studio)): Han
   ...openHandlers(studio),
   ...libraryHandlers(studio),
   ...storageHandlers(studio),
-  ...sharingHandlers(studio),
+  ...sharingHandlers(studio, (film, name) => findLut(studio, film, name)),
   ...mediaHandlers(studio),
   ...soundHandlers(studio, async (path) => (studio.ffmpeg ? (await probeMedia(studio.ffmpeg, path)).dur : 0)),
   ...modelHandlers(studio),

@@ -98,13 +98,15 @@ test('a grade is read as it is asked for', () => {
   const cases: [input: object, expected: object | RegExp][] = [
     [{ preset: 'DRAVO-WARM', contrast: 0, temperature: '20' }, { grade: { ...warm, contrast: 0 } }],
     [{ lut: ' x.cube ' }, { grade: { on: true, lut: 'x.cube' } }],
+    [{ lut: 'Teal Orange' }, { grade: { on: true, lut: 'teal_orange.cube' } }],
+    [{ lut: 'Noir' }, /^There is no LUT "Noir"\. Available: x\.cube, teal_orange\.cube\.$/],
     [{ preset: 'Neutral' }, { clearing: true }],
     [{ off: true, exposure: 4 }, { clearing: true }],
     [{ temperature: 0 }, /^Nothing to grade/],
     [{ preset: 'constructor' }, /^Unknown grade preset "constructor"/],
   ];
   for (const [input, expected] of cases) {
-    const resolved = resolveFilmGrade({ ...input });
+    const resolved = resolveFilmGrade({ ...input }, ['x.cube', 'teal_orange.cube']);
     if (expected instanceof RegExp) assert.match(resolved.error ?? '', expected);
     else assert.deepEqual(resolved, expected);
   }

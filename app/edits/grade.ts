@@ -1,5 +1,6 @@
 import type { Dict } from '../core/values.ts';
 import { AMOUNTS } from '../film/looks/gradeActive.ts';
+import { lutCalled } from '../film/looks/lutNames.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { clampGrade } from '../project/normalForm/index.ts';
 import type { Grade, LoadedProject, Shot } from '../project/records.ts';
@@ -20,7 +21,7 @@ const OFF = ['off', 'none', 'neutral'];
 
 type Resolved = { clearing: true; error?: undefined } | { grade: Dict; clearing?: undefined; error?: undefined } | (Refused & { clearing?: undefined });
 
-export function resolveFilmGrade(input: Dict): Resolved {
+export function resolveFilmGrade(input: Dict, luts: readonly string[]): Resolved {
   const preset = wordsIn(input, 'preset').toLowerCase();
   if (OFF.includes(preset) || isYes(input.off)) return { clearing: true };
   if (preset && !isPreset(preset)) {
@@ -33,7 +34,9 @@ export function resolveFilmGrade(input: Dict): Resolved {
     const value = input[name];
     if (typeof value === 'number' && Number.isFinite(value)) values[name] = value;
   }
-  const lut = wordsIn(input, 'lut');
+  const wanted = wordsIn(input, 'lut');
+  const lut = lutCalled(luts, wanted);
+  if (wanted && !lut) return { error: `There is no LUT "${wanted}". Available: ${luts.join(', ') || 'none'}.` };
   if (!lut && !Object.values(values).some(Boolean)) {
     return {
       error:
@@ -51,8 +54,8 @@ function setGrade(graded: LoadedProject | Shot, grade: Grade | undefined): void 
 export type GradeSet = { ok: true; scope: 'film' | 'shots'; applied?: string[]; clearing: boolean };
 
 /** Grades the film, or the shots that are named. The new grade takes the place of the whole old one. */
-export const applyFilmGrade: Edit<GradeSet> = (project, input) => {
-  const resolved = resolveFilmGrade(input);
+export const applyFilmGrade: Edit<GradeSet> = (project, input, { luts }) => {
+  const resolved = resolveFilmGrade(input, luts);
   if (resolved.error !== undefined) return resolved;
   const clearing = resolved.clearing === true;
   const grade = clearing ? undefined : clampGrade(resolved.grade);

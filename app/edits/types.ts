@@ -27,6 +27,8 @@ export type Given = {
   voices: readonly VoiceRow[];
   /** The account has voices, but nobody could say which. */
   areVoicesUnknown?: boolean;
+  /** The names of all LUTs that the film can have. */
+  luts: readonly string[];
   /** The pictures in the film's folder, relative to it. */
   projectImages: readonly string[];
   /** The present moment, as this door writes it down. */

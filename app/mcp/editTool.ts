@@ -18,6 +18,7 @@ const OUTSIDE = Object.freeze({
   selectedShotIds: [],
   videoModels: [],
   voices: [],
+  luts: [],
   projectImages: [],
   stamp: () => String(Date.now()),
   newId: hexId,

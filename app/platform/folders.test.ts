@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { standardFolders } from './folders.ts';
+import { standardFolders, temporaryFolder } from './folders.ts';
 
 test('Linux folders follow user-dirs.dirs', () => {
   const moved = [
@@ -44,4 +44,11 @@ test('Windows folders follow the registry, also with letters of other languages'
 test('macOS folders lie in the home folder', () => {
   const folders = standardFolders('darwin', {}, '/Users/ann');
   assert.deepEqual([folders.appData, folders.videos], ['/Users/ann/Library/Application Support', '/Users/ann/Movies']);
+});
+
+test('large files lie on a disk, where nobody wants it otherwise', () => {
+  const cases: [NodeJS.Platform, NodeJS.ProcessEnv, string][] = [
+    ['linux', {}, '/var/tmp'], ['linux', { TMPDIR: '/tmp' }, '/tmp'], ['darwin', {}, '/tmp'],
+  ];
+  for (const [system, env, folder] of cases) assert.equal(temporaryFolder(system, env, '/tmp'), folder);
 });

@@ -1,4 +1,4 @@
-import { readFile, rm } from 'node:fs/promises';
+import { access, constants, readFile, rm } from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
 import { join, posix, win32 } from 'node:path';
 import { uid } from '../core/ids.ts';
@@ -76,11 +76,17 @@ function registryText(exported: string, name: string): string {
   return Buffer.from(value?.[2]?.replace(/[^\da-f]/g, '') ?? '', 'hex').toString('utf16le').replaceAll('\0', '');
 }
 
+/** Newer systems keep their usual one in memory, which a long film would fill. */
+export const temporaryFolder = (system: NodeJS.Platform, { TMPDIR, TMP, TEMP }: NodeJS.ProcessEnv, usual: string): string =>
+  system === 'linux' && !(TMPDIR || TMP || TEMP) ? '/var/tmp' : usual;
+
 export async function findFolders(program: string): Promise<Folders> {
   const home = homedir();
   // Without such notes every folder lies where it usually does.
   const moved = await movedFolders(process.platform, process.env, home).catch(() => '');
-  return { ...standardFolders(process.platform, process.env, home, moved), temp: tmpdir(), program };
+  const large = temporaryFolder(process.platform, process.env, tmpdir());
+  const temp = await access(large, constants.W_OK).then(() => large, () => tmpdir());
+  return { ...standardFolders(process.platform, process.env, home, moved), temp, program };
 }
 
 async function movedFolders(system: NodeJS.Platform, env: NodeJS.ProcessEnv, home: string): Promise<string> {

@@ -53,18 +53,19 @@ test('notes follow their references, and histories lose what was not copied', ()
 });
 
 test('clips are named in board order, each by a name of its own', () => {
-  const cases: [number, string, string, string][] = [
+  const cases: [number, string, string, string, shots?: number][] = [
     [1, '73_01', '.mp4', '001_73_01.mp4'],
+    [12, 'X', '.mp4', '0012_X.mp4', 1320],
     [12, 'A/B:C ', '.MOV', '012_A_B_C.MOV'],
     [12, ' ', '', '012_shot12.mp4'],
     [1000, 'X', '.webm', '1000_X.webm'],
     [2, 'Taken', '.mp4', '002_Taken_3.mp4'],
   ];
   const used = new Set(['002_taken.mp4', '002_taken_2.mp4']);
-  for (const [position, code, extension, name] of cases) {
-    assert.equal(storyboardName(position, code, extension, used), name);
+  for (const [position, code, extension, name, shots = 60] of cases) {
+    assert.equal(storyboardName(position, shots, code, extension, used), name);
   }
-  assert.ok(Buffer.byteLength(storyboardName(1, '長'.repeat(400), '.mp4', used)) < 256);
+  assert.ok(Buffer.byteLength(storyboardName(1, 1, '長'.repeat(400), '.mp4', used)) < 256);
 });
 
 test('a path that climbs out of its folder is known by where it leads', () => {

@@ -122,11 +122,11 @@ export function trimVersions(shot: Shot, copied: ReadonlySet<string>): number {
   return dropped;
 }
 
-/** A clip's name in a folder that lists the film in board order. `used` holds lower-case names. */
-export function storyboardName(position: number, code: string, extension: string, used: ReadonlySet<string>): string {
+/** A clip's name in a folder that lists a film of so many shots in board order. `used` holds lower-case names. */
+export function storyboardName(position: number, shots: number, code: string, extension: string, used: ReadonlySet<string>): string {
   // Codes are free text; no system takes a name of more than 255 bytes.
   const clean = allowedInNames(asText(code)).trim().slice(0, 60) || `shot${position}`;
-  const base = `${String(position).padStart(3, '0')}_${clean}`;
+  const base = `${String(position).padStart(Math.max(3, String(shots).length), '0')}_${clean}`;
   return freeName((name) => used.has(name.toLowerCase()), base, extension || '.mp4');
 }
 

@@ -90,6 +90,17 @@ test('a lean copy holds what the board, the timeline and the grades use, and not
   assert.equal(await readFile(join(dest, 'imports/photo.png'), 'utf8'), contentOf('imports/photo.png'), 'two pictures, one name');
 });
 
+test('the colour tables that were picked come along, since another computer may have others of their names', async (t) => {
+  const { root, source, target } = await makeProject(t);
+  const table = join(root, 'desk', 'Look.cube');
+  await writeFile(table, 'LUT');
+  await writeFile(join(source, 'zolt-project.json'), JSON.stringify({ acts: [], grade: { lut: 'look' } }));
+  for (const leanImages of [true, false]) {
+    const copy = await collectToFolder(source, target, { leanImages }, async (film, name) => (film === source && name === 'look' ? table : null));
+    assert.ok(copy.ok && (await filesIn(copy.dest)).includes('luts/Look.cube'));
+  }
+});
+
 test('a full copy is the whole folder, with the outside files brought in', async (t) => {
   const { source, target } = await makeProject(t);
   await symlink(source, join(source, 'ai', 'loop'), 'junction');

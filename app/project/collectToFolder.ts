@@ -1,7 +1,7 @@
 import { constants, copyFile, mkdir, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join, parse, resolve, win32 } from 'node:path';
 import { answering, messageOf, refuse } from '../core/answers.ts';
-import { asText } from '../core/values.ts';
+import { asText, textOrEmpty } from '../core/values.ts';
 import { atomicWrite } from '../files/atomicWrite.ts';
 import { copyTree } from '../files/copyTree.ts';
 import { createFresh } from '../files/createFresh.ts';
@@ -18,12 +18,16 @@ import { textOf } from './projectFile/content.ts';
 import { PROJECT_FILE, type Project } from './records.ts';
 import type { CollectedProject, CollectOptions, CollectStats } from './types.ts';
 
+/** Tells where a film finds a colour table that was picked for it. */
+export type FindTable = (film: string, name: string) => Promise<string | null>;
+
 type Copy = {
   source: string;
   dest: string;
   stats: CollectStats;
   /** The new path of every outside file copied so far. */
   broughtIn: Map<string, string>;
+  findTable: FindTable;
 };
 
 const IMPORTS = 'imports/';
@@ -105,11 +109,12 @@ async function copyOwn({ source, dest, stats }: Copy, file: string): Promise<voi
 /** Every shot's clip once more in one folder, named so that a file browser lists the film in order. */
 async function exportStoryboardVideos({ dest, stats }: Copy, project: Project): Promise<void> {
   const used = new Set<string>();
-  for (const [index, { video, code, id }] of boardShots(project).entries()) {
+  const shots = boardShots(project);
+  for (const [index, { video, code, id }] of shots.entries()) {
     if (!isReference(video) || isOutside(video) || entkommt(video)) continue;
     const clip = join(dest, relNorm(video));
     if (!(await isFile(clip))) continue;
-    const name = storyboardName(index + 1, asText(code) || id, extname(clip), used);
+    const name = storyboardName(index + 1, shots.length, asText(code) || id, extname(clip), used);
     used.add(name.toLowerCase());
     await mkdir(join(dest, CLIPS), { recursive: true });
     await copyFile(clip, join(dest, CLIPS, name));
@@ -122,6 +127,19 @@ const readProject = async (folder: string): Promise<Project> =>
 
 const writeProject = ({ dest }: Copy, project: Project): Promise<void> =>
   atomicWrite(join(dest, PROJECT_FILE), JSON.stringify(project, null, 2));
+
+/** Another computer may have other tables under the same names, or none. */
+async function bringTables({ source, dest, stats, findTable }: Copy, project: Project): Promise<void> {
+  const names = [project, ...boardShots(project)].map(({ grade }) => textOrEmpty(grade?.lut));
+  for (const name of new Set(names.filter(Boolean))) {
+    const table = await findTable(source, name);
+    const copy = table && join(dest, 'luts', basename(table));
+    if (!copy || (await isFile(copy))) continue;
+    await mkdir(dirname(copy), { recursive: true });
+    await copyFile(table, copy);
+    stats.filesCopied++;
+  }
+}
 
 async function copyLean(copy: Copy, includeBackups: boolean): Promise<void> {
   const { source, dest, stats } = copy;
@@ -153,6 +171,7 @@ async function copyLean(copy: Copy, includeBackups: boolean): Promise<void> {
 
   stats.lean = true;
   stats.skippedOld = boardShots(project).reduce((dropped, shot) => dropped + trimVersions(shot, copied), 0);
+  await bringTables(copy, project);
   await exportStoryboardVideos(copy, project);
   for (const folder of includeBackups ? BACKUPS : []) {
     const backups = join(source, folder);
@@ -179,6 +198,7 @@ async function consolidate(copy: Copy): Promise<void> {
     if (!(await isCopied(path))) await reportMissing(copy, slot, path);
     else if (!slot.silent) count(stats, slot);
   }
+  await bringTables(copy, project);
   await exportStoryboardVideos(copy, project);
   await writeProject(copy, project);
 }
@@ -205,6 +225,7 @@ export const collectToFolder = (
   source: string,
   chosenFolder: string,
   { leanImages = false, includeBackups = false }: CollectOptions,
+  findTable: FindTable = async () => null,
 ): Promise<CollectedProject> =>
   answering(async () => {
     // Both by their real paths: a link into the project would have the copy copy itself.
@@ -217,7 +238,7 @@ export const collectToFolder = (
       filesCopied: 0, absoluteFixed: 0, imagesCopied: 0, videosCopied: 0, audioCopied: 0, storyVideos: 0, missing: [],
     };
     try {
-      await (leanImages ? copyLean : copyWhole)({ source, dest, stats, broughtIn: new Map() }, includeBackups);
+      await (leanImages ? copyLean : copyWhole)({ source, dest, stats, broughtIn: new Map(), findTable }, includeBackups);
     } catch (error) {
       // Why the copying failed matters more than a remainder that would not go.
       await rm(dest, { recursive: true, force: true }).catch(() => undefined);

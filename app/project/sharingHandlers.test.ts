@@ -12,7 +12,7 @@ import { sharingHandlers } from './sharingHandlers.ts';
 
 test('copies and PDF stills come from the open film alone', async (t) => {
   const studio = await testStudio(t);
-  const api = sharingHandlers(studio);
+  const api = sharingHandlers(studio, async () => null);
   assert.deepEqual(await api.collectProject(), { ok: false, error: 'No project open' });
   assert.deepEqual(await api.pdfPrepareImages(['a.png']), {});
 

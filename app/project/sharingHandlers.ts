@@ -4,18 +4,18 @@ import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, CANCELLED, refuse } from '../core/answers.ts';
 import { isWithin } from '../files/isWithin.ts';
 import type { Studio } from '../studio.ts';
-import { collectToFolder } from './collectToFolder.ts';
+import { collectToFolder, type FindTable } from './collectToFolder.ts';
 import { compressImagesForPdf } from './pdfImages.ts';
 import type { CollectedProject } from './types.ts';
 
 /** What the open film is handed on as. */
-export const sharingHandlers = ({ platform, session }: Studio): Handlers<'collectProject' | 'pdfPrepareImages'> => ({
+export const sharingHandlers = ({ platform, session }: Studio, findTable: FindTable): Handlers<'collectProject' | 'pdfPrepareImages'> => ({
   collectProject: (options) =>
     answering<CollectedProject>(async () => {
       const folder = filmFolder(session);
       if (!folder) return refuse(NO_PROJECT);
       const chosen = await platform.dialogs.openFolder({ title: 'Choose a destination folder for the project copy' });
-      return chosen ? collectToFolder(folder, chosen, options ?? {}) : refuse(CANCELLED);
+      return chosen ? collectToFolder(folder, chosen, options ?? {}, findTable) : refuse(CANCELLED);
     }),
 
   async pdfPrepareImages(paths, options) {

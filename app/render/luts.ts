@@ -1,14 +1,12 @@
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { IS_CUBE, lutCalled } from '../film/looks/lutNames.ts';
 import { mergeGradeForBake } from '../film/looks/gradeBake.ts';
 import { mediaFile } from '../files/mediaFile.ts';
 import type { Grade } from '../project/records.ts';
 import type { Machine } from '../studio.ts';
 
 type Desk = Pick<Machine, 'userData' | 'platform'>;
-
-const NAME = /^[\w. -]+$/;
-export const IS_CUBE = /\.cube$/i;
 
 /** Where the user's own LUTs lie, and those that come with the studio. */
 export const lutFolders = ({ userData, platform }: Desk): { user: string; bundled: string } => ({
@@ -20,15 +18,24 @@ export const lutFolders = ({ userData, platform }: Desk): { user: string; bundle
 export const lutsIn = async (folder: string): Promise<string[]> =>
   (await readdir(folder).catch(() => [])).filter((name) => IS_CUBE.test(name)).sort();
 
-/** Finds a LUT by its name: the user's own, the film's, then those that come with the studio. */
-export async function findLut(desk: Desk, project: string, name: string): Promise<string | null> {
-  if (!NAME.test(name)) return null;
+/** Where a film finds its LUTs: its own come first, so that it keeps its colours whatever somebody's library holds. */
+const foldersFor = (desk: Desk, project: string): string[] => {
   const { user, bundled } = lutFolders(desk);
-  for (const file of IS_CUBE.test(name) ? [name] : [name, `${name}.cube`]) {
-    for (const folder of [user, join(project, 'luts'), bundled]) {
-      const path = await mediaFile(folder, file, 'table');
-      if (path) return path;
-    }
+  return [join(project, 'luts'), user, bundled];
+};
+
+/** The names of all LUTs that a film can have. */
+export const lutsFor = async (desk: Desk, project: string): Promise<string[]> => [
+  ...new Set((await Promise.all(foldersFor(desk, project).map(lutsIn))).flat()),
+];
+
+/** Finds a LUT by its name, or as it is shown. */
+export async function findLut(desk: Desk, project: string, name: string): Promise<string | null> {
+  const file = lutCalled(await lutsFor(desk, project), name);
+  if (!file) return null;
+  for (const folder of foldersFor(desk, project)) {
+    const path = await mediaFile(folder, file, 'table');
+    if (path) return path;
   }
   return null;
 }

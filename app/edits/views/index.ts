@@ -42,7 +42,7 @@ export const VIEWS: Views = Object.freeze({
 export type ReadContext = Partial<Known> & { proj?: Project | null };
 
 const NOTHING: Known = Object.freeze({
-  selectedShotIds: [], presets: [], models: [], videoModels: [], voices: [], projectImages: [],
+  selectedShotIds: [], presets: [], models: [], videoModels: [], voices: [], luts: [], projectImages: [],
 });
 
 export const NO_PROJECT = 'No project is open. Ask the user to open a project first.';

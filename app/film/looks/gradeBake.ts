@@ -30,3 +30,12 @@ export const mergeGradeForBake = (film: unknown, shot: unknown): Grade | null =>
 
 /** What a film keeps of a grade: a copy of its own for each shot, and nothing of one that changes nothing. */
 export const keptGrade = (grade: Grade): Grade | undefined => (gradeActive(grade) ? structuredClone(grade) : undefined);
+
+/** A grade as it is by now, with what somebody has changed of it meanwhile. */
+export function takeChanges(now: Grade, found: Grade, wanted: Grade): Grade {
+  const isSame = (name: keyof Grade): boolean => JSON.stringify(wanted[name]) === JSON.stringify(found[name]);
+  const names = new Set([...Object.keys(wanted), ...Object.keys(found)] as (keyof Grade)[]);
+  const changes = [...names].filter((name) => !isSame(name)).map((name) => [name, wanted[name]]);
+  const { match, ...grade } = { ...now, ...(Object.fromEntries(changes) as Partial<Grade>) };
+  return { ...grade, ...(match && { match }) };
+}

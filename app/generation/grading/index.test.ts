@@ -8,6 +8,7 @@ import { testStudio } from '../../../test/support/studio.ts';
 import { saveProject } from '../../project/projectFile/index.ts';
 import type { Grade } from '../../project/records.ts';
 import { runFfmpeg } from '../../render/ffmpeg/run.ts';
+import { findLut } from '../../render/luts.ts';
 import { renderHandlers } from '../../render/renderHandlers.ts';
 import type { Studio } from '../../studio.ts';
 import { gradingHandlers } from './index.ts';
@@ -138,6 +139,16 @@ test('LUTs of other programs join the library, and what is none stays out', asyn
   assert.deepEqual(await bring('Warm.cube', CUBE), { ok: true, name: 'Warm_2.cube' });
   assert.deepEqual(await bring('Warm.cube', CUBE), { ok: true, name: 'Warm_3.cube' });
   assert.deepEqual((await readdir(join(studio.userData, 'luts'))).sort(), ['My LUT _final_.cube', 'Warm_2.cube', 'Warm_3.cube']);
+
+  const other = CUBE.replace('0 1 1', '0 0 1');
+  assert.deepEqual(await bring('My LUT (final).cube', CUBE), { ok: true, name: 'My LUT _final_.cube' });
+  assert.deepEqual(await bring('My LUT (final).cube', other), { ok: true, name: 'My LUT _final__2.cube' });
+
+  // The film's own come before those of the library, so that a film looks alike everywhere.
+  assert.equal(await findLut(studio, folder, 'my lut  final '), join(studio.userData, 'luts', 'My LUT _final_.cube'));
+  await mkdir(join(folder, 'luts'), { recursive: true });
+  await writeFile(join(folder, 'luts', 'My LUT _final_.cube'), other);
+  assert.equal(await findLut(studio, folder, 'My LUT _final_.cube'), join(folder, 'luts', 'My LUT _final_.cube'));
 
   const refusals: [answer: unknown, error: string][] = [
     [await grading.previewLUT({ shotId: 'one', lut: '../x' }), 'LUT not found'],

@@ -4,6 +4,7 @@ import { NO_PROJECT, filmFolder, sessionMark } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse, type Answer, type Refusal } from '../../core/answers.ts';
 import { textOrEmpty } from '../../core/values.ts';
+import { IS_CUBE, lutLabel } from '../../film/looks/lutNames.ts';
 import { FILM_WIDTH } from '../../film/looks/gradeSteps.ts';
 import { writeFlushed } from '../../files/atomicWrite.ts';
 import { isFile } from '../../files/exists.ts';
@@ -16,7 +17,7 @@ import type { Grade, LoadedProject, Shot } from '../../project/records.ts';
 import { runFfmpeg } from '../../render/ffmpeg/run.ts';
 import { stageStill } from '../../render/film/stills.ts';
 import { gradeVideoFilter } from '../../render/filters/grade.ts';
-import { gradeDesk, IS_CUBE, lutFolders, lutsIn, readCube } from '../../render/luts.ts';
+import { gradeDesk, lutFolders, lutsIn, readCube } from '../../render/luts.ts';
 import type { Studio } from '../../studio.ts';
 import { findMedia } from '../videoTools/media.ts';
 import { balance, cubeOf, curveTowards, measureColours } from './analysis.ts';
@@ -31,12 +32,8 @@ const LONGEST_NAME = 120;
 
 type Picture = { ok: true; folder: string; project: LoadedProject; shot: Shot; still: string };
 
-/** `teal_orange.cube` is shown as "Teal Orange". */
-export const labelOf = (name: string): string =>
-  name.replace(IS_CUBE, '').replace(/[_-]+/g, ' ').replace(/(^|\s)\S/g, (letter) => letter.toUpperCase());
-
 const entries = async (folder: string): Promise<LutEntry[]> =>
-  (await lutsIn(folder)).map((name) => ({ name, label: labelOf(name) }));
+  (await lutsIn(folder)).map((name) => ({ name, label: lutLabel(name) }));
 
 export function libraryName(path: string): string {
   const name = basename(path).replace(/[^A-Za-z0-9._ -]/g, '_');
@@ -85,12 +82,17 @@ export function gradingHandlers(studio: Studio): Handlers<
         if (!isOne) return refuse('This file holds no 3D LUT.');
         const name = libraryName(file);
         const folder = await ensureFolder(luts.user);
-        const bundled = (await lutsIn(luts.bundled)).map((one) => one.toLowerCase());
-        const isBundled = (one: string): boolean => bundled.includes(one.toLowerCase());
-        // Films that use the LUT of that name go on using it.
-        if (isBundled(name)) return { ok: true, name: await newFile(folder, name.replace(IS_CUBE, ''), '.cube', copyOf(file), isBundled) };
-        await replaceFile(join(folder, name), copyOf(file));
-        return { ok: true, name };
+        const own = await readFile(file);
+        const isSame = (path: string): Promise<boolean> => readFile(path).then((table) => table.equals(own), () => false);
+        const film = filmFolder(session);
+        const ofFilm = film ? join(film, 'luts') : '';
+        const others = await Promise.all((await lutsIn(ofFilm)).map(async (one) => ((await isSame(join(ofFilm, one))) ? [] : [one])));
+        // Films that use a LUT of that name go on using it.
+        const taken = new Set([...(await lutsIn(luts.bundled)), ...others.flat()].map((one) => one.toLowerCase()));
+        const isTaken = (one: string): boolean => taken.has(one.toLowerCase());
+        if (!isTaken(name) && (await isSame(join(folder, name)))) return { ok: true, name };
+        const [ending] = IS_CUBE.exec(name)!;
+        return { ok: true, name: await newFile(folder, name.slice(0, -ending.length), ending, copyOf(file), isTaken) };
       }),
 
     previewLUT: ({ shotId, lut, lutAmount }) =>

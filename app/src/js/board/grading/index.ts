@@ -1,5 +1,5 @@
 import { answering, type Answer } from '../../../../core/answers.ts';
-import { combineGrades, keptGrade } from '../../../../film/looks/gradeBake.ts';
+import { combineGrades, keptGrade, takeChanges } from '../../../../film/looks/gradeBake.ts';
 import type { LutLibrary } from '../../../../generation/grading/types.ts';
 import type { Grade } from '../../../../project/records.ts';
 import { api } from '../../common/api.ts';
@@ -35,7 +35,7 @@ const openGradingPanel = oneAtATime(async (shotId: string): Promise<void> => {
     body: gradingBody(base),
     footer: gradingFooter,
     size: 'wide',
-    data: { shotId, base, grade, luts, shownLut: '' },
+    data: { shotId, base, grade, found: structuredClone(grade), luts, shownLut: '' },
   });
   fitEffects(panel.element.querySelector('.graded-still > img')!);
   setControls(panel, grade);
@@ -50,10 +50,10 @@ function closeWith(panel: Dialog<Grading>, words: string): void {
 
 function gpSave(): void {
   const panel = openPanel();
-  const { shotId, grade } = panel.data;
+  const { shotId, found, grade } = panel.data;
   const shot = findShot(shotId);
   if (!shot) return;
-  editCard(`Grade ${shot.code || shotId}`, shot, { grade: keptGrade(grade) });
+  editCard(`Grade ${shot.code || shotId}`, shot, { grade: keptGrade(takeChanges(ownGrade(shot), found, grade)) });
   closeWith(panel, 'GRADE SAVED');
 }
 

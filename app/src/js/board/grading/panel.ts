@@ -15,6 +15,8 @@ export type Grading = {
   /** The still without any LUT. */
   base: string;
   grade: Grade;
+  /** The shot's grade as the panel found it. */
+  found: Grade;
   luts: LutLibrary;
   /** The LUT that the picture has, or is about to get. */
   shownLut: string;
