@@ -2,9 +2,11 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { film, written } from '../../test/support/filmNotation.ts';
 import type { BoardProject } from '../src/js/board/state.ts';
+import { repairAnchors, snapshotMainLines } from './film-order.ts';
 import { mergeConcurrentProject } from './merge.ts';
 import { snapshot } from './snapshot.ts';
-import { packUnsaved } from './unsaved.ts';
+import { separateTwins } from './twins.ts';
+import { packChanges, packUnsaved, takeChanges } from './unsaved.ts';
 
 test('the work of both sides on the film comes together', () => {
   const cases: [what: string, base: string, board: string, disk: string, merged: string][] = [
@@ -29,6 +31,13 @@ test('the work of both sides on the film comes together', () => {
   ];
   for (const [what, base, board, disk, merged] of cases) {
     assert.equal(written(mergeConcurrentProject(film(base), film(board), film(disk))), merged, what);
+    // The same, where the board sends only its changes.
+    const before = snapshot(film(base));
+    const [brought, whole] = [film(disk), film(merged)];
+    takeChanges(packChanges(before, snapshot(film(board), before)), brought);
+    separateTwins(whole.acts);
+    repairAnchors(whole.acts, snapshotMainLines(before.acts));
+    assert.equal(written(brought), written(whole), `${what}, brought into the film`);
   }
 });
 

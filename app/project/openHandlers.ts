@@ -1,7 +1,7 @@
 import { setImmediate as otherRequests } from 'node:timers/promises';
 import { filmFolder, leaveProject } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
-import { answering, messageOf, refuse } from '../core/answers.ts';
+import { answering, messageOf, refuse, type Answer } from '../core/answers.ts';
 import { isDict, textOrEmpty } from '../core/values.ts';
 import { folderKey } from '../files/folderKey.ts';
 import { isFolder } from '../files/exists.ts';
@@ -13,9 +13,10 @@ import {
 import type { LoadedProject } from './records.ts';
 import { watchSave } from './saveWatch.ts';
 import type { OpenProject, Saving } from './types.ts';
+import { takeChanges } from './unsaved.ts';
 
 type OpenMember =
-  | 'openProject' | 'openProjectForce' | 'loadProject' | 'loadResults' | 'saveProject' | 'listBackups' | 'restoreBackup'
+  | 'openProject' | 'openProjectForce' | 'loadProject' | 'loadResults' | 'saveProject' | 'saveChanges' | 'listBackups' | 'restoreBackup'
   | 'updateProjectMeta' | 'unlinkProject' | 'isAtWork';
 
 const asOpen = (project: LoadedProject, folder: string): OpenProject => Object.assign(project, { _folder: folder });
@@ -45,9 +46,15 @@ async function tellRecovery({ platform }: Studio, folder: string): Promise<void>
   platform.dialogs.message(question).catch((error: unknown) => console.error('[projects]', question.message, error));
 }
 
+const FOREIGN = 'Project changed — this save belonged to another project and was not written.';
+
 export function openHandlers(studio: Studio): Handlers<OpenMember> {
   const { database, jobs, session } = studio;
   const open = createOpening(studio);
+
+  /** The library shows the film as it was saved last. */
+  const showInLibrary = (link: number, { name, color }: { name?: unknown; color?: unknown }): void =>
+    touchLink(() => database.updateProjectLink(link, { display_name: textOrEmpty(name), display_color: textOrEmpty(color) }));
 
   return {
     openProject: (id, options) => open(id, options),
@@ -77,14 +84,26 @@ export function openHandlers(studio: Studio): Handlers<OpenMember> {
           // Written, it would cost the film all its shots.
           if (!isDict(data) || !Array.isArray(data.acts)) return refuse('This is not a whole project, so it was not saved.');
           if (data._folder !== undefined && folderKey(textOrEmpty(data._folder)) !== folderKey(folder)) {
-            return refuse('Project changed — this save belonged to another project and was not written.');
+            return refuse(FOREIGN);
           }
           const saved = await saveProject(folder, data, typeof rev === 'string' ? rev : undefined);
-          if (saved.ok) {
-            const look = { display_name: textOrEmpty(data.name), display_color: textOrEmpty(data.color) };
-            touchLink(() => database.updateProjectLink(link, look));
-          }
+          if (saved.ok) showInLibrary(link, data);
           return saved;
+        }),
+      ),
+
+    saveChanges: (given, changes) =>
+      watchSave(studio.saves, () =>
+        answering<Answer>(async () => {
+          const { projectFolder: folder, projectLinkId: link } = session.current ?? {};
+          if (!folder || link === undefined) return refuse('No active project');
+          if (folderKey(textOrEmpty(given)) !== folderKey(folder)) return refuse(FOREIGN);
+          const look = await changeProject(folder, (film) => {
+            takeChanges(textOrEmpty(changes), film);
+            return { name: film.name, color: film.color };
+          });
+          showInLibrary(link, look);
+          return { ok: true };
         }),
       ),
 

@@ -1,6 +1,8 @@
 import { isDict, type Dict } from '../core/values.ts';
-import type { Project } from './records.ts';
+import { repairAnchors, snapshotMainLines } from './film-order.ts';
 import { mergeConcurrentProject, namedRecords, OF_PICTURE } from './merge.ts';
+import type { Project } from './records.ts';
+import { separateTwins } from './twins.ts';
 
 /**
  * What a page has not brought to disk yet is kept aside in the browser, so that a crash of the
@@ -10,12 +12,21 @@ import { mergeConcurrentProject, namedRecords, OF_PICTURE } from './merge.ts';
 type Film = Pick<Project, 'acts'>;
 type Pair = readonly [before: unknown, after: unknown];
 
-/** What two snapshots differ in, as two films that merge with a third just as the whole ones do. */
-function differences(before: unknown, after: unknown): Pair {
+/** Where the shots of a film stand. */
+const HOMES: ReadonlySet<string> = new Set(['acts', 'layers', 'shots']);
+const isHome = (record: unknown): boolean => isDict(record) && ('layers' in record || 'shots' in record);
+
+/**
+ * What two snapshots differ in, as two films that merge with a third just as the whole ones do. `isWhole` has each changed
+ * record come with all that it says, and each shot with its place: the third film may have lost or moved it.
+ */
+function differences(before: unknown, after: unknown, isWhole = false): Pair {
   const [old, now] = [namedRecords(before), namedRecords(after)];
   if (old && now) {
     const common = [...old].filter(([name]) => now.has(name));
-    const pairs = new Map(common.map(([name, record]) => [name, differences(record, now.get(name))]));
+    const pairOf = (record: unknown, other: unknown): Pair =>
+      isWhole && record !== other && !isHome(record) ? [record, other] : differences(record, other, isWhole);
+    const pairs = new Map(common.map(([name, record]) => [name, pairOf(record, now.get(name))]));
     const side = (records: ReadonlyMap<string, unknown>, which: 0 | 1): unknown[] =>
       [...records].map(([name, record]) => pairs.get(name)?.[which] ?? record);
     return [side(old, 0), side(now, 1)];
@@ -25,9 +36,11 @@ function differences(before: unknown, after: unknown): Pair {
   const keys = [...new Set([...Object.keys(before), ...Object.keys(after)])];
   const isChanged = (key: string): boolean => before[key] !== after[key];
   const isShownAnew = keys.some((key) => OF_PICTURE.has(key) && isChanged(key));
+  const isAll = isWhole && before !== after && isHome(before);
   for (const key of keys) {
-    const isNeeded = key === 'id' || key === 'path' || (isShownAnew && OF_PICTURE.has(key));
-    if (isNeeded || isChanged(key)) [less[key], more[key]] = differences(before[key], after[key]);
+    const isPlace = key === 'id' || key === 'path' || (isWhole && HOMES.has(key));
+    const isNeeded = isPlace || isAll || (isShownAnew && OF_PICTURE.has(key));
+    if (isNeeded || isChanged(key)) [less[key], more[key]] = differences(before[key], after[key], isWhole);
   }
   return [less, more];
 }
@@ -50,3 +63,16 @@ export const unpackUnsaved = <T extends Film>(packed: string, film: T): T =>
         film,
       )
     : film;
+
+/** What a page has changed in a film, as text for whoever can bring it into the film while nobody else writes it. */
+export const packChanges = (before: Film, after: Film): string => JSON.stringify(differences(before, after, true));
+
+/** Brings the changes of a page into a film, where it stands. Where others have changed the same, the page's are kept. */
+export function takeChanges(packed: string, film: Project): void {
+  const [before, after] = JSON.parse(packed) as [Project, Project];
+  const merged = mergeConcurrentProject(before, after, film);
+  for (const key of Object.keys(film) as (keyof Project)[]) if (!(key in merged)) delete film[key];
+  Object.assign(film, merged);
+  separateTwins(film.acts);
+  repairAnchors(film.acts, snapshotMainLines(before.acts));
+}

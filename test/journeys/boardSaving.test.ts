@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { setTimeout as wait } from 'node:timers/promises';
 import { normalizeProject } from '../../app/project/normalForm/index.ts';
 import type * as Hands from '../support/boardHands.ts';
 import { boardHands } from '../support/hands.ts';
@@ -25,7 +26,9 @@ test('what others write into the film and what is typed on the board come togeth
 });
 
 test('a step back takes back what the user did, and nothing that others have made since', async (t) => {
-  const { app, folder, describe, notices, press, shown, writeOutside } = await openBoard(t);
+  const { app, folder, describe, notices, press, shown, writeOutside } = await openBoard(t, async (shots) => {
+    shots[3]!.versions = [{ path: 'ai-generated/first.jpg', ts: 1, kind: 'gen', model: '' }];
+  });
   const { page } = app;
   const others = (change: Parameters<typeof writeOutside>[0]): Promise<unknown> =>
     writeOutside(change).then(() => boardHands(page, ({ showResults }) => showResults()));
@@ -244,4 +247,28 @@ test('a film that cannot be saved keeps the user on the board, or its changes fo
   await describe(1, 'typed at the last moment');
   assert.equal(await app.close(), true);
   assert.deepEqual([await descOnDisk(folder, 0), await descOnDisk(folder, 1)], ['typed in vain', 'typed at the last moment']);
+});
+
+test('the board saves beside an agent that never pauses, and nothing of either is lost', async (t) => {
+  const { app, folder, describe, shown } = await openBoard(t);
+  const { page } = app;
+  const [link] = await app.api('listProjects');
+  let takes = 0;
+  let isAtWork = true;
+  /** Several requests at a time: whenever the film is free, another one is waiting for it. */
+  const agent = Array.from({ length: 4 }, async () => {
+    // While the page changes, there is nobody to ask.
+    while (isAtWork) await app.api('updateProjectMeta', link!.id, { subtitle: `Take ${++takes}` }).catch(() => wait(50));
+  });
+  t.after(() => (isAtWork = false));
+  await describe(0, 'typed beside an agent');
+  await until('the words are saved', async () => (await descOnDisk(folder, 0)) === 'typed beside an agent');
+  await until('the board knows it', () => page.$eval('#save-indicator', ({ textContent }) => /Saved/.test(textContent)));
+  const then = takes;
+  await until('the agent goes on', () => takes > then);
+  assert.equal((await shown(0)).desc, 'typed beside an agent');
+
+  isAtWork = false;
+  await Promise.all(agent);
+  assert.match((await readFilm(folder)).subtitle, /^Take/);
 });

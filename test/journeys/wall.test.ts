@@ -13,6 +13,8 @@ async function openWall(t: TestContext) {
   await page.click('#sbbtn');
   await page.waitForSelector('#sb-inner .card');
   const press = async (keys: string): Promise<void> => {
+    // At work, the desk takes no step back.
+    await page.waitForFunction(() => !document.getElementById('work')!.checkVisibility());
     const [key, ...held] = keys.split('+').reverse() as ['z', ...'Control'[]];
     for (const one of held) await page.keyboard.down(one);
     await page.keyboard.press(key);
@@ -64,10 +66,11 @@ test('a step that others have worked over stays, and the notice says so', async 
   await page.click('.detent');
   await page.click('[data-click=openShotSheet]');
   await page.type('#sh-desc', 'Mine. ');
-  // Others write into the film between the desk's reading and its saving.
+  // Others write into the film whenever the desk has read it and is about to save, until it leaves the merging to others.
   let others = 0;
   await page.exposeFunction('writeFirst', async () => {
-    if (!others++) await writeOutside((shots) => (shots[1]!.src = 'ai-generated/paid.jpg'));
+    others += 1;
+    await writeOutside((shots) => Object.assign(shots[1]!, { src: 'ai-generated/paid.jpg', notes: `Take ${others}` }));
   });
   await page.evaluate(() => {
     const { send } = WebSocket.prototype;
@@ -80,7 +83,7 @@ test('a step that others have worked over stays, and the notice says so', async 
   });
   await page.click('[data-click=saveShotSheet]');
   await tells(/Saved/);
-  assert.equal(others, 2, 'the desk has begun anew');
+  assert.equal(others, 2, 'the desk has begun anew, and then sent its changes alone');
   let found: string[] = [];
   await writeOutside((shots) => {
     found = [shots[0]!.desc, shots[1]!.src];
@@ -113,6 +116,17 @@ test('a sheet that cannot be saved keeps what was typed, and only what was chang
   const { desc, duration, view, status, vo, ...rest } = (await readFilm(folder)).acts[0]!.layers[0]!.shots[0]!;
   assert.match(desc, /Mine/);
   assert.deepEqual([duration, view, status, vo, rest.characters], [2.5, 'OTS', 'locked', 'Spoken since.', characters]);
+
+  // What is emptied comes back as well, once another has read and written the film.
+  const descNow = async (): Promise<string> => (await readFilm(folder)).acts[0]!.layers[0]!.shots[0]!.desc;
+  await page.locator('[data-click=openShotSheet]').click();
+  await page.locator('#sh-desc').click();
+  await press('Control+a');
+  await press('Backspace');
+  await page.click('[data-click=saveShotSheet]');
+  await until('the text is gone', async () => !(await descNow()));
+  await press('Control+z');
+  await until('the text is back', async () => (await descNow()) === desc);
 
   // Who is ticked by hand stays in the picture, whatever the words say.
   await page.click('[data-click=openShotSheet]');

@@ -31,6 +31,8 @@ export const PROJECTS_REQUESTS = {
   loadResults: request<(folder: string, rev: string) => Results | null>('project:loadResults'),
   /** A long film comes faster as the bytes of its JSON text. */
   saveProject: request<(project: (Project & { _folder?: string }) | Uint8Array | Blob, rev?: string) => Saving>('project:save'),
+  /** What a page has changed in the film of this folder. It is merged with what others write there without a pause. */
+  saveChanges: request<(folder: string, changes: string) => Answer>('project:saveChanges'),
   listBackups: request<() => BackupEntry[]>('project:listBackups'),
   restoreBackup: request<(name: string) => Answer<{ data: OpenProject }>>('project:restoreBackup'),
   getProjectFolder: request<() => string | null>('file:getProjectFolder'),

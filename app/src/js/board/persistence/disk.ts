@@ -7,7 +7,7 @@ import { mergeConcurrentProject, same } from '../../../../project/merge.ts';
 import { snapshot } from '../../../../project/snapshot.ts';
 import { separateTwins } from '../../../../project/twins.ts';
 import type { OpenProject, Results, Saving } from '../../../../project/types.ts';
-import { packUnsaved, unpackUnsaved } from '../../../../project/unsaved.ts';
+import { packChanges, packUnsaved, unpackUnsaved } from '../../../../project/unsaved.ts';
 import { api } from '../../common/api.ts';
 import type { ShotChanges } from '../../common/film/changedShots.ts';
 import { readPreference, writePreference } from '../../common/preferences.ts';
@@ -131,11 +131,30 @@ async function send(state: BoardProject): Promise<Saving> {
   return saved;
 }
 
+/** Has the main process merge, which lets nobody write in between. What the others have written comes onto the board then. */
+async function sendChanges(state: BoardProject): Promise<Answer> {
+  sent = state;
+  const saved = await api.saveChanges(board.projectFolder, packChanges(known, state));
+  sent = undefined;
+  if (saved.ok) known = state;
+  return saved;
+}
+
+/** Others may write shot after shot without a pause, so that whoever reads first and writes then is always late. */
+const MOST_LATE = 2;
+
 async function write(): Promise<Answer> {
   await giveWay();
+  let late = 0;
   for (let state = boardNow(); state !== known; state = boardNow()) {
-    const saved = await send(state);
-    if (saved.ok || !saved.stale) return saved;
+    if (late < MOST_LATE) {
+      const saved = await send(state);
+      if (saved.ok || !saved.stale) return saved;
+      late += 1;
+    } else {
+      const saved = await sendChanges(state);
+      if (!saved.ok) return saved;
+    }
     const merged = await readAndMerge();
     if (!merged.ok) return refuse('Could not reload fresh assets; your edits remain on screen.');
   }

@@ -86,10 +86,11 @@ function typedIn(form: ShotForm, opened: ShotForm, shot: Shot): Partial<Shot> {
 
 export function addedShot(form: ShotForm, picked?: ChosenMedia): Shot {
   const blank = newShot();
-  const shot = { ...blank, ...typedIn(form, formOf(blank), blank), src: form.src.trim() || picked?.src || '', video: picked?.video ?? '' };
-  shot.code ||= 'NEW SHOT';
-  shot.model ||= '—';
-  return shot;
+  const typed = { ...blank, ...typedIn(form, formOf(blank), blank) };
+  const { code, model } = typed;
+  return newShot({
+    ...typed, code: code || 'NEW SHOT', model: model || '—', src: form.src.trim() || picked?.src || '', video: picked?.video ?? '',
+  });
 }
 
 /** What saving the form changes in its shot; `undefined` takes a key away. */

@@ -1,7 +1,10 @@
 import { answering, isRefusal, refuse, type Refusal } from '../../../../core/answers.ts';
+import { boardShots } from '../../../../project/boardOrder.ts';
 import { repairAnchors, snapshotMainLines } from '../../../../project/film-order.ts';
+import { repairShot } from '../../../../project/normalForm/shot.ts';
 import { snapshot } from '../../../../project/snapshot.ts';
 import type { OpenProject, Saving } from '../../../../project/types.ts';
+import { packChanges } from '../../../../project/unsaved.ts';
 import { api } from '../../common/api.ts';
 import { showFilm } from '../film.ts';
 import { hasProject, S } from '../state.ts';
@@ -37,8 +40,20 @@ async function readFilm(): Promise<OpenProject | Unwritten> {
 
 const isFilm = (answer: OpenProject | Refusal): answer is OpenProject => 'acts' in answer;
 
+/** Leaves of the changed shots what a load would make of them, or a step back would take its corrections for others' work. */
+function inOrder(film: OpenProject, before: OpenProject): OpenProject {
+  const known = new Set(boardShots(before));
+  const after = snapshot(film, before);
+  const shots = boardShots(film);
+  for (const [index, shot] of boardShots(after).entries()) if (!known.has(shot)) repairShot(shots[index]!);
+  return snapshot(film, after);
+}
+
+/** Others may write shot after shot without a pause, so that whoever reads first and writes then is always late. */
+const MOST_LATE = 2;
+
 async function write(change: Change): Promise<Written | Unwritten> {
-  for (;;) {
+  for (let late = 0; ; late++) {
     const read = await readFilm();
     if (!isFilm(read)) return read;
     const { _folder, _rev } = read;
@@ -49,7 +64,7 @@ async function write(change: Change): Promise<Written | Unwritten> {
     if (!isFilm(film)) return film;
     const repaired = await answering(() => repairAnchors(film.acts, lines), T('Die Anker ließen sich nicht nachziehen — nichts gespeichert: '));
     if (isRefusal(repaired)) return repaired as Refusal;
-    const after = snapshot(film, before);
+    const after = inOrder(film, before);
     latest = after;
     if (after === before) {
       // Others may have written more than the desk has heard of.
@@ -57,6 +72,13 @@ async function write(change: Change): Promise<Written | Unwritten> {
       return { ok: true, before, after };
     }
 
+    if (late >= MOST_LATE) {
+      const merged = await answering(() => api.saveChanges(_folder, packChanges(before, after)));
+      if (!merged.ok) return merged;
+      const now = await readFilm();
+      if (isFilm(now) && hasProject()) showFilm(now);
+      return { ok: true, before, after };
+    }
     const saved = await answering<Saving>(() => api.saveProject({ ...film, _folder }, _rev));
     if (saved.ok) {
       // The user may have gone back to the list of films meanwhile.
