@@ -79,7 +79,7 @@ export const SPENDING_TOOLS = [
       NO_PRICE,
     ],
     {
-      scope: scopeOf('shots with a line but no recording', 'every shot with a line, recording existing audio again'),
+      scope: scopeOf('shots with a line but no recording of it, or one in another voice', 'every shot with a line, recording existing audio again'),
       shots: texts('Exact shot codes. Overrides `scope`. Only shots with a line.'),
     },
   ),

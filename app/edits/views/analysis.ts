@@ -120,7 +120,7 @@ function nextStep({ shots, places, unplaced, images, clips, voices }: Gaps): str
   }
   if (images) return `Generate the ${images} missing image(s) first — they block everything downstream.`;
   if (clips) return `Animate the ${clips} shot(s) that have a still but no clip yet (generate_videos).`;
-  if (voices) return `Record voice-over for the ${voices} shot(s) with a line but no audio (generate_voiceovers).`;
+  if (voices) return `Record voice-over for the ${voices} shot(s) whose line has no recording, or an outdated one (generate_voiceovers).`;
   return 'Every shot has its image, its clip, and (where there is a line) its voice — the film is ready to cut & export in Editing.';
 }
 
@@ -137,7 +137,7 @@ const FINDINGS = Object.freeze({
   },
   silentLines: {
     kind: 'vo_missing_audio', severity: 'next',
-    suggestion: 'These shots carry a spoken line but no voice-over audio — generate_voiceovers to record them.',
+    suggestion: 'These shots carry a spoken line, but no voice-over or one that is outdated — generate_voiceovers to record them.',
   },
   weaveCharacters: {
     kind: 'weave_characters', severity: 'quality',

@@ -48,6 +48,10 @@ test('each line is spoken once, by whoever says it, and a dialogue becomes one r
   assert.deepEqual(await desk.generateVoiceOvers({}), { ok: true, generated: 0, message: 'All voice-overs already generated.' });
   await desk.generateVoiceOvers({ onlyMissing: false, shotIds: ['night'] });
   assert.deepEqual((await readdir(join(desk.folder, 'ai-voice'))).sort(), ['s02_night.mp3', 's02_night_2.mp3', 's_01_a_talk.mp3']);
+
+  // Another narrator: what the old one has said is to be spoken again.
+  await desk.generateVoiceOvers({ onlyMissing: false, shotIds: ['talk'], narratorVoiceId: 'third' });
+  assert.deepEqual(await desk.estimateVO({ onlyMissing: true }), { ok: true, lines: 1, chars: 16, credits: 16 });
 });
 
 test('one line that fails keeps no other back, and what a busy service turns away is tried again', async (t) => {

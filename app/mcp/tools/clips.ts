@@ -82,7 +82,7 @@ export const clipTools = [
         return {
           ready: 0,
           note: names.length
-            ? 'none of those shots have BOTH a voice-over mp3 and a still yet — generate the voice-over and image first.'
+            ? 'none of those shots have BOTH a still and a voice-over of their present words yet — generate the voice-over and image first.'
             : 'no shots are ready — a shot needs the spoken line of one person who is not the narrator, its generated voice-over audio, AND a still image.',
         };
       }
