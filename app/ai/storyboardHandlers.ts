@@ -5,7 +5,7 @@ import { textOrEmpty } from '../core/values.ts';
 import { loadApiKey } from '../settings/keyVault.ts';
 import { getPreset } from '../settings/presetStore.ts';
 import { keepScreenplay } from '../intake/script/screenplay.ts';
-import { folderForFilm, withAnchor } from '../library/newProject.ts';
+import { asNewFilm, folderForFilm } from '../library/newProject.ts';
 import { holdsFilm, normalizeProject, saveProject } from '../project/projectFile/index.ts';
 import { presetFolder } from '../settings/presetHandlers.ts';
 import type { Studio } from '../studio.ts';
@@ -67,7 +67,7 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
         const folderPath = await folderForFilm(chosen, storyboard.name);
         const kept = await keepScreenplay(folderPath, textOrEmpty(script));
         const film = { ...storyboard, ai: { ...storyboard.ai, ...(kept && { script: kept }) } };
-        await saveProject(folderPath, normalizeProject(withAnchor(studio, film)));
+        await saveProject(folderPath, normalizeProject(asNewFilm(studio, film)));
         const { name, color } = storyboard;
         return { ok: true as const, id: database.linkProject(folderPath, name, color || undefined), folderPath };
       }),

@@ -2,6 +2,7 @@ import { mkdir, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { refuse, type Answer } from '../core/answers.ts';
 import { allowedInNames, lastPathPart } from '../core/fileNames.ts';
+import { hexId } from '../core/ids.ts';
 import { isDict, textOrEmpty, type Dict } from '../core/values.ts';
 import { ifThere } from '../files/ifThere.ts';
 import { anchorFor, capabilityEntry, seedAnchor } from '../providers/modelAnchor.ts';
@@ -75,13 +76,16 @@ export async function filmsWithin(folder: string): Promise<string[]> {
 }
 
 /** From its first day a film has an image model of its own, which a change of the default leaves alone. */
-export function withAnchor(desk: Pick<Machine, 'database' | 'platform' | 'userData'>, film: Dict): Dict {
+function withAnchor(desk: Pick<Machine, 'database' | 'platform' | 'userData'>, film: Dict): Dict {
   const seed = seedAnchor(defaultImageModel(desk), offeredImageModels(desk).map(capabilityEntry));
   if (!seed || anchorFor(film).key) return film;
   const ai = isDict(film.ai) ? film.ai : {};
   const image = isDict(ai.image) ? ai.image : {};
   return { ...film, ai: { ...ai, image: { ...image, modelAnchor: { ...seed, at: new Date().toISOString() } } } };
 }
+
+/** What every new film begins with, whatever it is made from. */
+export const asNewFilm = (desk: Pick<Machine, 'database' | 'platform' | 'userData'>, film: Dict): Dict => withAnchor(desk, { ...film, id: hexId() });
 
 /** Creates a film in a folder of its own; it is neither opened nor listed. */
 export async function makeProject(desk: Pick<Machine, 'database' | 'platform' | 'userData'>, wish: NewProject): Promise<Answer<{ folderPath: string; colour: string }>> {
@@ -98,7 +102,7 @@ export async function makeProject(desk: Pick<Machine, 'database' | 'platform' | 
     ? (JSON.parse(template) as Dict)
     : { name, subtitle: '', color: '#00F0FF', description, acts: [] };
   const film = { ...start, name, ...(subtitle && { subtitle }), ...(color && { color }) };
-  await saveProject(folderPath, withAnchor(desk, film));
+  await saveProject(folderPath, asNewFilm(desk, film));
   return { ok: true, folderPath, colour: color || textOrEmpty(start.color) };
 }
 

@@ -253,6 +253,8 @@ export type Timeline = {
 
 export type Project = {
   schemaVersion: number;
+  /** Tells films apart that have lain in the same folder. One that nobody has opened yet has none. */
+  id?: string;
   name: string;
   subtitle: string;
   color: string;

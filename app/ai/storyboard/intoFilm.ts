@@ -16,7 +16,7 @@ import { deriveScriptLook } from '../scriptLook.ts';
 /** What stays of a film whose story is replaced: all but its acts and the timeline, which names their shots. */
 const KEPT = [
   'ai', 'characters', 'locations', 'moodBoard', 'budget', 'workspace', 'cutGenre', 'narrationVoiceId', 'grade', 'brief',
-  'schemaVersion', '_rev',
+  'schemaVersion', 'id', '_rev',
 ];
 
 function replaceStory(project: LoadedProject & Dict, storyboard: GeneratedStoryboard): void {

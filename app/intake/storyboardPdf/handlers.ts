@@ -8,7 +8,7 @@ import { createFresh } from '../../files/createFresh.ts';
 import { countPages } from '../../files/pdf.ts';
 import { nameSpeakers } from '../../film/speech/dialogue.ts';
 import { boardShots } from '../../project/boardOrder.ts';
-import { folderForFilm, withAnchor } from '../../library/newProject.ts';
+import { asNewFilm, folderForFilm } from '../../library/newProject.ts';
 import { holdsFilm, normalizeProject, saveProject } from '../../project/projectFile/index.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
 import { readSetting } from '../../settings/settings.ts';
@@ -82,7 +82,7 @@ const importFilm = (studio: Studio, waiting: Chosen | undefined, wait: (chosen: 
         if (place !== chosen) await removeEmpty(join(place, PANELS), place);
         return refuse('No shot panels were detected in that PDF.');
       }
-      const film = normalizeProject(withAnchor(studio, storyboard));
+      const film = normalizeProject(asNewFilm(studio, storyboard));
       nameSpeakers(boardShots(film), film.characters);
       // Reading takes minutes and money, and somebody may have begun a film there meanwhile.
       const isApart = await holdsFilm(place);

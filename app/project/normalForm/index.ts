@@ -1,4 +1,4 @@
-import { safeId, uid } from '../../core/ids.ts';
+import { isId, safeId, uid } from '../../core/ids.ts';
 import { allAtOnce, type Steps } from '../../core/steps.ts';
 import { isDict, nonEmptyTexts, textOrEmpty, type Dict } from '../../core/values.ts';
 import { repairAnchors } from '../film-order.ts';
@@ -74,6 +74,7 @@ const named = (name: string): Dict => ({ id: name, name });
 const listOnly = (value: unknown): unknown => (Array.isArray(value) ? value : undefined);
 
 const PROJECT: Rules<Omit<Project, 'schemaVersion'>> = {
+  id: (value) => (isId(value) ? value : undefined),
   name: text('Untitled'),
   subtitle: text(),
   color: text(USUAL_COLOUR),

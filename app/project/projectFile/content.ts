@@ -33,6 +33,7 @@ function hasAllIds(film: Dict): boolean {
   const layers = within(acts, 'layers');
   const named = (records: unknown): unknown[] => listOrEmpty(records as unknown[]).map((record) => (isDict(record) ? record.id : record));
   return (
+    isId(film.id) &&
     [...acts, ...layers, ...within(layers, 'shots')].every((record) => isId(valueAt(record, 'id'))) &&
     // A bare name in place of a record is its id from then on; a bare picture has none.
     named(film.locations).every(isId) &&

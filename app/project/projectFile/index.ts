@@ -1,4 +1,5 @@
 import { isRefusal, messageOf } from '../../core/answers.ts';
+import { hexId } from '../../core/ids.ts';
 import { turns } from '../../core/turns.ts';
 import type { Dict } from '../../core/values.ts';
 import { folderKey } from '../../files/folderKey.ts';
@@ -47,13 +48,15 @@ export const openFilm = (folder: string): Promise<LoadedProject> =>
   inTurn(folderKey(folder), async () => {
     const project = await readProject(folder);
     if (!newlyNamed.has(project)) return project;
+    const { id } = project;
+    project.id ??= hexId();
     try {
       const saved = await writeProject(folder, project, project._rev);
       return saved.ok ? Object.assign(project, { _rev: saved._rev }) : await readProject(folder);
     } catch (error) {
       // It can be looked at all the same.
       console.warn(`[projectFile] new ids are not on disk yet: ${messageOf(error)}`);
-      return project;
+      return Object.assign(project, { id });
     }
   });
 

@@ -2,6 +2,7 @@ import { access } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 import { messageOf } from '../../core/answers.ts';
 import { lastPathPart } from '../../core/fileNames.ts';
+import type { Dict } from '../../core/values.ts';
 import { atomicWrite, replaceForGood, unfinished, writeFlushed } from '../../files/atomicWrite.ts';
 import { isFile } from '../../files/exists.ts';
 import { isAnswering } from '../../files/inTime.ts';
@@ -9,7 +10,7 @@ import { readRegular } from '../../files/regularFile.ts';
 import { normalizeProject } from '../normalForm/index.ts';
 import { SCHEMA_VERSION, type LoadedProject, type Project } from '../records.ts';
 import { listBackups, writeBackup } from './backups.ts';
-import { digestOf, isNewerFormat, projectIn } from './content.ts';
+import { digestOf, isNewerFormat, projectIn, textOf } from './content.ts';
 import { isHeldElsewhere, refuseForeignLock } from './lock.ts';
 import {
   asRead, findProject, memoryOf, movesOn, projectPath, seenIn, setAside, unreachable,
@@ -118,7 +119,12 @@ export async function restoreProject(folder: string, filename: string): Promise<
   });
   const { content: replaced } = await findProject(folder);
   if (replaced) await writeBackup(folder, replaced, 'pre-restore');
-  await atomicWrite(projectPath(folder), content);
+  // Also one from before the film had its id is a state of this film.
+  const id = replaced && (await projectIn(replaced).then((film) => film.id, () => undefined));
+  if (id && project.id !== id) {
+    project.id = id;
+    await atomicWrite(projectPath(folder), JSON.stringify({ ...(JSON.parse(textOf(content)) as Dict), id }, null, 2));
+  } else await atomicWrite(projectPath(folder), content);
   delete memoryOf(folder).written;
   return asRead(folder, project, seenIn(await findProject(folder)));
 }
