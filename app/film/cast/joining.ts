@@ -13,7 +13,7 @@ export function withoutPictures<One extends Location>(records: readonly One[], n
  * Shots keep whom they are tagged with, so pictures go to the one who is there; somebody of the same name who has
  * pictures is another. What was written and added there meanwhile stays. Answers who has the pictures now.
  */
-export function join<One extends Location>(records: One[], newcomer: One): One {
+export function takeIn<One extends Location>(records: One[], newcomer: One): One {
   const known = records.find(({ id }) => id === newcomer.id) ?? withoutPictures(records, newcomer.name);
   if (!known) {
     records.push(newcomer);

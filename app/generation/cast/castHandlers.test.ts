@@ -115,11 +115,14 @@ test('people come over from another film with their pictures, and nothing outsid
 
   const answer = await cast.importCharsFromProject({ folder: other, ids: ['one'], names: [' TOM ', 'nobody'] });
   assert.ok(answer.ok);
-  assert.deepEqual([answer.imported, answer.copied, answer.missingCount, answer.notFound], [['Anna (2)', 'Tom', 'Tom (2)'], 2, 4, ['nobody']]);
-  const [, anna] = await people();
-  assert.deepEqual(anna!.references, [`characters/anna__2__${anna!.id}_0_SHEET.jpg`, `characters/anna__2__${anna!.id}_1.PNG`]);
+  assert.deepEqual([answer.imported, answer.copied, answer.missingCount, answer.notFound], [['anna', 'Tom', 'Tom (2)'], 2, 4, ['nobody']]);
+  const [anna] = await people();
+  assert.deepEqual(anna!.references, ['characters/anna_a_0_SHEET.jpg', 'characters/anna_a_1.PNG']);
   assert.equal(await readFile(join(film, anna!.references[0]!), 'utf8'), `GIF8 ${references[0]}`);
-  assert.deepEqual([anna!.color, anna!.lora, anna!.voiceId ?? null], ['#123456', 'l', null]);
+  assert.deepEqual([anna!.color, anna!.lora, anna!.voiceId ?? null], ['#00F0FF', 'l', null]);
+  // By now there are pictures of Anna, so this is another one.
+  const again = await cast.importCharsFromProject({ folder: other, ids: ['one'] });
+  assert.deepEqual(again.ok && again.imported, ['Anna (2)']);
 
   assert.match(JSON.stringify(await cast.importCharsFromProject({ folder: other, names: ['Ann'] })), /Nothing imported/);
   assert.equal((await people()).length, 4);

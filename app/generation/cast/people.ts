@@ -1,6 +1,6 @@
 import { messageOf, refuse, type Answer, type Refusal } from '../../core/answers.ts';
 import { dropCharacters, renameCharacter } from '../../film/cast/castTags.ts';
-import { join } from '../../film/cast/joining.ts';
+import { takeIn } from '../../film/cast/joining.ts';
 import { changeVoices } from '../../film/speech/recordings.ts';
 import { changeProject, loadProject } from '../../project/projectFile/index.ts';
 import type { Character, LoadedProject } from '../../project/records.ts';
@@ -24,7 +24,7 @@ function put(project: LoadedProject, { id, name, ...wish }: CharacterWish): Answ
   }
   // What is left out gets its usual value with the next load.
   const newcomer = { ...wish, id: crypto.randomUUID().slice(0, 16), name } as Character;
-  if (wish.references?.length) return { ok: true, id: join(characters, newcomer).id };
+  if (wish.references?.length) return { ok: true, id: takeIn(characters, newcomer).id };
   characters.push(newcomer);
   return { ok: true, id: newcomer.id };
 }

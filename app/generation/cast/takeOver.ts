@@ -6,6 +6,7 @@ import { isSafeRelPath, nonEmptyTexts, textOrEmpty } from '../../core/values.ts'
 import { folderKey } from '../../files/folderKey.ts';
 import { mediaFile } from '../../files/mediaFile.ts';
 import { copyOf, ensureFolder, newFile } from '../../files/wholeFile.ts';
+import { takeIn, withoutPictures } from '../../film/cast/joining.ts';
 import { changeProject, holdsFilm, loadProject, lookAtFilm, PROJECT_FILE } from '../../project/projectFile/index.ts';
 import { nameKey } from '../../project/names.ts';
 import type { Character, Location, Project } from '../../project/records.ts';
@@ -137,11 +138,15 @@ const takeOver = <Entry extends Location>(own: string, wish: TakeOverWish, kind:
     const there = kind.of(await lookAtFilm(folder));
     const chosen = there.filter(({ id, name }) => wish.all || ids.includes(id) || names.includes(nameKey(name)));
     if (!chosen.length) return refuse('Nothing imported — the selection was empty or did not match.');
-    const taken = new Set(kind.of(await loadProject(own)).map(({ name }) => nameKey(name)));
+    const known = kind.of(await loadProject(own));
+    const taken = new Set(known.map(({ name }) => nameKey(name)));
     const records: Entry[] = [];
     const missing: string[] = [];
     for (const source of chosen) {
-      const record = { ...kind.kept(source), id: uid(), name: nameApart(taken, source.name.trim()), references: [] as string[] } as Entry;
+      // Whoever is there without pictures gets these, once.
+      const waiting = withoutPictures(known, source.name);
+      const { id, name } = waiting && !records.some((record) => record.id === waiting.id) ? waiting : { id: uid(), name: nameApart(taken, source.name.trim()) };
+      const record = { ...kind.kept(source), id, name, references: [] as string[] } as Entry;
       const copied = await copyPictures(kind, source, record, folder, own);
       record.references = copied.references;
       records.push(record);
@@ -150,10 +155,9 @@ const takeOver = <Entry extends Location>(own: string, wish: TakeOverWish, kind:
     return changeProject(own, (film) => {
       const changed = hasLeft();
       if (changed) return changed;
-      kind.of(film).push(...records);
       return {
         ok: true as const,
-        imported: records.map(({ name }) => name),
+        imported: records.map((record) => takeIn(kind.of(film), record).name),
         copied: records.reduce((count, { references }) => count + references.length, 0),
         missing: missing.slice(0, MISSING_TOLD),
         missingCount: missing.length,

@@ -1,33 +1,53 @@
 import { answering, messageOf } from '../../core/answers.ts';
+import { hasExtension, STILL_EXTS } from '../../core/mediaExtensions.ts';
 import { startOf, textOrEmpty } from '../../core/values.ts';
+import { mediaFile } from '../../files/mediaFile.ts';
 import { nextColour } from '../../film/cast/colours.ts';
+import { takeIn } from '../../film/cast/joining.ts';
 import { pointless } from '../../net/orders.ts';
 import type { Film } from '../../project/films.ts';
-import { changeProject } from '../../project/projectFile/index.ts';
+import { changeProject, loadProject } from '../../project/projectFile/index.ts';
 import type { Machine } from '../../studio.ts';
 import type { Purse } from '../runs/client.ts';
 import { makeSheet, type Keeper } from './index.ts';
-import { forgetSheets } from './kept.ts';
-import type { Sheet, SheetAnswer, SheetProgress, SheetWish } from './types.ts';
+import { forgetSheets, isOfSheet } from './kept.ts';
+import type { SheetAnswer, SheetInFilm, SheetProgress, SheetWish } from './types.ts';
 
 const LONGEST_NAME = 60;
-
-export type SheetInFilm = Sheet & {
-  /** Why the pictures, which are paid for, are nobody's. */
-  unsaved?: string;
-};
 
 type Client = {
   /** Whoever wrote the look names them otherwise. */
   name?: string;
-  /** What the film knows them by. */
+  /** Whom it is made for, or what the film is to know somebody new by. */
   id?: string;
   signal?: AbortSignal;
   purse?: Purse;
   onProgress(step: SheetProgress): void;
 };
 
-/** Makes a sheet for somebody new of the cast, or for a new place, who stand in the film from their first view on. */
+/** All views in one picture, also where that has come over from another film. */
+const COMPOSED = /_SHEET\.[^.]+$/i;
+
+/** The first picture of somebody that was there before any sheet: that is what they look like. */
+async function ownPhoto(folder: string, id: string): Promise<string | undefined> {
+  const person = (await loadProject(folder)).characters.find((one) => one.id === id);
+  for (const path of person?.references ?? []) {
+    if (!isOfSheet(path) && !COMPOSED.test(path) && hasExtension(path, STILL_EXTS) && (await mediaFile(folder, path, 'picture'))) return path;
+  }
+  return undefined;
+}
+
+/** Two sheets of one person would show two faces. The files of the earlier one stay. */
+const replaceEarlier = (folder: string, id: string, references: readonly string[]): Promise<void> =>
+  changeProject(folder, ({ characters }) => {
+    const person = characters.find((one) => one.id === id);
+    if (person) person.references = person.references.filter((path) => references.includes(path) || !isOfSheet(path));
+  });
+
+/**
+ * Makes a sheet for somebody of the cast, or for a place, who have it from their first view on. It goes to whom it is
+ * made for, else to whoever waits for pictures under this name, else to somebody new.
+ */
 export const makeSheetInFilm = (
   machine: Machine,
   film: Film,
@@ -36,30 +56,34 @@ export const makeSheetInFilm = (
 ): Promise<({ ok: true } & SheetInFilm) | Extract<SheetAnswer, { ok: false }>> =>
   answering(async () => {
     const isPlace = wish.kind === 'location';
+    const seedImage = wish.seedImage || (isPlace ? undefined : await ownPhoto(film.folder, id));
     const nameFrom = (look: string): string => startOf(wanted || look || (isPlace ? 'Location' : 'Character'), LONGEST_NAME);
-    let isThere = false;
+    /** Who has the first views. */
+    let owner: { id: string; name: string } | undefined;
     let unsaved: string | undefined;
     let gone: Error | undefined;
-    const keeper: Keeper = async ({ name, description, references }) => {
-      const record = { id, name: nameFrom(name), description: description || textOrEmpty(wish.concept), references };
+    const keeper: Keeper = async ({ name: look, description, references }) => {
+      const record = { id: owner?.id ?? id, name: nameFrom(look), description: description || textOrEmpty(wish.concept), references };
       try {
-        await changeProject(film.folder, ({ characters, locations }) => {
-          const stored = (isPlace ? locations : characters).find((one) => one.id === id);
-          if (stored) stored.references = references;
-          else if (isThere) throw (gone = pointless('It was deleted meanwhile.'));
-          else if (isPlace) locations.push(record);
-          else characters.push({ ...record, color: nextColour(characters.length), lora: null });
+        owner = await changeProject(film.folder, ({ characters, locations }) => {
+          const isThere = (isPlace ? locations : characters).some((one) => one.id === record.id);
+          if (owner && !isThere) throw (gone = pointless('It was deleted meanwhile.'));
+          return isPlace ? takeIn(locations, record) : takeIn(characters, { ...record, color: nextColour(characters.length), lora: null });
         });
-        isThere = true;
         unsaved = undefined;
       } catch (error) {
         unsaved = messageOf(error);
         throw error;
       }
     };
-    const sheet = await makeSheet(machine, film, wish, onProgress, { signal, keeper, purse });
+    const sheet = await makeSheet(machine, film, { ...wish, seedImage }, onProgress, { signal, keeper, purse });
     if (!sheet.ok) return sheet;
-    if (unsaved === undefined) await forgetSheets(film.folder, sheet.references);
+    const { references, results } = sheet;
+    if (unsaved === undefined) {
+      await forgetSheets(film.folder, references);
+      const isWhole = results.every((result) => 'path' in result);
+      if (owner && isWhole) await replaceEarlier(film.folder, owner.id, references);
+    }
     // The next one may well be made.
-    return { ...sheet, name: nameFrom(sheet.name), ...(gone && { endedBy: undefined }), ...(unsaved !== undefined && { unsaved }) };
+    return { ...sheet, name: owner?.name ?? nameFrom(sheet.name), ...(gone && { endedBy: undefined }), ...(unsaved !== undefined && { unsaved }) };
   });

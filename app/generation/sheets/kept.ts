@@ -18,6 +18,9 @@ const NOTE = /^charsheet-[a-z0-9-]+\.json$/;
 /** The note of the sheet that a picture belongs to; nothing for other pictures. */
 const noteOf = (path: string): string | undefined => /^ai-generated\/(charsheet-[a-z0-9-]+)_[^/]+$/.exec(path)?.[1];
 
+/** Whether a picture is one of a person's sheet, and no photo. */
+export const isOfSheet = (path: string): boolean => noteOf(path) !== undefined;
+
 const notesOf = (references: unknown): string[] => [...new Set(nonEmptyTexts(references).flatMap((path) => noteOf(path) ?? []))];
 
 /** Sheets that still get further views. Nobody can have them yet, but a power cut must not lose what is done. */

@@ -3,7 +3,9 @@ import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse } from '../../core/answers.ts';
 import type { Studio } from '../../studio.ts';
 import { makeSheet, SHEET_JOB } from './index.ts';
+import { makeSheetInFilm } from './intoFilm.ts';
 import { forgetSheets, keptSheets } from './kept.ts';
+import type { SheetProgress } from './types.ts';
 
 type SheetMember = 'generateCharacterSheet' | 'cancelCharacterSheet' | 'listKeptSheets' | 'dropKeptSheet';
 
@@ -13,7 +15,11 @@ export function sheetHandlers(studio: Studio): Handlers<SheetMember> {
   return {
     async generateCharacterSheet(wish) {
       const open = openFilm(session);
-      return open.ok ? makeSheet(studio, open.film, wish, (step) => studio.send('charsheet:progress', step)) : open;
+      if (!open.ok) return open;
+      const { film } = open;
+      const onProgress = (step: SheetProgress): void => studio.send('charsheet:progress', step);
+      const { charId: id } = wish;
+      return id ? makeSheetInFilm(studio, film, wish, { id, onProgress }) : makeSheet(studio, film, wish, onProgress);
     },
     cancelCharacterSheet() {
       jobs.stop(SHEET_JOB);

@@ -7,11 +7,14 @@ import sharp from 'sharp';
 import { filmAtWork } from '../../../test/support/filmAtWork.ts';
 import { languageModels } from '../../../test/support/languageModels.ts';
 import { picture } from '../../../test/support/media.ts';
+import { normalizeProject } from '../../project/normalForm/index.ts';
+import { changeProject, loadProject } from '../../project/projectFile/index.ts';
 import { leaveProject } from '../../session.ts';
 import { plateFor } from '../../film/prompts/shotReferences.ts';
 import { saveApiKey } from '../../settings/keyVault.ts';
 import { castHandlers } from '../cast/castHandlers.ts';
 import { makeSheet } from './index.ts';
+import { makeSheetInFilm } from './intoFilm.ts';
 import { sheetHandlers } from './sheetHandlers.ts';
 import type { Sheet, SheetProgress, SheetWish } from './types.ts';
 
@@ -102,6 +105,36 @@ test('a picture becomes the first view, and needs no model of its own', async (t
   assert.deepEqual(await readFile(join(folder, front.path)), await picture(1));
   assert.equal(providers.orders.length, 1);
   assert.match(JSON.stringify(models.asked[0]!.body), /"media_type":"image\/jpeg"/);
+});
+
+test('a sheet for somebody of the cast shows their photo from all sides, in place of their earlier sheet', async (t) => {
+  const { folder, look, providers, studio } = await atDesk(t);
+  look({ name: 'A keeper', description: 'a woman in oilskins', views: {} });
+  await mkdir(join(folder, 'characters'));
+  await writeFile(join(folder, 'characters/me.jpg'), await picture(1));
+  const earlier = 'ai-generated/charsheet-mara-1_front.jpg';
+  await changeProject(folder, ({ characters }) => {
+    characters.push(...normalizeProject({
+      characters: [{ id: 'm', name: 'Mara', references: [earlier, 'characters/me.jpg'] }, { id: 't', name: 'Tom', description: 'a tall man' }],
+    }).characters);
+  });
+  const views = ['front', 'side'];
+  const made = await sheetHandlers(studio).generateCharacterSheet({ ...MODELS, charId: 'm', concept: 'a keeper', views });
+  assert.ok(made.ok, JSON.stringify(made));
+  assert.deepEqual([made.name, made.unsaved, providers.orders.length], ['Mara', undefined, 1]);
+  const people = async () => (await loadProject(folder)).characters;
+  assert.deepEqual((await people())[0]!.references, [...made.references, 'characters/me.jpg']);
+  assert.deepEqual(await readFile(join(folder, made.references[1]!)), await picture(1));
+
+  // By name it goes to whoever waits for pictures, and to somebody new where there are some.
+  const client = { onProgress: () => undefined };
+  for (const name of ['TOM', 'Tom']) {
+    const sheet = await makeSheetInFilm(studio, studio.session.film!, { ...MODELS, concept: 'a man', views }, { ...client, name });
+    assert.ok(sheet.ok, JSON.stringify(sheet));
+  }
+  assert.deepEqual((await people()).map(({ name, description, references }) => [name, description, references.length]), [
+    ['Mara', 'a woman in oilskins', 4], ['Tom', 'a tall man', 3], ['Tom', 'a woman in oilskins', 3],
+  ]);
 });
 
 test('all views of a room are there for its shots', async (t) => {

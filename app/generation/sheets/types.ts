@@ -17,6 +17,8 @@ export type SheetWish = {
   /** Makes the other views from the first one, which it must be able to see; the same model unless told. */
   editModelKey?: string;
   size?: string;
+  /** Who of the cast it is for; nobody's until somebody takes it otherwise. */
+  charId?: string;
 };
 
 export type SheetView = { view: string; path: string; fromSeed?: true } | { view: string; error: string };
@@ -33,6 +35,11 @@ export type Sheet = {
 };
 
 export type SheetAnswer = ({ ok: true } & Sheet) | (Refusal & Pick<Sheet, 'endedBy'>);
+
+export type SheetInFilm = Sheet & {
+  /** Why the pictures, which are paid for, are nobody's. */
+  unsaved?: string;
+};
 
 export type SheetProgress = { phase: 'thinking' | 'done' } | { phase: 'generating'; view: string; current: number; total: number };
 

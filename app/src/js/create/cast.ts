@@ -2,13 +2,16 @@ import { answering, CANCELLED, refuse, type Answer } from '../../../core/answers
 import { html, type Markup } from '../../../core/escape.ts';
 import { dropCharacters } from '../../../film/cast/castTags.ts';
 import type { SheetView } from '../../../generation/sheets/types.ts';
+import { same } from '../../../project/merge.ts';
 import type { Character } from '../../../project/records.ts';
 import { sheetModels } from '../../../providers/modelChoice.ts';
 import { api } from '../common/api.ts';
+import { changesSince } from '../common/changesSince.ts';
 import { ic } from '../common/icons.ts';
 import { callOperation, publish } from '../common/operations.ts';
+import { reloadShots } from './film.ts';
 import { toSrc } from './media.ts';
-import { render } from './render.ts';
+import { alsoRender } from './render.ts';
 import { openSheet, type Sheet } from './sheets/frame.ts';
 import { hasProject, S } from './state.ts';
 import { T } from './texts/index.ts';
@@ -92,19 +95,17 @@ function renderCharSheet(wanted = sheet?.data.charId): void {
   if (!sheet?.isOpen()) return;
   const { data } = sheet;
   data.charId = (S.characters.find(({ id }) => id === wanted) ?? S.characters[0])?.id ?? '';
+  shown = S.characters;
   sheet.update(content());
 }
 
-async function refreshChars(): Promise<void> {
-  const characters = await answering(() => api.listCharacters());
-  S.characters = Array.isArray(characters) ? characters : [];
-  if (!Array.isArray(characters)) toast(T('Die Figurenliste ließ sich nicht lesen: ') + (characters as { error: string }).error);
-}
+/** The cast as it was last shown. */
+let shown: readonly Character[] = [];
 
-async function afterClosing(): Promise<void> {
-  await refreshChars();
-  render();
-}
+/** Others work on the cast too. What was typed here stays. */
+alsoRender(() => {
+  if (sheet?.isOpen() && !same(shown, S.characters)) renderCharSheet();
+});
 
 function openCharSheet(): void {
   if (!hasProject()) return toast('Erst einen Film öffnen.');
@@ -115,7 +116,6 @@ function openCharSheet(): void {
     isMirrored: true,
     data: { charId: '', typed: new Map() },
     isUnsaved: ({ typed }) => typed.size > 0,
-    onClose: () => void afterClosing(),
   });
   renderCharSheet();
 }
@@ -127,12 +127,16 @@ function charField({ name, value }: HTMLInputElement): void {
   typed.set(person.id, { ...typed.get(person.id), [name]: value });
 }
 
-/** Whoever was deleted elsewhere meanwhile stays so; of the others only what was typed is sent. */
+/** Whoever was deleted elsewhere meanwhile stays so; of the others only what was changed is sent. */
 async function saveTyped(typed: CastData['typed']): Promise<Answer> {
-  const characters = await api.listCharacters();
+  if (!typed.size) return { ok: true };
+  const film = await api.loadProject();
+  if (!('acts' in film)) return refuse(T('Der Film ließ sich zum Speichern nicht lesen: ') + film.error);
   for (const [id, fields] of typed) {
-    if (characters.some((one) => one.id === id)) {
-      const saved = await api.saveCharacter({ id, ...fields });
+    const stored = film.characters.find((one) => one.id === id);
+    const changes = stored && changesSince<Partial<Typed>>(stored, fields);
+    if (changes && Object.keys(changes).length) {
+      const saved = await api.saveCharacter({ id, ...changes });
       if (!saved.ok) return saved;
     }
     // More may have been typed meanwhile.
@@ -158,7 +162,7 @@ async function change<T extends object>({ doing, failed, work, kind }: Operation
     const saved = await saveTyped(typed);
     return saved.ok ? work(person) : saved;
   });
-  await refreshChars();
+  await reloadShots();
   setBusy(false);
   if (answer.ok) return answer;
   renderCharSheet();
@@ -211,22 +215,12 @@ async function addCharRef(): Promise<void> {
   if (added.failed?.length) toast(added.failed.map(({ error }) => error).join('\n'));
 }
 
-/** Gives the finished sheet to whom it was made for, or to somebody new when they were deleted meanwhile. */
-async function makeSheet({ id, description }: Character): Promise<Answer<{ id: string; views: readonly SheetView[] }>> {
+async function makeSheet({ id, description }: Character): Promise<Answer<{ views: readonly SheetView[] }>> {
   const refKey = S.project?.ai.image?.modelAnchor?.refKey;
   const { front, others } = sheetModels({ models: S.models, wanted: [S.modelKey], refKey });
-  const made = await api.generateCharacterSheet({ concept: description.trim(), modelKey: front?.key, editModelKey: others?.key });
+  const made = await api.generateCharacterSheet({ concept: description.trim(), modelKey: front?.key, editModelKey: others?.key, charId: id });
   if (!made.ok) return made;
-  const { references } = made;
-  const saved = await answering(async () => {
-    const now = (await api.listCharacters()).find((one) => one.id === id);
-    return api.saveCharacter(
-      now
-        ? { id, references: [...references, ...now.references] }
-        : { name: made.name, description: made.description, color: COLOUR, references },
-    );
-  });
-  return saved.ok ? { ...saved, views: made.results } : refuse(UNSAVED + saved.error);
+  return made.unsaved === undefined ? { ok: true, views: made.results } : refuse(UNSAVED + made.unsaved);
 }
 
 async function genCharSheet(): Promise<void> {
@@ -243,7 +237,7 @@ async function genCharSheet(): Promise<void> {
     work: (person) => makeSheet(person!),
   });
   if (!made) return;
-  renderCharSheet(made.id);
+  renderCharSheet();
   const failed = made.views.flatMap((view) => ('error' in view ? [view.error] : []));
   const missing = failed.length ? [T(`${made.views.length - failed.length} fertig, ${failed.length} fehlgeschlagen.`), failed[0]] : [];
   toast([T('Figuren-Blatt fertig.'), ...missing].join('\n'));

@@ -3,7 +3,8 @@ import type { Character } from '../../../../project/records.ts';
 import type { VoiceListEntry } from '../../../../providers/types.ts';
 import { USUAL_COLOUR } from '../../../../project/records.ts';
 import { api } from '../../common/api.ts';
-import { openDialog, topDialog } from '../../common/dialog.ts';
+import { changesSince } from '../../common/changesSince.ts';
+import { openDialog, topDialog, type Dialog } from '../../common/dialog.ts';
 import { ic } from '../../common/icons.ts';
 import { publish } from '../../common/operations.ts';
 import { option } from '../../common/options.ts';
@@ -16,7 +17,8 @@ import { revealPerson } from './library.ts';
 
 /** Words about somebody of the cast: what every prompt says of them, and who speaks for them. */
 
-type Edited = { id?: string; voiceId: string | null; hasVoices: boolean };
+type Typed = Required<Omit<Character, 'id' | 'references'>>;
+type Edited = { id?: string; opened?: Typed; voiceId: string | null; hasVoices: boolean };
 
 const NOBODY: Omit<Character, 'id'> = { name: '', description: '', color: USUAL_COLOUR, references: [], lora: null };
 
@@ -56,6 +58,18 @@ const form = ({ name, description, color, lora, voiceId }: typeof NOBODY): Marku
     <div class="field" id="ce-voices">${voiceField(voiceId ?? '')}</div>
   </div>`;
 
+function typedIn({ element, data: { voiceId, hasVoices } }: Dialog<Edited>): Typed {
+  const valueOf = (name: string): string => element.querySelector<HTMLInputElement>(`#ce-${name}`)!.value.trim();
+  return {
+    name: valueOf('name') || 'Character',
+    description: valueOf('desc'),
+    color: valueOf('color') || USUAL_COLOUR,
+    lora: valueOf('lora') || null,
+    // Without a list, nobody has chosen.
+    voiceId: hasVoices ? valueOf('voice') || null : voiceId,
+  };
+}
+
 async function editChar(id?: string): Promise<void> {
   const character = id ? openProject().characters.find((one) => one.id === id) : NOBODY;
   if (!character) return;
@@ -68,6 +82,7 @@ async function editChar(id?: string): Promise<void> {
       <button class="button accent" data-click="saveCharFromEditor" data-a0="@t">SAVE</button>`,
     data: { id, voiceId, hasVoices: false },
   });
+  if (id) dialog.data.opened = typedIn(dialog);
   await loadVoices();
   const offered = knownVoices();
   dialog.element.querySelector('#ce-voices')!.innerHTML = String(voiceField(voiceId ?? '', offered));
@@ -76,17 +91,10 @@ async function editChar(id?: string): Promise<void> {
 
 async function saveCharFromEditor(button: HTMLButtonElement): Promise<void> {
   const dialog = topDialog<Edited>()!;
-  const { id, voiceId, hasVoices } = dialog.data;
-  const valueOf = (name: string): string => dialog.element.querySelector<HTMLInputElement>(`#ce-${name}`)!.value.trim();
-  const wish = {
-    ...(id && { id }),
-    name: valueOf('name') || 'Character',
-    description: valueOf('desc'),
-    color: valueOf('color') || USUAL_COLOUR,
-    lora: valueOf('lora') || null,
-    // Without a list, nobody has chosen.
-    voiceId: hasVoices ? valueOf('voice') || null : voiceId,
-  };
+  const { id, opened } = dialog.data;
+  const typed = typedIn(dialog);
+  // The rest may be newer in the film by now.
+  const wish = opened ? { id, ...changesSince(opened, typed) } : typed;
   const saved = await working(button, 'SAVING…', changeCast(() => api.saveCharacter(wish), { failed: 'save failed' }));
   if (!saved) return;
   dialog.close();

@@ -34,8 +34,8 @@ async function importCharsFromProject(): Promise<void> {
     title: `IMPORT CHARACTERS — ${projectName}`,
     body: html`
       <p class="hint">The selected characters are copied into this project <b>together with their reference images</b> — the image
-        files are duplicated, the source project stays unchanged. A name that already exists is not overwritten; the copy is added
-        as “Name (2)”.</p>
+        files are duplicated, the source project stays unchanged. Nobody is overwritten: whoever is here under the same name without
+        pictures gets these, and beside one who has pictures the copy is added as “Name (2)”.</p>
       <ul class="found-people">${characters.map(row)}</ul>`,
     footer: html`
       <button class="button" data-click="closeDialog">Abbrechen</button>

@@ -266,7 +266,6 @@ export const DICTIONARY: Readonly<Record<string, string>> = Object.freeze({
   'Name und Beschreibung merken': 'Remember the name and description',
   'WER IST DAS': 'WHO IS THIS',
   'IM FILM': 'IN THE FILM',
-  'Die Figurenliste ließ sich nicht lesen: ': 'The cast list could not be read: ',
   'Foto wählen …': 'Choosing a photo …',
   'Alter, Haar, Gesicht, Kleidung — je genauer, desto eher hält das Gesicht.':
     'Age, hair, face, clothing — the more precise you are, the better the face holds.',
