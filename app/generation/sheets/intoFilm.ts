@@ -7,6 +7,7 @@ import { takeIn } from '../../film/cast/joining.ts';
 import { pointless } from '../../net/orders.ts';
 import type { Film } from '../../project/films.ts';
 import { changeProject, loadProject } from '../../project/projectFile/index.ts';
+import type { Location } from '../../project/records.ts';
 import type { Machine } from '../../studio.ts';
 import type { Purse } from '../runs/client.ts';
 import { makeSheet, type Keeper } from './index.ts';
@@ -29,9 +30,8 @@ type Client = {
 const COMPOSED = /_SHEET\.[^.]+$/i;
 
 /** The first picture of somebody that was there before any sheet: that is what they look like. */
-async function ownPhoto(folder: string, id: string): Promise<string | undefined> {
-  const person = (await loadProject(folder)).characters.find((one) => one.id === id);
-  for (const path of person?.references ?? []) {
+async function ownPhoto(folder: string, { references }: Location): Promise<string | undefined> {
+  for (const path of references) {
     if (!isOfSheet(path) && !COMPOSED.test(path) && hasExtension(path, STILL_EXTS) && (await mediaFile(folder, path, 'picture'))) return path;
   }
   return undefined;
@@ -56,10 +56,11 @@ export const makeSheetInFilm = (
 ): Promise<({ ok: true } & SheetInFilm) | Extract<SheetAnswer, { ok: false }>> =>
   answering(async () => {
     const isPlace = wish.kind === 'location';
-    const seedImage = wish.seedImage || (isPlace ? undefined : await ownPhoto(film.folder, id));
+    const known = isPlace ? undefined : (await loadProject(film.folder)).characters.find((one) => one.id === id);
+    const seedImage = wish.seedImage || (known && (await ownPhoto(film.folder, known)));
     const nameFrom = (look: string): string => startOf(wanted || look || (isPlace ? 'Location' : 'Character'), LONGEST_NAME);
-    /** Who has the first views. */
-    let owner: { id: string; name: string } | undefined;
+    /** Whose it is, as soon as that is certain. */
+    let owner: Location | undefined = known;
     let unsaved: string | undefined;
     let gone: Error | undefined;
     const keeper: Keeper = async ({ name: look, description, references }) => {
