@@ -13,10 +13,15 @@ import { readRegular } from './regularFile.ts';
  */
 type Place = {
   folder: string;
-  name: string;
+  /** What the answers are of. */
+  kind: string;
+  /** The print of what was read: another import has a file of its own. */
+  source: string;
   /** Of the order: answers to another one are of no use. */
   print: string;
 };
+
+const pathOf = ({ folder, kind, source }: Omit<Place, 'print'>): string => join(folder, `.zemro-${kind}-${source.slice(0, 16)}.json`);
 
 /** Two orders with the same print lead to the same answers. */
 export function printOf(...parts: readonly BinaryLike[]): string {
@@ -25,9 +30,9 @@ export function printOf(...parts: readonly BinaryLike[]): string {
   return hash.digest('hex');
 }
 
-export async function keptAside({ folder, name, print }: Place): Promise<unknown[]> {
+export async function keptAside({ print, ...place }: Place): Promise<unknown[]> {
   try {
-    const content = await ifThere(readRegular(join(folder, name)));
+    const content = await ifThere(readRegular(pathOf(place)));
     const kept: unknown = content && JSON.parse(content.toString());
     return valueAt(kept, 'print') === print ? listOrEmpty(valueAt(kept, 'answers')) : [];
   } catch (error) {
@@ -37,10 +42,10 @@ export async function keptAside({ folder, name, print }: Place): Promise<unknown
 }
 
 /** Whoever has paid goes on with the answers in hand, also when they can't be kept. */
-export const keepAside = ({ folder, name, print }: Place, answers: readonly unknown[]): Promise<void> =>
-  atomicWrite(join(folder, name), JSON.stringify({ print, answers })).catch((error: unknown) =>
+export const keepAside = ({ print, ...place }: Place, answers: readonly unknown[]): Promise<void> =>
+  atomicWrite(pathOf(place), JSON.stringify({ print, answers })).catch((error: unknown) =>
     console.warn('[files] nothing could be kept aside:', messageOf(error)),
   );
 
 /** Called once the answers are in a film. */
-export const forgetAside = ({ folder, name }: Pick<Place, 'folder' | 'name'>): Promise<void> => rm(join(folder, name), { force: true });
+export const forgetAside = (place: Place): Promise<void> => rm(pathOf(place), { force: true });

@@ -71,11 +71,21 @@ export function createMcpControl(studio: Studio): McpControl {
     }
   }
 
-  async function end(): Promise<void> {
+  async function shut(): Promise<void> {
     const ended = host;
     host = undefined;
     await ended?.close();
+  }
+
+  async function end(): Promise<void> {
+    await shut();
     await session.leave();
+  }
+
+  /** Nobody is heard any more, and what a service has in hand for them is paid for and comes to its end. */
+  async function endPatiently(): Promise<void> {
+    await shut();
+    session.leave({ patiently: true }).catch((error: unknown) => console.error(`[mcp] ${messageOf(error)}`));
   }
 
   /** One after the other, so that at most one server ever runs. */
@@ -101,10 +111,10 @@ export function createMcpControl(studio: Studio): McpControl {
       mcpSetEnabled(on) {
         database.setSetting('mcpEnabled', Boolean(on));
         failure = '';
-        return next(on ? begin : end);
+        return next(on ? begin : endPatiently);
       },
 
-      mcpRotateToken: () => next(() => void newToken(), end, begin),
+      mcpRotateToken: () => next(() => void newToken(), endPatiently, begin),
 
       mcpConfig(kind) {
         if (kind === ALONE) return configForAlone(ownProgram(platform.folders.program));

@@ -33,7 +33,9 @@ export function endOf({ kind, shots, results }: Ran, limit: unknown): object {
   const [next] = rest;
   if (!next) return {};
   const left = `${rest.length} shot(s) NOT generated.`;
-  if (!beyondLimit) return { stopped: `${endedBy === undefined ? 'Cancelled by the client' : `Ended (${endedBy})`} before ${labelOf(next)}. ${left}` };
+  // The same call would order what it has made as well.
+  const ids = `Left to order: ${rest.map(({ id }) => id).join(', ')}.`;
+  if (!beyondLimit) return { stopped: `${endedBy === undefined ? 'Cancelled by the client' : `Ended (${endedBy})`} before ${labelOf(next)}. ${left} ${ids}` };
   return {
     stoppedAtSpendCap:
       `STOPPED at shot ${beyondLimit} — the session spend cap (${String(limit)}) would have been crossed. ${kind === 'image' ? `${left} ` : ''}` +

@@ -117,6 +117,25 @@ test('calls wait for each other, and one that is given up begins nothing', async
   assert.ok(others.every(({ ok }) => ok));
 });
 
+test('leaving patiently lets the last piece come to its end, and whoever comes next has a film of their own', async (t) => {
+  const { call, film, session } = await atWork(t);
+  const [one, two] = [film('One'), film('Two')];
+  await call('open_project', { project: 'One' });
+  let release = (): void => undefined;
+  const paid = toolThat(async ({ isStopping, signal }) => {
+    await new Promise<void>((resolve) => (release = resolve));
+    return { isStopping: isStopping(), isCut: signal.aborted };
+  }, true);
+  const last = call(paid);
+  await soon();
+  const left = session.leave({ patiently: true });
+  const next = call('open_project', { project: 'Two' });
+  release();
+  assert.deepEqual([await last, (await next).ok], [{ ok: true, isStopping: true, isCut: false }, true]);
+  await left;
+  assert.deepEqual([one, two].map((folder) => existsSync(join(folder, '.zemro-lock'))), [false, true]);
+});
+
 test('leaving ends what runs and what waits, and gives the film back', async (t) => {
   const { call, film, session } = await atWork(t);
   film('One');

@@ -29,6 +29,9 @@ type Surroundings = {
   cap?: number;
 };
 
+/** Whoever gave up on a call for money asks again, mostly at once. */
+const KEPT_MS = 10 * 60_000;
+
 const NO_FILM = 'No project open. Call zemro_open_project or zemro_create_project first.';
 
 export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_MCP_SPEND_CAP) }: Surroundings): Session {
@@ -38,6 +41,18 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
   const jobs = createJobs();
   const calls = new Set<{ id: string | number; stop(): void }>();
   let film: Film | undefined;
+  /** Answers to calls that were paid for, and whose clients had gone by then. */
+  const unheard = new Map<string, { answer: ToolResult; until: number }>();
+
+  const nameOf = ({ name, needsFilm }: Tool, args: Dict): string =>
+    JSON.stringify([name, Object.entries(args).sort(([one], [other]) => (one < other ? -1 : 1)), needsFilm && film && folderKey(film.folder)]);
+
+  /** What the same call has bought for a client that never heard of it; it is told once. */
+  function unheardBy(name: string): ToolResult | undefined {
+    const kept = unheard.get(name);
+    unheard.delete(name);
+    return kept && kept.until > Date.now() ? kept.answer : undefined;
+  }
 
   const open: Call['open'] = async (folder, options) => {
     const next = await films.hold(folder, options);
@@ -84,9 +99,15 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
       calls.add(call);
       const stopped = AbortSignal.any([stopping.signal, gone]);
       try {
-        return await inTurn('', () => {
+        return await inTurn('', async () => {
           if (stopped.aborted) throw new Error('Request cancelled before execution.');
-          return begin(tool, args, stopped);
+          const name = nameOf(tool, args);
+          const known = unheardBy(name);
+          if (known) return known;
+          const { spent } = purse;
+          const answer = await begin(tool, args, stopped).catch(fail);
+          if (stopped.aborted && purse.spent > spent) unheard.set(name, { answer, until: Date.now() + KEPT_MS });
+          return answer;
         });
       } catch (error) {
         return fail(error);
@@ -102,12 +123,15 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
 
     async leave({ patiently } = { patiently: false }) {
       for (const { stop } of calls) stop();
-      if (patiently) await inTurn('', async () => undefined);
-      // One of them may be opening a film.
-      await jobs.leave();
-      const left = film;
-      film = undefined;
-      if (left) await films.letGo(left);
+      const letGo = async (): Promise<void> => {
+        // One of them may be opening a film.
+        await jobs.leave();
+        const left = film;
+        film = undefined;
+        if (left) await films.letGo(left);
+      };
+      // Whoever comes next may have opened a film by the time that the last call has ended.
+      await (patiently ? inTurn('', letGo) : letGo());
     },
   };
 }

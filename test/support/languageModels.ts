@@ -20,7 +20,7 @@ export type Reply = {
   usage?: { input: number; output: number };
   /** Silence before each event. */
   pauseMs?: number;
-  /** Its last event waits for this. */
+  /** Its last event waits for this, or all of an answer that comes in one piece. */
   until?: Promise<unknown>;
   /** Says nothing more after its first event. */
   hangs?: boolean;
@@ -198,7 +198,7 @@ export async function languageModels(t: Pick<TestContext, 'after'>) {
     }
     if (question.body.stream) return void stream(response, question, reply);
     const whole = question.path === '/v1/audio/transcriptions' ? { text: reply.text } : claudeMessage(question, reply);
-    response.end(JSON.stringify(whole));
+    void Promise.resolve(reply.until).then(() => response.end(JSON.stringify(whole)));
   }
 
   const server = createServer((request, response) => {

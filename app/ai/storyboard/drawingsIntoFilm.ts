@@ -9,11 +9,10 @@ import { storyIntoFilm, type Story } from './intoFilm.ts';
 
 type DrawingsOrder = Omit<ImportOrder, 'projectFolder' | 'kept'>;
 
-const asideOf = async (folder: string, { pdfPath, model = '' }: Pick<DrawingsOrder, 'pdfPath' | 'model'>) => ({
-  folder,
-  name: '.zemro-storyboard-import.json',
-  print: printOf(await readFile(pdfPath), model),
-});
+async function asideOf(folder: string, { pdfPath, model = '' }: Pick<DrawingsOrder, 'pdfPath' | 'model'>) {
+  const bytes = await readFile(pdfPath);
+  return { folder, kind: 'storyboard-import', source: printOf(bytes), print: printOf(bytes, model) };
+}
 
 /** What a page was found to hold before the studio ended. It was paid for then, and counts no more. */
 const pageIn = (kept: unknown): PageRead[] => (isDict(kept) ? [{ rows: listOrEmpty(valueAt(kept, 'rows')).filter(isDict), usage: {} }] : []);
@@ -23,6 +22,7 @@ export const pagesPaidFor = async (folder: string, order: Pick<DrawingsOrder, 'p
   (await keptAside(await asideOf(folder, order))).flatMap(pageIn).length;
 
 const NO_PANELS = 'No shot panels were detected in that PDF.';
+const STOPPED = 'It was stopped. The pages that were read are kept: import the same storyboard again, and only the rest is paid for.';
 
 /** A drawn storyboard becomes shots of a film that is there already. */
 export async function drawingsIntoFilm(
@@ -41,6 +41,10 @@ export async function drawingsIntoFilm(
     },
   };
   const read = await importStoryboardPdf(web, { ...order, projectFolder: folder, kept });
+  // Pages that nobody has been asked about would stand in the film as one shot each.
+  if (order.mayAsk?.() === false) return refuse(STOPPED);
+  const [unread] = read.unreadPages;
+  if (unread && read.unreadPages.length === read.pages && !read.withStory) return refuse(`No page could be read: ${unread.error}`);
   if (!read.shotCount) {
     // Whoever tries again hopes for better answers.
     await forgetAside(aside);

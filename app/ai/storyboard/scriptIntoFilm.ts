@@ -25,7 +25,8 @@ export type ScriptPlan = {
 /** Where the parts wait that have been read and are in no film yet. */
 const asideOf = (folder: string, { apiKey: _, ...order }: ScriptOrder) => ({
   folder,
-  name: '.zemro-script-import.json',
+  kind: 'script-import',
+  source: printOf(order.script),
   print: printOf(JSON.stringify(order)),
 });
 
@@ -49,13 +50,18 @@ export type ScriptImported = {
 };
 
 type Into = Pick<Story, 'isReplacing' | 'hasOwnCodes'> & {
-  /** What was read of a script that breaks off waits for the next call, and is in no film until then. */
+  /**
+   * For whoever may be gone by the end, and would ask for all of it again: what was read then waits for the next call, as
+   * what was read of a script that breaks off does, and is in no film until then.
+   */
   isWholeOrNothing?: boolean;
 };
 
 type Run = {
-  /** No further part is read, and the one in hand ends. */
+  /** No further part is read. */
   stopped: AbortSignal;
+  /** Ends the part in hand, which is paid for all the same; unless told, that ends with the others. */
+  inHand?: AbortSignal;
   /** The film is being left: all that was read is written at once. */
   signal: AbortSignal;
   onPart?(done: number, total: number): void;
@@ -80,13 +86,13 @@ export async function scriptIntoFilm(
   folder: string,
   { order, parts, made, missing }: ScriptPlan,
   { isReplacing, hasOwnCodes, isWholeOrNothing }: Into,
-  { stopped, signal, onPart }: Run,
+  { stopped, inHand = stopped, signal, onPart }: Run,
 ): Promise<Answer<ScriptImported>> {
   const { script, ...wish } = order;
   const aside = asideOf(folder, order);
   const reading = breakDown(parts, missing, made, async (part) => {
     stopped.throwIfAborted();
-    return { ok: true, ...(await generateStoryboard(web, { ...wish, ...part, signal: stopped })) };
+    return { ok: true, ...(await generateStoryboard(web, { ...wish, ...part, signal: inHand })) };
   });
   let done = parts.length - missing.length;
   for await (const index of reading) {
@@ -101,7 +107,7 @@ export async function scriptIntoFilm(
   const storyboard = joinedParts(made);
   if (!storyboard.acts.length) return refuse(reason || NO_SCENES);
   const lacking = parts.flatMap((part, index) => (made.storyboards[index] ? [] : [nameOfPart(part, index)]));
-  if (isWholeOrNothing && lacking.length) return refuse(`${reason || 'It was stopped.'} ${KEPT}`);
+  if (isWholeOrNothing && (lacking.length || stopped.aborted)) return refuse(`${reason || 'It was stopped.'} ${KEPT}`);
   const isReplaced = isReplacing && !lacking.length;
   const story: Story = { storyboard, scriptText: script, isReplacing: isReplaced, keepsName: true, hasOwnCodes };
   const apiKey = isForOpenai(order.model ?? '') ? '' : order.apiKey;

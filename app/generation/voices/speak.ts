@@ -102,6 +102,8 @@ export type VoiceRunResult = {
   /** Shots that were deleted, fell silent or were recorded before their turn came. */
   leftOut: string[];
   cancelled: boolean;
+  /** The ids of shots whose turn never came. */
+  notBegun: string[];
 };
 
 /** Each line is paid for by itself; only whether there is enough for all of a shot is asked before. */
@@ -171,5 +173,6 @@ export async function generateVoiceForShots(
     homeless,
     leftOut: shots.flatMap(({ code }, index) => (outcomes[index] === 'left out' ? code : [])),
     cancelled: ran.end === 'stopped',
+    notBegun: shots.slice(outcomes.length).map(({ id }) => id),
   };
 }

@@ -62,13 +62,19 @@ test('whoever hangs up pays for the piece under way, gets it, and buys no other'
   const { call, providers, now } = await atWork(t, SHOTS.map((shot) => ({ ...shot, src: 'a.jpg' })));
   const hangUp = new AbortController();
   providers.next('poll', { afterMs: 50 });
-  const running = call('generate_video', { modelKey: 'seedance-2-i2v', confirm: true }, hangUp.signal);
+  const order = { modelKey: 'seedance-2-i2v', scope: ['a', 'b', 'c', 'd'], confirm: true };
+  const running = call('generate_video', order, hangUp.signal);
   await providers.once('poll');
   hangUp.abort();
   const ran = await running;
   assert.deepEqual([ran.generated, providers.orders.length, ran.stoppedAtSpendCap], [1, 1, undefined], JSON.stringify(ran));
-  assert.match(String(ran.stopped), /^Cancelled by the client before S02\. 3 shot/);
+  assert.match(String(ran.stopped), /^Cancelled by the client before S02\. 3 shot.*Left to order: b, c, d\.$/);
   assert.deepEqual((await now()).map(({ video }) => Boolean(video)), [true, false, false, false]);
+
+  // Whoever never heard of it asks again, and is told before anything is bought a second time.
+  assert.deepEqual(await call('generate_video', { ...order, scope: ['a'] }).then(({ generated }) => [generated, providers.orders.length]), [1, 2]);
+  assert.deepEqual([await call('generate_video', order), providers.orders.length], [ran, 2]);
+  assert.notDeepEqual(await call('generate_video', order), ran);
 });
 
 test('clips: shots without a still are told and not billed, and longer ones cost more', async (t) => {

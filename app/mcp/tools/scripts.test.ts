@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { test } from 'node:test';
-import { languageModels } from '../../../test/support/languageModels.ts';
+import { test, type TestContext } from 'node:test';
+import { setTimeout as wait } from 'node:timers/promises';
+import { languageModels, type Reply } from '../../../test/support/languageModels.ts';
+import { pdfFile, storyboardPage } from '../../../test/support/pdf.ts';
 import { testStudio } from '../../../test/support/studio.ts';
 import { SERVICES } from '../../core/services.ts';
 import type { Dict } from '../../core/values.ts';
@@ -17,19 +19,40 @@ const board = (code: string) => ({
   text: JSON.stringify({ name: 'Doors', acts: [{ title: code, layers: [{ shots: [{ code, desc: 'A door' }] }] }] }),
 });
 
-test('a script that breaks off is paid for once: the same call reads only what is missing', async (t) => {
+async function atWork(t: TestContext) {
   const { services, reply, asked } = await languageModels(t);
   const studio = await testStudio(t, { services: { ...SERVICES, ...services } });
   const session = createSession({ films: studio.films, machine: async () => studio });
   t.after(() => session.leave());
   let calls = 0;
-  const call = async (name: string, args: Dict = {}): Promise<Dict> => {
-    const { content } = await session.run(TOOLS.find((one) => one.name === `zemro_${name}`)!, args, { id: (calls += 1), gone: new AbortController().signal });
+  const call = async (name: string, args: Dict = {}, gone = new AbortController().signal): Promise<Dict> => {
+    const { content } = await session.run(TOOLS.find((one) => one.name === `zemro_${name}`)!, args, { id: (calls += 1), gone });
     return JSON.parse(content[0].text) as Dict;
   };
-  const path = join(studio.userData, 'doors.txt');
-  await writeFile(path, [1, 2, 3].map(scene).join(''));
   await call('create_project', { name: 'Doors', template: 'blank' });
+  const file = async (name: string, content: string | Buffer): Promise<string> => {
+    await writeFile(join(studio.userData, name), content);
+    return join(studio.userData, name);
+  };
+  const acts = async (): Promise<unknown> => (await call('project_status')).acts;
+  /** Hangs up while a model answers, which then comes to its end. */
+  const giveUpOn = async (name: string, args: Dict, answer: Reply): Promise<Dict> => {
+    let release = (): void => undefined;
+    const until = new Promise<void>((resolve) => (release = resolve));
+    reply(/./, { ...answer, until });
+    const [before, hangUp] = [asked.length, new AbortController()];
+    const running = call(name, args, hangUp.signal);
+    while (asked.length === before) await wait(5);
+    hangUp.abort();
+    release();
+    return running;
+  };
+  return { studio, reply, asked, call, file, acts, giveUpOn };
+}
+
+test('a script that breaks off is paid for once: the same call reads only what is missing', async (t) => {
+  const { studio, reply, asked, call, file } = await atWork(t);
+  const path = await file('doors.txt', [1, 2, 3].map(scene).join(''));
 
   const plan = await call('import_script', { path });
   assert.equal(plan.dryRun, true);
@@ -50,4 +73,31 @@ test('a script that breaks off is paid for once: the same call reads only what i
   assert.equal(made.generated, true);
   assert.equal(asked.slice(before).filter(({ user }) => user.includes('SKRIPT:')).length, parts - 1);
   assert.equal((made.duplicateCodes as { code: string }[])[0]!.code, 'S01');
+});
+
+test('what was read for a client that gave up waits for the same call, and is in no film until then', async (t) => {
+  const { studio, reply, asked, call, file, acts, giveUpOn } = await atWork(t);
+  saveApiKey(studio, 'sk-secret');
+  const script = { path: await file('door.txt', scene(1)), confirm: true };
+  assert.match(String((await giveUpOn('import_script', script, board('S01'))).error), /What was read is kept/);
+
+  const page = (number: number) => storyboardPage([{ id: `${number}_01`, story: `WIDE SHOT of quay ${number}.`, strokes: 60 }]);
+  const drawn = { path: await file('board.pdf', Buffer.from(pdfFile([page(73), page(74)]), 'latin1')), confirm: true };
+  assert.match(String((await giveUpOn('import_storyboard_pdf', drawn, { text: '[]' })).error), /pages that were read are kept/);
+  assert.deepEqual([await acts(), asked.length], [1, 2]);
+
+  reply(/./, { text: '[]' });
+  assert.equal((await call('import_storyboard_pdf', drawn)).shots, 2);
+  assert.equal(asked.length, 3);
+  assert.equal((await call('import_script', script)).generated, true);
+  assert.deepEqual([await acts(), asked.filter(({ user }) => user.includes('SKRIPT:')).length], [3, 1]);
+});
+
+test('a drawn storyboard of which no page could be read changes nothing, and says why', async (t) => {
+  const { studio, reply, call, file, acts } = await atWork(t);
+  saveApiKey(studio, 'sk-secret');
+  const path = await file('scan.pdf', Buffer.from(pdfFile(['0 0 200 200 re f']), 'latin1'));
+  reply(/./, { error: { status: 400, type: 'invalid_request_error', message: 'Not today.' } });
+  assert.match(String((await call('import_storyboard_pdf', { path, confirm: true })).error), /^No page could be read: .*Not today/);
+  assert.equal(await acts(), 1);
 });

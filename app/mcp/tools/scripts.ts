@@ -132,7 +132,7 @@ export const scriptTools = [
       }
       if (!preset?.systemPrompt) return { error: `Preset not found: ${id}` };
       if (!apiKey) return { error: `No ${isForOpenai(model) ? 'OpenAI' : 'Anthropic/Claude'} key configured in the ZEMRO app.` };
-      const made = await scriptIntoFilm(machine.web, folder, plan, { isReplacing: mode === 'replace', isWholeOrNothing: true }, { stopped, signal });
+      const made = await scriptIntoFilm(machine.web, folder, plan, { isReplacing: mode === 'replace', isWholeOrNothing: true }, { stopped, inHand: signal, signal });
       if (!made.ok) return made;
       return { generated: true, mode, addedActs: made.addedActs, ...(await duplicateCodes(folder)), project: await projectStatus(folder) };
     },

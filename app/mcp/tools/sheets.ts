@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { CANCELLED } from '../../core/answers.ts';
 import { uid } from '../../core/ids.ts';
 import { hundredths } from '../../core/rounding.ts';
 import { makeSheetInFilm } from '../../generation/sheets/intoFilm.ts';
@@ -91,6 +92,7 @@ const sheetTool = (kind: SheetKind): Tool =>
       // One that was paid for and got lost is named here alone.
       const failures = results.filter((result) => 'error' in result);
       const failed = failures.length;
+      const notBegun = results.flatMap((result) => ('error' in result && result.error === CANCELLED ? result.view : []));
       const made = results.length - failed;
       const told = {
         kind,
@@ -99,6 +101,7 @@ const sheetTool = (kind: SheetKind): Tool =>
         failedViews: failed,
         ...(failed && { failures }),
         references: references.length,
+        ...(notBegun.length && { stopped: `Cancelled by the client. Left to order: the view(s) ${notBegun.join(', ')}.` }),
         cost: hundredths(purse.spent - before),
         spentThisSession: hundredths(purse.spent),
       };

@@ -102,7 +102,7 @@ export const voiceTools = [
         failed: failures.length,
         failures,
         ...(leftOut.length && { leftOut, leftOutNote: 'Deleted or without words by the time their turn came.' }),
-        ...(made.cancelled && { stopped: 'Cancelled before the last line; what was spoken by then is kept.' }),
+        ...(made.cancelled && { stopped: `Cancelled before the last line; what was spoken by then is kept. Left to order: ${made.notBegun.join(', ')}.` }),
         estCredits: credits,
         spentThisSession: hundredths(purse.spent),
         ...(persistWarning && { persistWarning, files: homeless }),
