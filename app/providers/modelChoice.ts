@@ -7,8 +7,6 @@ import type { ImageModelEntry } from './types.ts';
 
 type Catalogue = readonly ImageModelEntry[];
 
-export const USUAL_MODEL = 'seedream-v5-lite';
-
 export const modelOf = (models: Catalogue, key: string): ImageModelEntry | undefined => models.find((model) => model.key === key);
 
 /** Models that make a picture from others. Nothing here paints the mask that inpainting needs. */

@@ -33,22 +33,24 @@ type Settings = { resolution?: string; ratio?: string; duration?: number; note: 
 const SCOPE_FRAME = /^2[.,](35|39|40?)(:1)?$/;
 
 /** What is asked for as far as the model has it, else what it does by itself. */
-function settingsFor({ resolutions, defaultResolution, ratios = [], defaultRatio, durations }: VideoModel, input: Dict): Settings {
+function settingsFor({ resolutions, defaultResolution, ratios = [], durations }: VideoModel, input: Dict): Settings {
   const [resolution, ratio] = [wordsIn(input, 'resolution'), wordsIn(input, 'ratio')];
   const seconds = Math.round(readNumber(input.duration));
   const others = {
     resolution: resolutions?.includes(resolution) ? resolution : defaultResolution,
     ...(seconds && durations?.includes(seconds) && { duration: seconds }),
   };
-  if (!ratio || ratios.includes(ratio)) return { ...others, ratio: ratio || defaultRatio, note: '' };
+  // Without one, each clip takes the shape of its still.
+  if (!ratio) return { ...others, note: '' };
+  if (ratios.includes(ratio)) return { ...others, ratio, note: '' };
   if (SCOPE_FRAME.test(ratio) && ratios.includes('adaptive')) {
     const note =
       ` — ${ratio} is not a Seedance ratio, so I used "adaptive": the clip takes the still's own aspect. Make the still 2.35:1 for a true scope ` +
       'frame, or pick 21:9 (the closest supported ratio).';
     return { ...others, ratio: 'adaptive', note };
   }
-  const note = ` — ratio "${ratio}" is not supported by this model (see list_video_models); used the default "${defaultRatio ?? 'adaptive'}".`;
-  return { ...others, ratio: defaultRatio, note };
+  const note = ` — ratio "${ratio}" is not supported by this model (see list_video_models); each clip takes the shape of its still.`;
+  return { ...others, note };
 }
 
 const AFTER_FAILURES =
@@ -108,7 +110,7 @@ export const generateVideos = inFilm(async (input, proj, turn, studio) => {
   const run = () =>
     onFilm(turn, studio, async (film) => {
       const log = genLog(studio, 'AGENT-VIDEO');
-      log(`=== AGENT VIDEO RUN === shots=${shotIds.length} model=${modelKey} res=${resolution} ratio=${ratio}`);
+      log(`=== AGENT VIDEO RUN === shots=${shotIds.length} model=${modelKey} res=${resolution} ratio=${ratio ?? 'as the still'}`);
       const made = await makeForShots(film, {
         turn,
         shots: seen,
@@ -135,7 +137,7 @@ export const generateVideos = inFilm(async (input, proj, turn, studio) => {
         ...failuresTold(failures),
         cost: hundredths(cost),
         resolution,
-        ratio,
+        ...(ratio && { ratio }),
         ...(notes.length && { note: notes.join(' ') }),
         ...(skipped && { skipped }),
         ...(noMotion.length && { noMotion }),

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { hundredths } from '../../core/rounding.ts';
+import { isEmpty } from '../../film/shots/paidWork.ts';
 import { creditPerChar, estimateCost } from '../../generation/voices/lines.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { allModels, allVideoModels, videoAdapterIds } from '../../providers/index.ts';
@@ -94,7 +95,7 @@ export const modelTools = [
       }
       if (!modelKey) return { error: `modelKey is required for ${op} — call zemro_list_models.` };
       const { def, cost } = unitCostFor(op, modelKey);
-      const shots = resolveScope(project, scope, op === 'image' ? needsImage : needsVideo);
+      const shots = resolveScope(project, scope, op === 'image' ? needsImage : needsVideo).filter((shot) => op === 'video' || !isEmpty(shot));
       const plan = dryRunPlan(purse, op, shots, { unit: cost }, { model: modelKey, modelLabel: def.label });
       return { ...plan, note: 'Estimate only — nothing was generated.' };
     },

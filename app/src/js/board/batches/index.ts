@@ -1,6 +1,7 @@
 import { count } from '../../../../core/count.ts';
 import { shownBy } from '../../../../generation/shotGen/history.ts';
 import { ordersFor, usualModel } from '../../../../generation/shotGen/orders.ts';
+import { isEmpty, NOTHING_TO_DRAW } from '../../../../film/shots/paidWork.ts';
 import type { Shown } from '../../../../generation/types.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import { ignoresRefs, modelOf } from '../../../../providers/modelChoice.ts';
@@ -67,15 +68,18 @@ const openBatchImageGen = oneAtATime(async (chosen: readonly BoardShot[] = []): 
   if (!offer) return;
   const film = openProject();
   const isChosen = chosen.length > 0;
-  const shots = isChosen ? chosen : boardShots(film).filter(isMissing);
-  if (!shots.length) return toast('NO MISSING SHOTS');
+  const wanted = isChosen ? chosen : boardShots(film).filter(isMissing);
+  if (!wanted.length) return toast('NO MISSING SHOTS');
+  const empty = wanted.filter((shot) => isEmpty(shot));
+  const shots = wanted.filter((shot) => !empty.includes(shot));
+  if (!shots.length) return toast(`${count(empty.length, 'shot')}: ${NOTHING_TO_DRAW}`);
   const { models, settings } = offer;
   const { image = {} } = film.ai;
   await lookForFiles(film, shots);
   const modelKey = usualModel(film, shots, { models, missing: missingFiles, usual: settings.defaultImageModel })?.key ?? '';
   const dialog = openDialog<Asking>({
     title: `BATCH GENERATION — ${count(shots.length, `${isChosen ? 'selected' : 'missing'} shot`).toUpperCase()}`,
-    body: batchForm({ stills: shots.length, isChosen, models, modelKey, size: filmSize(settings), image }),
+    body: batchForm({ stills: shots.length, isChosen, models, modelKey, size: filmSize(settings), image, empty }),
     footer: batchFooter(shots.length),
     size: 'wide',
     data: { models, shots: shots.map(shownBy) },

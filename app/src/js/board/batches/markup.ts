@@ -1,7 +1,8 @@
 import { count } from '../../../../core/count.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
+import { NOTHING_TO_DRAW } from '../../../../film/shots/paidWork.ts';
 import type { Order } from '../../../../generation/shotGen/orders.ts';
-import type { ImageSettings } from '../../../../project/records.ts';
+import type { ImageSettings, Shot } from '../../../../project/records.ts';
 import type { ImageModelEntry } from '../../../../providers/types.ts';
 import { ic } from '../../common/icons.ts';
 import { toThumbSrc } from '../media.ts';
@@ -18,13 +19,18 @@ type Asked = {
   modelKey: string;
   size: string;
   image: ImageSettings;
+  /** Shots that are left out, since there is nothing in them. */
+  empty: readonly Shot[];
 };
 
-export const batchForm = ({ stills, isChosen, models, modelKey, size, image }: Asked): Markup => html`
+const names = (shots: readonly Shot[]): string => shots.map(({ code, id }) => code || id).join(', ');
+
+export const batchForm = ({ stills, isChosen, models, modelKey, size, image, empty }: Asked): Markup => html`
   <div class="batch-form with-picture">
     <div>
       <p class="notice warning">⚠ <b>${count(stills, 'image')}</b> will be generated sequentially${isChosen && ' (your selection — existing images get re-generated)'}.
         Duration: ~${Math.ceil((stills * SECONDS_A_STILL) / 60)} min (~${SECONDS_A_STILL}s per image).</p>
+      ${empty.length > 0 && html`<p class="hint warning">Left out: ${names(empty)} (${NOTHING_TO_DRAW})</p>`}
       <div class="fields">
         <label class="field whole"><span>Model</span>
           <select class="input" id="bg-model" data-change="showBatchOrders" autofocus>${modelOptions(models, modelKey)}</select></label>
@@ -43,7 +49,7 @@ export const batchFooter = (stills: number): Markup => html`
   <button class="button" data-click="closeDialog">Cancel</button>
   <button class="button danger" data-click="startBatchGen">⚠ GENERATE ${count(stills, 'image').toUpperCase()}</button>`;
 
-const codes = (orders: readonly Order[]): string => orders.map(({ shot }) => shot.code || shot.id).join(', ');
+const codes = (orders: readonly Order[]): string => names(orders.map(({ shot }) => shot));
 
 /** Which model gets how many shots, with references and without. */
 function modelLines(orders: readonly Order[]): Markup[] {

@@ -2,7 +2,7 @@ import { answering, CANCELLED, refuse } from '../../../../core/answers.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { isBackgrounds } from '../../../../project/film-order.ts';
 import { newShot } from '../../../../project/newShot.ts';
-import { USUAL_MODEL } from '../../../../providers/modelChoice.ts';
+import { modelForStill } from '../../../../providers/modelChoice.ts';
 import type { ImageModelEntry } from '../../../../providers/types.ts';
 import { api } from '../../common/api.ts';
 import { showIn } from '../../common/elements.ts';
@@ -83,11 +83,12 @@ export async function loadModels(dialog: CompositeDialog): Promise<void> {
   if (!offer.ok || !dialog.isOpen()) return;
   models = offer.models.filter(({ requiresReference }) => !requiresReference);
   const { defaultImageModel, providers } = offer.settings;
+  const wanted = [openProject().ai.image?.modelAnchor?.key ?? '', defaultImageModel];
   const hasKey = Object.values(providers).includes(true);
   const model = control(dialog, 'bg-model');
   model.innerHTML = (
     hasKey && models.length
-      ? modelOptions(models, defaultImageModel || USUAL_MODEL)
+      ? modelOptions(models, modelForStill({ models, wanted, withPictures: false })!.key)
       : option('', hasKey ? 'No text-to-image model available' : 'No image key set — see Settings', '')
   ).toString();
   control(dialog, 'bg-size').dataset.usual = filmSize(offer.settings);

@@ -28,12 +28,12 @@ type Form = { seed?: Seed };
 const part = <T extends HTMLElement = HTMLElement>({ element }: Dialog, id: string): T | null => element.querySelector<T>(`#csg-${id}`);
 
 const openCharSheetGen = oneAtATime(async (): Promise<void> => {
-  const { models } = await loadOffer().catch(() => ({ models: [] }));
+  const { models, settings } = await loadOffer().catch(() => ({ models: [], settings: undefined }));
   if (!canMakeSheets(models)) return toast('No image model — set an image-provider key in Settings first.');
   const dialog = openDialog<Form>({
     title: 'GENERATE CHARACTER SHEET',
     size: 'wide',
-    body: sheetForm(models),
+    body: sheetForm(models, settings?.defaultImageModel ?? ''),
     footer: html`
       <div id="csg-status" role="status" hidden></div>
       <button class="button" data-click="closeDialog">← Back</button>

@@ -1,7 +1,7 @@
 import { html, type Markup } from '../../../../../core/escape.ts';
 import { boardShots } from '../../../../../project/boardOrder.ts';
-import { refModels } from '../../../../../providers/modelChoice.ts';
-import { modelTakesRefs } from '../../../../../providers/models.ts';
+import { refModels, sheetModels } from '../../../../../providers/modelChoice.ts';
+import { isTextToImage } from '../../../../../providers/models.ts';
 import type { ImageModelEntry } from '../../../../../providers/types.ts';
 import { ic } from '../../../common/icons.ts';
 import { option } from '../../../common/options.ts';
@@ -26,14 +26,15 @@ const VIEWS: readonly (readonly [key: string, label: string, isUsual: boolean])[
 const EXAMPLE = 'e.g. weathered female detective, late 40s, short grey-streaked hair, charcoal trench coat, tired green eyes, 1970s noir';
 
 const NO_REFERENCE =
-  '⚠ No Reference/Edit model available — extra views are generated text-to-image and may not match. Add an edit-capable provider ' +
-  '(e.g. Seedream Edit) for true consistency.';
+  '⚠ No Reference/Edit model available — without one every other view would show somebody else, so only the front is made. Add an ' +
+  'edit-capable provider (e.g. Seedream Edit) for the others.';
 
-const modelOptions = (models: readonly ImageModelEntry[]): Markup => html`${models.map(({ key, label, mode }, index) =>
-  option(key, `${label}${mode === 'edit' ? ' · REF' : ''}`, index ? '' : key))}`;
+const modelOptions = (models: readonly ImageModelEntry[], chosen = models[0]): Markup => html`${models.map(({ key, label, mode }) =>
+  option(key, `${label}${mode === 'edit' ? ' · REF' : ''}`, chosen?.key ?? ''))}`;
 
-const view = ([key, label, isUsual]: (typeof VIEWS)[number]): Markup => html`
-  <label class="tick"><input type="checkbox" id="csg-v-${key}" value="${key}" ${isUsual && html`checked`} ${key === 'front' && html`disabled`}> ${label}</label>`;
+const view = ([key, label, isUsual]: (typeof VIEWS)[number], isAlone: boolean): Markup => html`
+  <label class="tick"><input type="checkbox" id="csg-v-${key}" value="${key}" ${(key === 'front' || (isUsual && !isAlone)) && html`checked`}
+    ${(key === 'front' || isAlone) && html`disabled`}> ${label}</label>`;
 
 export const seedArea = (seed: Seed | undefined): Markup => seed
   ? html`
@@ -56,8 +57,10 @@ export function stillTiles(): Markup {
 /** Whether any of these models can make a sheet. */
 export const canMakeSheets = (models: readonly ImageModelEntry[]): boolean => models.some(({ mode }) => mode !== 'inpaint');
 
-export function sheetForm(models: readonly ImageModelEntry[]): Markup {
-  const fronts = models.filter((model) => !modelTakesRefs(model) && model.mode !== 'inpaint');
+/** Begins with the film's own models, else with the user's usual one. */
+export function sheetForm(models: readonly ImageModelEntry[], usual: string): Markup {
+  const { key = '', refKey } = openProject().ai.image?.modelAnchor ?? {};
+  const { front, others } = sheetModels({ models, wanted: [key, usual], refKey });
   const references = refModels(models);
   return html`
     <p class="hint">Describe a character (or drop in an existing image as the anchor). ZEMRO writes a locked look + one prompt per view,
@@ -69,14 +72,14 @@ export function sheetForm(models: readonly ImageModelEntry[]): Markup {
           <textarea class="input" id="csg-concept" rows="4" placeholder="${EXAMPLE}" autofocus></textarea></label>
         <section class="field">
           <h3 class="label">Views to generate</h3>
-          <div class="sheet-views">${VIEWS.map(view)}</div>
+          <div class="sheet-views">${VIEWS.map((one) => view(one, !references.length))}</div>
         </section>
         <div class="fields">
           <label class="field" id="csg-front-wrap"><span>Front model (text-to-image)</span>
-            <select class="input" id="csg-t2i">${modelOptions(fronts)}</select></label>
+            <select class="input" id="csg-t2i">${modelOptions(models.filter(isTextToImage), front)}</select></label>
           ${references.length
             ? html`<label class="field"><span>Reference model (locks other views)</span>
-                <select class="input" id="csg-edit">${modelOptions(references)}</select></label>`
+                <select class="input" id="csg-edit">${modelOptions(references, others)}</select></label>`
             : html`<p class="notice warning whole">${NO_REFERENCE}</p>`}
         </div>
       </div>

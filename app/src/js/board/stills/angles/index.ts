@@ -1,6 +1,6 @@
 import { html, type Markup } from '../../../../../core/escape.ts';
 import type { CoverageProgress } from '../../../../../generation/types.ts';
-import { refModels } from '../../../../../providers/modelChoice.ts';
+import { modelForStill, refModels } from '../../../../../providers/modelChoice.ts';
 import { api } from '../../../common/api.ts';
 import { openDialog, topDialog } from '../../../common/dialog.ts';
 import { showIn } from '../../../common/elements.ts';
@@ -13,6 +13,7 @@ import { toast } from '../../../common/toast.ts';
 import { findShot } from '../../lookups.ts';
 import { toSrc } from '../../media.ts';
 import { writeThroughMain } from '../../persistence/throughMain.ts';
+import { openProject } from '../../state.ts';
 import { modelOptions } from '../pickers.ts';
 
 /** Further camera angles of the moment that a shot shows. */
@@ -35,9 +36,13 @@ function show(words: Markup | string): void {
 
 const openCoverageAngles = oneAtATime(async (shotId: string): Promise<void> => {
   if (!findShot(shotId)?.src) return toast("Generate this shot's image first — coverage angles lock to it.");
-  const models = refModels((await loadOffer()).models);
+  const offer = await loadOffer();
+  const models = refModels(offer.models);
   const shot = findShot(shotId);
   if (!shot) return;
+  const { key = '', refKey } = openProject().ai.image?.modelAnchor ?? {};
+  const wanted = [key, offer.settings.defaultImageModel];
+  const usual = modelForStill({ models: offer.models, wanted, refKey, withPictures: true, mayLeaveFamily: true });
   openDialog({
     title: `ADD COVERAGE ANGLES — ${shot.code}`,
     body: html`
@@ -57,7 +62,7 @@ const openCoverageAngles = oneAtATime(async (shotId: string): Promise<void> => {
             <select class="input" id="cov-count">${['2', '3', '4'].map((count) => option(count, `${count} angles`, '2'))}</select></label>
           <label class="field"><span>Reference / edit model</span>
             <select class="input" id="cov-edit">${models.length
-              ? modelOptions(models, models[0]!.key)
+              ? modelOptions(models, usual!.key)
               : option('', '— no reference/edit model available —', '')}</select></label>
         </div>
       </div>`,

@@ -1,7 +1,7 @@
 import { answering, messageOf } from '../../../../../core/answers.ts';
 import { castOf } from '../../../../../film/cast/castTags.ts';
 import { refCapFor } from '../../../../../film/prompts/refSlots.ts';
-import { modelOf, refModels } from '../../../../../providers/modelChoice.ts';
+import { modelOf, payableModel, refModels } from '../../../../../providers/modelChoice.ts';
 import type { ImageModelEntry } from '../../../../../providers/types.ts';
 import { api } from '../../../common/api.ts';
 import { isBusy, whenFree } from '../../../common/busy.ts';
@@ -44,9 +44,13 @@ const controlOf = <T extends HTMLElement = HTMLInputElement>({ element }: Dialog
 
 const castPhotosOf = (shot: BoardShot): string[] => castOf(openProject(), shot).flatMap(({ references }) => references);
 
-/** The best at leaving alone what an instruction doesn't name. */
-const usualEditModel = (models: readonly ImageModelEntry[]): string =>
-  (models.find(({ key }) => /gpt-image-2-edit/i.test(key)) ?? models.find(({ key }) => /seedream.*edit/i.test(key)) ?? models[0]!).key;
+/** The one that somebody chose for the film, else the best at leaving alone what an instruction doesn't name. */
+function usualEditModel(models: readonly ImageModelEntry[]): string {
+  const { key = '', refKey = '', by = 'seed' } = openProject().ai.image?.modelAnchor ?? {};
+  const own = by === 'seed' ? undefined : (payableModel(models, key) ?? payableModel(models, refKey));
+  const named = (pattern: RegExp): ImageModelEntry | undefined => models.find(({ key }) => pattern.test(key));
+  return (own ?? named(/gpt-image-2-edit/i) ?? named(/seedream.*edit/i) ?? models[0]!).key;
+}
 
 function originOf({ baseDataUrl, baseImage }: Given, { src }: BoardShot): string {
   if (baseDataUrl) return 'Using the 3D viewport render as the base — locked camera/composition.';
