@@ -21,7 +21,7 @@ test('stills and clips are made for what is selected, and a sheet writes only wh
   await click('#sheet summary');
   await fill('#sh-cine', 'Grainy, cold.');
   await writeOutside((main) => {
-    Object.assign(main[0]!, { desc: 'Written by others.', cine: 'Warm.' });
+    Object.assign(main[0]!, { desc: 'Written by others.', cine: 'Warm.', blocking: 'The door is on the left.' });
     main.unshift({ ...main[1]!, id: 'a-new-beginning' });
   });
   // Nothing is bought that could not be read there.
@@ -31,12 +31,13 @@ test('stills and clips are made for what is selected, and a sheet writes only wh
   const typed = (id: string) => page.$eval(id, (field) => (field as HTMLTextAreaElement).value);
   assert.deepEqual([await typed('#sh-desc'), await typed('#sh-cine')], ['Written by others.', 'Grainy, cold.']);
   await fill('#sh-cine', 'Grainy, warm.');
+  await fill('#sh-blocking', '');
   await click('#toworkspace');
   assert.match(await answer(page, false), /^Leave without saving/);
   await click('[data-click=saveImageSheet]');
   await notice('Saved.');
   const [, first] = await shots();
-  assert.deepEqual([first!.desc, first!.cine], ['Written by others.', 'Grainy, warm.']);
+  assert.deepEqual([first!.desc, first!.cine, first!.blocking], ['Written by others.', 'Grainy, warm.', undefined]);
   await reads('#jogC', 'WRITTEN BY OTHERS');
 
   await click('#sbbtn');

@@ -83,8 +83,11 @@ export function stillPrompt(project: Project, shot: Shot, references: readonly R
  * has said that of the camera too, and may have meant the opposite of what was drawn. Somebody who has seen the still
  * knows better what is in it than its description does.
  */
-export const motionOf = ({ motionPrompt, desc, cameraMove }: Shot, seen = ''): string =>
-  [seen || motionPrompt || desc, !motionPrompt && moveToMotion(cameraMove)].filter(Boolean).join('. ');
+export function motionOf({ motionPrompt, desc, cameraMove }: Shot, seen = ''): string {
+  const motion = (seen || motionPrompt || desc).trim();
+  const move = motionPrompt ? '' : moveToMotion(cameraMove);
+  return [motion, move].filter(Boolean).join(/[.!?…]$/.test(motion) ? ' ' : '. ');
+}
 
 export type ClipPromptWish = PromptWish & {
   /** What somebody has read from the still of what moves in it. */

@@ -55,6 +55,7 @@ test('a clip moves as its author says, and the camera as it was drawn where nobo
   const cases: [shot: object, seen: string | undefined, motion: RegExp][] = [
     [drawn, undefined, /^Rain\. Camera move: up\./],
     [drawn, 'Drops fall', /^Drops fall\. Camera move: up\./],
+    [{ ...drawn, desc: 'Rain.' }, undefined, /^Rain\. Camera move: up\./],
     [{ ...drawn, motionPrompt: 'Rain stops' }, undefined, /^Rain stops$/],
     [{ ...drawn, motionPrompt: 'Rain stops' }, 'The drops end', /^The drops end$/],
   ];

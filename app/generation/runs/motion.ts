@@ -30,7 +30,7 @@ export async function groundMotion(machine: Machine, { folder, proj, shot }: Ask
       imageDataUrl: `data:image/jpeg;base64,${jpeg.toString('base64')}`,
       castNames: castOf(proj, shot).map(({ name }) => name),
       look: effectiveLook(proj, proj.ai.video?.lookStyle),
-      direction: motionOf(shot).trim(),
+      direction: motionOf(shot),
       signal,
     });
     return motion.trim() || undefined;

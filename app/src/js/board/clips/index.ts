@@ -51,7 +51,7 @@ const openSingleVideoGen = oneAtATime(async (shotId: string): Promise<void> => {
   const shot = findShot(shotId);
   if (!models.length || !shot) return;
   const film = openProject();
-  const opened = motionOf(shot).trim();
+  const opened = motionOf(shot);
   await lookForFiles(film, [shot]);
   const dialog = openDialog<Asking>({
     title: `VIDEO GENERATE — ${shot.code}`,

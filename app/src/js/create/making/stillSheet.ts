@@ -46,7 +46,7 @@ const openImageSheet = oneAtATime(async (shotId: string | undefined = S.shots[S.
     body: [
       html`
         ${textField('desc', 'WAS PASSIERT', 5)}
-        ${opened.blocking && textField('blocking', 'WO ALLES STEHT', 2, 'Leer — dann gilt allein, was oben steht.')}
+        <div class="staging" ${!opened.blocking && html`hidden`}>${textField('blocking', 'WO ALLES STEHT', 2, 'Leer — dann gilt allein, was oben steht.')}</div>
         ${lookChips(FILMS_LOOK)}`,
       html`
         <p class="note">Beschreiben, Look wählen, ERZEUGEN. Deine Eingaben werden dabei gesichert.</p>
@@ -70,7 +70,7 @@ const openImageSheet = oneAtATime(async (shotId: string | undefined = S.shots[S.
         tip: 'Sichert die Eingaben und erzeugt das Bild — kostet Guthaben',
       },
     ],
-    fields: { desc: opened.desc, cine: opened.cine, ...(opened.blocking && { blocking: opened.blocking }) },
+    fields: { desc: opened.desc, blocking: opened.blocking, cine: opened.cine },
     data: { ...opened, ...choice, look: FILMS_LOOK, shotId: shot.id, opened },
     isUnsaved: isEdited,
   });

@@ -29,8 +29,10 @@ function newsFor<T extends Values>(shown: T, opened: T, now: T): Partial<T> {
 function show({ element }: Sheet, key: string, value: string | boolean): void {
   if (key === 'cameraType') return lightChip('sh-cam', String(value));
   const control = element.querySelector<HTMLTextAreaElement | HTMLButtonElement>(`#sh-${key}`);
-  if (control instanceof HTMLTextAreaElement) control.value = String(value);
-  else control?.setAttribute('aria-checked', String(value));
+  if (!(control instanceof HTMLTextAreaElement)) return control?.setAttribute('aria-checked', String(value));
+  control.value = String(value);
+  // Some fields are there only once the film says something in them.
+  if (value) control.closest('div[hidden]')?.removeAttribute('hidden');
 }
 
 export function followFilm<T extends Values>(sheet: Sheet<T & { opened: T; readonly shotId: string }>, valuesOf: (shot: DeskShot) => T): void {
