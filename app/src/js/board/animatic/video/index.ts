@@ -3,6 +3,7 @@ import { count } from '../../../../../core/count.ts';
 import { html } from '../../../../../core/escape.ts';
 import { allowedInNames, dayStamp } from '../../../../../core/fileNames.ts';
 import { heldSeconds } from '../../../../../core/lengths.ts';
+import { frameOf, type FrameSize } from '../../../../../film/shape.ts';
 import { boardShots } from '../../../../../project/boardOrder.ts';
 import { orderedShots } from '../../../../../project/film-order.ts';
 import type { AnimaticFormat, AnimaticRequest } from '../../../../../render/types.ts';
@@ -11,7 +12,6 @@ import { openDialog, type Dialog } from '../../../common/dialog.ts';
 import { oneAtATime } from '../../../common/oneAtATime.ts';
 import { publish } from '../../../common/operations.ts';
 import { toast } from '../../../common/toast.ts';
-import { frameRatio } from '../../drawing/index.ts';
 import { openProject, type BoardShot } from '../../state.ts';
 import { sizeOf } from './drawing.ts';
 import { choices, choicesFooter, failure, progress, progressFooter } from './markup.ts';
@@ -71,10 +71,10 @@ function openAnimaticExport(): void {
   avRecount();
 }
 
-function readRequest(): AnimaticRequest {
+function readRequest([across, down]: FrameSize): AnimaticRequest {
   const value = (id: string): string => part(`av-${id}`).value;
   const format = value('format') as AnimaticFormat;
-  const { width: w, height: h } = sizeOf(frameRatio(), Number(value('res')));
+  const { width: w, height: h } = sizeOf(across / down, Number(value('res')));
   const suggestedName = allowedInNames(`${openProject().name || 'animatic'}_${dayStamp()}.${format}`);
   return { format, w, h, fps: Number(value('fps')), quality: Number(value('quality')), suggestedName };
 }
@@ -89,8 +89,10 @@ function tellFailure(error: string): void {
 }
 
 const renderAnimatic = oneAtATime(async (): Promise<void> => {
+  const { defaultImageSize } = await api.getSettings();
+  if (!dialog?.isOpen()) return;
   const shots = chosenShots();
-  const request = readRequest();
+  const request = readRequest(frameOf(openProject(), defaultImageSize));
   const begun = await answering(() => api.animaticBegin(request));
   if (!begun.ok) return begun.error === CANCELLED ? undefined : tellFailure(begun.error);
 
