@@ -67,8 +67,14 @@ test('a clip is as long as its line, and shaped like its still, unless somebody 
 
 test('many clips are as long as their shots and lines need', async (t) => {
   const line = 'Nobody has lit the lamp up there since the storm took the bridge away';
-  const cases: [shot: Partial<Shot>, length: number][] = [[{ duration: 3 }, 5], [{ duration: 4, vo: line }, 10], [{ duration: 12 }, 10]];
-  for (const [shot, length] of cases) assert.equal(clipLengthFor({ durations: [10, 5] }, { vo: '', ...shot } as Shot), length);
+  const short = 'Who lit the lamp up there last night?';
+  const cases: [shot: Partial<Shot>, cutGenre: string, length: number][] = [
+    [{ duration: 3 }, 'uniform', 5], [{ duration: 4, vo: line }, 'uniform', 10], [{ duration: 12 }, 'uniform', 10],
+    [{ vo: short }, 'uniform', 5], [{ vo: short }, 'drama', 10],
+  ];
+  for (const [shot, cutGenre, length] of cases) {
+    assert.equal(clipLengthFor({ durations: [10, 5] }, { duration: 3, vo: '', ...shot }, { cutGenre }), length, JSON.stringify([shot, cutGenre]));
+  }
 
   const { providers, studio, shotNow, seen } = await filmAtWork(t, [{ id: 'one', code: 'S01', desc: 'Rain', duration: 7 }]);
   const answer = await clipHandlers(studio).generateVideoBatch({ shots: await seen('one', 'gone'), modelKey: 'seedance-2-t2v' });

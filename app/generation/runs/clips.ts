@@ -1,7 +1,7 @@
 import { answering, refuse, type Refusal } from '../../core/answers.ts';
 import { clipLengthFor } from '../../film/cutting/clipLength.ts';
 import type { Film } from '../../project/films.ts';
-import type { Shot } from '../../project/records.ts';
+import type { Project, Shot } from '../../project/records.ts';
 import { videoModelDefForKey, videoProviderForModelKey } from '../../providers/index.ts';
 import { clipPrice } from '../../providers/prices.ts';
 import type { VideoModel } from '../../providers/types.ts';
@@ -35,9 +35,11 @@ export function clipKey(
   return apiKey ? { ok: true, apiKey, model } : refuse(`No ${provider.label} key set.`);
 }
 
+type Cut = Pick<Project, 'cutGenre'>;
+
 /** How many seconds are ordered for a shot; nothing leaves it to the model. */
-const secondsFor = (model: VideoModel, shot: Shot, { duration }: Pick<ClipBatch, 'duration'>): number | undefined =>
-  duration || clipLengthFor(model, shot);
+const secondsFor = (film: Cut, model: VideoModel, shot: Shot, { duration }: Pick<ClipBatch, 'duration'>): number | undefined =>
+  duration || clipLengthFor(model, shot, film);
 
 export type ClipsPlan = {
   orders: { shot: Shot; seconds?: number }[];
@@ -50,8 +52,8 @@ export type ClipsPlan = {
 };
 
 /** Tells before anything is paid for what the clips of these shots will be, and what they cost. */
-export function planClips(shots: readonly Shot[], model: VideoModel, wish: Omit<ClipBatch, 'shots'>): ClipsPlan {
-  const orders = shots.map((shot) => ({ shot, seconds: secondsFor(model, shot, wish) }));
+export function planClips(film: Cut, shots: readonly Shot[], model: VideoModel, wish: Omit<ClipBatch, 'shots'>): ClipsPlan {
+  const orders = shots.map((shot) => ({ shot, seconds: secondsFor(film, model, shot, wish) }));
   return {
     orders,
     cost: model.cost * shots.length,
@@ -82,15 +84,15 @@ export const runClips = (machine: Machine, film: Film, batch: ClipBatch, client:
     if (!shots.length) return refuse('No shots to generate');
     const { ffmpeg, web } = machine;
     const extractPoster = ffmpeg ? (clip: string, picture: string) => extractVideoPoster(ffmpeg, clip, picture) : null;
-    const secondsOf = (shot: Shot): number | undefined => secondsFor(model, shot, wish);
+    const secondsOf = ({ shot, proj }: { shot: Shot; proj: Project }): number | undefined => secondsFor(proj, model, shot, wish);
     return clipAfterClip(film, shots, client, {
-      priceOf: ({ shot }) => clipPrice(model, secondsOf(shot)),
+      priceOf: (asked) => clipPrice(model, secondsOf(asked)),
       async make({ shot, proj }, tell, job) {
         const { folder } = film;
         const { apiKey } = stillThere(clipKey(machine, batch.modelKey));
         const seenMotion = readsStills && model.mode === 'i2v' ? await groundMotion(machine, { folder, proj, shot }, job.signal) : undefined;
         const usualSize = readSetting(machine, 'defaultImageSize');
-        const order = { ...wish, folder, proj, shot, apiKey, extractPoster, usualSize, duration: secondsOf(shot), seenMotion };
+        const order = { ...wish, folder, proj, shot, apiKey, extractPoster, usualSize, duration: secondsOf({ shot, proj }), seenMotion };
         return generateVideoForShot(web, order, { ...job, onProgress: (step) => tell(step) });
       },
     });

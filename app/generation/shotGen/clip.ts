@@ -64,7 +64,7 @@ export async function generateVideoForShot(web: Web, options: ClipOptions, run: 
       apiKey,
       modelKey,
       prompt: clipPrompt(proj, shot, cast, { ...options, longest: model.promptMax }),
-      duration: options.duration || clipLengthFor(model, shot),
+      duration: options.duration || clipLengthFor(model, shot, proj),
       resolution,
       ratio: options.ratio || clipRatioFor(model, shape),
       generateAudio,

@@ -38,7 +38,8 @@ export const clipTools = [
       if (duration && def.durations && !def.durations.includes(duration)) {
         return { error: `${def.label} makes no clip of ${duration} s. It makes: ${def.durations.join(', ')} s. Nothing was ordered.` };
       }
-      const wanted = resolveScope(await loadProject(film.folder), scope, needsVideo);
+      const project = await loadProject(film.folder);
+      const wanted = resolveScope(project, scope, needsVideo);
       const isPossible = def.mode === 't2v' ? () => true : ({ src }: { src: string }) => src !== '';
       const shots = wanted.filter(isPossible);
       const without = wanted.filter((shot) => !isPossible(shot)).map(labelOf);
@@ -51,7 +52,7 @@ export const clipTools = [
           skippedNote: `${def.mode} animates the shot’s still — these have no image yet. Run zemro_generate_image on them first.`,
         }),
       };
-      const plan = planClips(shots, def, { ...settings, modelKey, lookStyle: look });
+      const plan = planClips(project, shots, def, { ...settings, modelKey, lookStyle: look });
       const unit = Math.max(0, ...plan.orders.map(({ seconds }) => clipPrice(def, seconds)));
       if (!confirm) return dryRunPlan(purse, 'video', shots, { unit, total: plan.price }, extras);
       if (!shots.length) return { ...extras, ...NOTHING_TO_DO };

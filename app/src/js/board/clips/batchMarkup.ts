@@ -4,7 +4,7 @@ import { clipLengthFor } from '../../../../film/cutting/clipLength.ts';
 import type { VideoModelEntry } from '../../../../providers/types.ts';
 import { option } from '../../common/options.ts';
 import { toThumbSrc } from '../media.ts';
-import type { BoardShot } from '../state.ts';
+import { openProject, type BoardShot } from '../state.ts';
 import type { Mode } from './choice.ts';
 import { settingFields } from './settings.ts';
 
@@ -37,7 +37,7 @@ export function clipBatchShots(shots: readonly BoardShot[], made: readonly Board
       : `${made.length} shot(s) get a clip`}</p>
     <div class="thumbs">${shots.map((shot) => {
       const isMade = made.includes(shot);
-      const length = isMade && toMeasure && clipLengthFor(toMeasure, shot);
+      const length = isMade && toMeasure && clipLengthFor(toMeasure, shot, openProject());
       const address = toThumbSrc(shot);
       return html`
         <figure class="thumb ${!isMade && 'unsent'}">

@@ -9,6 +9,7 @@ import { topDialog, type Dialog } from '../../common/dialog.ts';
 import { showIn } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
 import { options, picker, type Choice } from '../../common/options.ts';
+import { openProject } from '../state.ts';
 import { modelsFor, modesOf, suggestedFor, type Mode } from './choice.ts';
 
 /** How clips are made: the mode, the model, and whatever that model lets one choose. */
@@ -48,7 +49,7 @@ const plain = (values: readonly string[]): Choice[] => values.map((value) => [va
 
 function settingsOf(model: VideoModelEntry, { timed, tellsMinimum }: Choosing): Markup {
   const { durations, resolutions, ratios, hasAudio, audioDefault, needsFirstFrame } = model;
-  const seconds = clipLengthFor(model, timed);
+  const seconds = clipLengthFor(model, timed, openProject());
   const pickers = [
     ...(durations?.length
       ? [setting('duration', 'Duration', durations.map((length) => [String(length), `${length}s`]), String(seconds))]

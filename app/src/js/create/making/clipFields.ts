@@ -40,7 +40,7 @@ function choiceOf(modelKey: string, shot?: Timed, wish = 0): ClipChoice {
   const kept = model?.durations?.includes(wish) ? wish : 0;
   return {
     modelKey,
-    duration: model && shot ? (clipLengthFor(model, shot) ?? 0) : kept,
+    duration: model && shot ? (clipLengthFor(model, shot, S.project ?? { cutGenre: '' }) ?? 0) : kept,
     isLengthPicked: false,
     resolution: model?.defaultResolution ?? '',
     ratio: '',
