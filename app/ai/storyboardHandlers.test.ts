@@ -8,6 +8,7 @@ import { testStudio } from '../../test/support/studio.ts';
 import { SERVICES } from '../core/services.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { loadProject, saveProject } from '../project/projectFile/index.ts';
+import type { Project } from '../project/records.ts';
 import { saveApiKey } from '../settings/keyVault.ts';
 import { normalizeStoryboard } from './storyboard/normalize.ts';
 import { storyboardHandlers } from './storyboardHandlers.ts';
@@ -70,14 +71,17 @@ test('a storyboard joins the film on disk without meeting its scenes and moments
   assert.deepEqual(await aiApplyToProject({ ...STORY, acts: [] }, 'append', SCRIPT), { ok: true });
   assert.deepEqual(await aiApplyToProject(STORY, 'append', SCRIPT), { ok: true });
   assert.deepEqual((await loadProject(folder)).ai.script?.scenes.map(({ n }) => n), [13, 14, 15, 16, 17, 18]);
-  assert.equal(await readFile(join(folder, 'script_2.txt'), 'utf8'), [LONG_SCRIPT, SCRIPT, SCRIPT].join('\n\n'));
+  const textOf = async ({ ai }: Project): Promise<string> => readFile(join(folder, ai.script!.file), 'utf8');
+  const whole = [LONG_SCRIPT, SCRIPT, SCRIPT].join('\n\n');
+  const before = await loadProject(folder);
+  assert.equal(await textOf(before), whole);
 
   assert.deepEqual(await aiApplyToProject(STORY, 'replace', SCRIPT), { ok: true });
   const replaced = await loadProject(folder);
   assert.deepEqual([replaced.name, replaced.color, replaced.characters[0]?.name], ['The Lamp', '#112233', 'Mara']);
   assert.deepEqual(boardShots(replaced).map(({ code }) => code), ['LAMP', 'CLIFF', 'HAND']);
-  assert.equal(replaced.ai.script?.file, 'script_2.txt');
-  assert.equal(await readFile(join(folder, 'script_2.txt'), 'utf8'), SCRIPT);
+  // Whoever takes it back finds the screenplay of the film as it was.
+  assert.deepEqual([await textOf(replaced), await textOf(before), await textOf(film)], [SCRIPT, whole, LONG_SCRIPT]);
   assert.equal(replaced.ai.image?.cineDefault, film.ai.image?.cineDefault);
 });
 

@@ -19,7 +19,7 @@ export function askAboutPicture(
   web: ModelWeb,
   { apiKey, model, imageDataUrl, signal }: PictureOrder,
   { reader, systemPrompt, text, maxTokens }: Question,
-): Promise<{ text: string; usage: TokenUsage }> {
+): Promise<{ text: string; usage: TokenUsage; isCutOff: boolean }> {
   if (!apiKey) throw new Error('No API key set.');
   const [, type, data] = PICTURE.exec(imageDataUrl) ?? [];
   if (!data) throw new Error(`${reader}: invalid image data URL`);

@@ -109,7 +109,9 @@ test('a storyboard takes the place of the film’s own, with the bible as the us
   const { app, page, folder, asked, begin, click, notice, press, reply, text } = await desk(t);
   await press('openAiImport');
   assert.match(await answer(page, false), /No AI text key set/);
-  reply(/CONTINUITY BIBLE from/, { text: 'Nela: red coat\nMood: cold' });
+  let haveReadIt = (): void => undefined;
+  const isRead = new Promise<void>((resolve) => (haveReadIt = resolve));
+  reply(/CONTINUITY BIBLE from/, { text: 'Nela: red coat\nMood: cold', until: isRead });
   reply(/SKRIPT/, storyboardFrom);
 
   // Whoever leaves to store the missing key finds the script again.
@@ -128,11 +130,18 @@ test('a storyboard takes the place of the film’s own, with the bible as the us
   await page.select('#ai-film', '1');
   assert.match(await text('#ai-stats'), /target 1:00$/);
   await page.locator('#ai-bible-btn').click({ count: 2 });
+  await until('the bible is asked for', async () => asked.length === 1);
+  const reopen = async (): Promise<void> => {
+    await page.keyboard.press('Escape');
+    await press('openAiImport');
+    await page.waitForSelector('#ai-ctx');
+  };
+  // It finds its place in whichever dialog is open by then.
+  await reopen();
+  haveReadIt();
   await notice('BIBLE WRITTEN');
+  await reopen();
   assert.equal(asked.length, 1);
-  await page.keyboard.press('Escape');
-  await press('openAiImport');
-  await page.waitForSelector('#ai-ctx');
   const notes = await page.$eval('#ai-ctx', (field) => (field as HTMLTextAreaElement).value);
   await page.locator('#ai-ctx').fill(notes.replace('red', 'yellow'));
   await page.select('#ai-cutgenre', 'action');
@@ -154,12 +163,18 @@ test('a storyboard takes the place of the film’s own, with the bible as the us
 });
 
 test('a breakdown that was paid for outlives a power cut', async (t) => {
-  const { app, begin, click, press, reply, title } = await desk(t);
+  const { app, page, begin, click, press, reply, title } = await desk(t);
   await app.api('saveApiKey', 'sk-ant-0123456789');
   reply(/SKRIPT/, storyboardFrom);
   await begin(screenplay(1));
   await click('#ai-go');
   await title('PREVIEW');
+  // The same script, to be read in another way.
+  await click('[data-click=renderAiImportStep1]');
+  await page.locator('#ai-ctx').fill('No music.');
+  await page.keyboard.press('Escape');
+  await press('openAiImport');
+  assert.equal(await page.$eval('#ai-ctx', (field) => (field as HTMLTextAreaElement).value), 'No music.');
   await app.kill();
   await app.restart();
   await app.api('login', 'Owner', 'long enough');

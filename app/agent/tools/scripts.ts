@@ -194,9 +194,8 @@ export const attachScreenplay: FreeTool = async (input, turn, studio) => {
       const { films: titles, ...choice } = chooseFilm(films, `${SEVERAL} 0-basierten Index, bevor ich das Drehbuch anhänge.`);
       return { ...choice, films: (titles as Dict[]).map(({ index, title }) => ({ index, title })) };
     }
-    // Before the copy that the film has is replaced.
     if (!sceneTexts(text).length) return { error: NO_SCENES };
-    const script = await keepScreenplay(ctx.folder, text, { file: ctx.proj.ai.script?.file, goesOn: false });
+    const script = await keepScreenplay(ctx.folder, text);
     const done = await changeFilm(turn, {}, ({ ai }) => {
       ai.script = script;
       return { ok: true };

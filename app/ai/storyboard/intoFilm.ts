@@ -83,7 +83,7 @@ export async function storyIntoFilm(
   const derived = hasLook({ ai }) ? undefined : await deriveScriptLook(web, { apiKey, scriptText, signal });
   const left = hasLeft();
   if (left) return left;
-  const kept = await keepScreenplay(folder, scriptText, { file: ai.script?.file, goesOn: !isReplacing });
+  const kept = await keepScreenplay(folder, scriptText, isReplacing ? '' : ai.script?.file);
   const refusal = await changeProject(folder, (project) => {
     const changed = hasLeft();
     if (changed) return changed;

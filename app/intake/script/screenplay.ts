@@ -3,35 +3,31 @@ import { join } from 'node:path';
 import { writeFlushed } from '../../files/atomicWrite.ts';
 import { isFile } from '../../files/exists.ts';
 import { isReallyWithin } from '../../files/isWithin.ts';
-import { newFile, replaceFile } from '../../files/wholeFile.ts';
+import { newFile } from '../../files/wholeFile.ts';
 import type { AiSettings } from '../../project/records.ts';
 import { sceneTexts } from './scenes.ts';
 
 export type Screenplay = NonNullable<AiSettings['script']>;
 
-/** Only what was written here may be replaced, whatever a film's file says of it. */
+/** Only what was written here belongs to a film, whatever its file says. */
 const OWN_COPY = /^script(_\d+)?\.txt$/;
 
-/** The copy that a film has so far, and whether the new text tells more of the same film or takes its place. */
-type Earlier = { file?: string; goesOn: boolean };
+/** The copy that a film has so far, if it is one of ours. */
+async function ownCopy(folder: string, file = ''): Promise<string> {
+  const path = join(folder, file);
+  return OWN_COPY.test(file) && (await isFile(path)) && (await isReallyWithin(folder, path)) ? readFile(path, 'utf8') : '';
+}
 
 /**
- * Keeps a screenplay in its film's folder and answers the record of it; nothing for a blank text. A file of the user's
- * own, whatever its name, stays as it is. Without a file the scenes still carry the text.
+ * Keeps a screenplay in its film's folder and answers the record of it; nothing for a blank text. It goes into a new file,
+ * behind the words of the `earlier` one that it continues: whoever takes back the import finds that one as it was. Without
+ * a file the scenes still carry the text.
  */
-export async function keepScreenplay(
-  folder: string,
-  text: string,
-  { file: earlier = '', goesOn }: Earlier = { goesOn: false },
-): Promise<Screenplay | undefined> {
+export async function keepScreenplay(folder: string, text: string, earlier?: string): Promise<Screenplay | undefined> {
   if (!text.trim()) return undefined;
   const copy = async (): Promise<string> => {
-    const path = join(folder, earlier);
-    const isOurs = OWN_COPY.test(earlier) && (await isFile(path)) && (await isReallyWithin(folder, path));
-    if (!isOurs) return newFile(folder, 'script', '.txt', (fresh) => writeFlushed(fresh, text));
-    const whole = goesOn ? `${await readFile(path, 'utf8')}\n\n${text}` : text;
-    await replaceFile(path, (fresh) => writeFlushed(fresh, whole));
-    return earlier;
+    const whole = [await ownCopy(folder, earlier), text].filter(Boolean).join('\n\n');
+    return newFile(folder, 'script', '.txt', (fresh) => writeFlushed(fresh, whole));
   };
   const file = await copy().catch((error: unknown) => {
     console.warn('[script] not kept as a file:', error);

@@ -18,6 +18,8 @@ export const PANELS = 'storyboard';
 const UNDIVIDED =
   'Diese Storyboard-Seite wurde nicht in Felder zerlegt — das Bild zeigt die GANZE Seite. Beschreibung bitte prüfen und schärfen.';
 
+const CUT_OFF = 'There was more on it than fits one answer.';
+
 type Sheet = {
   page: number;
   total: number;
@@ -90,9 +92,11 @@ export async function shotsOfPage(web: ModelWeb, order: ImportOrder, sheet: Shee
     if (before) return before;
     if (!mayAsk()) throw new Error('You signed out before its turn.');
     if (isReaderGone) throw new Error('It had stopped answering.');
-    const answer = await readStoryboardPage(web, { apiKey, model, imageDataUrl, knownRows: listed });
-    await kept?.keep(page, answer);
-    return answer;
+    const { rows, usage, isCutOff } = await readStoryboardPage(web, { apiKey, model, imageDataUrl, knownRows: listed });
+    // It is paid for and of no use. Whoever tries again needs another one.
+    if (isCutOff) unread(CUT_OFF);
+    else await kept?.keep(page, { rows, usage });
+    return { rows, usage };
   };
   // The lines are measured while the model looks.
   const reading = picture && copyForModel(picture).then(read).catch(unread);

@@ -54,13 +54,13 @@ export function rowsIn(text: string): Dict[] {
 
 /**
  * Reads the shots of one page of a drawn storyboard. Whoever knows the page's rows already, from the text of the
- * document, is told only where their drawings are. The rows come as the model wrote them, and an unreadable answer
- * gives none.
+ * document, is told only where their drawings are. The rows come as the model wrote them, and an answer that is
+ * unreadable or cut off gives none.
  */
 export async function readStoryboardPage(
   web: ModelWeb,
   order: PictureOrder & { knownRows?: readonly { shotId?: string }[] },
-): Promise<{ rows: Dict[]; usage: TokenUsage }> {
+): Promise<{ rows: Dict[]; usage: TokenUsage; isCutOff: boolean }> {
   const known = (order.knownRows ?? []).flatMap(({ shotId }) => shotId || []);
   const question = known.length
     ? {
@@ -73,6 +73,6 @@ export async function readStoryboardPage(
         systemPrompt: READ_SYSTEM,
         text: 'Extract every shot panel on this storyboard page as the JSON array described. Top to bottom.',
       };
-  const { text, usage } = await askAboutPicture(web, order, { reader: 'storyboard reader', maxTokens: 4000, ...question });
-  return { rows: rowsIn(text), usage };
+  const { text, usage, isCutOff } = await askAboutPicture(web, order, { reader: 'storyboard reader', maxTokens: 16_000, ...question });
+  return { rows: isCutOff ? [] : rowsIn(text), usage, isCutOff };
 }

@@ -111,6 +111,17 @@ test('a page without a table is read by the model, and one on which it finds not
   assert.match(shots[3]!.desc, /GANZE Seite/);
 });
 
+test('a page whose answer is cut off was not read, and is asked for again', async (t) => {
+  const { studio, order, write, reply } = await desk(t);
+  const drawing = '100 500 m 200 700 400 300 500 600 c S 100 200 m 300 400 200 100 500 300 c S';
+  const kept: number[] = [];
+  const found = { text: '[{"shotId":"1","box":[0.1,0.1,0.9,0.5]}]', usage: { input: 10, output: 5 } };
+  reply(/STORYBOARD/, found, { ...found, cutOff: true });
+  await write(drawing, drawing);
+  const { unreadPages, usage } = await importStoryboardPdf(studio.web, { ...order, kept: { of: () => undefined, keep: async (page) => void kept.push(page) } });
+  assert.deepEqual([kept, unreadPages, usage.output_tokens], [[1], [{ page: 2, error: 'There was more on it than fits one answer.' }], 10]);
+});
+
 test('drawings on one page find the shots that a list on another describes', async (t) => {
   const { write, run, reply } = await desk(t);
   const drawing = '100 500 m 200 700 400 300 500 600 c S 100 200 m 300 400 200 100 500 300 c S';

@@ -14,7 +14,7 @@ import { openProject } from '../state.ts';
 import { hasKey } from '../writing/keys.ts';
 import './apply.ts';
 import { isOpenai } from './choices.ts';
-import { forgetDraft, keepDraft, newInput, rememberChoices, styleOfFilm, takeDraft, type Input, type Offer } from './input.ts';
+import { forgetDraft, keepDraft, newInput, readDraft, rememberChoices, styleOfFilm, type Input, type Offer } from './input.ts';
 import { chosenParts, readInput, showFilms, updateAiStats } from './inputStep.ts';
 import { inputFooter, inputForm } from './markup.ts';
 import { outcomeView, progressView, shotsOf, tick, type View } from './outcome.ts';
@@ -28,8 +28,8 @@ const READING_MS = 6000;
 const TICK_MS = 1000;
 
 let dialog: Dialog<Offer> | undefined;
-/** The script that was read last, also once its storyboard is in a film. */
-let lastRead: string | undefined;
+/** All that was put in when a script was read last, or as the dialog offered it. Nothing of it needs a draft. */
+let lastRead = '';
 
 // The two faces of the dialog. What is typed into the first stays there.
 
@@ -51,10 +51,14 @@ function renderAiRun(): void {
   if (run) show(false, part ? progressView(run, part) : outcomeView(run));
 }
 
+/** A film takes over the cut style of what was read. */
+const allOf = (input: Input): string => JSON.stringify({ ...input, cutStyle: input.cutStyle || styleOfFilm() });
+
 /** What was typed is there again, whatever closes the dialog. What has been read is kept with its run. */
 function keepTyped(): void {
   const input = readInput(dialog!.element);
-  if (input.script !== lastRead) keepDraft(input);
+  if (allOf(input) === lastRead) forgetDraft();
+  else keepDraft(input);
 }
 
 window.addEventListener('pagehide', () => {
@@ -69,11 +73,12 @@ const openAiImport = oneAtATime(async (): Promise<void> => {
   }
   const [presets, styles] = await Promise.all([api.listPrompts(), api.listCutStyles().catch(() => [])]);
   const offer: Offer = { presets, styles, settings };
-  lastRead ??= run?.input.script;
-  const input = takeDraft() ?? run?.input ?? newInput(offer);
+  const draft = readDraft();
+  const input = draft ?? run?.input ?? newInput(offer);
   dialog = openDialog<Offer>({ title: '', body: inputForm(input, offer), footer: inputFooter(false), size: 'wide', data: offer, onClose: keepTyped });
   showFilms(input.film);
   renderAiImportStep1();
+  lastRead = draft ? '' : allOf(readInput());
   if (run) renderAiRun();
 });
 
@@ -115,7 +120,7 @@ async function runAiGeneration(): Promise<void> {
   rememberChoices(input);
   keepChoices(input);
   forgetDraft();
-  lastRead = input.script;
+  lastRead = allOf(input);
   const parts = partsOf(input);
   const run: Run = {
     ...unread(parts),

@@ -82,8 +82,7 @@ export const keepDraft = (input: Input): void => writePreference(draftKey(), JSO
 
 export const forgetDraft = (): void => forgetPreference(draftKey());
 
-export function takeDraft(): Input | undefined {
+export function readDraft(): Input | undefined {
   const draft = readPreference(draftKey());
-  forgetDraft();
   return draft ? (JSON.parse(draft) as Input) : undefined;
 }

@@ -9,10 +9,10 @@ import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
 import { withKey } from '../writing/keys.ts';
 import { isOpenai } from './choices.ts';
-import { keepDraft, styleOfFilm, type Input, type Offer } from './input.ts';
+import { keepDraft, readDraft, styleOfFilm, type Input, type Offer } from './input.ts';
 import { filmPicker, partTick, privacyNote, promptButton } from './markup.ts';
 import { ALL_FILMS, countTokens, countWords, formatSec, parseTargetSec, partsNamed, withBible } from './rules.ts';
-import { partsOf, scriptOf } from './run.ts';
+import { currentRun, partsOf, scriptOf } from './run.ts';
 
 /** The first step: the script, and how it is to be read. */
 
@@ -144,20 +144,21 @@ let isReadingBible = false;
 async function aiRunScriptBible(): Promise<void> {
   const input = readInput();
   if (input.script.trim().length < SHORTEST_FOR_BIBLE) return toast('LOAD OR PASTE A SCRIPT FIRST');
-  // The dialog may have been closed and opened again since.
   if (isReadingBible) return toast('The bible is already being written.');
   isReadingBible = true;
-  const dialog = topDialog();
   const request = withKey('claude', () => answering(() => api.scriptBible({ scriptText: scriptOf(input) })));
   const answer = await working(field('bible-btn') as unknown as HTMLButtonElement, '⏳ READING SCRIPT…', request);
   isReadingBible = false;
   if (!answer) return;
   if (!answer.ok) return toast(`BIBLE FAILED: ${answer.error}`, READING_MS);
-  const isHere = dialog!.isOpen();
-  if (isHere) field('ctx').value = withBible(valueOf('ctx'), answer.bible);
-  // It is paid for, and one click beside the dialog closes it.
-  keepDraft(isHere ? readInput() : { ...input, notes: withBible(input.notes, answer.bible) });
-  toast(`✓ BIBLE WRITTEN — ${isHere ? 'read it, fix anything wrong, then GENERATE' : 'it waits in AI → Script → Storyboard'}`, READING_MS);
+  // The dialog may have been closed, and opened again, since.
+  const notes = document.querySelector<HTMLTextAreaElement>('#ai-ctx');
+  if (notes) notes.value = withBible(notes.value, answer.bible);
+  else {
+    const left = readDraft() ?? currentRun()?.input ?? input;
+    keepDraft({ ...left, notes: withBible(left.notes, answer.bible) });
+  }
+  toast(`✓ BIBLE WRITTEN — ${notes ? 'read it, fix anything wrong, then GENERATE' : 'it waits in AI → Script → Storyboard'}`, READING_MS);
 }
 
 // The choices

@@ -34,4 +34,7 @@ test('a bible takes the place of the one before it, and is found again as it was
   assert.match(second, /:\nMara: blue coat\n\nNo music\.\n\nSet in 1970\.$/);
   assert.equal(bibleIn(second.replace('blue', 'green')), 'Mara: green coat');
   assert.deepEqual(['', 'Only notes.', withBible('', '')].map(bibleIn), ['', '', '']);
+  const emptied = withBible('Set in 1970.', 'Mara: red coat\nThe car: silver\nMood: cold').replace('Mara: red coat', '');
+  assert.equal(bibleIn(emptied), 'The car: silver\nMood: cold');
+  assert.equal(withBible(emptied, ''), 'Set in 1970.');
 });
