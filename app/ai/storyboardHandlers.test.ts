@@ -28,7 +28,7 @@ async function desk(t: TestContext) {
   const models = await languageModels(t);
   const studio = await testStudio(t, { services: { ...SERVICES, ...models.services } });
   const folder = await openFilm(studio);
-  const shots = [{ id: 'old', code: 'OLD', beatId: 'b1', sceneNum: 12 }];
+  const shots = [{ id: 'old', code: 'OLD', beatId: 'b1', sceneNum: 2 }];
   await saveProject(folder, { name: 'Film', characters: [{ id: 'm', name: 'Mara' }], acts: [{ id: 'a', title: 'A', layers: [{ id: 'l', shots }] }] });
   return { ...models, studio, folder, ...storyboardHandlers(studio) };
 }
@@ -59,10 +59,10 @@ test('a storyboard joins the film on disk without meeting its scenes and moments
   assert.equal(film.name, 'Film');
   const [old, lamp, cliff, hand] = boardShots(film);
   assert.deepEqual([old?.beatId, lamp?.beatId, cliff?.beatId], ['b1', 'b1_2', 'b2']);
-  assert.deepEqual([lamp?.sceneNum, cliff?.sceneNum, hand?.insertAfter], [13, 14, lamp?.id]);
+  assert.deepEqual([lamp?.sceneNum, cliff?.sceneNum, hand?.insertAfter], [3, 4, lamp?.id]);
   // Whoever reads the film again must find the same shots.
   assert.equal(boardShots(await loadProject(folder))[1]?.id, lamp?.id);
-  assert.deepEqual(film.ai.script?.scenes.map(({ n }) => n), [13, 14]);
+  assert.deepEqual(film.ai.script?.scenes.map(({ n }) => n), [3, 4]);
   assert.equal(film.ai.image?.cineDefault, 'Muted teal.\nNEGATIVE: no glow');
   assert.equal(film.ai.script?.file, 'script_2.txt');
   assert.equal(await readFile(join(folder, 'script.txt'), 'utf8'), 'my own notes');
@@ -70,11 +70,12 @@ test('a storyboard joins the film on disk without meeting its scenes and moments
   // The scenes of a script keep their numbers also where they have no shots.
   assert.deepEqual(await aiApplyToProject({ ...STORY, acts: [] }, 'append', SCRIPT), { ok: true });
   assert.deepEqual(await aiApplyToProject(STORY, 'append', SCRIPT), { ok: true });
-  assert.deepEqual((await loadProject(folder)).ai.script?.scenes.map(({ n }) => n), [13, 14, 15, 16, 17, 18]);
+  assert.deepEqual((await loadProject(folder)).ai.script?.scenes.map(({ n }) => n), [3, 4, 5, 6, 7, 8]);
   const textOf = async ({ ai }: Project): Promise<string> => readFile(join(folder, ai.script!.file), 'utf8');
   const whole = [LONG_SCRIPT, SCRIPT, SCRIPT].join('\n\n');
   const before = await loadProject(folder);
   assert.equal(await textOf(before), whole);
+  assert.deepEqual(boardShots(before).map(({ code }) => code), ['OLD', 'LAMP', 'CLIFF', 'HAND', 'LAMP_2', 'CLIFF_2', 'HAND_2']);
 
   assert.deepEqual(await aiApplyToProject(STORY, 'replace', SCRIPT), { ok: true });
   const replaced = await loadProject(folder);
@@ -83,6 +84,17 @@ test('a storyboard joins the film on disk without meeting its scenes and moments
   // Whoever takes it back finds the screenplay of the film as it was.
   assert.deepEqual([await textOf(replaced), await textOf(before), await textOf(film)], [SCRIPT, whole, LONG_SCRIPT]);
   assert.equal(replaced.ai.image?.cineDefault, film.ai.image?.cineDefault);
+});
+
+test('scenes that come one by one keep the numbers of their script', async (t) => {
+  const { folder, aiApplyToProject } = await desk(t);
+  for (const number of [30, 35, 30]) {
+    const acts = [{ title: 'A', subtitle: '', layers: [{ lt: 'A', title: '', name: '', shots: [{ ...STORY.acts[0]!.layers[0]!.shots[0]!, sceneNum: number }] }] }];
+    assert.deepEqual(await aiApplyToProject({ ...STORY, acts }, 'append', `${number} INT. HUT`), { ok: true });
+  }
+  const { ai, acts } = await loadProject(folder);
+  assert.deepEqual(boardShots({ acts }).map(({ sceneNum }) => sceneNum), [2, 30, 35, 65]);
+  assert.deepEqual(ai.script?.scenes.map(({ num }) => num), [30, 35, 65]);
 });
 
 test('a script implies no look for a film that has one', async (t) => {

@@ -174,6 +174,7 @@ test('a breakdown that was paid for outlives a power cut', async (t) => {
   await page.locator('#ai-ctx').fill('No music.');
   await page.keyboard.press('Escape');
   await press('openAiImport');
+  await page.waitForSelector('#ai-ctx');
   assert.equal(await page.$eval('#ai-ctx', (field) => (field as HTMLTextAreaElement).value), 'No music.');
   await app.kill();
   await app.restart();

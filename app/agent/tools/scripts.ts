@@ -163,7 +163,7 @@ export const importScript: PaidTool = async (input, turn, studio) => {
               stopped: AbortSignal.any([signal, job.signal]),
               onPart: (done: number, total: number) => emit({ type: 'progress', done, total }),
             };
-            const read = await scriptIntoFilm(studio.web, film.folder, plan, { isReplacing: mode === 'replace', hasOwnCodes: true }, run);
+            const read = await scriptIntoFilm(studio.web, film.folder, plan, { isReplacing: mode === 'replace' }, run);
             return read.ok ? importTold(read, mode) : { imported: false, error: read.error };
           }),
       },

@@ -29,7 +29,7 @@ export async function drawingsIntoFilm(
   web: ModelWeb,
   folder: string,
   order: DrawingsOrder,
-  into: Pick<Story, 'isReplacing' | 'hasOwnCodes'>,
+  into: Pick<Story, 'isReplacing'>,
 ): Promise<Answer<ImportResult & { isReplaced: boolean }>> {
   const aside = await asideOf(folder, order);
   const answers = await keptAside(aside);

@@ -49,7 +49,7 @@ export type ScriptImported = {
   reason: string;
 };
 
-type Into = Pick<Story, 'isReplacing' | 'hasOwnCodes'> & {
+type Into = Pick<Story, 'isReplacing'> & {
   /**
    * For whoever may be gone by the end, and would ask for all of it again: what was read then waits for the next call, as
    * what was read of a script that breaks off does, and is in no film until then.
@@ -85,7 +85,7 @@ export async function scriptIntoFilm(
   web: ModelWeb,
   folder: string,
   { order, parts, made, missing }: ScriptPlan,
-  { isReplacing, hasOwnCodes, isWholeOrNothing }: Into,
+  { isReplacing, isWholeOrNothing }: Into,
   { stopped, inHand = stopped, signal, onPart }: Run,
 ): Promise<Answer<ScriptImported>> {
   const { script, ...wish } = order;
@@ -109,7 +109,7 @@ export async function scriptIntoFilm(
   const lacking = parts.flatMap((part, index) => (made.storyboards[index] ? [] : [nameOfPart(part, index)]));
   if (isWholeOrNothing && (lacking.length || stopped.aborted)) return refuse(`${reason || 'It was stopped.'} ${KEPT}`);
   const isReplaced = isReplacing && !lacking.length;
-  const story: Story = { storyboard, scriptText: script, isReplacing: isReplaced, keepsName: true, hasOwnCodes };
+  const story: Story = { storyboard, scriptText: script, isReplacing: isReplaced, keepsName: true };
   const apiKey = isForOpenai(order.model ?? '') ? '' : order.apiKey;
   const answer = await storyIntoFilm(web, folder, story, { apiKey, signal }).catch((error: unknown) => refuse(`${messageOf(error)} ${KEPT}`));
   if (!answer.ok) return answer;

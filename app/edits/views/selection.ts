@@ -4,6 +4,7 @@ import { namedBy, shotHasImage } from '../../film/shots/paidWork.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { nameKey } from '../../project/names.ts';
 import type { Project, ScriptScene, Shot } from '../../project/records.ts';
+import { numberOfScene, scenesByNumber } from '../../project/scenes.ts';
 import { namesIn } from '../reading.ts';
 import type { Known } from '../types.ts';
 import type { SourceText } from './shots.ts';
@@ -72,7 +73,7 @@ export function selectedShots(project: Project, input: Dict, marked: Marked): Se
   const { source, isMeant } = meantBy(namesIn(input, 'codes'), marked) ?? { source: 'all', isMeant: () => true };
   const meant = boardShots(project).filter(isMeant);
   const shots = meant.slice(0, SELECT_CAP).map(rowOf);
-  const screenplay = new Map(project.ai.script?.scenes.map((scene) => [scene.num ?? scene.n, scene]));
+  const screenplay = scenesByNumber(project.ai.script?.scenes ?? []);
   const scenes = shots.flatMap(({ sceneNum }) => screenplay.get(sceneNum ?? NaN) ?? []);
   const withoutText = shots.filter((shot) => 'noSourceText' in shot).length;
   const notes = [
@@ -87,7 +88,7 @@ export function selectedShots(project: Project, input: Dict, marked: Marked): Se
     source,
     count: shots.length,
     shots,
-    scenes: Object.fromEntries(scenes.map(({ num, n, slug, text }) => [num ?? n, { slug, text }])),
+    scenes: Object.fromEntries(scenes.map((scene) => [numberOfScene(scene), { slug: scene.slug, text: scene.text }])),
     scenesNote:
       "The SCREENPLAY text for each shot is in `scenes`, keyed by the shot's `sceneNum` — look it up there instead of " +
       'expecting it inline, and write each prompt from that source text.',

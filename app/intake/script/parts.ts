@@ -1,5 +1,5 @@
 import type { ScriptScene } from '../../project/records.ts';
-import { sceneTexts } from './scenes.ts';
+import { placesOf, sceneTexts } from './scenes.ts';
 
 type Scene = Pick<ScriptScene, 'n' | 'num'>;
 
@@ -32,6 +32,8 @@ export function scriptParts(chunks: readonly string[], targetSec = 0): ScriptPar
     const share = Math.max(SHORTEST_SEC, Math.round((targetSec * text.length) / length));
     return { text, targetSec: targetSec > 0 ? share : 0, scenes, beginsWithin };
   });
+  const all = [...new Set(parts.flatMap(({ scenes }) => scenes))];
+  for (const [index, n] of placesOf(all).entries()) all[index]!.n = n;
   const isPrinted = parts.some(({ scenes }) => scenes.some(({ num }) => num !== null));
   return parts.map((part) => {
     const [first, last] = [part.scenes[0], part.scenes.at(-1)].map((scene) => (isPrinted ? scene?.num : scene?.n));

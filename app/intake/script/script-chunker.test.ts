@@ -12,10 +12,10 @@ const scenesOf = (...texts: string[]): [number | null, string][] =>
 test('a line is a scene heading by its first word', () => {
   const headings = [
     'INT. KITCHEN', 'int kitchen', '12 EXT. STREET', 'I/E CAR', 'AUSSEN - WALD', '12INT. HOUSE', '  3) INNEN/AUSSEN: AUTO',
-    'AUßEN', 'EXT\r',
+    'AUßEN', 'EXT\r', 'Innen Küche',
   ];
   for (const line of headings) assert.ok(splitIntoScenes(line).sawSlug, line);
-  for (const line of ['INTERIOR', 'EXTRA', 'Interview', 'An INT. HOUSE', '']) assert.ok(!splitIntoScenes(line).sawSlug, line);
+  for (const line of ['INTERIOR', 'EXTRA', 'Interview', 'An INT. HOUSE', 'Innen brennt noch Licht, Jürgen steht am Fenster.', 'Außen regnet es.', '']) assert.ok(!splitIntoScenes(line).sawSlug, line);
 });
 
 test('scenes are numbered by the script itself, and stray numbers begin none', () => {
@@ -28,9 +28,17 @@ test('scenes are numbered by the script itself, and stray numbers begin none', (
     [['Szene 10', 'Scene 4.', 'Szene 2024'], [[10, 'Szene 10'], [4, 'Szene 4'], [2024, 'Szene 2024']]],
     [['10', 'Szene4'], [[10, 'Szene 10 — Szene4']]],
     [['7\r', 'Regen.\r', '8\r', '\r', 'INT. HAUS\r'], [[7, 'Szene 7 — Regen.'], [8, 'INT. HAUS']]],
+    [['INT. HUT #2#', 'EXT. PIER - DAY #1.#\r', 'EXT. SEA #3A#'], [[2, 'INT. HUT #2#'], [1, 'EXT. PIER - DAY #1.#'], [null, 'EXT. SEA #3A#']]],
     [['Er zählt bis 30.', '30 Hunde'], []],
   ];
   for (const [script, expected] of cases) assert.deepEqual(scenesOf(...script), expected, script.join(' / '));
+});
+
+test('a scene without a number never stands under one that another prints', () => {
+  const script = lines('INT. HUT', 'EXT. PIER #1#', 'EXT. SEA');
+  assert.deepEqual(listScenes(script).map(({ n, num }) => num ?? n), [4, 1, 3]);
+  assert.deepEqual(scriptParts([script])[0]!.scenes.map(({ n }) => n), [4, 2, 3]);
+  assert.equal(pickScenes(script, [4]), 'INT. HUT');
 });
 
 test('scenes are picked by the numbers the list shows, in the order of the script', () => {

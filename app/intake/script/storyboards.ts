@@ -67,7 +67,7 @@ export function stampSceneNumbers(
   const firstScene = scene?.n ?? 1;
   const countsFromOne = numbered.every(({ sceneNum }) => sceneNum <= scenes.length) && numbered.some(({ sceneNum }) => sceneNum < firstScene);
   if (countsFromOne && scenes.every(({ num }) => num === null)) {
-    for (const shot of numbered) shot.sceneNum += firstScene - 1;
+    for (const shot of numbered) shot.sceneNum = scenes[shot.sceneNum - 1]?.n ?? shot.sceneNum;
   }
   const sceneNum = scene?.num ?? scene?.n;
   if (others.length || !isSceneNumber(sceneNum)) return 0;

@@ -15,6 +15,8 @@ test('a shot list gives its words to shots by number, and never by position', ()
     [['S01', '1', 'SHOT'], ['1', '2'], [undefined, '1', undefined]],
     [['9A', '9a'], ['9a', '9A'], ['9A', '9a']],
     [['5', '5'], ['5'], ['5', undefined]],
+    // The second shot of scene 7 is not shot 72.
+    [['S07_2', '72', 'S-07'], ['72', '7-2', '7'], ['7-2', '72', '7']],
   ];
   for (const [codes, rows, taken] of cases) {
     const shots = codes.map((code) => shot(code));

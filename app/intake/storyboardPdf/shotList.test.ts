@@ -66,6 +66,11 @@ test('shots of one number share its description, also over the page', () => {
   ]);
 });
 
+test('what stands in another scene tells nothing of a shot without words', () => {
+  const table = [['Scene', 'Shot', 'Story'], ['4', '1A', 'Rain.'], ['4', '1B', ''], ['5', '1C', '']];
+  assert.deepEqual(listed(table), [['1A', 'Rain.'], ['1B', 'Rain.'], ['1C', '']]);
+});
+
 test('a framing is read out of words only when it is meant', () => {
   const cases: Record<string, string[]> = {
     MWS: ['HALBTOTALE', 'MLS of the pier'],

@@ -95,11 +95,11 @@ function shotsOf(table: Table, sceneBefore: string): SceneRow[] {
 const groupKey = (shotId: string): string => /^\d{1,4}/.exec(shotId)?.[0] ?? '';
 
 /** A list often describes 9A and leaves the cell of 9B empty. */
-function shareStories(rows: readonly ShotListRow[]): void {
-  let told: ShotListRow | undefined;
+function shareStories(rows: readonly SceneRow[]): void {
+  let told: SceneRow | undefined;
   for (const row of rows) {
     if (row.story) told = row;
-    else if (told && groupKey(row.shotId) && groupKey(row.shotId) === groupKey(told.shotId)) {
+    else if (told && row.scene === told.scene && groupKey(row.shotId) && groupKey(row.shotId) === groupKey(told.shotId)) {
       Object.assign(row, { story: told.story, sharedWith: told.shotId });
     }
   }

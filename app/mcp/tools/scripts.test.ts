@@ -72,7 +72,6 @@ test('a script that breaks off is paid for once: the same call reads only what i
   const made = await call('import_script', { path, confirm: true });
   assert.equal(made.generated, true);
   assert.equal(asked.slice(before).filter(({ user }) => user.includes('SKRIPT:')).length, parts - 1);
-  assert.equal((made.duplicateCodes as { code: string }[])[0]!.code, 'S01');
 });
 
 test('what was read for a client that gave up waits for the same call, and is in no film until then', async (t) => {

@@ -7,8 +7,6 @@ import { planScript, scriptIntoFilm } from '../../ai/storyboard/scriptIntoFilm.t
 import { isFile } from '../../files/exists.ts';
 import { countPages } from '../../files/pdf.ts';
 import { readSource, SHORTEST_SCRIPT } from '../../intake/script/source.ts';
-import { boardShots } from '../../project/boardOrder.ts';
-import { loadProject } from '../../project/projectFile/index.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
 import { presetFolder } from '../../settings/presetHandlers.ts';
 import { getAllPresets } from '../../settings/presetStore.ts';
@@ -20,18 +18,6 @@ import { tool } from '../tool.ts';
 /** What a language model reads for money. Its tokens go to the user's own account there, and the cap knows nothing of them. */
 
 const NO_FILE = 'No such file: ';
-
-/** Codes that the film had before; only their ids tell such shots apart. */
-async function duplicateCodes(folder: string): Promise<object> {
-  const byCode = new Map<string, { code: string; ids: string[] }>();
-  for (const { id, code } of boardShots(await loadProject(folder))) {
-    const known = byCode.get(code.toLowerCase());
-    if (known) known.ids.push(id);
-    else if (code) byCode.set(code.toLowerCase(), { code, ids: [id] });
-  }
-  const doubled = [...byCode.values()].filter(({ ids }) => ids.length > 1);
-  return doubled.length ? { duplicateCodes: doubled } : {};
-}
 
 export const scriptTools = [
   tool('zemro_import_storyboard_pdf', {
@@ -70,7 +56,6 @@ export const scriptTools = [
         imported: true,
         shots,
         ...(unreadPages.length && { unreadPages }),
-        ...(await duplicateCodes(folder)),
         note: `Storyboard read and imported (${shots} shot(s) added to the project).`,
       };
     },
@@ -134,7 +119,7 @@ export const scriptTools = [
       if (!apiKey) return { error: `No ${isForOpenai(model) ? 'OpenAI' : 'Anthropic/Claude'} key configured in the ZEMRO app.` };
       const made = await scriptIntoFilm(machine.web, folder, plan, { isReplacing: mode === 'replace', isWholeOrNothing: true }, { stopped, inHand: signal, signal });
       if (!made.ok) return made;
-      return { generated: true, mode, addedActs: made.addedActs, ...(await duplicateCodes(folder)), project: await projectStatus(folder) };
+      return { generated: true, mode, addedActs: made.addedActs, project: await projectStatus(folder) };
     },
   }),
 ];

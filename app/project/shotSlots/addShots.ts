@@ -1,8 +1,8 @@
-import { freeName } from '../../core/fileNames.ts';
 import { ID_OK } from '../../core/ids.ts';
 import { clampNumber, isDict, listOrEmpty, oneLine, readNumber, type Dict } from '../../core/values.ts';
 import { USUAL_SECONDS } from '../../core/lengths.ts';
 import { boardShots, type ShotPlace } from '../boardOrder.ts';
+import { codesApart } from '../codesApart.ts';
 import type { Layer, Project, Shot } from '../records.ts';
 import { findAct, findLayer, findShot } from './find.ts';
 import { actLabel, layerLabel, NO_PROJECT, said, textOf, type SlotAnswer, type SlotRefusal } from './texts.ts';
@@ -125,7 +125,6 @@ function insertAnchor({ act, li }: Place, anchor: ShotPlace | undefined): string
 /** Makes the shots and names them apart from those the film has. */
 function makeShots(project: Project, specs: unknown[], newId: () => string): Shot[] | SlotRefusal {
   const existing = boardShots(project);
-  const codes = new Set(existing.map(({ code }) => said(code).toLowerCase()));
   const ids = new Set(existing.map(({ id }) => id));
   const shots: Shot[] = [];
   for (const spec of specs) {
@@ -135,11 +134,10 @@ function makeShots(project: Project, specs: unknown[], newId: () => string): Sho
     if (ids.has(shot.id)) {
       return { error: `A shot with the id "${shot.id}" already exists. Leave the id out and one will be made.` };
     }
-    shot.code = freeName((code) => codes.has(code.toLowerCase()), shot.code);
     ids.add(shot.id);
-    codes.add(shot.code.toLowerCase());
     shots.push(shot);
   }
+  codesApart(shots, existing);
   return shots;
 }
 

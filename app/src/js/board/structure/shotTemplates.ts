@@ -1,6 +1,7 @@
 import { html } from '../../../../core/escape.ts';
 import { SHOT_TEMPLATES, type ShotTemplate } from '../../../../film/shots/shotTemplates.ts';
-import { shotPlaces } from '../../../../project/boardOrder.ts';
+import { boardShots, shotPlaces } from '../../../../project/boardOrder.ts';
+import { codesApart } from '../../../../project/codesApart.ts';
 import { newShot } from '../../../../project/newShot.ts';
 import { openDialog, topDialog } from '../../common/dialog.ts';
 import { publish } from '../../common/operations.ts';
@@ -49,10 +50,10 @@ function pickShotTemplate(templateId: string): void {
   const dialog = topDialog<Target>();
   const layer = findLayer(dialog?.data.layerId ?? '');
   if (!template || !layer) return;
-  const { name, shots } = template;
-  edit(`Insert ${shots.length}-shot template "${name}"`, () =>
-    layer.shots.push(...shots.map((shot) => newShot({ ...shot, model: '—', status: 'missing' }))),
-  );
+  const { name } = template;
+  const shots = template.shots.map((shot) => newShot({ ...shot, model: '—', status: 'missing' }));
+  codesApart(shots, boardShots(openProject()));
+  edit(`Insert ${shots.length}-shot template "${name}"`, () => layer.shots.push(...shots));
   dialog?.close();
   toast(`✓ Added ${shots.length} shots from "${name}"`);
 }
