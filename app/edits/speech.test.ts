@@ -4,6 +4,7 @@ import { filmOf, given } from '../../test/support/edits.ts';
 import { voDialogueOf } from '../film/speech/dialogue.ts';
 import { voNeedsGen } from '../film/speech/recordings.ts';
 import { boardShots } from '../project/boardOrder.ts';
+import type { AudioTrackClip } from '../project/records.ts';
 import { applyShotVo, applyVoiceAssignment } from './speech.ts';
 
 const rows = [{ speaker: 'MARA', line: 'Who is there?' }, { speaker: 'KAI', line: 'Only me.' }];
@@ -84,6 +85,8 @@ test('voices are given to the narrator and to the cast', () => {
   const { needsRerecord } = applyVoiceAssignment(recast, { speaker: 'Mara', voice: 'v1' }, given({ voices }));
   assert.deepEqual([needsRerecord, boardShots(recast).map(voNeedsGen)], [['S02'], [false, true]]);
   assert.equal(applyVoiceAssignment(recast, { speaker: 'Mara', voice: 'v1' }, given({ voices })).needsRerecord, undefined);
+  recast.timeline.audioTracks = [{ shotId: 'a', voiceId: 'own' } as AudioTrackClip];
+  assert.equal(applyVoiceAssignment(recast, { speaker: 'Narrator', voice: 'v1' }, given({ voices })).needsRerecord, undefined);
 
   assert.ok(applyVoiceAssignment(film(), { speaker: 'V.O.', voice: 'abcd_123' }, given()).ok);
   assert.match(String(applyVoiceAssignment(film(), { speaker: 'V.O.', voice: 'abcd_123' }, given({ areVoicesUnknown: true })).error), /could not be fetched/);

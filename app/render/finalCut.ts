@@ -60,7 +60,7 @@ export function readShots(
         audioPath: await there(item.audio),
         voAudioPath,
         clip,
-        muteClipAudio: !isOwnSoundHeard(item, voAudioPath !== ''),
+        muteClipAudio: !isOwnSoundHeard(item, () => voAudioPath !== ''),
         vo: item.vo ?? '',
         voSpeaker: item.voSpeaker ?? '',
         beatId: item.beatId ?? '',

@@ -4,5 +4,5 @@ import type { Shot } from '../../project/records.ts';
 const isLipSynced = (video = ''): boolean => /_lipsync[^/\\]*$/.test(video);
 
 /** Whether a clip's own sound is heard: where a recording is laid over moving lips, the line would be said twice. */
-export const isOwnSoundHeard = ({ video, muteClipAudio }: Partial<Pick<Shot, 'video' | 'muteClipAudio'>>, isRecordingLaid: boolean): boolean =>
-  !muteClipAudio && !(isRecordingLaid && isLipSynced(video));
+export const isOwnSoundHeard = ({ video, muteClipAudio }: Partial<Pick<Shot, 'video' | 'muteClipAudio'>>, isRecordingLaid: () => boolean): boolean =>
+  !muteClipAudio && !(isLipSynced(video) && isRecordingLaid());

@@ -65,11 +65,13 @@ export function sayInstead(shot: Shot, { vo, voSpeaker, voLines }: Spoken): void
   Object.assign(shot, { vo, voSpeaker, ...(voLines && { voLines }) }, vo ? { voAudioFor: STALE } : { voAudio: '', voAudioFor: '' });
 }
 
-type Cast = Pick<Project, 'acts' | 'characters' | 'narrationVoiceId'>;
+type Cast = Pick<Project, 'acts' | 'characters' | 'narrationVoiceId' | 'timeline'>;
 
 /** Changes who has which voice. Answers the shots whose recordings are in another one from now on. */
 export function changeVoices(project: Cast, change: () => void): Shot[] {
-  const recorded = boardShots(project).filter(({ voAudio, vo }) => voAudio && vo.trim());
+  // A voice that was chosen on the timeline, for a line that is no dialogue, stays whoever else gets another.
+  const chosen = new Set(project.timeline.audioTracks.flatMap(({ shotId, voiceId, beatId, voText }) => (voiceId && !beatId && !voText ? shotId : [])));
+  const recorded = boardShots(project).filter((shot) => shot.voAudio && shot.vo.trim() && (!chosen.has(shot.id) || voDialogueOf(shot)));
   const voicesNow = (): string[][] => {
     const voiceOf = castVoice(project, {});
     return recorded.map((shot) => partsOf(shot).map(({ speaker }) => voiceOf(speaker)));

@@ -47,7 +47,7 @@ function play(shot: BoardShot): void {
   const { video: src, _cv, voAudio, audio } = shot;
   endClip();
   const video = document.createElement('video');
-  Object.assign(video, { controls: true, playsInline: true, muted: !isOwnSoundHeard(shot, voAudio.trim() !== ''), poster: toThumbSrc(shot) });
+  Object.assign(video, { controls: true, playsInline: true, muted: !isOwnSoundHeard(shot, () => voAudio.trim() !== ''), poster: toThumbSrc(shot) });
   video.addEventListener('error', () => {
     const words = document.createElement('p');
     words.textContent = UNPLAYABLE + src;

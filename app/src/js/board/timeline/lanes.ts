@@ -1,6 +1,7 @@
 import { html, type Markup } from '../../../../core/escape.ts';
 import { hundredths } from '../../../../core/rounding.ts';
 import type { Shot, SubtitleCue } from '../../../../project/records.ts';
+import { isOwnSoundHeard } from '../../../../film/speech/ownSound.ts';
 import { voNeedsGen } from '../../../../film/speech/recordings.ts';
 import { byId } from '../../common/elements.ts';
 import { ic } from '../../common/icons.ts';
@@ -12,7 +13,7 @@ import { tracksUsed } from './model/changes.ts';
 import { fadesIn } from './model/fades.ts';
 import { isSpoken } from './model/mainTrack.ts';
 import { isOn, type Lane } from './model/request.ts';
-import { isShotLine, lineOf, outdatedBeats } from './model/voices.ts';
+import { isLineLaid, isShotLine, lineOf, outdatedBeats } from './model/voices.ts';
 import { makeRoom, pixelsPerSecond, secondsAround, shareOf, sightChanged } from './view.ts';
 
 /** Draws the tracks. Every clip has its place as a share of its lane, so that a zoom changes nothing but the lanes. */
@@ -131,8 +132,9 @@ function soundLook(sound: Sound, shots: ReadonlyMap<string, Shot>, oldBeats: Rea
   };
 }
 
-function ownSoundLook(clip: Clip, { muteClipAudio }: Shot): ReturnType<Block['look']> {
+function ownSoundLook(clip: Clip, { muteClipAudio }: Shot, isHeard: boolean): ReturnType<Block['look']> {
   const remapped = isRemapped(clip) ? 'Its speed changes: heard here, but not in the film. ' : '';
+  if (!muteClipAudio && !isHeard) return { inner: html`<span class="tl-label">${ic('link')} clip audio</span>`, tip: 'Silent: its lips follow the recording that is heard here' };
   return {
     inner: html`<span class="tl-label">${ic('link')} clip audio</span>`,
     tip: `${remapped}Click to switch the sound of this clip ${muteClipAudio ? 'on' : 'off'}`,
@@ -165,8 +167,9 @@ function blocksOf(edit: Edit): Block[] {
   const own = base.flatMap((clip): Block[] => {
     const shot = shots.get(clip.shotId);
     if (!shot?.video) return [];
-    const tone = `tl-own ${shot.muteClipAudio ? 'off' : ''} ${isRemapped(clip) ? 'remapped' : ''}`;
-    return [{ key: `own ${clip.id}`, lane: 'clip', at: clip.startTime, for: clip.duration, source: clip, tone, look: () => ownSoundLook(clip, shot) }];
+    const isHeard = isOwnSoundHeard(shot, () => isLineLaid(edit.audioTracks, clip, shot));
+    const tone = `tl-own ${isHeard ? '' : 'off'} ${isRemapped(clip) ? 'remapped' : ''}`;
+    return [{ key: `own ${clip.id}`, lane: 'clip', at: clip.startTime, for: clip.duration, source: clip, tone, look: () => ownSoundLook(clip, shot, isHeard) }];
   });
   const oldBeats = new Set(outdatedBeats(edit, shots).map(({ beatId }) => beatId));
   const sounds = edit.audioTracks.map((sound): Block => ({

@@ -2,10 +2,10 @@ import { isOwnSoundHeard } from '../../../../../film/speech/ownSound.ts';
 import type { FrameSize } from '../../../../../film/shape.ts';
 import type { Grade, Shot } from '../../../../../project/records.ts';
 import type { SubtitleChoice, TimelineExportRequest, TimelineOverlayItem } from '../../../../../render/types.ts';
-import { baseOf, endOf, FPS, inTime, isRemapped, NEAR, overlaysOf, type Clip, type Edit, type Sound } from './clips.ts';
+import { baseOf, endOf, FPS, inTime, isRemapped, overlaysOf, type Clip, type Edit } from './clips.ts';
 import { spokenCues } from './cues.ts';
 import { isSpoken } from './mainTrack.ts';
-import type { Shots } from './voices.ts';
+import { isLineLaid, voicesOver, type Shots } from './voices.ts';
 
 /** What the renderer is told. The preview plays the same, so that it shows what the film will be. */
 
@@ -54,15 +54,12 @@ export function exportRequest(edit: Edit, { shots, colorGrade, frame: [width, he
   const base = baseOf(edit);
   const audioTracks = inTime(edit.audioTracks).filter(({ aTrack }) => isOn(aTrack ? 'a1' : 'a0', soloed));
   const heard = audioTracks.filter(({ src }) => src);
-  const voicesOver = (clip: Clip): Sound[] =>
-    heard.filter((sound) => isSpoken(sound) && sound.startTime < endOf(clip) - NEAR && endOf(sound) > clip.startTime + NEAR);
-  const isSpokenBy = ({ id, beatId }: Shot) => (sound: Sound): boolean => sound.shotId === id || (Boolean(beatId) && sound.beatId === beatId);
   const pictureOf = (clip: Clip, shot: Shot): Omit<TimelineOverlayItem, 'track'> => ({
     id: shot.id, video: shot.video, src: shot.src, startTime: clip.startTime, duration: clip.duration, trimStart: clip.clipIn, speed: clip.speed,
     remapKeyframes: isRemapped(clip) ? clip.remapKeyframes : [],
     opacityKeyframes: clip.opacityKeyframes,
     grade: shot.grade ?? null,
-    muteClipAudio: !isClipHeard || !isOwnSoundHeard(shot, voicesOver(clip).some(isSpokenBy(shot))),
+    muteClipAudio: !isClipHeard || !isOwnSoundHeard(shot, () => isLineLaid(heard, clip, shot)),
   });
   const seen = <Item>(clips: readonly Clip[], make: (clip: Clip, shot: Shot) => Item): Item[] =>
     clips.flatMap((clip) => {
@@ -70,9 +67,9 @@ export function exportRequest(edit: Edit, { shots, colorGrade, frame: [width, he
       return shot && isOn(`v${clip.track}`, soloed) ? [make(clip, shot)] : [];
     });
   /** The sound that is attached to a shot runs on with its clips, at its own speed. */
-  const attached = seen(edit.clips, (clip, { audio: src }) => {
+  const attached = seen(edit.clips.filter(({ shotId }) => isClipHeard && shots.get(shotId)?.audio), (clip, { audio: src }) => {
     const { startTime, duration, clipIn, speed } = clip;
-    return { src, startTime, duration, inOffset: clipIn / speed, bed: voicesOver(clip).length > 0 };
+    return { src, startTime, duration, inOffset: clipIn / speed, bed: voicesOver(heard, clip).length > 0 };
   });
   return {
     videoItems: seen(base, (clip, shot) => ({ ...pictureOf(clip, shot), id: shot.id, vo: shot.vo, voSpeaker: shot.voSpeaker })),
@@ -85,7 +82,7 @@ export function exportRequest(edit: Edit, { shots, colorGrade, frame: [width, he
         const { src, startTime, inOffset, duration, gain, volumeKeyframes } = sound;
         return { src, startTime, inOffset, duration, gain, volumeKeyframes, isMusic: !isSpoken(sound) };
       }),
-      ...attached.filter(({ src }) => src && isClipHeard),
+      ...attached,
     ],
     width,
     height,

@@ -21,6 +21,14 @@ export const newSound = (id: string, given: Partial<Sound>): Sound => ({
 /** Whether a voice is the recording of its shot, in contrast to words that were given to it alone. */
 export const isShotLine = ({ shotId, beatId, voText }: Sound): boolean => Boolean(shotId) && !beatId && !voText;
 
+/** The voices that are heard while a clip is seen. */
+export const voicesOver = (sounds: readonly Sound[], clip: Clip): Sound[] =>
+  sounds.filter((sound) => sound.src && isSpoken(sound) && sound.startTime < endOf(clip) - NEAR && endOf(sound) > clip.startTime + NEAR);
+
+/** Whether a recording of what its shot says is among them. */
+export const isLineLaid = (sounds: readonly Sound[], clip: Clip, { id, beatId }: Shot): boolean =>
+  voicesOver(sounds, clip).some((sound) => sound.shotId === id || (Boolean(beatId) && sound.beatId === beatId));
+
 /** What is said on a clip, and by whom. */
 export function lineOf(sound: Sound, shots: Shots): { text: string; speaker: string } {
   const shot = shots.get(sound.shotId);
