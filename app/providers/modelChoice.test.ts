@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { allModels } from './index.ts';
-import { modelForStill, refModels, refTwinOf, type StillWish } from './modelChoice.ts';
+import { modelForStill, refModels, refTwinOf, sheetModels, type StillWish } from './modelChoice.ts';
 import type { ImageModelEntry } from './types.ts';
 
 const [sample] = allModels(['atlas']);
@@ -48,6 +48,21 @@ test('a still is made by the chosen model, or by its like where that can’t do 
     assert.equal(modelForStill({ models: all, withPictures: false, ...given })?.key, key, JSON.stringify({ ...given, models: given.models?.length }));
   }
   assert.equal(modelForStill({ models: [], wanted: ['imagen4'], withPictures: false }), undefined);
+});
+
+test('the further views of a sheet are made by a model that sees the first, of whatever family', () => {
+  const cases: [key: string, providers: string[], front: string, others: string][] = [
+    ['seedream-v5-lite', ['atlas'], 'seedream-v5-lite', 'seedream-v5-edit'],
+    ['imagen4', ['atlas'], 'imagen4', 'seedream-v5-edit'],
+    ['qwen-image-edit-plus', ['atlas'], 'seedream-v5-lite', 'qwen-image-edit-plus'],
+    ['kie:nano-banana-2-1', ['atlas', 'kie'], 'kie:nano-banana-2-1', 'kie:nano-banana-2-1'],
+    // Nobody could: the order is refused.
+    ['freepik:mystic', ['freepik'], 'freepik:mystic', 'freepik:mystic'],
+  ];
+  for (const [key, providers, ...expected] of cases) {
+    const { front, others } = sheetModels({ models: allModels(providers), wanted: [key] });
+    assert.deepEqual([front?.key, others?.key], expected, key);
+  }
 });
 
 test('another form of a model is never one that is paid elsewhere or needs a mask', () => {

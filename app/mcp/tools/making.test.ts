@@ -11,7 +11,7 @@ import { loadProject, saveProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
 import { findFfmpeg } from '../../render/ffmpeg/find.ts';
 import { probeMedia } from '../../render/ffmpeg/probes.ts';
-import { saveApiKey } from '../../settings/keyVault.ts';
+import { saveApiKey, saveProviderKey } from '../../settings/keyVault.ts';
 import { createSession } from '../session.ts';
 import { TOOLS } from './index.ts';
 
@@ -58,6 +58,18 @@ test('the plan of a model that only changes pictures names what shots without an
   assert.deepEqual([ran.generated, ran.spentThisSession], [1, plan.estCost], JSON.stringify(ran));
 });
 
+test('a film begun with a model that has no key is made with one that has, in its own shape and without its empty shots', async (t) => {
+  const anchor = { key: MODEL, refKey: 'seedream-v5-edit', family: 'seedream', by: 'seed' };
+  const film = { ai: { image: { modelAnchor: anchor } }, workspace: { aspect: '916' } };
+  const { call, providers, studio } = await atWork(t, [SHOTS[0]!, { id: 'e', code: 'S09' }], film);
+  saveProviderKey(studio, 'atlas', '');
+  const plan = await call('generate_image', { modelKey: MODEL });
+  assert.deepEqual([plan.shots, plan.skippedEmpty, plan.model], [1, ['S09'], 'kie:nano-banana-2-1'], JSON.stringify(plan));
+  assert.match(String(plan.modelNote), /"seedream-v5-lite" ist kein Schlüssel hinterlegt/);
+  assert.equal((await call('generate_image', { modelKey: MODEL, confirm: true })).generated, 1);
+  assert.deepEqual(providers.orders.map(({ model, input }) => [model, input.aspect_ratio]), [['nano-banana-2-1', '9:16']]);
+});
+
 test('whoever hangs up pays for the piece under way, gets it, and buys no other', async (t) => {
   const { call, providers, now } = await atWork(t, SHOTS.map((shot) => ({ ...shot, src: 'a.jpg' })));
   const hangUp = new AbortController();
@@ -81,6 +93,7 @@ test('clips: shots without a still are told and not billed, and longer ones cost
   const { call } = await atWork(t, [{ ...SHOTS[0], src: 'a.jpg' }, SHOTS[1]!]);
   const plan = await call('generate_video', { modelKey: 'seedance-2-i2v', duration: 10 });
   assert.deepEqual([plan.shots, plan.estCost, plan.skippedNoStill, plan.mode], [1, 2.4, ['S02'], 'i2v']);
+  assert.match(String((await call('generate_video', { modelKey: 'veo-3.1-i2v', duration: 5 })).error), /no clip of 5 s\. It makes: 4, 6, 8 s/);
 });
 
 test('voices: a speaker gets a voice, lines are spoken in it, and each counts for what it is long', async (t) => {
