@@ -34,6 +34,13 @@ export const dayStamp = (): string => new Date().toISOString().slice(0, 10);
 export const numberedName = (base: string, n: number, extension = ''): string =>
   `${base}${n > 1 ? `_${n}` : ''}${extension}`;
 
+/** A picture's name, cut where a number may go in: the last part tells which view of a place or a person it is. */
+export function aroundNumber(name: string): [start: string, end: string] {
+  const [view = ''] = /(?<=.)_[^_]*$/.exec(withoutExtension(name)) ?? [];
+  const end = view + name.slice(withoutExtension(name).length);
+  return [name.slice(0, name.length - end.length), end];
+}
+
 export function freeName(isTaken: (name: string) => boolean, base: string, extension = ''): string {
   for (let n = 1; ; n++) {
     const name = numberedName(base, n, extension);

@@ -23,6 +23,7 @@ test('somebody is changed by the name people call them, or new', () => {
     [{ name: 'Noor', mustExist: true }, /^There is no character called "Noor"/],
     [{ name: 'Noor', rename: 'KAI' }, /^There is already a character called "KAI"/],
     [{ name: 'Noor', color: 'red' }, /^The colour must be a hex value/],
+    [{ name: 'Mara', description: 'x'.repeat(1201) }, /^The description has 1201 characters; the limit is 1200/],
   ];
   for (const [input, why] of refusals) {
     const untouched = film();

@@ -32,16 +32,21 @@ export const applyCharacterEdit: Edit<CharacterSet> = (project, input, { newId }
     return { error: 'The colour must be a hex value like #00F0FF (it is only the swatch on the board).' };
   }
 
+  const description = oneLine(input.description);
+  if (description.length > LONGEST_DESCRIPTION) {
+    return { error: `The description has ${description.length} characters; the limit is ${LONGEST_DESCRIPTION}. Say it in fewer words: nothing was changed.` };
+  }
+
   const character: Character = known ?? { id: newId(), name, description: '', color: USUAL_COLOUR, references: [], lora: null };
   if (!known) project.characters.push(character);
   if (rename) renameCharacter(project, character, rename);
-  if (anyKeyPresent(input, ['description'])) character.description = oneLine(input.description, LONGEST_DESCRIPTION);
+  if (anyKeyPresent(input, ['description'])) character.description = description;
   if (color) character.color = color.toUpperCase();
-  const { id, description, references } = character;
+  const { id, references } = character;
   return {
     ok: true,
     created: !known,
-    character: { id, name: character.name, description, color: character.color, references: references.length },
+    character: { id, name: character.name, description: character.description, color: character.color, references: references.length },
   };
 };
 

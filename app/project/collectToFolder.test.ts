@@ -8,7 +8,7 @@ import type { CollectOptions, CollectStats } from './types.ts';
 import type { Project, Shot } from './records.ts';
 
 const FILES = [
-  'ai/still.png', 'ai/old.png', 'ai/clip.mp4', 'imports/photo.png', 'audio/vo.mp3', 'audio/music.mp3', 'luts/match_s01.cube',
+  'ai/still.png', 'ai/old.png', 'ai/clip.mp4', 'imports/plate_detail.png', 'audio/vo.mp3', 'audio/music.mp3', 'luts/match_s01.cube',
   'unused.txt', '.zemro-backups/one.json',
 ];
 
@@ -25,10 +25,10 @@ async function makeProject(t: TestContext): Promise<{ root: string; source: stri
     {
       id: 'one', code: '73_01', src: 'ai\\still.png', video: 'ai/clip.mp4', voAudio: 'audio/vo.mp3', audio: outside('gone.wav'),
       versions: [{ path: 'ai/still.png' }, { path: 'ai/old.png' }, { path: 'ai/older.png' }], _thumb: 'thumbs/none.jpg',
-      references: [outside('photo.png'), 'https://example.test/x.png'], refNotes: { [outside('photo.png')]: 'the coat', 'x.png': 'gone' },
+      references: [outside('plate_detail.png'), 'https://example.test/x.png'], refNotes: { [outside('plate_detail.png')]: 'the coat', 'x.png': 'gone' },
       grade: { match: { lut: 'match_s01.cube' } },
     },
-    { id: 'two', code: '73_01', src: outside('photo.png'), srcLast: '../Film.txt', references: ['imports/photo.png'], grade: { match: { lut: 'match_s02.cube' } } },
+    { id: 'two', code: '73_01', src: outside('plate_detail.png'), srcLast: '../Film.txt', references: ['imports/plate_detail.png'], grade: { match: { lut: 'match_s02.cube' } } },
     { id: 'three', code: '73_01', src: 'ai', video: outside('clip.mp4') },
   ];
   const project = { acts: [{ layers: [{ shots }] }], timeline: { audioTracks: [{ src: 'audio/music.mp3' }, { src: 'audio/gone.mp3' }] } };
@@ -36,7 +36,7 @@ async function makeProject(t: TestContext): Promise<{ root: string; source: stri
     [join(source, 'zolt-project.json')]: `\uFEFF${JSON.stringify(project)}`,
   };
   for (const name of FILES) contents[join(source, name)] = contentOf(name);
-  for (const name of ['photo.png', 'clip.mp4']) contents[outside(name)] = contentOf(name);
+  for (const name of ['plate_detail.png', 'clip.mp4']) contents[outside(name)] = contentOf(name);
   for (const [path, text] of Object.entries(contents)) {
     await mkdir(dirname(path), { recursive: true });
     await writeFile(path, text);
@@ -67,8 +67,8 @@ test('a lean copy holds what the board, the timeline and the grades use, and not
   const { dest, stats } = await collected(source, target, { leanImages: true });
   assert.equal(dest, join(target, 'Film'));
   assert.deepEqual(await filesIn(dest), [
-    ...CLIPS, 'ai/clip.mp4', 'ai/still.png', 'audio/music.mp3', 'audio/vo.mp3', 'imports/clip.mp4', 'imports/photo.png',
-    'imports/photo_2.png', 'luts/match_s01.cube', 'zolt-project.json',
+    ...CLIPS, 'ai/clip.mp4', 'ai/still.png', 'audio/music.mp3', 'audio/vo.mp3', 'imports/clip.mp4', 'imports/plate_2_detail.png',
+    'imports/plate_detail.png', 'luts/match_s01.cube', 'zolt-project.json',
   ]);
   const { missing, ...counts } = stats;
   assert.deepEqual(counts, {
@@ -83,11 +83,11 @@ test('a lean copy holds what the board, the timeline and the grades use, and not
 
   const [one, two] = await shotsIn(dest);
   assert.equal(one!.src, 'ai/still.png');
-  assert.deepEqual(one!.references, ['imports/photo_2.png', 'https://example.test/x.png']);
-  assert.deepEqual(one!.refNotes, { 'imports/photo_2.png': 'the coat' });
+  assert.deepEqual(one!.references, ['imports/plate_2_detail.png', 'https://example.test/x.png']);
+  assert.deepEqual(one!.refNotes, { 'imports/plate_2_detail.png': 'the coat' });
   assert.deepEqual(one!.versions, [{ path: 'ai/still.png' }]);
-  assert.deepEqual([two!.src, two!.srcLast, two!.references], ['imports/photo_2.png', '../Film.txt', ['imports/photo.png']]);
-  assert.equal(await readFile(join(dest, 'imports/photo.png'), 'utf8'), contentOf('imports/photo.png'), 'two pictures, one name');
+  assert.deepEqual([two!.src, two!.srcLast, two!.references], ['imports/plate_2_detail.png', '../Film.txt', ['imports/plate_detail.png']]);
+  assert.equal(await readFile(join(dest, 'imports/plate_detail.png'), 'utf8'), contentOf('imports/plate_detail.png'), 'two pictures, one name');
 });
 
 test('the colour tables that were picked come along, since another computer may have others of their names', async (t) => {
@@ -106,7 +106,7 @@ test('a full copy is the whole folder, with the outside files brought in', async
   await symlink(source, join(source, 'ai', 'loop'), 'junction');
   const { dest, stats } = await collected(source, target, {});
   assert.deepEqual(await filesIn(dest), [
-    ...CLIPS, ...FILES.filter((name) => !name.startsWith('.')), 'imports/clip.mp4', 'imports/photo_2.png', 'zolt-project.json',
+    ...CLIPS, ...FILES.filter((name) => !name.startsWith('.')), 'imports/clip.mp4', 'imports/plate_2_detail.png', 'zolt-project.json',
   ].sort());
   assert.deepEqual([stats.filesCopied, stats.absoluteFixed, stats.storyVideos, stats.warning], [11, 2, 2, undefined]);
   assert.deepEqual(stats.missing.map(({ path }) => path).slice(1), ['../Film.txt', 'ai', 'audio/gone.mp3', 'luts/match_s02.cube']);

@@ -1,6 +1,8 @@
 import { constants, copyFile, mkdir, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join, parse, resolve, win32 } from 'node:path';
 import { answering, messageOf, refuse } from '../core/answers.ts';
+import { aroundNumber } from '../core/fileNames.ts';
+import { hasExtension, IMAGE_EXTS } from '../core/mediaExtensions.ts';
 import { asText, textOrEmpty } from '../core/values.ts';
 import { atomicWrite } from '../files/atomicWrite.ts';
 import { copyTree } from '../files/copyTree.ts';
@@ -87,10 +89,11 @@ async function bringIn({ dest, stats, broughtIn }: Copy, path: string, isNamed: 
   if (known) return known;
   await mkdir(join(dest, IMPORTS), { recursive: true });
   const { name, ext } = parse(path);
+  const [start, end] = hasExtension(path, IMAGE_EXTS) ? aroundNumber(name + ext) : [name, ext];
   const file = await createFresh(
     (free) => copyFile(path, join(dest, IMPORTS, free), constants.COPYFILE_EXCL),
-    name,
-    ext,
+    start,
+    end,
     (taken) => isNamed(IMPORTS + taken),
   );
   broughtIn.set(path, IMPORTS + file);

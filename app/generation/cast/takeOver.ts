@@ -1,6 +1,6 @@
 import { basename, extname, join, resolve } from 'node:path';
 import { answering, refuse, type Refusal } from '../../core/answers.ts';
-import { allowedInNames, forwardSlashes, lastPathPart, withoutExtension } from '../../core/fileNames.ts';
+import { allowedInNames, aroundNumber, forwardSlashes, lastPathPart, withoutExtension } from '../../core/fileNames.ts';
 import { timeStamp, uid } from '../../core/ids.ts';
 import { isSafeRelPath, nonEmptyTexts, textOrEmpty } from '../../core/values.ts';
 import { folderKey } from '../../files/folderKey.ts';
@@ -97,13 +97,7 @@ const PLACES: Kind<Location> = {
   of: ({ locations }) => locations,
   nothing: 'No locations selected.',
   folder: 'ai-generated',
-  nameOf(path) {
-    const name = lastPathPart(path);
-    // The last word of a plate's name is its view.
-    const [view = ''] = /(?<=.)_[^_]*$/.exec(withoutExtension(name)) ?? [];
-    const end = view + extname(name);
-    return [name.slice(0, name.length - end.length), end];
-  },
+  nameOf: (path) => aroundNumber(lastPathPart(path)),
   kept: ({ description }) => ({ description }),
 };
 

@@ -34,8 +34,10 @@ async function setUp(t: TestContext, shot: object = {}) {
   return { ...desk, models, plan, cover, told };
 }
 
+const SCENE = { characters: ['mara'], castLocked: true, locationId: 'quay', sceneNum: 4, cine: 'Fog.' };
+
 test('angles stand behind their shot, share its moment, and its line runs on over them', async (t) => {
-  const { folder, providers, shotNow, plan, cover, told } = await setUp(t, { vo: LINE, voAudio: 'ai-voice/a.mp3', insertAfter: '' });
+  const { folder, providers, shotNow, plan, cover, told } = await setUp(t, { vo: LINE, voAudio: 'ai-voice/a.mp3', insertAfter: '', ...SCENE });
   await sharp(await picture(1)).rotate(90).toFile(join(folder, 'refs/a.jpg'));
   plan(PARTS);
   const answer = await cover();
@@ -48,6 +50,7 @@ test('angles stand behind their shot, share its moment, and its line runs on ove
   const project = await loadProject(folder);
   const [first, second] = boardShots(project);
   assert.deepEqual([first!.angle, first!.beatId, second!.beatId], ['MASTER', answer.beatId, answer.beatId]);
+  assert.deepEqual({ ...second, ...SCENE }, second, 'the same people in the same place');
   assert.match(second!.src, /^ai-generated\/cov-s-1_b[0-9a-f]{8}-2\.jpg$/);
   assert.notEqual((await shotNow()).voAudioFor, '');
   assert.ok(project.budget.total > 0);

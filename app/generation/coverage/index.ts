@@ -53,8 +53,11 @@ function insert(project: LoadedProject, { covered, layerId, beatId, count, made,
   const isSplit = Boolean(parts && shot && shot.vo === covered.vo && !shot.voLines);
   const texts = isSplit ? joinMissing(parts!, (index) => made.some((one) => one.index === index)) : [];
   const seconds = (text = ''): number => secondsOf(text, covered, count + 1);
+  // The same people in the same place, in the same light.
+  const { characters, castLocked, locationId, sceneNum, cine, grade } = shot ?? covered;
   const added = made.map(({ angle, desc, src }, index) =>
     newShot({
+      ...structuredClone({ characters, castLocked, locationId, sceneNum, cine, grade }),
       id: crypto.randomUUID(),
       code: `${covered.code || 'SHOT'} · ${angle}`,
       desc: desc || `${covered.desc} — ${angle}`,

@@ -4,6 +4,7 @@ import { startOf, textOrEmpty } from '../../core/values.ts';
 import { mediaFile } from '../../files/mediaFile.ts';
 import { nextColour } from '../../film/cast/colours.ts';
 import { takeIn } from '../../film/cast/joining.ts';
+import { isCoverSheet } from '../../film/prompts/shotReferences.ts';
 import { pointless } from '../../net/orders.ts';
 import type { Film } from '../../project/films.ts';
 import { changeProject, loadProject } from '../../project/projectFile/index.ts';
@@ -26,13 +27,10 @@ type Client = {
   onProgress(step: SheetProgress): void;
 };
 
-/** All views in one picture, also where that has come over from another film. */
-const COMPOSED = /_SHEET\.[^.]+$/i;
-
 /** The first picture of somebody that was there before any sheet: that is what they look like. */
 async function ownPhoto(folder: string, { references }: Location): Promise<string | undefined> {
   for (const path of references) {
-    if (!isOfSheet(path) && !COMPOSED.test(path) && hasExtension(path, STILL_EXTS) && (await mediaFile(folder, path, 'picture'))) return path;
+    if (!isOfSheet(path) && !isCoverSheet(path) && hasExtension(path, STILL_EXTS) && (await mediaFile(folder, path, 'picture'))) return path;
   }
   return undefined;
 }

@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { boardShots } from '../../project/boardOrder.ts';
+import { normalizeProject } from '../../project/normalForm/index.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import { allModels } from '../../providers/index.ts';
 import { planShotEdit } from './editPlan.ts';
@@ -28,4 +30,16 @@ test('an edit is made by the model that was named or the film’s own, as long a
     const words = plan.ok ? `${plan.model.key} ${plan.modelSource}` : plan.error;
     assert.equal(words.slice(0, told.length), told, `${providers.join()} ${named}`);
   }
+});
+
+test('the photos of a cast share the places beside the picture that is changed', () => {
+  const photos = (name: string): string[] => Array.from({ length: 9 }, (_, index) => `${name}${index}.jpg`);
+  const film = normalizeProject({
+    acts: [{ layers: [{ shots: [{ src: 'a.jpg', desc: 'Mara and Tom wait', characters: ['m', 't'] }] }] }],
+    characters: [{ id: 'm', name: 'Mara', references: ['mara_SHEET.jpg', ...photos('mara')] }, { id: 't', name: 'Tom', references: photos('tom') }],
+  });
+  const plan = planShotEdit(film, allModels(['atlas']).map((model) => ({ ...model, maxRefs: 4 })), {
+    shot: boardShots(film)[0]!, instruction: 'Give them hats', baseVersion: '', named: '', modelReason: '', usual: 'gpt-image-2', withCharacterRefs: true,
+  });
+  assert.deepEqual(plan.ok && plan.references, ['mara0.jpg', 'tom0.jpg', 'mara1.jpg']);
 });

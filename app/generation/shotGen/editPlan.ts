@@ -1,5 +1,6 @@
 import { refuse, type Refusal } from '../../core/answers.ts';
-import { castOf } from '../../film/cast/castTags.ts';
+import { refCapFor } from '../../film/prompts/refSlots.ts';
+import { castPhotos } from '../../film/prompts/shotReferences.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import { modelForAgent } from '../../providers/agentModel.ts';
 import { istEditModell, planEdit } from '../../providers/imageEdit.ts';
@@ -74,6 +75,7 @@ export function planShotEdit(film: Project, models: Models, wish: Wish): EditPla
     modelNote: choice.note,
     prompt: plan.anweisung,
     base: plan.basis,
-    references: wish.withCharacterRefs ? [...new Set(castOf(film, shot).flatMap((person) => person.references))] : [],
+    // The base takes one of the places.
+    references: wish.withCharacterRefs ? castPhotos(film, shot, refCapFor(choice.model) - 1).map(({ path }) => path) : [],
   };
 }

@@ -1,5 +1,5 @@
 import { answering, messageOf } from '../../../../../core/answers.ts';
-import { castOf } from '../../../../../film/cast/castTags.ts';
+import { castPhotos } from '../../../../../film/prompts/shotReferences.ts';
 import { refCapFor } from '../../../../../film/prompts/refSlots.ts';
 import { modelOf, payableModel, refModels } from '../../../../../providers/modelChoice.ts';
 import type { ImageModelEntry } from '../../../../../providers/types.ts';
@@ -42,7 +42,10 @@ type Given = { baseDataUrl?: string; baseImage?: string; instruction?: string };
 const controlOf = <T extends HTMLElement = HTMLInputElement>({ element }: Dialog, name: string): T =>
   element.querySelector<T>(`#ie-${name}`)!;
 
-const castPhotosOf = (shot: BoardShot): string[] => castOf(openProject(), shot).flatMap(({ references }) => references);
+/** Beside the base, which takes one of a model's places. */
+const roomFor = (models: readonly ImageModelEntry[], key: string): number => refCapFor(modelOf(models, key)!) - 1;
+
+const castPhotosOf = (shot: BoardShot, room = Infinity): string[] => castPhotos(openProject(), shot, room).map(({ path }) => path);
 
 /** The one that somebody chose for the film, else the best at leaving alone what an instruction doesn't name. */
 function usualEditModel(models: readonly ImageModelEntry[]): string {
@@ -92,8 +95,7 @@ function showRebuild(): void {
   const shot = findShot(shotId);
   const fit = controlOf(dialog, 'fit');
   if (!shot || !fit) return;
-  // The base takes one of the places.
-  const room = refCapFor(modelOf(models, key)!) - 1;
+  const room = roomFor(models, key);
   const isTooFew = controlOf(dialog, 'cast').checked && room < castPhotosOf(shot).length;
   fit.textContent = isTooFew ? `⚠ This model takes only ${room} of them beside the base image.` : '';
 }
@@ -128,11 +130,12 @@ async function rebuildStill(): Promise<void> {
   if (instruction.length < SHORTEST) return toast('Describe what to change first.');
   const baseImage = base || shot.src;
   if (!baseImage) return toast('No base image — upload one first.');
+  const modelKey = valueOf('model');
   const wish = {
     shotId, instruction, baseImage,
-    modelKey: valueOf('model'),
+    modelKey,
     size: valueOf('size'),
-    extraRefs: controlOf(dialog, 'cast')?.checked ? castPhotosOf(shot) : [],
+    extraRefs: controlOf(dialog, 'cast')?.checked ? castPhotosOf(shot, roomFor(dialog.data.models, modelKey)) : [],
   };
   const made = await whileMaking(dialog, { making: 'still', shotId, caption: 'REBUILDING…', footer: rebuildFooter }, () =>
     answering(() => api.editImage(wish)),
