@@ -31,7 +31,8 @@ test('stills and clips are made for what is selected, and a sheet writes only wh
   const typed = (id: string) => page.$eval(id, (field) => (field as HTMLTextAreaElement).value);
   assert.deepEqual([await typed('#sh-desc'), await typed('#sh-cine')], ['Written by others.', 'Grainy, cold.']);
   await fill('#sh-cine', 'Grainy, warm.');
-  await fill('#sh-blocking', '');
+  await page.$eval('#sh-blocking', (field) => (field as HTMLTextAreaElement).select());
+  await page.keyboard.press('Backspace');
   await click('#toworkspace');
   assert.match(await answer(page, false), /^Leave without saving/);
   await click('[data-click=saveImageSheet]');
