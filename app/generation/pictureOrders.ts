@@ -63,7 +63,7 @@ export function pictureOrders(studio: Studio): Handlers<'editImage' | 'generateA
             references: nonEmptyTexts(wish.extraRefs).map((one) => resolve(folder, one)),
           };
           const onProgress = (step: GenProgress): void => studio.send('image:progress', { ...step, shotId: shot?.id ?? NO_SHOT });
-          return editPicture(web, { folder, jobs }, order, onProgress);
+          return editPicture(web, { folder, jobs }, order, { onProgress });
         });
       }),
 

@@ -56,11 +56,14 @@ test('stills and clips are made for what is selected, and a sheet writes only wh
   await click('[data-click=sbGenImages]');
   await click('[data-click=pickImRatio]');
   await page.locator('#pickbox ::-p-text(9:16)').click();
+  // Somebody else is quicker with one of them.
+  await writeOutside((main) => (main.at(-1)!.src = 'theirs.jpg'));
   await click('[data-click=sheetBatchImages]');
   await noSheet();
-  await notice(`${length} done.`);
+  await notice(`${length - 1} done.`);
+  await notice('1 left out');
   await idle();
   // Nothing was typed there, so each keeps its own film look.
-  assert.deepEqual((await shots()).map(({ src, cine }) => [src.split('/')[0], cine]), looks.map((cine) => ['ai-generated', cine]));
+  assert.deepEqual((await shots()).map(({ src, cine }) => [src.split('/')[0], cine]), looks.map((cine, index) => [index === length - 1 ? 'theirs.jpg' : 'ai-generated', cine]));
   assert.deepEqual([...new Set(providers.orders.slice(ordered).map(({ input }) => input.size))], ['1600*2848']);
 });

@@ -120,17 +120,19 @@ test('a shot that was deleted while its still was made comes back with it', asyn
   assert.equal((await shown(1)).src, 'ai-generated/paid.jpg');
 });
 
-test('a stopped batch keeps what is done, and names what was not begun', async (t) => {
-  const { app, film, press, providers } = await openStudio(t, 4);
+test('a stopped batch keeps what is done, buys nothing that others made meanwhile, and names what was not begun', async (t) => {
+  const { app, film, press, providers, writeOutside } = await openStudio(t, 4);
   const { page } = app;
   providers.next('poll', { afterMs: 1 }, { afterMs: 1 }, { afterMs: 1000 });
   await press('openBatchImageGen');
+  await page.waitForSelector('[data-click=startBatchGen]');
+  await writeOutside((shots) => (shots[0]!.src = 'theirs.jpg'));
   await page.locator('[data-click=startBatchGen]').click();
   await until('the second still is at the service', () => providers.orders.length === 2);
   await page.locator('#bp-cancel').click();
   const report = await page.waitForSelector('.modal .thumb').then(() => page.$eval('.modal', ({ textContent }) => textContent));
-  assert.match(report, /IMAGE BATCH CANCELLED.*2 succeeded · 0 failed · 3 skipped.*Not processed: S2, S3, S05/s);
-  assert.deepEqual([...(await film()).values()].map(({ src }) => Boolean(src)), [true, true, false, false]);
+  assert.match(report, /IMAGE BATCH CANCELLED.*2 succeeded · 0 failed · 3 skipped.*Nothing was ordered for S0:.*Not processed: S3, S05/s);
+  assert.deepEqual([...(await film()).values()].map(({ src }) => Boolean(src)), [true, true, true, false]);
   assert.equal(providers.orders.length, 2);
 });
 

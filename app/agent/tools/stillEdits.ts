@@ -1,5 +1,5 @@
 import { resolve } from 'node:path';
-import { messageOf, refuse } from '../../core/answers.ts';
+import { CANCELLED, messageOf, refuse } from '../../core/answers.ts';
 import { startOf } from '../../core/values.ts';
 import { instructionIn, wordsIn } from '../../edits/reading.ts';
 import { editPicture } from '../../generation/shotGen/edit.ts';
@@ -65,8 +65,9 @@ export const editShotImage = inFilm(async (input, proj, turn, studio) => {
         size: wordsIn(input, 'size') || undefined,
         references: plan.references.map((path) => resolve(folder, path)),
       };
-      const made = await editPicture(studio.web, film, order, onProgress).catch((error: unknown) => refuse(messageOf(error)));
+      const made = await editPicture(studio.web, film, order, { signal: turn.signal, onProgress }).catch((error: unknown) => refuse(messageOf(error)));
       if (!made.ok) {
+        if (made.error === CANCELLED) return { edited: 0, note: 'stopped by user' };
         const { error, relativePath: file } = { relativePath: undefined, ...made };
         if (file) return { edited: 0, failed: 1, error: `edited and PAID FOR but could not be written to the project: ${error}`, file };
         const hint = countRefusal(refusals, id, error) ? AFTER_REFUSAL : AFTER_FAILURE;

@@ -3,16 +3,17 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { filmAtWork } from '../../../test/support/filmAtWork.ts';
+import { languageModels } from '../../../test/support/languageModels.ts';
 import { picture } from '../../../test/support/media.ts';
 import { createPurse } from '../../mcp/spending.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { changeProject, loadProject } from '../../project/projectFile/index.ts';
 import { allModels, videoModelDefForKey } from '../../providers/index.ts';
 import { modelOf } from '../../providers/modelChoice.ts';
-import { saveProviderKey } from '../../settings/keyVault.ts';
+import { saveApiKey, saveProviderKey } from '../../settings/keyVault.ts';
 import type { BatchAnswer } from '../types.ts';
 import type { Client } from './client.ts';
-import { planClips, runClips } from './clips.ts';
+import { CLIPS_JOB, planClips, runClips } from './clips.ts';
 import { planStills, runStills } from './stills.ts';
 
 const silent = { send: () => undefined };
@@ -106,4 +107,20 @@ test('a key that was taken away ends a run, and so do results that never come', 
   const [, , why] = await run({ send: ({ phase }) => void (phase === 'submitted' && saveProviderKey(studio, 'atlas', '')) });
   assert.match(String(why), /^No Atlas.* key set/);
   assert.equal(providers.orders.length, 3);
+});
+
+test('nothing is ordered after Stop, also where the still of a clip was just being read', async (t) => {
+  const models = await languageModels(t);
+  const { folder, providers, studio, seen } = await filmAtWork(t, [{ id: 'a', code: 'a', src: 'refs/a.jpg' }], {}, models.services);
+  saveApiKey(studio, 'a-key');
+  await mkdir(join(folder, 'refs'));
+  await writeFile(join(folder, 'refs/a.jpg'), await picture(1));
+  models.reply(/./, () => {
+    studio.jobs.stop(CLIPS_JOB);
+    return { text: 'The water rises' };
+  });
+  const batch = { shots: await seen('a'), modelKey: 'seedance-2-i2v', readsStills: true };
+  const answer = await runClips(studio, { folder, jobs: studio.jobs }, batch, silent);
+  assert.deepEqual(answer, { ok: true, results: { success: [], failed: [], leftOut: [], cancelled: true } });
+  assert.deepEqual([models.asked.length, providers.asked.length], [1, 0]);
 });

@@ -9,6 +9,7 @@ import { loadProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
 import { wrapInstruction } from '../../providers/imageEdit.ts';
 import { generateAndSave } from '../imageGen.ts';
+import { stoppedBy } from '../runs/client.ts';
 import type { EditedImage, GenProgress } from '../types.ts';
 import { charge, isLate, recordShotVersion, showStill } from './history.ts';
 import { attachBought, saveGenPatch, type Attached } from './persist.ts';
@@ -35,6 +36,12 @@ export type EditOrder = {
   replaceShot?: boolean;
 };
 
+type EditClient = {
+  /** Lets nothing be ordered any more; what a service has in hand comes to its end. */
+  signal?: AbortSignal;
+  onProgress(step: GenProgress): void;
+};
+
 /** For a picture that is on no shot. */
 async function pay(folder: string, modelLabel: string, cost: number): Promise<Attached> {
   const saved = await saveGenPatch(folder, (project) => charge(project, modelLabel, cost));
@@ -46,7 +53,7 @@ export async function editPicture(
   web: Web,
   { folder, jobs }: Film,
   { apiKey, modelKey, cost, size, instruction, base: given, references = [], shot, replaceShot }: EditOrder,
-  onProgress: (step: GenProgress) => void,
+  { signal, onProgress }: EditClient,
 ): Promise<EditedImage> {
   const shotId = shot?.id ?? NO_SHOT;
   return jobs.run(stillJob(shotId), 'Generation is already running for this shot.', async (job): Promise<EditedImage> => {
@@ -68,7 +75,7 @@ export async function editPicture(
       referenceImagePaths: [...images],
       fileSuffix: `_edit_${Date.now()}`,
     };
-    const { relativePath, absolutePath, modelLabel } = await generateAndSave(web, order, { ...job, onProgress });
+    const { relativePath, absolutePath, modelLabel } = await generateAndSave(web, order, { ...stoppedBy(job, signal), onProgress });
     const saved: Attached = before
       ? await attachBought(folder, shotId, { relativePath, modelLabel, cost }, (fresh) => {
           if (replaceShot && !isLate(fresh, 'src', before)) showStill(fresh, 'src', { path: relativePath, kind: 'edit', model: modelLabel });

@@ -39,7 +39,7 @@ export const stillEditTools = [
       size: z.string().optional(),
       confirm: confirmSchema,
     },
-    async run(args, { film, machine, purse }) {
+    async run(args, { film, machine, purse, stopped }) {
       const { folder } = film;
       const named = (args.shot || args.code || '').trim();
       if (!named) return { error: 'Name the shot to edit, e.g. code:"S11" (get exact codes from zemro_list_shots).' };
@@ -80,7 +80,7 @@ export const stillEditTools = [
       const references = plan.references.map((path) => resolve(folder, path));
       const order = { apiKey, modelKey, cost, instruction, base, shot, references, size, replaceShot: adopt };
       const made = await purse.pay(price, async (onProgress) => {
-        const bought = await editPicture(machine.web, film, order, onProgress);
+        const bought = await editPicture(machine.web, film, order, { signal: stopped, onProgress });
         // Without a picture it has cost something only if a service has taken the order.
         if (!bought.ok && !('relativePath' in bought)) throw new Error(bought.error);
         return bought;
