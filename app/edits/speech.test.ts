@@ -86,7 +86,8 @@ test('voices are given to the narrator and to the cast', () => {
   assert.deepEqual([needsRerecord, boardShots(recast).map(voNeedsGen)], [['S02'], [false, true]]);
   assert.equal(applyVoiceAssignment(recast, { speaker: 'Mara', voice: 'v1' }, given({ voices })).needsRerecord, undefined);
   recast.timeline.audioTracks = [{ shotId: 'a', voiceId: 'own' } as AudioTrackClip];
-  assert.equal(applyVoiceAssignment(recast, { speaker: 'Narrator', voice: 'v1' }, given({ voices })).needsRerecord, undefined);
+  // What the narrator says for others in a dialogue is another matter.
+  assert.deepEqual(applyVoiceAssignment(recast, { speaker: 'Narrator', voice: 'v1' }, given({ voices })).needsRerecord, ['S02']);
 
   assert.ok(applyVoiceAssignment(film(), { speaker: 'V.O.', voice: 'abcd_123' }, given()).ok);
   assert.match(String(applyVoiceAssignment(film(), { speaker: 'V.O.', voice: 'abcd_123' }, given({ areVoicesUnknown: true })).error), /could not be fetched/);
