@@ -55,9 +55,10 @@ test('an interior needs a location that is one, unless we look out of it', () =>
   for (const [shot, codes] of cases) assert.deepEqual(codesOf({ desc: 'x', ...shot }), codes, JSON.stringify(shot));
 });
 
-test('a shot needs a prompt or a sketch', () => {
+test('a shot needs words, staging or a sketch', () => {
   assert.deepEqual(codesOf({ desc: ' ', references: ['', ' '] }), ['leerer_prompt']);
   assert.deepEqual(codesOf({ references: ['sketch.png'] }), []);
+  assert.deepEqual(codesOf({ blocking: 'Ann left, Ben right' }), []);
 });
 
 test('incomplete data is checked as far as it goes, and the hint counts what is certain', () => {

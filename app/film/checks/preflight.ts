@@ -1,6 +1,7 @@
 import { asText, listOrEmpty } from '../../core/values.ts';
 import { personCalled } from '../../project/names.ts';
 import type { Character, Location, Loose, Project, Shot } from '../../project/records.ts';
+import { isEmpty } from '../shots/paidWork.ts';
 
 /**
  * What words and tags alone reveal about shots before their stills are paid for. The texts speak to the assistant,
@@ -124,9 +125,8 @@ export function checkShots(
       }
     }
 
-    // A sketch carries the picture's idea without a word.
-    const sketched = listOrEmpty(shot.references).some((reference) => asText(reference).trim());
-    if (!asText(shot.desc).trim() && !sketched) find('leerer_prompt', TEXTS.leerer_prompt());
+    const drawn = { desc: asText(shot.desc), blocking: asText(shot.blocking), references: listOrEmpty(shot.references).map(asText) };
+    if (isEmpty(drawn)) find('leerer_prompt', TEXTS.leerer_prompt());
     return findings;
   };
 
