@@ -155,9 +155,10 @@ export function shotTextHandlers(studio: Studio): Handlers<ShotTextMember> {
         const description = cutText(given, 800);
         if (description.length < 5) return refuse(TOO_SHORT);
         const model = MODELS['claude-haiku-4'].id;
-        const { text } = await ask({ model, systemPrompt: SUGGEST, userMessage: description, maxTokens: 10 });
-        const code = text.toUpperCase().replace(/[^A-Z]/g, '');
-        return Object.hasOwn(SIZES, code) ? { ok: true as const, code } : { ok: true as const, code: 'MS', fallback: true as const };
+        // A model that explains itself has named the code by then.
+        const { text } = await callSimple(studio.web, { apiKey: loadApiKey(studio), model, systemPrompt: SUGGEST, userMessage: description, maxTokens: 60 });
+        const code = text.match(/\b[A-Z]+\b/g)?.find((word) => Object.hasOwn(SIZES, word));
+        return code ? { ok: true as const, code } : { ok: true as const, code: 'MS', fallback: true as const };
       }),
   };
 }

@@ -3,6 +3,7 @@ import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, CANCELLED, messageOf, refuse } from '../core/answers.ts';
 import { textOrEmpty } from '../core/values.ts';
 import { loadApiKey } from '../settings/keyVault.ts';
+import { readLearnedStyles } from '../settings/learnedStyles.ts';
 import { getPreset } from '../settings/presetStore.ts';
 import { keepScreenplay } from '../intake/script/screenplay.ts';
 import { asNewFilm, folderForFilm } from '../library/newProject.ts';
@@ -36,7 +37,7 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
         const preset = getPreset(presetFolder(studio), textOrEmpty(wish.presetId));
         const systemPrompt = typeof wish.customPrompt === 'string' ? wish.customPrompt : (preset?.systemPrompt ?? '');
         if (!systemPrompt.trim()) return refuse('The system prompt is empty — type one, or click RESET TO PRESET.');
-        const order = { ...wish, scriptText: textOrEmpty(wish.scriptText), apiKey, model, systemPrompt, signal };
+        const order = { ...wish, scriptText: textOrEmpty(wish.scriptText), apiKey, model, systemPrompt, signal, styles: readLearnedStyles(studio.userData) ?? [] };
         try {
           return { ok: true, ...(await generateStoryboard(web, order)) };
         } catch (error) {

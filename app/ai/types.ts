@@ -22,6 +22,8 @@ export type BreakdownWish = {
   scriptText: string;
   place?: PlaceInScript;
   additionalContext?: string;
+  /** The key of the cut style that the film has. */
+  cutStyle?: string;
   lang?: string;
   detail?: string;
   angleCoverage?: string;

@@ -76,9 +76,9 @@ test('a motion prompt is written for a clip of its length, by a model of Claude'
 
 test('a camera size is one of the list, whatever the model says', async (t) => {
   const { reply, suggestCameraType } = await desk(t);
-  const cases = [['cu.', { code: 'CU' }], ['Close-up', { code: 'MS', fallback: true }], ['constructor', { code: 'MS', fallback: true }]] as const;
+  const cases = [['CU.', { code: 'CU' }], ['I would take a LOW angle, since a CU shows less.', { code: 'LOW' }], ['A close-up, cu', { code: 'MS', fallback: true }], ['constructor', { code: 'MS', fallback: true }]] as const;
   for (const [text, told] of cases) {
-    reply(/shot-type code/, { text });
+    reply(/shot-type code/, { text, cutOff: text.length > 10 });
     assert.deepEqual(await suggestCameraType('A face in the dark'), { ok: true, ...told });
   }
 });

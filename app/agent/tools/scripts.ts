@@ -11,6 +11,7 @@ import { listScenes, pickScenes, sceneTexts, type DetectedFilm } from '../../int
 import { readSource, SHORTEST_SCRIPT } from '../../intake/script/source.ts';
 import { distinctShotSceneNums, matchScreenplayToShots } from '../../intake/storyboardPdf/attach.ts';
 import type { Project } from '../../project/records.ts';
+import { readLearnedStyles } from '../../settings/learnedStyles.ts';
 import { presetFolder } from '../../settings/presetHandlers.ts';
 import { getAllPresets } from '../../settings/presetStore.ts';
 import { readSetting } from '../../settings/settings.ts';
@@ -133,6 +134,8 @@ export const importScript: PaidTool = async (input, turn, studio) => {
       systemPrompt: preset.systemPrompt,
       detail: wordsIn(input, 'detail') || 'detailed',
       additionalContext: wordsIn(input, 'additionalContext'),
+      cutStyle: proj.cutGenre,
+      styles: readLearnedStyles(studio.userData) ?? [],
       angleCoverage: angles === '1' || angles === '3' ? angles : '2',
       targetSec: Math.max(0, readNumber(input.targetSec)) || 0,
     });

@@ -75,6 +75,6 @@ export async function* breakDown(
 
 const APPROACH_HEADING = "DIRECTOR'S APPROACH (tone & intent — do NOT turn this into shots):";
 
-/** All that a model is told besides the script, the most general first. */
-export const composeContext = ({ approach = '', cutHint = '', notes = '' }): string =>
-  [approach && `${APPROACH_HEADING}\n${approach}`, cutHint, notes.trim()].filter(Boolean).join('\n\n');
+/** What the user tells a model besides the script, the most general first. */
+export const composeContext = ({ approach = '', notes = '' }): string =>
+  [approach && `${APPROACH_HEADING}\n${approach}`, notes.trim()].filter(Boolean).join('\n\n');

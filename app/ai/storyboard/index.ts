@@ -6,6 +6,7 @@ import { jsonWithin, withoutFence } from '../../llm/modelJson.ts';
 import { createCompletion, friendlyOpenaiError } from '../../llm/openai.ts';
 import { openaiModel } from '../../llm/openaiModels.ts';
 import { withApiRetry } from '../../llm/retry.ts';
+import { cutFeel, type LearnedStyle } from '../../film/cutting/cutStyles.ts';
 import { SCHEMA_INSTRUCTION } from '../../film/directorPrompts/index.ts';
 import type { Breakdown, BreakdownWish } from '../types.ts';
 import type { ModelWeb, TextModel, TokenUsage } from '../../llm/types.ts';
@@ -18,6 +19,8 @@ export type BreakdownOrder = BreakdownWish & {
   model?: string;
   /** The director style: what a good storyboard is, and the form it has to come in. */
   systemPrompt: string;
+  /** The cut styles that this computer has learned. */
+  styles?: readonly LearnedStyle[];
   signal?: AbortSignal;
 };
 
@@ -103,12 +106,13 @@ const withWholeForm = (systemPrompt: string): string =>
   systemPrompt.includes('insertAfter') ? systemPrompt : `${systemPrompt}\n${SCHEMA_INSTRUCTION}`;
 
 async function readOnce(web: ModelWeb, order: BreakdownOrder): Promise<Breakdown> {
-  const { apiKey, scriptText, signal } = order;
+  const { apiKey, scriptText, signal, cutStyle = '', styles = [], additionalContext } = order;
   const { noKey, speaker, cutOff, modelOf, explain } = isForOpenai(order.model ?? '') ? OPENAI : CLAUDE;
   if (!apiKey) throw new Error(noKey);
   if (scriptText.trim().length < 20) throw new Error('Script is too short.');
   const { model, ask } = modelOf(order.model);
-  const userMessage = buildStoryboardUserMessage(order);
+  const context = [cutFeel(cutStyle, styles), additionalContext].filter(Boolean).join('\n\n');
+  const userMessage = buildStoryboardUserMessage({ ...order, additionalContext: context });
   const whole = { ...order, systemPrompt: withWholeForm(order.systemPrompt) };
   const { text, usage, isCutOff } = await withApiRetry(web, () => ask(web, whole, userMessage), { signal }).catch(
     (error: unknown) => {

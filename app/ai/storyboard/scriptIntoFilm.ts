@@ -23,7 +23,7 @@ export type ScriptPlan = {
 };
 
 /** Where the parts wait that have been read and are in no film yet. */
-const asideOf = (folder: string, { apiKey: _, ...order }: ScriptOrder) => ({
+const asideOf = (folder: string, { apiKey: _, styles: __, ...order }: ScriptOrder) => ({
   folder,
   kind: 'script-import',
   source: printOf(order.script),

@@ -88,7 +88,8 @@ test('both services break a script down, and say what stood in the way', async (
   assert.deepEqual([asked[0]?.body.max_tokens, asked[0]?.system], [64_000, 'You are a director. insertAfter']);
   assert.equal((await ask({ model: 'unknown' })).model, 'claude-opus-4-8');
 
-  const told = await ask({ model: 'gpt-4.2' });
+  const told = await ask({ model: 'gpt-4.2', cutStyle: 'learned:7', styles: [{ id: '7', name: 'Slow', profile: { hint: 'Long takes.' } }], additionalContext: 'No music.' });
+  assert.match(asked[2]!.user, /^ZUSÄTZLICHER KONTEXT:\nLong takes\.\n\nNo music\.\n/);
   assert.deepEqual([told.model, told.estimatedCost.total], ['gpt-4o', 12.5]);
   assert.deepEqual(asked[2]?.body.response_format, { type: 'json_object' });
   assert.equal(asked[2]?.body.max_completion_tokens, 16_384);

@@ -1,7 +1,7 @@
 import { CUT_TEMPLATES, type CutTemplate, type CutTemplateKey } from './cutTemplateTable.ts';
 
 /** A style learned from a reference film, as far as a cut goes by it. */
-type LearnedStyle = { id: string; name: string; profile: CutTemplate };
+export type LearnedStyle = { id: string; name: string; profile: CutTemplate };
 
 /** A style as films remember it and as files and answers call it, with what the retiming goes by. */
 export type CutStyle = { key: string; name: string; template: string | CutTemplate };

@@ -1,4 +1,5 @@
 import { crc32, inflateRawSync } from 'node:zlib';
+import { isNamedSceneNumber, isSceneHeading } from './scenes.ts';
 
 /** Far above any script's, and little enough for the memory, whatever the archive says of itself. */
 const MAX_XML_BYTES = 64 * 1024 * 1024;
@@ -38,6 +39,29 @@ const decodeEntities = (text: string): string =>
     return code ? String.fromCodePoint(code) : (CHARACTERS.get(name ?? '') ?? whole);
   });
 
+/** "NARRATOR (V.O.)", "Anna (off)": who is not seen speaking. */
+const UNSEEN_SPEAKER = /^.{1,40}\(\s*(v\.?\s*o|o\.?\s*[sc]|off)\.?\s*\)$/i;
+const NAME = /^(?=.{1,40}$)[^\p{Ll}]*\p{Lu}[^\p{Ll}]*(?<![.!?…,;:–-])$/u;
+const REMARK = /^\(.*\)$/;
+
+function isName(paragraph: string): boolean {
+  const text = paragraph.trim();
+  if (isSceneHeading(text) || isNamedSceneNumber(text)) return false;
+  return UNSEEN_SPEAKER.test(text) || NAME.test(text.replace(/\s*\(.*\)$/, ''));
+}
+
+/** Screenplays know a speech by the name right above it, which in a document is a paragraph of its own. */
+function joined([first = '', ...others]: readonly string[]): string {
+  let text = first;
+  let isOpen = isName(first);
+  for (const paragraph of others) {
+    const opens = isName(paragraph);
+    text += (isOpen && !opens && !isSceneHeading(paragraph) ? '\n' : '\n\n') + paragraph;
+    isOpen = opens || (isOpen && REMARK.test(paragraph.trim()));
+  }
+  return text;
+}
+
 /** The paragraphs of a document with a blank line between, and line breaks where it has them. */
 function documentText(xml: string): string {
   const paragraphs: string[] = [];
@@ -60,7 +84,7 @@ function documentText(xml: string): string {
       else paragraph += CHARACTERS.get(name) ?? '';
     }
   }
-  return paragraphs.join('\n\n');
+  return joined(paragraphs);
 }
 
 export function docxText(bytes: Buffer): string {

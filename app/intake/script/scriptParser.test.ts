@@ -100,6 +100,14 @@ test('a DOCX gives its paragraphs as Word shows them', async () => {
   assert.equal(await parseScript(path), '12\tINT. HAUS\nBen & Anna – still.\n\nNeu.');
 });
 
+test('a DOCX keeps a speech at the name above it', async () => {
+  const paragraphs = ['SZENE 3', 'INT. HAUS - TAG', 'Regen.', 'ANNA (V.O.)', '(leise)', 'Es war kalt.', 'Sie geht.', 'Sprecher (off)', 'Und still.', 'BEN', 'EXT. HAFEN', 'FADE OUT.', 'ENDE'];
+  const path = written('speeches.docx', docx(paragraphs.map((text) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`).join('')));
+  assert.deepEqual((await parseScript(path)).split('\n\n'), [
+    'SZENE 3', 'INT. HAUS - TAG', 'Regen.', 'ANNA (V.O.)\n(leise)\nEs war kalt.', 'Sie geht.', 'Sprecher (off)\nUnd still.', 'BEN', 'EXT. HAFEN', 'FADE OUT.', 'ENDE',
+  ]);
+});
+
 test('a file without a script is refused with a sentence that helps', async () => {
   const huge = written('huge.txt', 'x');
   truncateSync(huge, 200 * 1024 * 1024);

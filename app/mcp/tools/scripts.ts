@@ -7,7 +7,9 @@ import { planScript, scriptIntoFilm } from '../../ai/storyboard/scriptIntoFilm.t
 import { isFile } from '../../files/exists.ts';
 import { countPages } from '../../files/pdf.ts';
 import { readSource, SHORTEST_SCRIPT } from '../../intake/script/source.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
+import { readLearnedStyles } from '../../settings/learnedStyles.ts';
 import { presetFolder } from '../../settings/presetHandlers.ts';
 import { getAllPresets } from '../../settings/presetStore.ts';
 import { readSetting } from '../../settings/settings.ts';
@@ -93,7 +95,11 @@ export const scriptTools = [
       const preset = presets.find((one) => one.id === id);
       const model = wanted || readSetting(machine, 'defaultModel');
       const apiKey = readerKey(machine, model);
-      const order = { script: text, apiKey, model, systemPrompt: preset?.systemPrompt ?? '', detail, additionalContext, targetSec: Math.max(0, targetSec) };
+      const order = {
+        script: text, apiKey, model, systemPrompt: preset?.systemPrompt ?? '', detail, additionalContext, targetSec: Math.max(0, targetSec),
+        cutStyle: (await loadProject(folder)).cutGenre,
+        styles: readLearnedStyles(machine.userData) ?? [],
+      };
       const plan = await planScript(folder, order);
       const calls = plan.missing.length;
       if (!isConfirmed) {

@@ -1,5 +1,4 @@
 import { composeContext, joinedParts, unread } from '../../../../ai/storyboard/breakDown.ts';
-import { cutFeel } from '../../../../film/cutting/cutStyles.ts';
 import { detectFilms } from '../../../../intake/script/script-chunker.ts';
 import { api } from '../../common/api.ts';
 import { openDialog, type Dialog } from '../../common/dialog.ts';
@@ -127,7 +126,6 @@ async function runAiGeneration(): Promise<void> {
     input,
     context: composeContext({
       approach: input.withApproach && script !== input.script.trim() ? detectFilms(input.script).preamble : '',
-      cutHint: cutFeel(input.cutStyle || styleOfFilm(), dialog?.data.styles ?? []),
       notes: input.notes,
     }),
     wanted: chosenParts(parts.length),

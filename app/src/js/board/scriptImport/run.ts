@@ -5,7 +5,7 @@ import { keepRecord, readRecord } from '../../common/keptRecords.ts';
 import { paidWork } from '../../common/paidWork.ts';
 import { toast } from '../../common/toast.ts';
 import { board } from '../state.ts';
-import type { Input } from './input.ts';
+import { styleOfFilm, type Input } from './input.ts';
 import { chosenScript, parseTargetSec } from './rules.ts';
 
 /**
@@ -79,8 +79,11 @@ export const stopReading = (): void => void (isStopping = true);
 
 /** Reads the parts with these indexes, one after the other; answers whether the user stopped it. */
 export async function readParts(run: Run, indexes: readonly number[], onPart: () => void): Promise<boolean> {
-  const { preset, customPrompt, model, lang, detail, angles } = run.input;
-  const order = { presetId: preset, customPrompt, model, lang, detail, angleCoverage: angles, additionalContext: run.context };
+  const { preset, customPrompt, model, lang, detail, angles, cutStyle } = run.input;
+  const order = {
+    presetId: preset, customPrompt, model, lang, detail, angleCoverage: angles, additionalContext: run.context,
+    cutStyle: cutStyle || styleOfFilm(),
+  };
   let done = 0;
   isStopping = false;
   await paidWork(SCRIPT, async () => {
