@@ -1,5 +1,6 @@
 import './common/window.ts';
 import './common/filmNews.ts';
+import './common/paper.ts';
 import './common/tooltip.ts';
 import './common/updatePill.ts';
 import './create/cast.ts';

@@ -2,7 +2,6 @@ import { html, type Markup } from '../../../core/escape.ts';
 import { USUAL_SECONDS } from '../../../core/lengths.ts';
 import { byId, showIn } from '../common/elements.ts';
 import { publish } from '../common/operations.ts';
-import { layOnPaper } from '../common/paper.ts';
 import { letGo } from '../common/playing.ts';
 import { toSrc } from './media.ts';
 import { shotLabel } from './naming.ts';
@@ -35,7 +34,6 @@ const media = (): HTMLElement => byId('bigvid');
 function showMedia(content: Markup | string): void {
   const before = [...media().querySelectorAll('video')];
   showIn(media(), content);
-  for (const still of media().querySelectorAll('img')) layOnPaper(still);
   for (const clip of before) if (!clip.isConnected) letGo(clip);
 }
 

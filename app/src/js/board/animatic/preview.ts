@@ -1,6 +1,5 @@
 import { html } from '../../../../core/escape.ts';
 import { heldSeconds } from '../../../../core/lengths.ts';
-import { layOnPaper } from '../../common/paper.ts';
 import { frameRatio } from '../drawing/index.ts';
 import { applyGradeToEl, fitEffects } from '../grading/asInFilm.ts';
 import { toThumbSrc } from '../media.ts';
@@ -21,7 +20,6 @@ document.body.append(preview);
 const part = <T extends HTMLElement = HTMLElement>(name: string): T => preview.querySelector<T>(`.pv-${name}`)!;
 const [image, effects] = part('img').children as unknown as [HTMLImageElement, HTMLElement];
 fitEffects(image);
-layOnPaper(image);
 
 export const hidePreview = (): void => preview.classList.remove('show');
 

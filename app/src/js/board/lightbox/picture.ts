@@ -1,4 +1,3 @@
-import { layOnPaper } from '../../common/paper.ts';
 import { inStyle } from '../../common/zoom.ts';
 import { applyGradeToEl, fitEffects } from '../grading/asInFilm.ts';
 import { toSrc, toThumbSrc } from '../media.ts';
@@ -106,8 +105,7 @@ export function picturePlace({ area, frame, tellZoom, onMissing, onStep, onLeave
       image.draggable = false;
       image.alt = '';
       // The small picture of the card is there at once.
-      image.style.backgroundImage = `url("${CSS.escape(toThumbSrc(shot))}")`;
-      layOnPaper(image);
+      image.style.background = `url("${CSS.escape(toThumbSrc(shot))}") center / contain no-repeat`;
       image.addEventListener('error', ({ target }) => {
         if (target === image) onMissing(true);
       });

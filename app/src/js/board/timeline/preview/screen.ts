@@ -1,6 +1,5 @@
 import { byId } from '../../../common/elements.ts';
 import { findShot } from '../../lookups.ts';
-import { layOnPaper } from '../../../common/paper.ts';
 import { toSrc } from '../../media.ts';
 import { opacityAt, ownVolumeAt, pace, playingAt, sourceTime, type Picture, type Programme } from '../model/programme.ts';
 import { playerOf, type Player } from './media.ts';
@@ -59,7 +58,6 @@ function make(address: string, isVideo: boolean): Slot {
     });
     element.addEventListener('error', () => broken.add(address));
   } else {
-    layOnPaper(element);
     element.decoding = 'sync';
     element.src = address;
     element.addEventListener('error', () => broken.add(address));
@@ -107,12 +105,12 @@ function assign(pictures: readonly Picture[]): Map<Picture, Slot> {
   return given;
 }
 
-function place({ style }: HTMLElement, { track, scale, x, y }: Picture, layer: number): void {
+function place({ style, classList }: HTMLElement, { track, scale, x, y }: Picture, layer: number): void {
   const spot = track
     ? { left: `${x * 100}%`, top: `${y * 100}%`, width: `${scale * 100}%`, height: 'auto', translate: '-50% -50%' }
     : { left: '0', top: '0', width: '100%', height: '100%', translate: 'none' };
-  // What lies above the film can be seen through.
-  Object.assign(style, spot, { zIndex: String(layer), backgroundSize: track ? '0' : 'contain' });
+  Object.assign(style, spot, { zIndex: String(layer) });
+  classList.toggle('above', track > 0);
 }
 
 /** What is seen soon: the next picture of each track. */
