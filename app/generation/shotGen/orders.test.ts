@@ -16,6 +16,8 @@ test('a batch tells which model makes each shot, and who is not sent', () => {
     [[{ references: ['a.jpg'] }, {}], 'seedream-v5-edit', false, ['seedream-v5-edit 1', 'seedream-v5-lite 0']],
     // The second angle of a moment gets to see the first.
     [[{ beatId: 'm' }, { beatId: 'm' }], 'seedream-v5-lite', false, ['seedream-v5-lite 0', 'seedream-v5-edit 1']],
+    // The same where a drawing stands for the first until it is made.
+    [[{ beatId: 'm', src: 'a.jpg', references: ['a.jpg'] }, { beatId: 'm' }], 'seedream-v5-lite', false, ['seedream-v5-edit 1', 'seedream-v5-edit 1']],
     // Its file is gone.
     [[{ references: ['gone.jpg'] }], 'seedream-v5-edit', false, ['seedream-v5-lite 0']],
     [[{ references: ['a.jpg'] }, {}], 'seedream-v5-lite', true, ['seedream-v5-lite 0', 'seedream-v5-lite 0']],

@@ -28,7 +28,7 @@ type Offered = {
 /** The film as it is while a batch runs: later angles of a moment get to see its first, which is made before them. */
 function withStills(film: Project, shots: readonly Shot[]): Project {
   const made = new Set(shots);
-  const pictured = (shot: Shot): Shot => (made.has(shot) && !shot.src ? { ...shot, src: `still of ${shot.id}` } : shot);
+  const pictured = (shot: Shot): Shot => (made.has(shot) ? { ...shot, src: `still of ${shot.id}` } : shot);
   return {
     ...film,
     acts: film.acts.map((act) => ({
