@@ -100,7 +100,7 @@ export type Conversation = {
   spent: number;
   /** How often a service has refused a shot for what it shows. */
   refusals: Refusals;
-  /** The pictures of the last message that brought some, as files; a tool names one by its place in the list. */
+  /** All pictures that the user's messages brought, as files; a tool names one by its place in the list. */
   attachments: string[];
   /** What the user has picked in dialogs of this conversation: files and folders. */
   picked: Set<string>;

@@ -6,7 +6,7 @@ const confirmed = (what: string): string =>
   `Say in one short sentence what you are about to do and call the tool: the app shows the user its OWN confirmation with the exact ${what}, and nothing is generated unless they approve there. Never ask "are you sure?" yourself.`;
 
 const scopeOf = (missing: string, all: string) => oneOf(['missing', 'all'], `Used when \`shots\` is left out. Default "missing": ${missing}. "all": ${all}.`);
-const SEED = 'index from 0 of a picture the user attached to this chat';
+const SEED = 'seedAttachmentIndex that the message names beside a picture the user attached to this chat';
 const REASON = text('Why the USER explicitly asked for a model outside the film’s anchor family.');
 
 export const SPENDING_TOOLS = [

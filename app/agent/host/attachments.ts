@@ -1,7 +1,9 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { messageOf } from '../../core/answers.ts';
+import { lastPathPart } from '../../core/fileNames.ts';
 import { timeStamp } from '../../core/ids.ts';
+import { asText, listOrEmpty } from '../../core/values.ts';
 import { isReallyWithin } from '../../files/isWithin.ts';
 import { ensureFolders } from '../../files/wholeFile.ts';
 
@@ -11,7 +13,7 @@ const ENDINGS: Readonly<Record<string, string>> = Object.freeze({ png: '.png', w
 
 /**
  * Puts the pictures of a message into the film's folder and answers their paths. Tools name a picture by its place in
- * the message, so that one which can't be saved leaves its place empty.
+ * the conversation, so that one which can't be saved leaves its place empty.
  */
 export async function saveAttachments(folder: string, dataUrls: readonly string[]): Promise<string[]> {
   const saved = dataUrls.map(() => '');
@@ -33,3 +35,12 @@ export async function saveAttachments(folder: string, dataUrls: readonly string[
   }
   return saved;
 }
+
+/** The pictures that a conversation's file names. It may come with somebody else's film, so nothing else is looked at. */
+export const attachmentsIn = (folder: string, names: unknown): Promise<string[]> =>
+  Promise.all(
+    listOrEmpty(names).map(async (name) => {
+      const path = join(folder, FOLDER, lastPathPart(asText(name)) || 'none');
+      return (await isReallyWithin(join(folder, FOLDER), path).catch(() => false)) ? path : '';
+    }),
+  );

@@ -1,6 +1,7 @@
 import { createHmac, timingSafeEqual } from 'node:crypto';
 import { join } from 'node:path';
 import { messageOf } from '../../core/answers.ts';
+import { lastPathPart } from '../../core/fileNames.ts';
 import { turns } from '../../core/turns.ts';
 import { asText, clampNumber, isDict, listOrEmpty, valueAt } from '../../core/values.ts';
 import { atomicWrite } from '../../files/atomicWrite.ts';
@@ -9,6 +10,7 @@ import { ifThere } from '../../files/ifThere.ts';
 import { readRegular } from '../../files/regularFile.ts';
 import { dropDanglingHistoryHead, stripImagesForStore } from '../loop/history.ts';
 import type { AgentMessage, ContentBlock, Conversation } from '../types.ts';
+import { attachmentsIn } from './attachments.ts';
 
 export const AGENT_SESSION_FILE = 'agent-session.json';
 const AGENT_HISTORY_CAP = 80;
@@ -51,6 +53,7 @@ async function load(folder: string, secret: string): Promise<Conversation> {
     conversation.foreign = keptMessages(messages.slice(0, start).flatMap(messageIn));
     conversation.messages = keptMessages(messages.slice(start).flatMap(messageIn));
     conversation.spent = clampNumber(valueAt(session, 'spent'), 0, Infinity, 0);
+    conversation.attachments = await attachmentsIn(folder, valueAt(session, 'attachments'));
   } catch (error) {
     console.warn(`[agent] The conversation could not be read: ${messageOf(error)}`);
   }
@@ -78,11 +81,11 @@ export function createConversations(secret: () => string, whoIsHere: () => unkno
   const inTurn = turns();
   const keyOf = (folder: string): string => folder && folderKey(folder);
 
-  async function write({ folder, spent, foreign, messages }: Conversation): Promise<void> {
+  async function write({ folder, spent, foreign, messages, attachments }: Conversation): Promise<void> {
     if (!folder) return;
     try {
       const own = keptMessages(messages);
-      const session = { v: 1, spent, messages: [...foreign, ...own], own: foreign.length, mark: markOf(secret(), own).toString('hex') };
+      const session = { v: 1, spent, messages: [...foreign, ...own], own: foreign.length, mark: markOf(secret(), own).toString('hex'), attachments: attachments.map(lastPathPart) };
       await atomicWrite(join(folder, AGENT_SESSION_FILE), JSON.stringify(session));
     } catch (error) {
       // It goes on in memory, and the next round tries again.

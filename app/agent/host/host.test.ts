@@ -16,7 +16,7 @@ import { beginSession, leaveProject } from '../../session.ts';
 import { saveApiKey, saveOpenaiKey, saveProviderKey } from '../../settings/keyVault.ts';
 import type { AgentEvent, AgentMessage } from '../types.ts';
 import { JOURNAL_FILE } from '../agentJournal/index.ts';
-import { AGENT_SESSION_FILE } from './conversations.ts';
+import { AGENT_SESSION_FILE, createConversations } from './conversations.ts';
 
 const PICTURE = `data:image/png;base64,${Buffer.from('not looked at').toString('base64')}`;
 
@@ -171,6 +171,18 @@ test('pictures go along by their place in the message, also past one that is non
   const [name] = /ref-\w+-1\.png/.exec(sent)!;
   assert.equal(readFileSync(join(folder, 'ai-generated', 'agent-uploads', name), 'utf8'), 'not looked at');
   assert.match(JSON.stringify((await api.agentHistory()).rows), /\[Referenzbild\]/);
+
+  // Earlier labels can still be read, so numbers go on, also when the conversation was read from its file.
+  const [uploads, key] = [join(folder, 'ai-generated', 'agent-uploads'), join(folder, 'key.png')];
+  writeFileSync(key, 'a key');
+  const session = JSON.parse(readFileSync(join(folder, AGENT_SESSION_FILE), 'utf8')) as { attachments: string[] };
+  assert.deepEqual(session.attachments, ['', name]);
+  writeFileSync(join(folder, AGENT_SESSION_FILE), JSON.stringify({ ...session, attachments: ['../../key.png', name] }));
+  const conversation = await createConversations(() => '').of(folder);
+  assert.deepEqual(conversation.attachments, ['', join(uploads, name)]);
+  script.push({ text: 'Another.' });
+  await api.agentSend({ text: 'And him', attachments: [PICTURE] });
+  assert.match(JSON.stringify(asked.at(-1)!.body.messages), /Referenzbild 3: ref-\w+-0\.png — seedAttachmentIndex 2/);
   saveOpenaiKey(studio, 'gpt-key');
   assert.match(JSON.stringify(await api.agentSend({ text: 'And this', model: 'gpt-4o', attachments: [PICTURE] })), /nur mit einem Claude-Modell/);
   assert.deepEqual(await api.agentSend({ text: ' ' }), { ok: false, error: 'Empty message.' });

@@ -57,9 +57,9 @@ export async function takeTurn(
 
   const pictures = nonEmptyTexts(attachments);
   const saved = await saveAttachments(folder, pictures);
-  if (saved.some(Boolean)) conversation.attachments = saved;
-  const asked = buildUserContent(asText(text), pictures, provider, saved.map(lastPathPart));
+  const asked = buildUserContent(asText(text), pictures, provider, saved.map(lastPathPart), conversation.attachments.length);
   if ('error' in asked) return refuse(asked.error);
+  conversation.attachments.push(...saved);
 
   const ctx = await gatherContext(studio, folder, nonEmptyTexts(selection));
   let end: AgentEvent = { type: 'done' };

@@ -11,14 +11,15 @@ const CLAUDE_ONLY =
   'Referenzbilder gehen momentan nur mit einem Claude-Modell — stell den Agenten oben auf Claude und zieh das Bild nochmal rein.';
 
 /**
- * What the user says, with the pictures that go along. Each is labelled by its place in the list as it was given:
- * tools name it by that number.
+ * What the user says, with the pictures that go along. Each is labelled by its place among all of the conversation,
+ * where earlier labels can still be read: tools name it by that number.
  */
 export function buildUserContent(
   message: string,
   dataUrls: readonly string[],
   provider: AgentProvider,
   names: readonly string[] = [],
+  before = 0,
 ): { content: string | ContentBlock[] } | { error: string } {
   const text = message.trim();
   if (dataUrls.length && provider === 'openai') return { error: CLAUDE_ONLY };
@@ -26,7 +27,8 @@ export function buildUserContent(
     const [start, type] = PICTURE.exec(url) ?? [];
     if (!start || !type || url.length - start.length > MAX_BASE64) return [];
     const name = (names[index] ?? '').trim().slice(0, NAME_LENGTH);
-    const label = `[Referenzbild ${index + 1}${name && `: ${name}`} — seedAttachmentIndex ${index}]`;
+    const place = before + index;
+    const label = `[Referenzbild ${place + 1}${name && `: ${name}`} — seedAttachmentIndex ${place}]`;
     return [textBlock(label), { type: 'image', source: { type: 'base64', media_type: type, data: url.slice(start.length) } }];
   });
   if (!pictures.length) return text ? { content: text } : { error: 'Empty message.' };

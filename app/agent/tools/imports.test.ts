@@ -278,9 +278,10 @@ test('people of another film are found by its name and taken over, and after a n
   assert.equal((await ask('list_project_characters')).count, 2);
   assert.match(String((await ask('list_project_characters', { project: 'sto' })).error), /Mehrere Projekte.*Storm/);
   assert.equal((await ask('list_project_characters', { project: 'storm' })).projectName, 'Storm');
-  for (const name of ['Nela', 'Nela (2)']) assert.deepEqual((await ask('import_characters_from_project', { names: ['nela'] })).imported, [name]);
+  // Without pictures there is nothing to tell her from the one who is there by then.
+  for (let times = 0; times < 2; times++) assert.deepEqual((await ask('import_characters_from_project', { names: ['nela'] })).imported, ['Nela']);
   assert.deepEqual((await ask('import_locations_from_project', { project: 'Storm II', all: true })).imported, ['Quay']);
-  assert.deepEqual([(await now()).characters.length, (await now()).locations.length], [2, 1]);
+  assert.deepEqual([(await now()).characters.length, (await now()).locations.length], [1, 1]);
   const made = await ask('create_project', { name: 'Next' });
   assert.deepEqual([turn.created, (await loadProject(String(made.folder))).name], [made.folder, 'Next']);
 });

@@ -241,6 +241,8 @@ test('sheets: as many views as the card says, somebody new in the film, and none
   saveApiKey(studio, 'a-key');
   models.reply(/return STRICT JSON/, { text: JSON.stringify({ name: 'Mara', description: 'a woman in grey' }) });
   assert.match(String((await refusal('generate_character_sheet', { characters: [{ name: 'x' }] })).error), /^Describe at least one character/);
+  const none = await refusal('generate_character_sheet', { characters: [{ concept: 'a child', seedAttachmentIndex: 0 }] });
+  assert.match(String(none.error), /^There is no picture with seedAttachmentIndex 0/);
   turn.conversation.attachments.push(join(folder, 'refs/a.jpg'));
   const characters = [{ concept: 'a detective', views: ['side', 'side'] }, { concept: 'a child', name: 'Tim', seedAttachmentIndex: 0, views: ['front', 'back', 'side'] }, { concept: 'a dog' }];
   const action = await card('generate_character_sheet', { characters });

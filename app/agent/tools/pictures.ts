@@ -85,7 +85,7 @@ function sourceOf({ ctx: { folder, proj }, conversation: { attachments } }: Turn
     return {
       error:
         "Name exactly ONE source: `shot` (use that shot's still), `path` (a picture inside the project) or `attachment` (a picture the user " +
-        `dropped in this turn). You named ${given.length}.`,
+        `dropped into the chat). You named ${given.length}.`,
     };
   }
   if (given[0] === 'shot') {
@@ -103,10 +103,10 @@ function sourceOf({ ctx: { folder, proj }, conversation: { attachments } }: Turn
   }
   const count = attachments.length;
   const number = Math.round(Number(input.attachment));
-  if (!count) return { error: 'The user did not drop any picture into the chat this turn.' };
+  if (!count) return { error: 'The user did not drop any picture into this chat.' };
   if (!(number >= 1 && number <= count)) {
     const there = count === 1 ? 'There is 1 dropped picture' : `There are ${count} dropped pictures`;
-    return { error: `${there} this turn — \`attachment\` must be between 1 and ${count}.` };
+    return { error: `${there} in this chat — \`attachment\` must be between 1 and ${count}.` };
   }
   return { path: attachments[number - 1]!, from: `dropped picture ${number}` };
 }

@@ -2,6 +2,7 @@ import { asText, isDict, listOrEmpty, nonEmptyTexts, type Dict } from '../../cor
 import { CANCELLED } from '../../core/answers.ts';
 import { hundredths } from '../../core/rounding.ts';
 import { wordsIn } from '../../edits/reading.ts';
+import { mediaFile } from '../../files/mediaFile.ts';
 import { makeSheetInFilm } from '../../generation/sheets/intoFilm.ts';
 import type { SheetKind } from '../../generation/sheets/types.ts';
 import { viewsOf } from '../../generation/sheets/views.ts';
@@ -12,7 +13,14 @@ import type { ToolResult } from '../types.ts';
 import { FILM_CHANGED } from './changing.ts';
 import { answer, inFilm, onFilm } from './paying.ts';
 
-type Entry = { concept: string; name: string; views: string[]; seedImage?: string };
+type Entry = {
+  concept: string;
+  name: string;
+  views: string[];
+  seedImage?: string;
+  /** The number that names its picture. */
+  place?: number;
+};
 
 const KINDS = Object.freeze({
   character: {
@@ -36,14 +44,23 @@ function entriesIn(input: Dict, kind: SheetKind, attachments: readonly string[])
   return (listed.length ? listed : [input]).flatMap((entry) => {
     const concept = wordsIn(entry, 'concept');
     const { seedAttachmentIndex: index } = entry;
-    const place = typeof index === 'number' ? index : Number(asText(index).trim() || NaN);
-    const seedImage = attachments[place] || undefined;
-    if (!concept && !(kind === 'location' && place >= 0)) return [];
+    const number = typeof index === 'number' ? index : Number(asText(index).trim() || NaN);
+    const place = number >= 0 ? number : undefined;
+    const seedImage = place === undefined ? undefined : attachments[place];
+    if (!concept && !(kind === 'location' && place !== undefined)) return [];
     const named = nonEmptyTexts(entry.views).map((view) => view.trim());
     // All other views of a person are made from the front.
     const views = viewsOf(kind, kind === 'character' && named.length ? ['front', ...named] : named);
-    return [{ concept, name: wordsIn(entry, 'name'), views, seedImage }];
+    return [{ concept, name: wordsIn(entry, 'name'), views, seedImage, place }];
   });
+}
+
+/** The first number that names no picture: the sheet would show somebody else. */
+async function numberOfNone(folder: string, entries: readonly Entry[]): Promise<number | undefined> {
+  for (const { place, seedImage } of entries) {
+    if (place !== undefined && !(await mediaFile(folder, seedImage, 'picture'))) return place;
+  }
+  return undefined;
 }
 
 const LOCATION_READY =
@@ -55,6 +72,10 @@ const sheetTool = (kind: SheetKind) =>
     const words = KINDS[kind];
     const entries = entriesIn(input, kind, turn.conversation.attachments);
     if (!entries.length) return answer({ error: words.nothing });
+    const none = await numberOfNone(turn.ctx.folder, entries);
+    if (none !== undefined) {
+      return answer({ error: `There is no picture with seedAttachmentIndex ${none} in this chat. Take the number that stands beside the picture, or ask the user to attach it again.` });
+    }
     const models = payableImageModels(studio);
     if (!models.length) return answer({ error: 'No image key is set. Ask the user to add one in Settings → API Keys.' });
     const painters = paintersForAgent(models, proj, {
