@@ -11,7 +11,7 @@ export const normalizeSpeaker = (label: string): string =>
   folded(
     label
       .replace(/\([^)]*(\)?)/g, (bracketed, end: string) => (end ? ' ' : bracketed))
-      .replace(/(?<!\w)(v\.?\s*o|o\.?\s*[sc])\b\.?|(?<!\w)cont'?d(?!\w)/gi, ' ')
+      .replace(/(?<!\w)(v\.?\s*o|o\.?\s*[sc])\b\.?|(?<!\w)cont['’]?d(?!\w)/gi, ' ')
       .replace(/^\s*the\s+/i, '')
       .replace(/[._\s]+/g, ' ')
       .trim(),

@@ -13,7 +13,7 @@ test('each speaker has their voice, however a screenplay names them', () => {
   const voice = (speaker: string, voicePool?: string[]): string =>
     resolveVoiceId(speaker, { narratorVoiceId: 'narrator', characters, voicePool });
   const cases: Record<string, string[]> = {
-    lena: ['LENA (V.O.)', "Lena (CONT'D)", 'LENA V. O.', 'lena_', 'LENA O.S.'],
+    lena: ['LENA (V.O.)', "Lena (CONT'D)", 'LENA CONT’D', 'LENA V. O.', 'lena_', 'LENA O.S.'],
     warden: ['THE WARDEN', 'The Warden (whispers)'],
     narrator: ['', ' ', 'NARRATOR', 'Erzähler', 'V.O.', 'vo', 'OFF', 'Off-Stimme', '(V.O.)', 'Nobody', 'Voss'],
   };
