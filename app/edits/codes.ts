@@ -1,5 +1,6 @@
 import { asText, isDict, listOrEmpty, textOrEmpty, type Dict } from '../core/values.ts';
 import { boardShots } from '../project/boardOrder.ts';
+import { nameKey } from '../project/names.ts';
 import type { LoadedProject, Shot } from '../project/records.ts';
 import { shotCalled, wordsIn } from './reading.ts';
 import type { Edit, Refused } from './types.ts';
@@ -20,20 +21,18 @@ export function checkShotCode(code: string): string | undefined {
   return undefined;
 }
 
-const lower = (text: unknown): string => asText(text).toLowerCase();
-
 /** Refuses new shots whose codes can't be theirs alone. */
 export function refuseTakenCodes(project: LoadedProject, specs: unknown): Refused | undefined {
   const codes = listOrEmpty(specs).map((spec) => textOrEmpty(isDict(spec) ? spec.code : spec)).filter(Boolean);
   const wrong = codes.map(checkShotCode).find(Boolean);
   if (wrong) return { error: `${wrong} Nothing was created.` };
-  const twice = codes.find((code, index) => codes.slice(0, index).some((other) => lower(other) === lower(code)));
+  const twice = codes.find((code, index) => codes.slice(0, index).some((other) => nameKey(other) === nameKey(code)));
   if (twice) return { error: `The code "${twice}" appears twice in this call. Nothing was created.` };
 
   const shots = boardShots(project);
-  const taken = (['code', 'id'] as const).map((key) => ({ key, names: new Set(shots.map((shot) => lower(shot[key]))) }));
+  const taken = (['code', 'id'] as const).map((key) => ({ key, names: new Set(shots.map((shot) => nameKey(shot[key]))) }));
   for (const code of codes) {
-    const by = taken.find(({ names }) => names.has(lower(code)));
+    const by = taken.find(({ names }) => names.has(nameKey(code)));
     if (by) {
       return {
         error: `A shot ${by.key} "${code}" already exists in this film. Nothing was created — pick another code, or rename the existing shot with zemro_set_shot_code.`,
@@ -76,16 +75,16 @@ export const applyShotCodes: Edit<CodesSet> = (project, input) => {
   const owners = new Map<string, Shot>();
   for (const shot of boardShots(project)) {
     const code = codes.get(shot) ?? asText(shot.code);
-    const owner = owners.get(lower(code));
+    const owner = owners.get(nameKey(code));
     // Two that have always shared a code are not this call's business.
     if (owner && (codes.has(shot) || codes.has(owner))) {
       return refused(`The code "${code}" would then belong to two shots — codes must be unique.`);
     }
-    if (code) owners.set(lower(code), shot);
+    if (code) owners.set(nameKey(code), shot);
   }
-  const byId = new Map(boardShots(project).map((shot) => [lower(shot.id), shot]));
+  const byId = new Map(boardShots(project).map((shot) => [nameKey(shot.id), shot]));
   for (const [shot, code] of codes) {
-    const other = byId.get(lower(code));
+    const other = byId.get(nameKey(code));
     if (other && other !== shot) {
       return refused(`The code "${code}" is the id of another shot — that shot could no longer be found by its id.`);
     }

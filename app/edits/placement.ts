@@ -1,5 +1,5 @@
 import { hundredths } from '../core/rounding.ts';
-import { asText, cutText, isDict, readNumber, type Dict } from '../core/values.ts';
+import { asText, cutText, folded, isDict, readNumber, type Dict } from '../core/values.ts';
 import { CAMERA_SIZES as SIZES, CAMERA_VIEWS, splitCamera } from '../core/cameraVocab.ts';
 import { cameraChosen, cameraFromAngle } from '../film/shots/shotChoices.ts';
 import { shotHasLine } from '../film/shots/paidWork.ts';
@@ -172,8 +172,8 @@ export const applyShotDuration: Edit<DurationSet> = (project, input) => {
     const list = wrong.map(({ code, seconds }) => `${code}=${seconds}`).join(', ');
     return { error: `Seconds must be a number between ${SHORTEST} and ${LONGEST}. Wrong: ${list}` };
   }
-  const last = new Map(wishes.map(({ code, seconds }) => [code.toLowerCase(), seconds]));
-  const torn = wishes.filter(({ code, seconds }) => last.get(code.toLowerCase()) !== seconds);
+  const last = new Map(wishes.map(({ code, seconds }) => [folded(code), seconds]));
+  const torn = wishes.filter(({ code, seconds }) => last.get(folded(code)) !== seconds);
   if (torn.length) {
     const codes = [...new Set(torn.map(({ code }) => code))].join(', ');
     return { error: `The same shot is given two different lengths: ${codes}. Decide on one.` };
@@ -230,7 +230,7 @@ export const applyShotBeat: Edit<BeatSet> = (project, input, given) => {
     return { error, unknownShots: notFound } satisfies Refused;
   }
   const wanted = wordsIn(input, 'anchor');
-  const anchor = wanted ? shots.find(({ code, id }) => [code, id].some((key) => key.toLowerCase() === wanted.toLowerCase())) : shots[0];
+  const anchor = wanted ? shots.find(({ code, id }) => [code, id].some((key) => folded(key) === folded(wanted))) : shots[0];
   if (!anchor) return { error: `The anchor "${wanted}" is not among the grouped shots. Pass an establishing shot that is in \`shots\`.` };
   if (!anchor.src) {
     return { error: `The anchor shot (${labelOf(anchor)}) has no image yet — generate its image first; the other shots lock to it.` };

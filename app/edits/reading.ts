@@ -1,5 +1,6 @@
-import { asText, isDict, listOrEmpty, type Dict } from '../core/values.ts';
+import { asText, folded, isDict, listOrEmpty, type Dict } from '../core/values.ts';
 import { boardShots } from '../project/boardOrder.ts';
+import { nameKey } from '../project/names.ts';
 import type { Project, Shot } from '../project/records.ts';
 import type { Refused } from './types.ts';
 
@@ -56,19 +57,20 @@ type Addressed<One> = { found: { shot: Shot; wish: One }[]; notFound: string[] }
  * carry one are meant. Whoever is named twice gets what was said last.
  */
 export function addressed<One extends Wish>(project: Pick<Project, 'acts'>, wishes: readonly One[]): Addressed<One> {
-  const wanted = new Map(wishes.map((wish) => [wish.code.toLowerCase(), wish]));
+  const wanted = new Map(wishes.map((wish) => [folded(wish.code), wish]));
   const met = new Set<string>();
   const found = boardShots(project).flatMap((shot) => {
-    const key = shotKey(shot, (text) => wanted.has(text.toLowerCase()))?.toLowerCase();
-    const wish = key === undefined ? undefined : wanted.get(key);
-    if (key === undefined || !wish) return [];
+    const name = shotKey(shot, (text) => wanted.has(folded(text)));
+    const key = folded(name ?? '');
+    const wish = name === undefined ? undefined : wanted.get(key);
+    if (!wish) return [];
     met.add(key);
     return [{ shot, wish }];
   });
-  return { found, notFound: wishes.map(({ code }) => code).filter((code) => !met.has(code.toLowerCase())) };
+  return { found, notFound: wishes.map(({ code }) => code).filter((code) => !met.has(folded(code))) };
 }
 
-const isCalled = (name: unknown, wanted: string): boolean => asText(name).trim().toLowerCase() === wanted.toLowerCase();
+const isCalled = (name: unknown, wanted: string): boolean => nameKey(name) === nameKey(wanted);
 
 /** The one shot with this code, else the one with this id. */
 export const shotCalled = (shots: readonly Shot[], wanted: string): Shot | undefined =>

@@ -26,6 +26,8 @@ test('a text reaches the shots that are meant, however they are named', () => {
     assert.deepEqual([answer.updated, answer.notFound], [updated, notFound], JSON.stringify(input));
     assert.equal(boardShots(project).map(({ desc }) => desc).join(), descs);
   }
+  const kitchen = filmOf([{ id: 'k', code: 'KÜCHE' }]);
+  assert.deepEqual(applyPromptEdits(kitchen, { code: 'Küche'.normalize('NFD'), prompt: 'new' }, given()).updated, ['KÜCHE']);
 });
 
 test('a refused text leaves every shot as it was', () => {

@@ -74,7 +74,7 @@ export function planFromEntries(
   const cap = Math.max(1, Math.min(MAX_BILDER, wanted));
   const taken = new Set<string>();
   const items = pictures.slice(0, cap).map((file, index) => {
-    const title = withoutExtension(file);
+    const title = withoutExtension(file).normalize('NFC');
     const code = freshCode(LEADING_CODE.exec(title)?.[1]?.toUpperCase() ?? String(index + 1), taken);
     return { file, code, title: title.slice(0, TITLE_LENGTH), index };
   });

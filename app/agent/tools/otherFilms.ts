@@ -1,6 +1,6 @@
 import { basename, isAbsolute } from 'node:path';
 import { messageOf } from '../../core/answers.ts';
-import { asText, nonEmptyTexts, type Dict } from '../../core/values.ts';
+import { asText, folded, nonEmptyTexts, type Dict } from '../../core/values.ts';
 import { isYes, wordsIn } from '../../edits/reading.ts';
 import { NO_PROJECT } from '../../edits/views/index.ts';
 import {
@@ -46,9 +46,9 @@ type Source = { folder: string; error?: undefined } | { error: string };
 
 async function filmCalled(studio: Studio, open: string, wanted: string): Promise<Source> {
   const known = await knownFilms(studio, open);
-  const name = wanted.toLowerCase();
-  const exact = known.filter(({ projectName }) => projectName.trim().toLowerCase() === name);
-  const hits = exact.length ? exact : known.filter(({ projectName }) => projectName.toLowerCase().includes(name));
+  const name = folded(wanted);
+  const exact = known.filter(({ projectName }) => folded(projectName.trim()) === name);
+  const hits = exact.length ? exact : known.filter(({ projectName }) => folded(projectName).includes(name));
   const names = (films: typeof known): string => films.map(({ projectName }) => projectName).join(', ');
   if (!hits[0]) return { error: `Kein bekanntes Projekt heisst "${wanted}". Bekannt sind: ${names(known) || '(keins mit Charakteren)'}` };
   if (hits[1]) return { error: `Mehrere Projekte passen auf "${wanted}": ${names(hits)}. Frag den Nutzer, welches gemeint ist.` };

@@ -66,7 +66,7 @@ const importFilm = (studio: Studio, waiting: Chosen | undefined, wait: (chosen: 
       return { ...refuse(`This PDF has ${pages} pages.`), pages };
     }
 
-    const name = basename(pdfPath).replace(/\.pdf$/i, '') || 'Storyboard';
+    const name = basename(pdfPath).replace(/\.pdf$/i, '').normalize('NFC') || 'Storyboard';
     const place = await folderForFilm(chosen, name);
     return ownJobs.run(`storyboard:${uid()}`, '', async (): Promise<ImportedStoryboard> => {
       const { storyboard, ...account } = await importStoryboardPdf(web, {

@@ -1,3 +1,4 @@
+import { folded } from '../../core/values.ts';
 import type { Act, Layer } from '../records.ts';
 
 /** A refusal is a sentence for a language model: what was wrong and what to pass instead. */
@@ -18,8 +19,7 @@ export const said = (value: unknown): string => textOf(value).trim();
 export const saidList = (value: unknown): string[] =>
   Array.isArray(value) ? value.map(said).filter((text) => text !== '') : [];
 
-export const sameText = (one: unknown, other: unknown): boolean =>
-  said(one).toLowerCase() === said(other).toLowerCase();
+export const sameText = (one: unknown, other: unknown): boolean => folded(said(one)) === folded(said(other));
 
 export const titleOf = (record: Act | Layer): string => said(record.title) || said(record.name);
 export const actLabel = (act: Act, ai: number): string => titleOf(act) || `Act ${ai + 1}`;

@@ -21,6 +21,7 @@ test('a search finds names and folders whatever the case, and every order has it
     ['', 'shots', [1, 4, 3, 2]],
     ['', 'created', [4, 3, 2, 1]],
     [' HARB ', 'opened', [2]],
+    ['Ämter'.normalize('NFD'), 'opened', [2]],
     ['/films', 'created', [4, 3, 2]],
     ['nothing', 'name', []],
   ];

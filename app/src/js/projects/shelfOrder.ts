@@ -1,3 +1,4 @@
+import { folded } from '../../../core/values.ts';
 import type { ProjectCard } from '../../../project/types.ts';
 
 type Comparison = (a: ProjectCard, b: ProjectCard) => number;
@@ -14,10 +15,10 @@ const ORDERS: Readonly<Record<string, Comparison>> = Object.freeze({
 
 /** The films a search finds, in their names and folders, in the chosen order. */
 export function filteredSortedProjects(cards: readonly ProjectCard[], search: string, order: string): ProjectCard[] {
-  const query = search.trim().toLowerCase();
+  const query = folded(search.trim());
   const comparison = Object.hasOwn(ORDERS, order) ? ORDERS[order] : latestFirst;
   return cards
-    .filter((card) => `${card.display_name}\n${card.folder_path}`.toLowerCase().includes(query))
+    .filter((card) => folded(`${card.display_name}\n${card.folder_path}`).includes(query))
     .sort(comparison);
 }
 

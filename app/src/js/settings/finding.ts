@@ -1,3 +1,4 @@
+import { folded } from '../../../core/values.ts';
 import { byId } from '../common/elements.ts';
 import { publish } from '../common/operations.ts';
 
@@ -7,10 +8,10 @@ const searchBox = byId<HTMLInputElement>('search');
 const content = byId('content');
 let current = 'api-keys';
 
-const wordsOf = (element: HTMLElement): string => (element.dataset.words || element.textContent).toLowerCase();
+const wordsOf = (element: HTMLElement): string => folded(element.dataset.words || element.textContent);
 
 function handleSearch(): void {
-  const query = searchBox.value.trim().toLowerCase();
+  const query = folded(searchBox.value.trim());
   let isFound = false;
   for (const section of content.querySelectorAll<HTMLElement>('.section')) {
     const isWhole = wordsOf(section).includes(query);

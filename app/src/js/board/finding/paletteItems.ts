@@ -1,4 +1,4 @@
-import { asText } from '../../../../core/values.ts';
+import { asText, folded } from '../../../../core/values.ts';
 import type { Project } from '../../../../project/records.ts';
 import { COMMANDS, type CommandName } from '../../common/boardCommands.ts';
 import type { IconName } from '../../common/iconDrawings.ts';
@@ -54,7 +54,7 @@ const allItems = ({ acts, characters }: Pick<Project, 'acts' | 'characters'>): P
 
 /** What the palette lists for a query, in no other order than that of everything. */
 export function paletteItems(film: Pick<Project, 'acts' | 'characters'>, query: string): PaletteItem[] {
-  const wanted = query.toLowerCase();
+  const wanted = folded(query);
   if (!wanted) return allItems(film).slice(0, FIRST_ROWS);
-  return allItems(film).filter(({ label, hint }) => `${label}\n${hint}`.toLowerCase().includes(wanted)).slice(0, MOST_ROWS);
+  return allItems(film).filter(({ label, hint }) => folded(`${label}\n${hint}`).includes(wanted)).slice(0, MOST_ROWS);
 }

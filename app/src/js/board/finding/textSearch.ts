@@ -14,8 +14,16 @@ const SHOWN: readonly TextField[] = ['title', 'desc', 'notes', 'code'];
 const BEFORE = 20;
 const AFTER = 60;
 
-/** Finds a text just as it was typed, in any letter case. */
-const patternOf = (query: string): RegExp => new RegExp(query.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&'), 'giu');
+/** Whoever shouts writes ß as SS, and some systems take umlauts apart. */
+function spelling(part: string): string {
+  if (part.length > 1 || part === 'ß') return '(?:ß|ss)';
+  const apart = part.normalize('NFD');
+  return apart === part ? part : `(?:${part}|${apart})`;
+}
+
+/** Finds a text just as it was typed, in any letter case and spelling. */
+const patternOf = (query: string): RegExp =>
+  new RegExp(query.normalize('NFC').replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&').replace(/ss|[^\0-\x7f]/giu, spelling), 'giu');
 
 /** The shots whose code, description or notes hold a text, in the order of the board. */
 export function findInShots(film: Pick<Project, 'acts'>, query: string): ShotPlace[] {

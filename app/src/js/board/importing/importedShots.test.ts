@@ -9,6 +9,7 @@ test('files become shots behind the others of their layer, named after them', ()
   const layer = { shots: [newShot({ code: 'S01' })] } as BoardLayer;
   const cases: [file: Partial<ImportedFile>, video: string, shot: Partial<Shot>][] = [
     [{ path: 'imports/a.png', name: 'shot_01-final.png' }, '', { code: 'SHOT 01 FINAL', src: 'imports/a.png', model: 'IMPORT' }],
+    [{ name: 'Küche früh.png'.normalize('NFD') }, '', { code: 'KÜCHE FRÜH' }],
     [{ name: 'take.one.jpeg' }, '', { code: 'TAKE.ONE' }],
     [{ name: `${'a'.repeat(29)}__b.png` }, '', { code: `${'A'.repeat(29)} ` }],
     [{ name: '.png' }, '', { code: 'IMPORT' }],

@@ -14,7 +14,7 @@ export type ImportedFile = {
 /** "shot_01-final.png" names the shot SHOT 01 FINAL. */
 function codeFrom(name: string): string {
   const base = (name || 'IMG').replace(/\.[^.]*$/, '');
-  return base.toUpperCase().slice(0, CODE_LENGTH).replace(/[_-]+/g, ' ') || 'IMPORT';
+  return base.normalize('NFC').toUpperCase().slice(0, CODE_LENGTH).replace(/[_-]+/g, ' ') || 'IMPORT';
 }
 
 /** A shot out of a picture, or out of a clip and one of its frames. The clip stays where it lies. */

@@ -1,6 +1,7 @@
 import { answering, CANCELLED } from '../../../../core/answers.ts';
 import { count } from '../../../../core/count.ts';
 import { html } from '../../../../core/escape.ts';
+import { folded } from '../../../../core/values.ts';
 import type { MoodBoardItem } from '../../../../project/records.ts';
 import { api } from '../../common/api.ts';
 import { isTyping, showIn } from '../../common/elements.ts';
@@ -52,8 +53,8 @@ function fill(list: HTMLElement, items: readonly MoodBoardItem[]): void {
 }
 
 function showFound(screen: HTMLElement, items: readonly MoodBoardItem[]): void {
-  const query = screen.querySelector('input')!.value.trim().toLowerCase();
-  const found = items.filter(({ tags, note, name = '' }) => [tags, note, name].some((text) => text.toLowerCase().includes(query)));
+  const query = folded(screen.querySelector('input')!.value.trim());
+  const found = items.filter(({ tags, note, name = '' }) => [tags, note, name].some((text) => folded(text).includes(query)));
   const ids = new Set(found.map(({ id }) => id));
   for (const element of screen.querySelectorAll('li')) element.hidden = !ids.has(element.dataset.mood!);
   showIn(screen.querySelector('.empty-state')!, found.length ? '' : nothing(query !== ''));

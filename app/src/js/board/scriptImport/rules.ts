@@ -6,11 +6,15 @@ import { detectFilms } from '../../../../intake/script/script-chunker.ts';
 const SHORTEST_SEC = 3;
 const LONGEST_SEC = 7200;
 
-/** The seconds that a film's wished length stands for: "1:30" or "90"; 0: any. */
+const MINUTES = /^(\d+(?:[.,]\d+)?)\s*m(?:in\p{L}*)?(?!\p{L})\.?\s*(\d*)/iu;
+const numberIn = (text = ''): number => parseFloat(text.replace(',', '.'));
+
+/** The seconds that a film's wished length stands for: "1:30", "90" or "2 min"; 0: any. */
 export function parseTargetSec(text: string): number {
   const wish = text.trim();
   const clock = /^(\d{1,3}):([0-5]?\d)$/.exec(wish);
-  const seconds = clock ? Number(clock[1]) * 60 + Number(clock[2]) : parseFloat(wish.replace(',', '.'));
+  const minutes = MINUTES.exec(wish);
+  const seconds = clock ? Number(clock[1]) * 60 + Number(clock[2]) : minutes ? numberIn(minutes[1]) * 60 + Number(minutes[2]) : numberIn(wish);
   return seconds > 0 && seconds < Infinity ? Math.min(LONGEST_SEC, Math.max(SHORTEST_SEC, Math.round(seconds))) : 0;
 }
 

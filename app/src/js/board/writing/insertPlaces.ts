@@ -1,4 +1,4 @@
-import { asText, valueAt, type Dict } from '../../../../core/values.ts';
+import { asText, folded, valueAt, type Dict } from '../../../../core/values.ts';
 import type { InsertsToPlace } from '../../../../ai/types.ts';
 import type { BoardAct, BoardShot } from '../state.ts';
 
@@ -31,9 +31,9 @@ export function placeInserts(acts: readonly BoardAct[], keys: ReadonlyMap<string
   let placed = 0;
   for (const act of acts) {
     const mainShots = act.layers[0]?.shots ?? [];
-    const byCode = new Map(mainShots.map((shot) => [nameOf(shot, 'SHOT').toLowerCase(), shot.id]));
+    const byCode = new Map(mainShots.map((shot) => [folded(nameOf(shot, 'SHOT')), shot.id]));
     const inserts = looseInserts(act).filter(({ id }) => keys.has(id));
-    for (const shot of inserts) shot.insertAfter = byCode.get(asText(valueAt(map, keys.get(shot.id)!)).toLowerCase());
+    for (const shot of inserts) shot.insertAfter = byCode.get(folded(asText(valueAt(map, keys.get(shot.id)!))));
     const left = inserts.filter(({ insertAfter }) => !insertAfter);
     for (const [index, shot] of left.entries()) {
       const place = Math.round(((index + 1) * mainShots.length) / (left.length + 1));

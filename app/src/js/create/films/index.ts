@@ -1,5 +1,6 @@
 import { answering, CANCELLED } from '../../../../core/answers.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
+import { folded } from '../../../../core/values.ts';
 import type { ProjectCard } from '../../../../project/types.ts';
 import { api } from '../../common/api.ts';
 import { byId, showIn } from '../../common/elements.ts';
@@ -24,8 +25,8 @@ const row = ({ id, display_name, shot_count, exists }: ProjectCard): Markup => h
 
 function filterProjects(query: string): void {
   if (!list?.isOpen()) return;
-  const wanted = query.trim().toLocaleLowerCase();
-  const films = S.projects.filter(({ display_name }) => display_name.toLocaleLowerCase().includes(wanted));
+  const wanted = folded(query.trim());
+  const films = S.projects.filter(({ display_name }) => folded(display_name).includes(wanted));
   showIn(byId('project-list'), films.length ? html`${films.map(row)}`
     : html`<p class="note">Keine Filme gefunden. Suche ändern oder einen Projektordner öffnen.</p>`);
 }
