@@ -81,7 +81,7 @@ test('a film is made by talking: script, cast, stills, two of them anew, clips, 
   const shots = async () => boardShots(await readFilm(folder));
   const cards = (selector = ''): Promise<number> => page.$$eval(`.card ${selector}`, ({ length }) => length);
 
-  await say('Read my script', 'import_script', { path, mode: 'replace' }, /lamp\.txt.*1 AI call/);
+  await say(`Read my script: ${path}`, 'import_script', { path, mode: 'replace' }, /lamp\.txt.*1 AI call/);
   await until('the board shows its shots', async () => (await cards()) === 3);
   assert.deepEqual((await shots()).map(({ code, vo }) => [code, vo]), [['S01', 'The boat is late.'], ['S02', ''], ['S03', '']]);
 
