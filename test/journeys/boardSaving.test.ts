@@ -59,6 +59,7 @@ test('a step back takes back what the user did, and nothing that others have mad
   await until('all of it is saved', async () => (await readFilm(folder)).acts[0]!.layers[0]!.shots.length === 5);
 
   for (let step = 0; step < 3; step++) await press('doRedo');
+  assert.match(await notices(), /Not redone: others have changed the same since/);
   assert.deepEqual([await shots(), (await shown(0)).desc, (await shown(0)).src], ['0239', 'typed', 'ai-generated/paid.jpg']);
 });
 
@@ -191,7 +192,7 @@ test('a batch puts its results on the board one by one, while the user goes on w
   await writeOutside((shots) => (shots[0]!.src = 'ai-generated/first.jpg'));
   await boardHands(page, ({ showResults }) => showResults());
   assert.deepEqual([(await shown(0)).desc, (await shown(0)).src], ['typed meanwhile', 'ai-generated/first.jpg']);
-  assert.deepEqual(await boardHands(page, ({ writeThroughMain }) => writeThroughMain(() => Promise.resolve({ ok: true }))), {
+  assert.deepEqual(await boardHands(page, ({ writeThroughMain }) => writeThroughMain('Nothing', (film) => film, () => Promise.resolve({ ok: true }))), {
     ok: false, error: 'Generation is still running. Wait for it to finish or stop it before leaving.',
   });
   await writeOutside((shots) => (shots[1]!.src = 'ai-generated/second.jpg'));

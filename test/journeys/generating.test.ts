@@ -28,7 +28,7 @@ async function openStudio(t: TestContext, count: number) {
     makeAll: () =>
       boardHands(app.page, ({ api, duringBatch }, ids) => duringBatch(() => api.generateBatch({ shots: ids.map((id) => ({ id, src: '', srcLast: '', video: '' })), modelKey: 'seedream-v5-lite' })), shotIds),
     makeOne: (shotId: string) =>
-      boardHands(app.page, ({ api, writeThroughMain }, id) => writeThroughMain(() => api.generateImage({ shotId: id, modelKey: 'seedream-v5-lite' })), shotId),
+      boardHands(app.page, ({ api, writeThroughMain }, id) => writeThroughMain('Generate image', (film) => film, () => api.generateImage({ shotId: id, modelKey: 'seedream-v5-lite' })), shotId),
   };
 }
 

@@ -1,5 +1,4 @@
 import { placeOfShot } from '../../../project/boardOrder.ts';
-import { snapshot } from '../../../project/snapshot.ts';
 import { bringingIn, type ShotChanges } from '../common/film/changedShots.ts';
 import { withChange } from '../common/film/withChange.ts';
 import { publish } from '../common/operations.ts';
@@ -65,20 +64,11 @@ function change(now: BoardProject, from: BoardProject, to: BoardProject): boolea
 /** Whatever is changed from here on until the next step is none by itself, such as what a dialog remembers: no undo takes it back. */
 export const endStep = (): void => closeStep(boardNow());
 
-/** Takes what others have just done for the user for a step of the user's own; `before` is the film without it. */
+/** Takes what others have just done for the user for a step of the user's own, if they did anything; `before` is the film without it. */
 export function rememberDone(action: string, before: BoardProject): void {
+  if (before === boardNow()) return;
   future.length = 0;
   remember({ action, before });
-}
-
-/** The same for one shot, of which `was` tells what has changed: a step back leaves alone everything else that came with it. */
-export function rememberDoneTo(action: string, shotId: string, was: Partial<BoardShot>): void {
-  const after = boardNow();
-  const shot = placeOfShot(after, shotId)?.shot;
-  if (!shot) return;
-  const change = new Map([[shotId, { was: shot, now: snapshot({ ...shot, ...was }, shot) }]]);
-  future.length = 0;
-  remember({ action, before: bringingIn<BoardProject>(change)(after), after });
 }
 
 export function doUndo(): void {
@@ -97,8 +87,8 @@ export function doRedo(): void {
   const now = boardNow();
   closeStep(now);
   remember({ ...step, action: 'undo' });
-  change(now, step.before, step.after!);
-  toast('↷ Redone');
+  const isRedone = change(now, step.before, step.after!);
+  toast(isRedone ? '↷ Redone' : 'Not redone: others have changed the same since');
 }
 
 /** A shot that is gone comes back with everything that has become of it meanwhile. */

@@ -3,12 +3,13 @@ import { api } from '../common/api.ts';
 import { publish } from '../common/operations.ts';
 import { ask } from '../common/questions.ts';
 import { toast } from '../common/toast.ts';
+import { theLookOf } from './asked.ts';
 import { chooseMedia } from './chooseMedia.ts';
 import { render } from './drawing/index.ts';
 import { editCard } from './editCard.ts';
 import { withFirstFrame } from './firstFrame.ts';
 import { findShot } from './lookups.ts';
-import { placing } from './placing.ts';
+import { writeThroughMain } from './persistence/throughMain.ts';
 import { bumpCacheVer } from './thumbnails.ts';
 
 /** Files put into a shot, or taken out, on its card or in its menu. The shot may be gone once a file is chosen. */
@@ -27,7 +28,7 @@ async function pickImg(shotId: string): Promise<void> {
 
 /** The main process also ends the old clip and writes the shot's history, for files inside the project. */
 async function commitFirstFrame(shotId: string, relPath: string): Promise<boolean> {
-  const committed = await placing('Set first frame', shotId, () => api.commitVariant({ shotId, relPath, mode: 'first' }));
+  const committed = await writeThroughMain('Set first frame', theLookOf(shotId), () => api.commitVariant({ shotId, relPath, mode: 'first' }));
   if (!committed.ok) return false;
   bumpCacheVer(shotId);
   render();

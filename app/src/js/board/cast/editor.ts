@@ -95,7 +95,7 @@ async function saveCharFromEditor(button: HTMLButtonElement): Promise<void> {
   const typed = typedIn(dialog);
   // The rest may be newer in the film by now.
   const wish = opened ? { id, ...changesSince(opened, typed) } : typed;
-  const saved = await working(button, 'SAVING…', changeCast(() => api.saveCharacter(wish), { failed: 'save failed' }));
+  const saved = await working(button, 'SAVING…', changeCast(() => api.saveCharacter(wish), { action: `${id ? 'Edit' : 'Add'} character`, failed: 'save failed' }));
   if (!saved) return;
   dialog.close();
   revealPerson(saved.id);

@@ -48,7 +48,7 @@ async function runImportChars(button: HTMLButtonElement): Promise<void> {
   const dialog = topDialog<{ folder: string }>()!;
   const ids = [...dialog.element.querySelectorAll<HTMLInputElement>('input:checked')].map(({ value }) => value);
   if (!ids.length) return toast('Nothing selected.');
-  const importing = changeCast(() => api.importCharsFromProject({ folder: dialog.data.folder, ids }), { failed: 'Import failed', mark: '⚠' });
+  const importing = changeCast(() => api.importCharsFromProject({ folder: dialog.data.folder, ids }), { action: 'Import characters', failed: 'Import failed', mark: '⚠' });
   const answer = await working(button, 'IMPORT…', importing);
   if (!answer) return;
   dialog.close();

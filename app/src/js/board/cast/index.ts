@@ -22,11 +22,11 @@ async function deleteChar(id: string): Promise<void> {
   const character = getCharById(id);
   if (!character) return;
   const isWanted = await ask({ title: `Delete "${character.name}"?`, message: '(Tags on shots will also be removed)', yes: 'Delete', danger: true });
-  if (isWanted && (await changeCast(() => api.deleteCharacter(id), { failed: 'delete failed' }))) toast('CHARACTER DELETED');
+  if (isWanted && (await changeCast(() => api.deleteCharacter(id), { action: 'Delete character', failed: 'delete failed' }))) toast('CHARACTER DELETED');
 }
 
 async function addCharRef(id: string): Promise<void> {
-  const answer = await changeCast(() => api.pickCharacterRef(id), { failed: 'add reference failed' });
+  const answer = await changeCast(() => api.pickCharacterRef(id), { action: 'Add character photo', failed: 'add reference failed' });
   if (!answer || answer.cancelled) return;
   toast(`${answer.addedPaths.length} REFERENCE(S) ADDED`);
   for (const { error } of answer.failed) toast(`⚠ ${error}`);
@@ -34,7 +34,7 @@ async function addCharRef(id: string): Promise<void> {
 
 async function removeCharRef(id: string, path: string): Promise<void> {
   const isWanted = await ask({ title: 'Remove reference?', message: '(The file stays in the folder — only the link is removed)', yes: 'Remove', danger: true });
-  if (isWanted) await changeCast(() => api.removeCharacterRef(id, path), { failed: 'could not remove the reference' });
+  if (isWanted) await changeCast(() => api.removeCharacterRef(id, path), { action: 'Remove character photo', failed: 'could not remove the reference' });
 }
 
 async function exportCharSheet(charId: string): Promise<void> {

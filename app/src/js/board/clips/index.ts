@@ -10,6 +10,7 @@ import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
+import { theLookOf } from '../asked.ts';
 import { isAtWork } from '../drawing/index.ts';
 import { bringHome } from '../homeless.ts';
 import { findShot } from '../lookups.ts';
@@ -75,7 +76,7 @@ async function generateClip(): Promise<void> {
   const last = controlOf(dialog, 'last') as HTMLInputElement | null;
   waiting.set(shotId, dialog);
   const made = await whileMaking(dialog, { making: 'clip', shotId, caption: 'GENERATING…', footer: clipFooter() }, (isWanted) =>
-    writeThroughMain(async () =>
+    writeThroughMain('Generate video', theLookOf(shotId), async () =>
       isWanted()
         ? api.generateVideo({ ...settings, shotId, customPrompt: prompt === opened ? undefined : prompt, useLastFrame: last?.checked })
         : refuse(CANCELLED),

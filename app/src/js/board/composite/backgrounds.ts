@@ -11,6 +11,7 @@ import { publish } from '../../common/operations.ts';
 import { option } from '../../common/options.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
+import { nothing } from '../asked.ts';
 import { edit } from '../edit.ts';
 import { toThumbSrc } from '../media.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
@@ -103,7 +104,7 @@ async function vcBgGenerate(button: HTMLButtonElement): Promise<void> {
   const [prompt, modelKey, size] = ['bg-prompt', 'bg-model', 'bg-size'].map((name) => control(dialog, name).value.trim()) as [string, string, string];
   if (prompt.length < SHORTEST_PROMPT) return toast('Describe the background first.');
   if (!modelKey) return toast('No image model available — set an Atlas or fal key in Settings.');
-  const order = writeThroughMain(async () =>
+  const order = writeThroughMain('Generate background', nothing, async () =>
     dialog.isOpen() ? api.generateAsset({ prompt, modelKey, size, kind: 'bg' }) : refuse(CANCELLED),
   );
   const made = await working(button, '⏳ generating… (30 s to 2 min)', order);

@@ -8,6 +8,7 @@ import { paidWork } from '../../common/paidWork.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
+import { theLookOf } from '../asked.ts';
 import { telling } from '../importing/progress.ts';
 import { findShot } from '../lookups.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
@@ -117,7 +118,7 @@ async function vcRender(button: HTMLButtonElement): Promise<void> {
   const key = readKey(dialog);
   if (!key) return toast(fg ? 'Pick a background first' : 'Pick a foreground clip first');
   const keepAudio = control(dialog, 'audio').checked;
-  const made = await working(button, '⏳ rendering…', writeThroughMain(() => api.compositeRender({ ...key, shotId, shotCode, keepAudio })));
+  const made = await working(button, '⏳ rendering…', writeThroughMain('Composite', theLookOf(shotId), () => api.compositeRender({ ...key, shotId, shotCode, keepAudio })));
   if (!made.ok) return toast(failureOf('Composite', made.error), READING_MS);
   dialog.close();
   toast('✓ Composite saved to the shot', 4000);

@@ -3,6 +3,7 @@ import { api } from '../../common/api.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
+import { theLookOf } from '../asked.ts';
 import { isAtWork, setAtWork } from '../drawing/index.ts';
 import { findShot } from '../lookups.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
@@ -32,7 +33,7 @@ async function vcMergeRun(button: HTMLButtonElement): Promise<void> {
     : 'Running on your Atlas key — re-rendering (no reference image; describe the background in the prompt)…';
   status.scrollIntoView({ block: 'nearest' });
   setAtWork('clip', shotId, true);
-  const order = writeThroughMain(async () =>
+  const order = writeThroughMain('AI merge', theLookOf(shotId), async () =>
     dialog.isOpen() ? api.aiMerge({ fgPath: fg.path, shotId, shotCode, prompt, model, refImagePath }) : refuse(CANCELLED),
   );
   const made = await working(button, '⏳ merging… (1–3 min)', order);

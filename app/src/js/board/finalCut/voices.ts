@@ -8,6 +8,7 @@ import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
+import { theLines } from '../asked.ts';
 import { flushPendingSave } from '../persistence/index.ts';
 import { duringBatch, writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
@@ -144,7 +145,7 @@ async function fcAutoVO(button: HTMLButtonElement): Promise<void> {
   if (!shotIds.length) return tellIn('fc-vo-msg', '✕ Tick at least one layer with shots first', 'danger');
   const words = `⏳ Writing VO with AI for ${shotIds.length} shot(s)…`;
   tellIn('fc-vo-msg', words);
-  const answer = await working(button, '⏳ Writing…', writeThroughMain(() => api.generateSubtitles({ onlyMissing: true, shotIds })));
+  const answer = await working(button, '⏳ Writing…', writeThroughMain('Write VO', theLines, () => api.generateSubtitles({ onlyMissing: true, shotIds })));
   fcRenderCoverage();
   countLinesSoon();
   if (answer.ok) return tellIn('fc-vo-msg', answer.total ? `✓ wrote VO for ${answer.generated} of ${answer.total} silent shot(s)` : '✓ every shot has its VO', 'success');

@@ -1,5 +1,8 @@
-import { answering, refuse, type Refusal } from '../../../../core/answers.ts';
+import { answering, isRefusal, refuse, type Refusal } from '../../../../core/answers.ts';
+import type { Asked } from '../asked.ts';
+import { rememberDone } from '../history.ts';
 import { board } from '../state.ts';
+import { boardNow } from './boardNow.ts';
 import { areOthersAtWork, flushPendingSave, reloadProjectFromDisk, reloadSoon, tellNotRefreshed } from './saving.ts';
 
 /**
@@ -15,12 +18,18 @@ async function takeOver(): Promise<void> {
   if (!merged.ok) tellNotRefreshed();
 }
 
-/** For a single piece of work: the film is on disk before, and the work on the board after it. */
-export async function writeThroughMain<T extends object>(ask: () => Promise<T>): Promise<T | Refusal> {
+/**
+ * For a single piece of work: the film is on disk before, and the work on the board after it, as one step that can be
+ * undone. `asked` tells what of the film is meant.
+ */
+export async function writeThroughMain<T extends object>(action: string, asked: Asked, ask: () => Promise<T>): Promise<T | Refusal> {
   const saved = await flushPendingSave();
   if (!saved.ok) return saved;
   const answer = await answering(ask);
+  // The user may have worked on since the click.
+  const before = boardNow();
   await takeOver();
+  if (!isRefusal(answer)) rememberDone(action, asked(boardNow(), before));
   return answer;
 }
 

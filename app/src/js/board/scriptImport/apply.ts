@@ -9,11 +9,10 @@ import { paidWork } from '../../common/paidWork.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
-import { rememberDone } from '../history.ts';
-import { boardNow } from '../persistence/boardNow.ts';
+import { theWholeFilm } from '../asked.ts';
 import { goProjects, save } from '../persistence/index.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
-import { openProject, type BoardProject } from '../state.ts';
+import { openProject } from '../state.ts';
 import { styleOfFilm } from './input.ts';
 import { bibleIn } from './rules.ts';
 import { currentRun, keepRun, scriptOf, type Run } from './run.ts';
@@ -38,14 +37,13 @@ async function intoNewProject(run: Run, bible: string): Promise<string> {
 }
 
 async function intoThisFilm(run: Run, bible: string, mode: ApplyMode): Promise<string> {
-  let before: BoardProject | undefined;
-  const answer = await writeThroughMain(async () => {
+  const known = new Set<string>();
+  const answer = await writeThroughMain(mode === 'append' ? 'Append AI script' : 'Replace board with AI script', theWholeFilm, async () => {
     const told = await api.aiApplyToProject(joinedParts(run), mode, scriptOf(run.input));
-    before = boardNow();
+    for (const { id } of openProject().acts) known.add(id);
     return told;
   });
   if (!answer.ok) return answer.error;
-  rememberDone(mode === 'append' ? 'Append AI script' : 'Replace board with AI script', before!);
   const film = openProject();
   const { ai } = film;
   if (run.input.cutStyle) {
@@ -56,7 +54,6 @@ async function intoThisFilm(run: Run, bible: string, mode: ApplyMode): Promise<s
     ai.image = { ...ai.image, characterContext: bible };
     void save();
   }
-  const known = new Set(before!.acts.map(({ id }) => id));
   const added = openProject().acts.find(({ id }) => !known.has(id));
   if (added) callOperation('showAct', added.id);
   return '';

@@ -8,6 +8,7 @@ import { byId } from '../../common/elements.ts';
 import { callOperation, publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
+import { afterRender } from '../drawing/index.ts';
 import { cutOptions } from '../finalCut/markup.ts';
 import { templateFor } from '../finalCut/words.ts';
 import { endStep, pushHistory } from '../history.ts';
@@ -24,8 +25,10 @@ let styles: readonly LearnedCutStyle[] = [];
 
 const styleNow = (): string => openProject().cutGenre || 'uniform';
 
+let shown: string | undefined;
+
 function drawStyles(): void {
-  const chosen = styleNow();
+  const chosen = (shown = styleNow());
   const isLearned = styles.some((style) => learnedKey(style) === chosen);
   byId('tl-style').innerHTML = html`<label class="field"><span>Cut style</span>
     <select class="input" data-change="tlSetStyle" data-a0="@tv">${cutOptions(chosen, styles)}</select></label>
@@ -36,6 +39,11 @@ export async function loadStyles(): Promise<void> {
   styles = await api.listCutStyles().catch(() => styles.slice());
   drawStyles();
 }
+
+// A step back or somebody else may have chosen another one.
+afterRender(() => {
+  if (shown !== undefined && shown !== styleNow()) drawStyles();
+});
 
 async function autoCut(): Promise<void> {
   if (isLocked('v0')) return toast('V1 is locked');

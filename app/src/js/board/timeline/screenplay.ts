@@ -8,6 +8,7 @@ import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
+import { theLines } from '../asked.ts';
 import { flushPendingSave } from '../persistence/index.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { desk, deskChanged, editNow, goTo, playheadMoved, record, shotsNow } from './desk.ts';
@@ -74,7 +75,7 @@ async function syncLines(): Promise<void> {
     danger: true,
   });
   if (!isSure) return;
-  const answer = await writeThroughMain(() => api.syncNarration({ scriptText: text }));
+  const answer = await writeThroughMain('Sync from script', theLines, () => api.syncNarration({ scriptText: text }));
   if (!answer.ok) return toast(`SCRIPT ERROR: ${answer.error}`);
   closeSheet();
   toast(`✓ ${answer.assigned} of ${answer.total} shots have their line. Generate their voices in the Audio menu.`, 6000);

@@ -77,7 +77,7 @@ async function addToCast({ name, description, references }: KeptSheet, concept =
     color: nextColour(openProject().characters.length),
     references,
   });
-  const saved = await changeCast(() => api.saveCharacter(wish()), { failed: 'unknown', mark: 'SAVE FAILED:' });
+  const saved = await changeCast(() => api.saveCharacter(wish()), { action: 'Add character', failed: 'unknown', mark: 'SAVE FAILED:' });
   await refreshLibrary();
   if (saved) revealPerson(saved.id);
   return saved !== undefined;

@@ -10,6 +10,7 @@ import { oneAtATime } from '../../../common/oneAtATime.ts';
 import { publish } from '../../../common/operations.ts';
 import { option } from '../../../common/options.ts';
 import { toast } from '../../../common/toast.ts';
+import { theAnglesOf } from '../../asked.ts';
 import { findShot } from '../../lookups.ts';
 import { toSrc } from '../../media.ts';
 import { writeThroughMain } from '../../persistence/throughMain.ts';
@@ -81,7 +82,7 @@ async function generateAngles(shotId: string): Promise<void> {
   const wish = { shotId, count: Number(valueOf('count')), editModelKey: valueOf('edit') };
   isRunning = true;
   show('Starting…');
-  const covered = await writeThroughMain(() => api.generateCoverageAngles(wish));
+  const covered = await writeThroughMain('Add coverage angles', theAnglesOf(shotId), () => api.generateCoverageAngles(wish));
   isRunning = false;
   if (!covered.ok) {
     show(`✕ ${covered.error}`);

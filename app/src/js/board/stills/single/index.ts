@@ -8,6 +8,7 @@ import { oneAtATime } from '../../../common/oneAtATime.ts';
 import { publish } from '../../../common/operations.ts';
 import { toast } from '../../../common/toast.ts';
 import { working } from '../../../common/working.ts';
+import { theLookOf } from '../../asked.ts';
 import { isAtWork } from '../../drawing/index.ts';
 import { bringHome } from '../../homeless.ts';
 import { findShot } from '../../lookups.ts';
@@ -91,7 +92,7 @@ async function generateStill(): Promise<void> {
   const hadClip = Boolean(shot.video);
   const slot = isLastFrame ? 'srcLast' : 'src';
   const made = await whileMaking(dialog, { making: 'still', shotId, caption: 'GENERATING...', footer: stillFooter(shot) }, (isWanted) =>
-    writeThroughMain(async () =>
+    writeThroughMain(isLastFrame ? 'Generate last frame' : 'Generate image', theLookOf(shotId), async () =>
       isWanted()
         ? api.generateImage({ shotId, modelKey, size, slot, noRefs, customPrompt: action, promptIsActionOnly: true })
         : refuse(CANCELLED),

@@ -3,8 +3,9 @@ import { api } from '../../../common/api.ts';
 import { topDialog } from '../../../common/dialog.ts';
 import { publish } from '../../../common/operations.ts';
 import { toast } from '../../../common/toast.ts';
+import { theLookOf } from '../../asked.ts';
 import { patchCard } from '../../drawing/index.ts';
-import { placing } from '../../placing.ts';
+import { writeThroughMain } from '../../persistence/throughMain.ts';
 import { bumpCacheVer } from '../../thumbnails.ts';
 import { tellGenError } from '../../../common/failures.ts';
 
@@ -28,7 +29,7 @@ const PLACED: Readonly<Record<VariantMode, string>> = Object.freeze({
 /** Closes the dialog that the picture was chosen in. */
 async function useEditImageResult(shotId: string, relPath: string, mode: VariantMode, model?: string): Promise<void> {
   const dialog = topDialog();
-  const placed = await placing(STEPS[mode], shotId, () => api.commitVariant({ shotId, relPath, mode, model }));
+  const placed = await writeThroughMain(STEPS[mode], theLookOf(shotId), () => api.commitVariant({ shotId, relPath, mode, model }));
   if (!placed.ok) return tellGenError(placed.error);
   showAnew(shotId);
   dialog?.close();
@@ -37,7 +38,7 @@ async function useEditImageResult(shotId: string, relPath: string, mode: Variant
 }
 
 async function flipShotImage(shotId: string, axis?: 'horizontal' | 'vertical', source?: Slot): Promise<void> {
-  const mirrored = await placing('Mirror image', shotId, () => api.flipImage({ shotId, axis, source }));
+  const mirrored = await writeThroughMain('Mirror image', theLookOf(shotId), () => api.flipImage({ shotId, axis, source }));
   if (!mirrored.ok) return tellGenError(mirrored.error);
   showAnew(shotId);
   toast(`✓ ${mirrored.field === 'srcLast' ? 'Last frame' : 'Image'} mirrored — the original is kept in Image versions`, READING_MS);
@@ -45,7 +46,7 @@ async function flipShotImage(shotId: string, axis?: 'horizontal' | 'vertical', s
 
 async function useVideoVersion(shotId: string, relPath: string): Promise<void> {
   const dialog = topDialog();
-  const restored = await placing('Use earlier clip', shotId, () => api.restoreVideoVersion({ shotId, relPath }));
+  const restored = await writeThroughMain('Use earlier clip', theLookOf(shotId), () => api.restoreVideoVersion({ shotId, relPath }));
   if (!restored.ok) return toast(`Could not restore clip: ${restored.error || 'unknown error'}`);
   showAnew(shotId);
   dialog?.close();
