@@ -205,7 +205,7 @@ export const FILM_TOOLS = [
     [
       'FREE — it copies files and generates nothing. Takes locations over from another project into this one, including every camera-angle plate of their location sheets. The image files are copied here and the paths rewritten, so they keep working even when the other project is moved or deleted.',
       'A location sheet is expensive to generate, so this is how the user avoids paying for the same room twice.',
-      'Call list_project_locations first, then import by `names` or with `all` true. A name that already exists here is added as "Name (2)", never overwritten, and the source project is never changed.',
+      'Call list_project_locations first, then import by `names` or with `all` true. A place of the same name that has no pictures here gets these; beside one that has some it is added as "Name (2)". Nothing is overwritten, and the source project is never changed.',
       'After importing, tag the shots that play there with set_shot_location: an imported room that no shot points at changes nothing.',
     ],
     {
@@ -220,7 +220,7 @@ export const FILM_TOOLS = [
     [
       'FREE — it copies files and generates nothing. Takes characters over from another project into this one, including their reference images. The image files are copied into this project and the paths rewritten, so the imported cast keeps working even when the other project is later moved or deleted.',
       'This is how the user avoids paying a second time for character sheets they already have.',
-      'Call list_project_characters first, to see what is there, then name the characters through `names` as listed, or pass `all` true for the whole cast. A name that already exists here is not overwritten but added as "Name (2)", so check the `exists` flag of the listing and ask the user before importing a duplicate. The source project is never changed.',
+      'Call list_project_characters first, to see what is there, then name the characters through `names` as listed, or pass `all` true for the whole cast. Somebody of the same name who has no pictures here gets these; beside one who has some they are added as "Name (2)", so check the `exists` flag of the listing and ask the user before importing a duplicate. The source project is never changed.',
     ],
     {
       project: text('The name of the source project as list_project_characters reported it. The normal way: you look the folder up yourself.'),

@@ -131,12 +131,12 @@ export const SPENDING_TOOLS = [
     {
       modelReason: REASON,
       concept: text('One character: face, hair, build, wardrobe, colour palette, era or species, distinctive features. For several characters use `characters`.'),
-      name: text('Leave it out to let the sheet’s writer name the character.'),
+      name: text('For somebody of the cast who has no pictures yet, their exact name: they get the sheet, and their shots show them. Leave it out to let the sheet’s writer name somebody new.'),
       views: texts('Each one of front, three-quarter, side, back, full-body, face-closeup, expression-smile, expression-angry. Leave it out for the six default views. The front is always included, as the anchor.'),
       seedAttachmentIndex: number(`The ${SEED}. That image’s pixels become the front view, and every other view locks to it.`),
-      characters: records('Several characters in one confirmation. Several attached photos map to several characters: character 0 to image 0.', {
+      characters: records('Several characters in one confirmation. With several attached photos, each character takes the number that stands beside their own.', {
         concept: required(text('As `concept` above.')),
-        name: text('The character’s name.'),
+        name: text('As `name` above.'),
         views: texts('As `views` above.'),
         seedAttachmentIndex: number(`The ${SEED}.`),
       }),
@@ -157,7 +157,7 @@ export const SPENDING_TOOLS = [
     {
       modelReason: REASON,
       concept: text('One room or set: architecture, shape and size, the key furniture and where each piece sits, materials, colour palette, era and style, fixed light sources. The SPACE, not the camera.'),
-      name: text('Such as "Diner interior".'),
+      name: text('Such as "Diner interior". A location of exactly this name that has no pictures yet gets the sheet.'),
       views: texts('Each one of establishing, reverse, corner-left, corner-right, high-angle, entrance, detail. Leave it out for all seven. The first angle is the anchor the others lock to, so begin with establishing.'),
       seedAttachmentIndex: number(`The ${SEED}, whose pixels become the establishing view.`),
       locations: records('Several rooms in one confirmation.', {
