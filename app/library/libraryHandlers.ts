@@ -37,9 +37,9 @@ async function cardOf({ id, folder_path, last_opened, display_name, display_colo
     const shown = { display_name: display_name || basename(folder_path), display_subtitle: '', display_color, shot_count: 0 };
     return { id, folder_path, last_opened, exists: false, isSilent: true, ...shown };
   }
-  const [{ name, subtitle, color, shotCount = 0 }, exists] = found;
+  const [{ name, subtitle, color, shotCount = 0, filmId }, exists] = found;
   const shown = { display_name: name, display_subtitle: subtitle, display_color: color, shot_count: shotCount };
-  return { id, folder_path, last_opened, exists, ...shown };
+  return { id, folder_path, last_opened, exists, ...shown, ...(filmId && { film_id: filmId }) };
 }
 
 /** The films this machine knows. Each stays in its own folder; the library keeps links to them. */

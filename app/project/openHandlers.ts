@@ -98,11 +98,9 @@ export function openHandlers(studio: Studio): Handlers<OpenMember> {
           const { projectFolder: folder, projectLinkId: link } = session.current ?? {};
           if (!folder || link === undefined) return refuse('No active project');
           if (folderKey(textOrEmpty(given)) !== folderKey(folder)) return refuse(FOREIGN);
-          const look = await changeProject(folder, (film) => {
-            takeChanges(textOrEmpty(changes), film);
-            return { name: film.name, color: film.color };
-          });
-          showInLibrary(link, look);
+          const taken = await changeProject(folder, (film) => takeChanges(textOrEmpty(changes), film) ?? { ok: true as const, name: film.name, color: film.color });
+          if (!taken.ok) return taken;
+          showInLibrary(link, taken);
           return { ok: true };
         }),
       ),

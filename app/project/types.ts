@@ -39,6 +39,8 @@ export type ProjectCard = {
   shot_count: number;
   last_opened: string;
   exists: boolean;
+  /** The id of the film that lies there, if it has one. */
+  film_id?: string;
   /** The drive does not answer, so nobody knows whether the film is there. */
   isSilent?: true;
 };

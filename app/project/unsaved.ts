@@ -1,3 +1,4 @@
+import { refuse, type Refusal } from '../core/answers.ts';
 import { isDict, type Dict } from '../core/values.ts';
 import { repairAnchors, snapshotMainLines } from './film-order.ts';
 import { mergeConcurrentProject, namedRecords, OF_PICTURE } from './merge.ts';
@@ -67,9 +68,16 @@ export const unpackUnsaved = <T extends Film>(packed: string, film: T): T =>
 /** What a page has changed in a film, as text for whoever can bring it into the film while nobody else writes it. */
 export const packChanges = (before: Film, after: Film): string => JSON.stringify(differences(before, after, true));
 
+export const ANOTHER_FILM = 'Another film lies in this folder now. Your changes are kept, and come back with their own film.';
+
+/** Whether another film has taken the place of one. One without an id may be any. */
+export const isOtherFilm = (one: Pick<Project, 'id'>, other: Pick<Project, 'id'>): boolean =>
+  one.id !== undefined && other.id !== undefined && one.id !== other.id;
+
 /** Brings the changes of a page into a film, where it stands. Where others have changed the same, the page's are kept. */
-export function takeChanges(packed: string, film: Project): void {
+export function takeChanges(packed: string, film: Project): Refusal | void {
   const [before, after] = JSON.parse(packed) as [Project, Project];
+  if (isOtherFilm(before, film)) return refuse(ANOTHER_FILM);
   const merged = mergeConcurrentProject(before, after, film);
   for (const key of Object.keys(film) as (keyof Project)[]) if (!(key in merged)) delete film[key];
   Object.assign(film, merged);

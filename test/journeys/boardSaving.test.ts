@@ -1,9 +1,10 @@
 import assert from 'node:assert/strict';
-import { readFile, rename, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import { normalizeProject } from '../../app/project/normalForm/index.ts';
+import { PROJECT_FILE } from '../../app/project/records.ts';
 import type * as Hands from '../support/boardHands.ts';
 import { boardHands } from '../support/hands.ts';
 import { descOnDisk, openBoard, readFilm, until } from '../support/openBoard.ts';
@@ -248,6 +249,30 @@ test('a film that cannot be saved keeps the user on the board, or its changes fo
   await describe(1, 'typed at the last moment');
   assert.equal(await app.close(), true);
   assert.deepEqual([await descOnDisk(folder, 0), await descOnDisk(folder, 1)], ['typed in vain', 'typed at the last moment']);
+});
+
+test('changes of a film whose folder was renamed come back to it, and never into the film that lies there since', async (t) => {
+  const { app, folder, describe, notices, shown } = await openBoard(t);
+  const film = await readFilm(folder);
+  const [moved, path] = [`${folder} moved`, join(folder, PROJECT_FILE)];
+  t.after(() => rm(moved, { recursive: true, force: true }));
+  await rename(folder, moved);
+  await mkdir(folder);
+  const other = JSON.stringify({ ...film, id: 'other', name: 'Another' });
+  await writeFile(path, other);
+  await describe(0, 'typed into the first film');
+  await until('the user is told', async () => (await notices()).includes('Another film lies in this folder now'));
+  assert.equal(await readFile(path, 'utf8'), other);
+
+  await app.go('projects');
+  const linked = await app.api('linkExistingFolder', moved);
+  assert.ok(linked.ok);
+  assert.ok((await app.api('openProject', linked.id, { stay: true })).ok);
+  await app.go('storyboard');
+  await app.page.waitForSelector('.card');
+  await until('the words are back', async () => (await shown(0)).desc === 'typed into the first film');
+  await until('they are in their film', async () => (await descOnDisk(moved, 0)) === 'typed into the first film');
+  assert.doesNotMatch(await readFile(path, 'utf8'), /typed into/);
 });
 
 test('the board saves beside an agent that never pauses, and nothing of either is lost', async (t) => {

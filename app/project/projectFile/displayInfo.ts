@@ -1,15 +1,16 @@
 import { USUAL_COLOUR } from '../records.ts';
 import { readFile } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
+import { isId } from '../../core/ids.ts';
 import { isDict, listOrEmpty } from '../../core/values.ts';
 import { words } from '../normalForm/rules.ts';
 import { textOf } from './content.ts';
 import { countShots } from './counts.ts';
 import { projectPath, stateOf } from './memory.ts';
 
-export type DisplayInfo = { name: string; subtitle: string; color: string; shotCount?: number };
+export type DisplayInfo = { name: string; subtitle: string; color: string; shotCount?: number; filmId?: string };
 
-export type Summary = { name: string; subtitle: string; color: string; shots: number; acts: number };
+export type Summary = { name: string; subtitle: string; color: string; shots: number; acts: number; filmId?: string };
 
 /** What lists tell of a film, from the bytes of its file as they are. */
 export function summaryOf(content: Buffer, nameless: string): Summary {
@@ -21,6 +22,7 @@ export function summaryOf(content: Buffer, nameless: string): Summary {
     color: words(project.color) || USUAL_COLOUR,
     shots: countShots(project),
     acts: listOrEmpty(project.acts).length,
+    ...(isId(project.id) && { filmId: project.id }),
   };
 }
 
@@ -36,8 +38,8 @@ export async function getDisplayInfo(folder: string): Promise<DisplayInfo> {
     if (!state) return { name: folderName, subtitle: '', color: '#666666' };
     const before = shown.get(path);
     if (before?.state === state) return before.info;
-    const { name, subtitle, color, shots } = summaryOf(await readFile(path), folderName);
-    const info = { name, subtitle, color, shotCount: shots };
+    const { name, subtitle, color, shots, filmId } = summaryOf(await readFile(path), folderName);
+    const info = { name, subtitle, color, shotCount: shots, ...(filmId && { filmId }) };
     shown.set(path, { state, info });
     return info;
   } catch {

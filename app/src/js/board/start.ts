@@ -1,5 +1,6 @@
 import { api } from '../common/api.ts';
 import { byId } from '../common/elements.ts';
+import { bringKeptAlong } from '../common/keptForFilm.ts';
 import { tell } from '../common/questions.ts';
 import { toast } from '../common/toast.ts';
 import { afterRender, renderOpened, showAspect, showView } from './drawing/index.ts';
@@ -34,6 +35,7 @@ export async function init(): Promise<void> {
     await tell({ title: 'ERROR while loading', message: loaded.error || 'unknown' });
     return void (await api.navigate('projects'));
   }
+  await bringKeptAlong({ id: loaded.id, folder: loaded._folder });
   takeFromDisk(loaded);
   const isBack = bringBackUnsaved();
   afterRender(nameFilm);

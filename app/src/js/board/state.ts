@@ -42,6 +42,9 @@ export const board = {
   agentInFlight: false,
 };
 
+/** The open film, as what the browser keeps of it is named. */
+export const filmHere = (): { id?: string; folder: string } => ({ id: board.project?.id, folder: board.projectFolder });
+
 /** The open film, for operations that only exist while there is one. */
 export function openProject(): BoardProject {
   if (!board.project) throw new Error('No project is open on the board.');

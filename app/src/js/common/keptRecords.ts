@@ -32,6 +32,8 @@ async function records(mode: IDBTransactionMode): Promise<IDBObjectStore> {
 
 export const readRecord = async (key: string): Promise<unknown> => answerOf((await records('readonly')).get(key) as IDBRequest<unknown>);
 
+export const recordNames = async (): Promise<string[]> => (await answerOf((await records('readonly')).getAllKeys())) as string[];
+
 /** Without a record, the one before is forgotten. */
 export async function keepRecord(key: string, record?: object): Promise<void> {
   const store = await records('readwrite');

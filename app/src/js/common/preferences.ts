@@ -7,6 +7,14 @@ export function readPreference(key: string): string {
   }
 }
 
+export function preferenceNames(): string[] {
+  try {
+    return Object.keys(localStorage);
+  } catch {
+    return [];
+  }
+}
+
 export function writePreference(key: string, value: string): void {
   try {
     localStorage.setItem(key, value);

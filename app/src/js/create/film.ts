@@ -3,6 +3,7 @@ import { signal } from '../../../core/signal.ts';
 import { isDict } from '../../../core/values.ts';
 import { orderedShots } from '../../../project/film-order.ts';
 import type { OpenProject } from '../../../project/types.ts';
+import { isOtherFilm } from '../../../project/unsaved.ts';
 import { api } from '../common/api.ts';
 import { inSlices } from '../common/slices.ts';
 import { pickModelKey } from './models.ts';
@@ -46,6 +47,9 @@ async function ensureThumbs(): Promise<void> {
   render();
   if (isLong) toast(missing.some(({ _thumb }) => _thumb) ? 'Vorschaubilder fertig.' : 'Vorschaubilder ließen sich nicht erzeugen.');
 }
+
+/** Whether a film as it was just read is the one that the desk shows: another may lie in its folder by now. */
+export const isShown = (film: OpenProject): boolean => film._folder === S.folder && !(S.project && isOtherFilm(S.project, film));
 
 /** Shows the film as it was just read from disk. The small pictures of stills that are the same stay. */
 export function showFilm(project: OpenProject): void {
@@ -98,5 +102,5 @@ export async function adoptOpenProject(): Promise<boolean> {
 export async function reloadShots(): Promise<void> {
   const loaded = await answering(() => api.loadProject());
   if (!('acts' in loaded)) return toast(T('Projektdatei konnte nicht gelesen werden: ') + loaded.error);
-  if (S.project && loaded._folder === S.folder) showFilm(loaded);
+  if (S.project && isShown(loaded)) showFilm(loaded);
 }

@@ -7,11 +7,12 @@ import { mergeConcurrentProject, same } from '../../../../project/merge.ts';
 import { snapshot } from '../../../../project/snapshot.ts';
 import { separateTwins } from '../../../../project/twins.ts';
 import type { OpenProject, Results, Saving } from '../../../../project/types.ts';
-import { packChanges, packUnsaved, unpackUnsaved } from '../../../../project/unsaved.ts';
+import { ANOTHER_FILM, isOtherFilm, packChanges, packUnsaved, unpackUnsaved } from '../../../../project/unsaved.ts';
 import { api } from '../../common/api.ts';
 import type { ShotChanges } from '../../common/film/changedShots.ts';
+import { keptName } from '../../common/keptNames.ts';
 import { readPreference, writePreference } from '../../common/preferences.ts';
-import { board, openProject, type BoardProject, type BoardShot } from '../state.ts';
+import { board, filmHere, openProject, type BoardProject, type BoardShot } from '../state.ts';
 import { boardNow, putOnBoard } from './boardNow.ts';
 import { giveWay, inWords } from './inWords.ts';
 
@@ -33,7 +34,7 @@ let known: BoardProject;
 /** What was sent to be written, while nobody knows whether it has arrived. */
 let sent: BoardProject | undefined;
 
-const unsavedKey = (): string => `zemro-unsaved ${board.projectFolder}`;
+const unsavedKey = (): string => keptName('unsaved', filmHere());
 
 /** Keeps aside what is not on disk, in case the page doesn't live to save it; answers whether that worked. */
 export function keepUnsaved(): boolean {
@@ -88,7 +89,8 @@ async function readFilm(): Promise<BoardProject | Refusal> {
   if (results) return withResults(results);
   const loaded = await api.loadProject();
   if ('error' in loaded) return refuse(loaded.error || 'Project could not be loaded');
-  return loaded._folder === board.projectFolder ? loaded : refuse('Another project is open now.');
+  if (loaded._folder !== board.projectFolder) return refuse('Another project is open now.');
+  return isOtherFilm(openProject(), loaded) ? refuse(ANOTHER_FILM) : loaded;
 }
 
 /** What others have changed since `base` of shots that are no longer on the board. */
@@ -156,7 +158,7 @@ async function write(): Promise<Answer> {
       if (!saved.ok) return saved;
     }
     const merged = await readAndMerge();
-    if (!merged.ok) return refuse('Could not reload fresh assets; your edits remain on screen.');
+    if (!merged.ok) return merged.error === ANOTHER_FILM ? merged : refuse('Could not reload fresh assets; your edits remain on screen.');
   }
   return { ok: true };
 }

@@ -1,8 +1,9 @@
 import type { DirectorPreset } from '../../../../film/directorPrompts/presetTypes.ts';
 import type { LearnedCutStyle } from '../../../../render/types.ts';
 import type { SettingsSnapshot } from '../../../../settings/types.ts';
+import { keptName } from '../../common/keptNames.ts';
 import { forgetPreference, readPreference, writePreference } from '../../common/preferences.ts';
-import { board, openProject } from '../state.ts';
+import { filmHere, openProject } from '../state.ts';
 import { isOpenai } from './choices.ts';
 import { ALL_FILMS, bibleIn, withBible } from './rules.ts';
 
@@ -76,7 +77,7 @@ export function newInput({ settings }: Offer): Input {
 
 // What was typed is there again when the page was left, such as for a missing key.
 
-const draftKey = (): string => `zemro-script ${board.projectFolder}`;
+const draftKey = (): string => keptName('script', filmHere());
 
 export const keepDraft = (input: Input): void => writePreference(draftKey(), JSON.stringify(input));
 

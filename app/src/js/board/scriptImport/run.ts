@@ -1,10 +1,11 @@
 import { breakDown, partsOfScript, type Parts } from '../../../../ai/storyboard/breakDown.ts';
 import type { ScriptPart } from '../../../../intake/script/script-chunker.ts';
 import { api } from '../../common/api.ts';
+import { keptName } from '../../common/keptNames.ts';
 import { keepRecord, readRecord } from '../../common/keptRecords.ts';
 import { paidWork } from '../../common/paidWork.ts';
 import { toast } from '../../common/toast.ts';
-import { board } from '../state.ts';
+import { filmHere } from '../state.ts';
 import { styleOfFilm, type Input } from './input.ts';
 import { chosenScript, parseTargetSec } from './rules.ts';
 
@@ -32,7 +33,7 @@ const SCRIPT = {
   message: 'The part under way is paid for and would be lost. Everything before it stays.',
 };
 
-const keptAs = (): string => `zemro-breakdown ${board.projectFolder}`;
+const keptAs = (): string => keptName('breakdown', filmHere());
 
 let run: Run | undefined;
 let underWay: UnderWay | undefined;

@@ -1,8 +1,9 @@
 import { same } from '../../../../project/merge.ts';
 import { topDialog } from '../../common/dialog.ts';
+import { keptName } from '../../common/keptNames.ts';
 import { publish } from '../../common/operations.ts';
 import { readPreference, writePreference } from '../../common/preferences.ts';
-import { board } from '../state.ts';
+import { filmHere } from '../state.ts';
 import type { Editing } from './editing.ts';
 import { readForm } from './fields.ts';
 import type { ShotForm } from './shotForm.ts';
@@ -13,7 +14,7 @@ import type { ShotForm } from './shotForm.ts';
  */
 export type Draft = Editing & { form: ShotForm };
 
-const draftKey = (): string => `zemro-draft ${board.projectFolder}`;
+const draftKey = (): string => keptName('draft', filmHere());
 
 export const forgetDraft = (): void => writePreference(draftKey(), '');
 

@@ -6,7 +6,7 @@ import { snapshot } from '../../../../project/snapshot.ts';
 import type { OpenProject, Saving } from '../../../../project/types.ts';
 import { packChanges } from '../../../../project/unsaved.ts';
 import { api } from '../../common/api.ts';
-import { showFilm } from '../film.ts';
+import { isShown, showFilm } from '../film.ts';
 import { hasProject, S } from '../state.ts';
 import { T } from '../texts/index.ts';
 
@@ -34,7 +34,7 @@ async function readFilm(): Promise<OpenProject | Unwritten> {
     const reason = loaded.error || T('unbekannt');
     return { ...refuse(T('Der Film ließ sich zum Speichern nicht lesen: ') + reason), because: 'unreadable' };
   }
-  if (loaded._folder === S.folder) return loaded;
+  if (isShown(loaded)) return loaded;
   return { ...refuse('Projektdatei konnte nicht gelesen werden.'), because: 'elsewhere' };
 }
 
