@@ -1,10 +1,11 @@
 import { answering } from '../../../../core/answers.ts';
-import type { ForShot, Homeless } from '../../../../generation/types.ts';
+import type { Arrival, ForShot, Homeless } from '../../../../generation/types.ts';
 import { friendlyGenError } from '../../common/failures.ts';
 import { callOperation } from '../../common/operations.ts';
 import { reloadShots } from '../film.ts';
 import type { Sheet } from '../sheets/frame.ts';
 import { S } from '../state.ts';
+import { T } from '../texts/index.ts';
 import { BUSY, setBusy, toast } from '../work.ts';
 
 /** How a sheet's entries are saved, and what it is for is made. */
@@ -43,7 +44,7 @@ type Piece = {
   /** What the service is told in words; it may quote them when it refuses. */
   words: string;
   doing: string;
-  order(): Promise<ForShot<{ ok: true } & Homeless>>;
+  order(): Promise<ForShot<{ ok: true } & Arrival & Homeless>>;
   done: string;
   failed: string;
 };
@@ -56,7 +57,13 @@ export async function makeOne({ kind, shotId, words, doing, order, done, failed 
   setBusy(false);
   if (!answer.ok) return toast(answer.error ? friendlyGenError(answer.error, words) : failed);
   // Paid for and on disk, but not in the film: it must not look finished, or it is bought again.
-  toast(answer.persistWarning ? `⚠ ${answer.persistWarning}` : done);
+  if (answer.persistWarning) return toast(`⚠ ${answer.persistWarning}`);
+  const { isVersion, letGo = [] } = answer;
+  toast([
+    T(done),
+    isVersion && T('Der Shot hat inzwischen etwas anderes bekommen. Das neue liegt bei seinen Versionen.'),
+    letGo.includes('clip') && T('Der Clip gehörte zum alten Bild und liegt jetzt bei den Versionen.'),
+  ].filter(Boolean).join('\n'));
 }
 
 export function setUpFirst(): void {

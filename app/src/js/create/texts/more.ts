@@ -35,6 +35,9 @@ export const MORE: Readonly<Record<string, string>> = Object.freeze({
   'Was du im offenen Blatt eingegeben hast, ist noch nicht gesichert und ginge verloren.':
     'What you have entered in the open sheet is not saved yet, and would be lost.',
   ' nicht begonnen:': ' not begun:',
+  'Der Shot hat inzwischen etwas anderes bekommen. Das neue liegt bei seinen Versionen.':
+    'The shot was given something else meanwhile. The new one is among its versions.',
+  'Der Clip gehörte zum alten Bild und liegt jetzt bei den Versionen.': 'The clip belonged to the old picture and is among the versions now.',
   ' ausgelassen: gelöscht oder inzwischen mit neuem Bild.': ' left out: deleted, or given another picture meanwhile.',
   '⚠ Das Figuren-Blatt ist fertig, ließ sich aber nicht eintragen. Es wartet in WORKSPACE bei den Figuren: ':
     '⚠ The character sheet is done, but could not be added. It waits in WORKSPACE, in the Characters Library: ',
