@@ -62,23 +62,26 @@ function withNewShots(base: readonly Clip[], sources: readonly Source[], isNew: 
 
 /** Lays what comes in above a picture over its second half, so that both are seen. */
 function above(sources: readonly Source[], base: readonly Clip[], overlays: readonly Clip[]): Clip[] {
-  const made: Clip[] = [];
+  const firstOf = new Map(base.toReversed().map((clip) => [clip.shotId, clip]));
+  const siblings = new Map<string | null, number>();
+  for (const { anchorId } of sources) siblings.set(anchorId, (siblings.get(anchorId) ?? 0) + 1);
+  /** Where the next one over the same picture begins. */
+  const ends = new Map<string | null, number>();
+  const all = [...overlays];
   for (const { id, duration: seconds, anchorId } of sources) {
-    const anchor = base.find(({ shotId }) => shotId === anchorId) ?? base.at(-1);
-    const siblings = sources.filter((other) => other.anchorId === anchorId).length;
+    const anchor = firstOf.get(anchorId ?? '') ?? base.at(-1);
     const clip = newClip(id, seconds, 1);
     if (!anchor) {
       // Nothing is left on the main track to lie above.
-      const startTime = onFrame(lastEnd([...overlays, ...made]));
-      made.push({ ...clip, startTime });
+      all.push({ ...clip, startTime: onFrame(lastEnd(all)) });
       continue;
     }
-    const duration = Math.min(clip.duration, Math.max(FRAME, onFrame(anchor.duration / 2 / siblings)));
-    const before = made.filter(({ shotId }) => sources.find((other) => other.id === shotId)!.anchorId === anchorId);
-    const startTime = before.length ? lastEnd(before) : onFrame(endOf(anchor) - anchor.duration / 2);
-    made.push({ ...clip, startTime, duration, track: freeTrack([...overlays, ...made], { startTime, duration }) });
+    const duration = Math.min(clip.duration, Math.max(FRAME, onFrame(anchor.duration / 2 / siblings.get(anchorId)!)));
+    const startTime = ends.get(anchorId) ?? onFrame(endOf(anchor) - anchor.duration / 2);
+    ends.set(anchorId, startTime + duration);
+    all.push({ ...clip, startTime, duration, track: freeTrack(all, { startTime, duration }) });
   }
-  return made;
+  return all.slice(overlays.length);
 }
 
 /**
