@@ -23,7 +23,7 @@ test('every value of a shot is repaired by its own rule', () => {
     [{ status: 'Work in progress!', type: 5 }, { status: 'Workinprogress', type: '5' }],
     [{ status: '!!!' }, { status: 'wip' }],
     [
-      { code: 7, desc: { action: 'she runs' }, characters: ['mara', 3] },
+      { code: ' 7 ', desc: { action: 'she runs' }, characters: ['mara', 3] },
       { code: '7', desc: '{"action":"she runs"}', characters: ['mara', '3'] },
     ],
     [{ sceneNum: '12' }, { sceneNum: 12 }],

@@ -77,7 +77,8 @@ function sceneNumber(value: unknown): number | undefined {
 /** Histories come after the picture they start with, notes after the references they belong to. */
 const SHOT: Rules<Shot> = {
   id: safeId,
-  code: text(),
+  // Whoever names a shot by its code writes no spaces around it.
+  code: (value, shot) => text()(value, shot).trim(),
   type: word('main'),
   num: textIfAny,
   status: word('wip'),

@@ -1,0 +1,18 @@
+import { asText } from '../core/values.ts';
+import { boardShots } from './boardOrder.ts';
+import { nameKey } from './names.ts';
+import type { Project, Shot } from './records.ts';
+
+/** What tools call a shot: `code` finds it and no other. `shownCode` is what the board calls it, where that is something else. */
+export type ShotName = { code: string; shownCode?: string };
+
+/** Copies keep their code, and a shot may have none: whoever acts on a shot by its name would get another one, or all of them. */
+export function shotNames(project: Pick<Project, 'acts'>): (shot: Pick<Shot, 'id' | 'code'>) => ShotName {
+  const bearers = new Map<string, number>();
+  for (const { code } of boardShots(project)) bearers.set(nameKey(code), (bearers.get(nameKey(code)) ?? 0) + 1);
+  return ({ id, code }) => {
+    const shownCode = asText(code).trim();
+    if (shownCode && (bearers.get(nameKey(code)) ?? 0) <= 1) return { code: shownCode };
+    return { code: id, ...(shownCode && { shownCode }) };
+  };
+}
