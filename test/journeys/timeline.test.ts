@@ -328,10 +328,19 @@ test('voices are made from the timeline, each paid for once it was agreed to', a
   await press('Ctrl+z');
   assert.deepEqual(await shots(), before.map(([vo, desc], index) => [vo, index === 1 ? 'Written by others.' : desc]));
   await press('Ctrl+y');
+
+  // A voice that is chosen for one clip speaks it also when all are spoken.
+  const last = (await sounds()).find(({ shotId, beatId }) => shotId && !beatId)!;
+  await click(`.tl-lane [data-id="${last.id}"]`);
+  const voices = '[data-change=tlSetVoice]';
+  await app.page.waitForSelector(`${voices} option:nth-child(3)`);
+  const voice = await app.page.$eval(`${voices} option:nth-child(3)`, ({ value }) => value);
+  await app.page.select(voices, voice);
   await choose('audio', 'tlNarrateAll');
   await agree(/Generate 2 voice line/);
   await notice(/2 voice\(s\) generated/);
   await until('the voice is laid', async () => (await sounds()).every(({ src }) => src.startsWith('ai-voice/')));
+  assert.ok(providers.orders.some(({ model, input }) => model.endsWith(voice) && input.text === 'Nobody knew why.'));
 });
 
 test('the preview shows what the film will be', async (t) => {
