@@ -1,5 +1,6 @@
 import { isAbsolute, join } from 'node:path';
 import { lastPathPart } from '../core/fileNames.ts';
+import { folded } from '../core/values.ts';
 import { folderNameFor } from '../library/newProject.ts';
 import { getDefaultProjectDir } from '../library/storageFolders.ts';
 import { getDisplayInfo, holdsFilm } from '../project/projectFile/index.ts';
@@ -24,7 +25,7 @@ export async function foldersCalled(machine: Machine, named: string): Promise<st
   if (isAbsolute(name) && (await holdsFilm(name))) return [name];
   const films = (await listedFilms(machine)).filter(({ exists }) => exists);
   const exact = films.filter((film) => film.name === name);
-  const called = exact.length ? exact : films.filter((film) => film.name.toLowerCase() === name.toLowerCase());
+  const called = exact.length ? exact : films.filter((film) => folded(film.name) === folded(name));
   if (called.length) return called.map(({ folder }) => folder);
   const unlisted = join(await getDefaultProjectDir(machine), folderNameFor(name));
   return (await holdsFilm(unlisted)) ? [unlisted] : [];

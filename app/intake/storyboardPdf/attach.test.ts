@@ -44,6 +44,10 @@ test('a screenplay finds the scenes of the shots, and gives as much of them as t
   assert.deepEqual(match.relevant.map(({ sceneNum, text }) => [sceneNum, text.length]), [[73, 5000], [75, 4000]]);
   assert.deepEqual(match.stored[1], { num: null, n: 2, slug: 'Scene null', chars: 10 });
   assert.equal(matchScreenplayToShots(scenes, numbers, { textBudget: 5000 }).relevant.length, 1);
+  // What prints no numbers is known by its places, unless another scene prints them.
+  const slugs = (...nums: (number | null)[]) =>
+    matchScreenplayToShots(nums.map((num, index) => ({ n: index + 1, num, slug: `${index + 1}.`, text: '' })), [1, 2]).relevant.map(({ slug }) => slug);
+  assert.deepEqual([slugs(null, null, null), slugs(2, null, null)], [['1.', '2.'], ['1.']]);
 });
 
 test('the assistant is warned of shots that nobody described', () => {
