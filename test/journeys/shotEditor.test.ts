@@ -133,10 +133,13 @@ test('files go into a shot on its card and in its menu, and undo takes them out'
   const { page, clip, sound, card, click, dialogs, layers, notice } = await openFilm(t);
 
   const before = (await layers())[0]!.length;
-  await boardHands(page, ({ openShotTemplatesModal }) => openShotTemplatesModal());
-  await click('[data-click=pickShotTemplate]');
+  for (const _ of [1, 2]) {
+    await boardHands(page, ({ openShotTemplatesModal }) => openShotTemplatesModal());
+    await click('[data-click=pickShotTemplate]');
+  }
   const added = (await layers())[0]!.slice(before);
-  assert.deepEqual(added.map(({ cameraType }) => cameraType), ['WS', 'OTS', 'OTS', 'CU', 'CU']);
+  assert.deepEqual(added.slice(0, 5).map(({ cameraType, view }) => cameraType || view), ['WS', 'OTS', 'OTS', 'CU', 'CU']);
+  assert.deepEqual([added[1]?.code, added[6]?.code], ['A OTS', 'A OTS_2']);
   const { id } = added[0]!;
   const shot = async () => (await layers())[0]!.find((entry) => entry.id === id)!;
 
