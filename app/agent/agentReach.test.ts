@@ -19,7 +19,7 @@ test('whatever a page can do to a film, the table tells how the assistant does i
   const tools = [...READ_TOOLS, ...WRITE_TOOLS, ...PAID_TOOLS].map(({ name }) => name);
   const { nichtEingetragen, verwaist, totesWerkzeug, unbegruendet, offenZahl, erreichtZahl, begruendetZahl } = pruefe(Object.values(REQUESTS), tools);
   assert.deepEqual({ nichtEingetragen, verwaist, totesWerkzeug, unbegruendet }, { nichtEingetragen: HOUSEKEEPING, verwaist: [], totesWerkzeug: [], unbegruendet: [] });
-  assert.deepEqual([REACH.length, new Set(REACH.map(({ kanal }) => kanal)).size, erreichtZahl, begruendetZahl, offenZahl], [132, 132, 27, 73, 32]);
+  assert.deepEqual([REACH.length, new Set(REACH.map(({ kanal }) => kanal)).size, erreichtZahl, begruendetZahl, offenZahl], [133, 133, 27, 74, 32]);
 });
 
 test('a request nobody thought of, and a tool with another name, are found', () => {
