@@ -123,6 +123,7 @@ test('a sheet that cannot be saved keeps what was typed, and only what was chang
   await page.locator('#sh-desc').click();
   await press('Control+a');
   await press('Backspace');
+  await page.click('[data-click=sheetCam][data-a0="s:"]');
   await page.click('[data-click=saveShotSheet]');
   await until('the text is gone', async () => !(await descNow()));
   await press('Control+z');
@@ -137,6 +138,13 @@ test('a sheet that cannot be saved keeps what was typed, and only what was chang
     const ticked = (await readFilm(folder)).acts[0]!.layers[0]!.shots[0]!;
     return ticked.characters.length !== characters.length && ticked.castLocked === true;
   });
+
+  // A fault in the page ends the work it happens in, and no more.
+  await page.waitForSelector('#sheet', { hidden: true });
+  await page.evaluate(() => document.getElementById('caret')!.remove());
+  await page.click('[data-click=addCreateShot]');
+  await tells(/Something went wrong/);
+  await page.waitForSelector('#work', { hidden: true });
 });
 
 test('shots go behind another by dragging, and by a list with keys alone', async (t) => {

@@ -11,7 +11,7 @@ import './create/films/index.ts';
 import './create/keySetup.ts';
 import './create/making/batchSheets.ts';
 import './create/making/clipSheet.ts';
-import { catchFailures } from './create/navigation.ts';
+import { tellFailures } from './create/navigation.ts';
 import './create/newFilm/index.ts';
 import './create/player.ts';
 import './create/sheets/shotSheet.ts';
@@ -22,5 +22,5 @@ import './create/wall/index.ts';
 import './create/wall/selecting.ts';
 import './whatsNew/index.ts';
 
-catchFailures();
+tellFailures();
 void boot();

@@ -5,7 +5,7 @@ import { friendlyGenError } from '../common/failures.ts';
 import { reloadShots } from './film.ts';
 import { S } from './state.ts';
 import { T } from './texts/index.ts';
-import { setBusy, toast } from './work.ts';
+import { toast, whileBusy } from './work.ts';
 
 /** Stills or clips for many shots at once: the one place from which the desk orders them. */
 
@@ -33,11 +33,14 @@ export async function sbGenRun(order: Order): Promise<void> {
   const { length } = order.batch.shots;
   if (!length || S.busy) return;
   const isStills = order.kind === 'img';
-  setBusy(true, isStills ? `${length} Bilder werden erzeugt …` : `${length} Clips werden erzeugt …`, isStills ? 'imgbatch' : 'vidbatch', length);
-  const answer = await answering(() => (order.kind === 'img' ? api.generateBatch(order.batch) : api.generateVideoBatch(order.batch)));
-  // Whatever came of it, some shots may have their new stills.
-  await reloadShots();
-  setBusy(false);
+  const run = async () => {
+    const answer = await answering(() => (order.kind === 'img' ? api.generateBatch(order.batch) : api.generateVideoBatch(order.batch)));
+    // Whatever came of it, some shots may have their new stills.
+    await reloadShots();
+    return answer;
+  };
+  const doing = isStills ? `${length} Bilder werden erzeugt …` : `${length} Clips werden erzeugt …`;
+  const answer = await whileBusy(doing, run, { kind: isStills ? 'imgbatch' : 'vidbatch', total: length });
   if (!answer.ok) return toast(answer.error ? friendlyGenError(answer.error) : 'Der Stapel ist fehlgeschlagen.');
   if (answer.results.failed.length) console.error('[create] batch failures', answer.results.failed);
   toast(wordsOn(answer.results, length));

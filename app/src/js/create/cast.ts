@@ -15,7 +15,7 @@ import { alsoRender } from './render.ts';
 import { openSheet, type Sheet } from './sheets/frame.ts';
 import { hasProject, S } from './state.ts';
 import { T } from './texts/index.ts';
-import { BUSY, setBusy, toast, type WorkKind } from './work.ts';
+import { BUSY, toast, whileBusy, type WorkKind } from './work.ts';
 import { changeFilm } from './writing/steps.ts';
 
 /** The people of the film: who they are, their photos, and their sheets. */
@@ -157,13 +157,15 @@ async function change<T extends object>({ doing, failed, work, kind }: Operation
   if (S.busy || !charSheetOffen()) return undefined;
   const person = curChar();
   const { typed } = sheet!.data;
-  setBusy(true, doing, kind);
-  const answer = await answering<Answer<T>>(async () => {
+  const saveAndWork = async (): Promise<Answer<T>> => {
     const saved = await saveTyped(typed);
     return saved.ok ? work(person) : saved;
-  });
-  await reloadShots();
-  setBusy(false);
+  };
+  const answer = await whileBusy(doing, async () => {
+    const answer = await answering<Answer<T>>(saveAndWork);
+    await reloadShots();
+    return answer;
+  }, { kind });
   if (answer.ok) return answer;
   renderCharSheet();
   if (answer.error !== CANCELLED) toast(answer.error || failed);

@@ -9,7 +9,7 @@ import { toSrc } from './media.ts';
 import { hasProject, S } from './state.ts';
 import { T } from './texts/index.ts';
 import { aspectOfFilm } from './wall/state.ts';
-import { setBusy, toast } from './work.ts';
+import { toast, whileBusy } from './work.ts';
 
 /** The finished film, its stills and its storyboard, as files. */
 
@@ -21,13 +21,10 @@ async function assemble(width: number, height: number): Promise<void> {
   if (S.busy) return;
   const items = cutItems();
   if (!items.length) return toast('Noch kein Shot hat ein Bild oder einen Clip.');
-  setBusy(true, 'Baue den Film zusammen — Speicherort wählen …', 'film');
   const { grade = null, cutGenre } = S.project ?? {};
   const cutTemplate = cutGenre || DEFAULT_KEY;
-  const answer = await awaitFilm(() =>
-    api.assembleFinalCut({ items, width, height, fps: FPS, colorGrade: grade, cutTemplate, voiceOver: { enabled: true } }),
-  );
-  setBusy(false);
+  const render = () => api.assembleFinalCut({ items, width, height, fps: FPS, colorGrade: grade, cutTemplate, voiceOver: { enabled: true } });
+  const answer = await whileBusy('Baue den Film zusammen — Speicherort wählen …', () => awaitFilm(render), { kind: 'film' });
   if (answer.ok) return toast([T('Film fertig: ') + answer.outPath, ...answer.notices].join('\n'));
   if (!('cancelled' in answer && answer.cancelled)) toast(answer.error || 'Der Zusammenbau ist fehlgeschlagen.');
 }
@@ -36,9 +33,7 @@ async function exportStills(): Promise<void> {
   if (S.busy) return;
   const items = S.shots.filter(({ src }) => src).map(({ id, src, code }) => ({ image: src, shotCode: code || id }));
   if (!items.length) return toast('Es gibt noch keine Bilder zum Ausgeben.');
-  setBusy(true, `Kopiere ${items.length} Bilder — Zielordner wählen …`);
-  const answer = await answering(() => api.exportShotsImages(items));
-  setBusy(false);
+  const answer = await whileBusy(`Kopiere ${items.length} Bilder — Zielordner wählen …`, () => answering(() => api.exportShotsImages(items)));
   if (!answer.ok) return answer.error === CANCELLED ? undefined : toast(answer.error || 'Ausgeben fehlgeschlagen.');
   const { copied, failed } = answer;
   if (!failed.length) return toast(`${copied} Bilder ausgegeben.`);
@@ -50,9 +45,9 @@ async function exportPdf(): Promise<void> {
   const { project } = S;
   if (!project) return toast('Erst einen Film öffnen.');
   if (!S.shots.some(({ src }) => src)) return toast('Noch kein Shot hat ein Bild — das PDF wäre leer.');
-  setBusy(true, 'Baue das Storyboard-PDF — Speicherort wählen …');
-  const answer = await answering(() => printStoryboard({ project, aspect: aspectOfFilm().label, watermark: '', addressOf: toSrc }));
-  setBusy(false);
+  const answer = await whileBusy('Baue das Storyboard-PDF — Speicherort wählen …', () =>
+    answering(() => printStoryboard({ project, aspect: aspectOfFilm().label, watermark: '', addressOf: toSrc })),
+  );
   if (answer.ok) toast(T('PDF fertig: ') + answer.path);
   else if (answer.error !== CANCELLED) toast(T('PDF fehlgeschlagen: ') + answer.error);
 }

@@ -6,7 +6,7 @@ import { loadModels } from './models.ts';
 import { openedSheet, openSheet } from './sheets/frame.ts';
 import { S } from './state.ts';
 import { T } from './texts/index.ts';
-import { setBusy, toast } from './work.ts';
+import { toast, whileBusy } from './work.ts';
 
 /** The one key that the desk needs to make stills and clips. */
 
@@ -49,17 +49,15 @@ async function setupTest(): Promise<void> {
   if (!sheet || S.busy) return;
   const key = sheet.data.key.trim();
   if (!key) return toast('Erst den Schlüssel einsetzen.');
-  setBusy(true, 'Speichere und prüfe den Schlüssel …');
-  const stored = await answering<{ ok: boolean; error?: string | null }>(() => storeKey(key));
-  if (!stored.ok) {
-    setBusy(false);
-    return toast(stored.error ? `Der Schlüssel wurde nicht angenommen: ${stored.error}` : 'Der Schlüssel wurde nicht angenommen.');
-  }
-  const loaded = await answering(async () => {
+  const loading = async () => {
     await loadModels();
     return { ok: true as const };
+  };
+  const [stored, loaded] = await whileBusy('Speichere und prüfe den Schlüssel …', async () => {
+    const stored = await answering<{ ok: boolean; error?: string | null }>(() => storeKey(key));
+    return [stored, stored.ok ? await answering(loading) : undefined] as const;
   });
-  setBusy(false);
+  if (!loaded) return toast(stored.error ? `Der Schlüssel wurde nicht angenommen: ${stored.error}` : 'Der Schlüssel wurde nicht angenommen.');
   if (sheet.isOpen()) openSetupSheet();
   if (!loaded.ok) toast(T('Der Schlüssel sitzt, aber die Modell-Liste kam nicht: ') + loaded.error);
   else toast(S.models.length ? `Verbunden — ${S.models.length} Bildmodelle.` : 'Der Schlüssel sitzt, aber es kam kein einziges Modell zurück.');

@@ -9,7 +9,7 @@ import { closeAllOverlays } from './overlays.ts';
 import { render } from './render.ts';
 import { hasProject, S } from './state.ts';
 import { T } from './texts/index.ts';
-import { BUSY, setBusy, toast } from './work.ts';
+import { BUSY, toast } from './work.ts';
 import { settled } from './writing/writeFilm.ts';
 
 /** The ways off the desk, and back from a film to the list of films. */
@@ -64,12 +64,8 @@ async function backToFilms(): Promise<void> {
   render();
 }
 
-/** Whatever fails with nobody to tell of it must not leave the desk dead. */
-export function catchFailures(): void {
-  addEventListener('unhandledrejection', ({ reason }) => {
-    setBusy(false);
-    toast(`⚠ ${reason ? messageOf(reason) : T('Unerwarteter Fehler')}`);
-  });
+export function tellFailures(): void {
+  addEventListener('unhandledrejection', ({ reason }) => toast(`⚠ ${reason ? messageOf(reason) : T('Unerwarteter Fehler')}`));
 }
 
 publish({ toSettings, toWorkspace, backToFilms });

@@ -56,19 +56,27 @@ function showProgress(done: number, count: string): void {
   byId('work-fill').style.width = `${done}%`;
 }
 
-/** Begins a piece of work, or tells that it is over; news about it come after that. */
-export function setBusy(on: boolean, text = '…', kind?: WorkKind, total = 0, shotId = ''): void {
-  S.busy = on;
-  work = on ? { kind, total, shotId } : { total: 0, shotId: '' };
-  byId('panel').classList.toggle('busy', on);
-  byId('work').hidden = !on;
-  if (!on) {
-    clearToasts();
-    return workDone.tell();
-  }
+function setBusy(isBusy: boolean): void {
+  S.busy = isBusy;
+  byId('panel').classList.toggle('busy', isBusy);
+  byId('work').hidden = !isBusy;
+}
+
+/** Does a piece of work and tells of it until it has ended, in whichever way. News about it come after that. */
+export async function whileBusy<T>(doing: string, task: () => Promise<T>, { kind, total = 0, shotId = '' }: Partial<Work> = {}): Promise<T> {
+  work = { kind, total, shotId };
+  setBusy(true);
   byId('work-stop').hidden = !kind;
-  byId('work-text').textContent = text;
+  byId('work-text').textContent = doing;
   showProgress(0, total ? `0 / ${total}` : '');
+  try {
+    return await task();
+  } finally {
+    work = { total: 0, shotId: '' };
+    setBusy(false);
+    clearToasts();
+    workDone.tell();
+  }
 }
 
 /** Which piece is being made now, counted from 1. */

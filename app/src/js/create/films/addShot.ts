@@ -4,7 +4,7 @@ import { newShot } from '../../../../project/newShot.ts';
 import { callOperation, publish } from '../../common/operations.ts';
 import { selShot } from '../selecting.ts';
 import { hasProject, S, shotIdx } from '../state.ts';
-import { setBusy } from '../work.ts';
+import { whileBusy } from '../work.ts';
 import { changeFilm } from '../writing/steps.ts';
 
 const newLayer = (): Layer => ({ id: crypto.randomUUID(), lt: 'A', title: 'LAYER A', name: '', note: '', shots: [] });
@@ -25,9 +25,9 @@ async function addCreateShot(): Promise<void> {
   if (!hasProject() || S.busy) return;
   const selected = S.shots[S.sel]?.id;
   const shot = newShot({ status: 'wip', duration: USUAL_SECONDS });
-  setBusy(true, 'Füge Shot hinzu …');
-  const isAdded = await changeFilm('Shot hinzugefügt', (film) => void layerFor(film, selected).shots.push(structuredClone(shot)));
-  setBusy(false);
+  const isAdded = await whileBusy('Füge Shot hinzu …', () =>
+    changeFilm('Shot hinzugefügt', (film) => void layerFor(film, selected).shots.push(structuredClone(shot))),
+  );
   if (!isAdded) return;
   selShot(shotIdx(shot.id));
   callOperation('openShotSheet');

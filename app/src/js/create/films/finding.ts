@@ -7,7 +7,7 @@ import { loadProjects } from '../navigation.ts';
 import { openSheet, type Sheet } from '../sheets/frame.ts';
 import { S } from '../state.ts';
 import { T, zemroLang } from '../texts/index.ts';
-import { setBusy, toast } from '../work.ts';
+import { toast, whileBusy } from '../work.ts';
 import { openProject } from './opening.ts';
 
 /** Looks through drives for films whose place nobody remembers. */
@@ -111,9 +111,7 @@ async function runScanNow(): Promise<void> {
 async function linkScanFound(index: number): Promise<void> {
   const hit = sheet?.data.hits?.[index];
   if (!hit || S.busy) return;
-  setBusy(true, 'Verknüpfe den Film …');
-  const answer = await answering(() => api.linkExistingFolder(hit.folder));
-  setBusy(false);
+  const answer = await whileBusy('Verknüpfe den Film …', () => answering(() => api.linkExistingFolder(hit.folder)));
   if (!answer.ok) return toast(answer.error || 'Der Ordner ließ sich nicht verknüpfen.');
   sheet?.close();
   await loadProjects();

@@ -8,7 +8,7 @@ import { publish } from '../../common/operations.ts';
 import { loadProjects } from '../navigation.ts';
 import { openedSheet, openSheet, type Sheet } from '../sheets/frame.ts';
 import { S } from '../state.ts';
-import { setBusy, toast } from '../work.ts';
+import { toast, whileBusy } from '../work.ts';
 import { openProject } from './opening.ts';
 
 /** All films of the user, to choose one from. */
@@ -57,9 +57,7 @@ async function openListedProject(id: number): Promise<void> {
 
 async function pickProject(): Promise<void> {
   if (S.busy) return;
-  setBusy(true, 'Ordner wählen …');
-  const answer = await answering(() => api.pickAndLink());
-  setBusy(false);
+  const answer = await whileBusy('Ordner wählen …', () => answering(() => api.pickAndLink()));
   if (!answer.ok) return answer.error === CANCELLED ? undefined : toast(answer.error);
   await loadProjects();
   await openListedProject(answer.id);

@@ -8,9 +8,7 @@ import { takeFilm } from '../film.ts';
 import { S } from '../state.ts';
 import { LOCK_WARNING } from '../texts/more.ts';
 import { T } from '../texts/index.ts';
-import { setBusy, toast } from '../work.ts';
-
-const OPENING = 'Öffne Film …';
+import { toast, whileBusy } from '../work.ts';
 
 const LEAVING = {
   title: 'Es ist noch etwas in Arbeit',
@@ -19,20 +17,15 @@ const LEAVING = {
   no: 'ABBRECHEN',
 };
 
-async function isSure(): Promise<boolean> {
-  setBusy(false);
-  const isAgreed = await ask({ title: 'Trotzdem öffnen?', message: LOCK_WARNING, yes: 'OK', no: 'ABBRECHEN', danger: true });
-  if (isAgreed) setBusy(true, OPENING);
-  return isAgreed;
-}
+const isSure = (): Promise<boolean> => ask({ title: 'Trotzdem öffnen?', message: LOCK_WARNING, yes: 'OK', no: 'ABBRECHEN', danger: true });
 
 /** Opens one of the user's films on the desk; answers whether it is there. */
 export async function openProject(id: number): Promise<boolean> {
   if (S.busy || !(await mayLeaveFilm(id, LEAVING)) || S.busy) return false;
-  setBusy(true, OPENING);
-  const opened = await openFilm(id, isSure, { stay: true });
-  const loaded = opened?.ok && (await answering(() => api.loadProject()));
-  setBusy(false);
+  const [opened, loaded] = await whileBusy('Öffne Film …', async () => {
+    const opened = await openFilm(id, isSure, { stay: true });
+    return [opened, opened?.ok && (await answering(() => api.loadProject()))] as const;
+  });
   if (loaded && 'acts' in loaded) {
     takeFilm(loaded);
     return true;

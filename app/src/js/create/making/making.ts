@@ -6,17 +6,12 @@ import { reloadShots } from '../film.ts';
 import type { Sheet } from '../sheets/frame.ts';
 import { S } from '../state.ts';
 import { T } from '../texts/index.ts';
-import { BUSY, setBusy, toast } from '../work.ts';
+import { BUSY, toast, whileBusy } from '../work.ts';
 
 /** How a sheet's entries are saved, and what it is for is made. */
 
 /** Writes what a sheet holds. What can't be written stays in the open sheet, and the user knows why. */
-export async function written(write: () => Promise<boolean>): Promise<boolean> {
-  setBusy(true, 'Speichere …');
-  const isWritten = await write();
-  setBusy(false);
-  return isWritten;
-}
+export const written = (write: () => Promise<boolean>): Promise<boolean> => whileBusy('Speichere …', write);
 
 /**
  * Writes what a sheet holds before it is paid for. What others have changed there meanwhile has to be read first, and
@@ -51,10 +46,12 @@ type Piece = {
 
 /** Orders a still or a clip for one shot. */
 export async function makeOne({ kind, shotId, words, doing, order, done, failed }: Piece): Promise<void> {
-  setBusy(true, doing, kind, 0, shotId);
-  const answer = await answering(order);
-  await reloadShots();
-  setBusy(false);
+  const run = async () => {
+    const answer = await answering(order);
+    await reloadShots();
+    return answer;
+  };
+  const answer = await whileBusy(doing, run, { kind, shotId });
   if (!answer.ok) return toast(answer.error ? friendlyGenError(answer.error, words) : failed);
   // Paid for and on disk, but not in the film: it must not look finished, or it is bought again.
   if (answer.persistWarning) return toast(`⚠ ${answer.persistWarning}`);

@@ -10,7 +10,7 @@ import { loadProjects } from '../navigation.ts';
 import { setStep } from '../selecting.ts';
 import { closeSheet, openSheet } from '../sheets/frame.ts';
 import { S } from '../state.ts';
-import { setBusy, toast } from '../work.ts';
+import { toast, whileBusy } from '../work.ts';
 import { showNewFilmDraft } from './script.ts';
 
 /** The ways to begin a film: with a script, with an empty storyboard, or with the example. */
@@ -94,11 +94,9 @@ async function startLocalBoard(kind: Kind): Promise<void> {
   if (pending) return openLocalBoard();
   const name = kind === 'blank' ? byId<HTMLInputElement>('new-board-name').value.trim() : '';
   if (kind === 'blank' && !name) return toast('Bitte einen Namen eingeben.');
-  setBusy(true, 'Lege Projekt an …');
-  const answer = await answering(() =>
-    kind === 'sample' ? api.installSampleProject() : api.createNewProject({ name, template: 'blank-board.json' }),
+  const answer = await whileBusy('Lege Projekt an …', () =>
+    answering(() => (kind === 'sample' ? api.installSampleProject() : api.createNewProject({ name, template: 'blank-board.json' }))),
   );
-  setBusy(false);
   if (!answer.ok) return toast(answer.error || 'Anlegen fehlgeschlagen.');
   pending = { id: answer.id, kind };
   await loadProjects();

@@ -11,7 +11,7 @@ import { render } from '../render.ts';
 import { closeSheet, openSheet } from '../sheets/frame.ts';
 import { S } from '../state.ts';
 import { zemroLang } from '../texts/index.ts';
-import { setBusy, toast, workStep } from '../work.ts';
+import { toast, whileBusy, workStep } from '../work.ts';
 import { holdDraft, inHand, keepDraft, mayForgetDraft, partsMissing, putOffDraft, type Draft } from './draft.ts';
 import { partsOfText, readMissing } from './reading.ts';
 
@@ -75,9 +75,9 @@ async function discardNewFilmDraft(): Promise<void> {
 async function saveNewFilmDraft(): Promise<void> {
   const draft = S.newFilmDraft;
   if (!draft || S.busy) return;
-  setBusy(true, 'Lege den Film an — Ordner wählen …');
-  const answer = await inHand(() => answering(() => api.aiCreateNewFromStoryboard(joinedParts(draft), draft.script)));
-  setBusy(false);
+  const answer = await whileBusy('Lege den Film an — Ordner wählen …', () =>
+    inHand(() => answering(() => api.aiCreateNewFromStoryboard(joinedParts(draft), draft.script))),
+  );
   if (!answer.ok) {
     render();
     showNewFilmDraft();
@@ -93,14 +93,13 @@ async function saveNewFilmDraft(): Promise<void> {
 
 async function read(draft: Draft): Promise<void> {
   const missing = partsMissing(draft).length;
-  setBusy(true, 'Zerlege das Skript in Shots …', 'script', missing > 1 ? missing : 0);
-  await inHand(() =>
+  const reading = () =>
     readMissing(draft, {
       read: (wish) => api.aiGenerateStoryboard(wish),
       onPart: (part) => (missing > 1 ? workStep(part) : undefined),
       keep,
-    }),
-  ).finally(() => setBusy(false));
+    });
+  await whileBusy('Zerlege das Skript in Shots …', () => inHand(reading), { kind: 'script', total: missing > 1 ? missing : 0 });
   if (!draft.storyboards.some(Boolean)) return toast(draft.error || 'Das Aufteilen hat nicht geklappt.');
   holdDraft(draft);
   render();
@@ -138,9 +137,7 @@ const newFilm = oneAtATime(async (): Promise<void> => {
     });
     return isWanted ? toSettings() : undefined;
   }
-  setBusy(true, 'SKRIPT IMPORTIEREN');
-  const picked = await answering(() => api.pickScript());
-  setBusy(false);
+  const picked = await whileBusy('SKRIPT IMPORTIEREN', () => answering(() => api.pickScript()));
   if (!picked.ok) return 'error' in picked && picked.error ? toast(picked.error) : undefined;
   const script = picked.text.trim();
   if (!script) return toast('In der Datei stand kein lesbarer Text.');

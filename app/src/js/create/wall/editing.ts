@@ -9,8 +9,9 @@ import { openPick, type Option } from '../sheets/pickList.ts';
 import { sheetShotList } from '../sheets/shotList.ts';
 import { S } from '../state.ts';
 import { T } from '../texts/index.ts';
-import { setBusy, toast } from '../work.ts';
+import { toast, whileBusy } from '../work.ts';
 import { changeFilm } from '../writing/steps.ts';
+import type { Change } from '../writing/writeFilm.ts';
 import { showMarks } from './drawing.ts';
 import { hangOn, moveBehind } from './moving.ts';
 import { W } from './state.ts';
@@ -22,12 +23,11 @@ type Edit = (film: Pick<Project, 'acts'>, ids: ReadonlySet<string>) => Refusal |
 /** Answers whether the film was changed. What is selected stays so when it was not. */
 async function sbMutate(doing: string, ids: ReadonlySet<string>, edit: Edit): Promise<boolean> {
   if (S.busy) return false;
-  setBusy(true, doing);
-  const isChanged = await changeFilm(doing, (film) => {
+  const change: Change = (film) => {
     const refused = edit(film, ids);
     return refused && refuse(T('Änderung fehlgeschlagen: ') + T(refused.error));
-  });
-  setBusy(false);
+  };
+  const isChanged = await whileBusy(doing, () => changeFilm(doing, change));
   if (!isChanged || !W.open) return isChanged;
   W.open.sel.clear();
   showMarks();

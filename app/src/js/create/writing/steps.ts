@@ -5,7 +5,7 @@ import { publish } from '../../common/operations.ts';
 import { filmForgotten } from '../film.ts';
 import { S } from '../state.ts';
 import { T } from '../texts/index.ts';
-import { setBusy, toast } from '../work.ts';
+import { toast, whileBusy } from '../work.ts';
 import { writeFilm, type Change, type Written } from './writeFilm.ts';
 
 /** What the user did to the film, step by step, and the way back. */
@@ -69,9 +69,7 @@ async function go({ from, to, none, doing, sign, states }: Direction): Promise<v
   const step = from.at(-1);
   if (!step) return toast(none);
   if (S.busy) return;
-  setBusy(true, doing);
-  const written = await writeFilm(changeBetween(...states(step)));
-  setBusy(false);
+  const written = await whileBusy(doing, () => writeFilm(changeBetween(...states(step))));
   if (!written.ok) {
     if (written.because === 'elsewhere') reset();
     const words = { unreadable: 'Projektdatei konnte nicht gelesen werden.', elsewhere: 'Rückgängig gehört zu einem anderen Projekt.' };
