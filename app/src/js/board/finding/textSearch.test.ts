@@ -16,7 +16,7 @@ test('a text is found as it was typed, in any letter case', () => {
     { id: 'mac', code: 'KÜCHE'.normalize('NFD'), desc: 'Die Straße' },
   );
   const cases: [query: string, found: string][] = [
-    ['s1.5', 'code notes'], ['1x5?', 'desc'], ['(AGAIN)', 'notes'], ['küche', 'mac'], ['STRASSE', 'mac'], ['$', ''], ['[', ''], ['\\', ''], ['', ''],
+    ['s1.5', 'code notes'], ['1x5?', 'desc'], ['(AGAIN)', 'notes'], ['küche', 'mac'], ['STRASSE', 'mac'], ['🎬', ''], ['$', ''], ['[', ''], ['\\', ''], ['', ''],
   ];
   for (const [query, found] of cases) {
     assert.equal(findInShots(film, query).map(({ shot }) => shot.id).join(' '), found, query);

@@ -1,5 +1,5 @@
 import { moveWith } from '../../../../core/cameraVocab.ts';
-import { asText } from '../../../../core/values.ts';
+import { asText, folded } from '../../../../core/values.ts';
 import { shotPlaces, type ShotPlace } from '../../../../project/boardOrder.ts';
 import type { Project, Shot } from '../../../../project/records.ts';
 
@@ -16,7 +16,7 @@ const AFTER = 60;
 
 /** Whoever shouts writes ß as SS, and some systems take umlauts apart. */
 function spelling(part: string): string {
-  if (part.length > 1 || part === 'ß') return '(?:ß|ss)';
+  if (folded(part) === 'ss') return '(?:ß|ss)';
   const apart = part.normalize('NFD');
   return apart === part ? part : `(?:${part}|${apart})`;
 }
