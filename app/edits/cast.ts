@@ -2,7 +2,8 @@ import { asText, listOrEmpty, oneLine } from '../core/values.ts';
 import { dropCharacters, renameCharacter } from '../film/cast/castTags.ts';
 import { exactlyCalled, nameKey, personCalled } from '../project/names.ts';
 import { USUAL_COLOUR, type Character } from '../project/records.ts';
-import { addressed, anyKeyPresent, editsOf, isYes, labelOf, namesIn, noneMatched, wishesOf, wordsIn } from './reading.ts';
+import { shotNames, type ShotName } from '../project/shotNames.ts';
+import { addressed, anyKeyPresent, editsOf, isYes, namesIn, noneMatched, wishesOf, wordsIn } from './reading.ts';
 import type { Edit } from './types.ts';
 
 /** Who plays in a film, and in which of its shots. */
@@ -73,7 +74,7 @@ export const deleteCharacters: Edit<CharactersDeleted> = (project, input) => {
   return { deleted: matched.map(({ name, id }) => name || id), deletedIds, notFound };
 };
 
-type TagRow = { code: string; tagged: string[]; added: string[]; removed: string[] };
+type TagRow = ShotName & { tagged: string[]; added: string[]; removed: string[] };
 export type TagsSet = { updated: TagRow[]; notFound: string[]; unknown?: string[] };
 
 /** Says exactly who is in a shot; an empty list means nobody. */
@@ -94,6 +95,7 @@ export const applyShotCharacters: Edit<TagsSet> = (project, input) => {
   const { found, notFound } = addressed(project, wishes);
   if (!found.length) return noneMatched(notFound);
 
+  const shotName = shotNames(project);
   const nameOf = (id: string): string => findCharacter(id)?.name || id;
   const updated = found.flatMap(({ shot, wish: { tags = [] } }): TagRow[] => {
     const ids = [...new Set(tags.flatMap((tag) => findCharacter(tag)?.id ?? []))];
@@ -103,7 +105,7 @@ export const applyShotCharacters: Edit<TagsSet> = (project, input) => {
     shot.characters = ids;
     shot.castLocked = true;
     return [{
-      code: labelOf(shot),
+      ...shotName(shot),
       tagged: ids.map(nameOf),
       added: ids.filter((id) => !before.includes(id)).map(nameOf),
       removed: before.filter((id) => !ids.includes(id)).map(nameOf),

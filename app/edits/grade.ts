@@ -4,6 +4,7 @@ import { lutCalled } from '../film/looks/lutNames.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { clampGrade } from '../project/normalForm/index.ts';
 import type { Grade, LoadedProject, Shot } from '../project/records.ts';
+import { shotNames } from '../project/shotNames.ts';
 import { isYes, namesIn, shotCalled, wordsIn } from './reading.ts';
 import type { Edit, Refused } from './types.ts';
 
@@ -65,11 +66,9 @@ export const applyFilmGrade: Edit<GradeSet> = (project, input, { luts }) => {
     return { ok: true, scope: 'film', clearing };
   }
   const shots = boardShots(project);
-  const found = names.flatMap((name) => {
-    const shot = shotCalled(shots, name);
-    return shot ? [{ shot, name }] : [];
-  });
+  const found = names.flatMap((name) => shotCalled(shots, name) ?? []);
   if (!found.length) return { error: `No shot matched: ${names.join(', ')}. Check the codes with list_shots.` };
-  for (const { shot } of found) setGrade(shot, grade && structuredClone(grade));
-  return { ok: true, scope: 'shots', applied: found.map(({ shot, name }) => shot.code || name), clearing };
+  for (const shot of found) setGrade(shot, grade && structuredClone(grade));
+  const nameOf = shotNames(project);
+  return { ok: true, scope: 'shots', applied: found.map((shot) => nameOf(shot).code), clearing };
 };

@@ -6,8 +6,9 @@ import { shotHasLine } from '../film/shots/paidWork.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { placeCalled } from '../project/names.ts';
 import type { Project, Shot } from '../project/records.ts';
+import { shotNames, type ShotName } from '../project/shotNames.ts';
 import {
-  addressed, anyKeyPresent, coalesceField, editsOf, isYes, labelOf, namesIn, noneMatched, shotCalled, wishesOf, wordsIn,
+  addressed, anyKeyPresent, coalesceField, editsOf, isYes, namesIn, noneMatched, shotCalled, wishesOf, wordsIn,
 } from './reading.ts';
 import type { Edit, Given, Refused } from './types.ts';
 
@@ -16,9 +17,8 @@ import type { Edit, Given, Refused } from './types.ts';
 const MOST_REFERENCES = 8;
 const LONGEST_NOTE = 600;
 
-export type ReferencesSet = {
+export type ReferencesSet = ShotName & {
   ok: true;
-  code: string;
   references: string[];
   /** Those it had before. */
   was: string[];
@@ -46,10 +46,10 @@ function referencesNote(code: string, { length }: readonly string[], isLocked: b
 
 /** Whether the paths may be used is for the door to say: `checkReferences` comes first. */
 export const applyShotReferences: Edit<ReferencesSet> = (project, input) => {
-  const code = wordsIn(input, 'code');
-  if (!code) return { error: 'Which shot? Pass `code` exactly as list_shots reports it.' };
-  const shot = shotCalled(boardShots(project), code);
-  if (!shot) return { error: `No shot with the code "${code}". Get the exact codes from list_shots.` };
+  const wanted = wordsIn(input, 'code');
+  if (!wanted) return { error: 'Which shot? Pass `code` exactly as list_shots reports it.' };
+  const shot = shotCalled(boardShots(project), wanted);
+  if (!shot) return { error: `No shot with the code "${wanted}". Get the exact codes from list_shots.` };
   const paths = namesIn(input, 'references', 'reference');
   if (!paths.length && !Array.isArray(input.references)) {
     return { error: 'Pass `references` (a list of project-relative image paths) — or an empty list to clear them.' };
@@ -70,7 +70,8 @@ export const applyShotReferences: Edit<ReferencesSet> = (project, input) => {
   else delete shot.refNotes;
   if (isLocked) shot.compositionLock = true;
   else delete shot.compositionLock;
-  return { ok: true, code, references, was, compositionLock: isLocked, note: referencesNote(code, references, isLocked) };
+  const name = shotNames(project)(shot);
+  return { ok: true, ...name, references, was, compositionLock: isLocked, note: referencesNote(name.code, references, isLocked) };
 };
 
 const shotsNamed = (project: Project, codes: readonly string[]): { shots: Shot[]; notFound: string[] } => {
@@ -128,7 +129,7 @@ export const applyShotLocation: Edit<LocationSet> = (project, input, given) => {
 export const CAMERA_SIZES: readonly string[] = Object.freeze([...SIZES, ...CAMERA_VIEWS]);
 const CAMERA_NAMES = ['camera', 'cameraType', 'size', 'shotSize'];
 
-type CameraRow = { code: string; camera: string; size: string; view: string };
+type CameraRow = ShotName & { camera: string; size: string; view: string };
 export type CameraSet = { ok: true; updated: CameraRow[]; notFound?: string[] };
 
 export const applyShotCamera: Edit<CameraSet> = (project, input) => {
@@ -147,13 +148,14 @@ export const applyShotCamera: Edit<CameraSet> = (project, input) => {
 
   const { found, notFound } = addressed(project, wishes);
   if (!found.length) return { ...noneMatched(notFound), unknownShots: notFound };
+  const nameOf = shotNames(project);
   const updated = found.map(({ shot, wish }): CameraRow => {
     const camera = wish.camera.toUpperCase();
     const { size, view } = splitCamera(camera, camera);
     if (!camera) Object.assign(shot, cameraChosen(camera, shot));
     if (size) shot.cameraType = size;
     if (view) shot.view = view;
-    return { code: labelOf(shot), camera: camera || '(cleared)', size: shot.cameraType, view: shot.view ?? '' };
+    return { ...nameOf(shot), camera: camera || '(cleared)', size: shot.cameraType, view: shot.view ?? '' };
   });
   return { ok: true, updated, ...ifAny(notFound) };
 };
@@ -161,7 +163,7 @@ export const applyShotCamera: Edit<CameraSet> = (project, input) => {
 const SHORTEST = 0.5;
 const LONGEST = 600;
 
-type DurationRow = { code: string; seconds: number; was: number | null };
+type DurationRow = ShotName & { seconds: number; was: number | null };
 export type DurationSet = { ok: true; updated: DurationRow[]; note: string; notFound?: string[] };
 
 export const applyShotDuration: Edit<DurationSet> = (project, input) => {
@@ -181,12 +183,13 @@ export const applyShotDuration: Edit<DurationSet> = (project, input) => {
 
   const { found, notFound } = addressed(project, wishes);
   if (!found.length) return { ...noneMatched(notFound), unknownShots: notFound };
+  const nameOf = shotNames(project);
   const updated = found.map(({ shot, wish }): DurationRow => {
     const was = typeof shot.duration === 'number' ? shot.duration : null;
     shot.duration = hundredths(wish.seconds);
     // The cut trims what is spoken to its line, unless somebody wants it longer.
     if (shotHasLine(shot)) shot.lockDur = true;
-    return { code: labelOf(shot), seconds: shot.duration, was };
+    return { ...nameOf(shot), seconds: shot.duration, was };
   });
   const note = 'A shot that carries a spoken line keeps this length in every cut style (its length is locked), and holds longer only where the line needs it.';
   return { ok: true, updated, note, ...ifAny(notFound) };
@@ -232,8 +235,9 @@ export const applyShotBeat: Edit<BeatSet> = (project, input, given) => {
   const wanted = wordsIn(input, 'anchor');
   const anchor = wanted ? shots.find(({ code, id }) => [code, id].some((key) => folded(key) === folded(wanted))) : shots[0];
   if (!anchor) return { error: `The anchor "${wanted}" is not among the grouped shots. Pass an establishing shot that is in \`shots\`.` };
+  const nameOf = shotNames(project);
   if (!anchor.src) {
-    return { error: `The anchor shot (${labelOf(anchor)}) has no image yet — generate its image first; the other shots lock to it.` };
+    return { error: `The anchor shot (${nameOf(anchor).code}) has no image yet — generate its image first; the other shots lock to it.` };
   }
   const beatId = newBeat();
   for (const shot of shots) {
@@ -241,5 +245,5 @@ export const applyShotBeat: Edit<BeatSet> = (project, input, given) => {
     leaveMaster(shot);
   }
   Object.assign(anchor, cameraFromAngle(anchor), { angle: MASTER });
-  return { ok: true, beatId, grouped: shots.map(labelOf), anchor: labelOf(anchor), ...ifAny(notFound) };
+  return { ok: true, beatId, grouped: shots.map((shot) => nameOf(shot).code), anchor: nameOf(anchor).code, ...ifAny(notFound) };
 };

@@ -4,6 +4,7 @@ import { filmOf, given } from '../../test/support/edits.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { applyShotCodes } from './codes.ts';
 import { addCodedShots, addShots, deleteShots, slotMutate } from './slots.ts';
+import { selectedShots } from './views/selection.ts';
 
 const film = () => {
   const project = filmOf([{ id: 'a', code: 'S01' }, { id: 'b', code: 'S02' }, { id: 'c', code: 'S03' }]);
@@ -18,6 +19,14 @@ test('inserts whose shot is deleted play behind its neighbour', () => {
   assert.equal(deleteShots(project, { shots: ['s02'] }, given()).reAnchored, 1);
   assert.equal(boardShots(project).at(-1)!.insertAfter, 'a');
   assert.equal(deleteShots(project, { shots: ['S03'] }, given()).reAnchored, undefined);
+});
+
+test('a copy that kept its code is told apart from the original by the names that lists give', () => {
+  const project = filmOf([{ id: 'a', code: 'S01' }, { id: 'copy', code: 'S01' }, { id: 'blank', code: '' }]);
+  const { shots } = selectedShots(project, {}, { selectedShotIds: ['copy'] });
+  assert.deepEqual(shots.map(({ code, shownCode }) => [code, shownCode]), [['copy', 'S01']]);
+  const done = deleteShots(project, { shots: shots.map(({ code }) => code) }, given());
+  assert.deepEqual([done.deleted, boardShots(project).map(({ id }) => id)], [[{ id: 'copy', code: 'copy', shownCode: 'S01' }], ['a', 'blank']]);
 });
 
 test('a film whose inserts can’t be kept is not to be saved', () => {

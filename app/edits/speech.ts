@@ -5,7 +5,8 @@ import { isNarrator } from '../film/speech/speakers.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { nameKey, personCalled } from '../project/names.ts';
 import type { Project, Shot, VoiceLine } from '../project/records.ts';
-import { anyKeyPresent, editsOf, labelOf, wordsIn } from './reading.ts';
+import { shotNames } from '../project/shotNames.ts';
+import { anyKeyPresent, editsOf, wordsIn } from './reading.ts';
 import type { Edit, Refused, VoiceRow } from './types.ts';
 
 /** What is said in a film, by whom, and in which voice. */
@@ -116,6 +117,7 @@ export const applyShotVo: Edit<LinesSet> = (project, input) => {
     return { error: 'Which shot? Pass `code` plus `line` (and optionally `speaker`) or `lines`, or an `edits` array.' };
   }
   const findShot = shotFinder(project);
+  const nameOf = shotNames(project);
   const updated: string[] = [];
   const cleared: string[] = [];
   const unknown: string[] = [];
@@ -129,8 +131,9 @@ export const applyShotVo: Edit<LinesSet> = (project, input) => {
     else if (!words) empty.push(code);
     else if (words.error !== undefined) return words;
     else {
-      if (say(shot, words)) needsRerecord.push(code);
-      (words.vo === '' ? cleared : updated).push(code);
+      const name = nameOf(shot).code;
+      if (say(shot, words)) needsRerecord.push(name);
+      (words.vo === '' ? cleared : updated).push(name);
     }
   }
 
@@ -202,7 +205,8 @@ export const applyVoiceAssignment: Edit<VoicesSet> = (project, input, { voices, 
       assigned.push({ speaker: character.name, voice: voice.name || wanted, voiceId: voice.voice_id });
     } else unknownSpeakers.push(speaker);
   };
-  const needsRerecord = changeVoices(project, () => wishes.forEach(assign)).map(labelOf);
+  const nameOf = shotNames(project);
+  const needsRerecord = changeVoices(project, () => wishes.forEach(assign)).map((shot) => nameOf(shot).code);
 
   const skipped = { ...(unknownSpeakers.length && { unknownSpeakers }), ...(unresolvedVoices.length && { unresolvedVoices }) };
   const [speakers, missing] = [unknownSpeakers.join(', '), unresolvedVoices.join(', ')];

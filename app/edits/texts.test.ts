@@ -17,7 +17,7 @@ test('a text reaches the shots that are meant, however they are named', () => {
   const cases: [input: object, descs: string, updated: string[], notFound?: string[]][] = [
     [{ code: 's05', prompt: ' new ' }, 'new,old,old', ['S05']],
     [{ code: 'A', description: 'new', edits: [] }, 'new,old,old', ['S05']],
-    [{ code: 'S07', prompt: '', text: 'new' }, 'old,new,new', ['S07', 'S07']],
+    [{ code: 'S07', prompt: '', text: 'new' }, 'old,new,new', ['b', 'c']],
     [{ edits: [{ code: 's05', prompt: 'x' }, { code: 'X', prompt: 'x' }, { code: 'S05', desc: 'y' }] }, 'y,old,old', ['S05'], ['X']],
   ];
   for (const [input, descs, updated, notFound = []] of cases) {
@@ -80,7 +80,7 @@ test("the author's words are cleared only by an empty text", () => {
   assert.match(String(applyShotStory(project, { shots: [{ code: 'S05', story: 'x' }, { code: 'S06' }] }, given()).error), /S06/);
   assert.deepEqual(stories(), ['hers', 'his']);
   const answer = applyShotStory(project, { shots: [{ code: 's05', story: '' }, { code: 'b', story: 'a\r\nb' }, { story: 'x' }] }, given());
-  assert.deepEqual(answer, { ok: true, updated: 2, shots: ['s05', 'b'], notFound: ['?'] });
+  assert.deepEqual(answer, { ok: true, updated: 2, shots: ['S05', 'S06'], notFound: ['?'] });
   assert.deepEqual(stories(), [undefined, 'a\nb']);
   assert.deepEqual(applyShotStory(project, { code: 'X', story: 'x' }, given()).notFound, ['X']);
 });

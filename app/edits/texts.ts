@@ -1,8 +1,9 @@
 import { asText, cutText, listOrEmpty, isDict, oneLine, type Dict } from '../core/values.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import type { LoadedProject } from '../project/records.ts';
+import { shotNames } from '../project/shotNames.ts';
 import { refuseGerman } from './german.ts';
-import { addressed, anyKeyPresent, coalesceField, editsOf, labelOf, noneMatched, shotCalled, wishesOf, wordsIn } from './reading.ts';
+import { addressed, anyKeyPresent, coalesceField, editsOf, noneMatched, shotCalled, wishesOf, wordsIn } from './reading.ts';
 import type { Edit, Refused } from './types.ts';
 
 /** What is written about a shot: for the picture, for the clip, and for people. */
@@ -44,7 +45,8 @@ const applyFieldEdits =
     if (!found.length) return noneMatched(notFound);
     for (const { shot, wish } of found) shot[field] = wish.text;
     const shots = found.map(({ shot }) => shot);
-    return { updated: shots.map(labelOf), notFound, updatedIds: shots.map(({ id }) => id).filter(Boolean) };
+    const nameOf = shotNames(project);
+    return { updated: shots.map((shot) => nameOf(shot).code), notFound, updatedIds: shots.map(({ id }) => id).filter(Boolean) };
   };
 
 const setPrompts = applyFieldEdits({
@@ -62,7 +64,8 @@ function setLooks(project: LoadedProject, input: Dict): string[] {
     if (wish.cine) shot.cine = wish.cine;
     else delete shot.cine;
   }
-  return found.map(({ shot }) => labelOf(shot));
+  const nameOf = shotNames(project);
+  return found.map(({ shot }) => nameOf(shot).code);
 }
 
 export const applyPromptEdits: Edit<TextsSet> = (project, input, given) => {
@@ -119,5 +122,6 @@ export const applyShotStory: Edit<StorySet> = (project, input) => {
     if (story) shot.story = story;
     else delete shot.story;
   }
-  return { ok: true, updated: set.length, shots: set.map(({ entry }) => codeOf(entry)), ...(notFound.length && { notFound }) };
+  const nameOf = shotNames(project);
+  return { ok: true, updated: set.length, shots: set.map(({ shot }) => nameOf(shot).code), ...(notFound.length && { notFound }) };
 };

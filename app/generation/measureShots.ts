@@ -6,6 +6,7 @@ import type { MediaRow } from '../film/checks/mediaReport.ts';
 import { lineSeconds } from '../film/cutting/cutTemplates.ts';
 import { voNeedsGen } from '../film/speech/recordings.ts';
 import type { Project, Shot } from '../project/records.ts';
+import { shotNames } from '../project/shotNames.ts';
 import { probeMedia } from '../render/ffmpeg/probes.ts';
 
 /** Where a file of the film lies; nothing when it is not there, or somebody else's. */
@@ -18,14 +19,15 @@ async function ownFile(folder: string, named: string): Promise<string | undefine
 export async function measureShots(
   program: string,
   folder: string,
-  { cutGenre }: Pick<Project, 'cutGenre'>,
+  project: Pick<Project, 'acts' | 'cutGenre'>,
   shots: readonly Shot[],
   signal?: AbortSignal,
 ): Promise<MediaRow[]> {
+  const nameOf = shotNames(project);
   const rows: MediaRow[] = [];
   for (const shot of shots) {
-    const { id, code, duration, vo, video, voAudio } = shot;
-    const row: MediaRow = { id, code: code || id, shotDur: duration || 0, voText: vo };
+    const { id, duration, vo, video, voAudio } = shot;
+    const row: MediaRow = { id, ...nameOf(shot), shotDur: duration || 0, voText: vo };
     if (video) {
       const path = await ownFile(folder, video);
       Object.assign(row, { videoRel: video }, path ? { videoProbe: await probeMedia(program, path, signal) } : { videoFehlt: true });
@@ -34,7 +36,7 @@ export async function measureShots(
       const path = await ownFile(folder, voAudio);
       Object.assign(row, { voRel: voAudio, voStale: voNeedsGen(shot) }, path ? { voProbe: await probeMedia(program, path, signal) } : { voFehlt: true });
     }
-    if (vo.trim()) row.voPlanSec = hundredths(lineSeconds({ vo, voSec: row.voProbe?.dur }, cutGenre));
+    if (vo.trim()) row.voPlanSec = hundredths(lineSeconds({ vo, voSec: row.voProbe?.dur }, project.cutGenre));
     rows.push(row);
   }
   return rows;

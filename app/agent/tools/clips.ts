@@ -1,6 +1,6 @@
 import { hundredths } from '../../core/rounding.ts';
 import { asText, readNumber, startOf, type Dict } from '../../core/values.ts';
-import { labelOf, namesIn, wordsIn } from '../../edits/reading.ts';
+import { namesIn, wordsIn } from '../../edits/reading.ts';
 import { shotHasImage, shouldSkipExisting, videoTargets } from '../../film/shots/paidWork.ts';
 import { genLog } from '../../generation/genLog.ts';
 import { planClips, runClips } from '../../generation/runs/clips.ts';
@@ -10,6 +10,7 @@ import { shownBy } from '../../generation/shotGen/history.ts';
 import { videoAdapterIdsForUser, videoKeyForConfigured } from '../../generation/videoChoice.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
+import { shotNames } from '../../project/shotNames.ts';
 import { allVideoModels, splitModelKey, videoModelDefForKey, videoProviderForModelKey } from '../../providers/index.ts';
 import { pickVideoModel } from '../../providers/modelNames.ts';
 import type { VideoModel } from '../../providers/types.ts';
@@ -103,7 +104,8 @@ export const generateVideos = inFilm(async (input, proj, turn, studio) => {
   const plan = planClips(proj, shots, model, { ...settings, modelKey, readsStills: true });
   const { resolution, ratio } = settings;
   const isUnmoved = ({ motionPrompt = '' }: { motionPrompt?: string }): boolean => !motionPrompt.trim();
-  const unmovedShots = shots.filter(isUnmoved).map(labelOf);
+  const nameOf = shotNames(proj);
+  const unmovedShots = shots.filter(isUnmoved).map((shot) => nameOf(shot).code);
 
   const shotIds = [...targets];
   const { shots: seen } = plan.batch;
@@ -124,7 +126,7 @@ export const generateVideos = inFilm(async (input, proj, turn, studio) => {
       const { success, failures, skipped, cost, isStopped } = made;
       noteEnd(log, 'AGENT VIDEO RUN', made);
       const clips = new Set(success.map(({ shotId }) => shotId));
-      const noMotion = boardShots(await loadProject(folder)).filter((shot) => clips.has(shot.id) && isUnmoved(shot)).map(labelOf);
+      const noMotion = boardShots(await loadProject(folder)).filter((shot) => clips.has(shot.id) && isUnmoved(shot)).map((shot) => nameOf(shot).code);
       const notes = [
         `${isStopped ? STOPPED : ''}${ratioNote}`,
         notBegunTold(made),

@@ -3,7 +3,7 @@ import { namesIn } from '../../edits/reading.ts';
 import { NO_PROJECT } from '../../edits/views/index.ts';
 import type { PaidScope } from '../../film/shots/paidWork.ts';
 import type { Client } from '../../generation/runs/client.ts';
-import { NO_SHOT, troublesOf, type Failure } from '../../generation/runs/troubles.ts';
+import { namedForTools, NO_SHOT, troublesOf, type Failure } from '../../generation/runs/troubles.ts';
 import type { BatchAnswer, BatchProgress, BatchResults, Shown } from '../../generation/types.ts';
 import type { Job } from '../../jobs/jobs.ts';
 import { boardShots } from '../../project/boardOrder.ts';
@@ -53,7 +53,7 @@ export async function onFilm(turn: Turn, { session }: Studio, work: (film: Film,
 /** What was made, and for which shots: the journal tells them to later turns. */
 export const madeTold = ({ success }: Pick<Made, 'success'>): { generated: number; generatedShots?: string[] } => ({
   generated: success.length,
-  ...(success.length && { generatedShots: success.map(({ code, shotId }) => code || shotId) }),
+  ...(success.length && { generatedShots: success.map(({ code }) => code) }),
 });
 
 const LISTED = 12;
@@ -119,8 +119,9 @@ export async function makeForShots(
   if (!wanted.length) return { success: [], failures, needless, skipped: needless.length, cost: 0, isStopped: turn.signal.aborted, notBegun: 0 };
   const ran = await run(wanted, client);
   if (!ran.ok) return { error: ran.error };
-  const { success, failed, leftOut, cancelled, endedBy } = ran.results;
-  const troubles = await troublesOf(folder, ran.results);
+  const results = await namedForTools(folder, ran.results);
+  const { success, failed, leftOut, cancelled, endedBy } = results;
+  const troubles = await troublesOf(folder, results);
   return {
     success,
     failures: [...failures, ...troubles.failures],

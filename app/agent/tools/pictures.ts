@@ -14,6 +14,7 @@ import type { FlipWish } from '../../generation/types.ts';
 import { flipShotImage, restoreStill } from '../../generation/versionHandlers.ts';
 import { personCalled } from '../../project/names.ts';
 import type { Shot } from '../../project/records.ts';
+import { shotNames } from '../../project/shotNames.ts';
 import { findShot } from '../../project/shotSlots/index.ts';
 import type { ToolResult, Turn } from '../types.ts';
 import { assetsChanged, changeFilm, FILM_CHANGED, lookAgain } from './changing.ts';
@@ -21,18 +22,18 @@ import type { FreeTool, FreeTools } from './tool.ts';
 
 /** Pictures that are there already, put where they are wanted. */
 
-function shotNamed({ ctx: { folder, proj } }: Turn, input: Dict): { shot: Shot } | { error: string; shot?: undefined } {
+function shotNamed({ ctx: { folder, proj } }: Turn, input: Dict): { shot: Shot; name: string } | { error: string; shot?: undefined; name?: undefined } {
   if (!folder || !proj) return { error: NO_PROJECT };
   const named = wordsIn(input, 'shot') || wordsIn(input, 'code');
   if (!named) return { error: 'Name the shot, e.g. code: "S11".' };
   const shot = findShot(proj, named)?.shot;
-  return shot ? { shot } : { error: `No shot with code/id "${named}".` };
+  return shot ? { shot, name: shotNames(proj)(shot).code } : { error: `No shot with code/id "${named}".` };
 }
 
 const REVERSIBLE = 'The un-mirrored picture is kept as a version (use_shot_version puts it back)';
 
 const flip: FreeTool = async (input, turn) => {
-  const { shot, ...refused } = shotNamed(turn, input);
+  const { shot, name, ...refused } = shotNamed(turn, input);
   if (!shot) return refused;
   const wish = { axis: wordsIn(input, 'axis') || undefined, source: wordsIn(input, 'source') || undefined } as Omit<FlipWish, 'shotId'>;
   const answer = await flipShotImage({ ...wish, shotId: shot.id }, turn.ctx.folder);
@@ -42,11 +43,11 @@ const flip: FreeTool = async (input, turn) => {
   const { axis, field, relativePath: file } = answer;
   const lost = field === 'src' ? ', and any clip on this shot was dropped because it no longer matches' : '';
   const note = `Mirrored ${axis === 'vertical' ? 'top↔bottom' : 'left↔right'}. ${REVERSIBLE}${lost}.`;
-  return { flipped: 1, shot: shot.code, axis, field, file, note };
+  return { flipped: 1, shot: name, axis, field, file, note };
 };
 
 const useVersion: FreeTool = async (input, turn) => {
-  const { shot, ...refused } = shotNamed(turn, input);
+  const { shot, name, ...refused } = shotNamed(turn, input);
   if (!shot) return refused;
   const path = wordsIn(input, 'path');
   if (path && path === shot.src) return { changed: 0, note: 'that image is ALREADY the shot image — nothing to do.' };
@@ -56,7 +57,7 @@ const useVersion: FreeTool = async (input, turn) => {
   turn.emit(assetsChanged('images', [shot.id]));
   return {
     changed: 1,
-    shot: shot.code,
+    shot: name,
     src: answer.src,
     replaced: shot.src,
     note:

@@ -5,6 +5,7 @@ import { instructionIn, wordsIn } from '../../edits/reading.ts';
 import { editPicture } from '../../generation/shotGen/edit.ts';
 import { planShotEdit } from '../../generation/shotGen/editPlan.ts';
 import type { GenProgress } from '../../generation/types.ts';
+import { shotNames } from '../../project/shotNames.ts';
 import { findShot } from '../../project/shotSlots/find.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import { payableImageModels } from '../../settings/modelLists.ts';
@@ -41,7 +42,8 @@ export const editShotImage = inFilm(async (input, proj, turn, studio) => {
   const { model: { key: modelKey, cost, provider }, modelSource, modelNote } = plan;
   const apiKey = loadProviderKey(studio, provider);
 
-  const { id, code } = shot;
+  const { id } = shot;
+  const { code } = shotNames(proj)(shot);
   const adopted = input.adopt !== false;
   const run = () =>
     onFilm(turn, studio, async (film) => {
@@ -49,7 +51,7 @@ export const editShotImage = inFilm(async (input, proj, turn, studio) => {
         return {
           edited: 0,
           failed: 1,
-          refusalBlocked: [code || id],
+          refusalBlocked: [code],
           error: `BLOCKED after ${REFUSAL_STOP} content refusals this session`,
           hint:
             `This shot was refused ${REFUSAL_STOP}× for content this session. Re-editing or switching models will NOT help — ask the user how to ` +

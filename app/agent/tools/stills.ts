@@ -8,6 +8,7 @@ import { arrivalNotes } from '../../generation/runs/troubles.ts';
 import { shownBy } from '../../generation/shotGen/history.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Shot } from '../../project/records.ts';
+import { shotNames } from '../../project/shotNames.ts';
 import { modelForAgent } from '../../providers/agentModel.ts';
 import { payableImageModels } from '../../settings/modelLists.ts';
 import { defaultImageModel } from '../../settings/settings.ts';
@@ -88,6 +89,7 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
     return answer({ generated: 0, note });
   }
   const shots = boardShots(proj).filter(({ id }) => targets.has(id));
+  const nameOf = shotNames(proj);
   const { model, refKey: refModel, source, note: modelNote } = choice;
   const objectionTo = (shot: Shot): string | undefined => {
     if (isEmpty(shot)) return EMPTY;
@@ -99,7 +101,7 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
     models, model, refModel, noRefs: input.noRefs === true,
   });
 
-  const check = input.ignorePreflight === true ? undefined : checkShots(proj, shots);
+  const check = input.ignorePreflight === true ? undefined : checkShots(proj, shots, (shot) => nameOf(shot as Shot).code);
   if (check?.hoch) return answer(heldBack(check));
 
   const seen = shots.map(shownBy);
@@ -119,7 +121,7 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
         },
         objection(shot) {
           const objection = barred.get(shot.id) ?? objectionTo(shot);
-          if (objection === BLOCKED) refused.push(shot.code || shot.id);
+          if (objection === BLOCKED) refused.push(nameOf(shot).code);
           return objection;
         },
         run: (wanted, client) => runStills(studio, film, { ...plan.batch, shots: wanted }, client),

@@ -1,8 +1,8 @@
-import { shortened } from '../../core/values.ts';
 import { recurringCast, type SheetlessCharacter } from '../../film/cast/recurringCast.ts';
 import { imageTargets, shotHasImage, shotHasLine, videoTargets, voTargets } from '../../film/shots/paidWork.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Project, Shot } from '../../project/records.ts';
+import { shotNames } from '../../project/shotNames.ts';
 import { cameraOf } from './space.ts';
 
 /** What stands between a film and its cut, and what to do about it first. */
@@ -38,8 +38,6 @@ export type Analysis = {
 const MAX_SHOTS = 12;
 const MAX_NAMES = 8;
 
-const labelOf = ({ code, id }: Shot): string => shortened(code || id || '?', 16);
-
 /** Where fewer shots share a room, it is not worth building it first. */
 const SHOTS_WORTH_A_ROOM = 3;
 
@@ -54,6 +52,8 @@ export function analyzeProject(project: Project): Analysis {
     };
   }
 
+  const nameOf = shotNames(project);
+  const labelOf = (shot: Shot): string => nameOf(shot).code;
   const labels = new Map(shots.map((shot) => [shot.id, labelOf(shot)]));
   const [unpictured, still, silent] = [imageTargets, videoTargets, voTargets].map((targetsOf) =>
     targetsOf(project, 'missing').map((id) => labels.get(id)!),

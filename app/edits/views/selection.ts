@@ -5,6 +5,7 @@ import { boardShots } from '../../project/boardOrder.ts';
 import { nameKey } from '../../project/names.ts';
 import type { Project, ScriptScene, Shot } from '../../project/records.ts';
 import { numberOfScene, scenesByNumber } from '../../project/scenes.ts';
+import { shotNames, type ShotName } from '../../project/shotNames.ts';
 import { namesIn } from '../reading.ts';
 import type { Known } from '../types.ts';
 import type { SourceText } from './shots.ts';
@@ -23,8 +24,7 @@ function meantBy(names: readonly string[], { selectedShotIds }: Marked) {
 
 export const SELECT_CAP = 60;
 
-export type SelectedShot = SourceText & {
-  code: string;
+export type SelectedShot = SourceText & ShotName & {
   /** In full: it is what is to be rewritten. */
   prompt: string;
   hasImage: boolean;
@@ -50,6 +50,7 @@ export type Selection = {
 };
 
 export function selectedShots(project: Project, input: Dict, marked: Marked): Selection {
+  const nameOf = shotNames(project);
   const rowOf = (shot: Shot): SelectedShot => {
     const characters = castOf(project, shot).map(({ name, description, references }) => ({
       name: name || 'Character',
@@ -58,7 +59,7 @@ export function selectedShots(project: Project, input: Dict, marked: Marked): Se
     }));
     const [story, cine, vo] = [shot.story, shot.cine, shot.vo].map((text) => text?.trim());
     return {
-      code: shot.code,
+      ...nameOf(shot),
       prompt: shot.desc,
       hasImage: shotHasImage(shot),
       characters,
@@ -109,9 +110,8 @@ export function selectedShots(project: Project, input: Dict, marked: Marked): Se
 export const REVIEW_CAP = 6;
 const USUAL_REVIEW = 4;
 
-export type ReviewTarget = Space & {
+export type ReviewTarget = Space & ShotName & {
   id: string;
-  code: string;
   src: string;
   desc: string;
   story: string;
@@ -136,12 +136,13 @@ export function imageReviewTargets(project: Project, codes: unknown, selectedSho
   const meant = meantBy(names, { selectedShotIds });
   if (!meant) return { source: 'none', targets: [], total: 0 };
 
+  const nameOf = shotNames(project);
   const spaceOf = spaceIn(project);
   const wish = readNumber(limit);
   const most = Math.min(REVIEW_CAP, Math.max(1, wish > 0 ? Math.floor(wish) : USUAL_REVIEW));
   const shots = boardShots(project).filter(meant.isMeant);
   const pictured = shots.filter(shotHasImage);
-  const withoutImage = shots.filter((shot) => !shotHasImage(shot)).map(({ code }) => code.trim());
+  const withoutImage = shots.filter((shot) => !shotHasImage(shot)).map((shot) => nameOf(shot).code);
   const found = new Set(shots.flatMap(({ code, id }) => [nameKey(code), nameKey(id)]));
   const keys = names.map(nameKey);
   const unknownCodes = names.filter((_, index) => !found.has(keys[index]!) && keys.indexOf(keys[index]!) === index);
@@ -149,7 +150,7 @@ export function imageReviewTargets(project: Project, codes: unknown, selectedSho
     source: meant.source,
     targets: pictured.slice(0, most).map((shot) => ({
       id: shot.id,
-      code: shot.code.trim(),
+      ...nameOf(shot),
       src: shot.src,
       desc: shot.desc,
       story: shot.story ?? '',

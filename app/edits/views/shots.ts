@@ -2,6 +2,7 @@ import { readNumber, shortened, type Dict } from '../../core/values.ts';
 import { shotHasImage, shotHasLine, shotHasVideo } from '../../film/shots/paidWork.ts';
 import { boardShots, shotPlaces } from '../../project/boardOrder.ts';
 import type { Project, Shot } from '../../project/records.ts';
+import { shotNames, type ShotName } from '../../project/shotNames.ts';
 import { findShot } from '../../project/shotSlots/index.ts';
 import { versionsListe, type VersionRow } from '../../generation/shotGen/history.ts';
 import { wordsIn } from '../reading.ts';
@@ -12,8 +13,8 @@ import { spaceIn, type Space } from './space.ts';
 export type SourceText = { story: string } | { noSourceText: true };
 
 export type ShotRow = SourceText &
-  Space & {
-    code: string;
+  Space &
+  ShotName & {
     desc: string;
     hasImage: boolean;
     hasVideo: boolean;
@@ -42,8 +43,9 @@ export function listShots(project: Project, { act }: Dict, { selectedShotIds }: 
   const wanted = isGiven(act) ? readNumber(act) : undefined;
   const marked = new Set(selectedShotIds);
   const spaceOf = spaceIn(project);
+  const nameOf = shotNames(project);
   const rowOf = (shot: Shot): ShotRow => ({
-    code: shot.code,
+    ...nameOf(shot),
     desc: shortened(shot.desc, 90),
     ...(shot.story ? { story: shortened(shot.story, 160) } : { noSourceText: true }),
     hasImage: shotHasImage(shot),
@@ -80,7 +82,7 @@ export function listShotVersions(project: Project, input: Dict): ShotVersions | 
   if (!shot) return { error: `No shot with code/id "${name}" — call list_shots for the exact codes.` };
   const versions = versionsListe(shot);
   return {
-    shot: shot.code,
+    shot: shotNames(project)(shot).code,
     current: shot.src,
     versions,
     note: versions.length
@@ -90,7 +92,7 @@ export function listShotVersions(project: Project, input: Dict): ShotVersions | 
 }
 
 export type ShotSketches = {
-  shots: { code: string; references: string[]; compositionLock: boolean; hasImage: boolean }[];
+  shots: (ShotName & { references: string[]; compositionLock: boolean; hasImage: boolean })[];
   shotsWithoutReference: string[];
   orphanImages: string[];
   counts: { shots: number; withReference: number; orphans: number };
@@ -102,8 +104,9 @@ const MAX_ORPHANS = 120;
 
 /** The pictures in the film's folder held against the shots that should follow them. */
 export function listShotSketches(project: Project, _input: Dict, { projectImages }: Pick<Known, 'projectImages'>): ShotSketches {
+  const nameOf = shotNames(project);
   const shots = boardShots(project).map((shot) => ({
-    code: shot.code,
+    ...nameOf(shot),
     references: shot.references,
     compositionLock: shot.compositionLock === true,
     hasImage: shotHasImage(shot),

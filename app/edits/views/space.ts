@@ -1,5 +1,6 @@
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Project, Shot } from '../../project/records.ts';
+import { shotNames } from '../../project/shotNames.ts';
 
 /** Where a shot plays and from where it is seen: what keeps a room the same from shot to shot. */
 export type Space = { camera?: string; location?: string; beat?: string; beatAnchor?: string };
@@ -25,6 +26,7 @@ export function spaceIn(project: Project): (shot: Shot) => Space {
   const anchors = new Map(
     [...moments].filter(([, moment]) => moment.length > 1).map(([beat, moment]) => [beat, anchorOf(moment)]),
   );
+  const nameOf = shotNames(project);
   return (shot) => {
     const { locationId, beatId = '' } = shot;
     const camera = cameraOf(shot);
@@ -32,7 +34,7 @@ export function spaceIn(project: Project): (shot: Shot) => Space {
     return {
       ...(camera && { camera }),
       ...(locationId && { location: places.get(locationId) ?? `? (${locationId} — deleted)` }),
-      ...(anchor && { beat: beatId, beatAnchor: anchor === shot ? 'this shot' : anchor.code || anchor.id }),
+      ...(anchor && { beat: beatId, beatAnchor: anchor === shot ? 'this shot' : nameOf(anchor).code }),
     };
   };
 }

@@ -104,6 +104,7 @@ export const countLevel = (findings: CheckFinding[], level: CheckFinding['level'
 export function checkShots(
   project: Loose<Pick<Project, 'characters' | 'locations'>> | null | undefined,
   shots: (Loose<Shot> | null | undefined)[] | null | undefined,
+  nameOf = ({ code, id }: Loose<Shot>): string => asText(code) || asText(id) || '?',
 ): PreflightResult {
   const characters = listOrEmpty(project?.characters).filter(Boolean);
   const locations = listOrEmpty(project?.locations).filter(Boolean);
@@ -111,7 +112,7 @@ export function checkShots(
   const checkShot = (shot: Loose<Shot>): CheckFinding[] => {
     const findings: CheckFinding[] = [];
     const find = (code: keyof typeof TEXTS, text: string): void => {
-      findings.push({ level: HOCH, code, shot: asText(shot.code) || asText(shot.id) || '?', text });
+      findings.push({ level: HOCH, code, shot: nameOf(shot), text });
     };
 
     const cast = listOrEmpty(shot.characters).flatMap((tag) => personCalled(characters, tag) ?? []);

@@ -1,5 +1,6 @@
 import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
+import { shotNames } from '../../project/shotNames.ts';
 import type { Arrival, BatchResults } from '../types.ts';
 
 /** What a run has not put into its film, as whoever ordered it is told. */
@@ -18,6 +19,16 @@ export type Troubles = {
   /** Shots that somebody gave a picture or a clip of their own meanwhile. */
   skipped: number;
 };
+
+/** The results of a run, each under the name by which tools find its shot. */
+export async function namedForTools(folder: string, results: BatchResults): Promise<BatchResults> {
+  const nameOf = shotNames(await loadProject(folder));
+  const named = <One extends { shotId: string; code?: string }>(one: One): One & { code: string } => ({
+    ...one,
+    code: nameOf({ id: one.shotId, code: one.code ?? '' }).code,
+  });
+  return { ...results, success: results.success.map(named), failed: results.failed.map(named), leftOut: results.leftOut.map(named) };
+}
 
 /** What is to be known of results that are in the film, but not as their orderer may think. */
 export function arrivalNotes(success: BatchResults['success']): string[] {

@@ -9,6 +9,7 @@ import type { Ending, Web } from '../../net/web.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
+import { shotNames } from '../../project/shotNames.ts';
 import type { Job } from '../../jobs/jobs.ts';
 import { synthesize } from '../../providers/elevenlabs/index.ts';
 import { VOICE_CREDIT_PRICE } from '../../providers/prices.ts';
@@ -128,6 +129,7 @@ export async function generateVoiceForShots(
   onProgress: (step: VoProgress) => void,
 ): Promise<VoiceRunResult> {
   const { folder, modelId } = speech;
+  const nameOf = shotNames(await loadProject(folder));
   const homeless: VoiceRunResult['homeless'] = [];
   let narrator = narratorVoiceId;
   /** Only once something was spoken: a voice that nobody has must not become the film's. */
@@ -144,7 +146,7 @@ export async function generateVoiceForShots(
       if (fresh.voAudio !== spoken.voAudio && !voNeedsGen(fresh)) return refuse('It has got another recording meanwhile.');
       Object.assign(fresh, { voAudio, voAudioFor: markFor(fresh, spoken) });
     });
-    if (!saved.ok) homeless.push({ code: spoken.code || spoken.id, error: saved.error, file: voAudio });
+    if (!saved.ok) homeless.push({ code: nameOf(spoken).code, error: saved.error, file: voAudio });
   };
   const pieces = shots.map(({ id }, index): Piece<void> => ({
     async prepare() {
@@ -165,13 +167,14 @@ export async function generateVoiceForShots(
   const rest = notBegunFor(ran);
   return {
     generated: outcomes.filter((outcome) => outcome !== 'left out' && 'made' in outcome).length,
-    failures: shots.flatMap(({ code }, index) => {
+    failures: shots.flatMap((shot, index) => {
+      const { code } = nameOf(shot);
       const outcome = outcomes[index];
       if (outcome) return outcome !== 'left out' && 'error' in outcome ? { code, error: messageOf(outcome.error) } : [];
       return rest ? { code, error: rest } : [];
     }),
     homeless,
-    leftOut: shots.flatMap(({ code }, index) => (outcomes[index] === 'left out' ? code : [])),
+    leftOut: shots.flatMap((shot, index) => (outcomes[index] === 'left out' ? nameOf(shot).code : [])),
     cancelled: ran.end === 'stopped',
     notBegun: shots.slice(outcomes.length).map(({ id }) => id),
   };

@@ -1,11 +1,12 @@
 import { boardShots, shotPlaces, type ShotPlace } from '../boardOrder.ts';
 import type { Project, Shot } from '../records.ts';
 import { findAct, findIn, findLayer, findShot } from './find.ts';
+import { shotNames, type ShotName } from '../shotNames.ts';
 import { takeShots } from './taking.ts';
 import { NO_PROJECT, said, saidList, titleOf, type SlotAnswer } from './texts.ts';
 
 export type DeleteRequest = { shots?: unknown; confirmDeleteAll?: unknown };
-export type Deleted = { deleted: Pick<Shot, 'id' | 'code'>[]; missing: string[]; remaining: number };
+export type Deleted = { deleted: (Pick<Shot, 'id'> & ShotName)[]; missing: string[]; remaining: number };
 
 /** Deletes the shots found, and only those: an old file may hold others with the same id. */
 export function applyDeleteShots(project: Project | null | undefined, request: DeleteRequest): SlotAnswer<Deleted> {
@@ -33,10 +34,12 @@ export function applyDeleteShots(project: Project | null | undefined, request: D
     };
   }
 
+  // Named as they were called until now.
+  const nameOf = shotNames(project);
   takeShots(project, (shot) => found.has(shot));
   return {
     ok: true,
-    deleted: [...found].map(({ id, code }) => ({ id, code })),
+    deleted: [...found].map((shot) => ({ id: shot.id, ...nameOf(shot) })),
     missing,
     remaining: total - found.size,
   };
@@ -53,7 +56,10 @@ export type ReorderRequest = {
 export type Moved = { moved: string; position: number; of: number; order: string[] };
 export type Reordered = { reordered: number; trailing: number; order: string[] };
 
-const codesOf = (shots: Shot[]): string[] => shots.map(({ code }) => code);
+function codesOf(project: Project, shots: readonly Shot[]): string[] {
+  const nameOf = shotNames(project);
+  return shots.map((shot) => nameOf(shot).code);
+}
 
 function moveShot(project: Project, { shot, after, before }: ReorderRequest): SlotAnswer<Moved> {
   const place = findShot(project, shot);
@@ -74,7 +80,7 @@ function moveShot(project: Project, { shot, after, before }: ReorderRequest): Sl
   const index = order.indexOf(target.shot) + (behind ? 1 : 0);
   order.splice(index, 0, place.shot);
   place.layer.shots = order;
-  return { ok: true, moved: place.shot.code, position: index + 1, of: order.length, order: codesOf(order) };
+  return { ok: true, moved: shotNames(project)(place.shot).code, position: index + 1, of: order.length, order: codesOf(project, order) };
 }
 
 function reorderLayer(project: Project, request: ReorderRequest): SlotAnswer<Reordered> {
@@ -97,7 +103,7 @@ function reorderLayer(project: Project, request: ReorderRequest): SlotAnswer<Reo
   }
   const first = new Set(named.filter((place): place is ShotPlace => place !== undefined));
   layer.shots = [...new Set([...first, ...places])].map(({ shot }) => shot);
-  return { ok: true, reordered: first.size, trailing: places.length - first.size, order: codesOf(layer.shots) };
+  return { ok: true, reordered: first.size, trailing: places.length - first.size, order: codesOf(project, layer.shots) };
 }
 
 /** Moves one shot, or brings the named ones to the front; always within one layer. */

@@ -18,7 +18,7 @@ function chosenCast({ characters }: ShotForm): string[] {
 
 /** The open editor's fields as they stand; what it doesn't show is as it was. */
 export const readForm = (opened: ShotForm): ShotForm => ({
-  code: valueOf('code'),
+  code: valueOf('code').trim(),
   type: valueOf('type'),
   status: valueOf('status'),
   title: valueOf('title'),
