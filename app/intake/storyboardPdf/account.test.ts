@@ -15,6 +15,7 @@ test('an account names what is missing, and nothing else', () => {
     'Claude could not read page 7: Busy.',
     '2 shots without a picture: the drawing was not',
     '1 shot without a picture: nothing is drawn the',
-    'No panels were found on pages 2, 4–5. Each is ',
+    'Of what could not be read, page 2 became one s',
+    'No panels were found on pages 4–5. Each is one',
   ]);
 });

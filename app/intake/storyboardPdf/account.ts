@@ -18,6 +18,8 @@ export function accountOf(account: ImportAccount): string[] {
   const { shotCount, pages, panelSaved, missBox, emptyCells, wholePages, pagesAside, unreadPages, withoutStory } = account;
   const lost = missBox - emptyCells;
   const reasons = [...new Set(unreadPages.map(({ error }) => error))];
+  const isUnread = (page: number): boolean => unreadPages.some((unread) => unread.page === page);
+  const [unreadWhole, bare] = [wholePages.filter(isUnread), wholePages.filter((page) => !isUnread(page))];
   return [
     `${count(shotCount, 'shot')} from ${count(pages, 'page')}, ${count(panelSaved, 'drawing')} saved.`,
     ...reasons.map((reason) => {
@@ -26,7 +28,8 @@ export function accountOf(account: ImportAccount): string[] {
     }),
     lost > 0 && `${count(lost, 'shot')} without a picture: the drawing was not found, or could not be saved.`,
     emptyCells > 0 && `${count(emptyCells, 'shot')} without a picture: nothing is drawn there.`,
-    wholePages.length > 0 && `No panels were found on ${pagesNamed(wholePages)}. Each is one shot that shows the whole page.`,
+    unreadWhole.length > 0 && `Of what could not be read, ${pagesNamed(unreadWhole)} became one shot each, which shows the whole page.`,
+    bare.length > 0 && `No panels were found on ${pagesNamed(bare)}. Each is one shot that shows the whole page.`,
     pagesAside.length > 0 && `Nothing was taken from ${pagesNamed(pagesAside)}: the shot list in this PDF has no row there.`,
     withoutStory > 0 && `${count(withoutStory, 'shot')} without words of the author: read the descriptions before you generate, they were guessed from the drawings.`,
   ].filter((line) => line !== false);
