@@ -12,8 +12,8 @@ import { presetFolder } from '../settings/presetHandlers.ts';
 import type { Studio } from '../studio.ts';
 import { isMarked } from '../llm/failures.ts';
 import { generateStoryboard, isForOpenai } from './storyboard/index.ts';
-import { readerKey } from './storyboard/readerKey.ts';
 import { storyIntoFilm } from './storyboard/intoFilm.ts';
+import { scriptReader } from './storyboard/scriptReader.ts';
 import type { GeneratedAnswer } from './types.ts';
 
 type StoryboardMember = 'aiGenerateStoryboard' | 'aiApplyToProject' | 'aiCreateNewFromStoryboard';
@@ -25,8 +25,7 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
   return {
     aiGenerateStoryboard: (wish) =>
       jobs.runBeside(async ({ signal }): Promise<GeneratedAnswer> => {
-        const model = textOrEmpty(wish.model) || 'claude-opus-4-7';
-        const apiKey = readerKey(studio, model);
+        const { model, apiKey } = scriptReader(studio, textOrEmpty(wish.model));
         if (!apiKey) {
           return refuse(
             isForOpenai(model)

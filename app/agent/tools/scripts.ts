@@ -2,8 +2,8 @@ import { messageOf } from '../../core/answers.ts';
 import { lastPathPart } from '../../core/fileNames.ts';
 import { listOrEmpty, readNumber, type Dict } from '../../core/values.ts';
 import { isForOpenai } from '../../ai/storyboard/index.ts';
-import { readerKey } from '../../ai/storyboard/readerKey.ts';
 import { planScript, scriptIntoFilm, type ScriptImported } from '../../ai/storyboard/scriptIntoFilm.ts';
+import { scriptReader } from '../../ai/storyboard/scriptReader.ts';
 import { wordsIn } from '../../edits/reading.ts';
 import type { DirectorPreset } from '../../film/directorPrompts/presetTypes.ts';
 import { keepScreenplay } from '../../intake/script/screenplay.ts';
@@ -117,8 +117,7 @@ export const importScript: PaidTool = async (input, turn, studio) => {
       const told = `None of the scenes ${picks.join(', ')} were found (the script has ${sceneTotal} scene(s)).`;
       return answer({ error: `${told} Call list_script_scenes to see the real scene numbers, then pick from those.` });
     }
-    const model = wordsIn(input, 'model') || readSetting(studio, 'defaultModel');
-    const apiKey = readerKey(studio, model);
+    const { model, apiKey } = scriptReader(studio, wordsIn(input, 'model'));
     if (!apiKey) return answer({ error: `No ${isForOpenai(model) ? 'OpenAI' : 'Claude'} key set (Settings → API Keys).` });
     const wanted = wordsIn(input, 'preset');
     const preset = presetFor(studio, wanted, proj);

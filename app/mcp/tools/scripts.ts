@@ -2,8 +2,8 @@ import { readFile } from 'node:fs/promises';
 import { z } from 'zod';
 import { drawingsIntoFilm, pagesPaidFor } from '../../ai/storyboard/drawingsIntoFilm.ts';
 import { isForOpenai } from '../../ai/storyboard/index.ts';
-import { readerKey } from '../../ai/storyboard/readerKey.ts';
 import { planScript, scriptIntoFilm } from '../../ai/storyboard/scriptIntoFilm.ts';
+import { scriptReader } from '../../ai/storyboard/scriptReader.ts';
 import { isFile } from '../../files/exists.ts';
 import { countPages } from '../../files/pdf.ts';
 import { readSource, SHORTEST_SCRIPT } from '../../intake/script/source.ts';
@@ -93,8 +93,7 @@ export const scriptTools = [
       const presets = getAllPresets(presetFolder(machine));
       const id = presetId || readSetting(machine, 'defaultPreset') || presets[0]?.id || 'zolt-horror-dop';
       const preset = presets.find((one) => one.id === id);
-      const model = wanted || readSetting(machine, 'defaultModel');
-      const apiKey = readerKey(machine, model);
+      const { model, apiKey } = scriptReader(machine, wanted);
       const order = {
         script: text, apiKey, model, systemPrompt: preset?.systemPrompt ?? '', detail, additionalContext, targetSec: Math.max(0, targetSec),
         cutStyle: (await loadProject(folder)).cutGenre,

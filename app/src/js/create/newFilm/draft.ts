@@ -13,8 +13,6 @@ export type Draft = Parts & {
   /** The language of the texts that come of it. */
   lang: string;
   presetId: string;
-  /** Nothing for the usual one. */
-  model?: string;
 };
 
 let name = '';

@@ -23,12 +23,12 @@ type Reader = {
 
 /** Reads the parts that the draft lacks into it, until all are there or somebody stops it. */
 export async function readMissing(draft: Draft, { read, onPart, keep }: Reader): Promise<void> {
-  const { script, presetId, lang, model } = draft;
+  const { script, presetId, lang } = draft;
   const missing = partsMissing(draft);
   isStopping = false;
   const reading = breakDown(partsOfText(script), missing, draft, (part, index) => {
     onPart(missing.indexOf(index) + 1);
-    return read({ presetId, lang, model, detail: DETAIL, ...part });
+    return read({ presetId, lang, detail: DETAIL, ...part });
   });
   for await (const index of reading) {
     if (draft.storyboards[index]) await keep(draft);

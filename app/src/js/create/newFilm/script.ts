@@ -116,19 +116,12 @@ async function readRestOfScript(): Promise<void> {
   await read(draft);
 }
 
-/** Claude reads scripts unless only ChatGPT has a key; nothing without either. */
-async function readerOfScripts(): Promise<{ model?: string } | undefined> {
-  const { apiKeySet, openaiKeySet } = await api.getSettings();
-  if (apiKeySet) return {};
-  return openaiKeySet ? { model: 'gpt-6.1-sol' } : undefined;
-}
-
 /** While a file is chosen the window stays alive, and a second one would be paid for as well. */
 const newFilm = oneAtATime(async (): Promise<void> => {
   if (S.busy) return;
   if (S.newFilmDraft) return saveNewFilmDraft();
-  const reader = await readerOfScripts();
-  if (!reader) {
+  const { apiKeySet, openaiKeySet } = await api.getSettings();
+  if (!apiKeySet && !openaiKeySet) {
     const isWanted = await ask({
       title: 'Skripte lesen Claude oder ChatGPT. Dafür fehlt noch ein Schlüssel.',
       message: 'In den Einstellungen kannst du ihn hinterlegen.',
@@ -141,7 +134,7 @@ const newFilm = oneAtATime(async (): Promise<void> => {
   if (!picked.ok) return 'error' in picked && picked.error ? toast(picked.error) : undefined;
   const script = picked.text.trim();
   if (!script) return toast('In der Datei stand kein lesbarer Text.');
-  await read({ ...unread(partsOfText(script)), ...reader, script, lang: zemroLang(), presetId: S.presetId });
+  await read({ ...unread(partsOfText(script)), script, lang: zemroLang(), presetId: S.presetId });
 });
 
 publish({ newFilm, holdNewFilmDraft, discardNewFilmDraft, saveNewFilmDraft, readRestOfScript });
