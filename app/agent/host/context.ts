@@ -8,8 +8,9 @@ import { gatherKnown } from '../known.ts';
 import type { TurnContext } from '../types.ts';
 import { readJournal } from '../records.ts';
 
+/** Without what an error quotes: it may be the film's own words. */
 const unreadable = (reason: string): string =>
-  `⚠ The project that is open could NOT be read: ${reason}. Tell the user the file is unreadable (network share asleep? file locked?) — ` +
+  `⚠ The project that is open could NOT be read: ${/^[^:("“]*/.exec(reason)![0].trim()}. Tell the user the file is unreadable (network share asleep? file locked?) — ` +
   'do not treat this as "no project open" and do not offer create_project.';
 
 /** `S01` or `12A`: too little to say anything with. */
@@ -19,7 +20,7 @@ const SHORT_CODE = /^[a-z]{0,2}\d{1,4}[a-z]?$/i;
  * The journal as the studio's own words can hold it. It comes with the film, from whoever made that: a sentence in it
  * would read like an order of the studio's. Whoever calls `get_work_journal` sees all of it, as a tool's answer.
  */
-export function withoutSentences(entries: readonly JournalEntry[], isModel: (name: string) => boolean): JournalEntry[] {
+function withoutSentences(entries: readonly JournalEntry[], isModel: (name: string) => boolean): JournalEntry[] {
   return entries.map(({ err: _, model = '', shots = [], more = 0, ...deed }) => {
     const codes = shots.filter((code) => SHORT_CODE.test(code));
     const others = more + shots.length - codes.length;
