@@ -158,7 +158,13 @@ export type CoverageWish = {
   /** A model that works from a picture. */
   editModelKey: string;
 };
-export type Coverage = Answer<{ added: number; beatId: string; splitVo: boolean }>;
+export type Coverage = Answer<{
+  added: number;
+  beatId: string;
+  splitVo: boolean;
+  /** Why there are fewer than planned. */
+  failure?: string;
+}>;
 export type CoverageProgress =
   | { phase: 'thinking' | 'done' }
   | { phase: 'generating'; current: number; total: number; angle: string }

@@ -236,6 +236,18 @@ test('sheets: an empty account is asked for nobody further, and nobody who was d
   assert.deepEqual([dog!.views, providers.orders.length], [1, 3]);
 });
 
+test('sheets: after two results that never came nobody further is begun', async (t) => {
+  const { card, models, providers, studio } = await desk(t, [QUAY]);
+  saveApiKey(studio, 'a-key');
+  models.reply(/return STRICT JSON/, { text: JSON.stringify({ name: 'Mara', description: 'a woman in grey' }) });
+  const characters = ['a detective', 'a dog', 'a child', 'a cook'].map((concept) => ({ concept, views: ['front'] }));
+  const action = await card('generate_character_sheet', { characters });
+  providers.polls = Infinity;
+  const result = await action.run();
+  assert.deepEqual([result.charactersCreated, providers.orders.length], [0, 2]);
+  assert.match(String(result.note), /^2 further characters were not begun: .*job-2 — .*results never came/);
+});
+
 test('sheets: as many views as the card says, somebody new in the film, and none after Stop', async (t) => {
   const { card, refusal, models, providers, turn, now, studio, folder } = await desk(t, [QUAY]);
   saveApiKey(studio, 'a-key');

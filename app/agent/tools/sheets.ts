@@ -95,6 +95,7 @@ const sheetTool = (kind: SheetKind) =>
         /** Why nobody further is begun: all would end the same way. */
         let endedBy: string | undefined;
         let [done, cost] = [0, 0];
+        const lost = { inARow: 0 };
         for (const entry of entries) {
           isStopped ||= stop.aborted;
           if (isStopped || endedBy !== undefined) break;
@@ -104,6 +105,7 @@ const sheetTool = (kind: SheetKind) =>
           const sheet = await makeSheetInFilm(studio, film, wish, {
             name,
             signal: stop,
+            lost,
             onProgress(step) {
               studio.send('charsheet:progress', step);
               if (step.phase === 'generating') turn.emit({ type: 'progress', done: before + step.current, total });

@@ -81,6 +81,7 @@ test('what a failed angle was to say goes to the shot before it', async (t) => {
   providers.next('order', { status: 451, body: { code: 451, msg: 'refused' } });
   const answer = await cover(2);
   assert.ok(answer.ok && answer.added === 1);
+  assert.match(answer.failure!, /refused/);
   assert.deepEqual((await told()).map((shot) => shot.split('|')[1]), ['The lamp went out, nobody came,', 'and the sea took the bridge.', '']);
 });
 

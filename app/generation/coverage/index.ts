@@ -16,7 +16,7 @@ import { loadApiKey } from '../../settings/keyVault.ts';
 import type { Studio } from '../../studio.ts';
 import { generateAndSave } from '../imageGen.ts';
 import { stillThere } from '../runs/client.ts';
-import { buyInTurn, type Piece } from '../runs/inTurn.ts';
+import { buyInTurn, notBegunFor, type Piece } from '../runs/inTurn.ts';
 import { stillKey } from '../runs/stills.ts';
 import { charge } from '../shotGen/history.ts';
 import { saveGenPatch } from '../shotGen/persist.ts';
@@ -147,10 +147,12 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
         };
       },
     }));
-    const { outcomes } = await buyInTurn(pieces, { signal, isStopping: hasLeft });
+    const ran = await buyInTurn(pieces, { signal, isStopping: hasLeft });
+    const { outcomes } = ran;
     const made = outcomes.flatMap((outcome) => (outcome !== 'left out' && 'made' in outcome ? outcome.made : []));
+    const failure = notBegunFor(ran) ?? outcomes.flatMap((outcome) => (outcome !== 'left out' && 'error' in outcome ? messageOf(outcome.error) : []))[0];
     // What was made by then is paid for, and goes into its own film also when that has been left.
-    if (!made.length) return refuse(hasLeft() ? PROJECT_CHANGED : 'No angles could be generated.');
+    if (!made.length) return refuse(hasLeft() ? PROJECT_CHANGED : ['No angles could be generated.', failure].filter(Boolean).join(' '));
 
     // People who take turns are recorded as a whole.
     const parts = covered.voLines ? undefined : cutLine(covered.vo, planned.voParts, count + 1);
@@ -170,7 +172,7 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
       );
     }
     send('coverage:progress', { phase: 'done' });
-    return { ok: true, added: made.length, beatId, splitVo };
+    return { ok: true, added: made.length, beatId, splitVo, ...(failure && { failure }) };
   }
 
   return {

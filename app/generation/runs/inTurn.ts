@@ -22,6 +22,9 @@ export function notBegunFor({ end }: Pick<Ran<unknown>, 'end'>): string | undefi
   return typeof end === 'object' ? `Not begun: ${messageOf(end.error)}` : undefined;
 }
 
+/** How many results in a row were paid for and never came. Runs that belong together share it. */
+export type Losses = { inARow: number };
+
 /** So many results in a row that are paid for and never came are no accident. */
 const MOST_LOST = 2;
 const LOST = 'The service took the last two orders, and their results never came. They may be billed, so nothing further was ordered.';
@@ -30,9 +33,8 @@ const LOST = 'The service took the last two orders, and their results never came
  * Buys results one after the other. One that fails costs the others nothing, unless they would all end like it. After
  * Stop nothing is begun, and what a service has in hand comes to its end.
  */
-export async function buyInTurn<Made>(pieces: readonly Piece<Made>[], { signal, isStopping }: Job, purse?: Purse): Promise<Ran<Made>> {
+export async function buyInTurn<Made>(pieces: readonly Piece<Made>[], { signal, isStopping }: Job, purse?: Purse, lost: Losses = { inARow: 0 }): Promise<Ran<Made>> {
   const outcomes: Outcome<Made>[] = [];
-  let lost = 0;
   for (const piece of pieces) {
     if (isStopping()) return { outcomes, end: 'stopped' };
     let isTaken = false;
@@ -54,15 +56,15 @@ export async function buyInTurn<Made>(pieces: readonly Piece<Made>[], { signal, 
           },
         });
       outcomes.push({ made: await (purse ? purse.pay(price, buyTelling) : buyTelling()) });
-      lost = 0;
+      lost.inARow = 0;
     } catch (error) {
       // Whoever stops a single piece means that one alone.
       if (isNotBegun(error) && isStopping()) return { outcomes, end: 'stopped' };
       outcomes.push({ error });
       if (isPointless(error)) return { outcomes, end: { error } };
-      if (hasJobFailed(error)) lost = 0;
-      else if (isTaken || mayBeBilled(error)) lost += 1;
-      if (lost === MOST_LOST) return { outcomes, end: { error: pointless(LOST) } };
+      if (hasJobFailed(error)) lost.inARow = 0;
+      else if (isTaken || mayBeBilled(error)) lost.inARow += 1;
+      if (lost.inARow >= MOST_LOST) return { outcomes, end: { error: pointless(LOST) } };
     }
   }
   return { outcomes };

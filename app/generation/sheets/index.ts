@@ -8,7 +8,7 @@ import { isFile } from '../../files/exists.ts';
 import { smallJpeg } from '../../files/smallJpeg.ts';
 import { copyOf, ensureFolder, newFile } from '../../files/wholeFile.ts';
 import type { Job } from '../../jobs/jobs.ts';
-import { isNotBegun, isPointless, notBegun } from '../../net/orders.ts';
+import { isNotBegun, isPointless, notBegun, pointless } from '../../net/orders.ts';
 import type { Web } from '../../net/web.ts';
 import { modelDefForKey, providerForModelKey } from '../../providers/index.ts';
 import { modelTakesRefs } from '../../providers/models.ts';
@@ -18,7 +18,7 @@ import type { Film } from '../../project/films.ts';
 import type { Machine } from '../../studio.ts';
 import { generateAndSave, type StillOrder } from '../imageGen.ts';
 import { stillThere, stoppedBy, type Purse } from '../runs/client.ts';
-import { buyInTurn, notBegunFor, type Piece } from '../runs/inTurn.ts';
+import { buyInTurn, notBegunFor, type Losses, type Piece } from '../runs/inTurn.ts';
 import { composeSheet } from './compose.ts';
 import { FOLDER, keepSheet } from './kept.ts';
 import { writeLook, type Look } from './look.ts';
@@ -90,6 +90,7 @@ type Order = {
   reference?: Painter;
   keeper?: Keeper;
   purse?: Purse;
+  lost?: Losses;
 };
 
 /** Everything that can be found out before anything is paid for. */
@@ -148,7 +149,7 @@ type Painted = Pick<Sheet, 'results' | 'endedBy'>;
 
 /** Makes the first view, then all others from it; fails only without the first one. */
 async function paintViews(studio: Desk, order: Order, look: Look, code: string, job: Job, tell: Tell): Promise<Painted> {
-  const { film, views, seed, front, reference, size, purse } = order;
+  const { film, views, seed, front, reference, size, purse, lost = { inARow: 0 } } = order;
   const [first, ...others] = views;
   const made: SheetView[] = [];
   const telling = (view: string): void => tell({ phase: 'generating', view, current: views.indexOf(view) + 1, total: views.length });
@@ -170,9 +171,12 @@ async function paintViews(studio: Desk, order: Order, look: Look, code: string, 
   });
 
   if (front) {
-    const { outcomes: [outcome] } = await buyInTurn([pieceOf(first, front)], job, purse);
+    const { outcomes: [outcome], end } = await buyInTurn([pieceOf(first, front)], job, purse, lost);
     if (!outcome || outcome === 'left out') throw notBegun();
-    if ('error' in outcome) throw outcome.error;
+    if ('error' in outcome) {
+      const { error } = outcome;
+      throw typeof end === 'object' && end.error !== error ? pointless(`${messageOf(error)} — ${messageOf(end.error)}`) : error;
+    }
   } else {
     telling(first);
     const name = await newFile(join(film, FOLDER), code, `_${viewInName(first)}${extensionOf(seed!)}`, copyOf(seed!));
@@ -180,7 +184,7 @@ async function paintViews(studio: Desk, order: Order, look: Look, code: string, 
   }
   const [anchor] = made;
   const references = { referenceImagePaths: [join(film, pathsIn(made)[0]!)], refMaxDim: 1536, refQuality: 92 };
-  const ran = await buyInTurn(others.map((view) => pieceOf(view, reference!, references)), job, purse);
+  const ran = await buyInTurn(others.map((view) => pieceOf(view, reference!, references)), job, purse, lost);
   const rest = notBegunFor(ran) ?? CANCELLED;
   const results = others.map((view, index): SheetView => {
     const outcome = ran.outcomes[index];
@@ -208,12 +212,14 @@ type Client = {
   keeper?: Keeper;
   /** Pays for each view. */
   purse?: Purse;
+  /** Shared by sheets that are ordered together. */
+  lost?: Losses;
 };
 
 async function make(studio: Desk, { folder }: Film, wish: SheetWish, job: Job, tell: Tell, client: Client): Promise<SheetAnswer> {
   const read = await readOrder(studio, folder, wish);
   if (!read.ok) return read;
-  const order: Order = { ...read, keeper: client.keeper, purse: client.purse };
+  const order: Order = { ...read, keeper: client.keeper, purse: client.purse, lost: client.lost };
   const { film, kind } = order;
   tell({ phase: 'thinking' });
   const look = await lookOf(studio.web, order, job.signal);

@@ -11,6 +11,7 @@ import { changeProject, loadProject } from '../../project/projectFile/index.ts';
 import type { Location } from '../../project/records.ts';
 import type { Machine } from '../../studio.ts';
 import type { Purse } from '../runs/client.ts';
+import type { Losses } from '../runs/inTurn.ts';
 import { makeSheet, type Keeper } from './index.ts';
 import { forgetSheets, isOfSheet } from './kept.ts';
 import type { SheetAnswer, SheetInFilm, SheetProgress, SheetWish } from './types.ts';
@@ -24,6 +25,7 @@ type Client = {
   id?: string;
   signal?: AbortSignal;
   purse?: Purse;
+  lost?: Losses;
   onProgress(step: SheetProgress): void;
 };
 
@@ -50,7 +52,7 @@ export const makeSheetInFilm = (
   machine: Machine,
   film: Film,
   wish: SheetWish,
-  { name: wanted, id = crypto.randomUUID().slice(0, 16), signal, purse, onProgress }: Client,
+  { name: wanted, id = crypto.randomUUID().slice(0, 16), signal, purse, lost, onProgress }: Client,
 ): Promise<({ ok: true } & SheetInFilm) | Extract<SheetAnswer, { ok: false }>> =>
   answering(async () => {
     const isPlace = wish.kind === 'location';
@@ -75,7 +77,7 @@ export const makeSheetInFilm = (
         throw error;
       }
     };
-    const sheet = await makeSheet(machine, film, { ...wish, seedImage }, onProgress, { signal, keeper, purse });
+    const sheet = await makeSheet(machine, film, { ...wish, seedImage }, onProgress, { signal, keeper, purse, lost });
     if (!sheet.ok) return sheet;
     const { references, results } = sheet;
     if (unsaved === undefined) {

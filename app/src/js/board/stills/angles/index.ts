@@ -90,7 +90,9 @@ async function generateAngles(shotId: string): Promise<void> {
   }
   show('');
   dialog.close();
-  toast(`✓ ${covered.added} angle(s) added${covered.splitVo ? ' — narration split across the cuts' : ''}`, READING_MS);
+  const { added, splitVo, failure } = covered;
+  const words = `${added} angle(s) added${splitVo ? ' — narration split across the cuts' : ''}`;
+  toast(failure ? `⚠ ${words}. Others are missing. ${failure}` : `✓ ${words}`, READING_MS);
 }
 
 function told(progress: CoverageProgress): Markup | string {
