@@ -1,5 +1,6 @@
 import { cutText, isDict, readNumber, type Dict } from '../core/values.ts';
 import { listCutTemplates } from '../film/cutting/cutTemplates.ts';
+import { presetCalled } from '../film/directorPrompts/choice.ts';
 import { kindFor } from '../film/kinds/filmKinds.ts';
 import { lookOf, type FilmLook } from '../film/looks/filmLook.ts';
 import { listStyleLooks } from '../film/looks/promptStyles.ts';
@@ -7,7 +8,7 @@ import type { Brief, ImageSettings, LoadedProject } from '../project/records.ts'
 import { anchorFor, makeAnchor } from '../providers/modelAnchor.ts';
 import { resolveModelKey } from '../providers/modelNames.ts';
 import { isYes, wordsIn } from './reading.ts';
-import type { Edit, Given } from './types.ts';
+import type { Edit } from './types.ts';
 
 /** What holds for a whole film. */
 
@@ -69,29 +70,6 @@ export const applyCutTemplateChoice: Edit<CutTemplateSet> = (project, input) => 
     ...(cutTemplate === 'uniform' && { note: 'uniform means every shot keeps exactly the length it has — no rhythm is imposed.' }),
   };
 };
-
-/** The id of a director style that somebody has named. */
-export const presetSlug = (text: string): string => text.toLowerCase().replace(/[^a-z0-9]+/g, '-').replace(/^-|-$/g, '');
-
-type Preset = Given['presets'][number];
-
-/** By its id or by the name that the user sees, more and more loosely. */
-function presetCalled(presets: readonly Preset[], wanted: string): Preset | undefined {
-  const any = wanted.toLowerCase();
-  const asSlug = presetSlug(wanted);
-  const ways: ((preset: Preset) => boolean)[] = [
-    ({ id }) => id === wanted,
-    ({ id }) => id.toLowerCase() === any,
-    ({ name }) => name.toLowerCase() === any,
-    ({ id }) => id.toLowerCase() === asSlug,
-    ({ name }) => asSlug !== '' && presetSlug(name) === asSlug,
-  ];
-  for (const way of ways) {
-    const found = presets.find(way);
-    if (found) return found;
-  }
-  return undefined;
-}
 
 export type PresetSet = { ok: true; preset: string; previous: string | null; note: string };
 

@@ -72,7 +72,7 @@ test('a script becomes shots with codes of their own, and each shot finds its sc
   const { file, card, script, asked, refusals, now, turn } = await desk(t);
   script.push(part('ACT 1'), part('ACT 2'), part('ACT 3'), LOOK);
   const action = await card('import_script', { path: await file('harbour.txt', SCRIPT), detail: 'maximum', preset: 'HORROR' });
-  assert.deepEqual([action.card.chunks, action.card.scenesPicked, action.card.sceneTotal, asked.length], [3, 3, 3, 0]);
+  assert.deepEqual([action.card.chunks, action.card.scenesPicked, action.card.sceneTotal, asked.length], [4, 3, 3, 0]);
   const result = await action.run();
   assert.deepEqual(result, { imported: true, addedActs: 3, shots: 9, mode: 'append' });
   assert.deepEqual([asked.length, refusals], [4, []]);
@@ -148,9 +148,9 @@ test('what was read before the studio was killed is not paid for again', async (
   turn.emit = emit;
   assert.equal((await now()).acts.length, 1);
 
-  assert.equal((await card('import_script', { ...wish, lang: 'de' })).card.chunks, 3);
+  assert.equal((await card('import_script', { ...wish, lang: 'de' })).card.chunks, 4);
   const again = await card('import_script', wish);
-  assert.equal(again.card.chunks, 2);
+  assert.equal(again.card.chunks, 3);
   script.push(part('ACT 2'), part('ACT 3'), LOOK);
   assert.deepEqual(await again.run(), { imported: true, addedActs: 3, shots: 9, mode: 'replace' });
   const film = await now();

@@ -5,12 +5,11 @@ import { isForOpenai } from '../../ai/storyboard/index.ts';
 import { planScript, scriptIntoFilm, type ScriptImported } from '../../ai/storyboard/scriptIntoFilm.ts';
 import { scriptReader } from '../../ai/storyboard/scriptReader.ts';
 import { wordsIn } from '../../edits/reading.ts';
-import type { DirectorPreset } from '../../film/directorPrompts/presetTypes.ts';
+import { presetFor } from '../../film/directorPrompts/choice.ts';
 import { keepScreenplay } from '../../intake/script/screenplay.ts';
 import { listScenes, pickScenes, sceneTexts, type DetectedFilm } from '../../intake/script/script-chunker.ts';
 import { readSource, SHORTEST_SCRIPT } from '../../intake/script/source.ts';
 import { distinctShotSceneNums, matchScreenplayToShots } from '../../intake/storyboardPdf/attach.ts';
-import type { Project } from '../../project/records.ts';
 import { readLearnedStyles } from '../../settings/learnedStyles.ts';
 import { presetFolder } from '../../settings/presetHandlers.ts';
 import { getAllPresets } from '../../settings/presetStore.ts';
@@ -72,19 +71,6 @@ export const listScriptScenes: FreeTool = async (input, turn, studio) => {
   }
 };
 
-/** The style that is asked for, else that of the film, else the user's usual one. */
-function presetFor(studio: Studio, wanted: string, { ai }: Project): DirectorPreset | undefined {
-  const presets = getAllPresets(presetFolder(studio));
-  const name = wanted.toLowerCase();
-  const asked = wanted
-    ? (presets.find(({ id }) => id === wanted) ??
-      presets.find((preset) => preset.name.trim().toLowerCase() === name) ??
-      presets.find((preset) => preset.name.toLowerCase().includes(name)))
-    : undefined;
-  const usual = readSetting(studio, 'defaultPreset');
-  return asked ?? presets.find(({ id }) => id === ai.preset) ?? (usual ? presets.find(({ id }) => id === usual) : presets[0]);
-}
-
 const numbersIn = ({ scenes }: Dict): number[] => listOrEmpty(scenes).filter((one): one is number => Number.isFinite(one) && Number(one) > 0);
 
 /** What is told of a script that is in the film by now, and of what could not be read. */
@@ -120,7 +106,8 @@ export const importScript: PaidTool = async (input, turn, studio) => {
     const { model, apiKey } = scriptReader(studio, wordsIn(input, 'model'));
     if (!apiKey) return answer({ error: `No ${isForOpenai(model) ? 'OpenAI' : 'Claude'} key set (Settings → API Keys).` });
     const wanted = wordsIn(input, 'preset');
-    const preset = presetFor(studio, wanted, proj);
+    const presets = getAllPresets(presetFolder(studio));
+    const preset = presetFor(presets, { asked: wanted, ofFilm: proj.ai.preset, usual: readSetting(studio, 'defaultPreset') });
     if (!preset?.systemPrompt) return answer({ error: `No valid director preset found${wanted && ` for "${wanted}"`}.` });
 
     const lang = input.lang === 'de' ? 'de' : 'en';
@@ -148,7 +135,7 @@ export const importScript: PaidTool = async (input, turn, studio) => {
         shotIds: [],
         card: {
           file: lastPathPart(path),
-          chunks: plan.missing.length,
+          chunks: plan.calls,
           mode,
           film: typeof input.film === 'number' ? input.film : null,
           chars: script.length,

@@ -1,7 +1,7 @@
 import { messageOf } from '../../core/answers.ts';
 import { textOrEmpty } from '../../core/values.ts';
 import { generateDirectorPrompt } from '../../ai/directorPreset.ts';
-import { presetSlug } from '../../edits/film.ts';
+import { presetSlug } from '../../film/directorPrompts/choice.ts';
 import { wordsIn, isYes } from '../../edits/reading.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
 import { presetFolder } from '../../settings/presetHandlers.ts';

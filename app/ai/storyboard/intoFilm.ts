@@ -44,7 +44,7 @@ function appendStory(project: LoadedProject, acts: GeneratedAct[], script: Scree
 }
 
 /** What a script implies of a look would contradict one that somebody has chosen. */
-const hasLook = ({ ai }: Pick<Project, 'ai'>): boolean => isLookChosen({ ai }) || Boolean(ai.image?.cineDefault?.trim());
+export const hasLook = ({ ai }: Pick<Project, 'ai'>): boolean => isLookChosen({ ai }) || Boolean(ai.image?.cineDefault?.trim());
 
 export type Story = {
   storyboard: GeneratedStoryboard;

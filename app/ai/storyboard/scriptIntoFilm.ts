@@ -4,10 +4,12 @@ import { forgetAside, keepAside, keptAside, printOf } from '../../files/keptAsid
 import { listScenes, type ScriptPart } from '../../intake/script/script-chunker.ts';
 import type { ModelWeb } from '../../llm/types.ts';
 import { boardShots } from '../../project/boardOrder.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
 import type { Act } from '../../project/records.ts';
+import { impliesLook } from '../scriptLook.ts';
 import { breakDown, joinedParts, partsOfScript, unread, type Parts } from './breakDown.ts';
 import { generateStoryboard, isForOpenai, type BreakdownOrder } from './index.ts';
-import { storyIntoFilm, type Story } from './intoFilm.ts';
+import { hasLook, storyIntoFilm, type Story } from './intoFilm.ts';
 import { normalizeStoryboard } from './normalize.ts';
 
 /** A script becomes shots of a film that is there already, for whoever has no page to read it on. */
@@ -20,7 +22,12 @@ export type ScriptPlan = {
   made: Parts;
   /** The parts that are still to be paid for, by their indexes. */
   missing: number[];
+  /** How often a model is asked: for each of them, and for the look of a film that has none. */
+  calls: number;
 };
+
+/** Only one service is asked for the look, and its key comes with the order or not at all. */
+const isLookAsked = ({ model = '' }: ScriptOrder): boolean => !isForOpenai(model);
 
 /** Where the parts wait that have been read and are in no film yet. */
 const asideOf = (folder: string, { apiKey: _, styles: __, ...order }: ScriptOrder) => ({
@@ -36,7 +43,9 @@ export async function planScript(folder: string, order: ScriptOrder): Promise<Sc
   const made = unread(parts);
   const kept = await keptAside(asideOf(folder, order));
   made.storyboards = parts.map((_, index) => (isDict(kept[index]) ? normalizeStoryboard(kept[index]) : null));
-  return { order, parts, made, missing: [...parts.keys()].filter((index) => !made.storyboards[index]) };
+  const missing = [...parts.keys()].filter((index) => !made.storyboards[index]);
+  const writesLook = isLookAsked(order) && impliesLook(order.script) && !hasLook(await loadProject(folder));
+  return { order, parts, made, missing, calls: missing.length + Number(writesLook) };
 }
 
 export type ScriptImported = {
@@ -110,7 +119,7 @@ export async function scriptIntoFilm(
   if (isWholeOrNothing && (lacking.length || stopped.aborted)) return refuse(`${reason || 'It was stopped.'} ${KEPT}`);
   const isReplaced = isReplacing && !lacking.length;
   const story: Story = { storyboard, scriptText: script, isReplacing: isReplaced, keepsName: true };
-  const apiKey = isForOpenai(order.model ?? '') ? '' : order.apiKey;
+  const apiKey = isLookAsked(order) ? order.apiKey : '';
   const answer = await storyIntoFilm(web, folder, story, { apiKey, signal }).catch((error: unknown) => refuse(`${messageOf(error)} ${KEPT}`));
   if (!answer.ok) return answer;
   await forgetAside(aside);

@@ -74,6 +74,23 @@ test('a script that breaks off is paid for once: the same call reads only what i
   assert.equal(asked.slice(before).filter(({ user }) => user.includes('SKRIPT:')).length, parts - 1);
 });
 
+test('a script is broken down in the style that was asked for, else in the first one that still exists', async (t) => {
+  const { studio, reply, asked, call, file } = await atWork(t);
+  saveApiKey(studio, 'sk-secret');
+  const path = await file('door.txt', scene(1));
+  studio.database.setSetting('defaultPreset', 'deleted-since');
+  await call('set_director_preset', { preset: 'music-video' });
+  assert.match(String((await call('import_script', { path, presetId: 'nobody' })).error), /^Preset not found: nobody/);
+  assert.equal((await call('import_script', { path, presetId: 'classic-drama' })).presetId, 'classic-drama');
+  const plan = await call('import_script', { path });
+  assert.deepEqual([plan.presetId, plan.chunks], ['music-video', 1]);
+
+  reply(/ROOM/, board('S01'), { text: 'A dim corridor on 35mm film.' });
+  assert.equal((await call('import_script', { path, confirm: true })).generated, true);
+  assert.equal(asked.length, plan.calls);
+  assert.equal((await call('import_script', { path })).calls, 1, 'the film has a look by now');
+});
+
 test('what was read for a client that gave up waits for the same call, and is in no film until then', async (t) => {
   const { studio, reply, asked, call, file, acts, giveUpOn } = await atWork(t);
   saveApiKey(studio, 'sk-secret');

@@ -6,6 +6,7 @@ import { planScript, scriptIntoFilm } from '../../ai/storyboard/scriptIntoFilm.t
 import { scriptReader } from '../../ai/storyboard/scriptReader.ts';
 import { isFile } from '../../files/exists.ts';
 import { countPages } from '../../files/pdf.ts';
+import { presetFor } from '../../film/directorPrompts/choice.ts';
 import { readSource, SHORTEST_SCRIPT } from '../../intake/script/source.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
@@ -75,7 +76,7 @@ export const scriptTools = [
         .optional()
         .describe('append (default) = add to the open project; replace = swap its acts/shots (cast, mood board, budget are kept)'),
       film: z.number().int().optional().describe('0-based index of one film when the document holds more than one.'),
-      presetId: z.string().optional().describe('The director preset (default: the app’s default).'),
+      presetId: z.string().optional().describe('A director style by id or name (default: the film’s, else the app’s).'),
       model: z.string().optional().describe('The AI model id (default: the app’s default).'),
       detail: z.enum(['balanced', 'detailed', 'maximum']).optional().describe('The shot density (default: detailed).'),
       targetSec: z.number().optional().describe('The target total length in seconds across the whole script (0 = none).'),
@@ -91,16 +92,17 @@ export const scriptTools = [
       if (hasSeveral && film !== undefined && !films[film]) return { error: `film index out of range (0..${films.length - 1})` };
 
       const presets = getAllPresets(presetFolder(machine));
-      const id = presetId || readSetting(machine, 'defaultPreset') || presets[0]?.id || 'zolt-horror-dop';
-      const preset = presets.find((one) => one.id === id);
+      const { ai, cutGenre } = await loadProject(folder);
+      const preset = presetFor(presets, { asked: presetId, ofFilm: ai.preset, usual: readSetting(machine, 'defaultPreset') });
+      if (!preset?.systemPrompt) return { error: `Preset not found: ${presetId || preset?.id}` };
       const { model, apiKey } = scriptReader(machine, wanted);
       const order = {
-        script: text, apiKey, model, systemPrompt: preset?.systemPrompt ?? '', detail, additionalContext, targetSec: Math.max(0, targetSec),
-        cutStyle: (await loadProject(folder)).cutGenre,
+        script: text, apiKey, model, systemPrompt: preset.systemPrompt, detail, additionalContext, targetSec: Math.max(0, targetSec),
+        cutStyle: cutGenre,
         styles: readLearnedStyles(machine.userData) ?? [],
       };
       const plan = await planScript(folder, order);
-      const calls = plan.missing.length;
+      const { calls, missing } = plan;
       if (!isConfirmed) {
         return {
           dryRun: true,
@@ -109,10 +111,11 @@ export const scriptTools = [
           estInputTokens: Math.ceil(text.length / 4),
           films: films.map(({ title, durationSec }, index) => ({ index, title: title || `Film ${index + 1}`, durationSec: durationSec || 0 })),
           importing: !hasSeveral ? 'single film' : film === undefined ? 'ALL films together (pass film:<index> to pick one)' : `film #${film}`,
-          chunks: calls,
+          chunks: missing.length,
+          calls,
           model,
-          presetId: id,
-          presetName: preset?.name ?? null,
+          presetId: preset.id,
+          presetName: preset.name,
           mode,
           targetProject: folder,
           note:
@@ -120,7 +123,6 @@ export const scriptTools = [
             'account and is NOT covered by the $ session spend cap — only image/video/voice generation is. On a very large script this can be many chunk calls.',
         };
       }
-      if (!preset?.systemPrompt) return { error: `Preset not found: ${id}` };
       if (!apiKey) return { error: `No ${isForOpenai(model) ? 'OpenAI' : 'Anthropic/Claude'} key configured in the ZEMRO app.` };
       const made = await scriptIntoFilm(machine.web, folder, plan, { isReplacing: mode === 'replace', isWholeOrNothing: true }, { stopped, inHand: signal, signal });
       if (!made.ok) return made;

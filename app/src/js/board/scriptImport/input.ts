@@ -1,3 +1,4 @@
+import { presetFor } from '../../../../film/directorPrompts/choice.ts';
 import type { DirectorPreset } from '../../../../film/directorPrompts/presetTypes.ts';
 import type { LearnedCutStyle } from '../../../../render/types.ts';
 import type { SettingsSnapshot } from '../../../../settings/types.ts';
@@ -54,14 +55,15 @@ function usableModel(own: string | undefined, { apiKeySet, chosenModel }: Settin
   return apiKeySet || isOpenai(model) ? model : 'gpt-6.1-sol';
 }
 
-export function newInput({ settings }: Offer): Input {
+export function newInput({ presets, settings }: Offer): Input {
   const { ai } = openProject();
   return {
     script: '',
     film: ALL_FILMS,
     withApproach: true,
     isSplit: true,
-    preset: ai.preset || settings.defaultPreset || 'zolt-horror-dop',
+    // One that only the film's maker has is asked about.
+    preset: ai.preset || (presetFor(presets, { usual: settings.defaultPreset })?.id ?? ''),
     customPrompt: ai.customPrompt || null,
     model: usableModel(ai.model, settings),
     lang: ai.lang || 'en',
