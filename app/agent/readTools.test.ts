@@ -27,7 +27,7 @@ test('the journal answers within its limits, latest first', () => {
   const journal = Array.from({ length: 250 }, (_, index) => normalizeEntry({ t: index ? 'set_look' : 'gen_images', n: index })!);
   const counts: [unknown, number][] = [[0, 60], [undefined, 60], [500, 200], [-5, 1], ['7.9', 7]];
   for (const [limit, count] of counts) assert.equal(getWorkJournal({ limit }, journal).count, count, String(limit));
-  const { entries, total } = execReadTool('get_work_journal', { limit: 2 }, { journal }) as { entries: JournalEntry[]; total: number };
+  const { entries, total } = execReadTool('get_work_journal', { limit: 2 }, { journal: () => journal }) as { entries: JournalEntry[]; total: number };
   assert.deepEqual([entries.map(({ n }) => n), total], [[249, 248], 250]);
   assert.equal(getWorkJournal({ kind: 'gen_images' }, journal).count, 1);
   assert.match(getWorkJournal({ kind: 'set_grade' }, journal).note, /kind "set_grade"/);

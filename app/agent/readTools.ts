@@ -3,7 +3,6 @@ import { wordsIn } from '../edits/reading.ts';
 import { execView, type ReadContext } from '../edits/views/index.ts';
 import { summarizeJournal, type JournalEntry } from './agentJournal/index.ts';
 import { proposePlan } from './plan.ts';
-import type { TurnContext } from './types.ts';
 
 /** The tools with which the assistant looks at a film: the views of every door, its own memory and its plans. */
 
@@ -32,9 +31,9 @@ export function getWorkJournal(input: Dict, journal: readonly JournalEntry[]): W
 }
 
 /** Answers a tool that only looks, with or without a film. Never raises. */
-export function execReadTool(name: string, input: unknown, context: ReadContext & Partial<Pick<TurnContext, 'journal'>>): object {
+export function execReadTool(name: string, input: unknown, { journal, ...context }: ReadContext & { journal?(): readonly JournalEntry[] }): object {
   const asked = isDict(input) ? input : {};
-  if (name === 'get_work_journal') return getWorkJournal(asked, context.journal ?? []);
+  if (name === 'get_work_journal') return getWorkJournal(asked, journal?.() ?? []);
   if (name === 'propose_plan') return proposePlan(asked);
   return execView(name, asked, context);
 }

@@ -72,3 +72,6 @@ export type PaidToolName = { [Name in ToolName]: (typeof TOOL_TABLE)[Name]['isPa
 export type FreeToolName = Exclude<ToolName, PaidToolName>;
 
 export const isTool = (name: string): name is ToolName => Object.hasOwn(TOOL_TABLE, name);
+
+/** Whether a tool leaves everything as it is: what stands in no row only reads the film. */
+export const onlyLooks = (name: string): boolean => !isTool(name) || TOOL_TABLE[name].deed === null;

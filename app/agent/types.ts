@@ -1,7 +1,6 @@
 import type { Dict } from '../core/values.ts';
 import type { Given } from '../edits/types.ts';
 import type { LoadedProject } from '../project/records.ts';
-import type { JournalEntry } from './agentJournal/index.ts';
 import type { Refusals } from './refusals.ts';
 
 /** What the assistant has cost since the studio was started, and what it may cost; null: nothing limits it. */
@@ -69,9 +68,7 @@ export type TurnContext = Given & {
   /** The film's folder; empty when none is open. */
   folder: string;
   loadError?: string;
-  /** What was done to the film before, oldest first. */
-  journal: readonly JournalEntry[];
-  /** The same in the words of the standing instructions. */
+  /** What was done to the film before, in the words of the standing instructions. */
   projectBrief: string;
 };
 

@@ -9,7 +9,7 @@ export async function testTurn(folder: string, more: Partial<TurnContext> = {}):
   const stopping = new AbortController();
   const events: AgentEvent[] = [];
   return {
-    ctx: { ...given(), proj: folder ? await loadProject(folder) : null, folder, journal: [], projectBrief: '', ...more },
+    ctx: { ...given(), proj: folder ? await loadProject(folder) : null, folder, projectBrief: '', ...more },
     conversation: { folder, messages: [], foreign: [], spent: 0, refusals: new Map(), attachments: [], picked: new Set() },
     provider: 'anthropic',
     signal: stopping.signal,

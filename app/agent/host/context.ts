@@ -38,19 +38,17 @@ export async function gatherContext(studio: Studio, openFolder: string, selected
       })
     : null;
   const [proj, known] = await Promise.all([loading, gatherKnown(studio, openFolder)]);
-  const journal = readJournal(openFolder);
   const catalogued = new Set([...allModels(), ...allVideoModels()].flatMap(({ key, label }) => [key, label]));
   const isModel = (name: string): boolean => catalogued.has(name);
   const { key, refKey } = anchorFor(proj);
   const anchor = { key: isModel(key) ? key : '', refKey: isModel(refKey) ? refKey : '' };
-  const entries = withoutSentences(journal, isModel);
+  const entries = withoutSentences(readJournal(openFolder), isModel);
   const brief = proj && (entries.length || anchor.key) ? buildProjectBrief({ entries, anchor }) : '';
   return {
     ...known,
     selectedShotIds,
     proj,
     folder: proj ? openFolder : '',
-    journal,
     projectBrief: loadError === undefined ? brief : unreadable(loadError),
     ...(loadError !== undefined && { loadError }),
   };

@@ -75,6 +75,22 @@ test('a question is answered from the film, a wish is done to it, and both are r
   assert.equal(kept().length, 8);
 });
 
+test('a turn works on the film and reads the journal as they are by then, whoever goes on with them', async (t) => {
+  const { api, script, asked, folder } = await desk(t);
+  script.push(
+    { blocks: [call('list_selected_shots', { codes: ['S01'] }), call('set_shot_title', { code: 'S01', title: 'At the quay' })], pauseMs: 150 },
+    { blocks: [call('get_work_journal')] },
+    { text: 'So it is.' },
+  );
+  const turn = api.agentSend({ text: 'Look, then title it' });
+  await until(() => asked.length === 1);
+  const film = await loadProject(folder);
+  boardShots(film)[0]!.desc = 'Quay, at dawn';
+  await saveProject(folder, film, film._rev);
+  await turn;
+  assert.match(JSON.stringify(asked[2]!.body.messages), /Quay, at dawn.*set_title/);
+});
+
 test('a second message waits for the first; Stop ends it, and the next one knows what was done', async (t) => {
   const { api, script, asked, heard, kept } = await desk(t);
   script.push({ blocks: [call('set_shot_title', { code: 'S01', title: 'At the quay' })] }, { text: 'a long answer', pauseMs: 300 });

@@ -4,12 +4,13 @@ import { intakeGate } from '../../edits/views/readiness.ts';
 import type { Studio } from '../../studio.ts';
 import { PAID_TOOLS as PAID_DECLARED, READ_TOOLS, WRITE_TOOLS } from '../declarations/index.ts';
 import { execReadTool } from '../readTools.ts';
+import { catchUp } from '../tools/changing.ts';
 import { FREE_TOOLS, PAID_TOOLS } from '../tools/index.ts';
 import type { FreeToolName, PaidToolName } from '../toolTable.ts';
 import type { ToolDeclaration, ToolResult, Turn } from '../types.ts';
 import { skipped, type Cards } from './cards.ts';
 import { journalFromResult } from './deeds.ts';
-import { writeJournal } from '../records.ts';
+import { readJournal, writeJournal } from '../records.ts';
 
 const isReadTool = (name: string): boolean => READ_TOOLS.some((tool) => tool.name === name);
 
@@ -35,7 +36,8 @@ export function toolCalls(studio: Studio, turn: Turn, cards: Cards): ToolCall {
 
   return async (name, input, toolUseId) => {
     const { ctx, signal } = turn;
-    if (isReadTool(name)) return { ...execReadTool(name, input, ctx) };
+    await catchUp(turn);
+    if (isReadTool(name)) return { ...execReadTool(name, input, { ...ctx, journal: () => readJournal(ctx.folder) }) };
     if (signal.aborted) return skipped(signal);
     if (turn.created && name !== 'create_project') return { blocked: true, note: NEW_FILM_WAITS };
     const hold = intakeGate(ctx.proj, name);

@@ -91,6 +91,26 @@ const onlyWords = (turn: readonly AgentMessage[]): AgentMessage[] =>
 const MOST_MESSAGES = 80;
 const MOST_CHARACTERS = 60_000;
 
+/** A long text by its beginning and its end. */
+function abridged(text: string, length: number): string {
+  const left = text.length - length;
+  if (left <= 0) return text;
+  const start = Math.ceil(length * 0.7);
+  return `${text.slice(0, start)}\n[… ${left} characters of this text are left out here: ask for it again if you need them …]\n${text.slice(start + left)}`;
+}
+
+const withShortTexts = (turn: readonly AgentMessage[], length: number): AgentMessage[] =>
+  turn.map((message) => ({
+    role: message.role,
+    content: blocksOf(message).map((block) => (isText(block) ? textBlock(abridged(block.text, length)) : block)),
+  }));
+
+/** Ways to tell a turn, the fullest first. What was said last is never forgotten, however long it was. */
+function tellings(turn: readonly AgentMessage[], isYoungest: boolean): (readonly AgentMessage[])[] {
+  const words = onlyWords(turn);
+  return isYoungest ? [turn, withShortTexts(turn, 40_000), ...[40_000, 4000, 500].map((length) => withShortTexts(words, length))] : [turn, words];
+}
+
 /**
  * The ended turns as every call of the next one sends them: the youngest, as far as they fit. One that is too long
  * is remembered by its words alone.
@@ -105,7 +125,7 @@ export function endedTurns(messages: readonly AgentMessage[]): AgentMessage[] {
   for (const turn of turns.map(plain).reverse()) {
     const fits = (candidate: readonly AgentMessage[]): boolean =>
       kept.length + candidate.length <= MOST_MESSAGES && JSON.stringify([candidate, kept]).length <= MOST_CHARACTERS;
-    const candidate = [turn, onlyWords(turn)].find(fits);
+    const candidate = tellings(turn, !kept.length).find(fits);
     if (!candidate) break;
     kept.unshift(...candidate);
     if (candidate !== turn) break;

@@ -1,11 +1,12 @@
 import { declined } from '../../llm/failures.ts';
 import { withApiRetry } from '../../llm/retry.ts';
 import type { ModelWeb } from '../../llm/types.ts';
-import { isDict, textOrEmpty, valueAt, type Dict } from '../../core/values.ts';
+import { asText, isDict, startOf, textOrEmpty, valueAt, type Dict } from '../../core/values.ts';
 import { stripMoneyFromResult } from '../money.ts';
+import { onlyLooks } from '../toolTable.ts';
 import type { AgentMessage, AgentProvider, ContentBlock, ImageBlock, TextBlock, ToolResult, ToolResultBlock, ToolUseBlock, Turn } from '../types.ts';
 import { talkToClaude } from './claude.ts';
-import { blocksOf, endedTurns, isToolUse } from './history.ts';
+import { blocksOf, endedTurns, isToolUse, textBlock } from './history.ts';
 import { talkToOpenai } from './openai.ts';
 import { withSmallPictures } from './pictures.ts';
 import { addiere, LEER, leseUsage, zusammenfassung, type TokenTally } from './tokenTally.ts';
@@ -21,6 +22,8 @@ const CUT_OFF = '⚠️ The reply was too long and got cut off — write "contin
 /** Half an input to one of these would replace, remove or buy something that nobody meant. */
 const NEEDS_ALL_OF_IT =
   /^(set_project_(context|brief)|set_shot_(characters|references)|reorder_shots|prune_empty_acts|delete_.+|generate_.+|edit_shot_image|lipsync_shots|import_(script|storyboard_pdf))$/;
+
+const WORDLESS = '(The model ended without a word. Ask on if something is missing.)';
 
 /** What the services take in one conversation, with some room for what follows. */
 const MOST_PICTURES = 90;
@@ -50,6 +53,24 @@ export type TurnSetting = {
   /** Brings the conversation to disk: before tools begin, so that work cut short is known of, and once all have answered. */
   keep?(): Promise<void>;
 };
+
+/** Kept free for the answers of tools that do something: whoever reads that such a one failed does it again, and pays twice. */
+const KEPT_FOR_DEEDS = 20_000;
+/** What such a tool may always say. */
+const SHORT_ANSWER = 1500;
+
+const TOO_LARGE =
+  'This result is too large for what is left of this turn. Ask for less of it (fewer shots, one act), or go on with it after the user’s next message.';
+const SHORTENED = 'Shortened: there is no more room in this turn. What this answer counts is done, so do not do it again. Go on after the user’s next message.';
+
+/** The least that must be known of a deed: whether it was done, how much of it, and what went wrong. */
+function inShort(result: ToolResult): ToolResult {
+  const told = Object.entries(stripMoneyFromResult(result)).flatMap(([key, value]) => {
+    if (Array.isArray(value)) return [[key, value.length]];
+    return ['boolean', 'number'].includes(typeof value) ? [[key, value]] : [];
+  });
+  return { ...(Object.fromEntries(told) as Dict), ...(Boolean(result.error) && { error: startOf(asText(result.error), 300) }), note: SHORTENED };
+}
 
 /** What a model reads of a tool's result: pictures to look at, or its JSON without a word on money. */
 const contentOf = async (result: ToolResult): Promise<ToolResultBlock['content']> =>
@@ -85,15 +106,15 @@ export async function runAgentTurn({ web, apiKey, model, turn, instructions, too
     emit({ type });
   }
 
-  /** Counts what a tool hands over, unless the service would refuse the conversation because of it. */
-  function fitting(content: ToolResultBlock['content']): ToolResultBlock['content'] {
-    const added = sizeOf([{ type: 'tool_result', tool_use_id: '', content }]);
-    const isTooMuch = size.pictures + added.pictures > MOST_PICTURES || size.characters + added.characters > MOST_CHARACTERS[provider];
-    if (isTooMuch) {
-      return JSON.stringify({
-        error: 'This result is too large for what is left of this turn. Ask for less of it (fewer shots, one act), or go on with it after the user’s next message.',
-      });
+  /** What a tool hands over, as far as the service takes it: it would refuse the whole conversation because of it. */
+  async function fitting(name: string, result: ToolResult): Promise<ToolResultBlock['content']> {
+    const room = MOST_CHARACTERS[provider] - KEPT_FOR_DEEDS - size.characters;
+    let content = await contentOf(result);
+    const sizeNow = (): Size => sizeOf([{ type: 'tool_result', tool_use_id: '', content }]);
+    if (size.pictures + sizeNow().pictures > MOST_PICTURES || sizeNow().characters > (onlyLooks(name) ? room : Math.max(room, SHORT_ANSWER))) {
+      content = JSON.stringify(onlyLooks(name) ? { error: TOO_LARGE } : inShort(result));
     }
+    const added = sizeNow();
     size.pictures += added.pictures;
     size.characters += added.characters;
     return content;
@@ -105,7 +126,7 @@ export async function runAgentTurn({ web, apiKey, model, turn, instructions, too
       isCutOff && NEEDS_ALL_OF_IT.test(name)
         ? { error: 'Your reply was cut off in the middle of this call, so nothing was done. Call the tool again with the whole input, in smaller parts if it is long.' }
         : await execTool(name, isDict(input) ? input : {}, id);
-    return { type: 'tool_result', tool_use_id: id, content: fitting(await contentOf(result)) };
+    return { type: 'tool_result', tool_use_id: id, content: await fitting(name, result) };
   }
 
   for (let rounds = 0; ; rounds += 1) {
@@ -122,8 +143,11 @@ export async function runAgentTurn({ web, apiKey, model, turn, instructions, too
     }
     tally = addiere(tally, leseUsage(reply));
     if (reply.stop_reason === 'refusal') throw declined();
-    const { content } = reply;
     const isCutOff = reply.stop_reason === 'max_tokens';
+    const isLast = !(mayCall && reply.content.some(isToolUse)) && (reply.stop_reason !== 'pause_turn' || !mayCall);
+    const hasWords = reply.content.some((block) => block.type === 'text' && textOrEmpty(block.text).trim());
+    // Nobody could tell from nothing that the turn has come to its end.
+    const content = isLast && !hasWords ? [...reply.content, textBlock(isCutOff ? CUT_OFF : WORDLESS)] : reply.content;
     size.characters += sizeOf(content).characters;
     append(messages, { role: 'assistant', content });
     if (mayCall && content.some(isToolUse)) void keep?.();
@@ -134,12 +158,12 @@ export async function runAgentTurn({ web, apiKey, model, turn, instructions, too
       else if (block.type === 'server_tool_use') emit({ type: 'tool', name: serverLabel(valueAt(block, 'name')) });
       else if (mayCall && isToolUse(block)) results.push(await carryOut(block, isCutOff && index === content.length - 1));
     }
-    if (isCutOff) emit({ type: 'text', text: CUT_OFF });
+    if (isCutOff && (hasWords || !isLast)) emit({ type: 'text', text: CUT_OFF });
     if (results.length) {
       talk.answer(results);
       messages.push({ role: 'user', content: results });
       await keep?.();
-    } else if (reply.stop_reason !== 'pause_turn' || !mayCall) return end('done');
+    } else if (isLast) return end('done');
   }
 }
 

@@ -4,7 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { SERVICES } from '../../core/services.ts';
 import type { Dict } from '../../core/values.ts';
 import { strictModels, type Doubts, type Reply } from '../../../test/support/strictModels.ts';
-import type { AgentEvent, AgentMessage, ContentBlock, ToolResult, Turn } from '../types.ts';
+import type { AgentEvent, AgentMessage, ContentBlock, ToolResult, ToolResultBlock, Turn } from '../types.ts';
 import { blocksOf, completedWorkNote, endedTurns, salvageFailedTurn } from './history.ts';
 import { providerForModel, runAgentTurn } from './index.ts';
 
@@ -156,6 +156,32 @@ test('pictures stay while their turn runs, and too many of them are refused befo
   assert.match(JSON.stringify(messages[6]), /too large/);
 });
 
+test('what a tool has done is told, however full the conversation is; only looking is refused', async (t) => {
+  const long = 'x'.repeat(170_000);
+  const results: Record<string, ToolResult> = {
+    list_shots: { rows: long },
+    set_shot_camera: { ok: true, updated: ['S01', 'S02'], cost: 4, note: long },
+    set_shot_title: { ok: true, updated: ['S03'] },
+  };
+  const { script, say, messages } = await desk(t, (name) => results[name]!);
+  script.push({ blocks: ['list_shots', 'list_shots', 'set_shot_camera', 'set_shot_title'].map((name) => call(name)) }, { text: 'Done.' });
+  await say('Go', 'gpt-6.1-sol');
+  const told = (blocksOf(messages[2]!) as ToolResultBlock[]).map(({ content }) => JSON.parse(String(content)) as Dict);
+  assert.match(String(told[1]!.error), /too large/);
+  assert.deepEqual([told[2]!.ok, told[2]!.updated, told[2]!.error, told[2]!.cost], [true, 2, undefined, undefined]);
+  assert.deepEqual(told[3], results.set_shot_title);
+});
+
+test('an answer without words shows something, and is not taken for a stopped turn', async (t) => {
+  const { script, say, messages, events, refusals } = await desk(t);
+  script.push({ blocks: [call('set_shot_title', { code: 'S01' })] }, { thinking: 'done' }, { text: 'Gladly.' });
+  await say('Title it', 'claude-opus-5-5');
+  assert.deepEqual(typesOf(events), ['tool', 'text', 'usage', 'done']);
+  assert.match(JSON.stringify(messages.at(-1)), /without a word/);
+  await say('Thanks', 'claude-opus-5-5');
+  assert.deepEqual(refusals, []);
+});
+
 /** The same numbers each time, so that a failure can be looked at. */
 function dice(seed: number): (sides: number) => number {
   let state = seed;
@@ -211,6 +237,9 @@ test('ended turns fit into a request, the youngest first', () => {
   assert.equal((blocksOf(long[2]!)[0] as { content: string }).content.length, 697);
   const huge = endedTurns([...turn(1, 'short'), ...turn(2, 'y'.repeat(70_000))]);
   assert.deepEqual(huge.flatMap(blocksOf), ['question 2', 'answer 2'].map((text) => ({ type: 'text', text })));
+  const pasted = endedTurns([...turn(1, 'short'), { role: 'user', content: `FADE IN ${'"Go."\n'.repeat(13_000)} THE END` }, { role: 'assistant', content: 'Read.' }]);
+  assert.match(JSON.stringify(pasted), /FADE IN.*left out here.*THE END.*Read\./);
+  assert.ok(JSON.stringify(pasted).length <= 60_000);
 });
 
 test('a conversation that somebody has damaged is still taken by the services', async (t) => {

@@ -2,7 +2,7 @@ import { messageOf } from '../../core/answers.ts';
 import type { Dict } from '../../core/values.ts';
 import type { Asked, Edit } from '../../edits/types.ts';
 import { NO_PROJECT } from '../../edits/views/index.ts';
-import { changeProject, loadProject, normalizeProject } from '../../project/projectFile/index.ts';
+import { changeProject, loadProject, normalizeProject, revisionNow } from '../../project/projectFile/index.ts';
 import type { LoadedProject } from '../../project/records.ts';
 import type { AgentEvent, ToolResult, Turn } from '../types.ts';
 import type { FreeTool } from './tool.ts';
@@ -27,6 +27,15 @@ export async function changeFilm<Done extends object>({ ctx }: Turn, input: Dict
 /** After a change that was not made here, what comes later in the same turn sees the film as it is by now. */
 export async function lookAgain({ ctx }: Turn): Promise<void> {
   ctx.proj = await loadProject(ctx.folder).catch(() => ctx.proj);
+}
+
+/** The user goes on with the film while a turn runs, and so may others: each tool meets it as it is by then. */
+export async function catchUp(turn: Turn): Promise<void> {
+  const { folder, proj } = turn.ctx;
+  if (!folder || !proj) return;
+  // A film that can't be reached just now is said to be that by whoever changes it.
+  const { rev } = await revisionNow(folder).catch(() => ({ rev: proj._rev }));
+  if (rev !== proj._rev) await lookAgain(turn);
 }
 
 /** The whole board is drawn anew: its order, its numbers or what holds for all of it may have changed. */

@@ -25,6 +25,7 @@ export { listBackups } from './backups.ts';
 export { contentCounts, countShots } from './counts.ts';
 export { getDisplayInfo, summaryOf, type DisplayInfo } from './displayInfo.ts';
 export { checkLock, hasEnded, type LockRecord, type LockState } from './lock.ts';
+export { revisionNow } from './memory.ts';
 export { holdsFilm, lookAtFilm } from './read.ts';
 export type { Saved } from './write.ts';
 
@@ -109,9 +110,10 @@ export const changeProject = <T>(folder: string, change: (project: LoadedProject
       const saved = await writeProject(folder, project, rev, { settles: kept !== undefined });
       if (!saved.ok) continue;
       if (saved._rev !== rev) tellSaved(folder);
+      Object.assign(project, { _rev: saved._rev });
       if (only !== undefined) {
         const steps = [...(kept?.steps ?? []), { rev, shotId: only }];
-        keptFilm.keep(folder, { project: Object.assign(project, { _rev: saved._rev }), steps });
+        keptFilm.keep(folder, { project, steps });
       }
       return answer;
     }
