@@ -91,6 +91,7 @@ test('equal deeds of a day are one line, the latest first and failures last', ()
       '- NICHT geglückt: 01.03.  Bilder erzeugt · seedream — refused',
     ].join('\n'),
   );
+  assert.equal(summarizeJournal([normalizeEntry({ ...deed('import_script', '01', { n: 9 }), part: true })!]), '- 01.03.  Skript importiert (9) — nur zum TEIL');
   const days = codes(10).map((_, index) => String(index + 10));
   const many = days.flatMap((day) => [deed('set_look', day), deed('gen_vo', day, { ok: false })]);
   const lines = summarizeJournal(many).split('\n');

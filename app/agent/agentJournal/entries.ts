@@ -10,6 +10,8 @@ export type JournalEntry = {
   err?: string;
   /** How many pieces were made or changed. */
   n?: number;
+  /** Only a part of what was wanted is done. */
+  part?: true;
   /** The model that really ran. */
   model?: string;
   /** Whether that was the film's own; absent where the question makes no sense. */
@@ -48,6 +50,7 @@ export function normalizeEntry(raw: unknown): JournalEntry | null {
     ok,
     ...(err && { err }),
     ...(n > 0 && { n: Math.round(n) }),
+    ...(raw.part === true && { part: true }),
     ...(model && { model }),
     ...(typeof raw.anchor === 'boolean' && { anchor: raw.anchor }),
     ...(codes.length && { shots: codes.slice(0, MAX_SHOTS) }),

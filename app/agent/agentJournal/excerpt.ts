@@ -5,7 +5,7 @@ import { KIND_LABEL } from './kinds.ts';
 
 /** The journal in a few lines, for a model that is sent them with every request. */
 
-const deedOf = ({ ts, t, model = '', ok }: JournalEntry): string => JSON.stringify([ts.slice(0, 10), t, model, ok]);
+const deedOf = ({ ts, t, model = '', ok, part }: JournalEntry): string => JSON.stringify([ts.slice(0, 10), t, model, ok, part]);
 
 /** One entry for all deeds of a day that differ in nothing but their shots, in the place of the first. */
 export function coalesce(entries: readonly JournalEntry[]): JournalEntry[] {
@@ -38,11 +38,12 @@ function joined(group: JournalEntry, later: JournalEntry): JournalEntry {
 const MAX_WIDTH = 200;
 const MAX_FAILURES = 2;
 
-function lineOf({ ts, t, n, model, anchor, shots, more, err }: JournalEntry): string {
+function lineOf({ ts, t, n, part, model, anchor, shots, more, err }: JournalEntry): string {
   const day = ts.length < 10 ? '' : `${ts.slice(8, 10)}.${ts.slice(5, 7)}.`;
   const parts = [
     `- ${day}  ${KIND_LABEL[t]}`,
     n && ` (${n})`,
+    part && ' — nur zum TEIL',
     model && ` · ${model}${anchor === false ? ' (nicht der Anker!)' : ''}`,
     (shots || more) && ` — ${[shots?.join(', '), more && `+${more}`].filter(Boolean).join(' ')}`,
     err && ` — ${err}`,

@@ -7,6 +7,7 @@ test('the journal hears how much was done to which shots, and nothing of what wa
   const cases: [tool: string, result: Dict, deed: Dict | undefined][] = [
     ['generate_images', { generated: 10, skipped: 2, generatedShots: ['S01'], model: 'seedream', anchored: false }, { t: 'gen_images', ok: true, n: 10, shots: ['S01'], model: 'seedream', anchor: false }],
     ['import_script', { imported: true, shots: 22, file: 'fog.fdx' }, { t: 'import_script', ok: true, n: 22, shots: [], note: 'fog.fdx' }],
+    ['import_script', { imported: true, partial: true, shots: 9 }, { t: 'import_script', ok: true, n: 9, part: true, shots: [] }],
     ['set_shot_camera', { updated: [{ code: 'S01' }, { id: 'b' }] }, { t: 'set_camera', ok: true, n: 2, shots: ['S01', 'b'] }],
     ['edit_shot_image', { edited: 1, shot: 'S07', file: 'a.jpg' }, { t: 'edit_image', ok: true, n: 1, shots: ['S07'], note: 'a.jpg' }],
     ['generate_character_sheet', { charactersCreated: 2, characters: [{}, {}] }, { t: 'char_sheet', ok: true, n: 2, shots: [] }],

@@ -24,11 +24,12 @@ const shotsIn = ({ shots, updated, generatedShots, shot }: ToolResult): string[]
 export function journalFromResult(tool: string, result: ToolResult): Dict | undefined {
   const deed = isTool(tool) && TOOL_TABLE[tool].deed;
   if (!deed || result.needsIntake || result.blocked || result.skipped === true) return undefined;
-  const { error, model, anchored, file } = result;
+  const { error, model, anchored, file, partial } = result;
   return {
     t: deed,
     ok: !error,
     n: countIn(result),
+    ...(partial === true && { part: true }),
     shots: shotsIn(result),
     ...(Boolean(error) && { err: asText(error) }),
     ...(Boolean(model) && { model: asText(model) }),

@@ -176,12 +176,11 @@ const COUNTS = ['generated', 'edited', 'charactersCreated', 'locationsCreated', 
 export const countMade = (result: unknown): number =>
   Math.max(0, readNumber(COUNTS.map((name) => valueAt(result, name)).find((count) => count != null) ?? 0)) || 0;
 
-function madeIn({ content }: ToolResultBlock): number {
-  if (typeof content !== 'string') return 0;
+function toldIn({ content }: ToolResultBlock): unknown {
   try {
-    return countMade(JSON.parse(content));
+    return typeof content === 'string' ? JSON.parse(content) : undefined;
   } catch {
-    return 0;
+    return undefined;
   }
 }
 
@@ -192,8 +191,10 @@ export function completedWorkNote(messages: readonly AgentMessage[], from: numbe
   const sums = new Map<string, number>();
   for (const result of blocks.filter(isToolResult)) {
     const tool = toolOf.get(result.tool_use_id) ?? '';
-    const made = Object.hasOwn(SALVAGE_LABEL, tool) ? madeIn(result) : 0;
-    if (made) sums.set(SALVAGE_LABEL[tool]!, (sums.get(SALVAGE_LABEL[tool]!) ?? 0) + made);
+    const told = toldIn(result);
+    const made = Object.hasOwn(SALVAGE_LABEL, tool) ? countMade(told) : 0;
+    const label = `${SALVAGE_LABEL[tool]}${valueAt(told, 'partial') === true ? ' (nur zum TEIL)' : ''}`;
+    if (made) sums.set(label, (sums.get(label) ?? 0) + made);
   }
   if (!sums.size) return '';
   const done = [...sums].map(([label, sum]) => `${sum} ${label}`).join(', ');

@@ -166,7 +166,7 @@ test('what a tool has done is told, however full the conversation is; only looki
   const { script, say, messages } = await desk(t, (name) => results[name]!);
   script.push({ blocks: ['list_shots', 'list_shots', 'set_shot_camera', 'set_shot_title'].map((name) => call(name)) }, { text: 'Done.' });
   await say('Go', 'gpt-6.1-sol');
-  const told = (blocksOf(messages[2]!) as ToolResultBlock[]).map(({ content }) => JSON.parse(String(content)) as Dict);
+  const told = (blocksOf(messages[2]!) as ToolResultBlock[]).map(({ content }) => JSON.parse(content as string) as Dict);
   assert.match(String(told[1]!.error), /too large/);
   assert.deepEqual([told[2]!.ok, told[2]!.updated, told[2]!.error, told[2]!.cost], [true, 2, undefined, undefined]);
   assert.deepEqual(told[3], results.set_shot_title);
@@ -265,12 +265,12 @@ test('paid work of a broken turn is named, so that nobody pays again', () => {
     ...pair('1', 'generate_images', { generated: 12 }),
     ...pair('2', 'generate_videos', { generated: 3 }),
     ...pair('3', 'set_shot_prompt', { generated: 9 }),
-    ...pair('4', 'import_script', { imported: true }),
+    ...pair('4', 'import_script', { imported: true, partial: true }),
     ...pair('5', 'generate_images', { skipped: true }),
     ...pair('6', 'generate_character_sheet', { charactersCreated: 2 }),
     ...pair('7', 'edit_shot_image', { edited: 1 }),
   ];
-  assert.match(completedWorkNote(messages, 0), /BEZAHLT: 12 Bilder, 3 Clips, 1 Skript-Import, 2 Figurenblätter, 1 Bildbearbeitungen\./);
+  assert.match(completedWorkNote(messages, 0), /BEZAHLT: 12 Bilder, 3 Clips, 1 Skript-Import \(nur zum TEIL\), 2 Figurenblätter, 1 Bildbearbeitungen\./);
   assert.equal(completedWorkNote(messages, 4).includes('Bilder'), false);
   assert.equal(completedWorkNote(messages.slice(4, 6), 0), '');
 });

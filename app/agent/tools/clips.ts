@@ -1,4 +1,3 @@
-import { hundredths } from '../../core/rounding.ts';
 import { asText, readNumber, startOf, type Dict } from '../../core/values.ts';
 import { namesIn, wordsIn } from '../../edits/reading.ts';
 import { shotHasImage, shouldSkipExisting, videoTargets } from '../../film/shots/paidWork.ts';
@@ -17,7 +16,7 @@ import type { VideoModel } from '../../providers/types.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import { readSetting } from '../../settings/settings.ts';
 import type { Studio } from '../../studio.ts';
-import { answer, failuresTold, firstOf, inFilm, madeTold, makeForShots, notBegunTold, onFilm, STOPPED, wantedShots, type Made } from './paying.ts';
+import { answer, failuresTold, firstOf, inFilm, madeTold, makeForShots, nothing, notBegunTold, onFilm, outcome, STOPPED, wantedShots, type Made } from './paying.ts';
 
 /** The model that the user's words mean, else the usual one, at a service there is a key for. */
 function chooseModel(studio: Studio, wanted: string): string {
@@ -97,7 +96,7 @@ export const generateVideos = inFilm(async (input, proj, turn, studio) => {
     const note = codes.length
       ? `no shots with an image matched those codes (${codes.join(', ')}) — a shot needs a still before it can become a clip; check the codes with list_shots.`
       : `nothing to do — no shots with an image match scope "${scope}" (a shot needs a still before it can become a clip).`;
-    return answer({ generated: 0, note });
+    return nothing({ note });
   }
   const shots = boardShots(proj).filter(({ id }) => targets.has(id));
   const { note: ratioNote, ...settings } = settingsFor(model, input);
@@ -134,10 +133,10 @@ export const generateVideos = inFilm(async (input, proj, turn, studio) => {
         skipped && `${skipped} shot(s) already had a clip and were skipped (not re-billed).`,
         noMotion.length && unmoved(noMotion),
       ].filter(Boolean);
-      return {
+      return outcome(success.length, failures, {
         ...madeTold(made),
         ...failuresTold(failures),
-        cost: hundredths(cost),
+        cost,
         resolution,
         ...(ratio && { ratio }),
         ...(notes.length && { note: notes.join(' ') }),
@@ -149,7 +148,7 @@ export const generateVideos = inFilm(async (input, proj, turn, studio) => {
             'the planned length, or not on disk at all).',
         }),
         ...(failures.length && { hint: AFTER_FAILURES }),
-      };
+      });
     });
   const card = {
     scope, count: shotIds.length, estCost: plan.cost, model: modelKey, resolution, ratio,
@@ -175,7 +174,7 @@ export const lipsyncShots = inFilm(async (input, proj, turn, studio) => {
     const note = codes.length
       ? 'none of those shots have BOTH a still and a voice-over of their present words yet — lip-sync needs both. Generate the voice-over and the image first.'
       : 'no shots are ready to lip-sync — a shot needs the spoken line of ONE person who is not the narrator, its generated voice-over audio, AND a still image (generate voice-overs first).';
-    return answer({ generated: 0, note });
+    return nothing({ note });
   }
   const resolution = lipsyncResolution(input.resolution);
   const prompt = startOf(asText(input.prompt), 500) || undefined;
@@ -195,14 +194,14 @@ export const lipsyncShots = inFilm(async (input, proj, turn, studio) => {
       noteEnd(log, 'AGENT LIPSYNC', made);
       const done = `${success.length} shot(s) now lip-synced — the previous clip is kept as a video version (restore it any time).`;
       const note = [isStopped && STOPPED, notBegunTold(made), ...arrivalNotes(success), !failures.length && done].filter(Boolean).join(' ');
-      return {
+      return outcome(success.length, failures, {
         ...madeTold(made),
         ...failuresTold(failures),
-        cost: hundredths(cost),
+        cost,
         resolution,
         ...(note && { note }),
         ...(failures.length && { hint: AFTER_LIPSYNC_FAILURES }),
-      };
+      });
     });
   const card = { scope: codes.length ? 'shots' : 'all', count: shotIds.length, estCost: shotIds.length * LIPSYNC_MODEL.cost, model: LIPSYNC_KEY, resolution };
   return { confirm: { kind: 'videos', shotIds, card, run } };

@@ -61,7 +61,7 @@ export const importDrawings: PaidTool = async (input, turn, studio) => {
             return {
               imported: true, shots, mode: isReplaced ? 'replace' : 'append', pages, panelSaved, missBox, withStory, withoutStory,
               ...(warning && { warning }),
-              ...(unreadPages.length && { note: [...accountOf(read), ...kept].join(' ') }),
+              ...(unreadPages.length && { partial: true, note: [...accountOf(read), ...kept].join(' ') }),
             };
           }),
       },

@@ -19,6 +19,7 @@ export const filmTools = {
       const gone = replaced ? ' The look that the film had before is gone: `replaced` tells it, so say so to the user.' : '';
       return {
         ok: true,
+        ...(!style && !genre && { skipped: true }),
         styleSet: Boolean(style),
         genre: genre ?? null,
         ...(genreIgnored && { genreIgnored }),

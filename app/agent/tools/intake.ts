@@ -52,7 +52,7 @@ const importShotList: FreeTool = async (input, turn, studio) => {
   const done = await changeFilm(turn, input, attachRows(rows));
   if (done.error !== undefined) {
     const { error, ...told } = done;
-    return told.attached === 0 ? { ...told, note: error, rowNumbers: rows.slice(0, 60).map(({ shotId }) => shotId) } : done;
+    return told.attached === 0 ? { ...told, skipped: true, note: error, rowNumbers: rows.slice(0, 60).map(({ shotId }) => shotId) } : done;
   }
   turn.emit(FILM_CHANGED);
   const { stillWithoutStory: without } = done;

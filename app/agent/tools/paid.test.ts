@@ -74,13 +74,16 @@ test('stills: the card tells what is ordered and booked, and nobody pays twice',
 
 test('stills: what is sure to fail is told before the card, and a refused shot is left alone', async (t) => {
   const { card, refusal, providers } = await desk(t, [QUAY, { id: 'e', code: 'S09' }], ANCHOR);
-  assert.match(JSON.stringify(await refusal('generate_images')), /leerer_prompt.*nothing was spent/s);
+  const held = await refusal('generate_images');
+  assert.match(JSON.stringify(held), /leerer_prompt.*nothing was spent/s);
+  assert.equal(held.skipped, true);
   assert.match(JSON.stringify(await refusal('generate_images', { shots: ['S09'], ignorePreflight: true })), /nothing to draw/);
   assert.equal((await card('generate_images', { ignorePreflight: true })).card.count, 1);
   for (const orders of [1, 2]) {
     providers.nextFault = 'flagged by the safety system';
     const result = await (await card('generate_images', { shots: ['S01'] })).run();
     assert.deepEqual([result.failed, providers.orders.length, result.refusalBlocked], [1, orders, undefined]);
+    assert.match(String(result.error), /^None of it succeeded: .*safety/);
   }
   const { failed, refusalBlocked } = await refusal('generate_images', { shots: ['S01'] });
   assert.deepEqual([failed, refusalBlocked, providers.orders.length], [1, ['S01'], 2]);

@@ -1,4 +1,4 @@
-import { startOf, type Dict } from '../../core/values.ts';
+import { asText, startOf, type Dict } from '../../core/values.ts';
 import { namesIn } from '../../edits/reading.ts';
 import { NO_PROJECT } from '../../edits/views/index.ts';
 import type { PaidScope } from '../../film/shots/paidWork.ts';
@@ -56,6 +56,16 @@ export const madeTold = ({ success }: Pick<Made, 'success'>): { generated: numbe
   ...(success.length && { generatedShots: success.map(({ code }) => code) }),
 });
 
+/** What a run comes to. One that has made nothing says so in a word, since the journal and later turns go by that. */
+export function outcome(made: number, failures: readonly { error?: unknown }[], told: ToolResult): ToolResult {
+  if (made) return told;
+  const [first] = failures;
+  return first ? { ...told, error: `None of it succeeded: ${asText(first.error)}` } : { ...told, skipped: true };
+}
+
+/** Why there is nothing to order. */
+export const nothing = (told: ToolResult): Prepared => answer({ generated: 0, skipped: true, ...told });
+
 const LISTED = 12;
 
 /** The first failures in short, and how many there are. */
@@ -84,6 +94,8 @@ export type Made = Pick<BatchResults, 'success'> & {
   endedBy?: string;
 };
 
+const treatedIn = ({ success, failed, leftOut }: BatchResults): number => success.length + failed.length + leftOut.length;
+
 type Wish = Pick<Client, 'objection'> & {
   turn: Turn;
   /** As the user saw them when agreeing. */
@@ -111,7 +123,7 @@ export async function makeForShots(
     objection,
     send(progress) {
       show(progress);
-      if ('results' in progress) tell(total);
+      if ('results' in progress) tell(gone.length + treatedIn(progress.results));
       else if (progress.phase === 'starting') tell(gone.length + (progress.current ?? 1) - 1);
     },
   };
@@ -120,7 +132,7 @@ export async function makeForShots(
   const ran = await run(wanted, client);
   if (!ran.ok) return { error: ran.error };
   const results = await namedForTools(folder, ran.results);
-  const { success, failed, leftOut, cancelled, endedBy } = results;
+  const { success, cancelled, endedBy } = results;
   const troubles = await troublesOf(folder, results);
   return {
     success,
@@ -129,7 +141,7 @@ export async function makeForShots(
     skipped: needless.length + troubles.skipped,
     cost: success.reduce((sum, { cost }) => sum + cost, 0),
     isStopped: cancelled,
-    notBegun: cancelled ? 0 : wanted.length - success.length - failed.length - leftOut.length,
+    notBegun: cancelled ? 0 : wanted.length - treatedIn(results),
     endedBy,
   };
 }

@@ -50,7 +50,7 @@ const useVersion: FreeTool = async (input, turn) => {
   const { shot, name, ...refused } = shotNamed(turn, input);
   if (!shot) return refused;
   const path = wordsIn(input, 'path');
-  if (path && path === shot.src) return { changed: 0, note: 'that image is ALREADY the shot image — nothing to do.' };
+  if (path && path === shot.src) return { changed: 0, skipped: true, note: 'that image is ALREADY the shot image — nothing to do.' };
   const answer = await restoreStill({ shotId: shot.id, relPath: path }, turn.ctx.folder);
   if (!answer.ok) return { error: answer.error };
   await lookAgain(turn);

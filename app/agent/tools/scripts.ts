@@ -38,6 +38,8 @@ async function scriptFor(turn: Turn, studio: Studio, input: Dict): Promise<strin
 }
 
 const chooseFilm = (films: readonly DetectedFilm[], note: string): ToolResult => ({
+  // Nothing is done until the user has chosen.
+  skipped: true,
   needsFilmChoice: true,
   films: films.map(({ title, durationSec }, index) => ({ index, title: title || `Film ${index + 1}`, durationSec })),
   note,
@@ -80,7 +82,7 @@ function importTold({ addedActs, shots, isReplaced, missing, reason }: ScriptImp
     missing.length > 0 && `Not in the film: ${missing.join(', ')}. What was read is.`,
     missing.length > 0 && mode === 'replace' && OLD_ACTS_KEPT,
   ].filter((sentence) => sentence !== false);
-  return { imported: true, addedActs, shots, mode: isReplaced ? 'replace' : 'append', ...(told.length && { note: told.join(' — ') }) };
+  return { imported: true, ...(missing.length > 0 && { partial: true }), addedActs, shots, mode: isReplaced ? 'replace' : 'append', ...(told.length && { note: told.join(' — ') }) };
 }
 
 export const importScript: PaidTool = async (input, turn, studio) => {

@@ -11,7 +11,7 @@ import { payableImageModels } from '../../settings/modelLists.ts';
 import { defaultImageModel } from '../../settings/settings.ts';
 import type { ToolResult } from '../types.ts';
 import { FILM_CHANGED } from './changing.ts';
-import { answer, inFilm, onFilm } from './paying.ts';
+import { answer, inFilm, onFilm, outcome } from './paying.ts';
 
 type Entry = {
   concept: string;
@@ -136,7 +136,8 @@ const sheetTool = (kind: SheetKind) =>
           kind === 'location' && created && LOCATION_READY,
         ];
         const note = notes.find(Boolean);
-        return { [`${words.list}Created`]: created, [words.list]: told, cost: hundredths(cost), ...(note && { note }), ...(modelNote && { modelNote }) };
+        const result = { [`${words.list}Created`]: created, [words.list]: told, cost, ...(note && { note }), ...(modelNote && { modelNote }) };
+        return outcome(created, told, result);
       });
     // A picture that is there is the first view, and nobody orders it.
     const seeds = entries.filter(({ seedImage }) => seedImage).length;

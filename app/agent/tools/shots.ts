@@ -26,7 +26,7 @@ export const shotTools = {
   prune_empty_acts: editTool(EDITS.prune_empty_acts, {
     tell: ({ note = 'Nothing to remove.', ...done }) => {
       const { removed, remaining } = done;
-      return { ...done, note: removed.length ? `Removed ${removed.length} empty act(s): ${removed.join(', ')}. ${remaining} act(s) left.` : note };
+      return { ...done, ...(!removed.length && { skipped: true }), note: removed.length ? `Removed ${removed.length} empty act(s): ${removed.join(', ')}. ${remaining} act(s) left.` : note };
     },
   }),
 

@@ -69,7 +69,7 @@ export const editShotImage = inFilm(async (input, proj, turn, studio) => {
       };
       const made = await editPicture(studio.web, film, order, { signal: turn.signal, onProgress }).catch((error: unknown) => refuse(messageOf(error)));
       if (!made.ok) {
-        if (made.error === CANCELLED) return { edited: 0, note: 'stopped by user' };
+        if (made.error === CANCELLED) return { edited: 0, skipped: true, note: 'stopped by user' };
         const { error, relativePath: file } = { relativePath: undefined, ...made };
         if (file) return { edited: 0, failed: 1, error: `edited and PAID FOR but could not be written to the project: ${error}`, file };
         const hint = countRefusal(refusals, id, error) ? AFTER_REFUSAL : AFTER_FAILURE;

@@ -1,4 +1,3 @@
-import { hundredths } from '../../core/rounding.ts';
 import { wordsIn } from '../../edits/reading.ts';
 import { checkShots, preflightHint, type PreflightResult } from '../../film/checks/preflight.ts';
 import { imageTargets, isEmpty, NOTHING_TO_DRAW, shouldSkipExisting } from '../../film/shots/paidWork.ts';
@@ -14,7 +13,7 @@ import { payableImageModels } from '../../settings/modelLists.ts';
 import { defaultImageModel } from '../../settings/settings.ts';
 import { countRefusal, isGivenUp, REFUSAL_STOP } from '../refusals.ts';
 import type { ToolResult } from '../types.ts';
-import { answer, failuresTold, firstOf, inFilm, madeTold, makeForShots, notBegunTold, onFilm, STOPPED, wantedShots, type Made } from './paying.ts';
+import { answer, failuresTold, firstOf, inFilm, madeTold, makeForShots, nothing, notBegunTold, onFilm, outcome, STOPPED, wantedShots, type Made } from './paying.ts';
 
 /** How to go on after failures, by what was said of each. */
 const AFTER_FAILURES =
@@ -57,7 +56,7 @@ function outcomeOf(made: Made, refused: readonly string[]): ToolResult {
   return {
     ...madeTold(made),
     ...failuresTold(failures, 200),
-    cost: hundredths(cost),
+    cost,
     ...(notes.length && { note: notes.join(' ') }),
     ...(skipped && { skipped }),
     ...(failures.length && { hint: AFTER_FAILURES }),
@@ -86,7 +85,7 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
     const note = codes.length
       ? `no shots matched those codes (${codes.join(', ')}) — check the exact codes with list_shots.`
       : `nothing to do — no shots match scope "${scope}".`;
-    return answer({ generated: 0, note });
+    return nothing({ note });
   }
   const shots = boardShots(proj).filter(({ id }) => targets.has(id));
   const nameOf = shotNames(proj);
@@ -102,7 +101,7 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
   });
 
   const check = input.ignorePreflight === true ? undefined : checkShots(proj, shots, (shot) => nameOf(shot as Shot).code);
-  if (check?.hoch) return answer(heldBack(check));
+  if (check?.hoch) return nothing(heldBack(check));
 
   const seen = shots.map(shownBy);
   const run = () =>
@@ -133,7 +132,8 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
       for (const { code, file, model: by } of success) log(`${code} | OK ${file} (model=${by})`);
       for (const { shot, error } of failures) log(`${shot} | FAILED: ${error}`);
       log(`=== AGENT IMAGE RUN DONE === ok=${success.length} fail=${failures.length}${isStopped ? ' (stopped by user)' : ''}`);
-      return { ...outcomeOf(made, refused), model: plan.model.key, ...(source === 'agent' && { anchored: false }), ...(modelNote && { modelNote }) };
+      const told = { ...outcomeOf(made, refused), model: plan.model.key, ...(source === 'agent' && { anchored: false }), ...(modelNote && { modelNote }) };
+      return outcome(success.length, failures, told);
     });
   const ordered = plan.orders.map(({ shot }) => shot.id);
   // With nothing to pay for there is nothing to agree to.

@@ -1,4 +1,3 @@
-import { hundredths } from '../../core/rounding.ts';
 import { shouldSkipExisting, voTargets } from '../../film/shots/paidWork.ts';
 import { castVoice, partsOf } from '../../film/speech/speakers.ts';
 import { creditPerChar, estimateCost, voShots } from '../../generation/voices/lines.ts';
@@ -8,7 +7,7 @@ import { loadProject } from '../../project/projectFile/index.ts';
 import { DEFAULT_MODEL } from '../../providers/elevenlabs/index.ts';
 import { VOICE_CREDIT_PRICE } from '../../providers/prices.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
-import { answer, failuresTold, firstOf, inFilm, onFilm, wantedShots } from './paying.ts';
+import { answer, failuresTold, firstOf, inFilm, nothing, onFilm, outcome, wantedShots } from './paying.ts';
 
 const voiceless = (lines: number): string =>
   `${lines} line(s) were SKIPPED because their speaker has no ElevenLabs voice assigned. Call list_voices, then assign_voice for each speaker (a character by ` +
@@ -25,16 +24,16 @@ export const generateVoiceovers = inFilm(async (input, proj, turn, studio) => {
     const note = codes.length
       ? `no shots with a spoken line matched those codes (${codes.join(', ')}) — check the codes with list_shots.`
       : `nothing to do — no shots with a spoken line match scope "${scope}".`;
-    return answer({ generated: 0, note });
+    return nothing({ note });
   }
   const isTarget = ({ id }: { id: string }): boolean => targets.has(id);
   const voiceOf = castVoice(proj, {});
   // What nobody can speak is not ordered, so it is not agreed to either.
   const voiced = voShots(proj).filter((shot) => isTarget(shot) && partsOf(shot).every(({ speaker }) => voiceOf(speaker)));
-  if (!voiced.length) return answer({ generated: 0, hint: voiceless(targets.size) });
+  if (!voiced.length) return nothing({ hint: voiceless(targets.size) });
   const { credits } = estimateCost(voiced, { creditPerChar: creditPerChar(DEFAULT_MODEL) });
   const estCost = credits * VOICE_CREDIT_PRICE;
-  const costOf = (lines: number): number => hundredths((lines * estCost) / voiced.length);
+  const costOf = (lines: number): number => (lines * estCost) / voiced.length;
 
   const run = () =>
     onFilm(turn, studio, async (film) => {
@@ -42,7 +41,7 @@ export const generateVoiceovers = inFilm(async (input, proj, turn, studio) => {
       const shots = wanted.filter((shot) => !shouldSkipExisting(scope, 'voice', shot));
       const skipped = wanted.length - shots.length;
       const skippedNote = `${skipped} line(s) already had audio and were skipped (not re-billed).`;
-      if (!shots.length) return { generated: 0, ...(skipped && { skipped }), note: skipped ? skippedNote : 'no lines to voice.' };
+      if (!shots.length) return { generated: 0, skipped: true, note: skipped ? skippedNote : 'no lines to voice.' };
 
       const made = await speakLines(studio, film, { shotIds: shots.map(({ id }) => id), onlyMissing: false, model: DEFAULT_MODEL }, {
         signal: turn.signal,
@@ -65,7 +64,7 @@ export const generateVoiceovers = inFilm(async (input, proj, turn, studio) => {
         skipped && skippedNote,
         leftOut.length && `nothing was spoken for ${firstOf(leftOut)}: deleted or without words meanwhile`,
       ].filter(Boolean);
-      return {
+      return outcome(generated, failures, {
         generated,
         ...failuresTold(failures),
         credits,
@@ -74,7 +73,7 @@ export const generateVoiceovers = inFilm(async (input, proj, turn, studio) => {
         ...(notes.length && { note: notes.join('. ') }),
         ...(persistWarning && { persistWarning }),
         ...(withoutVoice && { hint: voiceless(withoutVoice) }),
-      };
+      });
     });
   const card = { scope, count: voiced.length, estCost, credits, model: DEFAULT_MODEL };
   return { confirm: { kind: 'voiceovers', shotIds: voiced.map(({ id }) => id), card, run } };
