@@ -16,6 +16,7 @@ import { noticingChoices } from './shell/choices.ts';
 import { ANSWER_WITHIN_MS, createFilms } from './project/films.ts';
 import { onOutsideSave } from './project/outsideSaves.ts';
 import { newSaveWatch } from './project/saveWatch.ts';
+import { tellingPages } from './project/underWay.ts';
 import { createClosing } from './shell/closing.ts';
 import { catchCrashes, purgeOldCrashLogs } from './shell/crashLogs.ts';
 import { returningFocus } from './shell/returnFocus.ts';
@@ -58,7 +59,7 @@ export async function runStudio({ folders, build, services, pace, userData, lock
     restart: () => void end(() => platform.relaunch()),
     films: createFilms((folderPath) => {
       if (isSameFolder(filmFolder(studio.session), folderPath)) studio.send('project:lockWarning', { folderPath });
-    }),
+    }, tellingPages(() => studio)),
     jobs: windowJobs(session),
     ownJobs: createJobs(),
     onLeaveProject: new Set(),

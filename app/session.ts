@@ -44,13 +44,15 @@ export function windowJobs(state: SessionState): Jobs {
   const both = (): Jobs[] => (state.film ? [state.film.jobs, withoutFilm] : [withoutFilm]);
   const now = (): Jobs => both()[0]!;
   return {
-    run: (name, busy, work) => now().run(name, busy, work),
-    runBeside: (work) => now().runBeside(work),
+    run: (...work) => now().run(...work),
+    runBeside: (...work) => now().runBeside(...work),
     isRunning: (name) => both().some((jobs) => jobs.isRunning(name)),
     isBusy: () => both().some((jobs) => jobs.isBusy()),
     stop: (name) => both().some((jobs) => jobs.stop(name)),
     abort: (name) => both().some((jobs) => jobs.abort(name)),
     leave: async () => void (await Promise.all(both().map((jobs) => jobs.leave()))),
+    list: () => both().flatMap((jobs) => jobs.list()),
+    stopListed: (id) => both().some((jobs) => jobs.stopListed(id)),
   };
 }
 

@@ -2,8 +2,9 @@ import type { AgentEvent } from '../agent/types.ts';
 import type { BatchProgress, CoverageProgress, GenProgress, SplitProgress } from '../generation/types.ts';
 import type { SheetProgress } from '../generation/sheets/types.ts';
 import type { VoProgress } from '../generation/voices/types.ts';
+import type { Ended, Listed } from '../jobs/jobs.ts';
 import type { ImportProgress } from '../intake/storyboardPdf/types.ts';
-import type { FilmEnd, FinalCutProgress } from '../render/types.ts';
+import type { FinalCutProgress } from '../render/types.ts';
 import type { AvailableUpdate } from '../shell/types.ts';
 
 /** What the main process tells the pages, by channel. */
@@ -23,11 +24,11 @@ export type EventPayloads = {
   'coverage:progress': CoverageProgress;
   'clipsplit:progress': SplitProgress;
   'finalcut:progress': FinalCutProgress;
-  /** The page that asked for the film may be gone by then. */
-  'finalcut:end': FilmEnd;
   'cutlearn:progress': { phase: string; pct: number; note: string };
   'audio:voProgress': VoProgress;
   'agent:event': AgentEvent;
+  /** What is under way on the open film; `ended` is for work whose answer no page awaits. */
+  'jobs:changed': { now: Listed[]; ended?: Ended };
   'update:status': { kind: 'available' } & AvailableUpdate;
   'app:flushSave': undefined;
 };
@@ -50,10 +51,10 @@ export const EVENTS = Object.freeze({
   onCoverageProgress: 'coverage:progress',
   onClipSplitProgress: 'clipsplit:progress',
   onFinalCutProgress: 'finalcut:progress',
-  onFinalCutEnd: 'finalcut:end',
   onCutLearnProgress: 'cutlearn:progress',
   onVoProgress: 'audio:voProgress',
   onAgentEvent: 'agent:event',
+  onJobsChanged: 'jobs:changed',
   onUpdateStatus: 'update:status',
   onFlushSave: 'app:flushSave',
 } as const satisfies Record<string, EventChannel>);

@@ -35,6 +35,7 @@ import { storageHandlers } from '../library/storageHandlers.ts';
 import { createMcpControl, type McpControl } from '../mcp/control.ts';
 import { askedByPage } from '../project/outsideSaves.ts';
 import { openHandlers } from '../project/openHandlers.ts';
+import { underWayHandlers } from '../project/underWay.ts';
 import { sharingHandlers } from '../project/sharingHandlers.ts';
 import { animaticHandlers } from '../render/exports/animatic.ts';
 import { boardPdfHandlers } from '../render/exports/boardPdf.ts';
@@ -64,6 +65,7 @@ export const allHandlers = (studio: Studio, mcp = createMcpControl(studio)): Han
   ...presetHandlers(studio),
   ...catalogueHandlers,
   ...openHandlers(studio),
+  ...underWayHandlers(studio),
   ...libraryHandlers(studio),
   ...storageHandlers(studio),
   ...sharingHandlers(studio, (film, name) => findLut(studio, film, name)),

@@ -100,8 +100,10 @@ export async function runBatch(
     const buy = async (asked: Asked, run: Run): Promise<Result> => {
       log(`${place} id=${shotId} code=${code} START`);
       tell({ phase: 'starting' });
+      running.tell({ shotId, current: index + 1, total });
       const made = await jobs.run(jobOf(shotId), BUSY, (own) => {
         const both: Job = {
+          ...own,
           signal: AbortSignal.any([run.signal, own.signal]),
           isStopping: () => run.isStopping() || own.isStopping(),
         };
@@ -149,6 +151,8 @@ export async function runBatch(
   if (next && end === 'beyond limit') results.beyondLimit = named(next).code || next.id;
   if (next && typeof end === 'object') results.endedBy = messageOf(end.error);
   await nameLost(results, folder).catch((error: unknown) => log(`could not look through the film: ${messageOf(error)}`));
+  const failures = results.failed.map(({ code, error }) => (code ? `${code}: ${error}` : error));
+  running.tell({ notices: [...failures, ...(results.endedBy ? [`Nothing further was ordered: ${results.endedBy}`] : [])] });
   send({ phase: 'done', results });
   return results;
 }

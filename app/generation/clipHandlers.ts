@@ -43,7 +43,7 @@ export function clipHandlers(studio: Studio): Handlers<ClipMember> {
           const shot = placeOfShot(proj, shotId)?.shot;
           if (!shot) return refuse(`Shot not found: ${shotId}`);
           return generateVideoForShot(web, { ...wish, folder, proj, shot, apiKey, extractPoster, usualSize: readSetting(studio, 'defaultImageSize') }, { ...job, onProgress });
-        });
+        }, { what: 'clip', shotId, stop: 'now' });
         return answer.ok ? answer : { ...answer, shotId };
       } catch (error) {
         return { ...refuse(messageOf(error)), shotId };

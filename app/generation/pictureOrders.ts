@@ -84,6 +84,7 @@ export function pictureOrders(studio: Studio): Handlers<'editImage' | 'generateA
             shotCode: textOrEmpty(wish.kind) || 'bg', fileSuffix: `_${timeStamp()}`,
           };
           const { relativePath, absolutePath, modelLabel } = await generateAndSave(web, order, { ...job, onProgress: () => undefined });
+          job.tell({ notices: [relativePath] });
           const left = hasLeft();
           if (left) return { ...left, relativePath };
           const cost = modelDefForKey(modelKey)?.cost ?? 0;
@@ -91,7 +92,7 @@ export function pictureOrders(studio: Studio): Handlers<'editImage' | 'generateA
           return saved.ok
             ? { ok: true, relativePath, absolutePath, modelLabel }
             : { ...refuse(`Result created but project could not be saved: ${saved.error}`), relativePath };
-        });
+        }, { what: 'still', stop: 'now' });
       }),
   };
 }

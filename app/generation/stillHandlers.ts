@@ -57,7 +57,7 @@ export function stillHandlers(studio: Studio): Handlers<'missingFiles' | 'genera
           log(`shot found: ${shot.code} (${shotId})`);
           const slot = wish.slot === 'srcLast' ? 'srcLast' : 'src';
           return generateImageForShot(web, { ...wish, ...stillMeans(studio), slot, folder, proj, shot, log }, { ...job, onProgress });
-        });
+        }, { what: 'still', shotId, stop: 'now' });
         if (!answer.ok) return abort(answer.error);
         log(`GEN OK: ${answer.persistWarning ?? answer.absolutePath}`);
         log('=== DONE ===');

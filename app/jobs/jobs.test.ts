@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { setImmediate as turn } from 'node:timers/promises';
-import { refuse } from '../core/answers.ts';
-import { createJobs, type Job } from './jobs.ts';
+import { CANCELLED, refuse } from '../core/answers.ts';
+import { createJobs, sharedJobs, type Ended, type Job, type Listed } from './jobs.ts';
 
 const BUSY = 'A batch is already running.';
 
@@ -60,4 +60,48 @@ test('who starts again right after ending a job waits until that has ended', asy
   await Promise.all([first, again]);
   assert.deepEqual(events, ['first has cleaned up', 'second begins']);
   assert.equal(jobs.abort('still'), false);
+});
+
+test('all who hold a film see what is made for it and how far that is, can stop it, and hear how it ended', async () => {
+  const told: Listed[][] = [];
+  const ends: Ended[] = [];
+  const shared = sharedJobs((now, ended) => {
+    told.push(now);
+    if (ended) ends.push(ended);
+  });
+  const [window, agent] = [createJobs(shared), createJobs(shared)];
+  const [stills, next, film, call] = [piece(), piece(), piece(), piece()];
+  const making = agent.run('stills', BUSY, async (job) => {
+    job.tell({ shotId: 'one', current: 1, total: 2 });
+    await stills.work(job);
+    job.tell({ notices: ['S02: refused'] });
+    return { ok: true };
+  }, { what: 'still', stop: 'after piece' });
+  const rendering = window.runBeside(film.work, { what: 'film', stop: 'now' });
+  const unlisted = agent.runBeside(call.work);
+  const [first, second] = window.list();
+  assert.deepEqual(window.list(), [
+    { what: 'still', stop: 'after piece', shotId: 'one', current: 1, total: 2, id: first!.id, isStopping: false },
+    { what: 'film', stop: 'now', id: second!.id, isStopping: false },
+  ]);
+
+  assert.deepEqual([window.stopListed(first!.id), window.stopListed(first!.id), window.stopListed('gone')], [true, false, false]);
+  assert.ok(told.at(-1)![0]!.isStopping);
+  const again = window.run('stills', BUSY, next.work);
+  stills.finish('');
+  await making;
+  assert.ok(window.stopListed(second!.id));
+  assert.equal(await rendering, 'ended');
+  const { id, isStopping, notices } = ends[0]!;
+  assert.deepEqual([id, isStopping, notices, ends[1]!.id], [first!.id, true, ['S02: refused'], second!.id]);
+  assert.deepEqual([told.at(-1), window.list()], [[], []]);
+  for (const { finish } of [next, call]) finish('done');
+  await Promise.all([again, unlisted]);
+
+  const shown = { what: 'film' } as const;
+  await assert.rejects(agent.runBeside(async () => Promise.reject(new Error('No credit')), shown));
+  await agent.runBeside(async () => refuse('The disk is full.'), shown);
+  // Nobody has named a place for it.
+  await agent.runBeside(async () => refuse(CANCELLED), shown);
+  assert.deepEqual(ends.slice(2).map(({ error }) => error), ['No credit', 'The disk is full.']);
 });

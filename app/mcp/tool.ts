@@ -1,6 +1,6 @@
 import type { z, ZodObject, ZodRawShape } from 'zod';
 import type { Refusal } from '../core/answers.ts';
-import type { Job } from '../jobs/jobs.ts';
+import type { Stopping } from '../jobs/jobs.ts';
 import type { Film } from '../project/films.ts';
 import type { Machine } from '../studio.ts';
 import type { Purse } from './spending.ts';
@@ -11,7 +11,7 @@ import { TOOL_TABLE, type Effect, type ToolName } from './toolTable.ts';
  * when nothing further begins and what a service has in hand is paid for and comes to its end; `signal` when all must
  * end now.
  */
-export type Call = Job & {
+export type Call = Stopping & {
   /** Fires together with `isStopping`: for work that costs nothing, such as a pass of FFmpeg. */
   readonly stopped: AbortSignal;
   readonly machine: Machine;

@@ -4,7 +4,7 @@ import { messageOf, refuse, type Refusal } from '../core/answers.ts';
 import { turns } from '../core/turns.ts';
 import { folderKey } from '../files/folderKey.ts';
 import { inTime, notAnswering } from '../files/inTime.ts';
-import { createJobs, type JobNames, type Jobs } from '../jobs/jobs.ts';
+import { createJobs, sharedJobs, type Ended, type Jobs, type Listed, type SharedJobs } from '../jobs/jobs.ts';
 import { createHeartbeat } from './lockHeartbeat.ts';
 import { acquireLock, releaseLock } from './projectFile/index.ts';
 
@@ -39,10 +39,13 @@ const NOT_LOCKED = 'Could not acquire the project lock. The project was not open
 
 export const isRefused = (film: Film | Refusal): film is Refusal => 'ok' in film;
 
-type Held = { folder: string; names: JobNames; holders: Set<Film> };
+type Held = { folder: string; work: SharedJobs; holders: Set<Film> };
+
+/** Hears what is under way on a film whenever that changes, and of work that has ended. */
+export type Watch = (folder: string, now: Listed[], ended?: Ended) => void;
 
 /** What hangs on a film hangs on its folder: its lock, its heartbeat, and the names of its long work. */
-export function createFilms(warn: (folder: string) => void): Films {
+export function createFilms(warn: (folder: string) => void, watch: Watch = () => undefined): Films {
   const held = new Map<string, Held>();
   const keys = new WeakMap<Film, string>();
   const inTurn = turns();
@@ -91,8 +94,8 @@ export function createFilms(warn: (folder: string) => void): Films {
         const folder = held.get(key)?.folder ?? named;
         const refusal = await lockRefusal(key, folder, force);
         if (refusal) return refusal;
-        const holding: Held = held.get(key) ?? { folder, names: new Map(), holders: new Set() };
-        const film: Film = Object.freeze({ folder, jobs: createJobs(holding.names) });
+        const holding: Held = held.get(key) ?? { folder, work: sharedJobs((now, ended) => watch(folder, now, ended)), holders: new Set() };
+        const film: Film = Object.freeze({ folder, jobs: createJobs(holding.work) });
         holding.holders.add(film);
         held.set(key, holding);
         keys.set(film, key);

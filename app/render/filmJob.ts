@@ -12,7 +12,7 @@ import type { Machine } from '../studio.ts';
 import { FINALCUT_RES } from './encoding.ts';
 import { type FilmWork, withFilmWork } from './filmWork.ts';
 import { subtitleFile } from './subtitleStage.ts';
-import type { Cancelled, Delivered, FilmEnd, FilmFormat, FinalCutProgress, Rendering } from './types.ts';
+import type { Cancelled, Delivered, FilmFormat, FinalCutProgress, Rendering } from './types.ts';
 import { ORIGINAL_LANG } from './videoStages.ts';
 
 /** The one job that writes a film, whoever asked for it. */
@@ -34,9 +34,6 @@ async function removeOldSubtitles(outPath: string, written: readonly string[]): 
   await Promise.all(names.filter((name) => !written.includes(name)).map((name) => rm(name, { force: true }).catch(() => undefined)));
 }
 
-const endOf = (answer: Delivered | Rendering | Cancelled): FilmEnd =>
-  answer.ok ? { ok: true, outPath: answer.outPath, notices: answer.notices } : answer;
-
 /** What whoever orders a film brings along. */
 type Door = {
   /** The place to write it to, asked once the film may begin; nothing when that is called off. */
@@ -44,8 +41,6 @@ type Door = {
   onProgress(progress: FinalCutProgress): void;
   /** Ends the film as well. */
   signal?: AbortSignal;
-  /** Who has ordered the film may be gone by then. */
-  onEnd?(end: FilmEnd): void;
 };
 
 /** Renders a film of which there is one at a time; `ending` goes behind its name. */
@@ -53,7 +48,7 @@ export async function writeFilm<Answer extends Delivered>(
   studio: Machine,
   { folder: project, jobs }: Film,
   ending: string,
-  { whereTo, onProgress, onEnd, signal: theirs }: Door,
+  { whereTo, onProgress, signal: theirs }: Door,
   render: (work: FilmWork) => Promise<Answer | Refusal>,
 ): Promise<Answer | Rendering | Cancelled> {
   const { ffmpeg: program } = studio;
@@ -68,12 +63,16 @@ export async function writeFilm<Answer extends Delivered>(
       await tryPlace(outPath);
       signal.throwIfAborted();
       const isReplaced = await isFile(outPath);
-      const answer = await withFilmWork(studio, { program, project, stored, outPath, signal, onProgress }, render);
+      const follow = (progress: FinalCutProgress): void => {
+        const { step, total } = progress;
+        if (step) job.tell({ current: step, total });
+        onProgress(progress);
+      };
+      const answer = await withFilmWork(studio, { program, project, stored, outPath, signal, onProgress: follow }, render);
+      if (answer.ok) job.tell({ notices: [answer.outPath, ...answer.notices] });
       if (isReplaced && answer.ok && answer.outPath === outPath) await removeOldSubtitles(outPath, answer.subtitles?.srt ?? []);
       return answer;
     });
-    const ended = signal.aborted && !answer.ok ? { ...refuse(CANCELLED), cancelled: true } : answer;
-    onEnd?.(endOf(ended));
-    return ended;
-  });
+    return signal.aborted && !answer.ok ? { ...refuse(CANCELLED), cancelled: true } : answer;
+  }, { what: 'film', stop: 'now' });
 }

@@ -36,7 +36,6 @@ export function renderHandlers(studio: Studio): Handlers<RenderMember> {
     return writeFilm(studio, open.film, ending, {
       whereTo: (suggested) => platform.dialogs.saveFile({ title, suggested, kinds }),
       onProgress: (progress) => studio.send('finalcut:progress', progress),
-      onEnd: (end) => studio.send('finalcut:end', end),
     }, render);
   }
 

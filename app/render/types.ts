@@ -117,9 +117,6 @@ export type Delivered = {
   notices: string[];
 };
 
-/** How a film came out, for whoever did not wait for the answer. */
-export type FilmEnd = Pick<Delivered, 'ok' | 'outPath' | 'notices'> | Rendering | Cancelled;
-
 export type FinalCutAnswer =
   | (Delivered & {
       stats: {

@@ -1,5 +1,6 @@
 import { createFilms } from '../../app/project/films.ts';
 import { newSaveWatch } from '../../app/project/saveWatch.ts';
+import { tellingPages } from '../../app/project/underWay.ts';
 import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -87,7 +88,7 @@ export async function testStudio(t: TestContext, given: Partial<Studio> = {}): P
     focusPage: () => undefined,
     clipboard: { write: async () => undefined, read: async () => '' },
     restart: () => void (studio.restarts += 1),
-    films: given.films ?? createFilms((folderPath) => studio.send('project:lockWarning', { folderPath })),
+    films: given.films ?? createFilms((folderPath) => studio.send('project:lockWarning', { folderPath }), tellingPages(() => studio)),
     jobs: windowJobs(session),
     ownJobs: createJobs(),
     onLeaveProject: new Set(),

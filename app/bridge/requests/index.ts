@@ -8,6 +8,7 @@ import { EXPORTS_REQUESTS } from './exports.ts';
 import { GRADING_REQUESTS } from './grading.ts';
 import { IMAGES_REQUESTS } from './images.ts';
 import { INTAKE_REQUESTS } from './intake.ts';
+import { JOBS_REQUESTS } from './jobs.ts';
 import { PROJECTS_REQUESTS } from './projects.ts';
 import { SETTINGS_REQUESTS } from './settings.ts';
 import { SHELL_REQUESTS } from './shell.ts';
@@ -33,6 +34,7 @@ export const REQUESTS = Object.freeze({
   ...CUT_REQUESTS,
   ...VOICES_REQUESTS,
   ...ASSISTANT_REQUESTS,
+  ...JOBS_REQUESTS,
 });
 
 export type Member = keyof typeof REQUESTS;

@@ -100,3 +100,21 @@ test('a film that is left gets the angles that were made by then, and no more ar
     assert.deepEqual((await told()).map((shot) => shot.split('|')[1]), made ? ['The lamp went out,', 'nobody came, and the sea took the bridge.', ''] : [LINE, '']);
   }
 });
+
+test('further angles of a shot are ordered once, and can be stopped by whoever sees them under way', async (t) => {
+  const { studio, providers, plan, cover, told } = await setUp(t, { vo: LINE });
+  plan(PARTS);
+  providers.polls = 0;
+  providers.next('poll', { afterMs: 200 });
+  const covering = cover(2);
+  await providers.once('order');
+  const refused = await cover(2);
+  assert.match(JSON.stringify(refused), /already being made/);
+  const [listed] = studio.jobs.list();
+  assert.deepEqual([listed!.what, listed!.shotId, listed!.current, listed!.total], ['angles', 'one', 1, 2]);
+  assert.ok(studio.jobs.stopListed(listed!.id));
+  const answer = await covering;
+  assert.ok(answer.ok && answer.added === 1, JSON.stringify(answer));
+  assert.equal(providers.orders.length, 1);
+  assert.equal((await told()).length, 3);
+});

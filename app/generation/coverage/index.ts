@@ -1,7 +1,7 @@
 import { resolve } from 'node:path';
 import { sessionMark } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
-import { answering, messageOf, refuse, type Refusal } from '../../core/answers.ts';
+import { answering, CANCELLED, messageOf, refuse, type Refusal } from '../../core/answers.ts';
 import { clampNumber, textOrEmpty } from '../../core/values.ts';
 import { isFile } from '../../files/exists.ts';
 import { sayInstead } from '../../film/speech/recordings.ts';
@@ -28,6 +28,8 @@ import { planCoverage, stillForPlan, type Angle } from './plan.ts';
 /** Further camera angles of a shot's moment, made from its still and set behind it. */
 
 const PROJECT_CHANGED = 'Project changed while coverage was being generated — the new angles were not added.';
+
+const BUSY = 'Further angles of this shot are already being made. They come to the board once all of them are there.';
 
 const slug = (code: string): string =>
   code.toLowerCase().replace(/[^a-z0-9]+/g, '-').slice(0, 30).replace(/^-|-$/g, '') || 'shot';
@@ -86,7 +88,7 @@ function insert(project: LoadedProject, { covered, layerId, beatId, count, made,
 export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngles'> {
   const { jobs, session, web, send } = studio;
 
-  async function cover({ shotId, count: wanted, editModelKey }: CoverageWish, { signal }: Job): Promise<Coverage> {
+  async function cover({ shotId, count: wanted, editModelKey }: CoverageWish, { signal, isStopping, tell }: Job): Promise<Coverage> {
     const claudeKey = loadApiKey(studio);
     if (!claudeKey) return refuse('No Anthropic key — set one in Settings → API Keys.');
     if (!editModelKey) return refuse('No reference/edit model selected.');
@@ -135,6 +137,7 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
         };
         return {
           async buy(run) {
+            tell({ current: at + 1, total: angles.length });
             send('coverage:progress', { phase: 'generating', current: at + 1, total: angles.length, angle });
             try {
               const { relativePath: src } = await generateAndSave(web, order, run);
@@ -147,12 +150,15 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
         };
       },
     }));
-    const ran = await buyInTurn(pieces, { signal, isStopping: hasLeft });
+    const ran = await buyInTurn(pieces, { signal, isStopping: () => isStopping() || hasLeft() });
     const { outcomes } = ran;
     const made = outcomes.flatMap((outcome) => (outcome !== 'left out' && 'made' in outcome ? outcome.made : []));
     const failure = notBegunFor(ran) ?? outcomes.flatMap((outcome) => (outcome !== 'left out' && 'error' in outcome ? messageOf(outcome.error) : []))[0];
     // What was made by then is paid for, and goes into its own film also when that has been left.
-    if (!made.length) return refuse(hasLeft() ? PROJECT_CHANGED : ['No angles could be generated.', failure].filter(Boolean).join(' '));
+    if (!made.length) {
+      if (hasLeft()) return refuse(PROJECT_CHANGED);
+      return refuse(isStopping() && !failure ? CANCELLED : ['No angles could be generated.', failure].filter(Boolean).join(' '));
+    }
 
     // People who take turns are recorded as a whole.
     const parts = covered.voLines ? undefined : cutLine(covered.vo, planned.voParts, count + 1);
@@ -176,6 +182,10 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
   }
 
   return {
-    generateCoverageAngles: (wish) => answering<Coverage>(() => jobs.runBeside((job) => cover(wish, job))),
+    generateCoverageAngles: (wish) =>
+      answering<Coverage>(() => {
+        const shotId = textOrEmpty(wish.shotId);
+        return jobs.run(`angles:${shotId}`, BUSY, (job) => cover(wish, job), { what: 'angles', shotId, stop: 'after piece' });
+      }),
   };
 }

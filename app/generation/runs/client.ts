@@ -1,5 +1,5 @@
 import type { Refusal } from '../../core/answers.ts';
-import type { Job } from '../../jobs/jobs.ts';
+import type { Stopping } from '../../jobs/jobs.ts';
 import { pointless } from '../../net/orders.ts';
 import type { Shot } from '../../project/records.ts';
 import type { BatchProgress } from '../types.ts';
@@ -24,9 +24,9 @@ export type Client = {
 };
 
 /** The same job, which ends as well when its client has had enough. */
-export const stoppedBy = ({ signal, isStopping }: Job, client?: AbortSignal): Job => ({
-  signal,
-  isStopping: () => isStopping() || client?.aborted === true,
+export const stoppedBy = <Work extends Stopping>(job: Work, client?: AbortSignal): Work => ({
+  ...job,
+  isStopping: () => job.isStopping() || client?.aborted === true,
 });
 
 /** The key of a service as it is when a piece's turn comes: without one no other piece can be ordered either. */

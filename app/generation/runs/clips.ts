@@ -72,7 +72,7 @@ export const clipAfterClip = (
   jobs.run(CLIPS_JOB, 'A video batch is already running — cancel it first.', async (job): Promise<BatchAnswer> => {
     const results = await runBatch({ jobs, jobOf: clipJob, folder, shots, hasIt: hasNewClip, client, ...how }, job);
     return { ok: true, results };
-  });
+  }, { what: 'clip', stop: 'after piece' });
 
 /** Makes clips for many shots, one after the other, and puts each into the film at once. */
 export const runClips = (machine: Machine, film: Film, batch: ClipBatch, client: Client): Promise<BatchAnswer> =>

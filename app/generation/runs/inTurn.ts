@@ -1,5 +1,5 @@
 import { messageOf } from '../../core/answers.ts';
-import type { Job } from '../../jobs/jobs.ts';
+import type { Stopping } from '../../jobs/jobs.ts';
 import { isNotBegun, isPointless, mayBeBilled, pointless } from '../../net/orders.ts';
 import { hasJobFailed } from '../../net/poll.ts';
 import type { Run, Step } from '../../net/web.ts';
@@ -33,7 +33,7 @@ const LOST = 'The service took the last two orders, and their results never came
  * Buys results one after the other. One that fails costs the others nothing, unless they would all end like it. After
  * Stop nothing is begun, and what a service has in hand comes to its end.
  */
-export async function buyInTurn<Made>(pieces: readonly Piece<Made>[], { signal, isStopping }: Job, purse?: Purse, lost: Losses = { inARow: 0 }): Promise<Ran<Made>> {
+export async function buyInTurn<Made>(pieces: readonly Piece<Made>[], { signal, isStopping }: Stopping, purse?: Purse, lost: Losses = { inARow: 0 }): Promise<Ran<Made>> {
   const outcomes: Outcome<Made>[] = [];
   for (const piece of pieces) {
     if (isStopping()) return { outcomes, end: 'stopped' };

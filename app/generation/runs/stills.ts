@@ -136,5 +136,5 @@ export const runStills = (machine: Machine, { folder, jobs }: Film, batch: Still
       );
       log(`=== BATCH DONE === ok=${results.success.length} fail=${results.failed.length} cancelled=${results.cancelled}`);
       return { ok: true, results };
-    });
+    }, { what: 'still', stop: 'after piece' });
   });

@@ -248,4 +248,10 @@ async function make(studio: Desk, { folder }: Film, wish: SheetWish, job: Job, t
 
 /** Makes a sheet. Views that fail are told among the results, and cost the others nothing. */
 export const makeSheet = (studio: Desk, film: Film, wish: SheetWish, onProgress: Tell, client: Client = {}): Promise<SheetAnswer> =>
-  answering<SheetAnswer>(() => film.jobs.run(SHEET_JOB, BUSY, (job) => make(studio, film, wish, stoppedBy(job, client.signal), onProgress, client)));
+  answering<SheetAnswer>(() => film.jobs.run(SHEET_JOB, BUSY, (job) => {
+    const tell: Tell = (step) => {
+      if (step.phase === 'generating') job.tell({ current: step.current, total: step.total });
+      onProgress(step);
+    };
+    return make(studio, film, wish, stoppedBy(job, client.signal), tell, client);
+  }, { what: 'sheet', stop: 'after piece' }));

@@ -85,5 +85,5 @@ export async function editPicture(
       : await pay(folder, modelLabel, cost);
     if (!saved.ok) return { ...refuse(notAttached('picture', relativePath, saved.error)), relativePath };
     return { ok: true, relativePath, absolutePath, modelLabel, shotId: shot?.id ?? null, ...saved.arrival };
-  });
+  }, { what: 'still', shotId: shot?.id, stop: 'now' });
 }

@@ -119,7 +119,7 @@ export function compositeHandlers(studio: Studio): Handlers<'compositePreview' |
           return saved.ok
             ? { ok: true, relativePath, poster }
             : { ...refuse(`Result created but project could not be saved: ${saved.error} It is at ${relativePath}.`), relativePath };
-        });
+        }, { what: 'clip', shotId: textOrEmpty(wish.shotId), stop: 'now' });
       }, 'Composite failed: '),
   };
 }

@@ -33,7 +33,7 @@ export function matteHandlers(studio: Studio): Handlers<'aiMatte'> {
         const clip = await findMedia(studio, wish.fgPath, 'clip');
         if (!clip) return refuse('Foreground clip not found.');
 
-        return jobs.runBeside(async ({ signal, isStopping }) => {
+        return jobs.runBeside(async ({ signal, isStopping, tell }) => {
           const copy = await uploadCopy(studio, ffmpeg, { clip, probed: await probeColours(ffmpeg, clip, signal), sound: ['-an'] }, signal);
           if (copy.length > MOST_BYTES) return refuse('Clip too large for matting (>90 MB compressed). Use a shorter clip.');
           const videoDataUrl = `data:video/mp4;base64,${copy.toString('base64')}`;
@@ -57,8 +57,9 @@ export function matteHandlers(studio: Studio): Handlers<'aiMatte'> {
             await rm(whole, { force: true });
             await rename(silent, whole);
           }
+          tell({ notices: [mattePath] });
           return { ok: true, mattePath };
-        });
+        }, { what: 'clip', stop: 'now' });
       }, 'AI matte failed: '),
   };
 }

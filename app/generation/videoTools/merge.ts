@@ -98,7 +98,7 @@ export function mergeHandlers(studio: Studio): Handlers<'aiMerge'> {
         } catch (error) {
           return refuse(job.signal.aborted ? CANCELLED : `AI merge failed: ${messageOf(error)}`);
         }
-      });
+      }, { what: 'clip', shotId: wish.shotId, stop: 'now' });
     },
   };
 }

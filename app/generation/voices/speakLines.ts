@@ -51,9 +51,12 @@ export const speakLines = (
       };
       const { model: modelId, narratorVoiceId } = wish;
       const order = { apiKey: key.apiKey, folder, modelId, ffmpeg: machine.ffmpeg, shots, lineNow, narratorVoiceId, purse: client.purse };
-      const run = await generateVoiceForShots(machine.web, order, stoppedBy(job, client.signal), client.onProgress);
+      const run = await generateVoiceForShots(machine.web, order, stoppedBy(job, client.signal), (step) => {
+        job.tell({ shotId: step.shotId, current: step.current, total: step.total });
+        client.onProgress(step);
+      });
       return { ok: true as const, lines: shots.length, ...run };
-    });
+    }, { what: 'voices', stop: 'now' });
   });
 
 /** What tells that recordings are on disk, but not in the film. */

@@ -121,11 +121,15 @@ export function voiceHandlers(studio: Studio): Handlers<VoiceMember> {
           const narrator = voiceId || narratorVoiceId || proj.narrationVoiceId;
           const blocks = extractNarrationBlocks(script);
           if (!blocks.length) return refuse('No narration (NARRATOR/V.O. lines) found in the screenplay');
-          const spoken = await speakBlocks(web, speech, blocks, narrator ? () => narrator : castVoice(proj, {}), job, onProgress);
+          const spoken = await speakBlocks(web, speech, blocks, narrator ? () => narrator : castVoice(proj, {}), job, (step) => {
+            job.tell({ current: step.current, total: step.total });
+            onProgress(step);
+          });
           const { length: total } = blocks;
           if (spoken.length < total) return { ...refuse(CANCELLED), cancelled: true, blocks: spoken };
           return { ok: true as const, blocks: spoken, generated: spoken.filter((block) => 'relativePath' in block).length, total };
         }),
+        { what: 'voices', stop: 'now' },
       );
     },
   };

@@ -1,5 +1,5 @@
 import './common/window.ts';
-import './common/filmNews.ts';
+import './common/underWay.ts';
 import './common/paper.ts';
 import './common/tooltip.ts';
 import './common/updatePill.ts';

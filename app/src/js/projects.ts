@@ -1,7 +1,7 @@
 import './common/window.ts';
 import './common/csp-delegate.ts';
 import './common/tooltip.ts';
-import './common/filmNews.ts';
+import './common/underWay.ts';
 import './common/updatePill.ts';
 import { messageOf } from '../../core/answers.ts';
 import { api } from './common/api.ts';

@@ -1,7 +1,7 @@
 import './common/window.ts';
 import './common/csp-delegate.ts';
 import './common/tooltip.ts';
-import './common/filmNews.ts';
+import './common/underWay.ts';
 import './settings/frame.ts';
 import { messageOf } from '../../core/answers.ts';
 import { joinAssistant } from './common/assistant/index.ts';

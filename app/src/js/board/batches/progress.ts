@@ -4,7 +4,6 @@ import { api } from '../../common/api.ts';
 import { byId } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
-import { setAtWork, type Making } from '../drawing/index.ts';
 import { bringHome } from '../homeless.ts';
 import { showResults } from '../persistence/throughMain.ts';
 
@@ -52,23 +51,19 @@ function showSoon(): void {
   }, later);
 }
 
-/** The shot that is under way, which its card shows too. */
-let atWork: { making: Making; shotId: string } | undefined;
+let atWork = '';
 
-function markShot(now?: typeof atWork): void {
-  if (atWork?.shotId === now?.shotId) return;
-  if (atWork) setAtWork(atWork.making, atWork.shotId, false);
-  if (now) setAtWork(now.making, now.shotId, true);
+function goOnTo(shotId: string): void {
   // What was made for the shot before is in the film by now.
-  if (atWork) showSoon();
-  atWork = now;
+  if (atWork && atWork !== shotId) showSoon();
+  atWork = shotId;
 }
 
 export function hideBatch(): void {
   panel.hidden = true;
   cancel.disabled = false;
   cancel.textContent = '✕ CANCEL';
-  markShot();
+  goOnTo('');
 }
 
 let openResults = (): void => undefined;
@@ -84,15 +79,15 @@ function openOfferedResults(): void {
   openResults();
 }
 
-const follow = (making: Making) => (progress: BatchProgress): void => {
+function follow(progress: BatchProgress): void {
   if ('results' in progress) return hideBatch();
   const { shotId, shotCode, phase, current = 0, total = 0 } = progress;
-  markShot({ making, shotId });
+  goOnTo(shotId);
   if (progress.bought) bringHome(shotId, progress.bought);
   showBatch(current, total, `${shotCode || shotId}: ${phase}`);
-};
-api.onBatchProgress(follow('still'));
-api.onVideoBatchProgress(follow('clip'));
+}
+api.onBatchProgress(follow);
+api.onVideoBatchProgress(follow);
 
 /** Both are asked: the one that doesn't run has nothing to stop. */
 async function cancelBatchGen(): Promise<void> {

@@ -9,16 +9,17 @@ import { showIn } from '../../common/elements.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
+import { offerToStop } from '../../common/underWay.ts';
 import { working } from '../../common/working.ts';
 import { theLookOf } from '../asked.ts';
-import { isAtWork } from '../drawing/index.ts';
+import { workOn } from '../drawing/index.ts';
 import { bringHome } from '../homeless.ts';
 import { findShot } from '../lookups.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
 import { tellGenError } from '../../common/failures.ts';
 import { lookForFiles, missingFiles } from '../stills/missingFiles.ts';
-import { offerToStop, whileMaking } from '../stills/running.ts';
+import { whileMaking } from '../stills/running.ts';
 import { writeInto } from '../writing/intoField.ts';
 import { withKey } from '../writing/keys.ts';
 import './batch.ts';
@@ -46,8 +47,8 @@ function showPictures(dialog: Dialog, model: VideoModelEntry): void {
 }
 
 const openSingleVideoGen = oneAtATime(async (shotId: string): Promise<void> => {
-  const running = isAtWork('clip', shotId) && findShot(shotId);
-  if (running) return offerToStop('clip', running);
+  const running = workOn('clip', shotId);
+  if (running) return offerToStop(running, findShot(shotId)?.code ?? '');
   const models = await clipModels();
   const shot = findShot(shotId);
   if (!models.length || !shot) return;

@@ -2,13 +2,12 @@ import { CANCELLED, refuse } from '../../../../core/answers.ts';
 import { api } from '../../common/api.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
+import { offerToStop } from '../../common/underWay.ts';
 import { working } from '../../common/working.ts';
 import { theLookOf } from '../asked.ts';
-import { isAtWork, setAtWork } from '../drawing/index.ts';
-import { findShot } from '../lookups.ts';
+import { workOn } from '../drawing/index.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { tellGenError } from '../../common/failures.ts';
-import { offerToStop } from '../stills/running.ts';
 import { compositeDialog, control } from './state.ts';
 
 /** A model makes the clip anew before the background, in place of a key. */
@@ -18,8 +17,8 @@ const SHORTEST_PROMPT = 8;
 async function vcMergeRun(button: HTMLButtonElement): Promise<void> {
   const dialog = compositeDialog();
   const { shotId, shotCode, fg, bg } = dialog.data;
-  const running = isAtWork('clip', shotId) && findShot(shotId);
-  if (running) return offerToStop('clip', running);
+  const running = workOn('clip', shotId);
+  if (running) return offerToStop(running, shotCode);
   if (!fg) return toast('Pick a foreground clip first (section 1).');
   const prompt = control(dialog, 'merge-prompt').value.trim();
   if (prompt.length < SHORTEST_PROMPT) return toast('Describe the merge first — what background, what to keep.');
@@ -32,12 +31,10 @@ async function vcMergeRun(button: HTMLButtonElement): Promise<void> {
     ? 'Running on your Atlas key — re-rendering with the background reference…'
     : 'Running on your Atlas key — re-rendering (no reference image; describe the background in the prompt)…';
   status.scrollIntoView({ block: 'nearest' });
-  setAtWork('clip', shotId, true);
   const order = writeThroughMain('AI merge', theLookOf(shotId), async () =>
     dialog.isOpen() ? api.aiMerge({ fgPath: fg.path, shotId, shotCode, prompt, model, refImagePath }) : refuse(CANCELLED),
   );
   const made = await working(button, '⏳ merging… (1–3 min)', order);
-  setAtWork('clip', shotId, false);
   status.hidden = true;
   if (!made.ok) return tellGenError(made.error, prompt, 'AI merge');
   dialog.close();

@@ -1,3 +1,5 @@
+import type { Listed } from '../../../../jobs/jobs.ts';
+import { underWay, workChanged } from '../../common/underWay.ts';
 import { cardKey } from './card.ts';
 import { elementOf } from './pieces.ts';
 
@@ -7,22 +9,22 @@ const BUTTONS = { still: '.cbtn-ai', clip: '.cbtn-vid' } as const;
 
 export type Making = keyof typeof BUTTONS;
 
-const atWork: Record<Making, Set<string>> = { still: new Set(), clip: new Set() };
+/** What makes the still or the clip of a shot at this moment. */
+export const workOn = (making: Making, shotId: string): Listed | undefined =>
+  underWay().find((job) => job.what === making && job.shotId === shotId);
 
-export const isAtWork = (making: Making, shotId: string): boolean => atWork[making].has(shotId);
+/** The shots whose cards show it. */
+let marked: readonly string[] = [];
 
-function mark(making: Making, shotId: string): void {
-  const button = elementOf(cardKey(shotId))?.querySelector(BUTTONS[making]);
-  button?.classList.toggle('generating', isAtWork(making, shotId));
-}
-
-export function setAtWork(making: Making, shotId: string, isIt: boolean): void {
-  if (isIt) atWork[making].add(shotId);
-  else atWork[making].delete(shotId);
-  mark(making, shotId);
-}
-
-/** For cards that were drawn anew. */
 export function showWork(): void {
-  for (const making of ['still', 'clip'] as const) for (const shotId of atWork[making]) mark(making, shotId);
+  const now = underWay().flatMap(({ shotId }) => shotId ?? []);
+  for (const shotId of new Set([...marked, ...now])) {
+    const card = elementOf(cardKey(shotId));
+    for (const making of ['still', 'clip'] as const) {
+      card?.querySelector(BUTTONS[making])?.classList.toggle('generating', workOn(making, shotId) !== undefined);
+    }
+  }
+  marked = now;
 }
+
+workChanged.follow(showWork);

@@ -1,4 +1,4 @@
-export { isAtWork, setAtWork, type Making } from './atWork.ts';
+export { workOn, type Making } from './atWork.ts';
 export { reletterLayers, renumberLayer } from './numbering.ts';
 export { holdStill } from './place.ts';
 export { invalidateTotals, updateFooter } from './totals.ts';

@@ -1,9 +1,9 @@
+import { answering } from '../../../../core/answers.ts';
 import { html } from '../../../../core/escape.ts';
 import { changeVoices } from '../../../../film/speech/recordings.ts';
 import type { MediaItem } from '../../../../render/cutItems.ts';
 import type { FinalCutAnswer } from '../../../../render/types.ts';
 import { api } from '../../common/api.ts';
-import { awaitFilm } from '../../common/filmNews.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { tell } from '../../common/questions.ts';
@@ -52,7 +52,7 @@ const startFinalCut = oneAtATime(async (): Promise<void> => {
   const voices = speech ? await makeMissingVoices(speech, items) : 'silent';
   if (voices === 'stopped') return;
   showProgress(items);
-  const answer = await awaitFilm(() =>
+  const answer = await answering(() =>
     api.assembleFinalCut({
       ...wish,
       // Once more, with the recordings that were just made.

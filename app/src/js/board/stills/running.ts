@@ -2,10 +2,7 @@ import { html, type Markup } from '../../../../core/escape.ts';
 import { api } from '../../common/api.ts';
 import type { Dialog } from '../../common/dialog.ts';
 import { publish } from '../../common/operations.ts';
-import { ask } from '../../common/questions.ts';
-import { toast } from '../../common/toast.ts';
-import { setAtWork, type Making } from '../drawing/index.ts';
-import { board, type BoardShot } from '../state.ts';
+import type { Making } from '../drawing/index.ts';
 
 /** What a dialog shows while it waits for a provider, and how the user stops that. */
 
@@ -39,12 +36,10 @@ export async function whileMaking<T>(
       <button class="button danger" data-click="stopMaking" data-a0="s:${making}" data-a1="s:${shotId}" data-a2="@t">CANCEL GENERATION</button>
       <button class="button accent" disabled>⏳ ${caption}</button>`,
   });
-  setAtWork(making, shotId, true);
   try {
     return await work(() => dialog.isOpen() && !stopped.has(name));
   } finally {
     stopped.delete(name);
-    setAtWork(making, shotId, false);
     dialog.update({ footer });
   }
 }
@@ -59,13 +54,6 @@ async function stopMaking(making: Making, shotId: string, button: HTMLButtonElem
   button.disabled = true;
   button.textContent = 'CANCELLING…';
   await cancel(making, shotId);
-}
-
-/** For whoever asks for another result while one is made. */
-export async function offerToStop(making: Making, { id, code }: BoardShot): Promise<void> {
-  if (board.batchInFlight) return toast('A batch is already running — wait for it to finish');
-  const stops = await ask({ title: `${code} is being generated`, message: 'It may be billed all the same.', yes: 'Cancel generation', no: 'Let it finish', danger: true });
-  if (stops) await cancel(making, id);
 }
 
 publish({ stopMaking });

@@ -1,14 +1,15 @@
 import { answering } from '../../../../core/answers.ts';
 import { html } from '../../../../core/escape.ts';
+import type { Listed } from '../../../../jobs/jobs.ts';
 import type { TimelineExportAnswer } from '../../../../render/types.ts';
 import { api } from '../../common/api.ts';
 import { byId } from '../../common/elements.ts';
-import { awaitFilm } from '../../common/filmNews.ts';
 import { ic } from '../../common/icons.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { ask, tell } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
+import { stopJob, underWay, workChanged } from '../../common/underWay.ts';
 import { flushPendingSave } from '../persistence/index.ts';
 import { desk, shotsNow, takeOver } from './desk.ts';
 import { laneName } from './lanes.ts';
@@ -21,8 +22,8 @@ import { askForVoices } from './voicing.ts';
 
 const DONE_MS = 12_000;
 
-/** Also for a film that was begun before the board was left, which can be stopped from here as well. */
-let isRendering = false;
+/** Also a film that was begun elsewhere, or before the board was left. */
+const rendering = (): Listed | undefined => underWay().find(({ what }) => what === 'film');
 
 function showShare(share?: number): void {
   const button = byId('tl-export');
@@ -34,13 +35,11 @@ function showShare(share?: number): void {
 }
 
 api.onFinalCutProgress(({ pct }) => {
-  if (pct === undefined) return;
-  isRendering = true;
-  showShare(pct);
+  if (pct !== undefined && rendering()) showShare(pct);
 });
-api.onFinalCutEnd(() => {
-  isRendering = false;
-  showShare();
+workChanged.follow(() => {
+  const isShown = byId('tl-export').classList.contains('running');
+  if (isShown !== Boolean(rendering())) showShare(isShown ? undefined : 0);
 });
 
 /** Everything that is not in the film as it is on the timeline. */
@@ -79,18 +78,14 @@ const render = oneAtATime(async (): Promise<void> => {
   // The render reads the lines and names of the shots from the film on disk.
   const saved = await flushPendingSave();
   if (!saved.ok) return toast(`EXPORT ERROR: ${saved.error}`);
-  isRendering = true;
-  showShare(0);
-  const answer = await awaitFilm(() => api.assembleFromTimeline(requestNow()));
-  isRendering = false;
-  showShare();
-  await report(answer);
+  await report(await answering(() => api.assembleFromTimeline(requestNow())));
 });
 
 publish({
   async tlExport() {
-    if (!isRendering) return render();
-    if (!(await ask({ title: 'Stop the export?', yes: 'Stop', no: 'Go on', danger: true })) || !isRendering) return;
-    await answering(() => api.cancelFinalCut());
+    const film = rendering();
+    if (!film) return render();
+    const stops = await ask({ title: 'Stop the export?', yes: 'Stop', no: 'Go on', danger: true });
+    if (stops && rendering()?.id === film.id) await stopJob(film.id);
   },
 });

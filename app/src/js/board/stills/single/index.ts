@@ -7,9 +7,10 @@ import { isTyping } from '../../../common/elements.ts';
 import { oneAtATime } from '../../../common/oneAtATime.ts';
 import { publish } from '../../../common/operations.ts';
 import { toast } from '../../../common/toast.ts';
+import { offerToStop } from '../../../common/underWay.ts';
 import { working } from '../../../common/working.ts';
 import { theLookOf } from '../../asked.ts';
-import { isAtWork } from '../../drawing/index.ts';
+import { workOn } from '../../drawing/index.ts';
 import { bringHome } from '../../homeless.ts';
 import { findShot } from '../../lookups.ts';
 import { save } from '../../persistence/index.ts';
@@ -24,7 +25,7 @@ import { lookForFiles, missingFiles, usableRefs } from '../missingFiles.ts';
 import { offerWithKey } from '../opening.ts';
 import { filmSize, sizeOfPicture } from '../pickers.ts';
 import { openEditImageGen } from '../rebuild/index.ts';
-import { offerToStop, whileMaking } from '../running.ts';
+import { whileMaking } from '../running.ts';
 import { showAnew } from '../versions/commit.ts';
 import { controlOf, readForm, type Asking, type Framing } from './form.ts';
 import { stillFooter, stillForm } from './markup.ts';
@@ -41,8 +42,8 @@ const TITLES: Readonly<Record<Framing, string>> = Object.freeze({ image: 'IMAGE'
 const FRAMINGS = new Map<string | undefined, Framing>([['srcFirst', 'first'], ['srcLast', 'last']]);
 
 const openSingleImageGen = oneAtATime(async (shotId: string, slot?: string): Promise<void> => {
-  const running = isAtWork('still', shotId) && findShot(shotId);
-  if (running) return offerToStop('still', running);
+  const running = workOn('still', shotId);
+  if (running) return offerToStop(running, findShot(shotId)?.code ?? '');
   const offer = await offerWithKey();
   const shot = offer && findShot(shotId);
   if (!shot) return;
