@@ -239,6 +239,11 @@ test('three hundred clips on six tracks are edited, cut by a style and taken bac
   await press('Ctrl+z');
   assert.deepEqual(await tracks(), [base, ...above]);
 
+  // The next load would cut off whatever is beyond.
+  await boardHands(app.page, ({ change }) => void change('Add', (edit) => ({ ...edit, clips: Array.from({ length: 20_001 }, () => edit.clips[0]!) })));
+  await notice(/at most 20,000 clips/);
+  assert.deepEqual(await tracks(), [base, ...above]);
+
   await click('[data-set=locked][data-a1="s:v3"]');
   await click('[data-click=tlPickLane][data-a0="s:v3"]');
   for (const operation of ['tlDeleteTrack', 'tlMoveTrack']) {

@@ -10,7 +10,7 @@ export * from '../../app/src/js/board/persistence/index.ts';
 export { duringBatch, showResults, writeThroughMain } from '../../app/src/js/board/persistence/throughMain.ts';
 export { openShotTemplatesModal } from '../../app/src/js/board/structure/shotTemplates.ts';
 export { board, openProject } from '../../app/src/js/board/state.ts';
-export { editNow } from '../../app/src/js/board/timeline/desk.ts';
+export { change, editNow } from '../../app/src/js/board/timeline/desk.ts';
 export { bumpCacheVer } from '../../app/src/js/board/thumbnails.ts';
 export { findOperation } from '../../app/src/js/common/operations.ts';
 export { api } from '../../app/src/js/common/api.ts';

@@ -14,6 +14,10 @@ const CARRY_MAX_KEYS = 24;
 const CARRY_MAX_STR = 600;
 const CARRY_MAX_ARR = 200;
 
+/** Far beyond any film; whoever edits one must not go past it, or the next load would cut it off. */
+export const MOST_CLIPS = 20_000;
+export const MOST_SOUNDS = 20_000;
+
 /** Where on the timeline or in its footage something may stand. A film of a thousand shots runs past the hour. */
 const LATEST = 100_000;
 
@@ -127,8 +131,8 @@ const TRANSITION: Rules<Transition> = {
   normalize: flag,
 };
 
-const shotIds = (value: unknown, limit: number): string[] | undefined =>
-  Array.isArray(value) ? value.filter(isId).slice(0, limit) : undefined;
+const shotIds = (value: unknown): string[] | undefined =>
+  Array.isArray(value) ? value.filter(isId).slice(0, MOST_CLIPS) : undefined;
 
 function range(value: unknown): Timeline['io'] {
   if (!isDict(value)) return undefined;
@@ -167,13 +171,13 @@ const cues = (value: unknown): SubtitleCue[] | undefined =>
     : undefined;
 
 const TIMELINE: Rules<Timeline> = {
-  videoClips: (value) => clipsOf(value, 2000, BASE_CLIP),
-  audioTracks: (value) => clipsOf(value, 2000, AUDIO_CLIP),
-  overlayClips: (value) => clipsOf(value, 500, OVERLAY_CLIP),
-  clips: (value) => (Array.isArray(value) ? clipsOf(value, 2500, CLIP) : undefined),
+  videoClips: (value) => clipsOf(value, MOST_CLIPS, BASE_CLIP),
+  audioTracks: (value) => clipsOf(value, MOST_SOUNDS, AUDIO_CLIP),
+  overlayClips: (value) => clipsOf(value, MOST_CLIPS, OVERLAY_CLIP),
+  clips: (value) => (Array.isArray(value) ? clipsOf(value, MOST_CLIPS, CLIP) : undefined),
   transition: (value) => (isDict(value) ? rebuild(value, TRANSITION) : undefined),
-  placedInserts: (value) => shotIds(value, 2000),
-  removedShots: (value) => shotIds(value, 4000),
+  placedInserts: shotIds,
+  removedShots: shotIds,
   io: range,
   subtitles: cues,
 };

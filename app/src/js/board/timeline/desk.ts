@@ -1,6 +1,7 @@
 import { signal } from '../../../../core/signal.ts';
 import type { FrameSize } from '../../../../film/shape.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
+import { MOST_CLIPS, MOST_SOUNDS } from '../../../../project/normalForm/timeline.ts';
 import type { Shot, Timeline } from '../../../../project/records.ts';
 import { toast } from '../../common/toast.ts';
 import { pushHistory, type Step } from '../history.ts';
@@ -87,6 +88,9 @@ function put(edit: Edit): void {
 
 export const shotsNow = (): Map<string, Shot> => new Map(boardShots(openProject()).map((shot) => [shot.id, shot]));
 
+const isTooMuch = (before: readonly unknown[], after: readonly unknown[], most: number): boolean =>
+  after.length > most && after.length > before.length;
+
 /**
  * Changes the edit as one step that can be undone. What is done bit by bit hands in the step it has begun. For work that
  * was paid for: it takes no notice of locks, or its results would be lost.
@@ -95,6 +99,10 @@ export function record(action: string, to: (edit: Edit) => Edit, begun?: Step): 
   const before = editNow();
   const after = to(before);
   if (after === before) return begun;
+  if (isTooMuch(before.clips, after.clips, MOST_CLIPS) || isTooMuch(before.audioTracks, after.audioTracks, MOST_SOUNDS)) {
+    toast(`Not done: a timeline holds at most ${MOST_CLIPS.toLocaleString('en')} clips and ${MOST_SOUNDS.toLocaleString('en')} sounds`);
+    return begun;
+  }
   const step = pushHistory(action, begun);
   put(after);
   deskChanged.tell();
