@@ -29,12 +29,15 @@ function backupTime(name: string): number {
 /** Only names that are nothing but a stamp age out; a copy whose name says why it was made stays. */
 const isPlain = (name: string): boolean => !Number.isNaN(backupTime(name)) && name.replace(STAMP, '') === '.json';
 
+/** Backups from while a clock was ahead stand behind all others: nobody knows how old they are. */
+export const futureLast = <T>(newestFirst: readonly T[], timeOf: (backup: T) => number, now = Date.now()): T[] => [
+  ...newestFirst.filter((backup) => !(timeOf(backup) > now)),
+  ...newestFirst.filter((backup) => timeOf(backup) > now),
+];
+
 /** Which backups have served their time: all but the newest few and one for each recent hour and day. */
-export function outdatedBackups(names: readonly string[]): string[] {
-  const newestFirst = names
-    .filter(isPlain)
-    .sort()
-    .reverse();
+export function outdatedBackups(names: readonly string[], now = Date.now()): string[] {
+  const newestFirst = futureLast(names.filter(isPlain).sort().reverse(), backupTime, now);
   const hours = new Set<number>();
   const days = new Set<number>();
   const isFirstOf = (span: Set<number>, spanMs: number, limit: number, name: string): boolean => {
@@ -64,7 +67,7 @@ export async function writeBackup(folder: string, content: Uint8Array, reason = 
   while (taken.includes(backupName(time, reason))) time++;
   const name = backupName(time, reason);
   await atomicWrite(join(backups, name), content);
-  const outdated = outdatedBackups([...taken, name]);
+  const outdated = outdatedBackups([...taken, name], time);
   // Where a link leads out of the film, the backups there may be those of another.
   if (!outdated.length || !(await isReallyWithin(folder, backups))) return name;
   for (const old of outdated) {

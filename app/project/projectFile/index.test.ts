@@ -101,10 +101,11 @@ test('an unchanged save writes nothing', async () => {
 test('what a save cut short left behind is removed, but not what may still be written', async () => {
   const young = join(folder, 'zolt-project.json.young.tmp');
   const old = join(folder, 'zolt-project.json.old.tmp');
+  const talk = join(folder, 'agent-session.json.old.tmp');
   const backup = join(folder, '.zemro-backups', 'zolt-project-2024-01-01T10-00-00-000Z.json.tmp');
   mkdirSync(dirname(backup));
-  for (const path of [young, old, backup]) writeFileSync(path, '{');
-  for (const path of [old, backup]) utimesSync(path, 1000, 1000);
+  for (const path of [young, old, talk, backup]) writeFileSync(path, '{');
+  for (const path of [old, talk, backup]) utimesSync(path, 1000, 1000);
   await saveProject(folder, film('A'));
   assert.deepEqual(names(), ['.zemro-backups', 'zolt-project.json', basename(young)]);
   assert.deepEqual(backups(), []);
@@ -178,6 +179,7 @@ test('a damaged or lost file gives way to the newest backup that opens', async (
       assert.equal(readFileSync(file(), 'utf8'), content);
     }
     putBackup('2024-01-01', film('older'), '2024-01-09');
+    putBackup('2099-01-01', film('from while the clock was ahead'));
     putBackup('2024-01-05', film('newest'), '2023-01-01', '.planquet-backups');
 
     // While another running copy has the folder, the film opens but the disk is left alone.
@@ -279,6 +281,18 @@ test('backups are taken once a minute, before big losses and before outside work
     const kept = backups().map((name) => readFileSync(join(folder, '.zemro-backups', name), 'utf8'));
     assert.ok(kept.some((content) => content.includes('"outside"')));
 
+    mock.timers.setTime(Date.parse('2031-05-01T10:00:00Z'));
+    await saveProject(folder, film('while the clock is ahead', 10));
+    mock.timers.setTime(Date.parse('2024-05-01T10:01:30Z'));
+    await saveProject(folder, film('right again', 10));
+    assert.equal(plain(), 5);
+
+    const deleteOne = (): Promise<void> => changeProject(folder, ({ acts }) => void acts[0]!.layers[0]!.shots.pop());
+    await deleteOne();
+    await deleteOne();
+    assert.equal(plain(), 6, 'one copy of everything that a tool deletes in a row');
+    await saveProject(folder, film('whole again', 10));
+
     await saveProject(folder, bigFilm({ shots: 10, history: 0 }));
     await saveProject(folder, film('F', 4));
     await saveProject(folder, film('G', 2));
@@ -297,6 +311,10 @@ test('backups thin out with age', () => {
     Array.from({ length: count }, (_, index) => at(start - index * ms));
   assert.deepEqual(outdatedBackups(every(60_000, 6)), [at(start - 5 * 60_000)]);
   assert.deepEqual(outdatedBackups(every(86_400_000, 20)), every(86_400_000, 20).slice(12));
+  const ahead = at(start + 9 * 86_400_000);
+  const full = every(86_400_000, 12);
+  assert.deepEqual(outdatedBackups([...full, ahead], start), [ahead], 'whatever a wrong clock made takes no place of the newest');
+  assert.deepEqual(outdatedBackups([...full.slice(1), ahead], start), []);
   const old = at(0).replace('.json', '');
   const protectedCopies = [`${old}-drop-9to1.json`, `${old}-pre-restore.json`, 'notes.json'];
   assert.deepEqual(outdatedBackups([...every(60_000, 6), ...protectedCopies]), [at(start - 5 * 60_000)]);

@@ -107,7 +107,7 @@ export const changeProject = <T>(folder: string, change: (project: LoadedProject
       const answer = change(project);
       if (answer instanceof Promise) throw new TypeError('A change of a project must not wait.');
       if (isRefusal(answer)) return answer;
-      const saved = await writeProject(folder, project, rev, { settles: kept !== undefined });
+      const saved = await writeProject(folder, project, rev, { settles: kept !== undefined, isByTool: true });
       if (!saved.ok) continue;
       if (saved._rev !== rev) tellSaved(folder);
       Object.assign(project, { _rev: saved._rev });

@@ -1,7 +1,7 @@
 import { open, rename, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Dict } from '../../core/values.ts';
+import { listOrEmpty, type Dict } from '../../core/values.ts';
 import { folderKey } from '../../files/folderKey.ts';
 import { ifThere } from '../../files/ifThere.ts';
 import { readRegular, refuseSpecialFile } from '../../files/regularFile.ts';
@@ -9,7 +9,7 @@ import { PROJECT_FILE, type LoadedProject, type Project } from '../records.ts';
 import { digestOf } from './content.ts';
 import { contentCounts, countShots } from './counts.ts';
 
-export type Counts = { shots: number; media: number; clips: number };
+export type Counts = { shots: number; people: number; media: number; clips: number };
 
 export type Seen = { rev: string; state: string };
 
@@ -21,6 +21,8 @@ export type Memory = {
   written?: string;
   counts?: Counts;
   backedUpAt: number;
+  /** The last save only took something away, after a backup that holds all of it. */
+  isDeleting?: boolean;
   /** The content backed up last, and why. */
   backedUp?: string;
   /** The time of the backup that took the place of a lost or damaged film, until the user has been told. */
@@ -36,7 +38,11 @@ export function memoryOf(folder: string): Memory {
   return memory;
 }
 
-export const countsOf = (project: Dict): Counts => ({ shots: countShots(project), ...contentCounts(project) });
+export const countsOf = (project: Dict): Counts => ({
+  shots: countShots(project),
+  people: listOrEmpty(project.characters).length,
+  ...contentCounts(project),
+});
 
 export const projectPath = (folder: string): string => join(folder, PROJECT_FILE);
 

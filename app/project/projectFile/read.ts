@@ -9,7 +9,7 @@ import { isAnswering } from '../../files/inTime.ts';
 import { readRegular } from '../../files/regularFile.ts';
 import { normalizeProject } from '../normalForm/index.ts';
 import { SCHEMA_VERSION, type LoadedProject, type Project } from '../records.ts';
-import { listBackups, writeBackup } from './backups.ts';
+import { futureLast, listBackups, writeBackup } from './backups.ts';
 import { digestOf, isNewerFormat, projectIn, textOf } from './content.ts';
 import { isHeldElsewhere, refuseForeignLock } from './lock.ts';
 import {
@@ -25,7 +25,7 @@ type UsableBackup = { project: Project; content: Buffer; timestamp: string };
  */
 async function newestUsableBackup(folder: string, troubles: unknown[]): Promise<UsableBackup | undefined> {
   try {
-    for (const { path, timestamp } of await listBackups(folder)) {
+    for (const { path, timestamp } of futureLast(await listBackups(folder), (backup) => Date.parse(backup.timestamp))) {
       try {
         const content = await readRegular(path);
         return { project: await projectIn(content), content, timestamp };

@@ -30,12 +30,27 @@ export type Saved = { ok: true; _rev: string } | (Refusal & { stale: true });
 const isBigDrop = (before: Counts, now: Counts): boolean =>
   (['shots', 'media', 'clips'] as const).some((what) => before[what] >= 4 && now[what] < before[what] / 2);
 
-async function backUp(folder: string, replaced: Buffer | undefined, found: string, now: Counts): Promise<void> {
+type Writing = {
+  settles?: boolean;
+  /** The board takes its own deletions back, but nobody else's. */
+  isByTool?: boolean;
+};
+
+/** Whether a copy has to be kept of what a tool is about to delete. The first of several deletions in a row has one for all. */
+function beginsDeletion(memory: Memory, now: Counts, isByTool: boolean): boolean {
+  const { counts, isDeleting = false } = memory;
+  memory.isDeleting = isByTool && counts !== undefined && (now.shots < counts.shots || now.people < counts.people);
+  return memory.isDeleting && !isDeleting;
+}
+
+async function backUp(folder: string, replaced: Buffer | undefined, found: string, now: Counts, isByTool: boolean): Promise<void> {
   const memory = memoryOf(folder);
   const before = memory.counts;
   const reason = before && isBigDrop(before, now) ? `drop-${before.shots}to${now.shots}` : '';
   const isForeign = memory.seen !== undefined && memory.seen.rev !== found;
-  const isDue = Date.now() - memory.backedUpAt >= BACKUP_MIN_INTERVAL_MS;
+  const since = Date.now() - memory.backedUpAt;
+  // The clock may have been ahead when the last one was made.
+  const isDue = beginsDeletion(memory, now, isByTool) || since < 0 || since >= BACKUP_MIN_INTERVAL_MS;
   const what = `${found} ${reason}`;
   // A save that fails is tried again and again; one copy of what it would replace is enough.
   if (!(reason || isForeign || isDue) || memory.backedUp === what) return;
@@ -53,7 +68,7 @@ async function backUp(folder: string, replaced: Buffer | undefined, found: strin
 /** Removes what saves cut short by a power cut have left behind; young files may still be written. */
 async function removeLeftovers(folder: string): Promise<void> {
   for (const place of [folder, join(folder, BACKUP_DIR)]) {
-    const names = ((await ifThere(readdir(place))) ?? []).filter((name) => /^(zolt-project|\.zemro-).*\.tmp$/s.test(name));
+    const names = ((await ifThere(readdir(place))) ?? []).filter((name) => /^(zolt-project|agent-session|\.zemro-).*\.tmp$/s.test(name));
     if (!names.length || !(await isReallyWithin(folder, place))) continue;
     for (const path of names.map((name) => join(place, name))) {
       const file = await ifThere(stat(path));
@@ -77,7 +92,7 @@ const opens = (content: Buffer): Promise<boolean> =>
  * Writes a project unless the file holds it already. With the revision the project was read at, a
  * file that has moved on since is left alone; without one, what it holds is backed up first.
  */
-export async function writeProject(folder: string, project: Dict, rev?: string, options?: { settles: boolean }): Promise<Saved> {
+export async function writeProject(folder: string, project: Dict, rev?: string, { settles, isByTool = false }: Writing = {}): Promise<Saved> {
   if (!isDict(project)) throw new Error('There is no project to save.');
   // Before the lock, which a folder that was renamed seems to have lost.
   if (!(await ifThere(stat(folder)))) throw unreachable(folder);
@@ -85,15 +100,15 @@ export async function writeProject(folder: string, project: Dict, rev?: string, 
   if (!(typeof project.schemaVersion === 'number' && project.schemaVersion >= SCHEMA_VERSION)) {
     project.schemaVersion = SCHEMA_VERSION;
   }
-  const content = await inSlices(storedForm(project, options));
+  const content = await inSlices(storedForm(project, { settles }));
   try {
-    return await writeContent(folder, content, countsOf(project), rev);
+    return await writeContent(folder, content, countsOf(project), isByTool, rev);
   } finally {
     handBack(content);
   }
 }
 
-async function writeContent(folder: string, content: Buffer, counts: Counts, rev?: string): Promise<Saved> {
+async function writeContent(folder: string, content: Buffer, counts: Counts, isByTool: boolean, rev?: string): Promise<Saved> {
   const memory = memoryOf(folder);
   const digest = digestOf(content);
   for (;;) {
@@ -113,7 +128,7 @@ async function writeContent(folder: string, content: Buffer, counts: Counts, rev
     try {
       // Before the backup, which must not take the last space on the disk from it.
       await writeFlushed(temporary, content);
-      if (found !== undefined && !isDamaged) await backUp(folder, replaced, found, counts);
+      if (found !== undefined && !isDamaged) await backUp(folder, replaced, found, counts, isByTool);
       const written = { rev: digest, state: await stateOf(temporary) };
       // Another running copy may have saved in the meantime; then its film is the one to look at.
       if (state !== (await stateOf(projectPath(folder)))) continue;
