@@ -135,9 +135,13 @@ test('a change that cannot be written fails and leaves the old file whole', asyn
   const database = await openDatabase(userData);
   const before = await readFile(file);
   await mkdir(`${file}.tmp`);
-  assert.throws(() => database.setSetting('theme', 'neu'));
+  assert.throws(() => database.createInitialAdmin('ann', 'password', ''));
   assert.deepEqual(await readFile(file), before);
   assert.ok((await openDatabase(userData)).isFirstRun(), 'a start that changes nothing writes nothing');
+  assert.ok(database.isFirstRun(), 'nobody signs in with an account that will be gone');
+  await rm(`${file}.tmp`, { recursive: true });
+  database.setSetting('theme', 'neu');
+  assert.ok((await openDatabase(userData)).isFirstRun(), 'the next change does not bring it back');
 });
 
 test('a file that may be written but not replaced is written in place', async (t) => {

@@ -123,14 +123,14 @@ export async function openDatabase(userData: string): Promise<Database> {
   const sqlite = await initSqlJs();
   const path = join(userData, DATABASE_FILE);
   await mkdir(userData, { recursive: true });
-  const memory = await openImage(path, (bytes) => {
+  let memory = await openImage(path, (bytes) => {
     const opened = new sqlite.Database(bytes);
     bringUpToDate(opened);
     return opened;
   });
   // Most starts change nothing, and must work on a full disk too.
-  const image = memory.export();
-  if (!(await isStored(path, image))) writeImage(path, image);
+  let written = memory.export();
+  if (!(await isStored(path, written))) writeImage(path, written);
   let retired = false;
 
   const rows = <Row>(sql: string, ...values: (string | number)[]): Row[] => query<Row>(memory, sql, values);
@@ -138,7 +138,16 @@ export async function openDatabase(userData: string): Promise<Database> {
   function change<Row>(sql: string, ...values: (string | number)[]): Row[] {
     if (retired) throw new Error('ZEMRO is about to restart.');
     const changed = rows<Row>(sql, ...values);
-    writeImage(path, memory.export());
+    const image = memory.export();
+    try {
+      writeImage(path, image);
+    } catch (error) {
+      // Whoever is told that it failed must not find it done, nor have the next change write it.
+      memory.close();
+      memory = new sqlite.Database(written);
+      throw error;
+    }
+    written = image;
     return changed;
   }
 
