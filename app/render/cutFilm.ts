@@ -1,12 +1,22 @@
 import { refuse, type Refusal } from '../core/answers.ts';
 import { listOrEmpty } from '../core/values.ts';
 import { DEFAULT_KEY } from '../film/cutting/cutTemplates.ts';
+import { voNeedsGen } from '../film/speech/recordings.ts';
+import { boardShots } from '../project/boardOrder.ts';
+import type { LoadedProject } from '../project/records.ts';
 import { readFormat } from './filmJob.ts';
 import { type FilmWork, troubleNotices } from './filmWork.ts';
-import { missingOf, readShots, renderCut } from './finalCut.ts';
+import { type CutShot, missingOf, readShots, renderCut } from './finalCut.ts';
 import type { FinalCutAnswer, FinalCutRequest } from './types.ts';
 
 export const NOTHING_FOUND = 'No usable clips or stills found for these shots';
+
+/** Voices that are heard in the film though it has other words by now. */
+function outdatedVoices(shots: readonly CutShot[], film: LoadedProject): string[] {
+  const heard = new Set(shots.filter(({ voAudioPath }) => voAudioPath).map(({ id }) => id));
+  const outdated = boardShots(film).filter((shot) => heard.has(shot.id) && voNeedsGen(shot)).map(({ code, id }) => code || id);
+  return outdated.length ? [`The recording of ${outdated.join(', ')} says other words than the shot does by now, or in another voice. Generate the voice-over again.`] : [];
+}
 
 /** Cuts the shots of a film one after the other, in the manner of its template. */
 export const cutFilm = (film: FinalCutRequest) => async (work: FilmWork): Promise<Extract<FinalCutAnswer, { ok: true }> | Refusal> => {
@@ -26,7 +36,7 @@ export const cutFilm = (film: FinalCutRequest) => async (work: FilmWork): Promis
     ok: true as const,
     outPath: cut.outPath,
     subtitles: cut.subtitles,
-    notices: [...troubleNotices(missingOf(items, read, useVoices), work.stored), ...cut.notices],
+    notices: [...troubleNotices(missingOf(items, read, useVoices), work.stored), ...(work.stored ? outdatedVoices(shots, work.stored) : []), ...cut.notices],
     stats: {
       clips,
       stills: shots.length - clips,

@@ -38,8 +38,9 @@ test('each selection of a film gets a file of its own, and what could not be sho
   const folder = await openFilm(studio);
   await runFfmpeg(studio.ffmpeg!, ['-y', '-f', 'lavfi', '-i', 'color=red:s=64x36', '-frames:v', '1', join(folder, 'red.png')]);
   const shot = (id: string, code: string, more: object = {}) => ({ id, code, src: 'red.png', duration: 1, lockDur: true, ...more });
+  await runFfmpeg(studio.ffmpeg!, ['-y', '-f', 'lavfi', '-i', 'sine=d=1', join(folder, 'voice.mp3')]);
   const long = 'A-very-long-code-of-a-shot-that-fills-the-name';
-  const shots = [shot('a', 'S01', { vo: 'Here we are.' }), shot('b', 'S02', { src: 'gone.png' }), shot('c', 'S01'), shot('d', `${long}-1`), shot('e', `${long}-2`)];
+  const shots = [shot('a', 'S01', { vo: 'Here we are.', voAudio: 'voice.mp3', voAudioFor: 'other words' }), shot('b', 'S02', { src: 'gone.png' }), shot('c', 'S01'), shot('d', `${long}-1`), shot('e', `${long}-2`)];
   const backgrounds = { id: 'z', title: 'BG', name: 'BACKGROUNDS', shots: [shot('bg', 'BG 01')] };
   const film = { name: 'My Film!', cutGenre: 'learned:gone', workspace: { aspect: '916' } };
   await saveProject(folder, { ...film, acts: [{ id: 'x', layers: [{ id: 'y', shots }, backgrounds] }] });
@@ -52,7 +53,7 @@ test('each selection of a film gets a file of its own, and what could not be sho
   const whole = await render({ hasSubtitles: true, cutTemplate: 'HORROR' });
   assert.equal(whole.outPath, join(folder, 'export', 'My_Film_horror.mp4'));
   assert.deepEqual([whole.stats.segments, whole.stats.skipped, whole.subtitles?.burned], [4, 1, '__original']);
-  assert.match(whole.notices.join(), /S02 was found; the film goes on without it/);
+  assert.match(whole.notices.join(), /S02 was found; the film goes on without it.*recording of S01 says other words/);
   assert.deepEqual([whole.width, whole.height], [480, 854]);
 
   const ownSubtitles = whole.outPath.replace('.mp4', '.__original.srt');

@@ -16,7 +16,7 @@ async function desk(t: TestContext) {
     async ([first, second], folder) => {
       await cp('app/sample-project/storyboard/S02.webp', join(folder, 'still.webp'));
       await cp('app/sample-project/storyboard/S03.webp', join(folder, 'other.webp'));
-      Object.assign(first!, { src: 'still.webp', video: 'ai-video/old.mp4', references: [], characters: [] });
+      Object.assign(first!, { src: 'still.webp', video: 'ai-video/old.mp4', references: [], characters: [], blocking: 'A ladder leans on the left.' });
       Object.assign(second!, { src: 'other.webp' });
     },
     { services: { ...providers.services, ...models.services }, pace: 0.01 },
@@ -41,6 +41,7 @@ test('a still is made from the words and references of its dialog, and takes the
   const { click, field, firstShot, openFromMenu, page, providers, says } = await desk(t);
   await openFromMenu('openSingleImageGen');
   await page.locator('#ig-prompt').fill('A lamp swings in the wind.');
+  await page.locator('#ig-staging').fill('');
 
   await click('[data-click=openBoardPictures]');
   await click('[data-click=attachBoardPicture][data-a1="s:other.webp"]');
@@ -68,6 +69,7 @@ test('a still is made from the words and references of its dialog, and takes the
   assert.deepEqual([shot.desc, shot.video, shot.references], ['A lamp swings in the wind.', '', ['other.webp']]);
   assert.deepEqual(shot.videoVersions.map(({ path }) => path), ['ai-video/old.mp4']);
   const { input } = providers.orders.at(-1)!;
+  assert.doesNotMatch(String(input.prompt), /ladder/);
   assert.match(String(input.prompt), /A lamp swings in the wind.*rough sketch shows the intended composition/s);
   await page.waitForFunction((src) => document.querySelector<HTMLImageElement>('.card img')!.dataset.master!.includes(src), {}, shot.src);
 });

@@ -8,6 +8,8 @@ export type Framing = 'image' | 'first' | 'last';
 /** What pictures are made from. Some of it holds for the whole film. */
 export type Words = {
   action: string;
+  /** Where everything stands; models follow it before the action. */
+  staging: string;
   cine: string;
   followsSketch: boolean;
   look: string;
@@ -33,6 +35,7 @@ export function readForm(dialog: Dialog<Asking>) {
   const isOn = (name: string): boolean => controlOf(dialog, name).checked;
   const words: Words = {
     action: valueOf('prompt'),
+    staging: valueOf('staging'),
     cine: valueOf('cine'),
     followsSketch: isOn('comp-lock'),
     look: valueOf('look'),

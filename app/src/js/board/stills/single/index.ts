@@ -82,9 +82,10 @@ async function generateStill(): Promise<void> {
   const shot = findShot(shotId);
   if (!shot || !dialog.isOpen()) return;
 
-  const { action, cine, followsSketch } = typed;
+  const { action, staging, cine, followsSketch } = typed;
   keepWords(filmWide(typed), shot, {
     ...(action !== undefined && !isLastFrame && { desc: action }),
+    ...(staging !== undefined && { blocking: staging || undefined }),
     ...(cine !== undefined && { cine: cine || undefined }),
     ...(followsSketch !== undefined && { compositionLock: followsSketch || undefined }),
   });
