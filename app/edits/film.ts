@@ -106,7 +106,7 @@ export const applyImageModelAnchor: Edit<ModelSet> = (project, input, { models, 
     refModel: refKey,
     family,
     ...(previous && { previous }),
-    note: `From now on every image in THIS film uses ${key}${sibling}. generate_images without a \`model\` runs this one.`,
+    note: `From now on every image in THIS film uses ${key}${sibling}. generate_images takes it unless the user asks for another one.`,
   };
 };
 

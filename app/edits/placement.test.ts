@@ -136,7 +136,7 @@ test('a reference is a picture in the film, or a shot that has one', async () =>
   assert.ok(!checked.error);
   assert.deepEqual(checked.input, { code: 'S03', references: ['a.png', 'refs/x.png'] });
   assert.deepEqual((checked.rejected as { path: string }[]).map(({ path }) => path), ['S03', '../x.png', '/etc/x.png', 'x.png']);
-  assert.match((await checkReferences(film(), { reference: 'C:\\x.png' }, isPicture)).error ?? '', /^Keiner dieser Pfade/);
+  assert.match((await checkReferences(film(), { reference: 'C:\\x.png' }, isPicture)).error ?? '', /^None of these paths/);
   // However a call is written, only checked paths are handed on.
   const calls: [input: Dict, left: Dict][] = [
     [{ references: [] }, { references: [] }],
@@ -145,5 +145,5 @@ test('a reference is a picture in the film, or a shot that has one', async () =>
     [{ references: [], reference: 'refs/x.png' }, { references: ['refs/x.png'] }],
   ];
   for (const [input, left] of calls) assert.deepEqual((await checkReferences(film(), input, isPicture)).input, left);
-  assert.match((await checkReferences(film(), { references: [], reference: '../x.png' }, isPicture)).error ?? '', /^Keiner dieser Pfade/);
+  assert.match((await checkReferences(film(), { references: [], reference: '../x.png' }, isPicture)).error ?? '', /^None of these paths/);
 });

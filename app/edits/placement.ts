@@ -37,11 +37,11 @@ function notesFor(shot: Shot, references: readonly string[], named: readonly str
 }
 
 function referencesNote(code: string, { length }: readonly string[], isLocked: boolean): string {
-  if (!length) return `Shot ${code} hat jetzt keine Referenzbilder mehr.`;
+  if (!length) return `Shot ${code} has no reference images any more.`;
   const lock = isLocked
-    ? 'Die Komposition ist gesperrt: die erste Referenz führt, jede Figur steuert höchstens ein Foto bei.'
-    : 'compositionLock ist AUS — Figurenfotos können die Bildaufteilung überstimmen.';
-  return `Shot ${code} hat jetzt ${length} Referenzbild(er). ${lock}`;
+    ? 'Its composition is locked: the first reference leads, and each character adds at most one photo.'
+    : 'compositionLock is OFF: photos of characters may overrule the framing.';
+  return `Shot ${code} has ${length} reference image(s) now. ${lock}`;
 }
 
 /** Whether the paths may be used is for the door to say: `checkReferences` comes first. */

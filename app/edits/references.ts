@@ -19,10 +19,10 @@ const isFileName = (name: string): boolean => name.includes('/') || /\.(png|jpe?
 export async function pictureCalled(project: Project, named: string, isPicture: IsPicture): Promise<Checked> {
   const written = named.trim().replaceAll('\\', '/');
   const shot = isFileName(written) ? undefined : shotCalled(boardShots(project), written);
-  if (shot && !shot.src) return { path: written, why: 'dieser Shot hat noch kein Bild, das als Referenz dienen könnte' };
+  if (shot && !shot.src) return { path: written, why: 'this shot has no image yet that could serve as a reference' };
   const path = shot ? shot.src.trim().replaceAll('\\', '/') : written;
-  if (!isSafeRelPath(path)) return { path: written, why: 'liegt nicht im Projektordner' };
-  return (await isPicture(path)) ? { path } : { path: written, why: 'gibt es nicht, oder es ist kein Bild' };
+  if (!isSafeRelPath(path)) return { path: written, why: 'lies outside the project folder' };
+  return (await isPicture(path)) ? { path } : { path: written, why: 'does not exist, or is no image' };
 }
 
 /** What each door does before `set_shot_references`: answers the call with only those paths that are fit for it. */
@@ -39,7 +39,7 @@ export async function checkReferences(
   const rejected = checked.filter((entry) => entry.why !== undefined);
   if (rejected.length === checked.length) {
     return {
-      error: 'Keiner dieser Pfade ist benutzbar. Projekt-relativ angeben (z. B. "storyboard/3.png") — list_shot_sketches zeigt, was da ist.',
+      error: 'None of these paths can be used. Name them as they lie in the project folder (such as "storyboard/3.png"); list_shot_sketches shows what is there.',
       rejected,
     };
   }

@@ -116,7 +116,7 @@ export const applyShotStory: Edit<StorySet> = (project, input) => {
   const named = entries.map((entry) => ({ entry, shot: shotCalled(all, wordsIn(entry, 'code')) }));
   const notFound = named.filter(({ shot }) => !shot).map(({ entry }) => codeOf(entry));
   const set = named.flatMap(({ entry, shot }) => (shot ? [{ entry, shot }] : []));
-  if (!set.length) return { error: 'Keinen dieser Shot-Codes gibt es. list_shots zeigt die echten.', notFound } satisfies Refused;
+  if (!set.length) return { error: 'None of these shot codes exists. Call list_shots for the exact ones.', notFound } satisfies Refused;
   for (const { entry, shot } of set) {
     const story = cutText(asText(entry.story).replaceAll('\r', ''), LONGEST_STORY);
     if (story) shot.story = story;

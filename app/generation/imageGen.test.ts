@@ -98,7 +98,7 @@ test('what can be known before is refused before anything is bought', async (t) 
     [{ prompt: ' abcd ' }, 'Prompt too short'],
     [{ projectFolder: join(projectFolder, 'gone') }, 'Project folder invalid'],
     [{ modelKey: edit, referenceImagePaths: [] }, 'Model "Seedream v5 Edit (Reference Mode)" needs at least 1 reference image'],
-    [{ modelKey: edit, referenceImagePaths: [photo!, '/gone.jpg'] }, 'Referenz-Bild nicht gefunden: /gone.jpg'],
+    [{ modelKey: edit, referenceImagePaths: [photo!, '/gone.jpg'] }, 'Reference image not found: /gone.jpg'],
     [{ modelKey: edit, referenceImagePaths: [notes] }, `Reference is not a supported image file: ${notes}`],
   ];
   for (const [order, message] of cases) await assert.rejects(make(order), { message });

@@ -59,7 +59,7 @@ async function encodedReferences(model: ImageModel, paths: readonly string[], en
   const totalKB = (): number => Math.round(size / 1024);
   onProgress({ phase: 'refs-resizing', total });
   for (const path of wanted) {
-    if (!(await isFile(path))) throw new Error(`Referenz-Bild nicht gefunden: ${path}`);
+    if (!(await isFile(path))) throw new Error(`Reference image not found: ${path}`);
     const image = await imageToBase64DataUrl(path, encoding);
     if (images.length && size + image.length > REF_PAYLOAD_BUDGET) {
       onProgress({ phase: 'refs-budget', kept: images.length, dropped: total - images.length, totalKB: totalKB() });

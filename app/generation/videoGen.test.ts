@@ -69,9 +69,9 @@ test('a clip that can not come out is refused before it is paid for', async (t) 
     [{ apiKey: '' }, /^No Atlas Cloud API key set$/],
     [{ projectFolder: join(projectFolder, 'gone') }, /^Project folder invalid$/],
     [{ prompt: ' ' }, /^Seedance 2\.0 · Text → Video needs a prompt\.$/],
-    [{ modelKey: 'seedance-2-i2v' }, /^Image-to-Video braucht den Storyboard-Frame/],
-    [{ modelKey: 'seedance-2-i2v', firstFramePath: '/gone.jpg' }, /^Storyboard-Frame nicht gefunden: \/gone\.jpg$/],
-    [{ modelKey: 'seedance-2-ref2v', referenceImagePaths: ['/gone.jpg'] }, /^Reference-to-Video braucht mindestens/],
+    [{ modelKey: 'seedance-2-i2v' }, /^Image-to-video needs the storyboard frame/],
+    [{ modelKey: 'seedance-2-i2v', firstFramePath: '/gone.jpg' }, /^Storyboard frame not found: \/gone\.jpg$/],
+    [{ modelKey: 'seedance-2-ref2v', referenceImagePaths: ['/gone.jpg'] }, /^Reference-to-video needs the storyboard frame/],
   ];
   for (const [order, message] of cases) await assert.rejects(make(order), { message });
   const stopped = make({ modelKey: 'seedance-2-i2v', firstFramePath: await put('first.jpg', await picture(1)) });

@@ -80,7 +80,7 @@ function stopIfCancelled({ signal }: Run): void {
 type Pictures = Pick<VideoOrder, 'firstFrame' | 'lastFrame' | 'referenceImages'>;
 
 async function encodedFrame(path: string, what: 'first-frame' | 'last-frame', { onProgress }: Run): Promise<string> {
-  if (!(await isFile(path))) throw new Error(`${what === 'first-frame' ? 'Storyboard-Frame' : 'Last-Frame'} nicht gefunden: ${path}`);
+  if (!(await isFile(path))) throw new Error(`${what === 'first-frame' ? 'Storyboard frame' : 'Last frame'} not found: ${path}`);
   onProgress({ phase: 'refs-resizing', what });
   return imageToBase64DataUrl(path, FRAME);
 }
@@ -92,7 +92,7 @@ async function picturesFor(model: VideoModel, order: ClipOrder, run: Run): Promi
   const firstFrame = firstFramePath && (await encodedFrame(firstFramePath, 'first-frame', run));
   if (mode === 'i2v') {
     if (!firstFrame) {
-      throw new Error('Image-to-Video braucht den Storyboard-Frame — bitte zuerst das Standbild des Shots generieren.');
+      throw new Error('Image-to-video needs the storyboard frame — generate the still of this shot first.');
     }
     const lastFrame = lastFrameParam && lastFramePath && (await encodedFrame(lastFramePath, 'last-frame', run));
     return { firstFrame, ...(lastFrame && { lastFrame }) };
@@ -108,7 +108,7 @@ async function picturesFor(model: VideoModel, order: ClipOrder, run: Run): Promi
     stopIfCancelled(run);
   }
   if (!referenceImages.length) {
-    throw new Error('Reference-to-Video braucht mindestens den Storyboard-Frame oder eine Charakter-Referenz.');
+    throw new Error('Reference-to-video needs the storyboard frame or a picture of a character at least.');
   }
   run.onProgress({ phase: 'refs-encoded', count: referenceImages.length });
   return { referenceImages };

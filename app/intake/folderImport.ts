@@ -67,7 +67,7 @@ export function planFromEntries(
   const skipped = names.filter((name) => !istBild(name));
   const pictures = names.filter(istBild).sort(natCompare);
   if (!pictures.length) {
-    const error = `In diesem Ordner liegt kein Bild, das ZEMRO lesen kann (${BILD_ENDUNGEN.join(' ')}).`;
+    const error = `This folder holds no image that ZEMRO can read (${BILD_ENDUNGEN.join(' ')}).`;
     return { error, skipped };
   }
   const wanted = typeof limit === 'number' && limit > 0 ? Math.trunc(limit) : MAX_BILDER;

@@ -1,17 +1,19 @@
 import { messageOf } from '../core/answers.ts';
-import { isDict } from '../core/values.ts';
+import type { Dict } from '../core/values.ts';
+import { inAgentsWords } from './agentWords.ts';
 
 /** What an agent gets from every tool: one record, as text. */
 export type ToolResult = { content: [{ type: 'text'; text: string }]; isError?: true };
 
-const inWords = (answer: object): ToolResult => ({ content: [{ type: 'text', text: JSON.stringify(answer, null, 2) }] });
+const inWords = (answer: Dict): ToolResult => ({ content: [{ type: 'text', text: JSON.stringify(inAgentsWords(answer), null, 2) }] });
 
-export const ok = (answer: object): ToolResult => inWords({ ok: true, ...answer });
+const refused = (answer: Dict): ToolResult => ({ ...inWords({ ok: false, ...answer }), isError: true });
 
-export const fail = (error: unknown): ToolResult => ({ ...inWords({ ok: false, error: messageOf(error) }), isError: true });
+export const fail = (error: unknown): ToolResult => refused({ error: messageOf(error) });
 
-/** A refusal with more to say than why, such as a file that was bought and is on no shot, is an answer like any other. */
-const isPlainRefusal = (answer: object): answer is { error: unknown } =>
-  isDict(answer) && answer.error !== undefined && (answer.ok === undefined || (answer.ok === false && Object.keys(answer).length === 2));
-
-export const resultOf = (answer: object): ToolResult => (isPlainRefusal(answer) ? fail(answer.error) : ok(answer));
+/** A refusal keeps what it names beside its reason. One that says `ok: false` and more has also done something. */
+export function resultOf(answer: object): ToolResult {
+  const { error, ok: isDone, ...named } = answer as Dict;
+  const isRefusal = error !== undefined && (isDone === undefined || (isDone === false && !Object.keys(named).length));
+  return isRefusal ? refused({ error: messageOf(error), ...named }) : inWords({ ok: true, ...answer });
+}

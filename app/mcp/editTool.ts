@@ -10,7 +10,7 @@ import { changeProject } from '../project/projectFile/index.ts';
 import { capabilityEntry } from '../providers/modelAnchor.ts';
 import { allModels } from '../providers/index.ts';
 import { tool, type Tool } from './tool.ts';
-import { TOOL_TABLE, type FilmToolName } from './toolTable.ts';
+import type { FilmToolName } from './toolTable.ts';
 
 /** The free tools that change a film as everybody may: texts and schema are theirs, what they do stands in `edits/`. */
 
@@ -63,17 +63,9 @@ type EditTool<Done extends object> = {
   tell?(done: Done, args: Dict): object;
 };
 
-const NAMES = Object.keys(TOOL_TABLE).map((name) => name.replace('zemro_', ''));
-const OTHER_NAMES = new RegExp(String.raw`(?<!\w)(${NAMES.join('|')})(?!\w)`, 'g');
-
-/** Edits speak of tools by the names that the studio's own assistant has for them. */
-export const inAgentsNames = (sentence: string): string => sentence.replace(OTHER_NAMES, 'zemro_$1');
-
-/** Does what everybody may ask for to the film that agents have open, and refuses in words that they know. */
-export async function changeFilm<Done extends object>({ folder }: Film, edit: Edit<Done>, input: Dict, known: Partial<Given> = {}): Promise<Asked<Done>> {
-  const answer = await changeProject(folder, (project) => edit(project, input, { ...given(), ...known }));
-  return answer.error === undefined ? answer : { error: inAgentsNames(answer.error) };
-}
+/** Does what everybody may ask for to the film that agents have open. */
+export const changeFilm = <Done extends object>({ folder }: Film, edit: Edit<Done>, input: Dict, known: Partial<Given> = {}): Promise<Asked<Done>> =>
+  changeProject(folder, (project) => edit(project, input, { ...given(), ...known }));
 
 /** For an edit that reads the arguments under their own names. */
 export const asGiven = (args: Dict): Dict => args;

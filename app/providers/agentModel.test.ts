@@ -13,18 +13,18 @@ test('an agent uses the film’s model, another only for a reason, and one that 
   const cases: [film: Partial<Project>, providers: string[], wish: Partial<AgentWish>, chosen: string, note?: RegExp][] = [
     [gpt, ['atlas'], {}, 'gpt-image-2 gpt-image-2-edit anchor'],
     [gpt, ['atlas'], { named: 'gpt image 2 edit' }, 'gpt-image-2-edit gpt-image-2-edit anchor named'],
-    [gpt, ['atlas'], { named: 'Seedream' }, 'gpt-image-2 gpt-image-2-edit anchor', /NICHT benutzt/],
+    [gpt, ['atlas'], { named: 'Seedream' }, 'gpt-image-2 gpt-image-2-edit anchor', /NOT used/],
     [gpt, ['atlas'], { named: 'Seedream', ...reason }, 'seedream-v5-lite  agent named', /auf Wunsch/],
-    [gpt, ['atlas'], { named: 'nobody' }, 'gpt-image-2 gpt-image-2-edit anchor', /"nobody" gibt es nicht/],
+    [gpt, ['atlas'], { named: 'nobody' }, 'gpt-image-2 gpt-image-2-edit anchor', /There is no model "nobody"/],
     [film(), ['atlas'], { named: 'Imagen 4 Ultra' }, 'imagen4-ultra  agent named'],
     [film(), ['atlas'], {}, 'flux-dev  default'],
 
     // The film was begun with another key.
     [film('nano-banana-pro'), ['kie'], {}, 'kie:nano-banana-pro  anchor'],
-    [gpt, ['kie'], { usual: 'kie:nano-banana-2-1' }, 'kie:nano-banana-2-1  default', /"gpt-image-2" ist kein Schlüssel hinterlegt.*Ersatzweise: kie:nano-banana-2-1/],
+    [gpt, ['kie'], { usual: 'kie:nano-banana-2-1' }, 'kie:nano-banana-2-1  default', /no key for the image model "gpt-image-2".*Used instead: kie:nano-banana-2-1/],
     [gpt, ['kie'], { named: 'Z-Image' }, 'kie:z-image  agent named', /kein Schlüssel/],
     [gpt, ['fal'], { usual: '' }, 'fal:flux-schnell  default', /kein Schlüssel/],
-    [film('gone'), ['atlas'], {}, 'flux-dev  default', /"gone" gibt es nicht mehr/],
+    [film('gone'), ['atlas'], {}, 'flux-dev  default', /"gone" no longer exists/],
     [gpt, ['atlas'], { named: 'Luma Uni-1 Max' }, 'gpt-image-2 gpt-image-2-edit anchor', /"Luma Uni-1 Max" ist kein Schlüssel/],
   ];
   for (const [project, providers, wish, chosen, note = /^$/] of cases) {

@@ -27,8 +27,8 @@ export type AgentModel = {
   note: string;
 };
 
-const withoutKey = (name: string): string => `Für das Bildmodell "${name}" ist kein Schlüssel hinterlegt.`;
-const gone = (name: string): string => `Das Bildmodell "${name}" gibt es nicht mehr.`;
+const withoutKey = (name: string): string => `There is no key for the image model "${name}".`;
+const gone = (name: string): string => `The image model "${name}" no longer exists.`;
 
 /** Nothing where the name means no model at all and the film has none of its own, or where no model can be paid for. */
 export function modelForAgent(
@@ -57,7 +57,7 @@ export function modelForAgent(
     ...(stored.key && !own ? [modelDefForKey(stored.key) ? withoutKey(stored.key) : gone(stored.key)] : []),
     ...(isUnpaid ? [withoutKey(named.trim())] : []),
   ];
-  const notes = missing.length ? [...missing, `Ersatzweise: ${model.key}.`] : [];
+  const notes = missing.length ? [...missing, `Used instead: ${model.key}.`] : [];
   return { model, refKey: source === 'agent' ? '' : refKey, isNamed, source, note: [...notes, decision.note].filter(Boolean).join(' ') };
 }
 

@@ -85,21 +85,21 @@ test('the assistant leaves the film’s family only when the user asked for it',
   assert.deepEqual(decide('dall-e'), {
     ...anchored,
     key: 'gpt-image-2',
-    note: 'Das Modell "dall-e" gibt es nicht. Es wurde der Projekt-Anker gpt-image-2 benutzt.',
+    note: 'There is no model "dall-e". The film\'s own was used: gpt-image-2.',
   });
   assert.deepEqual(decide('imagen4', 'x'.repeat(300)), {
     key: 'imagen4',
     overridden: true,
     anchored: false,
-    note: `Abweichend vom Projekt-Anker (gpt-image-2) auf Wunsch: ${'x'.repeat(160)}`,
+    note: `Not the film's own model (gpt-image-2), as asked for: ${'x'.repeat(160)}`,
   });
   assert.deepEqual(decide('imagen4'), {
     ...anchored,
     key: 'gpt-image-2',
     blocked: 'imagen4',
     note:
-      'Der Film ist auf gpt-image-2 verankert. "imagen4" wurde NICHT benutzt, weil der Nutzer es nicht verlangt hat. ' +
-      'Wenn er es ausdrücklich will, nenne den Grund im Feld modelReason.',
+      'The film is anchored to gpt-image-2. "imagen4" was NOT used, since the user has not asked for it. ' +
+      'If they want it, give their reason in modelReason.',
   });
   assert.deepEqual(decide('imagen4', '', anchorFor(null)), { key: 'imagen4', overridden: false, anchored: false, note: '' });
 });

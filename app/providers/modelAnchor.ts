@@ -141,7 +141,7 @@ export function overrideDecision({
   const found = find(catalog, wanted);
   if (!found) {
     return keep(
-      `Das Modell "${wanted}" gibt es nicht. Es wurde der Projekt-Anker ${anchor.key || '(keiner)'} benutzt.`,
+      `There is no model "${wanted}". The film's own was used: ${anchor.key || '(none)'}.`,
     );
   }
   const { key } = found;
@@ -149,11 +149,11 @@ export function overrideDecision({
   const inFamily = [anchor.key, anchor.refKey].some((own) => plain(own) === plain(key));
   if (inFamily || familyOf(found) === plain(anchor.family)) return { key, overridden: false, anchored: true, note: '' };
   if (reason) {
-    const note = `Abweichend vom Projekt-Anker (${anchor.key}) auf Wunsch: ${reason.slice(0, 160)}`;
+    const note = `Not the film's own model (${anchor.key}), as asked for: ${reason.slice(0, 160)}`;
     return { key, overridden: true, anchored: false, note };
   }
   const refusal =
-    `Der Film ist auf ${anchor.key} verankert. "${key}" wurde NICHT benutzt, weil der Nutzer es nicht verlangt hat. ` +
-    'Wenn er es ausdrücklich will, nenne den Grund im Feld modelReason.';
+    `The film is anchored to ${anchor.key}. "${key}" was NOT used, since the user has not asked for it. ` +
+    'If they want it, give their reason in modelReason.';
   return { ...keep(refusal), blocked: key };
 }

@@ -238,7 +238,7 @@ test('pictures go where they are wanted, and files that are none go nowhere', as
   const before = await readFile(join(folder, PROJECT_FILE), 'utf8');
   await writeFile(join(folder, 'key.png'), 'sk-secret');
   const refused: [tool: FreeToolName, input: Dict, why: RegExp][] = [
-    ['set_shot_references', { code: 'S02', references: ['../film.png', 'key.png', 'S02'] }, /Keiner dieser Pfade/],
+    ['set_shot_references', { code: 'S02', references: ['../film.png', 'key.png', 'S02'] }, /None of these paths/],
     ['add_character_reference', { character: 'Ann', shot: 'S01', attachment: 1 }, /You named 2/],
     ['add_character_reference', { character: 'Ann', path: '../film.png' }, /outside the project/],
     ['add_character_reference', { character: 'Ann', path: 'key.png' }, /no picture/],

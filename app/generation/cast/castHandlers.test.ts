@@ -155,11 +155,11 @@ test('pictures of the cast go out as copies, and what can’t go is named', asyn
   await writeFile(join(film, 'a.jpg'), 'GIF8 mine');
   await writeFile(join(outside, 'a.jpg'), 'theirs');
   studio.dialogAnswers.push(outside, outside, null);
-  const failures = [{ file: '../outside/a.jpg', why: 'liegt außerhalb des Projekts' }, { file: 'gone.jpg', why: 'gibt es nicht mehr' }];
-  assert.deepEqual(await cast.exportCharacterSheet({ charId: 'a' }), { ok: true, targetDir: outside, files: 1, characters: 1, failures });
+  const failures = [{ file: '../outside/a.jpg', why: 'lies outside the project' }, { file: 'gone.jpg', why: 'no longer exists' }];
+  assert.deepEqual(await cast.exportCharacterSheet({ charId: 'a' }), { ok: true, targetDir: outside, files: 1, characters: 1, names: ['Mara / Vell'], failures });
   assert.deepEqual([await readFile(join(outside, 'a.jpg'), 'utf8'), await readFile(join(outside, 'a_2.jpg'), 'utf8')], ['theirs', 'GIF8 mine']);
-  assert.deepEqual(await cast.exportCharacterSheet(), { ok: true, targetDir: outside, files: 2, characters: 2, failures });
+  assert.deepEqual(await cast.exportCharacterSheet(), { ok: true, targetDir: outside, files: 2, characters: 2, names: ['Mara / Vell', 'Tom'], failures });
   assert.deepEqual([await readdir(join(outside, 'Mara_Vell')), await readdir(join(outside, 'Tom'))], [['a.jpg'], ['a.jpg']]);
   assert.deepEqual(await cast.exportCharacterSheet({ charId: 'a' }), { ok: false, cancelled: true });
-  assert.match(JSON.stringify(await cast.exportCharacterSheet({ charId: 'c' })), /Keine dieser Figuren hat Referenzbilder/);
+  assert.match(JSON.stringify(await cast.exportCharacterSheet({ charId: 'c' })), /None of those characters have reference images/);
 });

@@ -47,4 +47,4 @@ type Uncopied = { file: string; why: string };
 export type ExportedCast =
   | { ok: false; cancelled: true; error?: undefined }
   | { ok: false; error: string; failures?: Uncopied[]; cancelled?: undefined }
-  | { ok: true; targetDir: string; files: number; characters: number; failures?: Uncopied[] };
+  | { ok: true; targetDir: string; files: number; characters: number; names: string[]; failures?: Uncopied[] };

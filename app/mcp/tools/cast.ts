@@ -57,7 +57,7 @@ export const castTools = [
   }),
 
   tool('zemro_export_character_sheets', {
-    description: 'Copy the reference pictures of the cast, or of one character, into a folder: each character into a folder of its own. Nothing there is replaced. FREE.',
+    description: 'Copy the reference pictures of the cast, or of one character, into a folder: each character into a folder of its own, with the files named after it. Nothing there is replaced. FREE.',
     schema: {
       targetDir: z.string().describe('An absolute folder to write into.'),
       character: z.string().optional().describe('Only this character, by name or id.'),
@@ -70,7 +70,10 @@ export const castTools = [
       const person = personCalled(characters, wanted);
       if (wanted && !person) return { error: `No character called "${character}".` };
       await mkdir(target, { recursive: true });
-      return exportCast(folder, { charId: wanted && person?.id, whereTo: async () => target });
+      const copied = await exportCast(folder, { charId: wanted && person?.id, isSorted: true, whereTo: async () => target });
+      if (!copied.ok) return copied;
+      const { names, files, failures = [] } = copied;
+      return { files, characters: names, targetDir: target, failures };
     },
   }),
 ];

@@ -79,8 +79,12 @@ test('a folder of pictures becomes shots, people come from another film, and the
   assert.match(String((await call('import_characters_from_project', { path: created.folder })).error), /all:true/);
   assert.deepEqual((await call('import_characters_from_project', { path: created.folder, all: true })).imported, ['Anna']);
   const out = join(pictures, 'out');
-  assert.equal((await call('export_character_sheets', { targetDir: out, character: 'anna' })).files, 1);
-  assert.equal((await readdir(out)).length, 1);
+  await call('set_character', { name: 'Anna', rename: 'Anna / Bell' });
+  const sheets = { targetDir: out, character: 'anna / bell' };
+  assert.deepEqual(await call('export_character_sheets', sheets), { ok: true, files: 1, characters: ['Anna / Bell'], targetDir: out, failures: [] });
+  await call('export_character_sheets', sheets);
+  const [folder, ...others] = await readdir(out);
+  assert.deepEqual([folder, others, (await readdir(join(out, folder!))).sort()], ['Anna _ Bell', [], ['Anna _ Bell_0.png', 'Anna _ Bell_0_2.png']]);
 });
 
 test('the state of a film is told whatever it says of its stills, and nothing of files that are none', async (t) => {

@@ -65,7 +65,7 @@ test('a film begun with a model that has no key is made with one that has, in it
   saveProviderKey(studio, 'atlas', '');
   const plan = await call('generate_image', { modelKey: MODEL });
   assert.deepEqual([plan.shots, plan.skippedEmpty, plan.model], [1, ['S09'], 'kie:nano-banana-2-1'], JSON.stringify(plan));
-  assert.match(String(plan.modelNote), /"seedream-v5-lite" ist kein Schlüssel hinterlegt/);
+  assert.match(String(plan.modelNote), /no key for the image model "seedream-v5-lite"/);
   assert.equal((await call('generate_image', { modelKey: MODEL, confirm: true })).generated, 1);
   assert.deepEqual(providers.orders.map(({ model, input }) => [model, input.aspect_ratio]), [['nano-banana-2-1', '9:16']]);
 });

@@ -10,7 +10,6 @@ import { findShot } from '../../project/shotSlots/index.ts';
 import { imagePrice } from '../../providers/prices.ts';
 import { payableImageModels } from '../../settings/modelLists.ts';
 import { defaultImageModel } from '../../settings/settings.ts';
-import { inAgentsNames } from '../editTool.ts';
 import { confirmSchema } from '../paidRun.ts';
 import { apiKeyFor, beyondCap, standOf } from '../spending.ts';
 import { tool } from '../tool.ts';
@@ -51,7 +50,7 @@ export const stillEditTools = [
       const plan = planShotEdit(project, payableImageModels(machine), {
         shot, instruction, baseVersion: baseVersion.trim(), named: model.trim(), modelReason, usual: defaultImageModel(machine), withCharacterRefs,
       });
-      if (!plan.ok) return { error: inAgentsNames(plan.error) };
+      if (!plan.ok) return plan;
       const { key: modelKey, label: modelLabel, cost } = plan.model;
       const price = imagePrice(plan.model);
       if (!args.confirm) {

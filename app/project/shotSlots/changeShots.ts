@@ -124,10 +124,10 @@ export function applyPruneEmptyActs(project: Project | null | undefined): SlotAn
   const empty = project.acts.filter((act) => !full.includes(act));
   if (empty.length === 0 || full.length === 0) {
     const note = empty.length === 0
-      ? 'Kein leerer Akt vorhanden.'
-      : 'Alle Akte sind leer — dann bleibt der Film wie er ist, sonst gäbe es keine Stelle mehr für einen neuen Shot.';
+      ? 'There is no empty act.'
+      : 'All acts are empty, so the film stays as it is: a new shot needs an act to go to.';
     return { ok: true, removed: [], remaining: project.acts.length, note };
   }
   project.acts = full;
-  return { ok: true, removed: empty.map((act) => titleOf(act) || '(ohne Titel)'), remaining: full.length };
+  return { ok: true, removed: empty.map((act) => titleOf(act) || '(untitled)'), remaining: full.length };
 }

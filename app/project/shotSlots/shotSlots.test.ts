@@ -154,10 +154,10 @@ test('reordering stays within a layer and loses no shot', () => {
 
 test('empty acts go, unless that would leave no act', () => {
   const project = film(act('', []), act('Full', [], [shot('I')]), act('Gone'));
-  assert.deepEqual(applyPruneEmptyActs(project), { ok: true, removed: ['(ohne Titel)', 'Gone'], remaining: 1 });
-  assert.match(JSON.stringify(applyPruneEmptyActs(project)), /Kein leerer Akt/);
+  assert.deepEqual(applyPruneEmptyActs(project), { ok: true, removed: ['(untitled)', 'Gone'], remaining: 1 });
+  assert.match(JSON.stringify(applyPruneEmptyActs(project)), /There is no empty act/);
   const empty = film(act('One', []), act('Two'));
-  assert.match(JSON.stringify(applyPruneEmptyActs(empty)), /Alle Akte sind leer/);
+  assert.match(JSON.stringify(applyPruneEmptyActs(empty)), /All acts are empty/);
   assert.equal(empty.acts.length, 2);
 });
 
