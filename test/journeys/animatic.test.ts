@@ -11,7 +11,7 @@ test('the board plays as a film, with its sounds, and can be searched through', 
   const { app, notices, writeOutside } = await openBoard(t, async (shots, folder) => {
     await writeFile(join(folder, 'still.jpg'), await picture(1));
     await writeFile(join(folder, 'tone.mp3'), await sound());
-    Object.assign(shots[0]!, { src: 'still.jpg', audio: 'tone.mp3', duration: 5, code: '<b>1</b>' });
+    Object.assign(shots[0]!, { src: 'still.jpg', audio: 'tone.mp3', duration: 15, code: '<b>1</b>' });
     Object.assign(shots[1]!, { duration: 2, code: 'TWO' });
     Object.assign(shots[2]!, { duration: 600, code: 'THREE' });
   });
@@ -39,18 +39,30 @@ test('the board plays as a film, with its sounds, and can be searched through', 
   await page.click('#vw-timeline');
   assert.deepEqual(await state(), { info: '1 / 4 · <b>1</b>', active: '', seconds: 0, preview: false });
 
-  // Somewhere in the first shot, which leaves a busy machine the time to load its sound.
+  // Early in a long shot, which leaves a busy machine the time to load its sound.
   const bar = (await (await page.$('#anim-progress'))!.boundingBox())!;
-  await page.mouse.click(bar.x + bar.width * 0.3, bar.y + bar.height / 2);
+  await page.mouse.click(bar.x + bar.width * 0.1, bar.y + bar.height / 2);
   assert.equal(Math.round((await state()).seconds * 10), 15);
   await page.keyboard.press('Space');
   await until('the sound plays along', async () => {
     const { name, currentTime } = await heard();
     return name === 'tone.mp3' && currentTime > 1.5;
   });
-  await until('the sound is over before its shot', async () => (await heard()).paused);
-  await page.mouse.click(bar.x + bar.width * 0.1, bar.y + bar.height / 2);
-  await until('it is heard again from there', async () => !(await heard()).paused);
+  // It is over before its shot. On a busy machine a hand would come too late, so the bar goes back in the same moment.
+  await page.evaluate(async () => {
+    const { heard } = window as unknown as { heard: HTMLAudioElement };
+    const happens = (what: string): Promise<unknown> => new Promise((resolve) => heard.addEventListener(what, resolve, { once: true }));
+    if (!heard.ended) await happens('ended');
+    const isHeardAgain = happens('play');
+    const slider = document.querySelector<HTMLInputElement>('#anim-progress')!;
+    const goTo = (seconds: string): void => {
+      slider.value = seconds;
+      slider.dispatchEvent(new Event('input', { bubbles: true }));
+    };
+    goTo('0.5');
+    await isHeardAgain;
+    goTo('14.5');
+  });
   await until('the next shots follow', async () => (await state()).info === '3 / 4 · THREE');
   const playing = await state();
   assert.deepEqual([playing.active, playing.preview], ['THREE', true]);
