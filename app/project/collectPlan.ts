@@ -1,5 +1,6 @@
 import { posix } from 'node:path';
 import { allowedInNames, freeName, lastPathPart } from '../core/fileNames.ts';
+import { hasExtension, VIDEO_EXTS } from '../core/mediaExtensions.ts';
 import { asText, isDict, nonEmptyTexts, textOrEmpty, type Dict } from '../core/values.ts';
 import { boardShots, recordsOf } from './boardOrder.ts';
 import type { Grade, Project, Shot } from './records.ts';
@@ -57,8 +58,13 @@ const referenceSlots = (references: unknown, code: string): AssetSlot[] =>
 
 const shotCode = (shot: Shot): string => asText(shot.code) || asText(shot.id) || '?';
 
+/** What stood behind a clip's foreground: a picture, or another clip. */
+const backgroundSlots = (shot: Shot): AssetSlot[] =>
+  fieldSlots(shot, 'compBg', { code: shotCode(shot), kind: hasExtension(textOrEmpty(shot.compBg), VIDEO_EXTS) ? 'video' : 'image', silent: true });
+
 const shotAssets = (shot: Shot): AssetSlot[] => [
   ...SHOT_FIELDS.flatMap(({ field, kind, silent }) => fieldSlots(shot, field, { code: shotCode(shot), kind, silent })),
+  ...backgroundSlots(shot),
   ...referenceSlots(shot.references, shotCode(shot)),
 ];
 
@@ -96,6 +102,14 @@ export function assetSlots(project: Project): AssetSlot[] {
   }
   return [...slots, ...further];
 }
+
+/** What shots have shown before. */
+export const versionSlots = (project: Project): AssetSlot[] =>
+  boardShots(project).flatMap((shot) => {
+    const slots = (versions: readonly object[], kind: AssetKind): AssetSlot[] =>
+      recordsOf(versions).flatMap((version) => fieldSlots(version as Dict, 'path', { code: shotCode(shot), kind, silent: true }));
+    return [...slots(shot.versions, 'image'), ...slots(shot.videoVersions, 'video')];
+  });
 
 /** Lets the notes on a shot's references follow them to their new paths. */
 export function remapRefNotes(shot: Shot, renames: ReadonlyMap<unknown, string>): void {

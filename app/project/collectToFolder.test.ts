@@ -9,7 +9,7 @@ import type { Project, Shot } from './records.ts';
 
 const FILES = [
   'ai/still.png', 'ai/old.png', 'ai/clip.mp4', 'imports/plate_detail.png', 'audio/vo.mp3', 'audio/music.mp3', 'luts/match_s01.cube',
-  'unused.txt', '.zemro-backups/one.json',
+  'imports/behind.png', 'unused.txt', '.zemro-backups/one.json',
 ];
 
 /** Begins as a file of its name does. */
@@ -24,11 +24,12 @@ async function makeProject(t: TestContext): Promise<{ root: string; source: stri
   const shots = [
     {
       id: 'one', code: '73_01', src: 'ai\\still.png', video: 'ai/clip.mp4', voAudio: 'audio/vo.mp3', audio: outside('gone.wav'),
-      versions: [{ path: 'ai/still.png' }, { path: 'ai/old.png' }, { path: 'ai/older.png' }], _thumb: 'thumbs/none.jpg',
+      versions: [{ path: 'ai/still.png' }, { path: 'ai/old.png' }, { path: 'ai/older.png' }, { path: outside('photo.png') }, { path: outside('key.pem') }],
+      compBg: 'imports/behind.png', _thumb: 'thumbs/none.jpg',
       references: [outside('plate_detail.png'), 'https://example.test/x.png'], refNotes: { [outside('plate_detail.png')]: 'the coat', 'x.png': 'gone' },
       grade: { match: { lut: 'match_s01.cube' } },
     },
-    { id: 'two', code: '73_01', src: outside('plate_detail.png'), srcLast: '../Film.txt', references: ['imports/plate_detail.png'], grade: { match: { lut: 'match_s02.cube' } } },
+    { id: 'two', code: '73_01', src: outside('plate_detail.png'), versions: [{ path: outside('plate_detail.png') }], srcLast: '../Film.txt', references: ['imports/plate_detail.png'], grade: { match: { lut: 'match_s02.cube' } } },
     { id: 'three', code: '73_01', src: 'ai', video: outside('clip.mp4') },
   ];
   const project = { acts: [{ layers: [{ shots }] }], timeline: { audioTracks: [{ src: 'audio/music.mp3' }, { src: 'audio/gone.mp3' }] } };
@@ -36,7 +37,7 @@ async function makeProject(t: TestContext): Promise<{ root: string; source: stri
     [join(source, 'zolt-project.json')]: `\uFEFF${JSON.stringify(project)}`,
   };
   for (const name of FILES) contents[join(source, name)] = contentOf(name);
-  for (const name of ['plate_detail.png', 'clip.mp4']) contents[outside(name)] = contentOf(name);
+  for (const name of ['plate_detail.png', 'clip.mp4', 'photo.png', 'key.pem']) contents[outside(name)] = contentOf(name);
   for (const [path, text] of Object.entries(contents)) {
     await mkdir(dirname(path), { recursive: true });
     await writeFile(path, text);
@@ -67,12 +68,12 @@ test('a lean copy holds what the board, the timeline and the grades use, and not
   const { dest, stats } = await collected(source, target, { leanImages: true });
   assert.equal(dest, join(target, 'Film'));
   assert.deepEqual(await filesIn(dest), [
-    ...CLIPS, 'ai/clip.mp4', 'ai/still.png', 'audio/music.mp3', 'audio/vo.mp3', 'imports/clip.mp4', 'imports/plate_2_detail.png',
+    ...CLIPS, 'ai/clip.mp4', 'ai/still.png', 'audio/music.mp3', 'audio/vo.mp3', 'imports/behind.png', 'imports/clip.mp4', 'imports/plate_2_detail.png',
     'imports/plate_detail.png', 'luts/match_s01.cube', 'zolt-project.json',
   ]);
   const { missing, ...counts } = stats;
   assert.deepEqual(counts, {
-    filesCopied: 8, absoluteFixed: 2, imagesCopied: 3, videosCopied: 2, audioCopied: 2, storyVideos: 2, lean: true, skippedOld: 2,
+    filesCopied: 9, absoluteFixed: 2, imagesCopied: 4, videosCopied: 2, audioCopied: 2, storyVideos: 2, lean: true, skippedOld: 4,
   });
   assert.deepEqual(missing.map(({ shot, field, path, reason }) => [shot, field, path, reason]), [
     ['73_01', 'audio', join(root, 'desk', 'gone.wav'), 'external file not found on disk'],
@@ -86,6 +87,7 @@ test('a lean copy holds what the board, the timeline and the grades use, and not
   assert.deepEqual(one!.references, ['imports/plate_2_detail.png', 'https://example.test/x.png']);
   assert.deepEqual(one!.refNotes, { 'imports/plate_2_detail.png': 'the coat' });
   assert.deepEqual(one!.versions, [{ path: 'ai/still.png' }]);
+  assert.deepEqual(two!.versions, [{ path: two!.src }]);
   assert.deepEqual([two!.src, two!.srcLast, two!.references], ['imports/plate_2_detail.png', '../Film.txt', ['imports/plate_detail.png']]);
   assert.equal(await readFile(join(dest, 'imports/plate_detail.png'), 'utf8'), contentOf('imports/plate_detail.png'), 'two pictures, one name');
 });
@@ -102,15 +104,15 @@ test('the colour tables that were picked come along, since another computer may 
 });
 
 test('a full copy is the whole folder, with the outside files brought in', async (t) => {
-  const { source, target } = await makeProject(t);
+  const { root, source, target } = await makeProject(t);
   await symlink(source, join(source, 'ai', 'loop'), 'junction');
   const { dest, stats } = await collected(source, target, {});
   assert.deepEqual(await filesIn(dest), [
-    ...CLIPS, ...FILES.filter((name) => !name.startsWith('.')), 'imports/clip.mp4', 'imports/plate_2_detail.png', 'zolt-project.json',
+    ...CLIPS, ...FILES.filter((name) => !name.startsWith('.')), 'imports/clip.mp4', 'imports/photo.png', 'imports/plate_2_detail.png', 'zolt-project.json',
   ].sort());
-  assert.deepEqual([stats.filesCopied, stats.absoluteFixed, stats.storyVideos, stats.warning], [11, 2, 2, undefined]);
-  assert.deepEqual(stats.missing.map(({ path }) => path).slice(1), ['../Film.txt', 'ai', 'audio/gone.mp3', 'luts/match_s02.cube']);
-  assert.equal((await shotsIn(dest))[0]!.versions.length, 3);
+  assert.deepEqual([stats.filesCopied, stats.absoluteFixed, stats.storyVideos, stats.warning], [13, 3, 2, undefined]);
+  assert.deepEqual(stats.missing.map(({ path }) => path).slice(1), ['../Film.txt', 'ai', 'audio/gone.mp3', 'luts/match_s02.cube', join(root, 'desk', 'key.pem')]);
+  assert.deepEqual((await shotsIn(dest))[0]!.versions.slice(3), [{ path: 'imports/photo.png' }, { path: join(root, 'desk', 'key.pem') }]);
   assert.equal((await shotsIn(dest))[0]!.src, 'ai\\still.png');
 
   const again = await collected(source, target, { includeBackups: true });

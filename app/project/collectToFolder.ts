@@ -13,7 +13,7 @@ import { mediaFile } from '../files/mediaFile.ts';
 import { readRegular } from '../files/regularFile.ts';
 import { boardShots } from './boardOrder.ts';
 import {
-  assetSlots, entkommt, istEingebettet, relNorm, remapRefNotes, storyboardName, trimVersions, type AssetSlot,
+  assetSlots, entkommt, istEingebettet, relNorm, remapRefNotes, storyboardName, trimVersions, versionSlots, type AssetSlot,
 } from './collectPlan.ts';
 import { LOCK_FILE } from './projectFile/lock.ts';
 import { textOf } from './projectFile/content.ts';
@@ -65,8 +65,8 @@ async function reportMissing({ source, stats }: Copy, { code, field, silent }: A
 async function rewrite(
   project: Project,
   newPath: (path: string, slot: AssetSlot, isNamed: (path: string) => boolean) => Promise<string>,
+  slots = assetSlots(project),
 ): Promise<void> {
-  const slots = assetSlots(project);
   const named = new Set(slots.map((slot) => relNorm(slot.get()).toLowerCase()));
   const renames = new Map<unknown, Map<string, string>>();
   for (const slot of slots) {
@@ -173,6 +173,8 @@ async function copyLean(copy: Copy, includeBackups: boolean): Promise<void> {
   });
 
   stats.lean = true;
+  for (const slot of versionSlots(project)) slot.set(copy.broughtIn.get(asText(slot.get())) ?? asText(slot.get()));
+  for (const path of copy.broughtIn.values()) copied.add(path);
   stats.skippedOld = boardShots(project).reduce((dropped, shot) => dropped + trimVersions(shot, copied), 0);
   await bringTables(copy, project);
   await exportStoryboardVideos(copy, project);
@@ -188,14 +190,15 @@ async function consolidate(copy: Copy): Promise<void> {
   if (!(await isFile(join(dest, PROJECT_FILE)))) return;
   const project = await readProject(dest);
   const isCopied = async (path: string): Promise<boolean> => !isOutside(path) && !entkommt(path) && isFile(join(dest, relNorm(path)));
+  const slots = [...assetSlots(project), ...versionSlots(project)];
   await rewrite(project, async (path, _slot, isNamed) => {
     if ((await isCopied(path)) || !(await toBring(source, isOutside(path) ? path : relNorm(path)))) return path;
     if (isOutside(path)) return bringIn(copy, path, isNamed);
     // Folders on another disk are links, which the copy of the whole film has passed over.
     if (!entkommt(path)) await copyOwn(copy, relNorm(path));
     return path;
-  });
-  for (const slot of assetSlots(project)) {
+  }, slots);
+  for (const slot of slots) {
     const path = slot.get();
     if (!isReference(path)) continue;
     if (!(await isCopied(path))) await reportMissing(copy, slot, path);

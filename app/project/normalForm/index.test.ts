@@ -54,10 +54,11 @@ test('every value of a shot is repaired by its own rule', () => {
     [{ voLines: [line('Hi')] }, { voLines: undefined }],
     [{ voLines: [line('Hi'), {}] }, { voLines: undefined }],
     [
-      { src: 'a.jpg', model: 'X', versions: [{ path: '../x.png' }, { path: 'C:/x.png' }] },
+      { src: 'a.jpg', model: 'X', versions: [{ path: '../x.png' }, { path: '' }] },
       { versions: [{ path: 'a.jpg', ts: 0, kind: 'gen', model: 'X' }] },
     ],
-    [{ src: '/abs/a.jpg' }, { versions: [] }],
+    [{ src: '/abs/a.jpg' }, { versions: [{ path: '/abs/a.jpg', ts: 0, kind: 'gen', model: '' }] }],
+    [{ src: 'a.jpg', versions: [{ path: 'C:/x.png' }] }, { versions: [{ path: 'C:/x.png' }] }],
     [
       { videoVersions: [{ path: '/abs/a.mp4' }, { path: 'D:\\clips\\a.mp4' }, { path: '../a.mp4' }] },
       { videoVersions: [{ path: '/abs/a.mp4' }, { path: 'D:\\clips\\a.mp4' }] },

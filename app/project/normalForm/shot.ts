@@ -15,32 +15,25 @@ const lineOrAbsent =
   (value) =>
     oneLine(value, limit) || undefined;
 
-/** Entries of a history whose file may be touched; an empty history starts with what the shot shows now. */
-function history<Version extends { path: string }>(
-  value: unknown,
-  isUsable: (path: string) => boolean,
-  shown: Version | false,
-): Version[] {
+/** Media stay where the user has them. A film may come from another system, whose paths are kept as well. */
+export const namesFile = (path: string): boolean => isSafeRelPath(path) || isAbsolutePath(path);
+
+/** Entries of a history that name a file; an empty history starts with what the shot shows now. */
+function history<Version extends { path: string }>(value: unknown, shown: Version | false): Version[] {
   const kept = (Array.isArray(value) ? value : []).filter(
-    (entry: unknown): entry is Version => isDict(entry) && typeof entry.path === 'string' && isUsable(entry.path),
+    (entry: unknown): entry is Version => isDict(entry) && typeof entry.path === 'string' && namesFile(entry.path),
   );
   return kept.length === 0 && shown ? [shown] : kept;
 }
 
-// Pruning deletes the stills a history names, so they must lie inside the project folder.
 const stills: Rule<ImageVersion[]> = (value, shot) => {
   const path = textOrEmpty(shot.src);
-  return history(value, isSafeRelPath, isSafeRelPath(path) && { path, ts: 0, kind: 'gen', model: text()(shot.model, shot) });
+  return history(value, namesFile(path) && { path, ts: 0, kind: 'gen', model: text()(shot.model, shot) });
 };
 
-// A clip stays where the user has it. A film may come from another system, whose paths are kept as well.
 const clips: Rule<VideoVersion[]> = (value, shot) => {
   const path = textOrEmpty(shot.video);
-  return history(
-    value,
-    (stored) => isSafeRelPath(stored) || isAbsolutePath(stored),
-    path !== '' && { path, ts: 0, model: text()(shot.videoModel, shot) },
-  );
+  return history(value, path !== '' && { path, ts: 0, model: text()(shot.videoModel, shot) });
 };
 
 function referenceNotes(value: unknown, shot: Dict): Record<string, string> | undefined {
