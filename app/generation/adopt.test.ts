@@ -11,6 +11,8 @@ import { clip, picture } from '../../test/support/media.ts';
 import type { Answer } from '../core/answers.ts';
 import { sha256File } from '../files/sha256File.ts';
 import { adoptStill, adoptVideo, type AdoptClipWish, type AdoptWish } from './adopt.ts';
+import { showStill } from './shotGen/history.ts';
+import { patchShot } from './shotGen/persist.ts';
 
 const SHOT = { id: 'one', code: 'S01', src: 'old.png', srcLast: 'end.png', video: 'old.mp4', videoModel: 'Kling', model: 'Seedream', status: 'missing' };
 
@@ -28,11 +30,12 @@ async function atDesk(t: TestContext) {
 }
 
 /** Answers each path with what it holds, and counts how often it was asked. */
-async function served(t: TestContext, answers: Record<string, { status?: number; body?: Buffer; location?: string; length?: number }>) {
+async function served(t: TestContext, answers: Record<string, { status?: number; body?: Buffer; location?: string; length?: number; meanwhile?(): Promise<unknown> }>) {
   const asked: string[] = [];
-  const server = createServer(({ url = '' }, response) => {
+  const server = createServer(async ({ url = '' }, response) => {
     asked.push(url);
-    const { status = 200, body, location, length } = answers[url.split('?')[0]!] ?? { status: 404 };
+    const { status = 200, body, location, length, meanwhile } = answers[url.split('?')[0]!] ?? { status: 404 };
+    await meanwhile?.();
     response.writeHead(status, { ...(location && { location }), ...(length && { 'content-length': length }) }).end(body);
   }).listen(0, '127.0.0.1');
   await once(server, 'listening');
@@ -43,10 +46,11 @@ async function served(t: TestContext, answers: Record<string, { status?: number;
 test('a picture becomes the still of its shot, and what it replaces stays in reach', async (t) => {
   const { folder, still, shotNow, taken } = await atDesk(t);
   const file = join(folder, 'my paint-over.jpg');
-  await writeFile(file, await sharp(await picture(1)).png().toBuffer());
+  await writeFile(file, await sharp(await picture(1)).resize(40, 20).withMetadata({ orientation: 6 }).png().toBuffer());
   const adopted = await still({ path: 'my paint-over.jpg', source: ' A brush ' });
   assert.ok(adopted.ok, JSON.stringify(adopted));
   assert.match(adopted.src, /^imports\/adopted\/S01_my_paint-over_[a-z0-9]+\.png$/);
+  assert.deepEqual([adopted.width, adopted.height], [20, 40]);
   assert.deepEqual([adopted.previous, adopted.clearedVideo, adopted.clearedLastFrame, adopted.sha256], ['old.png', true, true, await sha256File(file)]);
   const shot = await shotNow();
   assert.deepEqual([shot.src, shot.srcLast, shot.video, shot.status, shot.model], [adopted.src, '', '', 'wip', 'Seedream']);
@@ -95,9 +99,12 @@ test('a link may lead to the maker’s own machine, and nowhere else from there'
   assert.equal((await taken()).length, 1);
 });
 
-test('a clip is told by its content, and shows a shot that had no still', async (t) => {
+test('a clip is told by its content, and shows a shot that has no still of its own', async (t) => {
   const { folder, video, shotNow, taken } = await atDesk(t);
-  const { origin } = await served(t, { '/signed': { body: await clip() } });
+  const { origin } = await served(t, {
+    '/signed': { body: await clip() },
+    '/slow': { body: await clip(), meanwhile: () => patchShot(folder, 'two', (shot) => showStill(shot, 'src', { path: 'paid.png', kind: 'gen' })) },
+  });
   const replaced = await video({ url: `${origin}/signed`, source: 'Elsewhere' });
   assert.ok(replaced.ok, JSON.stringify(replaced));
   assert.deepEqual([replaced.previousVideo, replaced.imageSet, replaced.clipSeconds, replaced.codec], ['old.mp4', false, 2, 'h264']);
@@ -109,8 +116,12 @@ test('a clip is told by its content, and shows a shot that had no still', async 
   assert.ok(first.ok && first.imageSet && first.image);
   assert.match(first.note, /The shot is 5 s, the clip 2 s — the cut holds the last frame/);
   assert.equal((await shotNow('two')).src, first.image);
-  assert.ok((await video({ shot: 'two', path: 'a.mp4', matchDuration: true })).ok);
-  assert.equal((await shotNow('two')).duration, 2);
+  assert.match(first.image, /^imports\/adopted\//);
+  const second = await video({ shot: 'two', path: 'a.mp4', matchDuration: true });
+  assert.ok(second.ok && second.image && second.image !== first.image);
+  assert.deepEqual([(await shotNow('two')).src, (await shotNow('two')).duration], [second.image, 2]);
+  assert.ok((await video({ shot: 'two', url: `${origin}/slow` })).ok);
+  assert.equal((await shotNow('two')).src, 'paid.png', 'a still that came while the clip was fetched stays');
 
   const before = (await taken()).length;
   await writeFile(join(folder, 'list.mp4'), `#EXTM3U\n#EXTINF:2\n${join(folder, 'a.mp4')}\n`);

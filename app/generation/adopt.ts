@@ -18,10 +18,11 @@ import { fetchLink } from '../net/fetchLink.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import type { Shot } from '../project/records.ts';
 import { findShot } from '../project/shotSlots/index.ts';
-import { extractVideoPoster, probeMedia } from '../render/ffmpeg/probes.ts';
+import { probeMedia } from '../render/ffmpeg/probes.ts';
 import type { Machine } from '../studio.ts';
-import { emptyEndFrame, showClip, showStill } from './shotGen/history.ts';
+import { chooseStill, hasOwnStill, showClip, showStill } from './shotGen/history.ts';
 import { patchShot } from './shotGen/persist.ts';
+import { posterOf } from './shotGen/poster.ts';
 
 /** Pictures and clips that were made elsewhere, put into shots that are there. Each shot gets a file of its own. */
 
@@ -104,9 +105,11 @@ async function shotFor(folder: string, name: string): Promise<Shot> {
 }
 
 /** What a shot tells of its own pictures doesn't hold for one from elsewhere, whose maker stands in its history. */
-function showAdopted(shot: Shot, path: string, label: string): void {
+function showAdopted(shot: Shot, path: string, label: string, isInPlace = true): void {
   const { model } = shot;
-  showStill(shot, 'src', { path, kind: 'adopt', model: label });
+  const still = { path, kind: 'adopt', model: label };
+  if (isInPlace) chooseStill(shot, still);
+  else showStill(shot, 'src', still);
   shot.model = model;
 }
 
@@ -120,7 +123,7 @@ async function adoptPicture({ folder }: Place, { shot, path }: Given, { source }
   await checkFile(file, path, {
     largest: LARGEST_PICTURE, tooLarge: 'The file is larger than 60 MB', put: 'write the image into the project folder',
   });
-  const { format = 'unknown', width = 0, height = 0 } = await openPicture(file).then((picture) => picture.metadata()).catch((error: unknown) => {
+  const { format = 'unknown', autoOrient: { width, height } } = await openPicture(file).then((picture) => picture.metadata()).catch((error: unknown) => {
     throw new Error(`That file is not a readable image: ${path}`, { cause: error });
   });
   if (!Object.hasOwn(PICTURES, format)) throw new Error(`Unsupported image format "${format}" — use PNG, JPEG or WebP.`);
@@ -130,12 +133,11 @@ async function adoptPicture({ folder }: Place, { shot, path }: Given, { source }
 
   const src = await takeIn(folder, shot, file, PICTURES[format]!, 'image');
   let before = shot;
-  let versions = 0;
+  let after = shot;
   await attach(folder, shot, [src], (fresh) => {
     before = { ...fresh };
-    if (fresh.srcLast) emptyEndFrame(fresh);
     showAdopted(fresh, src, labelFrom(source));
-    versions = fresh.versions.length;
+    after = fresh;
   });
   const { src: previous, srcLast, video } = before;
   const notes = [
@@ -153,9 +155,9 @@ async function adoptPicture({ folder }: Place, { shot, path }: Given, { source }
     previous: previous || null,
     width,
     height,
-    versions,
+    versions: after.versions.length,
     clearedVideo: video !== '',
-    clearedLastFrame: srcLast !== '' && srcLast !== previous,
+    clearedLastFrame: srcLast !== '' && srcLast !== previous && !after.srcLast,
     note: notes.filter(Boolean).join(' '),
   };
 }
@@ -196,20 +198,22 @@ async function adoptClip({ machine, folder, signal }: Place, { shot, path }: Giv
   if (!probed?.hasVideo || !probed.w || !(probed.dur > 0)) throw new Error(`That file is not a readable video clip: ${path}`);
 
   const video = await takeIn(folder, shot, file, extension, 'clip');
-  const frame = `${withoutExtension(video)}_frame.jpg`;
-  const imageSet = (wish.setImage === true || !shot.src) && (await extractVideoPoster(ffmpeg, join(folder, video), join(folder, frame)));
+  const frame = await posterOf(ffmpeg, folder, video);
   const label = labelFrom(wish.source) || 'imported clip';
   const seconds = hundredths(probed.dur);
   let previousVideo = '';
   let after = shot;
-  await attach(folder, shot, [video, ...(imageSet ? [frame] : [])], (fresh) => {
+  await attach(folder, shot, [video, ...(frame ? [frame] : [])], (fresh) => {
     previousVideo = fresh.video;
-    if (imageSet) showAdopted(fresh, frame, label);
+    const isInPlace = hasOwnStill(fresh);
+    const isShown = frame && (wish.setImage === true || !isInPlace);
+    if (isShown) showAdopted(fresh, frame, label, isInPlace);
     showClip(fresh, video, label);
-    delete fresh.videoPoster;
+    if (isShown) fresh.videoPoster = frame;
     if (wish.matchDuration) fresh.duration = Math.max(SHORTEST_SHOT, seconds);
     after = fresh;
   });
+  const imageSet = frame !== undefined && after.src === frame;
   const shotSeconds = after.duration || USUAL_SECONDS;
   const notes = [
     `Attached as the clip of ${shot.code}.`,

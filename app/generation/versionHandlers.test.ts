@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
-import { mkdir, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import sharp from 'sharp';
 import { filmAtWork } from '../../test/support/filmAtWork.ts';
@@ -72,12 +73,23 @@ test('only a clip that the shot has held comes back', async (t) => {
   assert.deepEqual(videoVersions.map(({ path }) => path), ['clips/gone.mp4', 'clips/b.mp4', 'clips/a.mp4']);
 });
 
-test('only a still that the shot has held comes back, and the one it replaces stays in reach', async (t) => {
-  const { folder, shotNow } = await setUp(t, { src: STILL, versions: [{ path: 'refs/old.jpg', kind: 'flip', model: 'Painter', ts: 1 }] });
+test('only a still that the shot has held comes back, and whatever it replaces stays in reach', async (t) => {
+  const elsewhere = join(await mkdtemp(join(tmpdir(), 'photos-')), 'own.jpg');
+  t.after(() => rm(dirname(elsewhere), { recursive: true }));
+  await writeFile(elsewhere, await picture(3));
+  const { folder, shotNow, requests } = await setUp(t, {
+    src: elsewhere, srcLast: OTHER, video: 'clips/a.mp4', versions: [{ path: 'refs/old.jpg', kind: 'flip', model: 'Painter', ts: 1 }],
+  });
   await writeFile(join(folder, 'refs/old.jpg'), await picture(2));
   const restore = (relPath: string) => restoreStill({ shotId: 'one', relPath }, folder);
-  assert.match(JSON.stringify(await restore(OTHER)), /not in this shot's history/);
-  assert.deepEqual(await restore('refs/old.jpg'), { ok: true, src: 'refs/old.jpg' });
+  assert.match(JSON.stringify(await restore(STILL)), /not in this shot's history/);
+  const restored = await restore('refs/old.jpg');
+  assert.ok(restored.ok, JSON.stringify(restored));
+  assert.match(restored.note, /clip clips\/a\.mp4 \(now in “Video versions…”\) and the last frame refs\/other\.jpg \(now in “Image versions…”\)/);
   const shot = await shotNow();
-  assert.deepEqual([shot.src, history(shot)], ['refs/old.jpg', 'refs/still.jpg:previous refs/old.jpg:flip']);
+  assert.deepEqual([shot.src, shot.srcLast, shot.video, shot.videoVersions[0]?.path], ['refs/old.jpg', '', '', 'clips/a.mp4']);
+  assert.equal(history(shot), `${OTHER}:previous ${elsewhere}:previous refs/old.jpg:restore`);
+
+  assert.ok((await requests.commitVariant({ shotId: 'one', relPath: elsewhere })).ok);
+  assert.equal((await shotNow()).src, elsewhere);
 });

@@ -13,8 +13,9 @@ import { placeOfShot } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import { flipZielName, mirrorMethodFor, planFlip, type FlipAxis } from '../providers/imageEdit.ts';
 import type { Studio } from '../studio.ts';
-import { emptyEndFrame, pruefeVersion, showClip, showStill } from './shotGen/history.ts';
+import { chooseFirstFrame, chooseStill, hasOwnStill, pruefeVersion, showClip, showPoster, showStill, shownBy, tellLetGo } from './shotGen/history.ts';
 import { patchShot } from './shotGen/persist.ts';
+import { posterOf } from './shotGen/poster.ts';
 import type { CommittedVariant, FlippedImage, FlipWish } from './types.ts';
 
 async function mirror(source: string, folder: string, target: string, axis: FlipAxis): Promise<void> {
@@ -32,7 +33,7 @@ export const flipShotImage = ({ shotId, axis, source }: { [Key in keyof FlipWish
     const { quelle, feld: field } = plan;
     const from = resolve(folder, quelle);
     if (!(await isFile(from))) return refuse(`the image is missing on disk: ${quelle}`);
-    // A picture from elsewhere is mirrored into the film: its history names only what lies there.
+    // A picture from elsewhere is mirrored into the film, and nothing is written beside it.
     const target = flipZielName(isSafeRelPath(quelle) ? forwardSlashes(quelle) : `ai-generated/${lastPathPart(quelle)}`, timeStamp());
     try {
       await mirror(from, folder, target, plan.axis);
@@ -50,7 +51,7 @@ export const flipShotImage = ({ shotId, axis, source }: { [Key in keyof FlipWish
   });
 
 /** Shows a clip again that the shot has held before. */
-export const restoreClip = ({ shotId, relPath }: { shotId: string; relPath: string }, folder: string): Promise<Answer<{ video: string }>> =>
+const restoreClip = (ffmpeg: string | null, { shotId, relPath }: { shotId: string; relPath: string }, folder: string): Promise<Answer<{ video: string }>> =>
   answering(async () => {
     const path = textOrEmpty(relPath).trim();
     if (!path) return refuse('No video given');
@@ -61,12 +62,16 @@ export const restoreClip = ({ shotId, relPath }: { shotId: string; relPath: stri
     if (!(await isFile(resolve(folder, path)))) {
       return refuse('That clip is no longer on disk (an older version may have been cleaned up).');
     }
-    const saved = await patchShot(folder, shotId, (fresh) => showClip(fresh, path, version.model));
+    const poster = hasOwnStill(shot) ? undefined : await posterOf(ffmpeg, folder, path);
+    const saved = await patchShot(folder, shotId, (fresh) => {
+      showClip(fresh, path, version.model);
+      showPoster(fresh, poster);
+    });
     return saved.ok ? { ok: true, video: path } : refuse(`Could not save the project: ${saved.error}`);
   });
 
 /** Shows a still again that the shot has held before. */
-export const restoreStill = ({ shotId, relPath }: { shotId: string; relPath: string }, folder: string): Promise<Answer<{ src: string }>> =>
+export const restoreStill = ({ shotId, relPath }: { shotId: string; relPath: string }, folder: string): Promise<Answer<{ src: string; note: string }>> =>
   answering(async () => {
     const shot = placeOfShot(await loadProject(folder), textOrEmpty(shotId))?.shot;
     if (!shot) return refuse('Shot not found');
@@ -74,17 +79,19 @@ export const restoreStill = ({ shotId, relPath }: { shotId: string; relPath: str
     if (!version.ok) return version;
     const { path } = version;
     if (!(await isFile(resolve(folder, path)))) return refuse(`the image is missing on disk: ${path}`);
-    const { kind = 'previous', model } = shot.versions.find((one) => one.path === path) ?? {};
+    const { model } = shot.versions.find((one) => one.path === path) ?? {};
+    let letGo = '';
     const saved = await patchShot(folder, shot.id, (fresh) => {
-      showStill(fresh, 'src', { path, kind, model });
-      // It ended the clip of another still.
-      if (fresh.srcLast && fresh.srcLast !== path) emptyEndFrame(fresh);
+      const had = shownBy(fresh);
+      chooseStill(fresh, { path, kind: 'restore', model });
+      letGo = tellLetGo(had, fresh);
     });
-    return saved.ok ? { ok: true, src: path } : refuse(`Could not save the project: ${saved.error}`);
+    const note = ['Set as the shot image; the one it replaced is kept as a version.', letGo].filter(Boolean).join(' ');
+    return saved.ok ? { ok: true, src: path, note } : refuse(`Could not save the project: ${saved.error}`);
   });
 
 /** Pictures and clips that are there already, put where they are wanted. Nothing here costs anything. */
-export function versionHandlers({ session }: Studio): Handlers<'flipImage' | 'commitVariant' | 'restoreVideoVersion'> {
+export function versionHandlers({ ffmpeg, session }: Studio): Handlers<'flipImage' | 'commitVariant' | 'restoreVideoVersion'> {
   return {
     async flipImage(wish) {
       const folder = filmFolder(session);
@@ -97,21 +104,21 @@ export function versionHandlers({ session }: Studio): Handlers<'flipImage' | 'co
         if (!folder) return refuse(NO_PROJECT);
         const given = textOrEmpty(relPath).trim();
         if (!given) return refuse('No image given');
+        const known = placeOfShot(await loadProject(folder), textOrEmpty(shotId))?.shot;
         const file = resolve(folder, given);
-        if (!isWithin(folder, file)) return refuse('Image is outside the project');
+        const isOwn = isWithin(folder, file);
+        if (!isOwn && !(known && pruefeVersion(known, given).ok)) return refuse('Image is outside the project');
         if (!(await isFile(file))) return refuse('Image not found');
-        const path = forwardSlashes(relative(folder, file));
-        if (!placeOfShot(await loadProject(folder), textOrEmpty(shotId))) return refuse('Shot not found');
+        const path = isOwn ? forwardSlashes(relative(folder, file)) : given;
+        if (!known) return refuse('Shot not found');
 
         let now = { src: '', srcLast: '', clearedLast: false };
         const saved = await patchShot(folder, shotId, (shot) => {
           const { src, srcLast } = shot;
-          const isReplacing = mode !== 'first' && mode !== 'last';
-          if (isReplacing && srcLast) emptyEndFrame(shot);
-          if (mode === 'first' && !srcLast && src && src !== path) showStill(shot, 'srcLast', { path: src, kind: 'last', model: shot.model });
           if (mode === 'last') showStill(shot, 'srcLast', { path, kind: 'last', model });
-          else showStill(shot, 'src', { path, kind: isReplacing ? 'edit' : 'first', model });
-          const clearedLast = isReplacing && srcLast !== '' && srcLast !== src && srcLast !== path;
+          else if (mode === 'first') chooseFirstFrame(shot, { path, kind: 'first', model });
+          else chooseStill(shot, { path, kind: 'edit', model });
+          const clearedLast = srcLast !== '' && shot.srcLast === '' && srcLast !== src && srcLast !== path;
           now = { src: shot.src, srcLast: shot.srcLast, clearedLast };
         });
         return saved.ok
@@ -123,7 +130,7 @@ export function versionHandlers({ session }: Studio): Handlers<'flipImage' | 'co
 
     async restoreVideoVersion(wish) {
       const folder = filmFolder(session);
-      return folder ? restoreClip(wish, folder) : refuse(NO_PROJECT);
+      return folder ? restoreClip(ffmpeg, wish, folder) : refuse(NO_PROJECT);
     },
   };
 }

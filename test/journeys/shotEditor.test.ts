@@ -160,9 +160,9 @@ test('files go into a shot on its card and in its menu, and undo takes them out'
   const frame = (await shot()).src;
   await fromMenu('Set first frame', outside);
   await notice('FIRST FRAME SET');
-  const { src, srcLast, status, versions } = await shot();
+  const { src, srcLast, status, versions, video, videoVersions } = await shot();
   assert.deepEqual({ src, srcLast, status }, { src: outside, srcLast: frame, status: 'wip' });
-  assert.deepEqual(versions.map(({ path }) => path), [frame]);
+  assert.deepEqual([video, ...[...versions, ...videoVersions].map(({ path }) => path)], ['', frame, outside, clip]);
 
   // What isn't a clip changes nothing, and leaves no step to undo.
   const broken = clip.replace('Take 1', 'broken');

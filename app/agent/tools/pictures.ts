@@ -60,8 +60,7 @@ const useVersion: FreeTool = async (input, turn) => {
     shot: name,
     src: answer.src,
     replaced: shot.src,
-    note:
-      'Set as the shot image; the one it replaced is kept as a version. Any clip on this shot was dropped, because it no longer matches the picture.',
+    note: answer.note,
   };
 };
 

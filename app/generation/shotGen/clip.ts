@@ -1,5 +1,4 @@
-import { dirname, join, posix, resolve } from 'node:path';
-import { withoutExtension } from '../../core/fileNames.ts';
+import { resolve } from 'node:path';
 import { timeStamp } from '../../core/ids.ts';
 import { pictureSize } from '../../files/picture.ts';
 import { clipLengthFor } from '../../film/cutting/clipLength.ts';
@@ -12,9 +11,10 @@ import { videoModelDefForKey } from '../../providers/index.ts';
 import { clipRatioFor } from '../../providers/sizes.ts';
 import { generateAndSave, type ClipGenResult } from '../videoGen.ts';
 import type { Bought, ClipSettings, ShotVideoResult } from '../types.ts';
-import { shownBy } from './history.ts';
+import { hasOwnStill, shownBy } from './history.ts';
 import { castReferencesOf } from './inputs.ts';
 import { attachResult, type Attached } from './persist.ts';
+import { posterBeside } from './poster.ts';
 import { notAttached } from './still.ts';
 
 /** Writes a frame of a clip as a picture, and tells whether there was one. */
@@ -43,9 +43,8 @@ export async function attachClip(
   { relativePath, absolutePath, modelLabel, cost }: ClipGenResult,
   extractPoster?: ExtractPoster | null,
 ): Promise<{ saved: Attached; bought: Bought }> {
-  const picture = `${withoutExtension(relativePath)}_poster.jpg`;
-  const hasPoster = !before.src && (await extractPoster?.(absolutePath, join(dirname(absolutePath), picture)));
-  const poster = hasPoster ? posix.join(posix.dirname(relativePath), picture) : undefined;
+  const picture = posterBeside(relativePath);
+  const poster = !hasOwnStill(before) && (await extractPoster?.(absolutePath, resolve(folder, picture))) ? picture : undefined;
   const bought: Bought = { slot: 'video', path: relativePath, model: modelLabel, cost, poster, before: shownBy(before) };
   return { saved: await attachResult(folder, before.id, bought), bought };
 }

@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Shot } from '../../project/records.ts';
-import { pruefeVersion, versionsListe } from './history.ts';
+import { newShot } from '../../project/newShot.ts';
+import { pruefeVersion, shownBy, takeBought, versionsListe } from './history.ts';
 
 const version = (path: string, ts: number) => ({ path, ts, kind: '', model: '' });
 const shot = {
@@ -19,4 +20,12 @@ test('a shot goes back only to stills it has held', () => {
   for (const path of ['ai-generated/old.jpg', shot.srcLast]) assert.ok(pruefeVersion(shot, path).ok, path);
   for (const path of ['', 'ai-generated/other.jpg']) assert.ok(!pruefeVersion(shot, path).ok, path);
   assert.ok(!pruefeVersion(empty, shot.srcLast).ok);
+});
+
+test('a new clip brings its own frame where the card showed one of the clip before', () => {
+  for (const [videoPoster, src] of [['old.jpg', 'new.jpg'], [undefined, 'old.jpg']] as const) {
+    const seen = newShot({ src: 'old.jpg', video: 'old.mp4', videoPoster });
+    takeBought(seen, { slot: 'video', path: 'new.mp4', poster: 'new.jpg', model: '', cost: 1, before: shownBy(seen) });
+    assert.deepEqual([seen.src, seen.video], [src, 'new.mp4']);
+  }
 });

@@ -1,5 +1,5 @@
 import { refuse, type Answer } from '../../core/answers.ts';
-import { isSafeRelPath } from '../../core/values.ts';
+import { namesFile } from '../../project/normalForm/shot.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import type { Arrival, Bought, Shown, Slot } from '../types.ts';
 
@@ -16,7 +16,7 @@ function remember<Version extends { path: string }>(versions: Version[], version
 
 export function recordShotVersion(shot: Shot, path: string, kind: string, model = ''): void {
   // Others don't survive a load.
-  if (isSafeRelPath(path)) shot.versions = remember(shot.versions, { path, ts: Date.now(), kind, model }, [shot.src, shot.srcLast]);
+  if (namesFile(path)) shot.versions = remember(shot.versions, { path, ts: Date.now(), kind, model }, [shot.src, shot.srcLast]);
 }
 
 export const recordVideoVersion = (shot: Shot, path: string, model = ''): void =>
@@ -43,11 +43,7 @@ export function showStill(shot: Shot, slot: Slot, { path, kind, model }: Still):
   shot[slot] = path;
   recordShotVersion(shot, path, kind, model);
   if (slot === 'srcLast') return;
-  if (isNew) {
-    keepClip(shot);
-    shot.video = '';
-    delete shot.videoPoster;
-  }
+  if (isNew) emptyClip(shot);
   if (model) shot.model = model;
   isAtWork(shot);
 }
@@ -55,6 +51,25 @@ export function showStill(shot: Shot, slot: Slot, { path, kind, model }: Still):
 export function emptyEndFrame(shot: Shot): void {
   keepStill(shot, 'srcLast');
   shot.srcLast = '';
+}
+
+export function emptyClip(shot: Shot): void {
+  keepClip(shot);
+  shot.video = '';
+  delete shot.videoPoster;
+}
+
+/** Puts a picture that is there already in place of the still. What the shot ended on ended the one before. */
+export function chooseStill(shot: Shot, still: Still): void {
+  if (shot.src && shot.src !== still.path && shot.srcLast) emptyEndFrame(shot);
+  showStill(shot, 'src', still);
+}
+
+/** Has the shot begin with a picture, and end on the still it had unless it ends on another one. */
+export function chooseFirstFrame(shot: Shot, still: Still): void {
+  const { src, srcLast, model } = shot;
+  if (src && !srcLast && src !== still.path) showStill(shot, 'srcLast', { path: src, kind: 'last', model });
+  showStill(shot, 'src', still);
 }
 
 export function showClip(shot: Shot, path: string, model?: string): void {
@@ -65,9 +80,14 @@ export function showClip(shot: Shot, path: string, model?: string): void {
   isAtWork(shot);
 }
 
+/** Whether a shot has more of a still than a frame of its clip, which goes with that. */
+export const hasOwnStill = ({ src, videoPoster }: Pick<Shot, 'src' | 'videoPoster'>): boolean => src !== '' && src !== videoPoster;
+
 /** A shot without a still is seen by a frame of its clip. */
 export function showPoster(shot: Shot, poster?: string | null): void {
-  if (poster && !shot.src) Object.assign(shot, { src: poster, videoPoster: poster });
+  if (!poster || hasOwnStill(shot)) return;
+  keepStill(shot, 'src');
+  Object.assign(shot, { src: poster, videoPoster: poster });
 }
 
 type Before = Bought['before'];
@@ -92,6 +112,15 @@ export function arrivalOf(shot: Shot, had: Before, path: string): Arrival {
     ...(![shot.src, shot.srcLast, shot.video].includes(path) && { isVersion: true }),
     ...(letGo.length > 0 && { letGo }),
   };
+}
+
+/** Says what a shot has let go of together with its picture, and where its user finds that. */
+export function tellLetGo(had: Shown, now: Shot): string {
+  const clip = had.video !== '' && !now.video && `the clip ${had.video} (now in “Video versions…”)`;
+  const isEndFrame = had.srcLast !== '' && had.srcLast !== had.src && had.srcLast !== now.src;
+  const end = isEndFrame && !now.srcLast && `the last frame ${had.srcLast} (now in “Image versions…”)`;
+  const things = [clip, end].filter(Boolean).join(' and ');
+  return things && `It has let go of what belonged to the old picture: ${things}.`;
 }
 
 /** What was chosen for the shot since the order stays: what comes later is then one of its versions. */

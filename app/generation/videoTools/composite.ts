@@ -15,6 +15,7 @@ import { buildChromaCompositeArgs, type ChromaComposite } from '../../render/fil
 import type { Studio } from '../../studio.ts';
 import { showClip, showPoster } from '../shotGen/history.ts';
 import { patchShot } from '../shotGen/persist.ts';
+import { posterBeside } from '../shotGen/poster.ts';
 import type { ClipFrame, CompositeResult, KeyWish } from '../types.ts';
 import { findMedia } from './media.ts';
 
@@ -96,8 +97,8 @@ export function compositeHandlers(studio: Studio): Handlers<'compositePreview' |
         if (!bg) return refuse('Background not found.');
 
         return jobs.runBeside(async ({ signal }): Promise<CompositeResult> => {
-          const base = posix.join('comp', `${mediaBaseName(textOrEmpty(wish.shotCode) || 'shot', 24)}_comp_${timeStamp()}`);
-          const [relativePath, picture] = [`${base}.mp4`, `${base}_poster.jpg`];
+          const relativePath = posix.join('comp', `${mediaBaseName(textOrEmpty(wish.shotCode) || 'shot', 24)}_comp_${timeStamp()}.mp4`);
+          const picture = posterBeside(relativePath);
           const outPath = join(folder, relativePath);
           await ensureFolder(join(folder, 'comp'));
           try {

@@ -7,8 +7,8 @@ import { tool } from '../tool.ts';
 export const versionTools = [
   tool('zemro_use_shot_version', {
     description:
-      'Show an earlier still of a shot again, from the shot’s own history (zemro_list_shot_versions). The one it replaces stays in the history; a clip ' +
-      'is dropped, since it was made from the other picture. FREE.',
+      'Show an earlier still of a shot again, from the shot’s own history (zemro_list_shot_versions). The one it replaces stays in the history, and so do ' +
+      'a clip and a last frame that belonged to it, which the shot lets go of. FREE.',
     schema: {
       code: z.string().optional().describe('The shot’s code or id.'),
       shot: z.string().optional().describe('Alias of code.'),
@@ -26,7 +26,7 @@ export const versionTools = [
         shot: shot.code,
         src: answer.src,
         replaced: shot.src,
-        note: 'Set as the shot image; the replaced one is kept as a version. Any clip on this shot was dropped.',
+        note: answer.note,
       };
     },
   }),

@@ -1,16 +1,12 @@
 import { isAbsolutePath } from '../../../core/fileNames.ts';
-import { api } from '../common/api.ts';
+import { emptyClip, emptyEndFrame } from '../../../generation/shotGen/history.ts';
 import { publish } from '../common/operations.ts';
 import { ask } from '../common/questions.ts';
 import { toast } from '../common/toast.ts';
-import { theLookOf } from './asked.ts';
 import { chooseMedia } from './chooseMedia.ts';
-import { render } from './drawing/index.ts';
 import { editCard } from './editCard.ts';
-import { withFirstFrame } from './firstFrame.ts';
 import { findShot } from './lookups.ts';
-import { writeThroughMain } from './persistence/throughMain.ts';
-import { bumpCacheVer } from './thumbnails.ts';
+import { withFirstFrame, withLastFrame, withMedia, withPicked } from './pickedMedia.ts';
 
 /** Files put into a shot, or taken out, on its card or in its menu. The shot may be gone once a file is chosen. */
 
@@ -21,28 +17,16 @@ async function pickImg(shotId: string): Promise<void> {
   const shot = findShot(shotId);
   if (!chosen || !shot) return;
   const { src, video, seconds } = chosen;
-  editCard(video ? 'Set video' : 'Set image', shot, { src, video, ...(seconds && { duration: seconds }) });
+  editCard(video ? 'Set video' : 'Set image', shot, { ...withPicked(shot, chosen), ...(seconds && { duration: seconds }) });
   if (video) toast(`✓ VIDEO SET${seconds ? ` · ${seconds}s` : ''} — click ▶ to play`, READING_MS);
   else toast(`BILD GESETZT (${isAbsolutePath(src) ? 'absolute' : 'relativ'})`);
 }
 
-/** The main process also ends the old clip and writes the shot's history, for files inside the project. */
-async function commitFirstFrame(shotId: string, relPath: string): Promise<boolean> {
-  const committed = await writeThroughMain('Set first frame', theLookOf(shotId), () => api.commitVariant({ shotId, relPath, mode: 'first' }));
-  if (!committed.ok) return false;
-  bumpCacheVer(shotId);
-  render();
-  return true;
-}
-
 async function pickFirstFrame(shotId: string): Promise<void> {
   const chosen = await chooseMedia();
-  if (!chosen || !findShot(shotId)) return;
-  if (!(await commitFirstFrame(shotId, chosen.src))) {
-    const shot = findShot(shotId);
-    if (!shot) return;
-    editCard('Set first frame', shot, withFirstFrame(shot, chosen.src));
-  }
+  const shot = findShot(shotId);
+  if (!chosen || !shot) return;
+  editCard('Set first frame', shot, withFirstFrame(shot, chosen.src));
   toast('✓ FIRST FRAME SET');
 }
 
@@ -50,14 +34,14 @@ async function pickLastFrame(shotId: string): Promise<void> {
   const chosen = await chooseMedia();
   const shot = findShot(shotId);
   if (!chosen || !shot) return;
-  editCard('Set last frame', shot, { srcLast: chosen.src });
+  editCard('Set last frame', shot, withLastFrame(shot, chosen.src));
   toast('✓ LAST FRAME SET');
 }
 
 function clearLastFrame(shotId: string): void {
   const shot = findShot(shotId);
   if (!shot?.srcLast) return;
-  editCard('Clear last frame', shot, { srcLast: '' });
+  editCard('Clear last frame', shot, withMedia(shot, emptyEndFrame));
   toast('✓ Last frame cleared');
 }
 
@@ -70,7 +54,7 @@ async function removeShotVideo(shotId: string): Promise<void> {
   if (!(await ask({ title: 'Remove the video from this shot?', message: REMOVE_VIDEO, yes: 'Remove', danger: true }))) return;
   const shot = findShot(shotId);
   if (!shot?.video) return;
-  editCard('Remove video', shot, { video: '', ...(shot.videoPoster && { videoPoster: '' }) });
+  editCard('Remove video', shot, withMedia(shot, emptyClip));
   toast('✓ Video removed — image kept (file stays on disk)');
 }
 

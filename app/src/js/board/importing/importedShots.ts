@@ -21,7 +21,7 @@ function codeFrom(name: string): string {
 function shotFrom({ path, name, duration }: ImportedFile, video: string): BoardShot {
   const fields = { src: path, code: codeFrom(name), status: 'wip' };
   if (!video) return newShot({ ...fields, model: 'IMPORT' });
-  return newShot({ ...fields, model: 'VIDEO', video, ...(duration && { duration }) });
+  return newShot({ ...fields, model: 'VIDEO', video, videoPoster: path, ...(duration && { duration }) });
 }
 
 /** Puts a shot made of an imported file behind the others of a layer. */

@@ -43,7 +43,6 @@ test('a saved form changes what was typed over and nothing else', () => {
     [{ notes: 'Loud' }, { notes: 'Loud', cameraMove: undefined }, { notes: 'Camera move: pan' }],
     [{ notes: 'Loud' }, { notes: 'Loud', cameraMove: 'pan' }, { cameraMove: 'pan' }],
 
-    [{ src: 'b.png' }, { src: 'b.png', video: '' }],
     [{ src: ' ' }, { src: 'a.png', video: 'a.mp4' }],
 
     [{ cameraType: 'POV' }, { cameraType: '', view: 'POV' }, { view: 'LOW' }],
@@ -62,7 +61,10 @@ test('a saved form changes what was typed over and nothing else', () => {
 });
 
 test('a picked file replaces the still and the clip together', () => {
-  assert.equal(saved(stored(), { src: 'c.png' }, { src: 'c.png', video: '', seconds: 0 }).video, '');
+  for (const picked of [{ src: 'c.png', video: '', seconds: 0 }, undefined]) {
+    const { src, srcLast, video, videoVersions } = saved(stored(), { src: 'c.png' }, picked);
+    assert.deepEqual([src, srcLast, video, videoVersions.map(({ path }) => path)], ['c.png', '', '', ['a.mp4']]);
+  }
   const clip = saved(stored(), { src: 'frame.jpg' }, { src: 'frame.jpg', video: '/takes/b.mp4', seconds: 5.2 });
   assert.deepEqual([clip.src, clip.video], ['frame.jpg', '/takes/b.mp4']);
 });

@@ -8,6 +8,7 @@ import { recordingWith } from '../../../../film/speech/recordings.ts';
 import { newShot } from '../../../../project/newShot.ts';
 import type { Shot } from '../../../../project/records.ts';
 import type { ChosenMedia } from '../chooseMedia.ts';
+import { withPicked } from '../pickedMedia.ts';
 
 /** The fields of the editor as they stand on screen. */
 export type ShotForm = {
@@ -88,8 +89,9 @@ export function addedShot(form: ShotForm, picked?: ChosenMedia): Shot {
   const blank = newShot();
   const typed = { ...blank, ...typedIn(form, formOf(blank), blank) };
   const { code, model } = typed;
+  const src = form.src.trim() || picked?.src || '';
   return newShot({
-    ...typed, code: code || 'NEW SHOT', model: model || '—', src: form.src.trim() || picked?.src || '', video: picked?.video ?? '',
+    ...typed, code: code || 'NEW SHOT', model: model || '—', src, ...(picked?.video && { video: picked.video, videoPoster: src }),
   });
 }
 
@@ -101,8 +103,6 @@ export function editsOf(form: ShotForm, opened: ShotForm, shot: Shot, picked?: C
   const edits: Partial<Shot> = { ...typed, ...recordingWith(shot, typed), ...moveWith(shot, typed), castLocked: true };
   // An emptied path keeps the still.
   const src = form.src.trim() || picked?.src || opened.src;
-  if (picked) return { ...edits, src, video: picked.video };
-  if (src === opened.src || src === shot.src) return edits;
-  // The old still may have been a frame of the clip.
-  return { ...edits, src, video: '' };
+  if (!picked && (src === opened.src || src === shot.src)) return edits;
+  return { ...withPicked(shot, { src, video: picked?.video ?? '' }), ...edits };
 }
