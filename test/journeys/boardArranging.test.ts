@@ -16,9 +16,10 @@ const middleOf = (page: Page, selector: string): Promise<Point> =>
   });
 
 /** Drags as a hand does: the page follows the pointer over a few frames. */
-async function drag(page: Page, from: Point, to: Point, meanwhile?: () => Promise<unknown>): Promise<void> {
+async function drag(page: Page, from: Point, to: Point, meanwhile?: () => Promise<unknown>, pressed?: () => Promise<unknown>): Promise<void> {
   await page.mouse.move(from.x, from.y);
   await page.mouse.down();
+  await pressed?.();
   await page.mouse.move(from.x + 6, from.y + 6, { steps: 3 });
   await page.mouse.move(to.x, to.y, { steps: 12 });
   await wait(250);
@@ -109,11 +110,24 @@ test('a card lands where it is dropped, whatever happens to the film during the 
   await saved('NEW S02 S01 S03 S04');
   assert.equal(await cards(), 'NEW S02 S01 S03 S04');
 
+  const newStill = (src: string): Promise<void> =>
+    boardHands(page, ({ editCard, findShot }, src) => editCard('Set image', findShot('shot00001')!, { src }), src);
+  await drag(page, await middleOf(page, heading(2)), await middleOf(page, heading(3)), undefined, () => newStill('newer.jpg'));
+  await saved('NEW S01 S03 S02 S04');
+
+  // Pressed and let go, a card shows what came meanwhile, and has heard the click.
+  const { x: left, y: top } = await middleOf(page, heading(2));
+  await page.mouse.move(left, top);
+  await page.mouse.down();
+  await newStill('newest.jpg');
+  await page.mouse.up();
+  await page.waitForSelector('.selected [data-master*="newest.jpg"]');
+
   // In the file as it was, the last two have one id.
   const last = (await page.$$('#sw-act1A .card')).at(-1)!;
   const { x, y } = (await last.boundingBox())!;
   await drag(page, { x: x + 30, y: y + 150 }, await middleOf(page, '#sw-act1B .card'));
-  assert.equal(await cards(), 'NEW S02 S01 S03');
+  assert.equal(await cards(), 'NEW S01 S03 S02');
 });
 
 test('acts and layers are added, named, sorted, folded and deleted', async (t) => {

@@ -5,5 +5,5 @@ export { invalidateTotals, updateFooter } from './totals.ts';
 export { patchBadges, showStill } from './touchUps.ts';
 export { ASPECT_RATIOS, frameLabel, frameRatio, setAspect, setView, showAspect, showView, type AspectKey } from './views.ts';
 export {
-  afterRender, cardOf, holdDrawing, patchCard, render, renderOpened, renumberActs, renumberAll, resumeDrawing, reveal, showSelection, showShotImage, showShotVideo,
+  afterRender, cardOf, holdDrawing, letDrawingGoOn, patchCard, render, renderOpened, renumberActs, renumberAll, resumeDrawing, reveal, showSelection, showShotImage, showShotVideo,
 } from './render.ts';

@@ -21,7 +21,7 @@ export const afterRender = (work: () => void): void => void followers.push(work)
 let isHeld = false;
 let isStale = false;
 
-/** From here on everything on the board stays the element it is, because one of them is being dragged. */
+/** From here on everything on the board stays the element it is, because one of them may be dragged. */
 export const holdDrawing = (): void => void (isHeld = true);
 
 /** Draws again once `work` has read from the elements what was dropped where. */
@@ -29,6 +29,12 @@ export function resumeDrawing(work: () => void): void {
   isHeld = false;
   work();
   if (isStale) render();
+}
+
+/** The same when nothing was dragged: the click that ends the press still has to find its element. */
+export function letDrawingGoOn(): void {
+  isHeld = false;
+  setTimeout(() => isStale && render());
 }
 
 /** Cards that fill any window. */

@@ -5,7 +5,7 @@ import { toast } from '../../common/toast.ts';
 import { inStyle } from '../../common/zoom.ts';
 import { moveShots, moveWithin } from './arranging.ts';
 import {
-  afterRender, holdDrawing, patchBadges, reletterLayers, render, renumberActs, renumberLayer, resumeDrawing,
+  afterRender, holdDrawing, letDrawingGoOn, patchBadges, reletterLayers, render, renumberActs, renumberLayer, resumeDrawing,
 } from '../drawing/index.ts';
 import { edit } from '../edit.ts';
 import { pushHistory } from '../history.ts';
@@ -29,13 +29,9 @@ function keepUnderPointer(): void {
   style.transform = `scale(${half})`;
 }
 
-function onDragged(): void {
-  holdDrawing();
-  keepUnderPointer();
-}
-
 const dropping = (work: (event: SortableEvent) => void) => (event: SortableEvent): void =>
-  resumeDrawing(() => work(event));
+  // What is no longer on the page has no place there that could be read.
+  resumeDrawing(() => (event.item.isConnected ? work(event) : render()));
 
 const COMMON: Options = {
   animation: 200,
@@ -43,7 +39,10 @@ const COMMON: Options = {
   forceFallback: true,
   fallbackTolerance: 4,
   ghostClass: 'sortable-ghost',
-  onStart: onDragged,
+  // From the press on: the sorter moves the element that was pressed, also when another shows the same by then.
+  onChoose: holdDrawing,
+  onUnchoose: () => void (Sortable.active ?? letDrawingGoOn()),
+  onStart: keepUnderPointer,
 };
 
 /** The record an element of the board shows, by the id that follows its kind: "act-x", "layer-x", "sw-x". */
@@ -80,7 +79,7 @@ function movingWith(id: string, { shots }: BoardLayer): Set<string> {
 }
 
 function onCardDragged({ item, from }: SortableEvent): void {
-  onDragged();
+  keepUnderPointer();
   const layer = findLayer(recordId(from));
   const moving = layer && movingWith(shotId(item), layer);
   moving?.delete(shotId(item));
