@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { filmOf, given } from '../../test/support/edits.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import {
-  applyCutTemplateChoice, applyDirectorPreset, applyImageModelAnchor, applyLook, applyProjectBrief, applyProjectContext,
+  applyCutTemplateChoice, applyDirectorPreset, applyImageModelAnchor, applyLook, applyProjectBrief, applyProjectContext, type BriefSet,
 } from './film.ts';
 import { applyFilmGrade, resolveFilmGrade } from './grade.ts';
 
@@ -75,6 +75,8 @@ test('a brief keeps what is not said again', () => {
   const { kind, targetSec, notes } = project.brief!;
   assert.notEqual(kind, '');
   assert.deepEqual([targetSec, notes, first.kindUnknown], [91, 'dry', undefined]);
+  const { settings, nextStep } = applyProjectBrief(filmOf([]), { kind: 'Musikvideo' }, given()) as BriefSet;
+  assert.ok(settings?.look && nextStep?.includes(`set_look with \`genre\` "${settings.look}"`));
   const second = applyProjectBrief(project, { skipped: true, targetSec: null }, given({ stamp: () => 'later' }));
   assert.deepEqual(project.brief, { ...(first.brief as object), skipped: true, at: 'later' });
   assert.match(String(second.note), /^Noted/);
@@ -115,8 +117,8 @@ test('a grade is read as it is asked for', () => {
 test('a grade takes the place of the whole old one, on the film or on the shots named', () => {
   const project = filmOf([{ id: 'a', code: 'S05', grade: { on: true, vhs: true, blur: 9 } }, { id: 'b', code: 'S06' }], { grade: { on: true, tint: 9 } });
   const answer = applyFilmGrade(project, { exposure: 250, shots: ['s05', 'X'] }, given());
-  assert.deepEqual(answer, { ok: true, scope: 'shots', applied: ['S05'], clearing: false });
   const [first, second] = boardShots(project);
+  assert.deepEqual(answer, { ok: true, scope: 'shots', applied: ['S05'], clearing: false, grade: first!.grade });
   assert.deepEqual([first!.grade?.exposure, first!.grade?.vhs, first!.grade?.blur, second!.grade, project.grade?.tint], [100, false, 0, undefined, 9]);
   assert.match(String(applyFilmGrade(project, { exposure: 5, shots: ['X'] }, given()).error), /^No shot matched: X\./);
   applyFilmGrade(project, { preset: 'off' }, given());

@@ -1,7 +1,7 @@
 import { cutText, isDict, readNumber, type Dict } from '../core/values.ts';
 import { listCutTemplates } from '../film/cutting/cutTemplates.ts';
 import { presetCalled } from '../film/directorPrompts/choice.ts';
-import { kindFor } from '../film/kinds/filmKinds.ts';
+import { kindFor, type KindChoice } from '../film/kinds/filmKinds.ts';
 import { lookOf, type FilmLook } from '../film/looks/filmLook.ts';
 import { listStyleLooks } from '../film/looks/promptStyles.ts';
 import type { Brief, ImageSettings, LoadedProject } from '../project/records.ts';
@@ -114,7 +114,26 @@ const BRIEF_TEXTS = Object.freeze({ kind: 40, presetId: 60, look: 40, cut: 40, l
 type BriefText = keyof typeof BRIEF_TEXTS;
 const LONGEST_FILM = 36_000;
 
-export type BriefSet = { ok: true; brief: Brief; note: string; kindUnknown?: string };
+export type BriefSet = {
+  ok: true;
+  brief: Brief;
+  note: string;
+  kindUnknown?: string;
+  /** What goes with the kind of film that was named, and what its maker has to be told of that. */
+  settings?: KindChoice['settings'];
+  notes?: string[];
+  nextStep?: string;
+};
+
+/** The brief itself sets nothing. */
+function stepsFor({ preset, look, cut }: KindChoice['settings']): string {
+  const calls = [
+    preset && `set_director_preset with \`preset\` "${preset}"`,
+    look && `set_look with \`genre\` "${look}"`,
+    cut && `set_cut_template with \`cutTemplate\` "${cut}"`,
+  ].filter(Boolean);
+  return calls.length ? `Nothing of this is set yet. Now call ${calls.join(', then ')}; leave out what the user has chosen otherwise. Then tell them what you chose.` : '';
+}
 
 function secondsOf(value: unknown): number {
   const seconds = readNumber(value);
@@ -126,7 +145,8 @@ export const applyProjectBrief: Edit<BriefSet> = (project, input, { stamp }) => 
   const earlier: Partial<Brief> = isDict(project.brief) ? project.brief : {};
   const textOf = (name: BriefText): string =>
     input[name] == null ? (earlier[name] ?? '') : cutText(input[name], BRIEF_TEXTS[name]);
-  const kind = kindFor(input.kind)?.key;
+  const choice = kindFor(input.kind);
+  const kind = choice?.key;
   const kindUnknown = input.kind != null && !kind ? textOf('kind') : '';
   const brief: Brief = {
     at: stamp() || (earlier.at ?? ''),
@@ -141,7 +161,15 @@ export const applyProjectBrief: Edit<BriefSet> = (project, input, { stamp }) => 
   };
   project.brief = brief;
   const noted = brief.skipped ? 'Noted — this' : 'The intake is recorded. This';
-  return { ok: true, brief, note: `${noted} film will not be asked about its setup again.`, ...(kindUnknown && { kindUnknown }) };
+  const nextStep = choice && stepsFor(choice.settings);
+  return {
+    ok: true,
+    brief,
+    note: `${noted} film will not be asked about its setup again.`,
+    ...(kindUnknown && { kindUnknown }),
+    ...(choice && { settings: choice.settings, notes: choice.notes }),
+    ...(nextStep && { nextStep }),
+  };
 };
 
 export type ContextSet = { ok: true; chars: number; lines: number; cleared: boolean };

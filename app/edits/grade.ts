@@ -52,7 +52,7 @@ function setGrade(graded: LoadedProject | Shot, grade: Grade | undefined): void 
   else delete graded.grade;
 }
 
-export type GradeSet = { ok: true; scope: 'film' | 'shots'; applied?: string[]; clearing: boolean };
+export type GradeSet = { ok: true; scope: 'film' | 'shots'; applied?: string[]; clearing: boolean; grade: Grade | null };
 
 /** Grades the film, or the shots that are named. The new grade takes the place of the whole old one. */
 export const applyFilmGrade: Edit<GradeSet> = (project, input, { luts }) => {
@@ -63,12 +63,12 @@ export const applyFilmGrade: Edit<GradeSet> = (project, input, { luts }) => {
   const names = namesIn(input, 'shots');
   if (!names.length) {
     setGrade(project, grade);
-    return { ok: true, scope: 'film', clearing };
+    return { ok: true, scope: 'film', clearing, grade: grade ?? null };
   }
   const shots = boardShots(project);
   const found = names.flatMap((name) => shotCalled(shots, name) ?? []);
   if (!found.length) return { error: `No shot matched: ${names.join(', ')}. Check the codes with list_shots.` };
   for (const shot of found) setGrade(shot, grade && structuredClone(grade));
   const nameOf = shotNames(project);
-  return { ok: true, scope: 'shots', applied: found.map((shot) => nameOf(shot).code), clearing };
+  return { ok: true, scope: 'shots', applied: found.map((shot) => nameOf(shot).code), clearing, grade: grade ?? null };
 };

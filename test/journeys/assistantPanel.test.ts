@@ -66,7 +66,7 @@ test('a question is answered, a wish is seen on the cards at once, and typing go
   script.push({ text: 'At once.', blocks: [call('set_shot_title', { code: first.code, prompt: 'Warmer' })], pauseMs: 400 }, { text: 'Done.' });
   await ask('Warmer again');
   await app.go('storyboard');
-  await until('the card shows it', () => page.$eval(`[data-sid="${first.id}"]`, ({ textContent }) => textContent.includes('Warmer')));
+  await until('the card shows it', () => page.$$eval(`[data-sid="${first.id}"]`, (cards) => cards.some(({ textContent }) => textContent.includes('Warmer'))));
   assert.deepEqual(refusals, []);
 });
 
@@ -111,6 +111,36 @@ test('a card is confirmed once, skipped, or clicked too late, and nothing else i
   assert.equal((await rows()).some((row) => row.startsWith('✅ Confirmed')), false);
   assert.equal(providers.orders.length, 2);
   assert.deepEqual(refusals, []);
+});
+
+test('keys and pasted words stay in the conversation, and a message waits for its picture', async (t) => {
+  const { page, script, asked, says } = await openPanel(t);
+  await page.locator('#agent-log').click();
+  await page.keyboard.down('Control');
+  await page.keyboard.press('a');
+  await page.keyboard.up('Control');
+  assert.match(await page.evaluate(() => String(getSelection())), /^Hi! I am the ZEMRO agent/);
+  assert.equal((await page.$$('.card-pick:checked')).length, 0);
+
+  script.push({ text: 'I see.' });
+  await page.type('#agent-input', 'Look');
+  const isLeftToBrowser = await page.evaluate(async () => {
+    const canvas = new OffscreenCanvas(2400, 600);
+    canvas.getContext('2d')!.fillRect(0, 0, 9, 9);
+    const picture = new File([await canvas.convertToBlob()], 'a.png', { type: 'image/png' });
+    const paste = (words: Record<string, string>): boolean => {
+      const clipboardData = new DataTransfer();
+      clipboardData.items.add(picture);
+      for (const [type, text] of Object.entries(words)) clipboardData.setData(type, text);
+      return document.getElementById('agent-input')!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+    };
+    const answers = [paste({ 'text/plain': 'A1', 'text/html': '<td>A1</td>' }), paste({ 'text/html': '<img>' })];
+    document.getElementById('agent-input')!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
+    return answers;
+  });
+  assert.deepEqual(isLeftToBrowser, [true, false]);
+  await says('I see.');
+  assert.equal(JSON.stringify(asked[0]!.body.messages).split('"type":"image"').length - 1, 1);
 });
 
 test('pictures and spoken words go along with a message, and none of it is sent before its user says so', async (t) => {

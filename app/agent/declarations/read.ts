@@ -32,7 +32,7 @@ export const READ_TOOLS: readonly ToolDeclaration[] = Object.freeze([
     'It reports no money figure and you must not quote one. Free, read-only.',
   ]),
   tool('get_project_context', [
-    'FREE. Reads the project’s context brain: the continuity bible (the world, recurring elements, one visual anchor per character, all of which ride into every shot’s prompt), the project-wide look and genre, and a compact summary of the cast.',
+    'FREE. Reads the project’s context brain: the continuity bible (the world, recurring elements, one visual anchor per character, all of which ride into every shot’s prompt), the project-wide look and genre, the colour grade as it is, and a compact summary of the cast.',
     'Call it to see the world before you build or change it, and ALWAYS before set_project_context, so that you edit the existing bible instead of overwriting it.',
     'It is the same content that the board’s Context panel shows the user.',
   ]),
@@ -57,8 +57,8 @@ export const READ_TOOLS: readonly ToolDeclaration[] = Object.freeze([
     { codes: texts('Exact shot codes to describe instead of the marked selection. Leave it out to use whatever the user has marked.') },
   ),
   tool('list_characters', [
-    'Lists the characters of the project, each with its id, name and how many reference images it has.',
-    'Use it to check that the cast is set up (characters WITH reference images) before you advise on image generation. Free, read-only.',
+    'Lists the characters of the project, each with its id, name, the whole description of its look and how many reference images it has.',
+    'Use it to check that the cast is set up (characters WITH reference images) before you advise on image generation, and ALWAYS before you change a description with set_character. Free, read-only.',
   ]),
   tool('list_presets', [
     'Lists the available director styles (presets) for import_script, each with its name and id.',

@@ -18,7 +18,7 @@ test('stills are shown beside their sketches, and nothing that is no picture of 
   const sketch = { references: ['refs/sketch.jpg'], compositionLock: true };
   const shots = [
     { id: 'a', code: 'S01', src: 'refs/a.jpg', story: 'A fox under the pier', ...sketch },
-    { id: 'b', code: 'S02', src: 'refs/secret.jpg' },
+    { id: 'b', code: 'S02', src: 'refs/secret.jpg', versions: [{ path: 'refs/sketch.jpg', kind: 'edit', model: 'seedream', ts: 1 }] },
     { id: 'c', code: 'S03', src: '/etc/hostname.jpg' },
     { id: 'd', code: 'S04' },
   ];
@@ -36,7 +36,8 @@ test('stills are shown beside their sketches, and nothing that is no picture of 
   assert.match(String((await ask('review_shot_images', { shots: ['S04'] })).note), /no image yet \(S04\)/);
   assert.match(String((await ask('review_shot_images')).note), /^Nothing to review/);
 
-  assert.deepEqual(seen(await ask('read_reference_image', { path: 'refs/a.jpg' }))[0], 'picture');
+  assert.match(seen(await ask('read_reference_image', { path: 'refs/a.jpg' })).join(), /^picture,.*set_look/);
+  assert.match(seen(await ask('read_reference_image', { path: 'refs/sketch.jpg' })).join(), /^picture,.*made in this film(?!.*set_look)/);
   assert.match(String((await ask('read_reference_image', { path: 'refs/secret.jpg' })).error), /^Could not read the reference image/);
   studio.dialogAnswers.push([]);
   assert.deepEqual(await ask('read_reference_image', { path: '/none.jpg' }), { skipped: true, note: 'no image chosen' });

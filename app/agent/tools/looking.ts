@@ -13,7 +13,7 @@ import { namedBy, shotHasLine } from '../../film/shots/paidWork.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Shot } from '../../project/records.ts';
 import { measureShots } from '../../generation/measureShots.ts';
-import type { ImageBlock, TextBlock, ToolResult } from '../types.ts';
+import type { ImageBlock, TextBlock, ToolResult, Turn } from '../types.ts';
 import { fileFor } from './paths.ts';
 import type { FreeTool, FreeTools } from './tool.ts';
 
@@ -29,6 +29,10 @@ async function shown(path: string, edge: number, quality: number): Promise<Image
 
 const PICTURES = [{ name: 'Bild', extensions: ['png', 'jpg', 'jpeg', 'webp', 'gif', 'bmp', 'tif', 'tiff'] }];
 
+/** Whether a model made the picture for a shot: it follows the look of the film, and is no source of one. */
+const isMadeHere = ({ ctx: { proj, folder } }: Turn, picture: string): boolean =>
+  proj !== null && boardShots(proj).some(({ versions }) => versions.some(({ path, model }) => model && resolve(folder, path) === picture));
+
 const readReferenceImage: FreeTool = async (input, turn, studio) => {
   if (turn.provider === 'openai') {
     return { error: 'Ein Referenzbild ansehen geht momentan nur mit einem Claude-Modell — stell das Agenten-Modell auf Claude und versuch es nochmal.' };
@@ -36,10 +40,13 @@ const readReferenceImage: FreeTool = async (input, turn, studio) => {
   try {
     const picked = await fileFor(turn, studio, input.path, { title: 'Referenzbild wählen', kinds: PICTURES });
     if (!picked) return { skipped: true, note: 'no image chosen' };
+    const name = lastPathPart(picked);
+    const picture = await shown(picked, 1200, 82);
+    if (isMadeHere(turn, picked)) return { __imageBlocks: [picture, text(`"${name}", made in this film. Hold it against what was asked for.`)] };
     const words =
-      `Reference image "${lastPathPart(picked)}". Study it and derive the visual look: palette and grade, lighting, atmosphere, environment, texture, mood. Then call ` +
+      `Reference image "${name}". Study it and derive the visual look: palette and grade, lighting, atmosphere, environment, texture, mood. Then call ` +
       'set_look with that as the `style`, with a matching genre if one fits, so that the whole film matches it.';
-    return { __imageBlocks: [await shown(picked, 1200, 82), text(words)] };
+    return { __imageBlocks: [picture, text(words)] };
   } catch (error) {
     return { error: `Could not read the reference image: ${messageOf(error)}` };
   }

@@ -93,7 +93,7 @@ export const editShotImage = inFilm(async (input, proj, turn, studio) => {
           !adopted && 'Edited and kept as a version WITHOUT changing the shot image. Adopt it with use_shot_version.',
           letGo && `Its ${letGo.join(' and ')} belonged to the old picture, so the shot has let go of it: it is kept as a version, and a new one is to be made.`,
         ].filter(Boolean).join(' '),
-        nextStep: `Call review_shot_images for ${code} and LOOK at it: an edit model can change more than it was asked to.`,
+        nextStep: `Call ${isShown ? `review_shot_images for ${code}` : `read_reference_image with \`path\` "${made.relativePath}"`} and LOOK at it: an edit model can change more than it was asked to.`,
       };
     });
   const card = { scope: 'shots', count: 1, estCost: cost, model: modelKey, modelSource, modelNote };

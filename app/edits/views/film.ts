@@ -3,7 +3,7 @@ import { lookOf, type FilmLook } from '../../film/looks/filmLook.ts';
 import { shotHasImage, shotHasLine, shotHasVideo } from '../../film/shots/paidWork.ts';
 import { isCoverSheet } from '../../film/prompts/shotReferences.ts';
 import { boardShots } from '../../project/boardOrder.ts';
-import type { Project } from '../../project/records.ts';
+import type { Grade, Project } from '../../project/records.ts';
 
 export type ProjectStatus = {
   name: string;
@@ -44,6 +44,8 @@ export type ProjectContext = {
   bible: string;
   bibleLines: number;
   look: FilmLook;
+  /** The colours of the finished film; none when nobody has graded it. */
+  grade: Grade | null;
   cast: { name: string; anchor: string; refs: number }[];
   note?: string;
 };
@@ -55,6 +57,7 @@ export function getProjectContext(project: Project): ProjectContext {
     bible,
     bibleLines: bible.split('\n').filter((line) => line.trim()).length,
     look: { style: startOf(style, 400), cineDefault: startOf(cineDefault, 400), genre },
+    grade: project.grade ?? null,
     cast: project.characters.map(({ name, description, references }) => ({
       name,
       anchor: shortened(description, 100),
@@ -68,12 +71,12 @@ export function getProjectContext(project: Project): ProjectContext {
   };
 }
 
-export type CharacterList = { count: number; characters: { id: string; name: string; refCount: number }[] };
+export type CharacterList = { count: number; characters: { id: string; name: string; description: string; refCount: number }[] };
 
 /** Two characters may share a name, so the id always comes along. */
 export const listCharacters = ({ characters }: Project): CharacterList => ({
   count: characters.length,
-  characters: characters.map(({ id, name, references }) => ({ id, name: name || 'Character', refCount: references.length })),
+  characters: characters.map(({ id, name, description, references }) => ({ id, name: name || 'Character', description, refCount: references.length })),
 });
 
 export type LocationList = {

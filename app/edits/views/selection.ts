@@ -25,6 +25,7 @@ function meantBy(names: readonly string[], { selectedShotIds }: Marked) {
 export const SELECT_CAP = 60;
 
 export type SelectedShot = SourceText & ShotName & {
+  title?: string;
   /** In full: it is what is to be rewritten. */
   prompt: string;
   hasImage: boolean;
@@ -60,6 +61,7 @@ export function selectedShots(project: Project, input: Dict, marked: Marked): Se
     const [story, cine, vo] = [shot.story, shot.cine, shot.vo].map((text) => text?.trim());
     return {
       ...nameOf(shot),
+      ...(shot.title && { title: shot.title }),
       prompt: shot.desc,
       hasImage: shotHasImage(shot),
       characters,

@@ -15,6 +15,7 @@ export type SourceText = { story: string } | { noSourceText: true };
 export type ShotRow = SourceText &
   Space &
   ShotName & {
+    title?: string;
     desc: string;
     hasImage: boolean;
     hasVideo: boolean;
@@ -46,6 +47,7 @@ export function listShots(project: Project, { act }: Dict, { selectedShotIds }: 
   const nameOf = shotNames(project);
   const rowOf = (shot: Shot): ShotRow => ({
     ...nameOf(shot),
+    ...(shot.title && { title: shot.title }),
     desc: shortened(shot.desc, 90),
     ...(shot.story ? { story: shortened(shot.story, 160) } : { noSourceText: true }),
     hasImage: shotHasImage(shot),

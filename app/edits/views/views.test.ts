@@ -52,6 +52,13 @@ test('shots are listed by act, each with what is there and where it plays', () =
   for (const [act, expected] of cases) assert.deepEqual(codes(read('list_shots', { act }, { proj })), expected, String(act));
 });
 
+test('whoever changes a part of something can read the whole of it first', () => {
+  const description = `${'A tall woman. '.repeat(40)}A red coat.`;
+  const proj = film([], { characters: [{ id: 'anna', name: 'Anna', description }], grade: { on: true, grain: 20 } });
+  assert.equal(rows(read('list_characters', {}, { proj }), 'characters')[0]!.description, description);
+  assert.equal((read('get_project_context', {}, { proj }).grade as Dict).grain, 20);
+});
+
 test('a long film fits into a conversation', () => {
   const proj = bigFilm({ shots: 1300 });
   const first = read('list_shots', {}, { proj });

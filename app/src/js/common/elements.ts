@@ -17,6 +17,9 @@ export function isTyping(): boolean {
   return focused instanceof HTMLElement && (focused.isContentEditable || focused.matches(`${TEXT_FIELDS}, select`));
 }
 
+/** Whether keys are no commands of the page: a field has them, or the conversation with the assistant. */
+export const areKeysTaken = (): boolean => isTyping() || Boolean(document.activeElement?.closest('#agent-overlay'));
+
 /** Fills a field as if somebody had typed into it: what goes with it follows. */
 export function typeInto(field: HTMLInputElement, value: string): void {
   field.value = value;

@@ -1,4 +1,4 @@
-import { byId, isTyping } from '../common/elements.ts';
+import { areKeysTaken, byId } from '../common/elements.ts';
 import { callFor, chordOf } from '../common/keys.ts';
 import { callOperation } from '../common/operations.ts';
 import { isCovered, uppermost, type KeyMap } from '../common/surfaces.ts';
@@ -29,7 +29,7 @@ export function installControls(): void {
   document.addEventListener('keydown', (event) => {
     if (event.isComposing || event.defaultPrevented || isTaken(event)) return;
     const surface = uppermost();
-    const call = callFor(chordOf(event), surface ? (surface.keys ?? {}) : KEYS, isTyping());
+    const call = callFor(chordOf(event), surface ? (surface.keys ?? {}) : KEYS, areKeysTaken());
     if (!call) return;
     event.preventDefault();
     callOperation(...call);

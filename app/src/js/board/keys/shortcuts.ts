@@ -1,5 +1,5 @@
 import { boardShots } from '../../../../project/boardOrder.ts';
-import { isTyping } from '../../common/elements.ts';
+import { areKeysTaken } from '../../common/elements.ts';
 import { callOperation, publish } from '../../common/operations.ts';
 import { uppermost, type KeyMap } from '../../common/surfaces.ts';
 import { save } from '../persistence/index.ts';
@@ -23,7 +23,7 @@ function keysNow(): KeyMap {
 
 document.addEventListener('keydown', (event) => {
   if (event.isComposing || (event.key === ' ' && !isSpaceFree())) return;
-  const call = shortcutFor(event, keysNow(), isTyping());
+  const call = shortcutFor(event, keysNow(), areKeysTaken());
   if (!call) return;
   event.preventDefault();
   callOperation(...call);

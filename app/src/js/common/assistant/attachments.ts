@@ -52,6 +52,9 @@ export function addAttachments(files: Iterable<File>): void {
   if (pictures.length) adding = adding.then(() => add(pictures));
 }
 
+/** Resolves once no picture is being read any more. */
+export const attachmentsRead = (): Promise<unknown> => adding;
+
 export function agentAttachPick(): void {
   const chooser = byId<HTMLInputElement>('agent-file');
   // The same file can be chosen again.
@@ -66,10 +69,13 @@ export function takePictures(overlay: HTMLElement): void {
   const mark = (isOver: boolean): void => void overlay.classList.toggle('agent-dragging', isOver);
   byId<HTMLInputElement>('agent-file').addEventListener('change', ({ target }) => addAttachments((target as HTMLInputElement).files ?? []));
   byId('agent-input').addEventListener('paste', (event) => {
-    const files = [...(event.clipboardData?.files ?? [])].filter(isPicture);
-    if (!files.length) return;
+    const { files = [], types = [] } = event.clipboardData ?? {};
+    const pictures = [...files].filter(isPicture);
+    // Cells of a spreadsheet bring a picture of themselves along; what is wanted are their words.
+    const isText = ['text/plain', 'text/html'].every((type) => types.includes(type));
+    if (!pictures.length || isText) return;
     event.preventDefault();
-    addAttachments(files);
+    addAttachments(pictures);
   });
   overlay.addEventListener('dragover', (event) => {
     if (!carriesFiles(event)) return;

@@ -1,9 +1,9 @@
 import type { AgentHistory } from '../../../../agent/types.ts';
 import { api } from '../api.ts';
-import { byId } from '../elements.ts';
+import { byId, isTyping } from '../elements.ts';
 import { publish } from '../operations.ts';
 import { uppermost } from '../surfaces.ts';
-import { agentAttachPick, renderAttachments, takePictures } from './attachments.ts';
+import { agentAttachPick, attachmentsRead, renderAttachments, takePictures } from './attachments.ts';
 import { addCard, focusPanel } from './cards.ts';
 import { openCopyMenu } from './copying.ts';
 import { agentMicToggle, stopDictation } from './dictation.ts';
@@ -50,7 +50,8 @@ function closeAgent(): void {
   if (hadKeys) (uppermost()?.element ?? document.querySelector<HTMLElement>('[data-click=openAgent]'))?.focus();
 }
 
-function agentSend(): void {
+async function agentSend(): Promise<void> {
+  await attachmentsRead();
   const text = input.value.trim();
   const attachments = panel.attachments;
   if (panel.isRunning || !(text || attachments.length)) return;
@@ -82,13 +83,16 @@ function agentReset(): void {
 input.addEventListener('keydown', (event) => {
   if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
   event.preventDefault();
-  agentSend();
+  void agentSend();
 });
 overlay.addEventListener('contextmenu', openCopyMenu);
 overlay.addEventListener('keydown', (event) => {
   // What is pressed here is no command of the page: it would delete marked shots, or close a dialog beside the panel.
   if (!event.ctrlKey && !event.metaKey) event.stopPropagation();
   if (event.key === 'Escape' && !event.isComposing) closeAgent();
+  if (event.key.toLowerCase() !== 'a' || !(event.ctrlKey || event.metaKey) || isTyping()) return;
+  event.preventDefault();
+  getSelection()?.selectAllChildren(byId('agent-log'));
 });
 document.addEventListener('keydown', ({ key, isComposing, defaultPrevented }) => {
   if (panel.isOpen && key === 'Escape' && !isComposing && !defaultPrevented) closeAgent();
