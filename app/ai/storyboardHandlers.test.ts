@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
+import { existsSync } from 'node:fs';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { languageModels } from '../../test/support/languageModels.ts';
 import { openFilm, showFilm } from '../../test/support/openFilm.ts';
@@ -124,6 +125,12 @@ test('a storyboard becomes a film of its own, in a folder without one', async (t
   const empty = join(studio.userData, 'New');
   await mkdir(empty);
   studio.dialogAnswers.push(null, folder, empty);
+  const { openFolder } = studio.platform.dialogs;
+  const startedIn: unknown[] = [];
+  studio.platform.dialogs.openFolder = (question) => {
+    startedIn.push(question.startIn && existsSync(question.startIn) && basename(question.startIn));
+    return openFolder(question);
+  };
   const ask = () => aiCreateNewFromStoryboard({ ...STORY, ai: { image: { characterContext: 'Mara: red coat' } } }, SCRIPT);
   assert.deepEqual(await ask(), { ok: false, error: 'cancelled' });
   assert.match(JSON.stringify(await ask()), /already contains a project/);
@@ -136,4 +143,5 @@ test('a storyboard becomes a film of its own, in a folder without one', async (t
   studio.dialogAnswers.push(studio.userData);
   const among = await ask();
   assert.equal(among.ok && among.folderPath, join(studio.userData, 'The Lamp'));
+  assert.deepEqual(startedIn, Array(4).fill('ZEMRO'));
 });

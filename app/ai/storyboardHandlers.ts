@@ -1,3 +1,4 @@
+import { mkdir } from 'node:fs/promises';
 import { filmFolder, sessionMark, NO_PROJECT } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { answering, CANCELLED, messageOf, refuse } from '../core/answers.ts';
@@ -7,6 +8,7 @@ import { readLearnedStyles } from '../settings/learnedStyles.ts';
 import { getPreset } from '../settings/presetStore.ts';
 import { keepScreenplay } from '../intake/script/screenplay.ts';
 import { asNewFilm, folderForFilm } from '../library/newProject.ts';
+import { getDefaultProjectDir } from '../library/storageFolders.ts';
 import { holdsFilm, normalizeProject, saveProject } from '../project/projectFile/index.ts';
 import { presetFolder } from '../settings/presetHandlers.ts';
 import type { Studio } from '../studio.ts';
@@ -59,7 +61,10 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
 
     aiCreateNewFromStoryboard: (storyboard, script) =>
       answering(async () => {
-        const chosen = await platform.dialogs.openFolder({ title: 'Select target folder for the new project' });
+        const startIn = await getDefaultProjectDir(studio);
+        // Before the first film there is none, and the dialog would start among whatever was used last.
+        await mkdir(startIn, { recursive: true }).catch(() => undefined);
+        const chosen = await platform.dialogs.openFolder({ title: 'Select target folder for the new project', startIn });
         if (!chosen) return refuse(CANCELLED);
         if (await holdsFilm(chosen)) {
           return refuse('This folder already contains a project — pick an empty folder or open the existing project instead.');

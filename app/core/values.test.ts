@@ -27,5 +27,5 @@ test('only plain hexadecimal colours reach a style', () => {
 test('a cut never leaves half an emoji, which services refuse', () => {
   assert.equal(cutText('ab🎬c', 3), 'ab');
   assert.equal(cutText('ab🎬c', 4), 'ab🎬');
-  assert.equal(shortened('a  b\n🎬 and more', 6), 'a b …');
+  assert.equal(shortened('a  b\n🎬 and more', 6), 'a b…');
 });

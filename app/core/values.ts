@@ -68,7 +68,7 @@ export const oneLine = (value: unknown, limit?: number): string => cutText(asTex
 /** One line of text that shows where it was cut. */
 export function shortened(value: unknown, limit: number): string {
   const line = oneLine(value);
-  return line.length > limit ? `${startOf(line, limit - 1)}…` : line;
+  return line.length > limit ? `${startOf(line, limit - 1).trimEnd()}…` : line;
 }
 
 const LEAVES_ITS_FOLDER = /^([\\/]|[a-z]:)|(^|[\\/])\.\.([\\/]|$)/i;

@@ -56,7 +56,10 @@ export function renderHandlers(studio: Studio): Handlers<RenderMember> {
     assembleFinalCut(film) {
       const items = listOrEmpty(film?.items);
       const problem = items.length ? null : 'No shots to assemble';
-      return filmJob({ title: 'Save Movie (Editing)', ending: '_cut' }, problem, async (work) => {
+      const { width, height } = readFormat(film ?? {});
+      // An upright film goes beside the other, not in its place.
+      const ending = height > width ? '_cut_vertical' : '_cut';
+      return filmJob({ title: 'Save Movie (Editing)', ending }, problem, async (work) => {
         if (typeof film.cutTemplate !== 'string') return cutFilm(film)(work);
         const { template, isGone } = cutStyleOf(userData, film.cutTemplate);
         const answer = await cutFilm({ ...film, cutTemplate: template })(work);

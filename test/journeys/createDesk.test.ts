@@ -44,6 +44,13 @@ test('the desk shows a film, turns through it by keys and wheel, and speaks two 
   await page.mouse.wheel({ deltaY: 1 });
   await becomes('jogC', 'SNOW FALLS');
 
+  await page.keyboard.down('Control');
+  await page.keyboard.press('a');
+  await page.keyboard.up('Control');
+  assert.equal(await page.evaluate(() => getSelection()!.toString().trim()), '');
+
+  // What the mouse has pressed is not pressed once more.
+  await page.click('.frame:nth-child(2)');
   await page.keyboard.press('Enter');
   await becomes('bigplace', `2 / ${count}`);
   await page.keyboard.press('ArrowLeft');

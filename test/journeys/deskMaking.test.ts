@@ -41,12 +41,24 @@ test('stills and clips are made for what is selected, and a sheet writes only wh
   assert.deepEqual([first!.desc, first!.cine, first!.blocking], ['Written by others.', 'Grainy, warm.', undefined]);
   await reads('#jogC', 'WRITTEN BY OTHERS');
 
+  // Its picture lies over the sheet, which keeps what was typed.
+  await click('.detent:nth-child(1)');
+  await click('[data-click=openShotSheet]');
+  await fill('#sh-desc', 'Typed since.');
+  await click('[data-click=sheetBig]');
+  await page.waitForSelector('#bigvid img');
+  await page.keyboard.press('Escape');
+  assert.equal(await typed('#sh-desc'), 'Typed since.');
+  await page.keyboard.press('Escape');
+
   await click('#sbbtn');
   await click('[data-click=sbSelectAll]');
   await click('[data-click=sbGenVideos]');
   const { length } = await shots();
   await reads('#sheet', `${length - 1} selected shots have no image`);
   await fill('#sh-motion', 'Snow drifts.');
+  await click('#toworkspace');
+  assert.match(await answer(page, false), /^Leave without saving/);
   await click('[data-click=sheetBatchVideos]');
   await notice('1 done.');
   assert.deepEqual((await shots()).map(({ motionPrompt, video }) => [motionPrompt, video !== '']).slice(0, 2), [[undefined, false], ['Snow drifts.', true]]);

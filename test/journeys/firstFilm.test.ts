@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict';
 import { mkdir, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { boardShots } from '../../app/project/boardOrder.ts';
 import { openDesk, standIns } from '../support/openDesk.ts';
-import { readFilm } from '../support/openBoard.ts';
+import { readFilm, until } from '../support/openBoard.ts';
 import { screenplay, storyboardFrom } from '../support/screenplay.ts';
 import { startApp } from '../support/startApp.ts';
 
@@ -70,17 +70,29 @@ test('a first film is made from the desk alone', async (t) => {
   await click('[data-click=genVideo]');
   await title('ANIMATE');
   await fill('#sh-motion', 'The fog closes behind it.');
+  await click('[data-click=saveVideoSheet]');
+  await notice('Saved.');
+  assert.equal((await shots())[0]!.duration, 3);
+  await click('[data-click=genVideo]');
+  await title('ANIMATE');
   await click('[data-click=sheetVideoGenerate]');
   await notice('Clip done.');
   await idle();
   const [ferry] = await shots();
   assert.ok(ferry!.src && ferry!.video);
   assert.deepEqual([ferry!.motionPrompt, ferry!.desc], ['The fog closes behind it.', 'A ferry leaves at dawn.']);
+  // The film plays all of the clip.
+  assert.equal(ferry!.duration, providers.orders.at(-1)!.input.duration);
 
   await click('.detent:nth-child(4)');
   app.dialogs.answers.push(join(app.documents, 'night-ferry.mp4'));
   await click('[data-click=exportFilm]');
   await notice('Film done');
+  await click('[data-click=exportTarget][data-a0="n:1"]');
+  await until('a place for the upright film is asked for', () => app.dialogs.asked.length > 1);
+  const names = app.dialogs.asked.map(({ question }) => basename((question as { suggested: string }).suggested));
+  assert.deepEqual(names, ['Night_Ferry_cut.mp4', 'Night_Ferry_cut_vertical.mp4']);
+  await idle();
   const stills = join(app.documents, 'stills');
   await mkdir(stills);
   app.dialogs.answers.push(stills);

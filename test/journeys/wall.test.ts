@@ -126,17 +126,23 @@ test('a sheet that cannot be saved keeps what was typed, and only what was chang
   await page.click('[data-click=sheetCam][data-a0="s:"]');
   await page.click('[data-click=saveShotSheet]');
   await until('the text is gone', async () => !(await descNow()));
+  await page.waitForSelector('#sheet', { hidden: true });
+  await page.click('[data-click=openShotSheet]');
+  await writeOutside(([first]) => (first!.duration = 7.5));
   await press('Control+z');
   await until('the text is back', async () => (await descNow()) === desc);
+  // An open sheet follows the film.
+  await page.waitForFunction(() => document.getElementById('sh-dur')!.textContent === '7.5 SEC');
 
-  // Who is ticked by hand stays in the picture, whatever the words say.
-  await page.click('[data-click=openShotSheet]');
+  // Who is ticked by hand stays in the picture, whatever the words say, and so does whom others have tagged meanwhile.
   assert.equal(await page.$eval('[data-click=sheetCam][aria-pressed=true]', ({ textContent }) => textContent), 'OVER SHOULDER');
   await page.evaluate(() => document.querySelector<HTMLElement>('[data-click=sheetChar]')!.click());
+  assert.deepEqual(characters, ['mara']);
+  await writeOutside(([first]) => first!.characters.push('jonas'));
   await page.click('[data-click=saveShotSheet]');
   await until('the chosen cast is in the film', async () => {
     const ticked = (await readFilm(folder)).acts[0]!.layers[0]!.shots[0]!;
-    return ticked.characters.length !== characters.length && ticked.castLocked === true;
+    return ticked.characters.join() === 'jonas' && ticked.castLocked === true;
   });
 
   // A fault in the page ends the work it happens in, and no more.
@@ -163,6 +169,20 @@ test('shots go behind another by dragging, and by a list with keys alone', async
 
   await pick(3);
   await page.click('[data-click=sbMove]');
+  assert.match(await page.$eval('#pickbox [role=option]', ({ textContent }) => textContent), /^1\s+·/);
   for (const key of ['ArrowDown', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key);
+  await reads('0 1 2 3 | 4>3');
+
+  await page.waitForFunction(() => !document.querySelector('.selected'));
+
+  // The wall closes under the pointer, and takes along what was dragged.
+  await page.mouse.move(...(await middle(3)));
+  await page.mouse.down();
+  await page.mouse.move(...(await middle(1)), { steps: 5 });
+  await page.waitForSelector('.drag-label');
+  await page.keyboard.press('Escape');
+  await page.mouse.up();
+  assert.equal(await page.$('.drag-label'), null);
+  await page.waitForSelector('#sbview', { hidden: true });
   await reads('0 1 2 3 | 4>3');
 });

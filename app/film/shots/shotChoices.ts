@@ -51,6 +51,12 @@ export function cameraChosen(chosen: string, shot: Camera): Partial<Camera> {
 /** A cast chosen by hand stays, whatever names the shot's text holds. */
 export const castChosen = (characters: readonly string[]): Pick<Shot, 'characters' | 'castLocked'> => ({ characters: [...characters], castLocked: true });
 
+/** A cast as others have left it, with whom a user has added to an earlier state of it and taken out of that. */
+export const recast = (cast: readonly string[], before: readonly string[], chosen: readonly string[]): string[] => [
+  ...cast.filter((id) => chosen.includes(id) || !before.includes(id)),
+  ...chosen.filter((id) => !before.includes(id) && !cast.includes(id)),
+];
+
 /** Breakdowns of a script tell a shot's camera as what it covers its moment as: "CU", "POV". What else it is said to be comes first. */
 export function cameraFromAngle({ cameraType, view, angle }: Loose<Camera>): Pick<Shot, 'cameraType' | 'view'> {
   const told = splitCamera(angle, angle);

@@ -67,7 +67,7 @@ export function friendlyGenError(error: string, sent = ''): string {
   const reason = whole.length > end ? `${whole.slice(0, end)}…` : whole;
   const told = withoutQuotes(error, sent);
   const message = CATEGORIES.find(([sign]) => sign.test(told))?.[1];
-  return message ? `${message}  ·  Grund: ${reason}` : reason || 'Unknown error';
+  return message ? `${message}  ·  Reason: ${reason}` : reason || 'Unknown error';
 }
 
 /** Why some work failed, behind its name; the main process may have said that already. */

@@ -9,6 +9,8 @@ const HIDE_DELAY_MS = 80;
 const tip = document.createElement('div');
 tip.id = 'pq-tip';
 tip.setAttribute('role', 'tooltip');
+// It repeats what stands on the page, where a page that speaks two languages has it translated.
+tip.translate = false;
 document.body.append(tip);
 
 let active: Element | null = null;

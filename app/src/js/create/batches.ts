@@ -20,7 +20,7 @@ function wordsOn(results: BatchResults, ordered: number): string {
   /** Paid for, and on disk, but not in the film. */
   const lost = failed.flatMap(({ file, error }) => (file ? [error] : []));
   return [
-    (lost.length ? '⚠ ' : '') + T(countsOf(results)),
+    (failed.length ? '⚠ ' : '') + T(countsOf(results)),
     leftOut > 0 && leftOut + T(' ausgelassen: gelöscht oder inzwischen mit neuem Bild.'),
     endedBy && `${notBegun}${T(' nicht begonnen:')} ${friendlyGenError(endedBy)}`,
     ...(lost.length ? lost : failed.slice(0, 1).map(({ error }) => friendlyGenError(error))),

@@ -11,6 +11,7 @@ import { ic } from '../common/icons.ts';
 import { callOperation, publish } from '../common/operations.ts';
 import { reloadShots } from './film.ts';
 import { toSrc } from './media.ts';
+import { mayDropSheet } from './navigation.ts';
 import { alsoRender } from './render.ts';
 import { openSheet, type Sheet } from './sheets/frame.ts';
 import { hasProject, S } from './state.ts';
@@ -77,7 +78,7 @@ function content() {
       person ? personFields(person) : html`<p class="note">Links eine Figur wählen — oder unten eine neue anlegen.</p>`,
     ],
     keys: [
-      { label: 'FERTIG', icon: 'check', act: 'closeSheet', tip: 'Zurück zum Pult (Esc)' },
+      { label: 'FERTIG', icon: 'check', act: 'leaveCast', tip: 'Zurück zum Pult (Esc)' },
       { label: 'SICHERN', icon: 'save', act: 'saveChar', off, tip: 'Name und Beschreibung merken' },
       {
         label: 'SHEET ERZEUGEN', icon: 'sparkles', act: 'genCharSheet', hot: true, paid: true, off,
@@ -120,6 +121,10 @@ function openCharSheet(): void {
   renderCharSheet();
 }
 
+async function leaveCast(): Promise<void> {
+  if (await mayDropSheet()) sheet?.close();
+}
+
 function charField({ name, value }: HTMLInputElement): void {
   const person = curChar();
   if (!person) return;
@@ -154,7 +159,11 @@ type Operation<T extends object> = {
 
 /** Does something with the cast, after saving all that was typed; answers what came of it if it went well. */
 async function change<T extends object>({ doing, failed, work, kind }: Operation<T>): Promise<(T & { ok: true }) | undefined> {
-  if (S.busy || !charSheetOffen()) return undefined;
+  if (!charSheetOffen()) return undefined;
+  if (S.busy) {
+    toast(BUSY);
+    return undefined;
+  }
   const person = curChar();
   const { typed } = sheet!.data;
   const saveAndWork = async (): Promise<Answer<T>> => {
@@ -176,7 +185,6 @@ const saveAll = () =>
   change({ doing: 'Speichere Figur …', failed: 'Figur ließ sich nicht speichern.', work: () => Promise.resolve({ ok: true }) });
 
 async function saveChar(): Promise<void> {
-  if (S.busy) return toast(BUSY);
   if (!(await saveAll())) return;
   renderCharSheet();
   toast('Figur gesichert.');
@@ -245,4 +253,4 @@ async function genCharSheet(): Promise<void> {
   toast([T('Figuren-Blatt fertig.'), ...missing].join('\n'));
 }
 
-publish({ openCharSheet, pickChar: renderCharSheet, charField, saveChar, newChar, delChar, addCharRef, genCharSheet });
+publish({ openCharSheet, leaveCast, pickChar: renderCharSheet, charField, saveChar, newChar, delChar, addCharRef, genCharSheet });

@@ -35,6 +35,11 @@ export function installControls(): void {
     callOperation(...call);
   });
 
+  // Enter then opens the player, in place of pressing once more what the mouse has pressed.
+  document.addEventListener('click', ({ detail }) => {
+    if (detail && !isCovered()) (document.activeElement as HTMLElement).blur();
+  });
+
   const passed = notches();
   byId('dialwrap').addEventListener(
     'wheel',

@@ -25,7 +25,7 @@ async function assemble(width: number, height: number): Promise<void> {
   const cutTemplate = cutGenre || DEFAULT_KEY;
   const render = () => api.assembleFinalCut({ items, width, height, fps: FPS, colorGrade: grade, cutTemplate, voiceOver: { enabled: true } });
   const answer = await whileBusy('Baue den Film zusammen — Speicherort wählen …', () => awaitFilm(render), { kind: 'film' });
-  if (answer.ok) return toast([T('Film fertig: ') + answer.outPath, ...answer.notices].join('\n'));
+  if (answer.ok) return toast([(answer.notices.length ? '⚠ ' : '') + T('Film fertig: ') + answer.outPath, ...answer.notices].join('\n'));
   if (!('cancelled' in answer && answer.cancelled)) toast(answer.error || 'Der Zusammenbau ist fehlgeschlagen.');
 }
 

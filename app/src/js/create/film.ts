@@ -31,14 +31,13 @@ async function ensureSlice(shots: readonly DeskShot[], isLatest: () => boolean):
   render();
 }
 
-/** Has every still of the film shown as a small picture. */
-async function ensureThumbs(): Promise<void> {
+/** Has every still of the film shown as a small picture. A film that was just opened may need many. */
+async function ensureThumbs(isOpening: boolean): Promise<void> {
   const run = ++lastRun;
   const isLatest = (): boolean => run === lastRun;
   const shots = S.shots.filter(liesInFile);
   const missing = shots.filter(({ _thumb }) => !_thumb);
-  // For those that can have none, others have been told before.
-  const isLong = missing.filter(({ _thumb }) => _thumb === undefined).length > MANY;
+  const isLong = isOpening && missing.length > MANY;
   if (isLong) toast(`Bereite ${missing.length} Vorschaubilder vor …`);
   // Those that have one may have a newer still behind the same path.
   await inSlices([...missing, ...shots.filter(({ _thumb }) => _thumb)], (slice) => ensureSlice(slice, isLatest), isLatest);
@@ -52,7 +51,7 @@ async function ensureThumbs(): Promise<void> {
 export const isShown = (film: OpenProject): boolean => film._folder === S.folder && !(S.project && isOtherFilm(S.project, film));
 
 /** Shows the film as it was just read from disk. The small pictures of stills that are the same stay. */
-export function showFilm(project: OpenProject): void {
+export function showFilm(project: OpenProject, isOpening = false): void {
   const known = new Map(S.shots.map((shot) => [shot.id, shot]));
   const selected = S.shots[S.sel]?.id;
   S.project = project;
@@ -69,14 +68,14 @@ export function showFilm(project: OpenProject): void {
   const place = S.shots.findIndex(({ id }) => id === selected);
   S.sel = place < 0 ? Math.max(0, Math.min(S.sel, S.shots.length - 1)) : place;
   render();
-  void ensureThumbs();
+  void ensureThumbs(isOpening);
 }
 
 /** Begins to work on a film that was just opened. */
 export function takeFilm(project: OpenProject): void {
   forgetFilm();
   S.step = orderedShots(project.acts).length ? 1 : 0;
-  showFilm(project);
+  showFilm(project, true);
 }
 
 /** Whatever belongs to the film that was shown goes with it. */

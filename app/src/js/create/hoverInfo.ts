@@ -1,9 +1,10 @@
-import { html } from '../../../core/escape.ts';
+import { html, type Markup } from '../../../core/escape.ts';
 import { shotTypeOf } from '../../../film/shots/shotChoices.ts';
-import { byId } from '../common/elements.ts';
+import { byId, showIn } from '../common/elements.ts';
+import { isCovered } from '../common/surfaces.ts';
 import { shotLabel } from './naming.ts';
 import { S, type DeskShot } from './state.ts';
-import { zemroLang } from './texts/index.ts';
+import { timeText } from './texts/index.ts';
 import { inStage } from './stage.ts';
 import { secondsOf } from './windows.ts';
 
@@ -12,16 +13,20 @@ import { secondsOf } from './windows.ts';
 const REST_MS = 620;
 
 let waiting = 0;
+/** The shot under the pointer, and its place among the windows: a redraw may put another one there. */
+let rested: { shotId: string; place: number } | undefined;
 
-const timeOf = (ts: number): string =>
-  new Date(ts).toLocaleString(zemroLang() === 'de' ? 'de-DE' : 'en-GB', { day: '2-digit', month: '2-digit', hour: '2-digit', minute: '2-digit' });
+const windowAt = (place: number): HTMLElement | undefined => byId('windows').children[place] as HTMLElement | undefined;
+const shotOf = (window: HTMLElement | undefined): DeskShot | undefined => S.shots[Number(window?.dataset.hover)];
 
-function factsOf(shot: DeskShot): [name: string, value: string | number][] {
+const named = (name: string): Markup | '' => name && html`<span translate="no">${name}</span>`;
+
+function factsOf(shot: DeskShot): [name: string, value: string | number | Markup][] {
   const made = shot.versions.at(-1)?.ts;
   return [
-    ['Erzeugt', made ? timeOf(made) : ''],
-    ['Modell', shot.model],
-    ['Kamera', shotTypeOf(shot)],
+    ['Erzeugt', made ? timeText(made) : ''],
+    ['Modell', named(shot.model)],
+    ['Kamera', named(shotTypeOf(shot))],
     ['Länge', `${secondsOf(shot)} Sek`],
     ['Clip', shot.video && 'ja'],
     ['Versionen', shot.versions.length],
@@ -29,19 +34,20 @@ function factsOf(shot: DeskShot): [name: string, value: string | number][] {
   ];
 }
 
-export function hideHover(): void {
+function hideHover(): void {
   clearTimeout(waiting);
+  rested = undefined;
   byId('hoverinfo').hidden = true;
 }
 
-function showHover(window: HTMLElement, index: number): void {
-  const shot = S.shots[index];
-  if (!shot || !window.isConnected) return;
+function showHover(): void {
+  const window = windowAt(rested!.place)!;
+  const shot = shotOf(window)!;
   const facts = factsOf(shot).filter(([, value]) => value);
   const box = byId('hoverinfo');
-  box.innerHTML = html`
-    <h2 translate="no">${shotLabel(index)}</h2>
-    <dl>${facts.map(([name, value]) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`)}</dl>`.toString();
+  showIn(box, html`
+    <h2 translate="no">${shotLabel(Number(window.dataset.hover))}</h2>
+    <dl>${facts.map(([name, value]) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`)}</dl>`);
   const { x, y, width } = inStage(window);
   box.hidden = false;
   const isLeft = x < 960;
@@ -49,12 +55,23 @@ function showHover(window: HTMLElement, index: number): void {
   box.style.top = `${y}px`;
 }
 
+/** After a redraw. */
+export function followHover(): void {
+  if (!rested) return;
+  if (isCovered() || shotOf(windowAt(rested.place))?.id !== rested.shotId) hideHover();
+  else if (!byId('hoverinfo').hidden) showHover();
+}
+
 export function installHover(): void {
   const windows = byId('windows');
   windows.addEventListener('mouseover', ({ target }) => {
+    const window = (target as Element).closest<HTMLElement>('[data-hover]') ?? undefined;
+    const shotId = shotOf(window)?.id;
+    if (shotId === rested?.shotId) return;
     hideHover();
-    const place = (target as Element).closest<HTMLElement>('[data-hover]');
-    if (place) waiting = setTimeout(showHover, REST_MS, place, Number(place.dataset.hover));
+    if (!window || !shotId) return;
+    rested = { shotId, place: [...windows.children].indexOf(window) };
+    waiting = setTimeout(showHover, REST_MS);
   });
   windows.addEventListener('mouseleave', hideHover);
 }

@@ -9,6 +9,7 @@ import { openOverlay } from './overlays.ts';
 import { alsoRender } from './render.ts';
 import { selShot, stepShot } from './selecting.ts';
 import { S, type DeskShot } from './state.ts';
+import { numberText } from './texts/index.ts';
 
 /** One shot as large as the stage: its text, its still or its clip, with the way to its neighbours. */
 
@@ -25,7 +26,7 @@ function shown(shot: DeskShot): Markup {
   }
   const wantsClip = wish ? wish === 'clip' : S.step === 2;
   if (shot.video && wantsClip) return html`<video src="${toSrc(shot.video)}" controls autoplay></video>`;
-  if (shot.src) return html`<img src="${toSrc(shot.src)}" alt="">`;
+  if (shot.src) return html`<img src="${toSrc(shot.src)}" alt="" data-error="deskPictureMissing" data-a0="@t">`;
   return html`<p class="page">NOCH KEIN BILD</p>`;
 }
 
@@ -40,12 +41,13 @@ function showMedia(content: Markup | string): void {
 /** Shows the selected shot, whichever way the selection came there. */
 function paintBig(): void {
   const shot = S.shots[S.sel];
-  if (!close || !shot) return;
+  if (!close) return;
+  if (!shot) return closeBig();
   showMedia(shown(shot));
   byId<HTMLButtonElement>('bigprev').disabled = S.sel === 0;
   byId<HTMLButtonElement>('bignext').disabled = S.sel === S.shots.length - 1;
   showIn(byId('bigname'), shotLabel(S.sel));
-  showIn(byId('bigplace'), `${S.sel + 1} / ${S.shots.length} · ${(shot.duration || USUAL_SECONDS).toFixed(1)} s`);
+  showIn(byId('bigplace'), `${S.sel + 1} / ${S.shots.length} · ${numberText(shot.duration || USUAL_SECONDS, 1)} s`);
 }
 
 export function closeBig(): void {

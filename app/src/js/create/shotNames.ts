@@ -30,6 +30,8 @@ export function labelOf({ code, desc }: Named, index: number): string {
 export const nameOf = ({ code, desc }: Named, longest = LONGEST_NAME): string =>
   shortened((desc.trim().split(/[.;,\n]/)[0]!.trim() || usableCode(code)).toUpperCase(), longest);
 
-/** Its code, or its place in the film where it has none. */
-export const numberOf = ({ code }: Named, index: number, longest = 4): string =>
-  shortened(usableCode(code), longest) || twoDigits(index);
+/** Its code, or its place in the film where it has none that fits. */
+export function numberOf({ code }: Named, index: number, longest = 4): string {
+  const own = usableCode(code);
+  return own && own.length <= longest ? own : twoDigits(index);
+}

@@ -9,7 +9,7 @@ import { toThumb } from './media.ts';
 import { shotLabel } from './naming.ts';
 import { showItems } from './shownItems.ts';
 import { countWith, hasProject, S, type DeskShot } from './state.ts';
-import { T } from './texts/index.ts';
+import { numberText, T } from './texts/index.ts';
 
 /** The four windows beside the dial: films, shots or what the film can be written out as. */
 
@@ -62,8 +62,7 @@ function exportTargets(): Window[] {
   ];
 }
 
-/** A length as people write it: "2.5", "3". */
-export const secondsOf = ({ duration }: DeskShot): number => Math.round((duration || USUAL_SECONDS) * 10) / 10;
+export const secondsOf = ({ duration }: DeskShot): string => numberText(duration || USUAL_SECONDS);
 
 function shotWindow(index: number): Window {
   const shot = S.shots[index]!;

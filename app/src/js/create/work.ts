@@ -13,7 +13,7 @@ import { T } from './texts/index.ts';
 export const BUSY = 'Erst fertig werden oder abbrechen — es läuft gerade etwas.';
 
 const READING_MS = 4200;
-/** What was paid for and is not in the film: whoever has waited minutes for it may look elsewhere when it comes. */
+/** What is missing in the film: whoever has waited minutes for it may look elsewhere when it comes. */
 const WARNING_MS = 60_000;
 
 /** The newest notice takes the place of the one before. */

@@ -1,5 +1,6 @@
 import { answering } from '../../../../core/answers.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
+import { same } from '../../../../project/merge.ts';
 import type { ScanHit } from '../../../../project/types.ts';
 import { api } from '../../common/api.ts';
 import { publish } from '../../common/operations.ts';
@@ -22,7 +23,9 @@ type Scan = {
   hits?: readonly ScanHit[];
 };
 
-let sheet: Sheet<Scan> | undefined;
+let sheet: Sheet | undefined;
+/** Goes on without its sheet, which shows it again when it is opened. */
+let scan: Scan | undefined;
 
 /** Films seldom lie on the system's drive, which takes longest. */
 function firstChoice(drives: readonly string[]): Set<string> {
@@ -69,7 +72,7 @@ const content = (scan: Scan) => ({
 });
 
 function paintScanSheet(): void {
-  if (sheet?.isOpen()) sheet.update(content(sheet.data));
+  if (scan && sheet?.isOpen()) sheet.update(content(scan));
 }
 
 async function openScanSheet(): Promise<void> {
@@ -77,12 +80,11 @@ async function openScanSheet(): Promise<void> {
   const drives = await answering(() => api.listDrives());
   if (!Array.isArray(drives)) return toast(T('Die Laufwerke ließen sich nicht lesen: ') + (drives as { error: string }).error);
   if (!drives.length) return toast('Keine Laufwerke gefunden.');
-  const scan: Scan = { drives, active: firstChoice(drives), isRunning: false };
-  sheet = openSheet<Scan>({ ...content(scan), data: scan });
+  if (!scan || (!scan.isRunning && !same(scan.drives, drives))) scan = { drives, active: firstChoice(drives), isRunning: false, hits: scan?.hits };
+  sheet = openSheet(content(scan));
 }
 
 function toggleScanDrive(index: number): void {
-  const scan = sheet?.data;
   const drive = scan?.drives[index];
   if (!scan || !drive || scan.isRunning) return;
   if (!scan.active.delete(drive)) scan.active.add(drive);
@@ -90,26 +92,22 @@ function toggleScanDrive(index: number): void {
 }
 
 async function runScanNow(): Promise<void> {
-  const running = sheet;
-  if (!running?.isOpen() || running.data.isRunning) return;
-  const scan = running.data;
-  if (!scan.active.size) return toast('Mindestens ein Laufwerk wählen.');
-  Object.assign(scan, { isRunning: true, hits: undefined });
+  const running = scan;
+  if (!running || running.isRunning) return;
+  if (!running.active.size) return toast('Mindestens ein Laufwerk wählen.');
+  Object.assign(running, { isRunning: true, hits: undefined });
   paintScanSheet();
-  const answer = await answering(() => api.scanDrives([...scan.active], { maxDepth: MAX_DEPTH }));
-  scan.isRunning = false;
-  if (!running.isOpen()) {
-    if (answer.ok && answer.found.length) toast(answer.found.length + T(' Ordner gefunden — SUCHEN zeigt sie.'));
-    return;
-  }
-  if (answer.ok) scan.hits = answer.found;
+  const answer = await answering(() => api.scanDrives([...running.active], { maxDepth: MAX_DEPTH }));
+  running.isRunning = false;
+  if (answer.ok) running.hits = answer.found;
   paintScanSheet();
   if (!answer.ok) toast(T('Die Suche ist fehlgeschlagen: ') + answer.error);
+  else if (!sheet?.isOpen()) return answer.found.length ? toast(answer.found.length + T(' Ordner gefunden — SUCHEN zeigt sie.')) : undefined;
   else if (answer.timedOut) toast('Die Suche wurde nach 5 Minuten abgebrochen — was bis dahin gefunden wurde, steht unten.');
 }
 
 async function linkScanFound(index: number): Promise<void> {
-  const hit = sheet?.data.hits?.[index];
+  const hit = scan?.hits?.[index];
   if (!hit || S.busy) return;
   const answer = await whileBusy('Verknüpfe den Film …', () => answering(() => api.linkExistingFolder(hit.folder)));
   if (!answer.ok) return toast(answer.error || 'Der Ordner ließ sich nicht verknüpfen.');

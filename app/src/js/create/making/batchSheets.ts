@@ -64,6 +64,7 @@ const openImageBatchSheet = oneAtATime(async (selected: readonly string[]): Prom
       },
     ],
     data: { ...choice, ids, shots: seen(ids), cine: '', look: FILMS_LOOK, sheetRefs, hadSheetRefs: sheetRefs },
+    isUnsaved: ({ cine, sheetRefs, hadSheetRefs }) => cine.trim() !== '' || sheetRefs !== hadSheetRefs,
   });
 });
 
@@ -103,6 +104,7 @@ function openVideoBatchSheet(ids: readonly string[], leftOut: number): void {
       },
     ],
     data: { ...choice, ids, shots: seen(ids), motion: '', cameraType: UNCHANGED, look: FILMS_LOOK },
+    isUnsaved: ({ motion, cameraType }) => motion.trim() !== '' || cameraType !== UNCHANGED,
   });
 }
 

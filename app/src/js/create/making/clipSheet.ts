@@ -7,7 +7,7 @@ import { shotName } from '../naming.ts';
 import { cameraChips, textField } from '../sheets/controls.ts';
 import { followFilm, isEdited } from '../sheets/following.ts';
 import { openedSheet, openSheet } from '../sheets/frame.ts';
-import { hasProject, S, type DeskShot } from '../state.ts';
+import { hasProject, S, shotIdx, type DeskShot } from '../state.ts';
 import { toast } from '../work.ts';
 import { saveShotPatch } from '../writing/patches.ts';
 import { clipFields, clipOrder, usualClip, type ClipChoice } from './clipFields.ts';
@@ -55,18 +55,19 @@ function openVideoSheet(shotId = S.shots[S.sel]?.id): void {
 
 const current = () => openedSheet<ClipData>();
 
-/** A length that was named goes into the shot: the film would cut a longer clip short there. */
-const persistVideoSheet = ({ shotId, opened, motion, cameraType, duration, isLengthPicked }: ClipData): Promise<boolean> => {
+/** A length that was named goes into the shot, and so does that of a longer clip, which the film would cut short there. */
+const persistVideoSheet = ({ shotId, opened, motion, cameraType, duration, isLengthPicked }: ClipData, isOrdering = false): Promise<boolean> => {
   const before = { motionPrompt: opened.motion, cameraType: opened.cameraType };
   const words = changesSince(before, { motionPrompt: motion.trim(), cameraType });
-  return saveShotPatch(shotId, { ...words, ...(isLengthPicked && { duration }) });
+  const isLonger = duration > (S.shots[shotIdx(shotId)]?.duration ?? Infinity);
+  return saveShotPatch(shotId, { ...words, ...((isLengthPicked || (isOrdering && isLonger)) && { duration }) });
 };
 
 async function sheetVideoGenerate(): Promise<void> {
   const sheet = current();
   if (!sheet || S.busy) return;
   const { data } = sheet;
-  if (!(await settledFor(sheet, () => persistVideoSheet(data)))) return;
+  if (!(await settledFor(sheet, () => persistVideoSheet(data, true)))) return;
   sheet.close();
   const { shotId, look, motion } = data;
   await makeOne({

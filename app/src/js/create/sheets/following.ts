@@ -1,3 +1,4 @@
+import { recast } from '../../../../film/shots/shotChoices.ts';
 import { same } from '../../../../project/merge.ts';
 import { changesSince } from '../../common/changesSince.ts';
 import { alsoRender } from '../render.ts';
@@ -10,7 +11,8 @@ import type { Sheet } from './frame.ts';
  * what could be read there.
  */
 
-type Values = Readonly<Record<string, string | boolean>>;
+type Value = string | boolean | number | string[];
+type Values = Readonly<Record<string, Value>>;
 
 let follow = (): void => undefined;
 
@@ -19,14 +21,18 @@ alsoRender(() => follow());
 /** Whether its user has typed or chosen something that is in no film yet. */
 export const isEdited = <T extends object>({ opened, ...now }: { opened: T }): boolean => Object.keys(changesSince(now, opened)).length > 0;
 
-/** What was changed by others alone. */
-function newsFor<T extends Values>(shown: T, opened: T, now: T): Partial<T> {
-  return Object.fromEntries(
-    Object.entries(now).filter(([key, value]) => !same(value, opened[key]) && same(shown[key], opened[key])),
-  ) as Partial<T>;
+/** What a field is to show. Of a list, such as the cast, both may have changed entries of their own. */
+function joined(shown: Value, opened: Value, now: Value): Value {
+  if (Array.isArray(shown) && Array.isArray(opened) && Array.isArray(now)) return recast(now, opened, shown);
+  return same(shown, opened) ? now : shown;
 }
 
-function show({ element }: Sheet, key: string, value: string | boolean): void {
+function newsFor<T extends Values>(shown: T, opened: T, now: T): Partial<T> {
+  const news = Object.entries(now).map(([key, value]) => [key, joined(shown[key]!, opened[key]!, value)] as const);
+  return Object.fromEntries(news.filter(([key, value]) => !same(value, shown[key]))) as Partial<T>;
+}
+
+function show({ element }: Sheet, key: string, value: Value): void {
   if (key === 'cameraType') return lightChip('sh-cam', String(value));
   const control = element.querySelector<HTMLTextAreaElement | HTMLButtonElement>(`#sh-${key}`);
   if (!(control instanceof HTMLTextAreaElement)) return control?.setAttribute('aria-checked', String(value));
@@ -35,7 +41,10 @@ function show({ element }: Sheet, key: string, value: string | boolean): void {
   if (value) control.closest('div[hidden]')?.removeAttribute('hidden');
 }
 
-export function followFilm<T extends Values>(sheet: Sheet<T & { opened: T; readonly shotId: string }>, valuesOf: (shot: DeskShot) => T): void {
+type OfShot<T> = Sheet<T & { opened: T; readonly shotId: string }>;
+
+/** `draw` shows what is no field, such as the picture. */
+export function followFilm<T extends Values>(sheet: OfShot<T>, valuesOf: (shot: DeskShot) => T, draw?: (shot: DeskShot) => void): void {
   const { data } = sheet;
   follow = () => {
     const shot = S.shots[shotIdx(data.shotId)];
@@ -44,6 +53,7 @@ export function followFilm<T extends Values>(sheet: Sheet<T & { opened: T; reado
     const news = newsFor<T>(data, data.opened, now);
     Object.assign(data, news);
     data.opened = { ...data.opened, ...now };
-    for (const [key, value] of Object.entries(news)) show(sheet, key, value as string | boolean);
+    for (const [key, value] of Object.entries(news)) show(sheet, key, value as Value);
+    draw?.(shot);
   };
 }

@@ -3,17 +3,19 @@ import { USUAL_SECONDS } from '../../../../core/lengths.ts';
 import { shotTypeOf } from '../../../../film/shots/shotChoices.ts';
 import type { Shot } from '../../../../project/records.ts';
 import { changesSince } from '../../common/changesSince.ts';
-import { byId } from '../../common/elements.ts';
+import { byId, showIn } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
+import { keepingKeys } from '../../common/surfaces.ts';
 import { toSrc } from '../media.ts';
 import { shotLabel } from '../naming.ts';
 import { openBig } from '../player.ts';
-import { hasProject, S, type DeskShot } from '../state.ts';
+import { hasProject, S, shotIdx, type DeskShot } from '../state.ts';
+import { numberText } from '../texts/index.ts';
 import { BUSY, toast, whileBusy } from '../work.ts';
 import { saveShotPatch } from '../writing/patches.ts';
 import { cameraChips, chips, lightChip, textField } from './controls.ts';
 import { followFilm, isEdited } from './following.ts';
-import { closeSheet, openedSheet, openSheet } from './frame.ts';
+import { openedSheet, openSheet, type Sheet } from './frame.ts';
 import { movedLength } from './lengths.ts';
 
 /** Text, length, state and cast of the selected shot. */
@@ -32,10 +34,10 @@ const valuesOf = (shot: DeskShot): Values => ({
 const picture = ({ src }: DeskShot): Markup => html`
   <p class="label">BILD</p>
   ${src
-    ? html`<img class="sheet-picture" src="${toSrc(src)}" alt="" data-error="zemroHideSelfV" data-a0="@t"><div class="chips"><button class="chip" data-click="sheetBig">GROSS ANSEHEN</button></div>`
+    ? html`<img class="sheet-picture" src="${toSrc(src)}" alt="" data-error="deskPictureMissing" data-a0="@t"><div class="chips"><button class="chip" data-click="sheetBig">GROSS ANSEHEN</button></div>`
     : html`<p class="sheet-picture">NOCH KEIN BILD</p>`}`;
 
-const lengthWords = (duration: number): string => `${duration.toFixed(1)} SEK`;
+const lengthWords = (duration: number): string => `${numberText(duration, 1)} SEK`;
 
 const length = (duration: number): Markup => html`
   <div>
@@ -62,22 +64,33 @@ function cast(chosen: readonly string[]): Markup {
     ${people.length ? chips('sh-chars', people, (id) => chosen.includes(id), 'sheetChar') : html`<p class="note">NOCH KEINE FIGUREN ANGELEGT</p>`}`;
 }
 
+const title = (shotId: string): Markup => html`<span translate="no">${shotLabel(shotIdx(shotId))}</span>`;
+
+/** All but the text. A click lights its chip by itself. */
+function draw({ element, data }: Sheet<ShotData>, shot: DeskShot): void {
+  const [still, facts] = ['.shot-still', '.shot-facts'].map((part) => element.querySelector(part)!);
+  showIn(byId('sheet-title'), title(data.shotId));
+  keepingKeys(() => {
+    showIn(still!, picture(shot));
+    showIn(facts!, html`
+      ${cameraChips(data.cameraType)}
+      <div class="pair">${length(data.duration)}${state(data.status)}</div>
+      ${cast(data.characters)}`);
+  });
+}
+
 function openShotSheet(): void {
   if (!hasProject()) return toast('Erst einen Film öffnen.');
   const shot = S.shots[S.sel];
   if (!shot) return toast('Kein Shot gewählt.');
   const values = valuesOf(shot);
   const sheet = openSheet<ShotData>({
-    title: html`<span translate="no">${shotLabel(S.sel)}</span>`,
+    title: title(shot.id),
     meta: 'SHOT-BLATT',
     isMirrored: true,
     body: [
-      picture(shot),
-      html`
-        ${textField('desc', 'WAS PASSIERT', 5)}
-        ${cameraChips(values.cameraType)}
-        <div class="pair">${length(values.duration)}${state(values.status)}</div>
-        ${cast(values.characters)}`,
+      html`<div class="shot-still"></div>`,
+      html`${textField('desc', 'WAS PASSIERT', 5)}<div class="shot-facts"></div>`,
     ],
     keys: [
       { label: 'ABBRECHEN', icon: 'x', act: 'closeSheet', tip: 'Ohne Änderung zurück (Esc)' },
@@ -87,7 +100,8 @@ function openShotSheet(): void {
     data: { ...values, shotId: shot.id, opened: valuesOf(shot) },
     isUnsaved: isEdited,
   });
-  followFilm<Pick<Values, 'desc' | 'cameraType'>>(sheet, (now) => ({ desc: now.desc.trim(), cameraType: shotTypeOf(now) }));
+  draw(sheet, shot);
+  followFilm<Values>(sheet, valuesOf, (now) => draw(sheet, now));
 }
 
 const opened = () => openedSheet<ShotData>();
@@ -97,8 +111,9 @@ async function saveShotSheet(): Promise<void> {
   if (!sheet) return;
   if (S.busy) return toast(BUSY);
   const { shotId, opened: before, desc, cameraType, duration, status, characters } = sheet.data;
-  const changes = changesSince(before, { desc: desc.trim(), cameraType, duration, status, characters });
-  const isSaved = await whileBusy('Speichere …', () => saveShotPatch(shotId, changes));
+  const { characters: chosen, ...changes } = changesSince(before, { desc: desc.trim(), cameraType, duration, status, characters });
+  const patch = { ...changes, ...(chosen && { characters: { before: before.characters, chosen } }) };
+  const isSaved = await whileBusy('Speichere …', () => saveShotPatch(shotId, patch));
   if (!isSaved) return;
   sheet.close();
   toast('Gesichert.');
@@ -122,8 +137,5 @@ publish({
     data.characters = isIn ? data.characters.filter((one) => one !== id) : [...data.characters, id];
     chip.setAttribute('aria-pressed', String(!isIn));
   },
-  sheetBig() {
-    closeSheet();
-    openBig(S.sel);
-  },
+  sheetBig: () => openBig(shotIdx(opened()!.data.shotId), 'still'),
 });

@@ -15,6 +15,15 @@ const lang: Language = readPreference(CHOICE) === 'de' ? 'de' : 'en';
 
 export const zemroLang = (): Language => lang;
 
+const locale = lang === 'de' ? 'de-DE' : 'en-GB';
+
+/** A length as people write it: "2.5", "3"; with a `least` of 1, "3.0". */
+export const numberText = (value: number, least = 0): string =>
+  value.toLocaleString(locale, { minimumFractionDigits: least, maximumFractionDigits: 1, useGrouping: false });
+
+export const timeText = (ts: number): string =>
+  new Date(ts).toLocaleString(locale, { day: '2-digit', month: '2-digit', hour: '2-digit', minute: '2-digit' });
+
 export const T = (text: string): string => (lang === 'de' ? text : inEnglish(text));
 
 document.documentElement.lang = lang;

@@ -23,7 +23,7 @@ function picture(shot: DeskShot): Markup {
   if (showsClip(shot)) {
     return html`<video src="${toSrc(shot.video)}" ${thumb && html`poster="${thumb}"`} autoplay loop muted playsinline data-click="" data-stop></video>`;
   }
-  return thumb ? html`<img src="${thumb}" alt="" loading="lazy" draggable="false">` : html`<span class="empty ${!shot.src && 'glyph i-clock'}"></span>`;
+  return thumb ? html`<img src="${thumb}" alt="" loading="lazy" draggable="false" data-error="deskPictureMissing" data-a0="@t">` : html`<span class="empty ${!shot.src && 'glyph i-clock'}"></span>`;
 }
 
 function stillOrClip(shot: DeskShot): Markup {

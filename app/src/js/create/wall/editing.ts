@@ -14,6 +14,7 @@ import { changeFilm } from '../writing/steps.ts';
 import type { Change } from '../writing/writeFilm.ts';
 import { showMarks } from './drawing.ts';
 import { hangOn, moveBehind } from './moving.ts';
+import { isCardRow } from './rows.ts';
 import { W } from './state.ts';
 
 /** Moving, re-anchoring and deleting what is selected on the wall. */
@@ -50,13 +51,16 @@ async function sbReanchorTo(targetId: string): Promise<void> {
   if (await sbMutate('Hänge um …', selected(), hang)) toast(`${count} umgehängt.`);
 }
 
-/** Every shot of a main line that is not selected. */
-const sbMainTargets = (): Option[] =>
-  S.project!.acts.flatMap((act, index) =>
+/** Every shot of a main line that is not selected, by the number on its card: names repeat. */
+function sbMainTargets(): Option[] {
+  const { rows, sel } = W.open!;
+  const numbers = new Map(rows.filter(isCardRow).flatMap(({ items }) => items.map(({ main, no }) => [main.shot.id, no])));
+  return S.project!.acts.flatMap((act, index) =>
     (act.layers[0]?.shots ?? [])
-      .filter(({ id }) => !W.open!.sel.has(id))
-      .map((shot) => ({ value: shot.id, text: `${actTitle(act, index)}  ·  ${shotName(shot)}`, isNamed: true })),
+      .filter(({ id }) => !sel.has(id))
+      .map((shot) => ({ value: shot.id, text: `${numbers.get(shot.id)}  ·  ${actTitle(act, index)}  ·  ${shotName(shot)}`, isNamed: true })),
   );
+}
 
 function askWhere(title: string, none: string, onChoice: (id: string) => Promise<void>): void {
   if (!W.open!.sel.size) return;

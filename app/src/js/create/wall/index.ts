@@ -1,11 +1,12 @@
 import { html } from '../../../../core/escape.ts';
+import { cancelDrag } from '../../common/dragging.ts';
 import { byId } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
 import { filmForgotten } from '../film.ts';
 import { openOverlay } from '../overlays.ts';
 import { openBig } from '../player.ts';
 import { alsoRender } from '../render.ts';
-import { openPick } from '../sheets/pickList.ts';
+import { closePick, openPick } from '../sheets/pickList.ts';
 import { hasProject, S, shotIdx } from '../state.ts';
 import { toast } from '../work.ts';
 import { saveProjectFlag } from '../writing/patches.ts';
@@ -64,6 +65,9 @@ export function openStoryboard(): void {
 
 export function closeStoryboard(): void {
   if (!W.open) return;
+  // Neither a drag nor a list of the wall's may end without it.
+  cancelDrag();
+  closePick();
   forgetRows();
   W.open = undefined;
   byId('sbview').replaceChildren();

@@ -89,7 +89,6 @@ function press(event: PointerEvent): void {
 
   drag(event, {
     move(at) {
-      if (!W.open) return void cancelDrag();
       label ??= lift();
       const { x, y } = pointerInStage(at);
       label.style.translate = `${x + 14}px ${y + 10}px`;

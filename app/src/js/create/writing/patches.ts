@@ -1,22 +1,27 @@
 import { refuse } from '../../../../core/answers.ts';
 import { isDict, type Dict } from '../../../../core/values.ts';
-import { cameraChosen, castChosen } from '../../../../film/shots/shotChoices.ts';
+import { cameraChosen, castChosen, recast } from '../../../../film/shots/shotChoices.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import type { Shot } from '../../../../project/records.ts';
 import { changeFilm } from './steps.ts';
 
 /** How sheets bring what the user chose there into the film. */
 
-/** Fields of a shot with what they are to hold; an empty text, nothing and no take the field out of the shot. The camera is one choice of many. */
-export type Patch = Partial<Record<keyof Shot, unknown>> & Partial<Pick<Shot, 'cameraType' | 'characters'>>;
+/**
+ * Fields of a shot with what they are to hold; an empty text, nothing and no take the field out of the shot. The camera
+ * is one choice of many. Of the cast only who was added or taken out counts.
+ */
+export type Patch = Partial<Record<Exclude<keyof Shot, 'characters'>, unknown>> & Partial<Pick<Shot, 'cameraType'>> & {
+  characters?: { before: readonly string[]; chosen: readonly string[] };
+};
 
 const isNothing = (value: unknown): boolean => value === undefined || value === null || value === '' || value === false;
 
 /** What was chosen for a shot, in the fields that keep it. */
-const kept = ({ cameraType, characters, ...values }: Patch, shot: Shot): Patch => ({
+const kept = ({ cameraType, characters, ...values }: Patch, shot: Shot): Partial<Record<keyof Shot, unknown>> => ({
   ...values,
   ...(cameraType !== undefined && cameraChosen(cameraType, shot)),
-  ...(characters && castChosen(characters)),
+  ...(characters && castChosen(recast(shot.characters, characters.before, characters.chosen))),
 });
 
 function patch(shot: Shot, values: Patch): void {
