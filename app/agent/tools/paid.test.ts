@@ -66,7 +66,7 @@ test('stills: the card tells what is ordered and booked, and nobody pays twice',
 
   // The user’s own wish keeps to its family, and needs a reason.
   const asked = { shots: ['s01', 's02'], model: 'gpt image 2' };
-  assert.match(String((await card('generate_images', asked)).card.modelNote), /NICHT benutzt/);
+  assert.match(String((await card('generate_images', asked)).card.modelNote), /was NOT used/);
   const odd = await card('generate_images', { ...asked, modelReason: 'The user wants it' });
   assert.equal(odd.card.modelSource, 'agent');
   assert.deepEqual([(await odd.run()).anchored, ...providers.orders.slice(2).map(({ model }) => model)], [false, 'openai/gpt-image-2/text-to-image', 'openai/gpt-image-2/edit']);
@@ -114,6 +114,7 @@ test('Stop spares the still that is paid for; leaving the film ends the run, and
   turn.stop();
   const stopped = await running;
   assert.deepEqual([stopped.generated, stopped.failed, providers.orders.length], [1, 0, 1]);
+  assert.deepEqual(turn.events.findLast(({ type }) => type === 'progress'), { type: 'progress', done: 1, total: 2 });
   assert.match(String(stopped.note), /^stopped by user partway through/);
   assert.match(boardShots(await now())[0]!.src, /^ai-generated\//);
 
