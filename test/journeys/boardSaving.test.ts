@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { existsSync } from 'node:fs';
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
@@ -155,6 +156,9 @@ test('the board saves during a batch, but is not left, and a crash of the page c
   await until('the words are saved', async () => (await descOnDisk(folder, 0)) === 'typed during a batch');
   await press('goProjects');
   await until('the board stays', async () => (await notices()).includes('Generation is still running.'));
+  app.dialogs.answers.push(join(folder, 'copy.json'));
+  await press('exportJSON');
+  await until('the film is exported', () => existsSync(join(folder, 'copy.json')));
 
   const devTools = await app.page.createCDPSession();
   await describe(0, 'typed just before');

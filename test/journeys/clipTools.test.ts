@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { test } from 'node:test';
 import type { Page } from 'puppeteer-core';
 import sharp from 'sharp';
+import { answer } from '../support/answer.ts';
 import { boardHands } from '../support/hands.ts';
 import { greenScreen, scenes } from '../support/media.ts';
 import { openBoard, readFilm, until } from '../support/openBoard.ts';
@@ -94,7 +95,7 @@ test('somebody before a green screen stands in another place, and it becomes the
 
 test('a background is made and kept, and a model merges it with the footage unless that is stopped', async (t) => {
   const providers = await startProviders(t);
-  const { app, folder, shown, notices } = await openBoard(t, async (shots, folder) => {
+  const { app, folder, press, shown, notices } = await openBoard(t, async (shots, folder) => {
     shots[0]!.video = 'take.mp4';
     await greenScreen(folder, 'take.mp4', '640x360');
   }, { services: providers.services, pace: 0.01 });
@@ -105,7 +106,11 @@ test('a background is made and kept, and a model merges it with the footage unle
   for (const summary of await page.$$('.composite summary')) await summary.click();
   await page.waitForFunction(() => (document.querySelector('#vc-bg-size') as HTMLSelectElement).options.length > 0);
   await page.type('#vc-bg-prompt', 'A harbour at dusk');
+  providers.next('poll', { afterMs: 3000 });
   await page.locator('[data-click=vcBgGenerate]').click();
+  await providers.once('poll');
+  void press('goProjects');
+  assert.match(await answer(page, false), /A background is still being generated/);
   await page.waitForSelector('#vc-board [aria-pressed=true]');
   await boardHands(page, ({ flushPendingSave }) => flushPendingSave());
   const film = await readFilm(folder);

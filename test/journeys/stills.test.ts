@@ -116,7 +116,7 @@ test('a still is ordered by keys alone, which then are back on its card', async 
 });
 
 test('a still can be stopped while it is made, also when its dialog was closed', async (t) => {
-  const { click, firstShot, openFromMenu, page, providers, says } = await desk(t);
+  const { app, click, firstShot, openFromMenu, page, providers, says } = await desk(t);
   providers.polls = 1000;
   await openFromMenu('openSingleImageGen');
   await click('[data-click=generateStill]');
@@ -134,9 +134,14 @@ test('a still can be stopped while it is made, also when its dialog was closed',
   await page.waitForSelector('[data-click=generateStill]:enabled');
   assert.equal(providers.orders.length, 1);
 
+  providers.next('poll', { afterMs: 60_000 });
   await click('[data-click=generateStill]:enabled');
   await until('a second order', () => providers.orders.length === 2);
   await page.keyboard.press('Escape');
+  await page.waitForSelector('.card .generating');
+  // The board that has ordered it is gone.
+  await app.go('projects');
+  await app.go('storyboard');
   await page.waitForSelector('.card .generating');
   await openFromMenu('openSingleImageGen');
   assert.match(await answer(page, true), /is being generated/);

@@ -304,6 +304,15 @@ test('voices are made from the timeline, each paid for once it was agreed to', a
   await until('the line is spoken', async () => (await sounds())[2]!.src !== third.src);
   assert.deepEqual(spoken().slice(3), ['Line 2.', 'Said otherwise.']);
 
+  // Of many at once, Stop lets the one under way be the last.
+  providers.next('order', { afterMs: 1000 });
+  await press('Ctrl+a');
+  await click('[data-click=tlSpeakGroup]');
+  await agree(/Regenerate 3 voice line/);
+  await click('#tl-work-stop');
+  await notice(/Voices stopped/);
+  assert.equal(spoken().length, 6);
+
   await choose('audio', 'tlMergeBeats');
   await agree(/Speak 1 beat/);
   await until('the beat is one recording', async () => (await sounds()).length === 2);

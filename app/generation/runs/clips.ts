@@ -70,6 +70,7 @@ export const clipAfterClip = (
   how: Pick<Batch, 'make' | 'priceOf'>,
 ): Promise<BatchAnswer> =>
   jobs.run(CLIPS_JOB, 'A video batch is already running — cancel it first.', async (job): Promise<BatchAnswer> => {
+    job.tell({ total: shots.length });
     const results = await runBatch({ jobs, jobOf: clipJob, folder, shots, hasIt: hasNewClip, client, ...how }, job);
     return { ok: true, results };
   }, { what: 'clip', stop: 'after piece' });

@@ -100,6 +100,7 @@ export const runStills = (machine: Machine, { folder, jobs }: Film, batch: Still
     if (!key.ok) return key;
     if (!shots.length) return refuse('No shots to generate');
     return jobs.run(STILLS_JOB, 'An image batch is already running — cancel it first.', async (job): Promise<BatchAnswer> => {
+      job.tell({ total: shots.length });
       const log = genLog(machine, 'BATCH');
       log(`=== BATCH START === shots=${shots.length} model=${modelKey} size=${size}`);
       const results = await runBatch(

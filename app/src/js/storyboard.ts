@@ -38,6 +38,7 @@ import { init } from './board/start.ts';
 import './board/stills/index.ts';
 import './board/structure/structure.ts';
 import './board/timeline/index.ts';
+import './board/underWay.ts';
 import './board/writing/index.ts';
 import './common/tooltip.ts';
 import './common/updatePill.ts';

@@ -3,7 +3,7 @@ export type Loss = { title: string; message: string };
 
 const underWay = new Set<Loss>();
 
-/** For work that is paid for and that only this page can put into the film: the page is not left unasked meanwhile. */
+/** For work that is paid for, or takes long, and that only this page can bring to its end: it is not left unasked meanwhile. */
 export async function paidWork<T>(loss: Loss, work: () => Promise<T>): Promise<T> {
   // The same may be under way twice.
   const own = { ...loss };

@@ -1,7 +1,9 @@
+import { html, type Markup } from '../../../core/escape.ts';
 import { signal } from '../../../core/signal.ts';
 import type { Ended, Listed } from '../../../jobs/jobs.ts';
 import { api } from './api.ts';
 import { friendlyGenError } from './failures.ts';
+import { publish } from './operations.ts';
 import { ask } from './questions.ts';
 import { toast } from './toast.ts';
 
@@ -46,6 +48,16 @@ api.onJobsChanged(({ now, ended }) => {
 // What has changed since the question is newer than its answer.
 api.jobsNow().then((now) => isTold || take(now), () => undefined);
 
+/** Of a batch or a film, how much is at its turn. */
+const placeOf = ({ current, total }: Listed): string => (current && total ? `${current} of ${total}` : '');
+
+/** One piece of work with the way to stop it; `of` tells whose it is. */
+export const workLine = (job: Listed, of = ''): Markup => html`
+  <span class="work-line"><b>${nameOf(job)}</b> ${[of, placeOf(job)].filter(Boolean).join(' · ')}
+    ${job.stop && html`<button class="button danger" data-click="stopJob" data-a0="s:${job.id}"
+      data-tip="${job.stop === 'now' ? 'It may be billed all the same' : 'What is being made now comes to its end'}"
+      ${job.isStopping && 'disabled'}>${job.isStopping ? 'STOPPING…' : 'STOP'}</button>`}</span>`;
+
 export async function stopJob(id: string): Promise<void> {
   const answer = await api.stopJob(id);
   if (!answer.ok) toast(answer.error);
@@ -57,3 +69,5 @@ export async function offerToStop(job: Listed, of: string): Promise<void> {
   const stops = await ask({ title: `${of} is being generated`, message: 'It may be billed all the same.', yes: 'Cancel generation', no: 'Let it finish', danger: true });
   if (stops) await stopJob(job.id);
 }
+
+publish({ stopJob });

@@ -1,9 +1,11 @@
 import { html } from '../../../../core/escape.ts';
 import type { BatchProgress } from '../../../../generation/types.ts';
+import type { Listed } from '../../../../jobs/jobs.ts';
 import { api } from '../../common/api.ts';
 import { byId } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
+import { isBatch } from '../../common/underWay.ts';
 import { bringHome } from '../homeless.ts';
 import { showResults } from '../persistence/throughMain.ts';
 
@@ -36,6 +38,9 @@ export function showBatch(place: number, total: number, current: string): void {
   byId<HTMLProgressElement>('bp-fill').value = total ? place / total : 0;
   byId('bp-count').textContent = `${place} / ${total}`;
 }
+
+/** Whether it is shown here. */
+export const isFollowed = (job: Listed): boolean => isBatch(job) && !panel.hidden && !panel.classList.contains('over');
 
 /** Reading a long film takes a moment: results that follow each other closely come to the board together. */
 const SHOW_EVERY_MS = 3000;

@@ -9,6 +9,7 @@ import { api } from '../../common/api.ts';
 import { openDialog, topDialog, type Dialog } from '../../common/dialog.ts';
 import { assetUrl } from '../../common/mediaAddresses.ts';
 import { publish } from '../../common/operations.ts';
+import { paidWork } from '../../common/paidWork.ts';
 import { keepArrows, letGo } from '../../common/playing.ts';
 import { progressToast, toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
@@ -25,6 +26,10 @@ type Splitting = { layerId: string; clip?: { path: string; name: string }; playe
 
 const NAME_LENGTH = 18;
 const LAYER_GONE = 'Layer not found.';
+const SHOTS = {
+  title: 'A clip is still being split. Leave the board?',
+  message: 'Its scenes would not become shots, and it would have to be split again.',
+};
 
 /** The dialog whose request is under way; it may be closed by now. */
 let asking: Dialog<Splitting> | undefined;
@@ -153,7 +158,7 @@ async function csSplit(button: HTMLButtonElement): Promise<void> {
   const dialog = topDialog<Splitting>()!;
   const { layerId, clip } = dialog.data;
   if (clip && !findLayer(layerId)) return toast(LAYER_GONE);
-  const made = await ask(dialog, button, '⏳ SPLITTING…', {});
+  const made = await paidWork(SHOTS, () => ask(dialog, button, '⏳ SPLITTING…', {}));
   if (!made) return;
   if (!made.ok) return dialog.isOpen() ? undefined : toast(`✕ ${clip!.name} was not split: ${made.error}`);
   const layer = findLayer(layerId);

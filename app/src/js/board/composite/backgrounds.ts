@@ -9,6 +9,7 @@ import { showIn } from '../../common/elements.ts';
 import { loadOffer } from '../../common/modelOffer.ts';
 import { publish } from '../../common/operations.ts';
 import { option } from '../../common/options.ts';
+import { paidWork } from '../../common/paidWork.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
 import { nothing } from '../asked.ts';
@@ -27,6 +28,10 @@ import { compositeDialog, control, type Background, type CompositeDialog } from 
 const SHORTEST_PROMPT = 3;
 const LONGEST_DESC = 200;
 const LONG_NOTICE_MS = 12_000;
+const PLATE = {
+  title: 'A background is still being generated. Leave the board?',
+  message: 'It is paid for, and would not come to the board. The picture will lie in the project folder, in ai-generated.',
+};
 
 const backgroundLayer = (): BoardLayer | undefined =>
   openProject()
@@ -104,8 +109,10 @@ async function vcBgGenerate(button: HTMLButtonElement): Promise<void> {
   const [prompt, modelKey, size] = ['bg-prompt', 'bg-model', 'bg-size'].map((name) => control(dialog, name).value.trim()) as [string, string, string];
   if (prompt.length < SHORTEST_PROMPT) return toast('Describe the background first.');
   if (!modelKey) return toast('No image model available — set an Atlas or fal key in Settings.');
-  const order = writeThroughMain('Generate background', nothing, async () =>
-    dialog.isOpen() ? api.generateAsset({ prompt, modelKey, size, kind: 'bg' }) : refuse(CANCELLED),
+  const order = paidWork(PLATE, () =>
+    writeThroughMain('Generate background', nothing, async () =>
+      dialog.isOpen() ? api.generateAsset({ prompt, modelKey, size, kind: 'bg' }) : refuse(CANCELLED),
+    ),
   );
   const made = await working(button, '⏳ generating… (30 s to 2 min)', order);
   const path = 'relativePath' in made ? made.relativePath : undefined;

@@ -7,7 +7,7 @@ import { byId } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
 import { progressToast, toast } from '../../common/toast.ts';
 import { collectSummary } from './collectSummary.ts';
-import { flushPendingSave } from '../persistence/index.ts';
+import { saveAll } from '../persistence/index.ts';
 
 const SUMMARY_MS = 9000;
 const WARNING_AFTER_MS = 700;
@@ -80,7 +80,7 @@ async function startProjectCollect(): Promise<void> {
   const notice = progressToast();
   notice.tell('Collecting project…');
   // The copy is made of what is on disk.
-  const saved = await flushPendingSave();
+  const saved = await saveAll();
   const collected = saved.ok ? await answering(() => api.collectProject({ includeBackups, leanImages })) : saved;
   notice.end();
   if (!collected.ok) {

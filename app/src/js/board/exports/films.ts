@@ -8,7 +8,7 @@ import { publish } from '../../common/operations.ts';
 import { options } from '../../common/options.ts';
 import { toast } from '../../common/toast.ts';
 import { frameLabel } from '../drawing/index.ts';
-import { flushPendingSave } from '../persistence/index.ts';
+import { saveAll } from '../persistence/index.ts';
 import { board } from '../state.ts';
 
 /** The film for other programs: as data, and as a timeline. */
@@ -25,7 +25,7 @@ const WAYS_IN = [
 ] as const;
 
 /** The files are made from the film on disk. */
-const isSaved = async (kind: Kind): Promise<boolean> => (await asked(kind, flushPendingSave)) !== undefined;
+const isSaved = async (kind: Kind): Promise<boolean> => (await asked(kind, saveAll)) !== undefined;
 
 const exportJSON = oneAtATime(async (): Promise<void> => {
   if (!(await isSaved('JSON'))) return;

@@ -9,7 +9,7 @@ import { publish } from '../../common/operations.ts';
 import { tell } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { endStep } from '../history.ts';
-import { flushPendingSave } from '../persistence/index.ts';
+import { saveAll } from '../persistence/index.ts';
 import { openProject } from '../state.ts';
 import { openedDialog, pickedItems, readWish } from './controls.ts';
 import { hideProgress, showProgress } from './rendering.ts';
@@ -44,7 +44,7 @@ const startFinalCut = oneAtATime(async (): Promise<void> => {
   film.cutGenre = cutGenre;
   if (speech) changeVoices(film, () => void (film.narrationVoiceId = speech.narratorVoiceId));
   // The render reads who speaks, and how, from the film on disk.
-  const saved = await flushPendingSave();
+  const saved = await saveAll();
   if (!saved.ok) return toast(`EDITING ERROR: ${saved.error}`);
   if (!dialog.isOpen()) return;
   dialog.close();

@@ -9,7 +9,7 @@ import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
 import { theLines } from '../asked.ts';
-import { flushPendingSave } from '../persistence/index.ts';
+import { saveAll } from '../persistence/index.ts';
 import { duringBatch, writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
 import { knownVoices, loadVoices } from '../voices.ts';
@@ -33,7 +33,7 @@ type Lines = { onlyMissing: boolean; model: string; shotIds: string[] };
 
 /** The lines are counted in the film on disk, which must be that of the board. */
 async function estimate(lines: Lines): Promise<VoEstimate> {
-  const saved = await flushPendingSave();
+  const saved = await saveAll();
   return saved.ok ? answering(() => api.estimateVO(lines)) : saved;
 }
 

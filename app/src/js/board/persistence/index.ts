@@ -2,4 +2,4 @@
 export { beginAgentEdits, finishAgentEdits } from './agentEdits.ts';
 export { setSaveStatus } from './indicator.ts';
 export { goProjects, leaveBoard, toCreate, toSettings } from './leaving.ts';
-export { flushPendingSave, reloadProjectFromDisk, restoreFromBackup, save } from './saving.ts';
+export { flushPendingSave, reloadProjectFromDisk, restoreFromBackup, save, saveAll } from './saving.ts';

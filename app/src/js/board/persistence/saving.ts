@@ -71,14 +71,16 @@ export async function save(immediate = false): Promise<Answer | undefined> {
   return undefined;
 }
 
-/** Before the main process does paid work on the film, and before the board is left. */
-export async function flushPendingSave(): Promise<Answer> {
-  if (areOthersAtWork()) return refuse(GENERATING);
+/** Before anything is made of the film on disk, such as a copy or an export. */
+export async function saveAll(): Promise<Answer> {
   if (!board.project) return { ok: true };
   const saved = await writeNow();
   // Somebody may have gone on typing meanwhile.
-  return saved.ok && pending !== undefined ? flushPendingSave() : saved;
+  return saved.ok && pending !== undefined ? saveAll() : saved;
 }
+
+/** Before the main process does paid work on the film, and before the board is left. */
+export const flushPendingSave = async (): Promise<Answer> => (areOthersAtWork() ? refuse(GENERATING) : saveAll());
 
 /** For a page that goes away without having been asked: nobody waits for the answer. */
 export function sendPending(): void {

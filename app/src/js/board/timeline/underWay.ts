@@ -30,6 +30,24 @@ export const showVoices = (words = 'Generating voices…'): void =>
     void api.cancelVoiceOvers();
   });
 
+/**
+ * Does one piece after the other, and shows which is at its turn, until one answers that it was the last. So it is after
+ * Stop. Answers how many had their turn.
+ */
+export async function oneByOne<Piece>(what: string, pieces: readonly Piece[], work: (piece: Piece) => Promise<boolean>): Promise<number> {
+  let isOver = false;
+  let begun = 0;
+  while (begun < pieces.length && !isOver) {
+    showWork(`${what} ${begun + 1} of ${pieces.length}…`, () => {
+      isOver = true;
+      showWork('Stopping after this recording…');
+    });
+    if (!(await work(pieces[begun++]!))) isOver = true;
+  }
+  endWork();
+  return begun;
+}
+
 /** Asks for a recording that is put on the timeline once it is there: until then the board is not left unasked. */
 export const recording = <Answer extends object>(ask: () => Promise<Answer>): Promise<Answer | Refusal> =>
   paidWork(VOICES, () => answering<Answer | Refusal>(ask));

@@ -1,4 +1,4 @@
-import { answering, type Answer } from '../../../../core/answers.ts';
+import { answering, CANCELLED, type Answer } from '../../../../core/answers.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { uid } from '../../../../core/ids.ts';
 import { voDialogueOf } from '../../../../film/speech/dialogue.ts';
@@ -15,7 +15,7 @@ import { working } from '../../common/working.ts';
 import { render } from '../drawing/index.ts';
 import { pushHistory } from '../history.ts';
 import { findShot } from '../lookups.ts';
-import { flushPendingSave, save } from '../persistence/index.ts';
+import { flushPendingSave, save, saveAll } from '../persistence/index.ts';
 import { duringBatch } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
 import { knownVoices, loadVoices } from '../voices.ts';
@@ -26,7 +26,7 @@ import { soundLength, type Sound } from './model/clips.ts';
 import { isSpoken } from './model/mainTrack.ts';
 import { isShotLine, lineOf, mergeBeat, outdatedBeats, spokenBeats, type Beat } from './model/voices.ts';
 import { withAdvice } from './narrator.ts';
-import { endWork, recording, showVoices, showWork } from './underWay.ts';
+import { endWork, oneByOne, recording, showVoices } from './underWay.ts';
 
 /** Voices made from the desk. Whatever is paid for is asked about first, but for a single line whose button was pressed. */
 
@@ -50,6 +50,8 @@ export function voiceChoice({ id, voiceId: chosen }: Sound): Markup {
     ${voices.map(({ voice_id, name }) => option(voice_id, name, chosen))}</select></label>`;
 }
 
+const STOPPED: VoRun = { ok: false, cancelled: true, error: CANCELLED };
+
 type Missing = { shotIds: string[]; typed: Sound[]; beats: Beat[]; lines: number };
 
 /**
@@ -61,7 +63,7 @@ async function missingVoices(): Promise<Answer<Missing>> {
   const shotIds = [...new Set(audioTracks.filter(isShotLine).map(({ shotId }) => shotId))];
   const typed = audioTracks.filter((sound) => !sound.src && sound.voText);
   const beats = outdatedBeats(editNow(), shotsNow());
-  const saved = await flushPendingSave();
+  const saved = await saveAll();
   if (!saved.ok) return saved;
   const missing = await answering(() => api.estimateVO({ onlyMissing: true, shotIds }));
   return missing.ok ? { ok: true, shotIds, typed, beats, lines: missing.lines + typed.length + beats.length } : missing;
@@ -69,10 +71,10 @@ async function missingVoices(): Promise<Answer<Missing>> {
 
 async function speakMissing({ shotIds, typed, beats, lines }: Missing): Promise<VoRun> {
   const run = lines > typed.length + beats.length ? await speakShots(shotIds, true) : ({ ok: true, generated: 0 } as const);
-  if (run.ok && typed.length) await speakSounds(typed);
+  if (run.ok && typed.length && !(await speakSounds(typed))) return STOPPED;
   if (!run.ok || !beats.length) return run;
-  const problem = await speakBeats(beats);
-  return problem ? { ok: false, error: problem } : { ...run, generated: run.generated + beats.length };
+  const spoken = await speakBeats(beats);
+  return spoken.ok ? { ...run, generated: run.generated + spoken.generated } : spoken;
 }
 
 async function speakShots(shotIds: string[], onlyMissing: boolean): Promise<VoRun> {
@@ -158,32 +160,41 @@ const hasSeveralSpeakers = (sound: Sound): boolean => {
   return Boolean(shot && isShotLine(sound) && voDialogueOf(shot));
 };
 
-async function speakSounds(chosen: readonly Sound[]): Promise<void> {
+/** Answers whether all had their turn. */
+async function speakSounds(chosen: readonly Sound[]): Promise<boolean> {
   // A line that is being spoken is paid for already.
   const sounds = chosen.filter(({ id }) => !speaking.has(id));
   for (const { id } of sounds) speaking.add(id);
   deskChanged.tell();
   try {
-    await speakAll(sounds);
+    return await speakAll(sounds);
   } finally {
     for (const { id } of sounds) speaking.delete(id);
     deskChanged.tell();
   }
 }
 
-async function speakAll(sounds: readonly Sound[]): Promise<void> {
+async function speakAll(sounds: readonly Sound[]): Promise<boolean> {
   const dialogues = sounds.filter(hasSeveralSpeakers);
   const problems: string[] = [];
-  for (const { id } of sounds.filter((sound) => !dialogues.includes(sound))) {
+  const lines = sounds.filter((sound) => !dialogues.includes(sound));
+  const begun = await oneByOne('Line', lines, async ({ id }) => {
     // While others were spoken it may have got new words, or been taken off.
     const sound = editNow().audioTracks.find((one) => one.id === id);
     const problem = sound && (await speakLine(sound));
     if (problem) problems.push(problem);
-  }
+    return true;
+  });
+  const isStopped = begun < lines.length;
   // Each speaker of a dialogue has a voice of their own.
-  if (dialogues.length && !tellRun(await speakShots(dialogues.map(({ shotId }) => shotId), false))) return;
+  if (!isStopped && dialogues.length && !tellRun(await speakShots(dialogues.map(({ shotId }) => shotId), false))) return true;
   if (problems.length) toast(`VOICE ERROR: ${withAdvice(problems[0]!)}`);
-  else toast(`✓ ${sounds.length} voice(s) generated`);
+  else if (!isStopped) toast(`✓ ${sounds.length} voice(s) generated`);
+  return !isStopped;
+}
+
+async function speakChosen(sounds: readonly Sound[]): Promise<void> {
+  if (!(await speakSounds(sounds))) tellRun(STOPPED);
 }
 
 const chosenVoices = (): Sound[] => editNow().audioTracks.filter((sound) => desk.selection.has(sound.id) && (isSpoken(sound) || !sound.src));
@@ -203,23 +214,23 @@ function setSpeaker(name: string): void {
   toast(`${single.length} line(s) are ${speaker || 'the narrator'}’s now. Regenerate them to hear it.${skipped ? ` ${skipped} dialogue(s) stay as they are.` : ''}`, 5000);
 }
 
-/** One recording for each. Answers what went wrong. */
-async function speakBeats(beats: readonly Beat[]): Promise<string> {
+/** One recording for each. The first that fails is the last. */
+async function speakBeats(beats: readonly Beat[]): Promise<VoRun> {
   let step: ReturnType<typeof record>;
   let problem = '';
-  for (const [index, beat] of beats.entries()) {
-    showWork(`Beat ${index + 1} of ${beats.length}…`);
+  const begun = await oneByOne('Beat', beats, async (beat) => {
     const spoken = await recording(() => api.generateBeatVO({ text: beat.text, beatId: beat.beatId, voSpeaker: beat.speaker }));
     if (!spoken.ok) {
-      problem = spoken.error;
-      break;
+      problem = withAdvice(spoken.error);
+      return false;
     }
     const { relativePath: src } = spoken;
     await measure([src]);
     step = record('Merge beat VO', (edit) => mergeBeat(edit, beat, src, lengthOf(src) || 3, shotsNow(), uid), step);
-  }
-  endWork();
-  return problem;
+    return true;
+  });
+  if (problem) return { ok: false, error: problem };
+  return begun < beats.length ? STOPPED : { ok: true, generated: begun };
 }
 
 const mergeBeats = oneAtATime(async (): Promise<void> => {
@@ -234,8 +245,7 @@ const mergeBeats = oneAtATime(async (): Promise<void> => {
   // Who speaks is read from the film on disk.
   const saved = await flushPendingSave();
   if (!saved.ok) return toast(`VOICE ERROR: ${saved.error}`);
-  const problem = await speakBeats(beats);
-  toast(problem ? `VOICE ERROR: ${withAdvice(problem)}` : `✓ ${beats.length} beat(s) spoken in one go`);
+  if (tellRun(await speakBeats(beats))) toast(`✓ ${beats.length} beat(s) spoken in one go`);
 });
 
 function setVoice(id: string, voiceId: string): void {
@@ -251,11 +261,11 @@ publish({
   tlSetVoice: setVoice,
   tlNarrateAll: narrateAll,
   tlMergeBeats: mergeBeats,
-  tlSpeak: () => speakSounds(chosenVoices()),
+  tlSpeak: () => speakChosen(chosenVoices()),
   async tlSpeakGroup(button: HTMLButtonElement) {
     const sounds = chosenVoices();
     const isWanted = await ask({ title: `Regenerate ${sounds.length} voice line(s)?`, message: 'This spends your ElevenLabs credits.', yes: 'Generate' });
-    if (isWanted) await working(button, '⏳ Generating…', speakSounds(sounds));
+    if (isWanted) await working(button, '⏳ Generating…', speakChosen(sounds));
   },
   tlSetSpeaker: setSpeaker,
 });

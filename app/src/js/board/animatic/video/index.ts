@@ -11,6 +11,7 @@ import { api } from '../../../common/api.ts';
 import { openDialog, type Dialog } from '../../../common/dialog.ts';
 import { oneAtATime } from '../../../common/oneAtATime.ts';
 import { publish } from '../../../common/operations.ts';
+import { paidWork } from '../../../common/paidWork.ts';
 import { toast } from '../../../common/toast.ts';
 import { openProject, type BoardShot } from '../../state.ts';
 import { sizeOf } from './drawing.ts';
@@ -22,6 +23,10 @@ import { sendAnimatic, type Progress } from './rendering.ts';
 const TITLE = 'EXPORT ANIMATIC VIDEO';
 const READING_MS = 6000;
 const DONE_MS = 400;
+const ANIMATIC = {
+  title: 'The animatic is still being exported. Leave the board?',
+  message: 'Its pictures are drawn here, so the export would end.',
+};
 
 /** The dialog that is open for it, or was last. */
 let dialog: Dialog | undefined;
@@ -102,7 +107,7 @@ const renderAnimatic = oneAtATime(async (): Promise<void> => {
     showProgress();
   };
   onProgress({ label: 'Rendering frames…', pct: 0 });
-  const answer = await answering(() => sendAnimatic(shots, request, { signal: ending.signal, onProgress }));
+  const answer = await paidWork(ANIMATIC, () => answering(() => sendAnimatic(shots, request, { signal: ending.signal, onProgress })));
   if (answer.ok) {
     onProgress({ label: '✓ Done', pct: 100 });
     await new Promise((resolve) => setTimeout(resolve, DONE_MS));
