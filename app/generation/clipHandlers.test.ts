@@ -34,7 +34,7 @@ test('a clip starts on the shot’s still and moves as the shot says', async (t)
   assert.ok((await generateVideo({ ...wish, customPrompt: 'The lamp goes out', useLastFrame: false })).ok);
   assert.match(String(providers.orders[1]!.input.prompt), /^The lamp goes out\. Winter film$/);
   assert.equal(providers.orders[1]!.input.last_image, undefined);
-  assert.match(JSON.stringify(await generateVideo({ ...wish, shotId: 'two' })), /Standbild/);
+  assert.match(JSON.stringify(await generateVideo({ ...wish, shotId: 'two' })), /needs the storyboard frame/);
 
   const alone = await generateVideo({ shotId: 'two', modelKey: 'seedance-2-t2v' });
   assert.ok(alone.ok && alone.poster, JSON.stringify(alone));

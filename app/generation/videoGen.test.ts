@@ -43,7 +43,7 @@ test('a clip goes on from the frames its model takes, and lies whole in the film
   assert.deepEqual(await readFile(made.absolutePath), await clip());
   const { image, last_image, ...words } = providers.orders[0]!.input;
   assert.deepEqual([await widthOf(image), await widthOf(last_image)], [1920, 1920]);
-  assert.deepEqual(words, { prompt: 'waves roll in', duration: 6, generate_audio: true });
+  assert.deepEqual(words, { prompt: 'waves roll in', duration: 6, resolution: '720p', generate_audio: true });
   assert.deepEqual(steps.map(({ phase, what }) => what ?? phase), ['first-frame', 'last-frame', 'submitted', 'polling', 'polling', 'downloading']);
 
   // Pictures that a model does not take are not even looked at.
@@ -51,7 +51,7 @@ test('a clip goes on from the frames its model takes, and lies whole in the film
   const { lastFrameUrl } = await make({ modelKey: 'veo-3.1-i2v', firstFramePath, lastFramePath: '/gone.jpg' });
   assert.equal(lastFrameUrl, null);
   await make({ firstFramePath: '/gone.jpg', referenceImagePaths: ['/gone.jpg'] });
-  assert.deepEqual(Object.keys(providers.orders[2]!.input), ['prompt', 'generate_audio']);
+  assert.deepEqual(Object.keys(providers.orders[2]!.input), ['prompt', 'resolution', 'generate_audio']);
 });
 
 test('references follow the still, and one that is gone leaves its place to the next', async (t) => {

@@ -128,7 +128,7 @@ export async function generateAndSave(web: Web, order: ClipOrder, run: Run): Pro
   stopIfCancelled(run);
 
   const { localKey } = splitModelKey(modelKey);
-  const wanted = { localKey, prompt, duration, resolution, ratio, generateAudio, ...pictures };
+  const wanted = { localKey, prompt, duration, resolution: resolution || model.defaultResolution, ratio, generateAudio, ...pictures };
   const kind = { what: 'Video', nothing: 'Keine Video-Ausgabe vom Provider erhalten.' };
   const { others: [lastFrameUrl = null], ...made } = await buyClip(web, order, model, kind, run, (run) => adapter.generate(web, apiKey, wanted, run));
   return { ...made, lastFrameUrl };

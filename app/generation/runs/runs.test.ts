@@ -68,7 +68,8 @@ test('clips are planned as long as they are ordered, and priced by the second', 
   const plan = planClips(film, boardShots(film), model, { modelKey: 'seedance-2-t2v' });
   assert.deepEqual([plan.orders[0]!.seconds, plan.price.toFixed(2)], [10, '2.40']);
   assert.ok((await runClips(studio, { folder, jobs: studio.jobs }, plan.batch, silent)).ok);
-  assert.equal(providers.orders[0]!.input.duration, 10);
+  const { duration, resolution } = providers.orders[0]!.input;
+  assert.deepEqual([duration, resolution], [10, '720p']);
 });
 
 test('what others have made while the user was choosing is not bought again', async (t) => {
