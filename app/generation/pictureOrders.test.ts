@@ -7,9 +7,10 @@ import { showFilm } from '../../test/support/openFilm.ts';
 import { filmAtWork } from '../../test/support/filmAtWork.ts';
 import { picture } from '../../test/support/media.ts';
 import { isFile } from '../files/exists.ts';
-import { loadProject } from '../project/projectFile/index.ts';
+import { changeProject, loadProject } from '../project/projectFile/index.ts';
 import { RAHMEN_VOR } from '../providers/imageEdit.ts';
 import { pictureOrders } from './pictureOrders.ts';
+import { takeBought } from './shotGen/history.ts';
 
 const EDIT = 'gpt-image-2-edit';
 
@@ -50,6 +51,18 @@ test('a rebuild sends its base first, leaves the shot alone unless told, and lea
   assert.ok(replaced.ok);
   assert.equal((await shotNow()).src, replaced.relativePath);
   assert.equal(await paid(), 2 * once);
+
+  providers.asked.length = 0;
+  providers.next('poll', { afterMs: 300 });
+  const making = editImage(wish);
+  await providers.once('poll');
+  const before = await shotNow();
+  await changeProject(folder, ({ acts }) => void (acts[0]!.layers[0]!.shots = []));
+  const homeless = await making;
+  assert.ok(!homeless.ok && homeless.bought);
+  const back = structuredClone(before);
+  takeBought(back, homeless.bought);
+  assert.deepEqual([back.src, back.versions.at(-1)?.path, back.versions.at(-1)?.kind], [before.src, homeless.relativePath, 'edit']);
 });
 
 test('a picture for no shot is paid by the film it was made for, and by no other', async (t) => {

@@ -60,6 +60,10 @@ export type ShotVideoResult = Made & { ok: true; cost: number; poster?: string }
 /** What was bought for a shot, and what it showed when that was ordered. */
 export type Bought = {
   slot: Slot | 'video';
+  /** How a still has come about, unless it was made from the words of its shot. */
+  kind?: string;
+  /** Joins the versions alone: its user has yet to choose it. */
+  isVersion?: boolean;
   path: string;
   model: string;
   cost: number;
@@ -87,7 +91,7 @@ export type EditWish = {
   extraRefs?: string[];
   replaceShot?: boolean;
 };
-export type EditedImage = (Made & { ok: true; shotId: string | null } & Arrival) | LostResult;
+export type EditedImage = (Made & { ok: true; shotId: string | null } & Arrival) | (LostResult & Pick<Homeless, 'bought'>);
 
 export type FlipWish = { shotId: string; axis?: 'horizontal' | 'vertical'; source?: Slot };
 export type FlippedImage =
@@ -177,6 +181,8 @@ export type BatchProgress =
 
 /** A single picture out of a clip, as a data address. */
 export type ClipFrame = Answer<{ dataUrl: string }>;
+/** `seconds` is how long the clip is. */
+export type TakenFrame = Answer<{ dataUrl: string; seconds: number }>;
 
 export type SplitWish = {
   src: string;

@@ -86,7 +86,7 @@ test('thirty stills reach their shots while the user types and deletes, and each
 });
 
 test('a shot that was deleted while its still was made comes back with it', async (t) => {
-  const { app, film, makeOne, press, providers, shown, writeOutside } = await openStudio(t, 3);
+  const { app, film, makeAll, makeOne, press, providers, shown, writeOutside } = await openStudio(t, 3);
   const remove = (index: number): Promise<unknown> =>
     boardHands(app.page, ({ edit, openProject }, at) => void edit('Delete shot', () => openProject().acts[0]!.layers[0]!.shots.splice(at, 1)), index);
 
@@ -118,6 +118,16 @@ test('a shot that was deleted while its still was made comes back with it', asyn
   assert.equal((await shown(1)).id, 's2');
   await press('doUndo');
   assert.equal((await shown(1)).src, 'ai-generated/paid.jpg');
+
+  // Somebody else deletes the last shot without a still while a batch makes that.
+  const polls = providers.asked.length;
+  providers.next('poll', { afterMs: 1500 });
+  const batch = makeAll();
+  await until('the still is in the making', () => providers.asked.slice(polls).some(({ step }) => step === 'poll'));
+  await writeOutside((shots) => void shots.splice(shots.findIndex(({ id }) => id === 's2'), 1));
+  await batch;
+  await boardHands(app.page, ({ flushPendingSave }) => flushPendingSave());
+  assert.ok(!(await film()).has('s2'));
 });
 
 test('a stopped batch keeps what is done, buys nothing that others made meanwhile, and names what was not begun', async (t) => {

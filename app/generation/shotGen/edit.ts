@@ -10,9 +10,9 @@ import type { Shot } from '../../project/records.ts';
 import { wrapInstruction } from '../../providers/imageEdit.ts';
 import { generateAndSave } from '../imageGen.ts';
 import { stoppedBy } from '../runs/client.ts';
-import type { EditedImage, GenProgress } from '../types.ts';
-import { charge, isLate, recordShotVersion, showStill } from './history.ts';
-import { attachBought, saveGenPatch, type Attached } from './persist.ts';
+import type { Bought, EditedImage, GenProgress } from '../types.ts';
+import { charge, shownBy } from './history.ts';
+import { attachResult, saveGenPatch, type Attached } from './persist.ts';
 import { notAttached, stillJob } from './still.ts';
 
 /** Goes by the name of a shot where a picture is for none. */
@@ -76,14 +76,11 @@ export async function editPicture(
       fileSuffix: `_edit_${Date.now()}`,
     };
     const { relativePath, absolutePath, modelLabel } = await generateAndSave(web, order, { ...stoppedBy(job, signal), onProgress });
-    const saved: Attached = before
-      ? await attachBought(folder, shotId, { relativePath, modelLabel, cost }, (fresh) => {
-          if (replaceShot && !isLate(fresh, 'src', before)) showStill(fresh, 'src', { path: relativePath, kind: 'edit', model: modelLabel });
-          // Whoever has not waited for it finds it there.
-          else recordShotVersion(fresh, relativePath, 'edit', modelLabel);
-        })
-      : await pay(folder, modelLabel, cost);
-    if (!saved.ok) return { ...refuse(notAttached('picture', relativePath, saved.error)), relativePath };
+    const bought: Bought | undefined = before && {
+      slot: 'src', kind: 'edit', isVersion: !replaceShot, path: relativePath, model: modelLabel, cost, before: shownBy(before),
+    };
+    const saved = await (bought ? attachResult(folder, shotId, bought) : pay(folder, modelLabel, cost));
+    if (!saved.ok) return { ...refuse(notAttached('picture', relativePath, saved.error)), relativePath, ...(bought && { bought }) };
     return { ok: true, relativePath, absolutePath, modelLabel, shotId: shot?.id ?? null, ...saved.arrival };
   }, { what: 'still', shotId: shot?.id, stop: 'now' });
 }

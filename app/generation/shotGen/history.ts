@@ -124,8 +124,8 @@ export function tellLetGo(had: Shown, now: Shot): string {
 }
 
 /** What was chosen for the shot since the order stays: what comes later is then one of its versions. */
-export function takeBought(shot: Shot, { slot, path, model, cost, poster, before }: Bought): void {
-  const isOnlyVersion = isLate(shot, slot, before);
+export function takeBought(shot: Shot, { slot, kind, isVersion, path, model, cost, poster, before }: Bought): void {
+  const isOnlyVersion = isVersion || isLate(shot, slot, before);
   if (slot === 'video') {
     if (isOnlyVersion) recordVideoVersion(shot, path, model);
     else {
@@ -134,7 +134,7 @@ export function takeBought(shot: Shot, { slot, path, model, cost, poster, before
     }
     shot.lastVideoCost = cost;
   } else {
-    const still = { path, kind: slot === 'srcLast' ? 'last' : 'gen', model };
+    const still = { path, kind: kind ?? (slot === 'srcLast' ? 'last' : 'gen'), model };
     if (isOnlyVersion) recordShotVersion(shot, path, still.kind, model);
     else showStill(shot, slot, still);
     shot.lastGenCost = cost;

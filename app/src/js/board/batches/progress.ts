@@ -1,5 +1,5 @@
 import { html } from '../../../../core/escape.ts';
-import type { BatchProgress } from '../../../../generation/types.ts';
+import type { BatchProgress, Bought } from '../../../../generation/types.ts';
 import type { Listed } from '../../../../jobs/jobs.ts';
 import { api } from '../../common/api.ts';
 import { byId } from '../../common/elements.ts';
@@ -7,6 +7,7 @@ import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
 import { isBatch } from '../../common/underWay.ts';
 import { bringHome } from '../homeless.ts';
+import { reloadProjectFromDisk } from '../persistence/index.ts';
 import { showResults } from '../persistence/throughMain.ts';
 
 /** One line below the board tells how far a batch is, and the board goes on above it. */
@@ -84,11 +85,17 @@ function openOfferedResults(): void {
   openResults();
 }
 
+/** Somebody else may have deleted the shot, which the board doesn't know before it has read the film. */
+async function bringBack(shotId: string, bought: Bought): Promise<void> {
+  await reloadProjectFromDisk();
+  bringHome(shotId, bought);
+}
+
 function follow(progress: BatchProgress): void {
   if ('results' in progress) return hideBatch();
   const { shotId, shotCode, phase, current = 0, total = 0 } = progress;
   goOnTo(shotId);
-  if (progress.bought) bringHome(shotId, progress.bought);
+  if (progress.bought) void bringBack(shotId, progress.bought);
   showBatch(current, total, `${shotCode || shotId}: ${phase}`);
 }
 api.onBatchProgress(follow);

@@ -13,6 +13,7 @@ import { readPreference, writePreference } from '../../../common/preferences.ts'
 import { askText } from '../../../common/questions.ts';
 import { toast } from '../../../common/toast.ts';
 import { editCard } from '../../editCard.ts';
+import { bringHome } from '../../homeless.ts';
 import { findShot } from '../../lookups.ts';
 import { reloadProjectFromDisk } from '../../persistence/index.ts';
 import { openProject, type BoardShot } from '../../state.ts';
@@ -140,9 +141,11 @@ async function rebuildStill(): Promise<void> {
   const made = await whileMaking(dialog, { making: 'still', shotId, caption: 'REBUILDING…', footer: rebuildFooter }, () =>
     answering(() => api.editImage(wish)),
   );
-  if (!made.ok) return tellGenError(made.error, instruction);
-  const { relativePath, modelLabel } = made;
   await reloadProjectFromDisk();
+  const bought = 'bought' in made ? made.bought : undefined;
+  const isHome = bought && bringHome(shotId, bought);
+  if (!made.ok && !isHome) return tellGenError(made.error, instruction);
+  const { relativePath, modelLabel } = made.ok ? made : { relativePath: bought!.path, modelLabel: bought!.model };
   const isAwaited = topDialog() === dialog;
   dialog.close();
   if (!isAwaited && isBusy()) {
