@@ -1,14 +1,16 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { messageOf, refuse, type Refusal } from '../core/answers.ts';
-import { extensionOf, withoutExtension } from '../core/fileNames.ts';
+import { withoutExtension } from '../core/fileNames.ts';
 import { hexId } from '../core/ids.ts';
 import { isFolder } from '../files/exists.ts';
 import { mediaFile } from '../files/mediaFile.ts';
-import { copyOf, ensureFolder, newFile } from '../files/wholeFile.ts';
+import { ensureFolder, newFile } from '../files/wholeFile.ts';
+import { planFromEntries, shotFromItem, type FolderImportItem, type FolderImportPlan, type ImportedShot } from '../intake/folderImport.ts';
 import { changeProject } from '../project/projectFile/index.ts';
 import { applyAddShots, keepingInserts, type AddRequest } from '../project/shotSlots/index.ts';
-import { planFromEntries, shotFromItem, type FolderImportItem, type FolderImportPlan, type ImportedShot } from './folderImport.ts';
+import type { Machine } from '../studio.ts';
+import { readable } from './cast/photos.ts';
 
 export type PicturesWish = Pick<AddRequest, 'act' | 'layer' | 'after'> & {
   path: string;
@@ -26,14 +28,17 @@ export type PicturesTaken = {
   failures: Failure[];
 } & Pick<FolderImportPlan, 'skipped' | 'truncated'>;
 
+type Place = { machine: Pick<Machine, 'ffmpeg'>; folder: string };
+
 const IMPORTS = 'imports';
 
 const nameOf = (file: string): string => withoutExtension(file).replace(/[^A-Za-z0-9_-]+/g, '_').slice(0, 60) || 'img';
 
-async function takeIn(film: string, from: string, item: FolderImportItem): Promise<ImportedShot> {
+async function takeIn({ machine, folder }: Place, from: string, item: FolderImportItem): Promise<ImportedShot> {
   const picture = await mediaFile(from, item.file, 'picture');
   if (!picture) throw new Error('This is no picture that can be read.');
-  const name = await newFile(await ensureFolder(join(film, IMPORTS)), nameOf(item.file), extensionOf(item.file), copyOf(picture));
+  const { extension, fill } = await readable(machine, picture);
+  const name = await newFile(await ensureFolder(join(folder, IMPORTS)), nameOf(item.file), extension, fill);
   return shotFromItem(item, `${IMPORTS}/${name}`);
 }
 
@@ -41,7 +46,7 @@ async function takeIn(film: string, from: string, item: FolderImportItem): Promi
  * Makes a shot of each picture in a folder, in the order people count. The pictures are copied into the film, which must
  * not break when their folder moves.
  */
-export async function picturesAsShots(film: string, { path, limit, signal, ...place }: PicturesWish): Promise<({ ok: true } & PicturesTaken) | (Refusal & { failures?: Failure[] })> {
+export async function picturesAsShots(film: Place, { path, limit, signal, ...place }: PicturesWish): Promise<({ ok: true } & PicturesTaken) | (Refusal & { failures?: Failure[] })> {
   if (!(await isFolder(path))) return refuse(`No such folder: ${path}`);
   const entries = await readdir(path, { withFileTypes: true });
   const plan = planFromEntries(entries.filter((entry) => entry.isFile()), { limit });
@@ -58,7 +63,7 @@ export async function picturesAsShots(film: string, { path, limit, signal, ...pl
   }
   if (signal?.aborted) return refuse('Called off: no shots were added.');
   if (!shots.length) return { ...refuse(`Not a single image could be copied. ${failures[0]?.error ?? ''}`.trim()), failures };
-  return changeProject(film, (project) => {
+  return changeProject(film.folder, (project) => {
     const { answer } = keepingInserts(project, () => applyAddShots(project, { ...place, shots }, hexId));
     if (!answer.ok) return refuse(answer.error);
     const { added } = answer;

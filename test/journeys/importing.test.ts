@@ -70,6 +70,7 @@ test('files and folders become shots, and sounds go to the cards they are droppe
   for (const name of ['notes.txt', 'error page.png', 'more/a.png']) await writeFile(at(name), '<html>Not found</html>');
   execFileSync('ffmpeg', [
     '-loglevel', 'error', '-f', 'lavfi', '-i', 'testsrc=duration=2.46:size=320x180:rate=50', '-c:v', 'libvpx', at('Take 1.webm'),
+    '-map', '0', '-c:v', 'mpeg4', at('Camera.avi'),
     '-f', 'lavfi', '-i', 'sine=duration=1', '-map', '1', at('wind.wav'),
   ]);
 
@@ -93,10 +94,10 @@ test('files and folders become shots, and sounds go to the cards they are droppe
   const before = await shots();
   const card = `[data-sid="${before[1]!.id}"]`;
 
-  await drop(card, at('more'), ...['shot_01-final.webp', 'notes.txt', 'error page.png', 'Take 1.webm'].map(at), inside);
+  await drop(card, at('more'), ...['shot_01-final.webp', 'notes.txt', 'error page.png', 'Take 1.webm', 'Camera.avi'].map(at), inside);
   assert.equal(
     await notice('IMPORTED'),
-    '✓ 5 PER DROP IMPORTED · 2 failed — “error page.png” is not a picture ZEMRO can show.',
+    '✓ 6 PER DROP IMPORTED · 2 failed — “error page.png” is not a picture ZEMRO can show.',
   );
   const made = (await shots()).slice(before.length);
   assert.deepEqual(
@@ -104,6 +105,7 @@ test('files and folders become shots, and sounds go to the cards they are droppe
     [
       ['SHOT 01 FINAL', at('shot_01-final.webp'), '', 'IMPORT', 3],
       ['TAKE 1', 'a frame', at('Take 1.webm'), 'VIDEO', 2.5],
+      ['CAMERA', 'a frame', at('Camera.avi'), 'VIDEO', 2.5],
       ['IN THE FILM', 'refs/In the film.webp', '', 'IMPORT', 3],
       ['B', at('more/b.webp'), '', 'IMPORT', 3],
       ['C', at('more/deep/c.webp'), '', 'IMPORT', 3],

@@ -1,7 +1,7 @@
 import { answering } from '../../core/answers.ts';
 import { wordsIn, isYes } from '../../edits/reading.ts';
 import type { Edit } from '../../edits/types.ts';
-import { picturesAsShots } from '../../intake/picturesAsShots.ts';
+import { picturesAsShots } from '../../generation/picturesAsShots.ts';
 import { attachStoryToShots, type AttachedStories } from '../../intake/storyboardPdf/attach.ts';
 import { readShotList } from '../../intake/storyboardPdf/index.ts';
 import type { ShotListRow } from '../../intake/storyboardPdf/shotList.ts';
@@ -70,7 +70,7 @@ const importImages: FreeTool = async (input, turn, studio) => {
   const path = await folderFor(turn, studio, named, 'Ordner mit Bildern wählen');
   if (!path) return { skipped: true, note: 'Der Nutzer hat keinen Ordner gewählt.' };
   const { act, layer, after } = input;
-  const answer = await picturesAsShots(folder, { path, limit: Number(input.limit) || undefined, act, layer, after });
+  const answer = await picturesAsShots({ machine: studio, folder }, { path, limit: Number(input.limit) || undefined, act, layer, after });
   if (!answer.ok) {
     const { error, failures } = answer;
     return failures ? { error: 'Kein einziges Bild konnte kopiert werden.', failures: failures.slice(0, LISTED) } : { error };

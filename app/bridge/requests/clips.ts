@@ -1,7 +1,7 @@
 import type { Answer } from '../../core/answers.ts';
 import type {
   BatchAnswer, ClipBatch, ClipFrame, ClipWish, CompositeResult, CompositeWish, ForShot, KeyWish, MatteWish, MergeResult, MergeWish,
-  ShotVideoResult, SplitClip, SplitWish,
+  ShotVideoResult, SplitClip, SplitWish, TakenFrame,
 } from '../../generation/types.ts';
 import type { VideoModelEntry } from '../../providers/types.ts';
 import { request } from './channel.ts';
@@ -15,7 +15,7 @@ export const CLIPS_REQUESTS = {
   cancelVideoBatch: request<() => { ok: boolean }>('video:cancelBatch'),
   restoreVideoVersion: request<(wish: { shotId: string; relPath: string }) => Answer<{ video: string }>>('video:restoreVersion'),
   pickVideo: request<() => { path: string; name: string } | null>('file:pickVideo'),
-  extractFrame: request<(wish: { src: string; atSec?: number; alpha?: boolean }) => ClipFrame>('video:extractFrame'),
+  extractFrame: request<(wish: { src: string; atSec?: number; alpha?: boolean }) => TakenFrame>('video:extractFrame'),
   splitClipToShots: request<(wish: SplitWish) => SplitClip>('video:splitClipToShots'),
   compositePreview: request<(wish: KeyWish & { previewSec?: number }) => ClipFrame>('video:compositePreview'),
   compositeRender: request<(wish: CompositeWish) => CompositeResult>('video:composite'),

@@ -26,8 +26,8 @@ export const nameStart = (name: string): string => mediaBaseName(name, 20) || 'c
 
 type Photo = { extension: string; fill(path: string): Promise<unknown> };
 
-/** A photo as the window shows it and the models read it; fails when nobody can. */
-async function readable({ ffmpeg }: Pick<Machine, 'ffmpeg'>, source: string): Promise<Photo> {
+/** A picture as the window shows it and the models read it; fails when nobody can. */
+export async function readable({ ffmpeg }: Pick<Machine, 'ffmpeg'>, source: string): Promise<Photo> {
   // The window shows bitmaps, but the picture library can't read them.
   if (ffmpeg && !(await contentProblem(source, BITMAP))) {
     const args = ['-y', '-f', 'bmp_pipe', '-i', source, '-frames:v', '1', '-c:v', 'png', '-f', 'image2pipe'];

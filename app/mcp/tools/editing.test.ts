@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { setImmediate as soon } from 'node:timers/promises';
+import sharp from 'sharp';
 import type { Dict } from '../../core/values.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { picture } from '../../../test/support/media.ts';
@@ -60,7 +61,8 @@ test('an agent makes a film from nothing, names its shots, casts and places them
 test('a folder of pictures becomes shots, people come from another film, and their pictures go out again', async (t) => {
   const call = await atWork(t);
   const pictures = await mkdtemp(join(tmpdir(), 'zemro-pictures-'));
-  for (const name of ['10.png', '2.png', 'shot_03b.jpg']) await writeFile(join(pictures, name), await picture(2));
+  for (const name of ['10.png', 'shot_03b.jpg']) await writeFile(join(pictures, name), await picture(2));
+  await sharp(await picture(2)).toFile(join(pictures, '2.tif'));
   await writeFile(join(pictures, 'notes.txt'), 'x');
   await writeFile(join(pictures, 'key.png'), 'a private key');
 
@@ -72,6 +74,7 @@ test('a folder of pictures becomes shots, people come from another film, and the
   assert.match(String((await calledOff).error), /^Called off/);
   const taken = await call('import_images_as_shots', { path: pictures });
   assert.deepEqual([taken.codes, taken.skipped, (taken.failures as object[]).length], [['2', '10', '03B'], ['notes.txt'], 1]);
+  assert.match((await loadProject(created.folder)).acts.flatMap(({ layers }) => layers.flatMap(({ shots }) => shots))[0]!.src, /^imports\/2.*\.jpg$/, 'the window shows no scans');
   await call('set_character', { name: 'Anna' });
   assert.equal((await call('add_character_reference', { character: 'Anna', shot: '10' })).references, 1);
 

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { importCharactersFrom, importLocationsFrom } from '../../generation/cast/takeOver.ts';
-import { picturesAsShots } from '../../intake/picturesAsShots.ts';
+import { picturesAsShots } from '../../generation/picturesAsShots.ts';
 import { attachShotList } from '../../intake/shotListOfFilm.ts';
 import { holdsFilm } from '../../project/projectFile/index.ts';
 import { tool, type FilmCall } from '../tool.ts';
@@ -31,9 +31,9 @@ export const importTools = [
       path: z.string().describe('Absolute path to the folder of images.'),
       limit: z.number().optional().describe('Max images to import.'),
     },
-    async run({ path, limit }, { film, stopped: signal }) {
+    async run({ path, limit }, { film, machine, stopped: signal }) {
       if (!path.trim()) return { error: 'Pass `path` — an absolute folder of images.' };
-      const answer = await picturesAsShots(film.folder, { path: path.trim(), limit, signal });
+      const answer = await picturesAsShots({ machine, folder: film.folder }, { path: path.trim(), limit, signal });
       if (!answer.ok) return answer;
       const { imported, codes, skipped, truncated, failures } = answer;
       return { imported, codes, skipped, ...(truncated && { leftOut: truncated }), ...(failures.length && { failures }) };

@@ -5,7 +5,7 @@ import { api } from '../common/api.ts';
 import { assetUrl } from '../common/mediaAddresses.ts';
 import { letGo } from '../common/playing.ts';
 
-/** Stills out of clips, taken with the page's own decoder. */
+/** Stills out of clips, taken with the page's own decoder where it reads them. */
 
 const TIME_LIMIT_MS = 15_000;
 const SEEK_SECONDS = 1.5;
@@ -43,21 +43,42 @@ const showEarlyFrame = (video: HTMLVideoElement): Promise<void> =>
 
 type ClipStill = { path: string; name: string; isRelative: true; duration: number };
 
-/** Stores a frame of a clip in the film's folder, and tells the clip's length. */
-export async function videoToShotImage(source: string | File, baseName: string): Promise<ClipStill> {
-  const address = typeof source === 'string' ? assetUrl(source) : URL.createObjectURL(source);
+type Taken = { picture: string; seconds: number };
+
+async function takeHere(address: string): Promise<Taken> {
   const video = document.createElement('video');
   video.muted = true;
   video.preload = 'metadata';
   video.src = address;
   try {
     await showEarlyFrame(video);
-    const base = withoutExtension(baseName) || 'video';
-    const saved = await api.saveImageFromDataUrl(drawn(video), base);
-    if (!saved.ok) throw new Error(saved.error || 'Save failed');
-    return { path: saved.relativePath, name: `${base}.jpg`, isRelative: true, duration: clampShotDuration(video.duration) };
+    return { picture: drawn(video), seconds: video.duration };
   } finally {
     letGo(video);
+  }
+}
+
+/** Phones and cameras write clips that the window can't show, and FFmpeg reads. */
+async function take(address: string, path: string): Promise<Taken> {
+  try {
+    return await takeHere(address);
+  } catch (error) {
+    const frame = await api.extractFrame({ src: path });
+    if (!frame.ok) throw error;
+    return { picture: frame.dataUrl, seconds: frame.seconds };
+  }
+}
+
+/** Stores a frame of a clip in the film's folder, and tells the clip's length. A dropped clip is read as the file it is. */
+export async function videoToShotImage(path: string, baseName: string, dropped?: File): Promise<ClipStill> {
+  const address = dropped ? URL.createObjectURL(dropped) : assetUrl(path);
+  try {
+    const { picture, seconds } = await take(address, path);
+    const base = withoutExtension(baseName) || 'video';
+    const saved = await api.saveImageFromDataUrl(picture, base);
+    if (!saved.ok) throw new Error(saved.error || 'Save failed');
+    return { path: saved.relativePath, name: `${base}.jpg`, isRelative: true, duration: clampShotDuration(seconds) };
+  } finally {
     URL.revokeObjectURL(address);
   }
 }

@@ -48,8 +48,9 @@ const placeOf = async (file: File): Promise<string> => {
 };
 
 async function readClip(file: File): Promise<ChosenMedia> {
-  const still = await videoToShotImage(file, file.name);
-  return { src: still.path, video: await placeOf(file), seconds: still.duration };
+  const video = await placeOf(file);
+  const still = await videoToShotImage(video, file.name, file);
+  return { src: still.path, video, seconds: still.duration };
 }
 
 async function readPicture(file: File): Promise<ChosenMedia> {
