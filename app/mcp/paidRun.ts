@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { labelOf } from '../edits/reading.ts';
 import type { Client } from '../generation/runs/client.ts';
-import { arrivalNotes, troublesOf } from '../generation/runs/troubles.ts';
+import { arrivalNotes, namedForTools, troublesOf } from '../generation/runs/troubles.ts';
 import type { BatchResults } from '../generation/types.ts';
 import type { Shot } from '../project/records.ts';
 import { projectStatus } from './projectStatus.ts';
@@ -45,13 +45,14 @@ export function endOf({ kind, shots, results }: Ran, limit: unknown): object {
 
 /** A run as its agent is told of it. */
 export async function toldOf({ film: { folder }, purse }: FilmCall, ran: Ran): Promise<object> {
-  const { success } = ran.results;
+  const results = await namedForTools(folder, ran.results);
+  const { success } = results;
   const notes = arrivalNotes(success);
-  const { failures, skipped } = await troublesOf(folder, ran.results);
+  const { failures, skipped } = await troublesOf(folder, results);
   return {
     generated: success.length,
     failed: failures.length,
-    done: success.map(({ code, shotId, file, model }) => ({ shot: code || shotId, file, ...(model && { model }) })),
+    done: success.map(({ code, file, model }) => ({ shot: code, file, ...(model && { model }) })),
     failures: failures.map((one) => (one.file ? { ...one, error: `generated but NOT attached to the shot: ${one.error}` } : one)),
     ...(skipped && { skipped, skippedMeanwhile: 'Somebody gave these shots a picture or a clip of their own meanwhile.' }),
     ...(notes.length && { notes }),

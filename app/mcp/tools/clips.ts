@@ -4,7 +4,7 @@ import { nonEmptyTexts, startOf } from '../../core/values.ts';
 import { labelOf } from '../../edits/reading.ts';
 import { planClips, runClips } from '../../generation/runs/clips.ts';
 import { LIPSYNC_KEY, LIPSYNC_MODEL, lipsyncResolution, runLipsync, speakingShots } from '../../generation/runs/lipsync.ts';
-import { arrivalNotes, troublesOf } from '../../generation/runs/troubles.ts';
+import { arrivalNotes, namedForTools, troublesOf } from '../../generation/runs/troubles.ts';
 import { shownBy } from '../../generation/shotGen/history.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { lookStyleSchema, lookWanted } from '../looks.ts';
@@ -107,15 +107,16 @@ export const clipTools = [
       const batch = { shots: shots.map(shownBy), resolution, prompt: startOf(prompt ?? '', 500) || undefined };
       const ran = await runLipsync(machine, film, batch, clientOf(call));
       if (!ran.ok) return ran;
-      const { success, beyondLimit } = ran.results;
-      const { failures, skipped } = await troublesOf(film.folder, ran.results);
+      const results = await namedForTools(film.folder, ran.results);
+      const { success, beyondLimit } = results;
+      const { failures, skipped } = await troublesOf(film.folder, results);
       const notes = arrivalNotes(success);
       return {
         generated: success.length,
         failed: failures.length,
         cost: hundredths(purse.spent - before),
         resolution,
-        ...(beyondLimit ? { stoppedAtSpendCap: beyondLimit } : endOf({ kind: 'video', shots, results: ran.results }, purse.limit)),
+        ...(beyondLimit ? { stoppedAtSpendCap: beyondLimit } : endOf({ kind: 'video', shots, results }, purse.limit)),
         ...(failures.length && { failures }),
         ...(skipped && { skipped, skippedMeanwhile: 'Somebody gave these shots a clip of their own meanwhile.' }),
         ...(notes.length && { notes }),

@@ -6,6 +6,7 @@ import { editPicture } from '../../generation/shotGen/edit.ts';
 import { planShotEdit } from '../../generation/shotGen/editPlan.ts';
 import { flipShotImage } from '../../generation/versionHandlers.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
+import { shotNames } from '../../project/shotNames.ts';
 import { findShot } from '../../project/shotSlots/index.ts';
 import { imagePrice } from '../../providers/prices.ts';
 import { payableImageModels } from '../../settings/modelLists.ts';
@@ -45,6 +46,7 @@ export const stillEditTools = [
       const project = await loadProject(folder);
       const shot = findShot(project, named)?.shot;
       if (!shot) return { error: `No shot with code/id "${named}" — call zemro_list_shots for the exact codes.` };
+      const { code: name } = shotNames(project)(shot);
       const { baseVersion = '', model = '', modelReason = '', withCharacterRefs = false, adopt = true, size } = args;
       const instruction = instructionIn(args);
       const plan = planShotEdit(project, payableImageModels(machine), {
@@ -56,7 +58,7 @@ export const stillEditTools = [
       if (!args.confirm) {
         return {
           dryRun: true,
-          shot: shot.code,
+          shot: name,
           model: modelKey,
           modelLabel,
           modelSource: plan.modelSource,
@@ -91,7 +93,7 @@ export const stillEditTools = [
       const { isVersion, letGo } = made;
       return {
         edited: 1,
-        shot: shot.code,
+        shot: name,
         model: modelKey,
         file: made.relativePath,
         adopted: adopt && !isVersion,
@@ -118,13 +120,14 @@ export const stillEditTools = [
     },
     async run({ code = '', shot: alias, axis, source }, { film: { folder } }) {
       const named = (alias || code).trim();
-      const shot = findShot(await loadProject(folder), named)?.shot;
+      const project = await loadProject(folder);
+      const shot = findShot(project, named)?.shot;
       if (!shot) return { error: `No shot with code/id "${named}".` };
       const flipped = await flipShotImage({ shotId: shot.id, axis, source }, folder);
       if (!flipped.ok) return { error: flipped.error };
       return {
         flipped: 1,
-        shot: shot.code,
+        shot: shotNames(project)(shot).code,
         axis: flipped.axis,
         field: flipped.field,
         file: flipped.relativePath,

@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { restoreStill } from '../../generation/versionHandlers.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
+import { shotNames } from '../../project/shotNames.ts';
 import { findShot } from '../../project/shotSlots/index.ts';
 import { tool } from '../tool.ts';
 
@@ -16,14 +17,15 @@ export const versionTools = [
     },
     async run({ code = '', shot: alias, path }, { film: { folder } }) {
       const named = alias || code;
-      const shot = findShot(await loadProject(folder), named)?.shot;
+      const project = await loadProject(folder);
+      const shot = findShot(project, named)?.shot;
       if (!shot) return { error: `No shot with code/id "${named}".` };
       if (shot.src && shot.src === path.trim()) return { changed: 0, note: 'that image is already the shot image.' };
       const answer = await restoreStill({ shotId: shot.id, relPath: path }, folder);
       if (!answer.ok) return answer;
       return {
         changed: 1,
-        shot: shot.code,
+        shot: shotNames(project)(shot).code,
         src: answer.src,
         replaced: shot.src,
         note: answer.note,
