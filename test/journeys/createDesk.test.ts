@@ -104,7 +104,13 @@ test('STOP ends the work it stands beside, wherever the user has gone since', as
   await notice('something is running');
   await click('#lang-de');
   await notice('something is running');
-  await click('#work-stop');
+  // What is told of the work meanwhile doesn't take the place of the word that it ends.
+  const told = await page.evaluate(() => {
+    const key = document.querySelector<HTMLButtonElement>('#work-stop')!;
+    key.click();
+    return [key.disabled, document.getElementById('work-text')!.textContent];
+  });
+  assert.deepEqual(told, [true, 'Wird abgebrochen …']);
   await idle();
   assert.match(page.url(), /create/);
   assert.equal(providers.orders.length, 1);

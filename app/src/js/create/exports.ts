@@ -2,7 +2,6 @@ import { answering, CANCELLED } from '../../../core/answers.ts';
 import { DEFAULT_KEY } from '../../../film/cutting/cutTemplates.ts';
 import { gatherItems, type MediaItem } from '../../../render/cutItems.ts';
 import { api } from '../common/api.ts';
-import { awaitFilm } from '../common/filmNews.ts';
 import { publish } from '../common/operations.ts';
 import { printStoryboard } from '../common/printing/index.ts';
 import { toSrc } from './media.ts';
@@ -24,7 +23,7 @@ async function assemble(width: number, height: number): Promise<void> {
   const { grade = null, cutGenre } = S.project ?? {};
   const cutTemplate = cutGenre || DEFAULT_KEY;
   const render = () => api.assembleFinalCut({ items, width, height, fps: FPS, colorGrade: grade, cutTemplate, voiceOver: { enabled: true } });
-  const answer = await whileBusy('Baue den Film zusammen — Speicherort wählen …', () => awaitFilm(render), { kind: 'film' });
+  const answer = await whileBusy('Baue den Film zusammen — Speicherort wählen …', () => answering(render), { kind: 'film' });
   if (answer.ok) return toast([(answer.notices.length ? '⚠ ' : '') + T('Film fertig: ') + answer.outPath, ...answer.notices].join('\n'));
   if (!('cancelled' in answer && answer.cancelled)) toast(answer.error || 'Der Zusammenbau ist fehlgeschlagen.');
 }

@@ -1,9 +1,11 @@
 import { answering, isRefusal, type Refusal } from '../../../core/answers.ts';
 import { signal } from '../../../core/signal.ts';
+import type { Listed } from '../../../jobs/jobs.ts';
 import { api } from '../common/api.ts';
 import { byId } from '../common/elements.ts';
 import { publish } from '../common/operations.ts';
 import { clearToasts, toast as showToast } from '../common/toast.ts';
+import { stopJob, underWay, workChanged } from '../common/underWay.ts';
 import { stopReading } from './newFilm/reading.ts';
 import { S } from './state.ts';
 import { T } from './texts/index.ts';
@@ -22,6 +24,8 @@ export function toast(message: string): void {
   showToast(T(message), message.startsWith('⚠') ? WARNING_MS : READING_MS);
 }
 
+const STOPPING = 'Wird abgebrochen …';
+
 /** Work that can be stopped, and how. */
 const WORK_STOP = {
   imgbatch: () => api.cancelBatch(),
@@ -37,6 +41,7 @@ export type WorkKind = keyof typeof WORK_STOP;
 
 type Work = {
   kind?: WorkKind;
+  isStopping?: boolean;
   /** How many pieces it has; 0 when nobody knows. */
   total: number;
   /** The shot it was begun for: the selection may move on. */
@@ -48,25 +53,62 @@ let work: Work = { total: 0, shotId: '' };
 /** For what waits until the desk is free. */
 export const workDone = signal();
 
-const barIsShown = (): boolean => !byId('work').hidden;
+/** What is told while work is being stopped stays until its end. */
+const tellsWork = (): boolean => S.busy && !work.isStopping;
 
-function showProgress(done: number, count: string): void {
-  byId('work').classList.toggle('idle', !work.total);
+function showProgress(done: number, count: string, isKnown = work.total > 0): void {
+  byId('work').classList.toggle('idle', !isKnown);
   byId('work-count').textContent = count;
   byId('work-fill').style.width = `${done}%`;
 }
+
+/** A piece is done once the next one begins. */
+function showStep(current = 0, total = 0): void {
+  const done = total ? Math.round(((current - 1) / total) * 100) : 0;
+  showProgress(Math.min(100, Math.max(0, done)), total ? `${current} / ${total}` : '', total > 0);
+}
+
+const OTHERS: Readonly<Record<Listed['what'], string>> = Object.freeze({
+  still: 'Ein Bild entsteht …',
+  clip: 'Ein Clip entsteht …',
+  angles: 'Weitere Kameraperspektiven entstehen …',
+  sheet: 'Ein Figuren- oder Ortsblatt entsteht …',
+  voices: 'Stimmen werden gesprochen …',
+  film: 'Der Film wird ausgegeben …',
+});
+
+function offerStop(isOffered: boolean, isStopping = false): void {
+  byId('work-stop').hidden = !isOffered;
+  byId<HTMLButtonElement>('work-stop').disabled = isStopping;
+}
+
+const otherWork = (): Listed | undefined => underWay()[0];
+
+/** While the desk does nothing itself, its bar tells what else is being made for the film. That keeps nobody from working. */
+function showOthers(): void {
+  if (S.busy) return;
+  const job = otherWork();
+  byId('work').hidden = !job;
+  if (!job) return;
+  const { what, current, total, stop, isStopping } = job;
+  byId('work-text').textContent = isStopping ? STOPPING : OTHERS[what];
+  offerStop(stop !== undefined, isStopping);
+  showStep(current, total);
+}
+workChanged.follow(showOthers);
 
 function setBusy(isBusy: boolean): void {
   S.busy = isBusy;
   byId('panel').classList.toggle('busy', isBusy);
   byId('work').hidden = !isBusy;
+  showOthers();
 }
 
 /** Does a piece of work and tells of it until it has ended, in whichever way. News about it come after that. */
 export async function whileBusy<T>(doing: string, task: () => Promise<T>, { kind, total = 0, shotId = '' }: Partial<Work> = {}): Promise<T> {
   work = { kind, total, shotId };
   setBusy(true);
-  byId('work-stop').hidden = !kind;
+  offerStop(kind !== undefined);
   byId('work-text').textContent = doing;
   showProgress(0, total ? `0 / ${total}` : '');
   try {
@@ -81,23 +123,29 @@ export async function whileBusy<T>(doing: string, task: () => Promise<T>, { kind
 
 /** Which piece is being made now, counted from 1. */
 export function workStep(current: number, total = work.total): void {
-  if (!barIsShown()) return;
+  if (!tellsWork()) return;
   work.total = total;
-  if (total) showProgress(Math.min(100, Math.max(0, Math.round(((current - 1) / total) * 100))), `${current} / ${total}`);
+  if (total) showStep(current, total);
 }
 
 export function workText(text: string): void {
-  if (barIsShown() && text) byId('work-text').textContent = text;
+  if (tellsWork() && text) byId('work-text').textContent = text;
 }
 
 async function stopWork(): Promise<void> {
+  const other = otherWork();
+  if (!S.busy) return other && stopJob(other.id);
   const { kind, shotId } = work;
   if (!kind) return toast('Dieser Auftrag lässt sich nicht abbrechen.');
   const begun = work;
-  workText('Wird abgebrochen …');
+  workText(STOPPING);
+  work.isStopping = true;
+  offerStop(true, true);
   const answer = await answering<{ ok: boolean; error?: string } | Refusal>(() => WORK_STOP[kind](shotId));
   // It may have come to its end meanwhile, and another may have begun.
   if (!isRefusal(answer) || begun !== work) return;
+  work.isStopping = false;
+  offerStop(true);
   workText('Abbruch nicht möglich.');
   toast(answer.error || 'Der Abbruch hat nicht geklappt.');
 }
