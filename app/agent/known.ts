@@ -51,12 +51,16 @@ const NOT_OF_THE_FILM = /^(export|node_modules|\..*)$/i;
 const DEEPEST = 2;
 const ENOUGH = 400;
 
+/** Mostly stills that a model made, which would leave no room for the others. */
+const MADE = 'ai-generated';
+
 /** The pictures in a film's folder, two folders deep. */
 export async function picturesIn(folder: string): Promise<string[]> {
   const found: string[] = [];
   async function look(place: string, depth: number): Promise<void> {
     if (depth > DEEPEST || found.length > ENOUGH) return;
-    for (const entry of await readdir(join(folder, place), { withFileTypes: true }).catch(() => [])) {
+    const entries = await readdir(join(folder, place), { withFileTypes: true }).catch(() => []);
+    for (const entry of entries.sort((one, other) => Number(one.name === MADE) - Number(other.name === MADE))) {
       const path = place ? `${place}/${entry.name}` : entry.name;
       if (entry.isDirectory() && !NOT_OF_THE_FILM.test(entry.name)) await look(path, depth + 1);
       else if (entry.isFile() && PICTURE.test(entry.name)) found.push(path);

@@ -75,7 +75,7 @@ export const deleteCharacters: Edit<CharactersDeleted> = (project, input) => {
 };
 
 type TagRow = ShotName & { tagged: string[]; added: string[]; removed: string[] };
-export type TagsSet = { updated: TagRow[]; notFound: string[]; unknown?: string[] };
+export type TagsSet = { updated: TagRow[]; notFound: string[]; unknown?: string[]; unchanged?: string[] };
 
 /** Says exactly who is in a shot; an empty list means nobody. */
 export const applyShotCharacters: Edit<TagsSet> = (project, input) => {
@@ -112,7 +112,11 @@ export const applyShotCharacters: Edit<TagsSet> = (project, input) => {
     }];
   });
   const unknown = [...new Set(wishes.flatMap(({ tags = [] }) => tags).filter((tag) => !findCharacter(tag)))];
-  return { updated, notFound, ...(unknown.length && { unknown }) };
+  if (!updated.length) {
+    return { error: `Nothing was changed: nobody is called ${unknown.join(', ')}. list_characters shows the real names.`, unknown, notFound };
+  }
+  const unchanged = found.map(({ shot }) => shotName(shot).code).filter((code) => !updated.some((row) => row.code === code));
+  return { updated, notFound, ...(unknown.length && { unknown }), ...(unchanged.length && { unchanged }) };
 };
 
 export type CharacterReferenceSet = { ok: true; character: string; references: number; added: string };

@@ -14,7 +14,7 @@ test('an agent uses the film’s model, another only for a reason, and one that 
     [gpt, ['atlas'], {}, 'gpt-image-2 gpt-image-2-edit anchor'],
     [gpt, ['atlas'], { named: 'gpt image 2 edit' }, 'gpt-image-2-edit gpt-image-2-edit anchor named'],
     [gpt, ['atlas'], { named: 'Seedream' }, 'gpt-image-2 gpt-image-2-edit anchor', /NOT used/],
-    [gpt, ['atlas'], { named: 'Seedream', ...reason }, 'seedream-v5-lite  agent named', /auf Wunsch/],
+    [gpt, ['atlas'], { named: 'Seedream', ...reason }, 'seedream-v5-lite  agent named', /as asked for/],
     [gpt, ['atlas'], { named: 'nobody' }, 'gpt-image-2 gpt-image-2-edit anchor', /There is no model "nobody"/],
     [film(), ['atlas'], { named: 'Imagen 4 Ultra' }, 'imagen4-ultra  agent named'],
     [film(), ['atlas'], {}, 'flux-dev  default'],
@@ -22,10 +22,10 @@ test('an agent uses the film’s model, another only for a reason, and one that 
     // The film was begun with another key.
     [film('nano-banana-pro'), ['kie'], {}, 'kie:nano-banana-pro  anchor'],
     [gpt, ['kie'], { usual: 'kie:nano-banana-2-1' }, 'kie:nano-banana-2-1  default', /no key for the image model "gpt-image-2".*Used instead: kie:nano-banana-2-1/],
-    [gpt, ['kie'], { named: 'Z-Image' }, 'kie:z-image  agent named', /kein Schlüssel/],
-    [gpt, ['fal'], { usual: '' }, 'fal:flux-schnell  default', /kein Schlüssel/],
+    [gpt, ['kie'], { named: 'Z-Image' }, 'kie:z-image  agent named', /no key/],
+    [gpt, ['fal'], { usual: '' }, 'fal:flux-schnell  default', /no key/],
     [film('gone'), ['atlas'], {}, 'flux-dev  default', /"gone" no longer exists/],
-    [gpt, ['atlas'], { named: 'Luma Uni-1 Max' }, 'gpt-image-2 gpt-image-2-edit anchor', /"Luma Uni-1 Max" ist kein Schlüssel/],
+    [gpt, ['atlas'], { named: 'Luma Uni-1 Max' }, 'gpt-image-2 gpt-image-2-edit anchor', /"Luma Uni-1 Max" ist no key/],
   ];
   for (const [project, providers, wish, chosen, note = /^$/] of cases) {
     const found = modelForAgent(allModels(providers), project, { usual: 'flux-dev', ...wish })!;

@@ -41,9 +41,12 @@ export const READ_TOOLS: readonly ToolDeclaration[] = Object.freeze([
     [
       'Lists the shots, optionally of one act: for each its code, a short description and whether it has a still, a clip and a spoken line.',
       'Use it to see which shots are done and which still need work, and to get exact shot codes.',
-      'A long film is cut off after its first shots; the answer then says so, and you go on act by act. Free, read-only.',
+      'A long film is cut off after 300 shots; the answer then says so, and you go on with `after`. Free, read-only.',
     ],
-    { act: number('1-based act number (1 is the first act). Leave it out to list every shot of the project.') },
+    {
+      act: number('1-based act number (1 is the first act). Leave it out to list every shot of the project.'),
+      after: text('The code of the last shot you know: the list goes on behind it.'),
+    },
   ),
   tool(
     'list_selected_shots',

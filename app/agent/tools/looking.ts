@@ -1,7 +1,7 @@
 import { resolve } from 'node:path';
 import { messageOf } from '../../core/answers.ts';
 import { lastPathPart } from '../../core/fileNames.ts';
-import { readNumber } from '../../core/values.ts';
+import { readNumber, shortened } from '../../core/values.ts';
 import { namesIn } from '../../edits/reading.ts';
 import { NO_PROJECT } from '../../edits/views/index.ts';
 import { imageReviewTargets, type ReviewTarget } from '../../edits/views/selection.ts';
@@ -53,14 +53,26 @@ const readReferenceImage: FreeTool = async (input, turn, studio) => {
 };
 
 /** What a still is to be measured by. */
-function yardstick({ code, story, desc, characters }: ReviewTarget): string {
+function sourceOf({ story, scene, noSourceText, desc }: ReviewTarget): string {
+  const prompt = desc.trim() || '(none)';
+  if (story) {
+    return (
+      `The AUTHOR'S text for it, word for word, is the yardstick: "${story}" — everything it names must be in the picture, and nothing may replace it. The prompt that was ` +
+      `actually sent: ${prompt}. A prompt that drifted from the author's line is the thing to fix, not the picture.`
+    );
+  }
+  if (scene) return `It plays in this SCENE of the screenplay: "${shortened(scene, 1500)}". Its prompt says which moment of it, and is the yardstick: ${prompt}.`;
+  if (!noSourceText) return `Its prompt is the yardstick: ${prompt}.`;
+  return (
+    `⚠ This shot has NO source text: what it shows is only a guess, written from the drawing: ${prompt}. Judge the framing against the sketch, and say ` +
+    'plainly that the content cannot be verified without the shot list.'
+  );
+}
+
+function yardstick(target: ReviewTarget): string {
+  const { code, characters } = target;
   const cast = characters.length ? ` | Characters tagged on this shot: ${characters.join(', ')}` : ' | No characters tagged.';
-  const source = story.trim()
-    ? `The AUTHOR'S text for it, word for word, is the yardstick: "${story.trim()}" — everything it names must be in the picture, and nothing may replace it. The prompt that was ` +
-      `actually sent: ${desc.trim() || '(none)'}. A prompt that drifted from the author's line is the thing to fix, not the picture.`
-    : `⚠ This shot has NO source text: what it shows is only a guess, written from the drawing: ${desc.trim() || '(no action text)'}. Judge the framing against the sketch, and say ` +
-      'plainly that the content cannot be verified without the shot list.';
-  return `That image is shot ${code}. ${source}${cast}`;
+  return `That image is shot ${code}. ${sourceOf(target)}${cast}`;
 }
 
 const CONTENT_CHECK =
@@ -74,7 +86,7 @@ const withoutSketches = (count: number): string =>
   'with set_shot_references.';
 const JUDGEMENT =
   'Now judge EACH image: the right subject (an animal-form shot shows the animal and no human), characters that match their sheets, usable quality and framing. Say "OK" or what is ' +
-  'wrong. Fix it by sharper action text with set_shot_prompt and/or a new render with generate_images on a different model — never the same prompt on the same model again.';
+  'wrong. Fix it by sharper words first (set_shot_prompt), then render it again; another model only when the user asks for one, and never the same prompt again.';
 
 const reviewShotImages: FreeTool = async (input, { ctx, provider }) => {
   if (provider === 'openai') {
@@ -82,10 +94,11 @@ const reviewShotImages: FreeTool = async (input, { ctx, provider }) => {
   }
   const { proj, folder, selectedShotIds } = ctx;
   if (!proj) return { error: NO_PROJECT };
-  const { targets, withoutImage = [], note } = imageReviewTargets(proj, namesIn(input, 'shots'), selectedShotIds, input.limit);
+  const { targets, withoutImage = [], unknownCodes, note } = imageReviewTargets(proj, namesIn(input, 'shots'), selectedShotIds, input.limit);
   if (!targets.length) {
     return {
       reviewed: 0,
+      ...(unknownCodes && { unknownCodes }),
       note: withoutImage.length
         ? `Those shots have no image yet (${withoutImage.join(', ')}) — generate first, then review.`
         : 'Nothing to review: name shot codes in `shots`, or have the user select shots on the board.',
@@ -118,12 +131,12 @@ const reviewShotImages: FreeTool = async (input, { ctx, provider }) => {
 
   const withoutSketch = targets.length - withSketch;
   const closing = [
-    targets.some(({ story }) => story.trim()) && CONTENT_CHECK,
+    targets.some(({ story }) => story) && CONTENT_CHECK,
     withSketch && FRAMING_CHECK,
     withoutSketch && withoutSketches(withoutSketch),
     `${JUDGEMENT}${note ? ` (${note})` : ''}${unreadable.length ? ` Could not read: ${unreadable.join(', ')}.` : ''}`,
   ];
-  return { __imageBlocks: [...blocks, ...closing.flatMap((words) => (words ? text(words) : []))], reviewed, withSketch, withoutSketch };
+  return { __imageBlocks: [...blocks, ...closing.flatMap((words) => (words ? text(words) : []))], reviewed, withSketch, withoutSketch, ...(unknownCodes && { unknownCodes }) };
 };
 
 const GONE = 'fehlt auf der Platte';

@@ -28,9 +28,13 @@ const BLOCKED =
 
 const EMPTY = `${NOTHING_TO_DRAW}. Set one with set_shot_prompt (code OR id), then generate.`;
 
+/** A long film has hundreds, and most are alike. */
+const FINDINGS_TOLD = 30;
+
 /** What is sure to come out wrong is told before it is paid for. */
 const heldBack = (check: PreflightResult): ToolResult => ({
-  preflight: check.findings,
+  preflight: check.findings.slice(0, FINDINGS_TOLD),
+  ...(check.findings.length > FINDINGS_TOLD && { moreFindings: check.findings.length - FINDINGS_TOLD }),
   checkedShots: check.geprueft,
   certain: check.hoch,
   note:

@@ -8,7 +8,7 @@ import { numberOfScene, scenesByNumber } from '../../project/scenes.ts';
 import { shotNames, type ShotName } from '../../project/shotNames.ts';
 import { namesIn } from '../reading.ts';
 import type { Known } from '../types.ts';
-import type { SourceText } from './shots.ts';
+import { sourceIn, type Source, type SourceText } from './sourceText.ts';
 import { spaceIn, type Space } from './space.ts';
 
 /** The shots somebody names or has marked, with what a model needs to write for them or to judge their stills. */
@@ -52,13 +52,16 @@ export type Selection = {
 
 export function selectedShots(project: Project, input: Dict, marked: Marked): Selection {
   const nameOf = shotNames(project);
+  const sourceOf = sourceIn(project);
   const rowOf = (shot: Shot): SelectedShot => {
+    // Scenes come along once for all of their shots.
+    const { scene: _, ...source } = sourceOf(shot);
     const characters = castOf(project, shot).map(({ name, description, references }) => ({
       name: name || 'Character',
       look: shortened(description, 220),
       refCount: references.length,
     }));
-    const [story, cine, vo] = [shot.story, shot.cine, shot.vo].map((text) => text?.trim());
+    const [cine, vo] = [shot.cine, shot.vo].map((text) => text?.trim());
     return {
       ...nameOf(shot),
       ...(shot.title && { title: shot.title }),
@@ -66,7 +69,7 @@ export function selectedShots(project: Project, input: Dict, marked: Marked): Se
       hasImage: shotHasImage(shot),
       characters,
       refImageCount: characters.reduce((sum, { refCount }) => sum + refCount, shot.references.length),
-      ...(story ? { story } : { noSourceText: true }),
+      ...source,
       ...(cine && { cine }),
       ...(vo && { vo }),
       ...(shot.sceneNum && { sceneNum: shot.sceneNum }),
@@ -78,7 +81,7 @@ export function selectedShots(project: Project, input: Dict, marked: Marked): Se
   const shots = meant.slice(0, SELECT_CAP).map(rowOf);
   const screenplay = scenesByNumber(project.ai.script?.scenes ?? []);
   const scenes = shots.flatMap(({ sceneNum }) => screenplay.get(sceneNum ?? NaN) ?? []);
-  const withoutText = shots.filter((shot) => 'noSourceText' in shot).length;
+  const withoutText = shots.filter(({ noSourceText }) => noSourceText).length;
   const notes = [
     shots.length < meant.length &&
       `Showing the first ${shots.length} of ${meant.length} shots. Work in batches: pass an explicit \`codes\` list or ` +
@@ -112,11 +115,10 @@ export function selectedShots(project: Project, input: Dict, marked: Marked): Se
 export const REVIEW_CAP = 6;
 const USUAL_REVIEW = 4;
 
-export type ReviewTarget = Space & ShotName & {
+export type ReviewTarget = Space & ShotName & Source & {
   id: string;
   src: string;
   desc: string;
-  story: string;
   characters: string[];
   /** The drawing that the still should follow. */
   sketch: string;
@@ -140,6 +142,7 @@ export function imageReviewTargets(project: Project, codes: unknown, selectedSho
 
   const nameOf = shotNames(project);
   const spaceOf = spaceIn(project);
+  const sourceOf = sourceIn(project);
   const wish = readNumber(limit);
   const most = Math.min(REVIEW_CAP, Math.max(1, wish > 0 ? Math.floor(wish) : USUAL_REVIEW));
   const shots = boardShots(project).filter(meant.isMeant);
@@ -155,7 +158,7 @@ export function imageReviewTargets(project: Project, codes: unknown, selectedSho
       ...nameOf(shot),
       src: shot.src,
       desc: shot.desc,
-      story: shot.story ?? '',
+      ...sourceOf(shot),
       characters: castOf(project, shot).map(({ name }) => name.trim()).filter(Boolean),
       sketch: shot.references.find((path) => path.trim())?.trim() ?? '',
       compositionLock: shot.compositionLock === true,

@@ -1,16 +1,14 @@
 import { readNumber, shortened, type Dict } from '../../core/values.ts';
 import { shotHasImage, shotHasLine, shotHasVideo } from '../../film/shots/paidWork.ts';
-import { boardShots, shotPlaces } from '../../project/boardOrder.ts';
-import type { Project, Shot } from '../../project/records.ts';
+import { boardShots, shotPlaces, type ShotPlace } from '../../project/boardOrder.ts';
+import type { ImageVersion, Project, Shot } from '../../project/records.ts';
 import { shotNames, type ShotName } from '../../project/shotNames.ts';
 import { findShot } from '../../project/shotSlots/index.ts';
-import { versionsListe, type VersionRow } from '../../generation/shotGen/history.ts';
+import { kindOf, versionsListe, type VersionRow } from '../../generation/shotGen/history.ts';
 import { wordsIn } from '../reading.ts';
 import type { Known, Refused } from '../types.ts';
+import { sourceIn, type SourceText } from './sourceText.ts';
 import { spaceIn, type Space } from './space.ts';
-
-/** What a shot is drawn from. Without the author's own words, its prompt is a guess at what happens. */
-export type SourceText = { story: string } | { noSourceText: true };
 
 export type ShotRow = SourceText &
   Space &
@@ -35,44 +33,62 @@ export type ShotList = {
   note?: string;
 };
 
+const isGiven = (value: unknown): boolean => value != null && !(typeof value === 'string' && value.trim() === '');
+
 /** An answer is sent again with each further call of a turn; all shots of a long film would be half a million characters. */
 const MAX_ROWS = 300;
 
-const isGiven = (value: unknown): boolean => value != null && !(typeof value === 'string' && value.trim() === '');
+type Page = { act: number | null; places: ShotPlace[]; more: { truncated?: true; totalMatched?: number; note?: string } };
 
-export function listShots(project: Project, { act }: Dict, { selectedShotIds }: Pick<Known, 'selectedShotIds'>): ShotList {
-  const wanted = isGiven(act) ? readNumber(act) : undefined;
+/** As many shots as fit into one answer, of one act or of the film; `after` names the last one that is known already. */
+export function pageOf(project: Project, input: Dict, isMeant: (place: ShotPlace) => boolean = () => true): Page | Refused {
+  const wanted = isGiven(input.act) ? readNumber(input.act) : undefined;
+  const name = wordsIn(input, 'after');
+  const known = name ? findShot(project, name)?.shot : undefined;
+  if (name && !known) return { error: `No shot with code/id "${name}" to go on from. Call list_shots without \`after\` for the first ones.` };
+  const all = shotPlaces(project);
+  const from = known ? all.findIndex(({ shot }) => shot === known) + 1 : 0;
+  const matched = all.slice(from).filter((place) => (wanted === undefined || place.ai + 1 === wanted) && isMeant(place));
+  const places = matched.slice(0, MAX_ROWS);
+  const last = places.at(-1);
+  return {
+    act: wanted === undefined || Number.isNaN(wanted) ? null : wanted,
+    places,
+    more: last && places.length < matched.length
+      ? {
+          truncated: true,
+          totalMatched: matched.length,
+          note: `Showing ${places.length} of ${matched.length} shots. Call again with \`after\`: "${shotNames(project)(last.shot).code}" for the next ones, or pass \`act\` (1 to ${project.acts.length}).`,
+        }
+      : {},
+  };
+}
+
+export function listShots(project: Project, input: Dict, { selectedShotIds }: Pick<Known, 'selectedShotIds'>): ShotList | Refused {
+  const page = pageOf(project, input);
+  if ('error' in page) return page;
   const marked = new Set(selectedShotIds);
   const spaceOf = spaceIn(project);
   const nameOf = shotNames(project);
-  const rowOf = (shot: Shot): ShotRow => ({
-    ...nameOf(shot),
-    ...(shot.title && { title: shot.title }),
-    desc: shortened(shot.desc, 90),
-    ...(shot.story ? { story: shortened(shot.story, 160) } : { noSourceText: true }),
-    hasImage: shotHasImage(shot),
-    hasVideo: shotHasVideo(shot),
-    hasVO: shotHasLine(shot),
-    ...(shot.cameraMove && { cameraMove: shot.cameraMove }),
-    ...spaceOf(shot),
-    ...(marked.has(shot.id) && { selected: true }),
-  });
-  const matched = shotPlaces(project).filter(({ ai }) => wanted === undefined || ai + 1 === wanted);
-  const listed = wanted === undefined ? matched.slice(0, MAX_ROWS) : matched;
-  const shots = listed.map(({ shot }) => rowOf(shot));
-  return {
-    act: wanted === undefined || Number.isNaN(wanted) ? null : wanted,
-    count: shots.length,
-    selectedCount: shots.filter(({ selected }) => selected).length,
-    shots,
-    ...(shots.length < matched.length && {
-      truncated: true,
-      totalMatched: matched.length,
-      note:
-        `Showing the first ${shots.length} of ${matched.length} shots. Pass \`act\` (1 to ${project.acts.length}) to list ` +
-        'the shots of one act.',
-    }),
+  const sourceOf = sourceIn(project);
+  const rowOf = (shot: Shot): ShotRow => {
+    const { story, noSourceText } = sourceOf(shot);
+    return {
+      ...nameOf(shot),
+      ...(shot.title && { title: shot.title }),
+      desc: shortened(shot.desc, 90),
+      ...(story && { story: shortened(story, 160) }),
+      ...(noSourceText && { noSourceText }),
+      hasImage: shotHasImage(shot),
+      hasVideo: shotHasVideo(shot),
+      hasVO: shotHasLine(shot),
+      ...(shot.cameraMove && { cameraMove: shot.cameraMove }),
+      ...spaceOf(shot),
+      ...(marked.has(shot.id) && { selected: true }),
+    };
   };
+  const shots = page.places.map(({ shot }) => rowOf(shot));
+  return { act: page.act, count: shots.length, selectedCount: shots.filter(({ selected }) => selected).length, shots, ...page.more };
 }
 
 export type ShotVersions = { shot: string; current: string; versions: VersionRow[]; note: string };
@@ -104,6 +120,15 @@ export type ShotSketches = {
 
 const MAX_ORPHANS = 120;
 
+/** What nobody looks for among the drawings: it has its place in the film, or a model made it. */
+function picturesInUse({ acts, characters, locations }: Project): Set<string> {
+  const isMade = (version: ImageVersion): boolean => !['adopt', 'imported', 'unknown'].includes(kindOf(version));
+  return new Set([
+    ...[...characters, ...locations].flatMap(({ references }) => references),
+    ...boardShots({ acts }).flatMap(({ references, versions }) => [...references, ...versions.filter(isMade).map(({ path }) => path)]),
+  ]);
+}
+
 /** The pictures in the film's folder held against the shots that should follow them. */
 export function listShotSketches(project: Project, _input: Dict, { projectImages }: Pick<Known, 'projectImages'>): ShotSketches {
   const nameOf = shotNames(project);
@@ -113,7 +138,7 @@ export function listShotSketches(project: Project, _input: Dict, { projectImages
     compositionLock: shot.compositionLock === true,
     hasImage: shotHasImage(shot),
   }));
-  const used = new Set(shots.flatMap(({ references }) => references));
+  const used = picturesInUse(project);
   const orphans = projectImages.filter((path) => !used.has(path));
   const bare = shots.filter(({ references }) => !references.length).map(({ code }) => code);
   return {
@@ -127,12 +152,12 @@ export function listShotSketches(project: Project, _input: Dict, { projectImages
 }
 
 function sketchNote(bare: number, shots: number, orphans: number): string {
-  if (!bare) return 'Jeder Shot trägt ein Referenzbild.';
+  if (!bare) return 'Every shot has a reference image.';
   return (
-    `${bare} von ${shots} Shots haben KEIN Referenzbild — die rendern aus Text allein, und dann bestimmen die ` +
-    'Figurenfotos die Bildaufteilung. ' +
+    `${bare} of ${shots} shots have NO reference image: they render from text alone, and the photos of characters then ` +
+    'decide the framing. ' +
     (orphans
-      ? `${orphans} Bilder liegen ungenutzt im Projekt; häng sie mit set_shot_references an die passenden Shots.`
+      ? `${orphans} image(s) in the project are used by no shot; attach them to the right ones with set_shot_references.`
       : '')
   );
 }

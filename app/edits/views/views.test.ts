@@ -25,7 +25,7 @@ test('shots are listed by act, each with what is there and where it plays', () =
       [
         { id: 'a', code: 'S1', desc: 'x'.repeat(200), story: 'Rain.', src: 'a.jpg', beatId: 'b1', locationId: 'gone' },
         { id: 'b', code: 'S2', beatId: 'b1', angle: 'Wide master', cameraType: 'CU', locationId: 'hall' },
-        { id: 'c', code: 'S3', beatId: 'b1', angle: 'OTS-A', vo: 'Go.' },
+        { id: 'c', code: 'S3', beatId: 'b1', angle: 'OTS-A', vo: 'Go.', references: ['panel.png'] },
       ],
       [{ id: 'd', code: 'S4', beatId: 'alone' }],
     ],
@@ -39,14 +39,14 @@ test('shots are listed by act, each with what is there and where it plays', () =
       location: '? (gone — deleted)', beat: 'b1', beatAnchor: 'S2',
     },
     {
-      code: 'S2', desc: '', noSourceText: true, hasImage: false, hasVideo: false, hasVO: false,
+      code: 'S2', desc: '', hasImage: false, hasVideo: false, hasVO: false,
       camera: 'CU', location: 'Hall', beat: 'b1', beatAnchor: 'this shot', selected: true,
     },
     {
       code: 'S3', desc: '', noSourceText: true, hasImage: false, hasVideo: false, hasVO: true,
       camera: 'OTS-A', beat: 'b1', beatAnchor: 'S2',
     },
-    { code: 'S4', desc: '', noSourceText: true, hasImage: false, hasVideo: false, hasVO: false },
+    { code: 'S4', desc: '', hasImage: false, hasVideo: false, hasVO: false },
   ]);
   const cases: [unknown, string[]][] = [[2, ['S4']], ['2', ['S4']], [0, []], [3, []], ['two', []], ['', ['S1', 'S2', 'S3', 'S4']]];
   for (const [act, expected] of cases) assert.deepEqual(codes(read('list_shots', { act }, { proj })), expected, String(act));
@@ -63,8 +63,18 @@ test('a long film fits into a conversation', () => {
   const proj = bigFilm({ shots: 1300 });
   const first = read('list_shots', {}, { proj });
   assert.deepEqual([first.count, first.truncated, first.totalMatched], [300, true, 1300]);
-  assert.match(String(first.note), /`act`/);
   assert.equal(read('list_shots', { act: 13 }, { proj }).count, 100);
+  const all = codes(first);
+  for (let page = first; page.truncated; all.push(...codes(page))) {
+    const [, after] = /`after`: "([^"]+)"/.exec(String(page.note))!;
+    page = read('list_shots', { after }, { proj });
+  }
+  assert.equal(new Set(all).size, 1300);
+  assert.equal(all.length, 1300);
+  assert.match(String(read('list_shots', { after: 'S9999' }, { proj }).error), /^No shot with code\/id "S9999"/);
+  const oneAct = film([Array.from({ length: 301 }, (_, index) => ({ id: `i${index}`, code: `A${index}` }))]);
+  assert.deepEqual(codes(read('list_shots', { act: 1, after: 'A299' }, { proj: oneAct })), ['A300']);
+  assert.equal(read('list_shots', { act: 1 }, { proj: oneAct }).count, 300);
 
   const selected = read('list_selected_shots', {}, { proj });
   assert.deepEqual([selected.source, selected.count, selected.totalMatched], ['all', 60, 1300]);
@@ -89,6 +99,14 @@ test('drawings that no shot follows are named', () => {
   assert.equal((sketches.orphanImages as string[]).length, 120);
 });
 
+test('only pictures that nobody has found a place for count as drawings without a shot', () => {
+  const still = (path: string, ts = 0, kind = 'gen') => ({ src: path, versions: [{ path, ts, kind, model: 'm' }] });
+  const shots = [still('ai-generated/made.jpg'), still('other/made.jpg', 9), still('storyboard/drawn.png'), still('imports/mine.png', 9, 'adopt')];
+  const proj = film([shots], { characters: [{ id: 'm', references: ['characters/mara.jpg'] }], locations: [{ id: 'h', references: ['hall.jpg'] }] });
+  const projectImages = [...shots.map(({ src }) => src), 'characters/mara.jpg', 'hall.jpg', 'ai-generated/agent-uploads/sketch.png'];
+  assert.deepEqual(read('list_shot_sketches', {}, { proj, projectImages }).orphanImages, ['storyboard/drawn.png', 'imports/mine.png', 'ai-generated/agent-uploads/sketch.png']);
+});
+
 test('names win over marks, and bring all that a prompt is written from', () => {
   const shots = [
     { id: 'a', code: 'S05', characters: ['m', 'j', 'nobody'], references: ['1.png', '2.png'], sceneNum: 3, story: '  ' },
@@ -102,8 +120,10 @@ test('names win over marks, and bring all that a prompt is written from', () => 
 
   const named = read('list_selected_shots', { codes: ['s07', ' S05', ''] }, { proj, selectedShotIds: ['b'] });
   assert.deepEqual([named.source, codes(named)], ['codes', ['S05', 'S07', 'S08']]);
-  assert.deepEqual([rows(named)[0]!.refImageCount, rows(named)[0]!.noSourceText, named.withoutSourceText], [6, true, 1]);
+  assert.deepEqual([rows(named)[0]!.refImageCount, rows(named)[0]!.noSourceText, named.withoutSourceText], [6, undefined, undefined]);
   assert.deepEqual(named.scenes, { 3: { slug: 'HALL', text: 'Mara waits.' } });
+  const drawn = read('list_selected_shots', {}, { proj: film([[{ code: 'S1', references: ['panel.png'] }, { code: 'S2' }]]) });
+  assert.deepEqual([rows(drawn).map(({ noSourceText }) => noSourceText), drawn.withoutSourceText], [[true, undefined], 1]);
   const marked = read('list_selected_shots', { codes: [] }, { proj, selectedShotIds: ['b'] });
   assert.deepEqual([marked.source, codes(marked)], ['selection', ['S06']]);
 });

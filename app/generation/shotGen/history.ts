@@ -1,6 +1,6 @@
 import { refuse, type Answer } from '../../core/answers.ts';
 import { namesFile } from '../../project/normalForm/shot.ts';
-import type { Project, Shot } from '../../project/records.ts';
+import type { ImageVersion, Project, Shot } from '../../project/records.ts';
 import type { Arrival, Bought, Shown, Slot } from '../types.ts';
 
 /** What a shot shows, and everything it has shown before: whatever takes a picture's place keeps it in reach. */
@@ -148,13 +148,20 @@ export function charge({ budget }: Pick<Project, 'budget'>, label: string, cost:
   budget.byModel[label] = (budget.byModel[label] ?? 0) + cost;
 }
 
+/** How a still came about. Loading gives one without a history an entry that says nothing of it. */
+export function kindOf({ path, ts, kind }: ImageVersion): string {
+  if (ts || (kind && kind !== 'gen')) return kind || 'gen';
+  if (/^ai-generated\/(?!agent-uploads\/)/.test(path)) return 'gen';
+  return /^(imports|storyboard)\//.test(path) ? 'imported' : 'unknown';
+}
+
 export type VersionRow = { path: string; kind: string; model: string; ts: number; current: boolean };
 
 /** The stills a shot has held, newest first. */
 export const versionsListe = (shot: Shot | undefined): VersionRow[] =>
   (shot?.versions ?? [])
     .filter(({ path }) => path)
-    .map(({ path, kind, model, ts }) => ({ path, kind: kind || 'gen', model, ts, current: path === shot?.src.trim() }))
+    .map((version) => ({ ...version, kind: kindOf(version), current: version.path === shot?.src.trim() }))
     .sort((a, b) => b.ts - a.ts);
 
 /** Allows only what this shot has held before: any other file could be another shot's picture. */

@@ -33,7 +33,10 @@ test('an agent makes a film from nothing, names its shots, casts and places them
 
   assert.equal((await call('set_character', { name: 'Anna', color: '#fff' })).ok, false);
   assert.equal((await call('set_character', { name: 'Anna', description: 'Red coat' })).created, true);
-  assert.equal((await call('set_shot_characters', { shot: 'c02', characters: 'anna' })).ok, true);
+  assert.deepEqual(await call('set_shot_characters', { shot: 'c02', characters: 'anna' }), { ok: true, updated: ['C02'], notFound: [] });
+  const misspelt = await call('set_shot_characters', { shot: 'c02', characters: 'Ana' });
+  assert.match(String(misspelt.error), /^Nothing was changed: nobody is called Ana\. zemro_list_characters/);
+  assert.deepEqual(misspelt.unknown, ['Ana']);
   assert.equal((await call('set_shot_camera', { edits: [{ id: 'C01', size: 'pov' }, { shot: 'C02', camera: 'WS' }] })).ok, true);
   assert.match(String((await call('set_shot_camera', { code: 'C01', camera: 'WIDE' })).error), /Unknown camera size/);
   assert.deepEqual(await call('set_look', { genre: 'nobody' }), { ok: true, genreIgnored: 'nobody' });
@@ -95,8 +98,14 @@ test('the state of a film is told whatever it says of its stills, and nothing of
   const { created: { folder } } = (await call('create_project', { name: 'Found' })) as { created: { folder: string } };
   await writeFile(join(folder, 'a.png'), await picture(1));
   await writeFile(join(folder, '..', 'key.txt'), 'a private key');
-  const shots = [{ code: 'A', src: 'a.png', versions: [{ path: 'a.png', ts: 1e300 }] }, { code: 'B', src: '../key.txt' }];
+  const shots = [
+    { code: 'A', src: 'a.png', versions: [{ path: 'a.png', ts: 1e300 }] }, { code: 'B', src: '../key.txt' }, { code: 'C', src: 'imports/mine.png' },
+    ...Array.from({ length: 300 }, (_, index) => ({ code: `D${index}` })),
+  ];
   await writeFile(join(folder, 'zolt-project.json'), JSON.stringify({ acts: [{ layers: [{ shots }] }] }));
-  const status = (await call('production_status', { checksums: true })) as { shots: { image: Dict }[] };
-  assert.deepEqual(status.shots.map(({ image }) => [image.exists, typeof image.sha256]), [[true, 'string'], [true, 'undefined']]);
+  const status = (await call('production_status', { checksums: true })) as { shots: { image: Dict; origin: Dict }[]; totals: Dict };
+  assert.deepEqual([status.shots.length, status.totals.shots, status.totals.imageFileMissing], [300, 303, 1]);
+  assert.equal(status.shots[2]!.origin.kind, 'imported');
+  assert.deepEqual(((await call('production_status', { after: 'D296' })).shots as Dict[]).map(({ code }) => code), ['D297', 'D298', 'D299']);
+  assert.deepEqual(status.shots.slice(0, 2).map(({ image }) => [image.exists, typeof image.sha256]), [[true, 'string'], [true, 'undefined']]);
 });

@@ -48,6 +48,7 @@ export const placementTools = [
       characters: z.union([z.string(), z.array(z.string())]).optional().describe('Exactly who is in the shot, by name or id. Empty: nobody.'),
     },
     input: withList('characters'),
+    tell: ({ updated, ...more }) => ({ updated: updated.map(({ code }) => code), ...more }),
   }),
   editTool('zemro_set_shot_duration', EDITS.set_shot_duration, {
     description: `Set a shot’s duration in seconds. ${FREE}`,

@@ -7,6 +7,8 @@ import { isFile } from '../../files/exists.ts';
 import { mediaFile } from '../../files/mediaFile.ts';
 import { openPicture } from '../../files/picture.ts';
 import { sha256File } from '../../files/sha256File.ts';
+import { kindOf } from '../../generation/shotGen/history.ts';
+import { pageOf } from '../../edits/views/shots.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { ImageVersion, Shot } from '../../project/records.ts';
 import { findShot } from '../../project/shotSlots/index.ts';
@@ -40,12 +42,12 @@ async function imageOf(folder: string, path: string, withSum: boolean) {
 function originOfStill({ src, model, versions }: Shot) {
   if (!src) return null;
   const version = versions.findLast(({ path }) => path === src);
-  if (version) return { kind: originOf(version.kind || 'unknown'), source: version.model, at: timeOf(version.ts) };
+  if (version) return { kind: originOf(kindOf(version)), source: version.model, at: timeOf(version.ts) };
   return { kind: src.startsWith('imports/') ? 'imported' : 'unknown', source: model === '—' ? '' : model, at: null };
 }
 
-const versionRow = (src: string) => ({ path, kind, model, ts }: ImageVersion) => ({
-  path, kind: originOf(kind), source: model, at: timeOf(ts), current: path === src,
+const versionRow = (src: string) => (version: ImageVersion) => ({
+  path: version.path, kind: originOf(kindOf(version)), source: version.model, at: timeOf(version.ts), current: version.path === src,
 });
 
 type Wish = { checksums?: boolean; versions?: boolean };
@@ -70,31 +72,39 @@ export const productionTools = [
   tool('zemro_production_status', {
     description:
       'One call for the state of every shot of the open project, in board order: its current still (path, whether the file exists, size in pixels ' +
-      'and bytes), where that still came from, its earlier versions and its clip, with totals. Free.',
+      'and bytes), where that still came from, its earlier versions and its clip, with totals of the film. At most 300 shots a call. Free.',
     schema: {
       checksums: z.boolean().optional().describe('Add the SHA-256 of every current image (reads each file). Default false.'),
       versions: z.boolean().optional().describe('Include each shot’s version list (default true).'),
       shots: z.array(z.string()).optional().describe('Only these codes/ids (default: all).'),
+      act: z.number().optional().describe('Only this act, counted from 1.'),
+      after: z.string().optional().describe('The code or id of the last shot you know: the list goes on behind it.'),
     },
-    async run({ shots: named = [], ...wish }, { film: { folder } }) {
+    async run({ shots: named = [], act, after, ...wish }, { film: { folder } }) {
       const project = await loadProject(folder);
       const found = named.map((name) => ({ name, shot: findShot(project, name)?.shot }));
       const unknown = found.filter(({ shot }) => !shot).map(({ name }) => name);
       if (unknown.length) return { error: `No shot with code/id: ${unknown.join(', ')}` };
       const wanted = new Set(found.map(({ shot }) => shot));
-      const listed = shotSummary(project).filter(({ shot }) => !wanted.size || wanted.has(shot));
-      const rows = await Promise.all(listed.map((one) => inTurn(() => rowOf(folder, one, wish))));
-      const withImage = rows.filter(({ hasImage }) => hasImage).length;
+      const page = pageOf(project, { act, after }, ({ shot }) => !wanted.size || wanted.has(shot));
+      if ('error' in page) return page;
+      const listed = new Set(page.places.map(({ shot }) => shot));
+      const all = shotSummary(project).filter(({ shot }) => !wanted.size || wanted.has(shot));
+      const rows = await Promise.all(all.filter(({ shot }) => listed.has(shot)).map((one) => inTurn(() => rowOf(folder, one, wish))));
+      const shots = all.map(({ shot }) => shot);
+      const withImage = shots.filter(({ src }) => src);
+      const areThere = await Promise.all(withImage.map(({ src }) => inTurn(() => isFile(resolve(folder, src)))));
       return {
         project: project.name || lastPathPart(folder),
         totals: {
-          shots: rows.length,
-          withImage,
-          missingImage: rows.length - withImage,
-          adopted: rows.filter(({ adopted }) => adopted).length,
-          imageFileMissing: rows.filter(({ image }) => image && !image.exists).length,
-          withVideo: rows.filter(({ video }) => video).length,
+          shots: shots.length,
+          withImage: withImage.length,
+          missingImage: shots.length - withImage.length,
+          adopted: shots.filter((shot) => originOfStill(shot)?.kind === 'adopted').length,
+          imageFileMissing: areThere.filter((isThere) => !isThere).length,
+          withVideo: shots.filter(({ video }) => video).length,
         },
+        ...page.more,
         shots: rows,
       };
     },

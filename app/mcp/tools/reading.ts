@@ -1,9 +1,11 @@
 import { z } from 'zod';
-import { USUAL_SECONDS } from '../../core/lengths.ts';
 import { BUILTIN_PRESETS } from '../../film/directorPrompts/index.ts';
 import { execView } from '../../edits/views/index.ts';
+import { listShots, type ShotList } from '../../edits/views/shots.ts';
 import { versionsListe } from '../../generation/shotGen/history.ts';
+import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
+import { shotNames } from '../../project/shotNames.ts';
 import { findShot } from '../../project/shotSlots/index.ts';
 import { shotSummary } from '../projectStatus.ts';
 import { tool } from '../tool.ts';
@@ -14,23 +16,21 @@ const firstOf = (...names: (string | undefined)[]): string => names.map((name) =
 
 export const readingTools = [
   tool('zemro_list_shots', {
-    description: 'Every shot of the open project with id, code, place, description and what it has so far. zemro_get_shot tells all of one. Free.',
-    schema: {},
-    async run(_args, { film }) {
-      const shots = shotSummary(await loadProject(film.folder)).map(({ shot, act, layer }) => ({
-        id: shot.id,
-        code: shot.code,
-        act,
-        layer,
-        desc: shot.desc,
-        hasImage: shot.src !== '',
-        hasVideo: shot.video !== '',
-        characters: shot.characters,
-        references: shot.references.length,
-        duration: shot.duration || USUAL_SECONDS,
-        status: shot.status,
-      }));
-      return { count: shots.length, shots };
+    description:
+      'The shots of the open project in board order: id, code, a short description, what each has so far and where it plays. At most 300 a call; ' +
+      'the answer says how to go on. zemro_get_shot tells all of one. Free.',
+    schema: {
+      act: z.number().optional().describe('Only this act, counted from 1.'),
+      after: z.string().optional().describe('The code or id of the last shot you know: the list goes on behind it.'),
+    },
+    async run(args, { film }) {
+      const project = await loadProject(film.folder);
+      const list = listShots(project, args, { selectedShotIds: [] });
+      if (!('shots' in list)) return list;
+      const { act, count, shots, selectedCount: _, ...more } = list as ShotList;
+      const nameOf = shotNames(project);
+      const ids = new Map(boardShots(project).map((shot) => [nameOf(shot).code, shot.id]));
+      return { act, count, ...more, shots: shots.map((row) => ({ id: ids.get(row.code), ...row })) };
     },
   }),
 
