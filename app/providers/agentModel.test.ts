@@ -25,7 +25,7 @@ test('an agent uses the film’s model, another only for a reason, and one that 
     [gpt, ['kie'], { named: 'Z-Image' }, 'kie:z-image  agent named', /no key/],
     [gpt, ['fal'], { usual: '' }, 'fal:flux-schnell  default', /no key/],
     [film('gone'), ['atlas'], {}, 'flux-dev  default', /"gone" no longer exists/],
-    [gpt, ['atlas'], { named: 'Luma Uni-1 Max' }, 'gpt-image-2 gpt-image-2-edit anchor', /"Luma Uni-1 Max" ist no key/],
+    [gpt, ['atlas'], { named: 'Luma Uni-1 Max' }, 'gpt-image-2 gpt-image-2-edit anchor', /no key for the image model "Luma Uni-1 Max"/],
   ];
   for (const [project, providers, wish, chosen, note = /^$/] of cases) {
     const found = modelForAgent(allModels(providers), project, { usual: 'flux-dev', ...wish })!;
