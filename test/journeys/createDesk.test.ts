@@ -49,6 +49,16 @@ test('the desk shows a film, turns through it by keys and wheel, and speaks two 
   await page.keyboard.up('Control');
   assert.equal(await page.evaluate(() => getSelection()!.toString().trim()), '');
 
+  // What a window tells stays while the pointer rests there, also when the desk is drawn anew.
+  const tells = (): Promise<boolean> => page.$eval('#hoverinfo', (info) => info.checkVisibility());
+  await page.hover('.window .picture');
+  await until('a window tells of its shot', tells);
+  await page.hover('.window .meta');
+  await page.$eval('.detent:nth-child(3)', (step) => (step as HTMLElement).click());
+  await becomes('stepname', '03');
+  assert.ok(await tells());
+  await page.$eval('.detent:nth-child(2)', (step) => (step as HTMLElement).click());
+
   // What the mouse has pressed is not pressed once more.
   await page.click('.frame:nth-child(2)');
   await page.keyboard.press('Enter');
