@@ -2,9 +2,11 @@ import { answering, type Answer } from '../../../../core/answers.ts';
 import { html } from '../../../../core/escape.ts';
 import { api } from '../../common/api.ts';
 import { openDialog, topDialog } from '../../common/dialog.ts';
+import { isOfFilm } from '../../common/keptNames.ts';
+import { keepRecord, recordNames } from '../../common/keptRecords.ts';
 import { mayLeaveFilm } from '../../common/leavingFilm.ts';
 import { publish } from '../../common/operations.ts';
-import { forgetPreference } from '../../common/preferences.ts';
+import { forgetPreference, preferenceNames } from '../../common/preferences.ts';
 import { toast } from '../../common/toast.ts';
 import { updateKeyPills } from '../keys.ts';
 
@@ -36,8 +38,17 @@ type Reset = keyof typeof RESETS;
 
 const RESTART_NOTICE_MS = 4000;
 
-/** What the pages remember of somebody who has been here before. */
-const MEMORIES = ['zemro-last-seen-version', 'zemro-zoom-level', 'zemro-tour-seen'];
+/** What pages remember was the former owner's, but for what waits to go into a film. */
+async function forgetOwner(): Promise<void> {
+  preferenceNames().filter((name) => !isOfFilm(name)).forEach(forgetPreference);
+  for (const name of await recordNames()) if (!isOfFilm(name)) await keepRecord(name);
+}
+
+async function run(reset: Reset): Promise<Answer> {
+  const answer = await api[reset]();
+  if (answer.ok && reset === 'fullReset') await forgetOwner();
+  return answer;
+}
 
 const isTyped = (field: HTMLInputElement, reset: Reset): boolean => field.value.trim().toUpperCase() === RESETS[reset].word;
 
@@ -72,8 +83,7 @@ publish({
     if (button.disabled || (reset === 'fullReset' && !(await mayLeaveFilm()))) return;
     button.disabled = true;
     button.textContent = 'WORKING…';
-    const answer = await answering<Answer>(() => api[reset]());
-    if (reset === 'fullReset') MEMORIES.forEach(forgetPreference);
+    const answer = await answering(() => run(reset));
     dialog.close();
     if (!answer.ok) toast(`FAILED: ${answer.error}`);
     else if (reset === 'fullReset') toast('✓ RESET COMPLETE — RESTARTING…', RESTART_NOTICE_MS);
