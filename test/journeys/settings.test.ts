@@ -5,6 +5,10 @@ import { until } from '../support/openBoard.ts';
 import { startProviders, WRONG_KEY } from '../support/providers.ts';
 import { startApp } from '../support/startApp.ts';
 
+/** What pages remember of a film, and of whoever was here. */
+const FILMS = 'zemro-unsaved f1 /films/lamp';
+const OWNERS = 'zemro-desk-script 1';
+
 test('from the first key to a full reset', async (t) => {
   const providers = await startProviders(t);
   const app = await startApp({ user: true, services: providers.services, isFirstVisit: true });
@@ -46,8 +50,8 @@ test('from the first key to a full reset', async (t) => {
   await click('#qb-on');
   await click('[data-click=saveDefaults]');
   await says('.toasts', '✓ DEFAULTS SAVED');
-  const { defaultImageSize, imageQualityBoostOn } = await app.api('getSettings');
-  assert.deepEqual([defaultImageSize, imageQualityBoostOn], ['2048*2048', false]);
+  const { defaultImageSize, imageQualityBoostOn, chosenModel } = await app.api('getSettings');
+  assert.deepEqual([defaultImageSize, imageQualityBoostOn, chosenModel], ['2048*2048', false, ''], 'only what was chosen is stored');
 
   await fill('#search', 'flux');
   assert.deepEqual(await shown('.panel h3 > span:first-of-type'), ['Atlas Cloud (Image Generation)', 'fal.ai (Image Generation)', 'Freepik (Image Generation)']);
@@ -83,9 +87,32 @@ test('from the first key to a full reset', async (t) => {
   await app.page.keyboard.press('Enter');
   assert.equal(await app.page.$eval('#reset-now', (button) => (button as HTMLButtonElement).disabled), true);
   assert.equal(await app.api('isFirstRun'), false);
+  await app.page.evaluate(
+    (films, owners) => {
+      for (const name of [films, owners]) localStorage.setItem(name, '1');
+      return new Promise((resolve) => {
+        const request = indexedDB.open('zemro-kept', 1);
+        request.onupgradeneeded = () => void request.result.createObjectStore('records').put({}, owners);
+        request.onsuccess = resolve;
+      });
+    },
+    FILMS,
+    OWNERS,
+  );
   const { startedAt } = app;
   await fill('#reset-word', ' reset ');
   await app.page.keyboard.press('Enter');
   await until('the studio starts anew', async () => app.startedAt > startedAt && (await app.api('isFirstRun').catch(() => false)));
   assert.deepEqual(readdirSync(app.userData).filter((name) => name.endsWith('-key.bin')), []);
+  const kept = await app.page.evaluate(
+    () =>
+      new Promise<string[]>((resolve) => {
+        const request = indexedDB.open('zemro-kept', 1);
+        request.onsuccess = () => {
+          const keys = request.result.transaction('records').objectStore('records').getAllKeys();
+          keys.onsuccess = () => resolve([...Object.keys(localStorage), ...(keys.result as string[])]);
+        };
+      }),
+  );
+  assert.deepEqual([FILMS, OWNERS].map((name) => kept.includes(name)), [true, false], 'the next owner finds what waits for films, and no more');
 });

@@ -94,8 +94,11 @@ type Setting = keyof typeof CONTROLS;
 
 const controlOf = (setting: Setting): Control => byId<Control>(CONTROLS[setting]);
 
-/** What was never filled must not be saved over what is stored. */
-const filled = new Set<Setting>();
+/** Their choices are loaded by themselves. */
+const LATER: readonly Setting[] = ['defaultPreset', 'defaultImageModel'];
+
+/** What each control showed by itself. Whatever differs was chosen by the user, and only that is stored. */
+const shown = new Map<Setting, string>();
 
 /** Chooses the stored value; one that is offered no longer gives way to the first. */
 async function choose(setting: Setting, choices?: readonly Choice[]): Promise<void> {
@@ -105,12 +108,13 @@ async function choose(setting: Setting, choices?: readonly Choice[]): Promise<vo
   if (typeof value === 'boolean') (control as HTMLInputElement).checked = value;
   else control.value = value;
   if (control instanceof HTMLSelectElement && control.selectedIndex < 0) control.selectedIndex = 0;
-  if (choices?.length !== 0) filled.add(setting);
+  if (choices?.length !== 0) shown.set(setting, valueOf(setting));
 }
 
 export async function fillDefaults(): Promise<void> {
   byId<HTMLSelectElement>('theme').value = currentTheme();
-  await Promise.all((['defaultModel', 'defaultImageSize', 'imageQualityBoostOn', 'imageQualityBoost'] as const).map((setting) => choose(setting)));
+  const settings = (Object.keys(CONTROLS) as Setting[]).filter((setting) => !LATER.includes(setting));
+  await Promise.all(settings.map((setting) => choose(setting)));
 }
 
 export async function loadImageModels(): Promise<void> {
@@ -143,11 +147,13 @@ publish({
   },
 
   async saveDefaults() {
-    const settings = [...filled];
+    const settings = [...shown.keys()].filter((setting) => valueOf(setting) !== shown.get(setting));
     const troubles: string[] = [];
     for (const setting of settings) {
-      const trouble = await store(setting, valueOf(setting));
+      const value = valueOf(setting);
+      const trouble = await store(setting, value);
       if (trouble) troubles.push(`${setting}: ${trouble}`);
+      else shown.set(setting, value);
     }
     await readSettings();
     if (troubles.length) toast(`✕ ${troubles.length} of ${settings.length} defaults NOT saved — ${troubles.join('  ·  ')}`, READING_MS);
