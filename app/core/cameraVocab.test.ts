@@ -9,6 +9,8 @@ test('size and view are told apart, wherever an older shot kept them', () => {
     ['POV', 'DUTCH', '', 'DUTCH'],
     ['WS', 'from the roof', 'WS', ''],
     ['OTS-A', undefined, '', ''],
+    ['CU-2', 'POV1', '', ''],
+    [' mcu ', undefined, 'MCU', ''],
     ['Medium close-up', 'low angle', '', ''],
     [null, { view: 'POV' }, '', ''],
   ];

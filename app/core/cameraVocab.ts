@@ -84,8 +84,9 @@ export const MOVE_WORDS: Phrases = Object.freeze({
 /** "OTS-A", "Dolly in" and "mcu" as the tables spell them: capital letters and nothing else. */
 export const _code = (value: unknown): string => asText(value).toUpperCase().replace(/[^A-Z]/g, '');
 
+/** Only whole codes count: a shot type of the user's own may be called "CU-2". */
 function oneOf<Code extends string>(codes: readonly Code[], value: unknown): Code | '' {
-  const wanted = _code(value);
+  const wanted = asText(value).trim().toUpperCase();
   return codes.find((code) => code === wanted) ?? '';
 }
 

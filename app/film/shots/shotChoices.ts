@@ -36,6 +36,9 @@ export const shotTypeOf = ({ cameraType, view }: { cameraType: string; view?: st
 
 const isView = (code: string): boolean => CAMERA_VIEWS.some((view) => view === code);
 
+/** Whether a code says something already, and can't be one of the user's own. */
+export const isBuiltinCode = (code: string): boolean => isView(code) || BUILTIN_SHOT_TYPES.some((type) => type.code === code);
+
 type Camera = Pick<Shot, 'cameraType' | 'view' | 'angle'>;
 
 /** What a choice in that list makes of a shot; `undefined` takes a key away. */

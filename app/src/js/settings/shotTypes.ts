@@ -1,5 +1,5 @@
 import { html, type Markup } from '../../../core/escape.ts';
-import { BUILTIN_SHOT_TYPES } from '../../../film/shots/shotChoices.ts';
+import { BUILTIN_SHOT_TYPES, isBuiltinCode } from '../../../film/shots/shotChoices.ts';
 import type { CustomShotType } from '../../../settings/types.ts';
 import { api } from '../common/api.ts';
 import { byId } from '../common/elements.ts';
@@ -75,9 +75,8 @@ publish({
     const label = fields[1].value.trim();
     if (!code) return toast('CODE REQUIRED');
     if (!label) return toast('LABEL REQUIRED');
-    const hasCode = (type: CustomShotType): boolean => type.code === code;
-    if (BUILTIN_SHOT_TYPES.some(hasCode)) return toast('Code already exists in built-in list');
-    if (own.some(hasCode)) return toast('Code already exists in your list');
+    if (isBuiltinCode(code)) return toast('Code already exists in built-in list');
+    if (own.some((type) => type.code === code)) return toast('Code already exists in your list');
     if (!(await store([...own, { code, label }], 'SAVE FAILED'))) return;
     for (const field of fields) field.value = '';
     fields[0].focus();

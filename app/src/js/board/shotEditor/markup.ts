@@ -33,11 +33,11 @@ const field = (id: string, label: Markup | string, control: Markup, hint = ''): 
 function cameraTypes(chosen: string, custom: CustomShotType[] | null): Markup {
   const own = (types: readonly CustomShotType[]): Markup[] =>
     types.map(({ code, label }) => option(code, `${code} — ${label}`, chosen));
-  const isKnown = !chosen || BUILTIN_SHOT_TYPES.some(({ code }) => code === chosen);
+  const isOffered = !chosen || [...BUILTIN_SHOT_TYPES, ...(custom ?? [])].some(({ code }) => code === chosen);
   return html`
     ${option('', '— None —', chosen)}${own(BUILTIN_SHOT_TYPES)}
     ${custom?.length && html`<optgroup label="Custom">${own(custom)}</optgroup>`}
-    ${!custom && !isKnown && option(chosen, chosen, chosen)}`;
+    ${!isOffered && option(chosen, chosen, chosen)}`;
 }
 
 const identity = ({ code, type, status, title }: ShotForm): Markup => html`
