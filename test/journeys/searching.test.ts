@@ -60,9 +60,9 @@ test('the palette finds commands, acts, shots and characters, and does what each
     page.$$eval('.cmd-item > span:nth-child(2)', (labels) => labels.map((label) => label.textContent));
 
   await withControl(page, 'k');
-  assert.deepEqual((await rows()).slice(11, 13), ['ACT 1', 'S01 — Mara walks along the flooded platform, o']);
+  assert.deepEqual((await rows()).slice(11, 13), ['ACT 1', 'Mara']);
   await page.keyboard.type('MARA');
-  assert.deepEqual((await rows()).map((label) => label.slice(0, 4)), ['S01 ', 'S04 ', 'Mara']);
+  assert.deepEqual((await rows()).map((label) => label.slice(0, 4)), ['Mara', 'S01 ', 'S04 ']);
   await page.keyboard.press('Escape');
 
   await choose('view', 'ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowUp');

@@ -28,6 +28,7 @@ test('commands go by their key on keyboards of any script', () => {
   assert.equal(isCommand(press('Cmd+Shift+R/KeyR'), 'r'), true);
   // Typed with the right Alt key, which Windows reports as Ctrl and Alt.
   assert.equal(isCommand(press('Ctrl+Alt+®/KeyR'), 'r'), false);
+  assert.equal(isCommand(press('Ctrl+Cmd+f'), 'f'), false);
   // Dvorak: the letter counts, not the place.
   assert.equal(isCommand(press('Ctrl+p/KeyR'), 'r'), false);
 });

@@ -6,9 +6,9 @@ export type Press = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' |
 export const letterOf = ({ key, code }: Press): string =>
   (/^[ -~]$/.test(key) ? key : (/^(?:Key|Digit)(.)$/.exec(code)?.[1] ?? '')).toLowerCase();
 
-/** Whether Ctrl or Command is held with this letter. */
+/** Whether Ctrl or Command is held with this letter. Both together are for the Mac's own commands. */
 export const isCommand = (press: Press, letter: string): boolean =>
-  (press.ctrlKey || press.metaKey) && !press.altKey && letterOf(press) === letter;
+  press.ctrlKey !== press.metaKey && !press.altKey && letterOf(press) === letter;
 
 /**
  * How a key map names a press. Letters alone are the same with and without Shift, and all of them whatever Caps Lock

@@ -45,8 +45,12 @@ function setCmdIdx(position: number): void {
 }
 
 function renderCmdResults(query: string): void {
-  shown = paletteItems(openProject(), query);
-  list.innerHTML = html`${shown.length ? shown.map(row) : html`<p class="cmd-none">No results</p>`}`.toString();
+  const { items, more } = paletteItems(openProject(), query);
+  shown = items;
+  list.innerHTML = html`
+    ${shown.map(row)}
+    ${!shown.length && html`<p class="cmd-none">No results</p>`}
+    ${more > 0 && html`<p class="cmd-none">+ ${more} more — type to find them</p>`}`.toString();
   list.scrollTop = 0;
   setCmdIdx(0);
 }

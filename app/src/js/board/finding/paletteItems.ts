@@ -35,26 +35,27 @@ const CMD_ACTIONS: readonly PaletteItem[] = Object.freeze([
   action('tree', 'View'),
 ]);
 
-/** All there is to choose from: what can be done, then the film in the order of the board, then its cast. */
+/** All there is to choose from. A long film has so many shots that nothing would be found behind them. */
 const allItems = ({ acts, characters }: Pick<Project, 'acts' | 'characters'>): PaletteItem[] => [
   ...CMD_ACTIONS,
-  ...acts.flatMap((act): PaletteItem[] => [
-    { icon: 'layers', label: asText(act.title), hint: 'ACT', calls: ['showAct', act.id] },
-    ...act.layers.flatMap(({ shots }) => shots).map(({ id, code, desc }): PaletteItem => ({
-      icon: 'image',
-      label: `${asText(code)} — ${asText(desc).slice(0, DESC_LENGTH)}`,
-      hint: asText(act.title).slice(0, ACT_LENGTH),
-      calls: ['showShot', id],
-    })),
-  ]),
+  ...acts.map(({ id, title }): PaletteItem => ({ icon: 'layers', label: asText(title), hint: 'ACT', calls: ['showAct', id] })),
   ...characters.map(({ name }): PaletteItem => ({
     icon: 'user', label: asText(name), hint: 'CHARACTER', calls: ['openCharactersLibrary'],
   })),
+  ...acts.flatMap(({ title, layers }) =>
+    layers.flatMap(({ shots }) => shots).map(({ id, code, desc }): PaletteItem => ({
+      icon: 'image',
+      label: `${asText(code)} — ${asText(desc).slice(0, DESC_LENGTH)}`,
+      hint: asText(title).slice(0, ACT_LENGTH),
+      calls: ['showShot', id],
+    })),
+  ),
 ];
 
-/** What the palette lists for a query, in no other order than that of everything. */
-export function paletteItems(film: Pick<Project, 'acts' | 'characters'>, query: string): PaletteItem[] {
+/** What the palette lists for a query, in no other order than that of everything, and how many more there are. */
+export function paletteItems(film: Pick<Project, 'acts' | 'characters'>, query: string): { items: PaletteItem[]; more: number } {
   const wanted = folded(query);
-  if (!wanted) return allItems(film).slice(0, FIRST_ROWS);
-  return allItems(film).filter(({ label, hint }) => folded(`${label}\n${hint}`).includes(wanted)).slice(0, MOST_ROWS);
+  const found = allItems(film).filter(({ label, hint }) => folded(`${label}\n${hint}`).includes(wanted));
+  const items = found.slice(0, wanted ? MOST_ROWS : FIRST_ROWS);
+  return { items, more: found.length - items.length };
 }

@@ -1,16 +1,8 @@
-import { boardShots } from '../../../../project/boardOrder.ts';
 import { areKeysTaken } from '../../common/elements.ts';
 import { callOperation, publish } from '../../common/operations.ts';
 import { uppermost, type KeyMap } from '../../common/surfaces.ts';
 import { save } from '../persistence/index.ts';
-import { updateSelectionUI } from '../selection/index.ts';
 import { KEYS, shortcutFor } from './shortcutTable.ts';
-import { board } from '../state.ts';
-
-function selectAllShots(): void {
-  for (const { id } of board.project ? boardShots(board.project) : []) board.selection.add(id);
-  updateSelectionUI();
-}
 
 /** Nothing that has the focus would take a space bar for itself. */
 const isSpaceFree = (): boolean => !document.activeElement?.matches('input, button, a, summary');
@@ -29,4 +21,4 @@ document.addEventListener('keydown', (event) => {
   callOperation(...call);
 });
 
-publish({ selectAllShots, saveNow: () => save(true) });
+publish({ saveNow: () => save(true) });

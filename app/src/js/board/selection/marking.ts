@@ -3,7 +3,7 @@ import { callOperation, findOperation, publish } from '../../common/operations.t
 import { afterRender, showSelection } from '../drawing/index.ts';
 import { board, openProject, type BoardShot } from '../state.ts';
 import { showCount } from './bar.ts';
-import { barStandsBeside } from './wayToBar.ts';
+import { barStandsBeside, cardWithKeys } from './wayToBar.ts';
 
 /** Where a range begins that ends with the next shot clicked. */
 let rangeStart = '';
@@ -30,6 +30,10 @@ export function select(ids: ReadonlySet<string>, last = [...ids].at(-1)): void {
 }
 
 export const clearSelection = (): void => select(new Set(), '');
+
+function selectAllShots(): void {
+  if (board.project) select(new Set([...board.selection, ...boardShots(board.project).map(({ id }) => id)]), cardWithKeys());
+}
 
 export function toggleSelectShot(shotId: string): void {
   const ids = new Set(board.selection);
@@ -61,4 +65,4 @@ function handleCardDblClick({ target }: MouseEvent, shotId: string): void {
 }
 
 afterRender(showNumber);
-publish({ clearSelection, handleCardClick, handleCardDblClick, toggleSelectShot });
+publish({ clearSelection, handleCardClick, handleCardDblClick, selectAllShots, toggleSelectShot });

@@ -18,6 +18,14 @@ const cards = (): HTMLElement[] => [...byId('app').querySelectorAll<HTMLElement>
 
 const giveKeysTo = (card: Element | undefined): void => card?.querySelector<HTMLElement>('.card-pick')?.focus();
 
+/** For a command that can be given from anywhere: where no card has the keys, the first in sight gets them. */
+export function cardWithKeys(): string | undefined {
+  const { activeElement } = document;
+  const card = activeElement?.closest<HTMLElement>('.card') ?? cards().find(({ dataset }) => isInSight(dataset.sid!));
+  if (!card?.contains(activeElement)) giveKeysTo(card);
+  return card?.dataset.sid;
+}
+
 /** When the bar goes while it has the keys. */
 export const returnFromBar = (): void =>
   giveKeysTo(cardOf(lastMarked) ?? cards().find(({ dataset }) => isInSight(dataset.sid!)));
