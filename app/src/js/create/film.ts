@@ -90,11 +90,9 @@ export function forgetFilm(): void {
 }
 
 /** The film that the main process holds already, when the user comes over from the board. */
-export async function adoptOpenProject(): Promise<boolean> {
+export async function adoptOpenProject(): Promise<void> {
   const loaded = await answering(() => api.loadProject());
-  if (isRefusal(loaded) || !('acts' in loaded)) return false;
-  takeFilm(loaded);
-  return true;
+  if (!isRefusal(loaded) && 'acts' in loaded) takeFilm(loaded);
 }
 
 /** Shows what others have written into the film, such as a still that was just made. */

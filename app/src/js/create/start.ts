@@ -11,6 +11,7 @@ import { findDraft, isDraftSafe } from './newFilm/draft.ts';
 import { installProgress } from './progress.ts';
 import { render } from './render.ts';
 import { S } from './state.ts';
+import { takePlace } from './texts/switching.ts';
 import { settled } from './writing/writeFilm.ts';
 
 async function loadPresets(): Promise<void> {
@@ -36,6 +37,8 @@ export async function boot(): Promise<void> {
   });
   const offers = Promise.allSettled([loadPresets(), loadModels(), loadLooks()]);
   await Promise.all([loadProjects(), findDraft().catch((error: unknown) => console.error('[create] the last script could not be read:', error))]);
-  if (!(await adoptOpenProject())) render();
+  await adoptOpenProject();
+  takePlace();
+  render();
   await offers;
 }
