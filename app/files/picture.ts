@@ -12,7 +12,7 @@ const MOST_POINTS = 16_384 ** 2;
 
 /** A picture turned upright. The library is loaded with the first one, so that the studio's start does not wait for it. */
 export async function openPictureBytes(bytes: Buffer, name: string): Promise<Sharp> {
-  if (!READABLE.test(bytes.toString('latin1', 0, 16))) throw new Error(`This is no picture that can be read: ${name}`);
+  if (!READABLE.test(bytes.toString('latin1', 0, 16))) throw new Error(`This picture can’t be read: ${name}`);
   const { default: sharp } = await import('sharp');
   return sharp(bytes, { limitInputPixels: MOST_POINTS }).autoOrient();
 }

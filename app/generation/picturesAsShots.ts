@@ -36,7 +36,7 @@ const nameOf = (file: string): string => withoutExtension(file).replace(/[^A-Za-
 
 async function takeIn({ machine, folder }: Place, from: string, item: FolderImportItem): Promise<ImportedShot> {
   const picture = await mediaFile(from, item.file, 'picture');
-  if (!picture) throw new Error('This is no picture that can be read.');
+  if (!picture) throw new Error('This picture can’t be read.');
   const { extension, fill } = await readable(machine, picture);
   const name = await newFile(await ensureFolder(join(folder, IMPORTS)), nameOf(item.file), extension, fill);
   return shotFromItem(item, `${IMPORTS}/${name}`);

@@ -26,7 +26,7 @@ export function storageHandlers(studio: Studio): Handlers<StorageMember> {
         return { ok: true, reset: true };
       }
       // Anything else would be another folder after the next start.
-      if (!isAbsolute(path)) return refuse('Please give the whole path of the folder.');
+      if (!isAbsolute(path)) return refuse('Please enter the full path of the folder.');
       await mkdir(path, { recursive: true });
       await prepare();
       database.setSetting(key, path);

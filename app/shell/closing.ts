@@ -24,7 +24,7 @@ export const unfinishedQuestion = (way: Way): ReturnType<typeof saveFailureQuest
   kind: 'warning',
   title: 'Something is not finished yet',
   message: 'ZEMRO is still generating, rendering or reading a script, or something you are editing is not saved yet.',
-  detail: `Your film is saved. ${LOST[way].doing} now loses what is not finished, also when it is paid for.`,
+  detail: `Your film is saved. ${LOST[way].doing} now means that anything unfinished will be lost, even if you've paid for it.`,
   buttons: ['Stay', LOST[way].button],
 });
 

@@ -173,14 +173,14 @@ test('a still under way does not end with the window or the session before its u
   await page.locator('[data-a0="s:maintenance"]').click();
   await page.locator('[data-click=signOutAndForget]').click();
   await answer(page, true);
-  assert.match(await answer(page, false), /loses what is not finished/);
+  assert.match(await answer(page, false), /Anything unfinished will be lost/);
   await page.locator('[data-a0="s:fullReset"]').click();
   await page.locator('#reset-word').fill('reset');
   await page.locator('#reset-now').click();
-  assert.match(await answer(page, false), /loses what is not finished/);
+  assert.match(await answer(page, false), /Anything unfinished will be lost/);
   await app.go('projects');
   await page.locator('[data-click=doLogout]').click();
-  assert.match(await answer(page, false), /loses what is not finished/);
+  assert.match(await answer(page, false), /Anything unfinished will be lost/);
   await page.locator('[data-click=doLogout]').click();
   await answer(page, true);
   await until('the sign-in page is there', () => page.url().endsWith('/login.html'));

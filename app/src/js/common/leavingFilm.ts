@@ -3,7 +3,7 @@ import { ask } from './questions.ts';
 
 const WORDS = {
   title: 'Something is not finished yet',
-  message: 'ZEMRO is still working on the film that is open. Leaving it now loses what is not finished, also when it is paid for.',
+  message: "ZEMRO is still working on the film that is open. Anything unfinished will be lost, even if you've paid for it.",
   yes: 'Leave it anyway',
   no: 'Stay',
 };

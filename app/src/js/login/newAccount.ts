@@ -24,7 +24,7 @@ const SETUP: Sheet = {
 };
 
 const REGISTRATION: Sheet = {
-  lead: 'Your account is stored encrypted on this machine. You start as a regular user; an admin can promote you later.',
+  lead: 'Your account is stored encrypted on this machine. You start as a regular user.',
   operation: 'doRegister',
   caption: 'CREATE & SIGN IN',
   create: api.register,
@@ -53,7 +53,7 @@ function drawSheet({ lead, operation, caption }: Sheet): void {
           />
         </label>
         <label class="field">
-          <span>PASSWORD <small>· 8+ CHARACTERS</small></span>
+          <span>PASSWORD <small>· AT LEAST 8 CHARACTERS</small></span>
           <input class="input" id="account-password" type="password" autocomplete="off" />
         </label>
         <label class="field">

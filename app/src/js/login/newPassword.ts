@@ -15,7 +15,7 @@ function showMustChange(): void {
     body: html`
       <p>You signed in with a <strong>temporary password</strong>. Choose a new one now.</p>
       <label class="field">
-        <span>NEW PASSWORD <small>· 8+ CHARACTERS</small></span>
+        <span>NEW PASSWORD <small>· AT LEAST 8 CHARACTERS</small></span>
         <input class="input" id="new-password" type="password" autocomplete="off" />
       </label>
       <label class="field">

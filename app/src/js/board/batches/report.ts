@@ -31,7 +31,7 @@ function reportBody(making: Making, { success, failed, leftOut, skipped, endedBy
     <p>${success.length} succeeded · ${failed.length} failed · ${skipped.length + leftOut.length} skipped</p>
     ${reasons.length > 0 && html`<dl class="batch-failures">${reasons.map(({ error, shots }) => html`
       <dt>${names(shots)}</dt><dd>${error}</dd>`)}</dl>`}
-    ${leftOut.length > 0 && html`<p class="hint">Nothing was ordered for ${names(leftOut)}: deleted, or given another picture meanwhile.</p>`}
+    ${leftOut.length > 0 && html`<p class="hint">Nothing was ordered for ${names(leftOut)}: deleted, or given another picture in the meantime.</p>`}
     ${skipped.length > 0 && html`<p class="hint">Not processed: ${names(skipped.map((shotId) => ({ shotId })))}${endedBy && ` — ${friendlyGenError(endedBy)}`}</p>`}
     ${made.length > 0 && html`<div class="thumbs">${made.map((shot) => html`
       <button class="thumb" data-click="${KINDS[making].shows}" data-a0="s:${shot.id}">

@@ -36,7 +36,7 @@ const isPaidWorkGivenUp = (loss: Loss): Promise<boolean> => ask({ ...loss, yes: 
 const isWorkGivenUp = (): Promise<boolean> =>
   ask({
     title: 'Leave the board without saving?',
-    message: 'What you are working on over the board is not saved yet, and would be lost.',
+    message: 'The open dialog is not saved yet, and would be lost.',
     yes: 'LEAVE',
     no: 'Stay',
     danger: true,

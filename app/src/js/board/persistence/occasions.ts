@@ -21,7 +21,7 @@ async function onClosing(): Promise<Flushed> {
   if (!board.project) return true;
   const saved = await writeNow();
   const isUnsaved = holdsUnsaved();
-  if (isUnsaved) toast('⚠ What you are working on over the board is not saved yet.', LONG_NOTICE_MS);
+  if (isUnsaved) toast('⚠ The open dialog is not saved yet.', LONG_NOTICE_MS);
   return saved.ok && (areOthersAtWork() || paidWorkUnderWay() !== undefined || isUnsaved) ? 'unfinished' : saved.ok;
 }
 
