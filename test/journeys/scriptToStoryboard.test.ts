@@ -108,7 +108,7 @@ test('reading goes on without its dialog, stops behind the part under way, and g
 test('a storyboard takes the place of the film’s own, with the bible as the user left it', async (t) => {
   const { app, page, folder, asked, begin, click, notice, press, reply, text } = await desk(t);
   await press('openAiImport');
-  assert.match(await answer(page, false), /No AI text key set/);
+  assert.match(await answer(page, false), /No Anthropic or OpenAI API key/);
   let haveReadIt = (): void => undefined;
   const isRead = new Promise<void>((resolve) => (haveReadIt = resolve));
   reply(/CONTINUITY BIBLE from/, { text: 'Nela: red coat\nMood: cold', until: isRead });

@@ -212,9 +212,9 @@ test('a rebuilt still waits until its user has done what they began meanwhile', 
 test('further angles of a moment are planned, made and set behind its shot', async (t) => {
   const { app, click, folder, openFromMenu, page, reply, says } = await desk(t);
   await openFromMenu('openCoverageAngles');
-  await click('[data-click=generateAngles]');
-  await says('COVERAGE FAILED: No Anthropic key');
+  assert.match(await answer(page, false), /No Anthropic API key/, 'nothing is filled in for nothing');
   await app.api('saveApiKey', 'sk-ant-0123456789');
+  await openFromMenu('openCoverageAngles');
   reply(/angle/i, { text: JSON.stringify({ angles: [{ angle: 'REVERSE', desc: 'From behind' }, { angle: 'CU', desc: 'The hand' }] }) });
   await click('[data-click=generateAngles]:enabled');
   await says('✓ 2 angle(s) added');

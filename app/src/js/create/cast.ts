@@ -10,6 +10,7 @@ import { changesSince } from '../common/changesSince.ts';
 import { ic } from '../common/icons.ts';
 import { callOperation, publish } from '../common/operations.ts';
 import { reloadShots } from './film.ts';
+import { hasTextKey } from './keySetup.ts';
 import { toSrc } from './media.ts';
 import { mayDropSheet } from './navigation.ts';
 import { alsoRender } from './render.ts';
@@ -240,6 +241,8 @@ async function genCharSheet(): Promise<void> {
     callOperation('openSetupSheet');
     return toast('Noch kein Schlüssel hinterlegt — ich mache die Einrichtung auf. Dein Text ist gesichert.');
   }
+  // The way to the settings closes the sheet.
+  if (!(await saveAll()) || !(await hasTextKey('sheets', 'Figuren-Blätter beschreibt Claude. Dafür fehlt noch ein Schlüssel.'))) return;
   const made = await change({
     doing: 'Erzeuge das Figuren-Blatt — das dauert etwas …',
     failed: 'Das Blatt ließ sich nicht erzeugen.',

@@ -1,6 +1,7 @@
 import { answering } from '../../../core/answers.ts';
 import { html } from '../../../core/escape.ts';
 import { api } from '../common/api.ts';
+import { hasKeyFor, type Feature } from '../common/neededKeys.ts';
 import { publish } from '../common/operations.ts';
 import { loadModels } from './models.ts';
 import { openedSheet, openSheet } from './sheets/frame.ts';
@@ -62,5 +63,9 @@ async function setupTest(): Promise<void> {
   if (!loaded.ok) toast(T('Der Schlüssel sitzt, aber die Modell-Liste kam nicht: ') + loaded.error);
   else toast(S.models.length ? `Verbunden — ${S.models.length} Bildmodelle.` : 'Der Schlüssel sitzt, aber es kam kein einziges Modell zurück.');
 }
+
+/** Asks for the keys that are not stored here but in the settings. */
+export const hasTextKey = (feature: Feature, title: string): Promise<boolean> =>
+  hasKeyFor(feature, { title, message: 'In den Einstellungen kannst du ihn hinterlegen.', yes: 'EINSTELLUNGEN', no: 'ABBRECHEN' });
 
 publish({ openSetupSheet, setupTest });

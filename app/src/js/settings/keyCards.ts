@@ -1,10 +1,11 @@
 import type { KeyTest } from '../../../providers/types.ts';
-import type { SavedKey, SettingsSnapshot } from '../../../settings/types.ts';
+import type { SavedKey } from '../../../settings/types.ts';
 import { api } from '../common/api.ts';
+import type { Service } from '../common/neededKeys.ts';
 
 /** One outside service whose key the user may bring. */
 export type KeyCard = {
-  id: string;
+  id: Service;
   title: string;
   /** What the key is for. */
   about: string;
@@ -13,15 +14,13 @@ export type KeyCard = {
   /** How its keys look. */
   hint: string;
   words: string;
-  isStored(settings: SettingsSnapshot): boolean;
   /** An empty key clears the stored one. */
   store(key: string): Promise<SavedKey>;
   test(): Promise<KeyTest>;
 };
 
-const provider = (id: string): Pick<KeyCard, 'id' | 'isStored' | 'store' | 'test'> => ({
+const provider = (id: Service): Pick<KeyCard, 'id' | 'store' | 'test'> => ({
   id,
-  isStored: ({ providers }) => Boolean(providers[id]),
   store: (key) => api.saveProviderKey(id, key),
   test: () => api.testProviderKey(id),
 });
@@ -34,7 +33,6 @@ export const KEY_CARDS: readonly KeyCard[] = [
     page: 'https://console.anthropic.com/settings/keys',
     hint: 'sk-ant-…',
     words: 'anthropic claude opus sonnet api key script',
-    isStored: ({ apiKeySet }) => apiKeySet,
     store: (key) => api.saveApiKey(key),
     test: () => api.testApiKey(),
   },
@@ -45,7 +43,6 @@ export const KEY_CARDS: readonly KeyCard[] = [
     page: 'https://platform.openai.com/api-keys',
     hint: 'sk-…',
     words: 'openai chatgpt gpt-6.1 gpt-4o gpt-4.1 gpt api key script alternative',
-    isStored: ({ openaiKeySet }) => openaiKeySet,
     store: (key) => api.saveOpenaiKey(key),
     test: () => api.testOpenaiKey(),
   },
@@ -62,7 +59,9 @@ export const KEY_CARDS: readonly KeyCard[] = [
   {
     ...provider('fal'),
     title: 'fal.ai (Image Generation)',
-    about: 'Optional: FLUX (Schnell, Dev, 1.1 Pro) and Recraft V3 with your own key. The models show in the image generator once it is saved.',
+    about:
+      'Optional: FLUX (Schnell, Dev, 1.1 Pro) and Recraft V3 with your own key. The models show in the image generator once it is saved. ' +
+      'The same key cuts people out of footage (AI matte).',
     page: 'https://fal.ai/dashboard/keys',
     hint: 'fal.ai key',
     words: 'fal fal.ai image generation flux schnell dev pro recraft bring your own key provider',
@@ -80,6 +79,7 @@ export const KEY_CARDS: readonly KeyCard[] = [
     title: 'kie.ai (Image Generation)',
     about:
       'Optional: one key for Nano Banana Pro, Nano Banana 2, GPT Image 2 and Z-Image, usually the cheapest way to them. ' +
+      'The same key makes clips (Seedance, Kling). ' +
       'kie sells credits; TEST shows your balance without spending any.',
     page: 'https://kie.ai/api-key',
     hint: 'kie.ai key',
@@ -92,7 +92,6 @@ export const KEY_CARDS: readonly KeyCard[] = [
     page: 'https://elevenlabs.io/app/settings/api-keys',
     hint: 'ElevenLabs key',
     words: 'elevenlabs eleven labs tts text to speech voice narration dialogue ai voices studio audio',
-    isStored: ({ elevenlabsKeySet }) => elevenlabsKeySet,
     store: (key) => api.elevenlabsSaveKey(key),
     test: () => api.elevenlabsTestKey(),
   },

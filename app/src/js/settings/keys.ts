@@ -3,6 +3,7 @@ import { html, type Markup } from '../../../core/escape.ts';
 import type { KeyTest } from '../../../providers/types.ts';
 import type { SettingsSnapshot } from '../../../settings/types.ts';
 import { byId } from '../common/elements.ts';
+import { isKeyStored } from '../common/neededKeys.ts';
 import { publish } from '../common/operations.ts';
 import { ask } from '../common/questions.ts';
 import { takeWantedKey } from '../common/wayBack.ts';
@@ -69,7 +70,7 @@ const makesPictures = ({ providers }: SettingsSnapshot): boolean => Object.value
 export async function updateKeyPills(): Promise<void> {
   const settings = await readSettings();
   for (const key of KEY_CARDS) {
-    const isStored = key.isStored(settings);
+    const isStored = isKeyStored(settings, key.id);
     showPill(`${key.id}-pill`, isStored, isStored ? 'Configured' : 'Not set');
     fieldOf(key).placeholder = isStored ? STORED : key.hint;
   }

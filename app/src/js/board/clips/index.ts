@@ -18,10 +18,10 @@ import { findShot } from '../lookups.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
 import { tellGenError } from '../../common/failures.ts';
+import { withKeyFor } from '../../common/neededKeys.ts';
 import { lookForFiles, missingFiles } from '../stills/missingFiles.ts';
 import { whileMaking } from '../stills/running.ts';
 import { writeInto } from '../writing/intoField.ts';
-import { withKey } from '../writing/keys.ts';
 import './batch.ts';
 import { suggestedMode } from './choice.ts';
 import { clipFooter, clipForm, clipPictures } from './markup.ts';
@@ -89,7 +89,7 @@ async function generateClip(): Promise<void> {
   const isHome = !made.persistWarning || (made.bought && bringHome(shotId, made.bought));
   const now = findShot(shotId);
   if (!isHome) toast(`⚠ ${made.persistWarning}`, LONG_NOTICE_MS);
-  else if (now && now.video !== made.relativePath) toast(`✓ ${now.code} has got another picture meanwhile. The new clip is in its Video versions.`, READING_MS);
+  else if (now && now.video !== made.relativePath) toast(`✓ ${now.code} was given another picture in the meantime. The new clip is in its Video versions.`, READING_MS);
   else toast(`✓ VIDEO GENERATED — ${made.modelLabel}`);
 }
 
@@ -112,7 +112,7 @@ async function writeMotion(button: HTMLButtonElement): Promise<void> {
   const { src, code, cameraType } = shot;
   const desc = motionOf({ ...shot, motionPrompt: undefined });
   const notes = before.trim() === opened ? '' : before.trim();
-  const request = withKey('claude', () => api.videoPrompt({
+  const request = withKeyFor('texts', () => api.videoPrompt({
     src, code, desc, cameraType, rough: notes, model: openProject().ai.model, duration: readSettings(dialog).duration ?? (timed.duration || USUAL_SECONDS),
   }));
   const written = await working(button, '⏳ writing…', request);

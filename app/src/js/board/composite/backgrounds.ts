@@ -7,6 +7,7 @@ import type { ImageModelEntry } from '../../../../providers/types.ts';
 import { api } from '../../common/api.ts';
 import { showIn } from '../../common/elements.ts';
 import { loadOffer } from '../../common/modelOffer.ts';
+import { hasKeyFor } from '../../common/neededKeys.ts';
 import { publish } from '../../common/operations.ts';
 import { option } from '../../common/options.ts';
 import { paidWork } from '../../common/paidWork.ts';
@@ -108,7 +109,8 @@ async function vcBgGenerate(button: HTMLButtonElement): Promise<void> {
   const before = dialog.data.bg;
   const [prompt, modelKey, size] = ['bg-prompt', 'bg-model', 'bg-size'].map((name) => control(dialog, name).value.trim()) as [string, string, string];
   if (prompt.length < SHORTEST_PROMPT) return toast('Describe the background first.');
-  if (!modelKey) return toast('No image model available — set an Atlas or fal key in Settings.');
+  if (!(await working(button, '⏳ …', hasKeyFor('stills')))) return;
+  if (!modelKey) return toast('No text-to-image model available.');
   const order = paidWork(PLATE, () =>
     writeThroughMain('Generate background', nothing, async () =>
       dialog.isOpen() ? api.generateAsset({ prompt, modelKey, size, kind: 'bg' }) : refuse(CANCELLED),

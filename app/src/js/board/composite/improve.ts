@@ -1,11 +1,11 @@
 import { answering } from '../../../../core/answers.ts';
 import { oneLine } from '../../../../core/values.ts';
 import { api } from '../../common/api.ts';
+import { withKeyFor } from '../../common/neededKeys.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
 import { writeInto } from '../writing/intoField.ts';
-import { withKey } from '../writing/keys.ts';
 import { compositeDialog, control } from './state.ts';
 
 /** Rough notes become what models of pictures and clips understand. */
@@ -34,7 +34,7 @@ async function vcImprove(button: HTMLButtonElement, name: keyof typeof KINDS): P
   const before = field.value;
   const desc = before.trim();
   if (desc.length < SHORTEST_NOTES) return toast(`Write a rough idea first — ✨ turns it into ${result}.`);
-  const request = withKey('claude', () => answering(() => api.refineShotDesc({ desc, direction })));
+  const request = withKeyFor('texts', () => answering(() => api.refineShotDesc({ desc, direction })));
   const answer = await working(button, '⏳ improving…', request);
   if (!answer) return;
   if (answer.ok) writeInto(field, before, answer.refined);

@@ -13,6 +13,7 @@ import { telling } from '../importing/progress.ts';
 import { findShot } from '../lookups.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { failureOf, tellGenError } from '../../common/failures.ts';
+import { hasKeyFor } from '../../common/neededKeys.ts';
 import { chooseBackground, loadModels } from './backgrounds.ts';
 import './improve.ts';
 import { compositeFooter, compositeForm } from './markup.ts';
@@ -81,6 +82,7 @@ async function vcAiMatte(button: HTMLButtonElement): Promise<void> {
   const dialog = compositeDialog();
   const { fg, shotCode } = dialog.data;
   if (!fg) return toast('Pick a foreground clip first');
+  if (!(await working(button, '⏳ …', hasKeyFor('matte')))) return;
   const isWanted = await ask({
     title: 'Cut the subject out?',
     message: `“${fg.name}” is sent to fal, which finds the subject and removes everything else. It takes a few minutes and costs credits.`,

@@ -86,7 +86,7 @@ const background = (hasClip: boolean): Markup => html`
 
 const merge = (shotId: string): Markup => html`
   <details>
-    <summary>${ic('film')} AI merge <small>footage + background, no keying</small></summary>
+    <summary data-click="vcMergeOpen" data-a0="@t">${ic('film')} AI merge <small>footage + background, no keying</small></summary>
     <p class="hint">Feeds the foreground clip and this instruction, with a still background as a visual reference, to a generative
       video-edit model. It re-renders the shot with the new background, relit and coherent. Runs on your Atlas key, costs credits per
       clip. Faces may shift slightly, so keep it for wide and medium shots.</p>

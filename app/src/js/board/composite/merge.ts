@@ -1,5 +1,6 @@
 import { CANCELLED, refuse } from '../../../../core/answers.ts';
 import { api } from '../../common/api.ts';
+import { hasKeyFor } from '../../common/neededKeys.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
 import { offerToStop } from '../../common/underWay.ts';
@@ -22,6 +23,7 @@ async function vcMergeRun(button: HTMLButtonElement): Promise<void> {
   if (!fg) return toast('Pick a foreground clip first (section 1).');
   const prompt = control(dialog, 'merge-prompt').value.trim();
   if (prompt.length < SHORTEST_PROMPT) return toast('Describe the merge first — what background, what to keep.');
+  if (!(await working(button, '⏳ …', hasKeyFor('merge'))) || !dialog.isOpen()) return;
   const refImagePath = bg?.isImage ? bg.path : '';
   const model = control(dialog, 'merge-model').value;
 
@@ -41,4 +43,8 @@ async function vcMergeRun(button: HTMLButtonElement): Promise<void> {
   toast('✓ AI merge saved to the shot', 4000);
 }
 
-publish({ vcMergeRun });
+publish({
+  vcMergeRun,
+  /** Before the instruction is written. */
+  vcMergeOpen: ({ parentElement }: HTMLElement) => (parentElement as HTMLDetailsElement).open || hasKeyFor('merge'),
+});

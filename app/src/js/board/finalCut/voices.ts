@@ -3,6 +3,7 @@ import { html, type Markup } from '../../../../core/escape.ts';
 import type { VoEstimate, VoRun } from '../../../../generation/voices/types.ts';
 import type { MediaItem } from '../../../../render/cutItems.ts';
 import { api } from '../../common/api.ts';
+import { hasKeyFor } from '../../common/neededKeys.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
@@ -143,6 +144,7 @@ const fcGenerateVoices = oneAtATime(async (button: HTMLButtonElement, isAgain = 
 async function fcAutoVO(button: HTMLButtonElement): Promise<void> {
   const shotIds = idsOf(pickedItems());
   if (!shotIds.length) return tellIn('fc-vo-msg', '✕ Tick at least one layer with shots first', 'danger');
+  if (!(await working(button, '⏳ …', hasKeyFor('texts')))) return;
   const words = `⏳ Writing VO with AI for ${shotIds.length} shot(s)…`;
   tellIn('fc-vo-msg', words);
   const answer = await working(button, '⏳ Writing…', writeThroughMain('Write VO', theLines, () => api.generateSubtitles({ onlyMissing: true, shotIds })));

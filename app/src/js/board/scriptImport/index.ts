@@ -3,14 +3,13 @@ import { detectFilms } from '../../../../intake/script/script-chunker.ts';
 import { api } from '../../common/api.ts';
 import { openDialog, type Dialog } from '../../common/dialog.ts';
 import { byId } from '../../common/elements.ts';
+import { hasKeyFor } from '../../common/neededKeys.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
-import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { endStep } from '../history.ts';
-import { save, toSettings } from '../persistence/index.ts';
+import { save } from '../persistence/index.ts';
 import { openProject } from '../state.ts';
-import { hasKey } from '../writing/keys.ts';
 import './apply.ts';
 import { isOpenai } from './choices.ts';
 import { forgetDraft, keepDraft, newInput, readDraft, rememberChoices, styleOfFilm, type Input, type Offer } from './input.ts';
@@ -66,10 +65,7 @@ window.addEventListener('pagehide', () => {
 
 const openAiImport = oneAtATime(async (): Promise<void> => {
   const [settings, run] = await Promise.all([api.getSettings(), findRun()]);
-  if (!run && !settings.apiKeySet && !settings.openaiKeySet) {
-    const isWanted = await ask({ title: 'No AI text key set (Claude or ChatGPT). Open Settings now?', yes: 'Open Settings' });
-    return isWanted ? toSettings() : undefined;
-  }
+  if (!run && !(await hasKeyFor('scripts'))) return;
   const [presets, styles] = await Promise.all([api.listPrompts(), api.listCutStyles().catch(() => [])]);
   const offer: Offer = { presets, styles, settings };
   const draft = readDraft();
@@ -114,7 +110,7 @@ async function runAiGeneration(): Promise<void> {
   const script = scriptOf(input);
   if (script.length < SHORTEST_SCRIPT) return toast('SCRIPT TOO SHORT');
   if (!input.preset && !input.customPrompt) return toast('Choose a director style first: the one this film names is not on this computer.', READING_MS);
-  if (!(await hasKey(isOpenai(input.model) ? 'openai' : 'claude'))) return;
+  if (!(await hasKeyFor(isOpenai(input.model) ? 'gptTexts' : 'texts'))) return;
   if (partUnderWay()) return toast('A script is already being read. Wait for it, or cancel it first.');
   rememberChoices(input);
   keepChoices(input);

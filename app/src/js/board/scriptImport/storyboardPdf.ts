@@ -1,6 +1,7 @@
 import { answering, CANCELLED, refuse } from '../../../../core/answers.ts';
 import { api } from '../../common/api.ts';
 import { topDialog } from '../../common/dialog.ts';
+import { hasKeyFor } from '../../common/neededKeys.ts';
 import { publish } from '../../common/operations.ts';
 import { ask, tell } from '../../common/questions.ts';
 import { progressToast, toast } from '../../common/toast.ts';
@@ -14,6 +15,7 @@ let unread = 0;
 
 async function importStoryboardPdf(): Promise<void> {
   if (isRunning) return toast('Storyboard import already running…');
+  if (!(await hasKeyFor('drawings'))) return;
   const dialog = topDialog();
   isRunning = true;
   unread = 0;

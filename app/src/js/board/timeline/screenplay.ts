@@ -4,6 +4,7 @@ import { oneLine } from '../../../../core/values.ts';
 import { api } from '../../common/api.ts';
 import { byId } from '../../common/elements.ts';
 import { ic } from '../../common/icons.ts';
+import { hasKeyFor } from '../../common/neededKeys.ts';
 import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
@@ -68,6 +69,7 @@ export function closeSheet(): boolean {
 async function syncLines(): Promise<void> {
   const text = scriptText();
   if (!text.trim()) return toast('Paste your screenplay first');
+  if (!(await hasKeyFor('texts'))) return;
   const isSure = await ask({
     title: 'Take the lines of the film from this screenplay?',
     message: 'The spoken lines of all shots are replaced. Recordings of other words no longer fit. Claude reads the screenplay, which costs a little.',
@@ -84,6 +86,7 @@ async function syncLines(): Promise<void> {
 async function narrate(): Promise<void> {
   const text = scriptText();
   if (!text.trim()) return toast('Paste your screenplay first');
+  if (!(await hasKeyFor('voices'))) return;
   const isSure = await ask({
     title: 'Speak the narration of this screenplay?',
     message: 'Every line of the narrator is laid on the AUDIO lane from the playhead on. This spends your ElevenLabs credits.',

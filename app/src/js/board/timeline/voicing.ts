@@ -6,6 +6,7 @@ import { outdate, sayInstead, voKeyForShot } from '../../../../film/speech/recor
 import { resolveVoiceId } from '../../../../film/speech/speakers.ts';
 import type { VoRun } from '../../../../generation/voices/types.ts';
 import { api } from '../../common/api.ts';
+import { hasKeyFor } from '../../common/neededKeys.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { option } from '../../common/options.ts';
 import { publish } from '../../common/operations.ts';
@@ -126,6 +127,7 @@ async function narrateAll(): Promise<void> {
   const missing = await missingVoices();
   if (!missing.ok) return toast(`VOICE ERROR: ${missing.error}`);
   if (!missing.lines) return toast('✓ Every line of the cut has its voice');
+  if (!(await hasKeyFor('voices'))) return;
   const isWanted = await ask({ title: `Generate ${missing.lines} voice line(s)?`, message: 'This spends your ElevenLabs credits.', yes: 'Generate' });
   if (!isWanted) return;
   const run = await speakMissing(missing);
@@ -236,6 +238,7 @@ async function speakBeats(beats: readonly Beat[]): Promise<VoRun> {
 const mergeBeats = oneAtATime(async (): Promise<void> => {
   const beats = spokenBeats(editNow(), shotsNow());
   if (!beats.length) return toast('No beat has lines in more than one shot');
+  if (!(await hasKeyFor('voices'))) return;
   const isWanted = await ask({
     title: `Speak ${beats.length} beat(s) in one go each?`,
     message: 'One recording takes the place of the lines of each beat. This spends your ElevenLabs credits.',
@@ -261,8 +264,9 @@ publish({
   tlSetVoice: setVoice,
   tlNarrateAll: narrateAll,
   tlMergeBeats: mergeBeats,
-  tlSpeak: () => speakChosen(chosenVoices()),
+  tlSpeak: async () => (await hasKeyFor('voices')) && speakChosen(chosenVoices()),
   async tlSpeakGroup(button: HTMLButtonElement) {
+    if (!(await hasKeyFor('voices'))) return;
     const sounds = chosenVoices();
     const isWanted = await ask({ title: `Regenerate ${sounds.length} voice line(s)?`, message: 'This spends your ElevenLabs credits.', yes: 'Generate' });
     if (isWanted) await working(button, '⏳ Generating…', speakChosen(sounds));

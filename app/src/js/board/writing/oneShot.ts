@@ -4,11 +4,11 @@ import { api } from '../../common/api.ts';
 import { topDialog, type Dialog } from '../../common/dialog.ts';
 import { typeInto } from '../../common/elements.ts';
 import { ic } from '../../common/icons.ts';
+import { withKeyFor } from '../../common/neededKeys.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
 import { openProject } from '../state.ts';
-import { withKey } from './keys.ts';
 
 /** What a language model can write into the open shot editor. It reaches the shot with the rest of the form. */
 
@@ -42,7 +42,7 @@ type Writing = { button: string; busy: string; status: string; ask: () => Promis
 async function write(editor: Dialog, { button, busy, status, ask }: Writing): Promise<void> {
   const desc = field(editor, 'desc');
   const before = desc.value;
-  const request = withKey('claude', () => {
+  const request = withKeyFor('texts', () => {
     tellStatus(editor, status);
     return answering(ask);
   });
@@ -106,7 +106,7 @@ async function autoSuggestCameraType(): Promise<void> {
   if (desc.length < SHORTEST_DESC) return toast(TOO_SHORT);
   const list = field(editor, 'cameratype');
   const before = list.value;
-  const request = withKey('claude', () => answering(() => api.suggestCameraType(desc)));
+  const request = withKeyFor('texts', () => answering(() => api.suggestCameraType(desc)));
   const answer = await working(editor.element.querySelector('#sf-cam-suggest')!, '⏳ …', request);
   if (!answer || !editor.isOpen()) return;
   if (!answer.ok) return toast(`SUGGEST FAILED: ${answer.error}`);

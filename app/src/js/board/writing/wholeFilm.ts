@@ -2,6 +2,7 @@ import { answering, messageOf, refuse } from '../../../../core/answers.ts';
 import { valueAt } from '../../../../core/values.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import { api } from '../../common/api.ts';
+import { hasKeyFor } from '../../common/neededKeys.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { paidWork } from '../../common/paidWork.ts';
@@ -11,7 +12,6 @@ import { edit } from '../edit.ts';
 import { findShot } from '../lookups.ts';
 import { openProject, type BoardShot } from '../state.ts';
 import { insertsToPlace, placeInserts } from './insertPlaces.ts';
-import { hasKey } from './keys.ts';
 
 /** What a language model can do for all shots of the board. It takes a while, and the user may go on working. */
 
@@ -90,8 +90,9 @@ function takeHeadings(titles: object, before: ReadonlyMap<string, string | undef
 }
 
 const labelShotsFromImages = oneAtATime(async (): Promise<void> => {
+  if (!(await hasKeyFor('texts'))) return;
   const targets = await shotsToLabel();
-  if (!targets.length || !(await hasKey('claude'))) return;
+  if (!targets.length) return;
   const before = new Map(targets.map(({ id, title }) => [id, title]));
   const bare = boardShots(openProject()).filter(({ src }) => !src).length;
   isReading = true;

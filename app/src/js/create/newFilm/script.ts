@@ -6,7 +6,8 @@ import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { openProject } from '../films/opening.ts';
-import { loadProjects, toSettings } from '../navigation.ts';
+import { hasTextKey } from '../keySetup.ts';
+import { loadProjects } from '../navigation.ts';
 import { render } from '../render.ts';
 import { closeSheet, openSheet } from '../sheets/frame.ts';
 import { S } from '../state.ts';
@@ -120,16 +121,7 @@ async function readRestOfScript(): Promise<void> {
 const newFilm = oneAtATime(async (): Promise<void> => {
   if (S.busy) return;
   if (S.newFilmDraft) return saveNewFilmDraft();
-  const { apiKeySet, openaiKeySet } = await api.getSettings();
-  if (!apiKeySet && !openaiKeySet) {
-    const isWanted = await ask({
-      title: 'Skripte lesen Claude oder ChatGPT. Dafür fehlt noch ein Schlüssel.',
-      message: 'In den Einstellungen kannst du ihn hinterlegen.',
-      yes: 'EINSTELLUNGEN',
-      no: 'ABBRECHEN',
-    });
-    return isWanted ? toSettings() : undefined;
-  }
+  if (!(await hasTextKey('scripts', 'Skripte lesen Claude oder ChatGPT. Dafür fehlt noch ein Schlüssel.'))) return;
   const picked = await whileBusy('SKRIPT IMPORTIEREN', () => answering(() => api.pickScript()));
   if (!picked.ok) return 'error' in picked && picked.error ? toast(picked.error) : undefined;
   const script = picked.text.trim();

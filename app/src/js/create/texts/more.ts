@@ -20,13 +20,14 @@ export const MORE: Readonly<Record<string, string>> = Object.freeze({
   'Trotzdem öffnen?': 'Open it anyway?',
   'Es ist noch etwas in Arbeit': 'Something is not finished yet',
   'ZEMRO arbeitet noch am offenen Film. Was nicht fertig ist, geht beim Wechsel verloren, auch wenn es bezahlt ist.':
-    'ZEMRO is still working on the film that is open. Changing films loses what is not finished, also when it is paid for.',
+    "ZEMRO is still working on the film that is open. Anything unfinished will be lost, even if you've paid for it.",
   OK: 'OK',
   'REST AUFTEILEN': 'SPLIT THE REST',
   'Der Entwurf bleibt auf diesem Rechner, bis er in einem Film ist.': 'The draft stays on this computer until it is in a film.',
   '⚠ Die Shots ließen sich nicht beiseitelegen. Sichere sie in einem Film, bevor du ZEMRO schließt.':
     '⚠ The shots could not be kept aside. Save them in a film before you close ZEMRO.',
   'Skripte lesen Claude oder ChatGPT. Dafür fehlt noch ein Schlüssel.': 'Claude or ChatGPT reads scripts. Neither has a key yet.',
+  'Figuren-Blätter beschreibt Claude. Dafür fehlt noch ein Schlüssel.': 'Claude describes character sheets. It has no key yet.',
   'In den Einstellungen kannst du ihn hinterlegen.': 'You can store one in the settings.',
   'PDF fertig: ': 'PDF done: ',
   'Hier hat sich inzwischen etwas geändert — bitte noch einmal ansehen. Bestellt ist nichts.':
@@ -38,7 +39,7 @@ export const MORE: Readonly<Record<string, string>> = Object.freeze({
   'Der Shot hat inzwischen etwas anderes bekommen. Das neue liegt bei seinen Versionen.':
     'The shot was given something else meanwhile. The new one is among its versions.',
   'Der Clip gehörte zum alten Bild und liegt jetzt bei den Versionen.': 'The clip belonged to the old picture and is among the versions now.',
-  ' ausgelassen: gelöscht oder inzwischen mit neuem Bild.': ' left out: deleted, or given another picture meanwhile.',
+  ' ausgelassen: gelöscht oder inzwischen mit neuem Bild.': ' left out: deleted, or given another picture in the meantime.',
   '⚠ Das Figuren-Blatt ist fertig, ließ sich aber nicht eintragen. Es wartet in WORKSPACE bei den Figuren: ':
     '⚠ The character sheet is done, but could not be added. It waits in WORKSPACE, in the Characters Library: ',
 });

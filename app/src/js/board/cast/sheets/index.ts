@@ -6,6 +6,7 @@ import type { KeptSheet } from '../../../../../generation/sheets/types.ts';
 import { api } from '../../../common/api.ts';
 import { openDialog, topDialog, type Dialog } from '../../../common/dialog.ts';
 import { loadOffer } from '../../../common/modelOffer.ts';
+import { hasKeyFor } from '../../../common/neededKeys.ts';
 import { oneAtATime } from '../../../common/oneAtATime.ts';
 import { publish } from '../../../common/operations.ts';
 import { ask } from '../../../common/questions.ts';
@@ -28,6 +29,7 @@ type Form = { seed?: Seed };
 const part = <T extends HTMLElement = HTMLElement>({ element }: Dialog, id: string): T | null => element.querySelector<T>(`#csg-${id}`);
 
 const openCharSheetGen = oneAtATime(async (): Promise<void> => {
+  if (!(await hasKeyFor('sheets')) || !(await hasKeyFor('stills'))) return;
   const { models, settings } = await loadOffer().catch(() => ({ models: [], settings: undefined }));
   if (!canMakeSheets(models)) return toast('No image model — set an image-provider key in Settings first.');
   const dialog = openDialog<Form>({

@@ -6,6 +6,7 @@ import { openDialog, topDialog } from '../../../common/dialog.ts';
 import { showIn } from '../../../common/elements.ts';
 import { ic } from '../../../common/icons.ts';
 import { loadOffer } from '../../../common/modelOffer.ts';
+import { hasKeyFor } from '../../../common/neededKeys.ts';
 import { oneAtATime } from '../../../common/oneAtATime.ts';
 import { publish } from '../../../common/operations.ts';
 import { option } from '../../../common/options.ts';
@@ -37,6 +38,7 @@ function show(words: Markup | string): void {
 
 const openCoverageAngles = oneAtATime(async (shotId: string): Promise<void> => {
   if (!findShot(shotId)?.src) return toast("Generate this shot's image first — coverage angles lock to it.");
+  if (!(await hasKeyFor('angles')) || !(await hasKeyFor('stills'))) return;
   const offer = await loadOffer();
   const models = refModels(offer.models);
   const shot = findShot(shotId);

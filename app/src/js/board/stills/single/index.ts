@@ -17,8 +17,8 @@ import { save } from '../../persistence/index.ts';
 import { writeThroughMain } from '../../persistence/throughMain.ts';
 import { openProject } from '../../state.ts';
 import { writeInto } from '../../writing/intoField.ts';
-import { withKey } from '../../writing/keys.ts';
 import { tellGenError } from '../../../common/failures.ts';
+import { withKeyFor } from '../../../common/neededKeys.ts';
 import { filmWide, keepWords } from '../filmLook.ts';
 import { acceptsLostRefs } from '../lostRefs.ts';
 import { lookForFiles, missingFiles, usableRefs } from '../missingFiles.ts';
@@ -106,7 +106,7 @@ async function generateStill(): Promise<void> {
   const isHome = !made.persistWarning || (made.bought && bringHome(shotId, made.bought));
   const now = findShot(shotId);
   if (!isHome) toast(`⚠ ${made.persistWarning}`, LONG_NOTICE_MS);
-  else if (now && now[slot] !== made.relativePath) toast(`✓ ${shot.code} has got another picture meanwhile. The new still is in its Image versions.`, READING_MS);
+  else if (now && now[slot] !== made.relativePath) toast(`✓ ${shot.code} was given another picture in the meantime. The new still is in its Image versions.`, READING_MS);
   else toast(`✓ ${TITLES[framing]} GENERATED — ${made.modelLabel}`);
   if (noRefs && made.effectiveModelKey !== modelKey) {
     toast(`ℹ Modell auf ${made.modelLabel} gewechselt — ein Referenz-Modell braucht ein Bild, also text-only gerendert.`, READING_MS);
@@ -127,7 +127,7 @@ function useCharacterSheets(): void {
 async function craftPrompt(shotId: string, button: HTMLButtonElement): Promise<void> {
   const field = controlOf(topDialog()!, 'prompt');
   const before = field.value;
-  const request = withKey('claude', async () => {
+  const request = withKeyFor('texts', async () => {
     await save(true);
     return api.craftShotPrompt(shotId, before.trim());
   });

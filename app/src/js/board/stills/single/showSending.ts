@@ -72,11 +72,15 @@ function useRefTwin(key: string): void {
   showSending(dialog);
 }
 
+/** For what may end when the dialog has been closed, or lies under another one. */
+export function showSendingIfOpen(): void {
+  const dialog = topDialog<Asking>();
+  if (dialog?.element.querySelector('.still-form')) showSending(dialog);
+}
+
 function missReference(path: string): void {
   noteMissing(path);
-  const dialog = topDialog<Asking>();
-  // Another one may lie over it by now.
-  if (dialog?.element.querySelector('.still-form')) showSending(dialog);
+  showSendingIfOpen();
 }
 
 publish({ showSending: () => showSending(), useRefTwin, missReference });

@@ -14,7 +14,7 @@ import { noteNow, readingFields } from '../reading.ts';
 import { readPicture } from '../readPicture.ts';
 import { boardPictures, type BoardPicture } from './boardPictures.ts';
 import { controlOf, type Asking } from './form.ts';
-import { showSending } from './showSending.ts';
+import { showSending, showSendingIfOpen } from './showSending.ts';
 
 /** The references that only this shot has. They are the film's own at once, whatever becomes of the dialog. */
 
@@ -46,7 +46,7 @@ function attachBoardPicture(shotId: string, path: string): void {
   const shot = findShot(shotId);
   if (!shot || shot.references.includes(path)) return;
   editCard('Attach reference', shot, { references: [...shot.references, path] });
-  showSending();
+  showSendingIfOpen();
   toast('✓ Reference attached from the storyboard');
 }
 
