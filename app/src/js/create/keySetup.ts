@@ -39,10 +39,12 @@ function openSetupSheet(): void {
   }).element.querySelector('input')!.focus();
 }
 
-/** A key that the service refuses never takes the place of a stored one. */
-async function storeKey(key: string) {
-  const tested = await api.testProviderKeyValue(PROVIDER, key);
-  return tested.ok ? api.saveProviderKey(PROVIDER, key) : tested;
+/** A key that the service refuses never takes the place of a stored one. Answers what went wrong. */
+async function storeKey(key: string): Promise<string> {
+  const tested = await answering<{ ok: boolean; error?: string | null }>(() => api.testProviderKeyValue(PROVIDER, key));
+  if (!tested.ok) return tested.error ? `Der Schlüssel wurde nicht angenommen: ${tested.error}` : 'Der Schlüssel wurde nicht angenommen.';
+  const saved = await answering(() => api.saveProviderKey(PROVIDER, key));
+  return saved.ok ? '' : T('Der Schlüssel ließ sich nicht speichern: ') + saved.error;
 }
 
 async function setupTest(): Promise<void> {
@@ -54,11 +56,11 @@ async function setupTest(): Promise<void> {
     await loadModels();
     return { ok: true as const };
   };
-  const [stored, loaded] = await whileBusy('Speichere und prüfe den Schlüssel …', async () => {
-    const stored = await answering<{ ok: boolean; error?: string | null }>(() => storeKey(key));
-    return [stored, stored.ok ? await answering(loading) : undefined] as const;
+  const [problem, loaded] = await whileBusy('Speichere und prüfe den Schlüssel …', async () => {
+    const problem = await storeKey(key);
+    return [problem, problem ? undefined : await answering(loading)] as const;
   });
-  if (!loaded) return toast(stored.error ? `Der Schlüssel wurde nicht angenommen: ${stored.error}` : 'Der Schlüssel wurde nicht angenommen.');
+  if (!loaded) return toast(problem);
   if (sheet.isOpen()) openSetupSheet();
   if (!loaded.ok) toast(T('Der Schlüssel sitzt, aber die Modell-Liste kam nicht: ') + loaded.error);
   else toast(S.models.length ? `Verbunden — ${S.models.length} Bildmodelle.` : 'Der Schlüssel sitzt, aber es kam kein einziges Modell zurück.');

@@ -65,5 +65,6 @@ export async function makeOne({ kind, shotId, words, doing, order, done, failed 
 
 export function setUpFirst(): void {
   callOperation('openSetupSheet');
-  toast('Noch kein Schlüssel hinterlegt — ich mache die Einrichtung auf.');
+  // Not every service that makes stills makes clips.
+  toast(S.models.length ? 'Clips brauchen einen Schlüssel von Atlas Cloud oder kie.' : 'Noch kein Schlüssel hinterlegt — ich mache die Einrichtung auf.');
 }

@@ -28,6 +28,8 @@ export const MORE: Readonly<Record<string, string>> = Object.freeze({
     '⚠ The shots could not be kept aside. Save them in a film before you close ZEMRO.',
   'Skripte lesen Claude oder ChatGPT. Dafür fehlt noch ein Schlüssel.': 'Claude or ChatGPT reads scripts. Neither has a key yet.',
   'Figuren-Blätter beschreibt Claude. Dafür fehlt noch ein Schlüssel.': 'Claude describes character sheets. It has no key yet.',
+  'Clips brauchen einen Schlüssel von Atlas Cloud oder kie.': 'Clips need a key of Atlas Cloud or kie.',
+  'Der Schlüssel ließ sich nicht speichern: ': 'The key could not be stored: ',
   'In den Einstellungen kannst du ihn hinterlegen.': 'You can store one in the settings.',
   'PDF fertig: ': 'PDF done: ',
   'Hier hat sich inzwischen etwas geändert — bitte noch einmal ansehen. Bestellt ist nichts.':
