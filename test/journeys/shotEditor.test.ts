@@ -173,6 +173,17 @@ test('files go into a shot on its card and in its menu, and undo takes them out'
   await boardHands(page, ({ doUndo }) => doUndo());
   assert.equal((await shot()).src, frame);
 
+  // Painted over outside, a picture has the path that it had.
+  const lastFrame = (): Promise<string> => page.$eval(`.card[data-sid="${id}"] .fl-split img:last-of-type`, ({ src }) => src);
+  await fromMenu('Set last frame', outside);
+  await notice('LAST FRAME SET');
+  const first = await lastFrame();
+  await fromMenu('Set last frame', outside);
+  await page.waitForFunction((id, old) => document.querySelector<HTMLImageElement>(`.card[data-sid="${id}"] .fl-split img:last-of-type`)?.src !== old, {}, id, first);
+  assert.match(await lastFrame(), /own\.webp\?v=\d+$/);
+  await boardHands(page, ({ doUndo }) => doUndo());
+  await boardHands(page, ({ doUndo }) => doUndo());
+
   await fromMenu('Remove video', '');
   await answer(page, true);
   await notice('Video removed');

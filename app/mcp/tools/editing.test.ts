@@ -96,7 +96,7 @@ test('a folder of pictures becomes shots, people come from another film, and the
 test('the state of a film is told whatever it says of its stills, and nothing of files that are none', async (t) => {
   const call = await atWork(t);
   const { created: { folder } } = (await call('create_project', { name: 'Found' })) as { created: { folder: string } };
-  await writeFile(join(folder, 'a.png'), await picture(1));
+  await sharp(await picture(1)).resize(40, 20).withMetadata({ orientation: 6 }).toFile(join(folder, 'a.png'));
   await writeFile(join(folder, '..', 'key.txt'), 'a private key');
   const shots = [
     { code: 'A', src: 'a.png', versions: [{ path: 'a.png', ts: 1e300 }] }, { code: 'B', src: '../key.txt' }, { code: 'C', src: 'imports/mine.png' },
@@ -107,5 +107,8 @@ test('the state of a film is told whatever it says of its stills, and nothing of
   assert.deepEqual([status.shots.length, status.totals.shots, status.totals.imageFileMissing], [300, 303, 1]);
   assert.equal(status.shots[2]!.origin.kind, 'imported');
   assert.deepEqual(((await call('production_status', { after: 'D296' })).shots as Dict[]).map(({ code }) => code), ['D297', 'D298', 'D299']);
-  assert.deepEqual(status.shots.slice(0, 2).map(({ image }) => [image.exists, typeof image.sha256]), [[true, 'string'], [true, 'undefined']]);
+  assert.deepEqual(
+    status.shots.slice(0, 2).map(({ image }) => [image.exists, image.width, image.height, typeof image.sha256]),
+    [[true, 20, 40, 'string'], [true, undefined, undefined, 'undefined']],
+  );
 });

@@ -33,7 +33,7 @@ async function imageOf(folder: string, path: string, withSum: boolean) {
   if (!(await isFile(file))) return { path, exists: false, bytes: null };
   const { size: bytes } = await stat(file);
   const picture = await openPicture(file).then((opened) => opened.metadata(), () => undefined);
-  const shown = picture ? { width: picture.width ?? null, height: picture.height ?? null } : { readable: false };
+  const shown = picture?.autoOrient ?? { readable: false };
   // A film may name any file of its reader's, and only pictures are its business.
   const sum = withSum && (await mediaFile(folder, path, 'picture')) ? await sha256File(file).catch(() => undefined) : undefined;
   return { path, exists: true, bytes, ...shown, ...(sum && { sha256: sum }) };
