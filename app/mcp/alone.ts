@@ -9,7 +9,7 @@ import { askOnlyFor } from '../files/exists.ts';
 import { genLog } from '../generation/genLog.ts';
 import { openWeb } from '../net/web.ts';
 import { findFolders } from '../platform/folders.ts';
-import { openSecretBox, readMasterKey, type SecretBox } from '../platform/secrets.ts';
+import { CLOSED, openSecretBox, readMasterKey, type SecretBox } from '../platform/secrets.ts';
 import { ANSWER_WITHIN_MS, createFilms } from '../project/films.ts';
 import { findFfmpeg } from '../render/ffmpeg/find.ts';
 import { isOnStrangeShare } from '../settings/shares.ts';
@@ -54,15 +54,15 @@ async function start(): Promise<void> {
     ffmpeg: findFfmpeg(process.platform, process.env),
     web: openWeb(SERVICES, 1, genLog({ userData }, 'JOB')),
   };
-  const machine = async (): Promise<Machine> => ({
+  const machine = async (needsKeys: boolean): Promise<Machine> => ({
     ...lasting,
-    platform: { system: process.platform, folders, secrets: await secrets() },
+    platform: { system: process.platform, folders, secrets: needsKeys ? await secrets() : CLOSED },
     database: await readRecords(userData),
   });
   const session = createSession({
     films: createFilms((folder) => console.warn(`the lock of ${folder} could not be refreshed`)),
-    async machine() {
-      const now = await machine();
+    async machine({ needsKeys }) {
+      const now = await machine(needsKeys);
       askOnlyFor((path) => !isOnStrangeShare(now, path));
       return now;
     },

@@ -96,6 +96,13 @@ test('a long call is kept alive, heard when it is called off, and answered all t
   assert.match(text, /^ +\{.*done/);
 });
 
+test('a stream that has nothing to say yet begins at once', async (t) => {
+  const { host } = await served(t);
+  const stream = await fetch(host.url, { headers: { authorization: `Bearer ${TOKEN}`, accept: 'text/event-stream' }, signal: AbortSignal.timeout(5000) });
+  assert.deepEqual([stream.status, stream.headers.get('content-type')], [200, 'text/event-stream']);
+  await stream.body?.cancel();
+});
+
 test('many clients are served side by side, and one that hangs up is noticed', async (t) => {
   const { calls, until, host, client } = await served(t);
   const agents = await Promise.all([client(), client()]);

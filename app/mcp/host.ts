@@ -68,6 +68,8 @@ async function reply(response: ServerResponse, answer: Promise<Response>, aliveE
   const { status, headers, body } = await answer;
   clearInterval(alive);
   if (!response.headersSent) response.writeHead(status, Object.fromEntries(headers));
+  // A stream may have nothing to say for long, and its client waits for this.
+  response.flushHeaders();
   if (body) await pipeline(body, response);
   else response.end();
 }

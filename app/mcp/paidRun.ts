@@ -4,7 +4,7 @@ import type { Client } from '../generation/runs/client.ts';
 import { arrivalNotes, namedForTools, troublesOf } from '../generation/runs/troubles.ts';
 import type { BatchResults } from '../generation/types.ts';
 import type { Shot } from '../project/records.ts';
-import { projectStatus } from './projectStatus.ts';
+import { projectStatusIfReadable } from './projectStatus.ts';
 import { standOf, type PaidKind } from './spending.ts';
 import type { FilmCall } from './tool.ts';
 
@@ -59,6 +59,6 @@ export async function toldOf({ film: { folder }, purse }: FilmCall, ran: Ran): P
     ...ran.extras,
     ...standOf(purse),
     ...endOf(ran, purse.limit),
-    project: await projectStatus(folder),
+    project: await projectStatusIfReadable(folder),
   };
 }

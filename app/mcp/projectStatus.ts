@@ -1,3 +1,4 @@
+import { messageOf } from '../core/answers.ts';
 import { lastPathPart } from '../core/fileNames.ts';
 import { boardShots, shotPlaces } from '../project/boardOrder.ts';
 import { shotsOfFilm } from '../project/film-order.ts';
@@ -23,6 +24,10 @@ export async function projectStatus(folder: string) {
     cutGenre: project.cutGenre || 'uniform',
   };
 }
+
+/** For answers that have more to tell than how the film stands. */
+export const projectStatusIfReadable = (folder: string): Promise<object> =>
+  projectStatus(folder).catch((error: unknown) => ({ folder, error: `This project is open, and its file can't be read: ${messageOf(error)}` }));
 
 export type LabelledShot = { shot: Shot; act: string; layer: string };
 

@@ -32,7 +32,7 @@ async function atWork(t: TestContext) {
 }
 
 const toolThat = (run: (call: FilmCall) => object | Promise<object>, needsFilm = false): Tool => ({
-  name: 'zemro_status', title: '', effect: 'reads', needsFilm, description: '', schema: {}, run: (_args, call) => run(call),
+  name: 'zemro_status', title: '', effect: 'reads', needsFilm, needsKeys: false, description: '', schema: {}, run: (_args, call) => run(call),
 });
 
 test('a film is opened by name, changed as agents name its shots, and left for another one', async (t) => {
@@ -78,6 +78,28 @@ test('a film is meant by the name it has now, and one that was lost is told of',
   rmSync(path(dusk));
   assert.match(String((await call('open_project', { project: dusk })).note), /damaged or missing: this is its backup of 20/);
   assert.ok(existsSync(join(dusk, '.zemro-recovered')), 'the user still has to hear of it');
+});
+
+test('the key store is opened for calls alone that need a key', async (t) => {
+  const studio = await testStudio(t);
+  const asked: boolean[] = [];
+  const session = createSession({ films: studio.films, machine: async ({ needsKeys }) => (asked.push(needsKeys), studio) });
+  t.after(() => session.leave());
+  for (const name of ['list_projects', 'status', 'list_presets', 'list_models']) {
+    await session.run(TOOLS.find((one) => one.name === `zemro_${name}`)!, {}, { id: name, gone: new AbortController().signal });
+  }
+  assert.deepEqual(asked, [false, true, false, true]);
+  assert.ok(TOOLS.every(({ effect, needsKeys }) => needsKeys || effect !== 'paid'));
+});
+
+test('a film that can’t be read any more is told of beside all else', async (t) => {
+  const { call, film } = await atWork(t);
+  const folder = film('One');
+  await call('open_project', { project: 'One' });
+  rmSync(folder, { recursive: true });
+  const { ok, openProject } = (await call('status')) as { ok: boolean; openProject: Dict };
+  assert.deepEqual([ok, openProject.folder], [true, folder]);
+  assert.match(String(openProject.error), /^This project is open, and its file can't be read/);
 });
 
 test('a film without ids gets lasting ones, and one that can’t be read takes no other’s place', async (t) => {

@@ -25,7 +25,7 @@ export type Session = {
 type Surroundings = {
   films: Films;
   /** Asked for each call anew, since keys and settings change meanwhile. */
-  machine(): Promise<Machine>;
+  machine(call: { needsKeys: boolean }): Promise<Machine>;
   cap?: number;
 };
 
@@ -73,7 +73,7 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
     return undefined;
   };
 
-  async function begin({ needsFilm, run }: Tool, args: Dict, stopped: AbortSignal): Promise<ToolResult> {
+  async function begin({ needsFilm, needsKeys, run }: Tool, args: Dict, stopped: AbortSignal): Promise<ToolResult> {
     const held = film;
     if (needsFilm && !held) return fail(NO_FILM);
     const work = async ({ signal }: Job): Promise<object> => {
@@ -82,7 +82,7 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
         signal,
         stopped: ending,
         isStopping: () => ending.aborted,
-        machine: await machine(),
+        machine: await machine({ needsKeys }),
         purse,
         film: held,
         open,

@@ -38,7 +38,7 @@ type Definition<Shape extends ZodRawShape, Handed> = {
   run(args: z.infer<ZodObject<Shape>>, call: Handed): object | Promise<object>;
 };
 
-export type Tool = Definition<ZodRawShape, FilmCall> & { name: ToolName; title: string; effect: Effect; needsFilm: boolean };
+export type Tool = Definition<ZodRawShape, FilmCall> & { name: ToolName; title: string; effect: Effect; needsFilm: boolean; needsKeys: boolean };
 
 export const tool = <Name extends ToolName, Shape extends ZodRawShape>(name: Name, definition: Definition<Shape, CallOf<Name>>): Tool =>
   // Only the table knows which tools are called without a film, and the session goes by it.

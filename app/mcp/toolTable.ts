@@ -1,15 +1,18 @@
 /** What a tool does to a film and to the user's money. Paid tools only show their plan until a call confirms it. */
 export type Effect = 'reads' | 'opens' | 'writes' | 'paid';
 
-const anytime = (effect: Effect, title: string) => ({ effect, title, needsFilm: false }) as const;
-const onFilm = (effect: Effect, title: string) => ({ effect, title, needsFilm: true }) as const;
+const anytime = (effect: Effect, title: string) => ({ effect, title, needsFilm: false, needsKeys: false }) as const;
+const onFilm = (effect: Effect, title: string) => ({ effect, title, needsFilm: true, needsKeys: effect === 'paid' }) as const;
+
+/** Also asks which services the user has keys for. The key store may ask its user first, so all others leave it closed. */
+const withKeys = <Row extends object>(row: Row) => ({ ...row, needsKeys: true }) as const;
 
 /** Every tool that outside agents may have, in the order they see them. */
 export const TOOL_TABLE = Object.freeze({
-  zemro_status: anytime('reads', 'ZEMRO status'),
+  zemro_status: withKeys(anytime('reads', 'ZEMRO status')),
   zemro_list_projects: anytime('reads', 'List projects'),
   zemro_open_project: anytime('opens', 'Open project'),
-  zemro_create_project: anytime('opens', 'Create project'),
+  zemro_create_project: withKeys(anytime('opens', 'Create project')),
   zemro_project_status: onFilm('reads', 'Project status'),
   zemro_list_shots: onFilm('reads', 'List shots'),
   zemro_production_status: onFilm('reads', 'Production status of every shot'),
@@ -30,7 +33,7 @@ export const TOOL_TABLE = Object.freeze({
   zemro_set_cut_template: onFilm('writes', 'Set the cut template'),
   zemro_set_project_context: onFilm('writes', 'Set project context'),
   zemro_set_film_grade: onFilm('writes', 'Colour-grade the film'),
-  zemro_list_video_models: anytime('reads', 'List video models'),
+  zemro_list_video_models: withKeys(anytime('reads', 'List video models')),
   zemro_add_shots: onFilm('writes', 'Add empty shots'),
   zemro_set_shot_code: onFilm('writes', 'Set shot production codes'),
   zemro_delete_shots: onFilm('writes', 'Delete shots'),
@@ -55,8 +58,8 @@ export const TOOL_TABLE = Object.freeze({
   zemro_adopt_shot_videos: onFilm('writes', 'Attach many existing clips to their shots'),
   zemro_flip_shot_image: onFilm('writes', 'Mirror a shot image'),
   zemro_set_image_model: onFilm('writes', 'Anchor the film’s image model'),
-  zemro_list_voices: anytime('reads', 'List ElevenLabs voices'),
-  zemro_assign_voice: onFilm('writes', 'Assign a voice to a speaker'),
+  zemro_list_voices: withKeys(anytime('reads', 'List ElevenLabs voices')),
+  zemro_assign_voice: withKeys(onFilm('writes', 'Assign a voice to a speaker')),
   zemro_list_presets: anytime('reads', 'List director presets'),
   zemro_set_director_preset: onFilm('writes', 'Set the director preset'),
   zemro_export_character_sheets: onFilm('writes', 'Export character sheets to files'),
@@ -69,7 +72,7 @@ export const TOOL_TABLE = Object.freeze({
   zemro_add_character_reference: onFilm('writes', 'Add a character reference image'),
   zemro_analyze_project: onFilm('reads', 'Analyze the project'),
   zemro_import_script: onFilm('paid', 'Import script → storyboard'),
-  zemro_list_models: anytime('reads', 'List models'),
+  zemro_list_models: withKeys(anytime('reads', 'List models')),
   zemro_estimate: onFilm('reads', 'Estimate cost'),
   zemro_generate_image: onFilm('paid', 'Generate images'),
   zemro_generate_video: onFilm('paid', 'Generate videos'),

@@ -43,7 +43,8 @@ const unavailable = (): never => {
   throw new Error("The system's key store is not available, so keys can be neither stored nor read.");
 };
 
-const CLOSED: SecretBox = { available: false, encrypt: unavailable, decrypt: unavailable };
+/** For whoever needs no key. */
+export const CLOSED: SecretBox = { available: false, encrypt: unavailable, decrypt: unavailable };
 
 /**
  * Opens the box with the master key from the system's key store. A store that asks the person

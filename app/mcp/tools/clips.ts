@@ -17,7 +17,7 @@ import { tool } from '../tool.ts';
 export const clipTools = [
   tool('zemro_generate_video', {
     description:
-      'Generate clips for shots through the app’s own video pipeline. DEFAULT IS A DRY RUN — without confirm:true it returns the plan and spends ' +
+      'PAID. Generate clips for shots through the app’s own video pipeline. DEFAULT IS A DRY RUN — without confirm:true it returns the plan and spends ' +
       'nothing. Models of mode i2v and ref2v animate the shot’s still: shots without one are reported as skipped, not billed. Stops when the session ' +
       'spend cap would be crossed.',
     schema: {
@@ -65,7 +65,7 @@ export const clipTools = [
 
   tool('zemro_lipsync_shots', {
     description:
-      'Animate a talking head on Atlas Cloud’s InfiniteTalk: the shot’s still drives the face, its own voice-over audio drives the mouth; a shot is ready only ' +
+      'PAID. Animate a talking head on Atlas Cloud’s InfiniteTalk: the shot’s still drives the face, its own voice-over audio drives the mouth; a shot is ready only ' +
       'with both. On a dialogue shot one face would speak every line, so without `shots` only those are taken in which one person speaks who is not the ' +
       'narrator. DEFAULT IS A DRY RUN — without confirm:true it lists the ready shots and the cost. The previous clip is kept as a version.',
     schema: {

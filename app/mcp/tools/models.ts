@@ -103,8 +103,8 @@ export const modelTools = [
 
   tool('zemro_budget', {
     description:
-      'What the open project has cost so far, in total and per model, as every generation of the app and of this server recorded it, and what this ' +
-      'server has spent against its cap. Free.',
+      'What the stills and clips of the open project have cost so far, in total and per model, without voices and sheets, and what this server has ' +
+      'spent against its cap. Free.',
     schema: {},
     async run(_args, { film, purse }) {
       const { budget } = await loadProject(film.folder);
@@ -116,8 +116,8 @@ export const modelTools = [
           remaining: purse.cap ? hundredths(purse.left()) : 'unlimited',
         },
         note:
-          'Project figures are what ZEMRO recorded at generation time; treat them as an estimate, not a provider invoice. The session cap only ' +
-          'counts what THIS server spent.',
+          'Project figures are what ZEMRO recorded when it made stills and clips; treat them as an estimate, not a provider invoice. Voices and the ' +
+          'sheets of characters and locations are not in them. The session figures count what THIS server spent.',
       };
     },
   }),

@@ -24,7 +24,7 @@ const withList = (name: string) => (args: Dict): Dict => {
 
 export const placementTools = [
   editTool('zemro_set_shot_beat', EDITS.set_shot_beat, {
-    description: `Set a shot’s story beat: groups two or more shots that show one moment, so that they keep its staging. The earliest must have a still. ${FREE}`,
+    description: `Set a shot’s story beat: groups two or more shots that show one moment, so that they keep its staging. The earliest must have a still. Name them in \`shots\`; \`code\` and \`edits\` are not read. ${FREE}`,
     schema: { ...shotSelector, beat: z.string().optional().describe('The story beat this shot serves.'), scope, shots },
     input: ({ shots: named, scope: wanted }) => ({ shots: named, scope: wanted }),
   }),
@@ -36,7 +36,7 @@ export const placementTools = [
     },
   }),
   editTool('zemro_set_shot_location', EDITS.set_shot_location, {
-    description: `Tag a shot with a location (for location-sheet references). ${FREE}`,
+    description: `Tag shots with a location (for location-sheet references). Name them in \`shots\`; \`code\` and \`edits\` are not read. ${FREE}`,
     schema: { ...shotSelector, location: z.string().optional().describe('A location’s name or id; empty clears the tag.'), scope, shots },
     // Here `id` is the location's, since the shots have a list of their own.
     input: asGiven,
@@ -56,7 +56,7 @@ export const placementTools = [
   }),
 
   tool('zemro_set_shot_references', {
-    description: `Attach reference image(s) (e.g. a sketch) to a shot. They must lie in the project’s folder. ${FREE}`,
+    description: `Attach reference image(s) (e.g. a sketch) to a shot. They must lie in the project’s folder. One shot a call; \`edits\` is not read. ${FREE}`,
     schema: {
       ...shotSelector,
       references: z

@@ -5,7 +5,7 @@ import { getDefaultProjectDir } from '../../library/storageFolders.ts';
 import { checkLock, hasEnded, recoveryOf, type LockRecord } from '../../project/projectFile/index.ts';
 import { configuredServices } from '../../settings/keyVault.ts';
 import { foldersCalled, listedFilms } from '../findFilm.ts';
-import { projectStatus } from '../projectStatus.ts';
+import { projectStatus, projectStatusIfReadable } from '../projectStatus.ts';
 import { tool } from '../tool.ts';
 
 /** Which films there are, and which one agents work on. */
@@ -27,7 +27,7 @@ export const projectTools = [
       encryptionAvailable: machine.platform.secrets.available,
       configuredProviders: configuredServices(machine),
       defaultProjectDir: await getDefaultProjectDir(machine),
-      openProject: film ? await projectStatus(film.folder) : null,
+      openProject: film ? await projectStatusIfReadable(film.folder) : null,
     }),
   }),
 

@@ -15,7 +15,7 @@ import { presetFolder } from '../../settings/presetHandlers.ts';
 import { getAllPresets } from '../../settings/presetStore.ts';
 import { readSetting } from '../../settings/settings.ts';
 import { confirmSchema } from '../paidRun.ts';
-import { projectStatus } from '../projectStatus.ts';
+import { projectStatusIfReadable } from '../projectStatus.ts';
 import { tool } from '../tool.ts';
 
 /** What a language model reads for money. Its tokens go to the user's own account there, and the cap knows nothing of them. */
@@ -126,7 +126,7 @@ export const scriptTools = [
       if (!apiKey) return { error: `No ${isForOpenai(model) ? 'OpenAI' : 'Anthropic/Claude'} key configured in the ZEMRO app.` };
       const made = await scriptIntoFilm(machine.web, folder, plan, { isReplacing: mode === 'replace', isWholeOrNothing: true }, { stopped, inHand: signal, signal });
       if (!made.ok) return made;
-      return { generated: true, mode, addedActs: made.addedActs, project: await projectStatus(folder) };
+      return { generated: true, mode, addedActs: made.addedActs, project: await projectStatusIfReadable(folder) };
     },
   }),
 ];

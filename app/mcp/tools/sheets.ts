@@ -19,14 +19,14 @@ const KINDS = Object.freeze({
   character: {
     nothing: 'Describe the character, or give a seedImage.',
     description:
-      'Build a multi-view model sheet of one person and give it to the character called `name` who has no pictures yet, else to a new one: one canonical description, the front view, then ' +
+      'PAID. Build a multi-view model sheet of one person and give it to the character called `name` who has no pictures yet, else to a new one: one canonical description, the front view, then ' +
       'all other views made from that. Every view becomes a reference that later images lock the face to. DEFAULT IS A DRY RUN — without confirm:true it ' +
       'returns the plan and spends nothing.',
   },
   location: {
     nothing: 'Describe the room/location, or give a seedImage.',
     description:
-      'Build the same empty room from several camera positions and give it to the location called `name` that has no pictures yet, else to a new one: the fix for a set that drifts between ' +
+      'PAID. Build the same empty room from several camera positions and give it to the location called `name` that has no pictures yet, else to a new one: the fix for a set that drifts between ' +
       'shots. Every view becomes a reference. DEFAULT IS A DRY RUN — without confirm:true it returns the plan and spends nothing.',
   },
 });

@@ -18,7 +18,7 @@ import { tool } from '../tool.ts';
 export const stillEditTools = [
   tool('zemro_edit_shot_image', {
     description:
-      'Change one thing in a shot’s existing still by instruction (turn it, change or remove an object, swap the background) on an edit-capable model. ' +
+      'PAID. Change one thing in a shot’s existing still by instruction (turn it, change or remove an object, swap the background) on an edit-capable model. ' +
       'DEFAULT IS A DRY RUN — without confirm:true it returns the model, the exact prompt, the base image and the cost. The previous still is always kept ' +
       'in the history.',
     schema: {

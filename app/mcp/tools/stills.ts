@@ -16,7 +16,7 @@ import { tool } from '../tool.ts';
 export const stillTools = [
   tool('zemro_generate_image', {
     description:
-      'Generate stills for shots through the app’s own pipeline: same references, prompts and saving as on the board. DEFAULT IS A DRY RUN — without ' +
+      'PAID. Generate stills for shots through the app’s own pipeline: same references, prompts and saving as on the board. DEFAULT IS A DRY RUN — without ' +
       'confirm:true it returns the plan and spends nothing. Shots run one after another in document order, so that a beat’s primary image exists ' +
       'before its angle siblings lock to it. Stops when the session spend cap would be crossed. scope:"all" re-bills every shot. Call zemro_estimate ' +
       'first.',

@@ -11,7 +11,7 @@ import { loadProviderKey } from '../../settings/keyVault.ts';
 import type { Machine } from '../../studio.ts';
 import { changeFilm } from '../editTool.ts';
 import { confirmSchema } from '../paidRun.ts';
-import { projectStatus } from '../projectStatus.ts';
+import { projectStatusIfReadable } from '../projectStatus.ts';
 import { needsVoice, resolveScope, scopeSchema } from '../scope.ts';
 import { beyondCap } from '../spending.ts';
 import { tool } from '../tool.ts';
@@ -60,7 +60,7 @@ export const voiceTools = [
 
   tool('zemro_generate_voiceover', {
     description:
-      'Synthesise the lines of shots that carry voice-over text. DEFAULT IS A DRY RUN — without confirm:true it returns the plan and spends nothing. ' +
+      'PAID. Synthesise the lines of shots that carry voice-over text. DEFAULT IS A DRY RUN — without confirm:true it returns the plan and spends nothing. ' +
       'scope:"missing" covers shots with no audio yet or whose line changed since it was recorded, and never re-bills an unchanged line. Voices resolve ' +
       'per shot from speaker, cast and narrator as in the app (zemro_assign_voice).',
     schema: {
@@ -106,7 +106,7 @@ export const voiceTools = [
         estCredits: credits,
         spentThisSession: hundredths(purse.spent),
         ...(persistWarning && { persistWarning, files: homeless }),
-        project: await projectStatus(film.folder),
+        project: await projectStatusIfReadable(film.folder),
       };
     },
   }),
