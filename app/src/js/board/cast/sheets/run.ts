@@ -5,6 +5,7 @@ import { api } from '../../../common/api.ts';
 import type { Dialog } from '../../../common/dialog.ts';
 import { ic } from '../../../common/icons.ts';
 import { progressToast, toast } from '../../../common/toast.ts';
+import { underWay, workChanged } from '../../../common/underWay.ts';
 
 /** The one sheet that this page has ordered: told of in the dialog that makes sheets, or in passing while that is closed. */
 
@@ -25,6 +26,13 @@ let now: Step | undefined;
 
 export const isRunning = (): boolean => now !== undefined;
 
+/** One sheet is made at a time, whoever has ordered it. */
+function otherSheet(): Step | undefined {
+  const job = underWay().find(({ what }) => what === 'sheet');
+  const place = job?.current ? ` (${job.current}/${job.total})` : '';
+  return job && { words: html`Another sheet is being made${place}…`, brief: '' };
+}
+
 const line = ({ words, done, canStop }: Step): Markup => html`
   <div class="progress">
     <div class="with-button"><span>${words}</span>${canStop && html`<button class="button" data-click="csgCancel">Cancel rest</button>`}</div>
@@ -37,12 +45,13 @@ function show(ended?: Markup): void {
   else notice.end();
   if (!box) return;
   const status = box.querySelector<HTMLElement>('#csg-status')!;
-  const words = now ? line(now) : ended;
+  const step = now ?? otherSheet();
+  const words = step ? line(step) : ended;
   status.hidden = !words;
   status.innerHTML = String(words ?? '');
   const button = box.querySelector<HTMLButtonElement>('#csg-go')!;
-  button.disabled = isRunning();
-  button.innerHTML = now ? 'Generating…' : String(GENERATE);
+  button.disabled = step !== undefined;
+  button.innerHTML = step ? 'Generating…' : String(GENERATE);
 }
 
 /** From now on this dialog tells of the sheet. */
@@ -72,6 +81,15 @@ function stepOf(progress: SheetProgress): Step {
     canStop: current < total,
   };
 }
+
+let tellsOther = false;
+
+workChanged.follow(() => {
+  const isOther = !isRunning() && otherSheet() !== undefined;
+  // Why the last one has failed stays in the dialog.
+  if (isOther || (tellsOther && !isRunning())) show();
+  tellsOther = isOther;
+});
 
 export const begin = (): void => go({ words: html`Starting…`, brief: 'Character sheet: starting…' });
 

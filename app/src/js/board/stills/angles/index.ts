@@ -11,6 +11,7 @@ import { oneAtATime } from '../../../common/oneAtATime.ts';
 import { publish } from '../../../common/operations.ts';
 import { option } from '../../../common/options.ts';
 import { toast } from '../../../common/toast.ts';
+import { underWay, workChanged } from '../../../common/underWay.ts';
 import { theAnglesOf } from '../../asked.ts';
 import { findShot } from '../../lookups.ts';
 import { toSrc } from '../../media.ts';
@@ -25,14 +26,21 @@ const READING_MS = 6000;
 let isRunning = false;
 let status: Markup | string = '';
 
+/** What is told of angles that were ordered elsewhere, or before the board was left. */
+function othersFor(shotId?: string): string {
+  const job = underWay().find((one) => one.what === 'angles' && one.shotId === shotId);
+  return job ? `Angles of this shot are being made already${job.current ? ` (${job.current}/${job.total})` : ''}…` : '';
+}
+
 /** The dialog may have been closed and opened again meanwhile, also for another shot. */
 function show(words: Markup | string): void {
   status = words;
   const line = document.getElementById('cov-status');
   if (!line) return;
-  showIn(line, status);
   const button = document.querySelector<HTMLButtonElement>('[data-click=generateAngles]')!;
-  button.disabled = isRunning || !document.querySelector<HTMLSelectElement>('#cov-edit')!.value;
+  const others = isRunning ? '' : othersFor(button.dataset.a0?.slice(2));
+  showIn(line, others || status);
+  button.disabled = isRunning || others !== '' || !document.querySelector<HTMLSelectElement>('#cov-edit')!.value;
   showIn(button, isRunning ? 'Generating…' : html`${ic('sparkles')} Generate`);
 }
 
@@ -107,5 +115,7 @@ api.onCoverageProgress((progress) => {
   // Outside agents make angles too.
   if (isRunning) show(told(progress));
 });
+
+workChanged.follow(() => show(status));
 
 publish({ openCoverageAngles, generateAngles });
