@@ -20,7 +20,7 @@ import type { Shot } from '../project/records.ts';
 import { findShot } from '../project/shotSlots/index.ts';
 import { probeMedia } from '../render/ffmpeg/probes.ts';
 import type { Machine } from '../studio.ts';
-import { chooseStill, hasOwnStill, showClip, showStill } from './shotGen/history.ts';
+import { chooseStill, hasOwnStill, showClip, showStill, tellLetGo } from './shotGen/history.ts';
 import { patchShot } from './shotGen/persist.ts';
 import { posterOf } from './shotGen/poster.ts';
 
@@ -143,7 +143,7 @@ async function adoptPicture({ folder }: Place, { shot, path }: Given, { source }
   const notes = [
     `Adopted as the image of ${shot.code}.`,
     previous && 'The previous image is kept as a version (zemro_use_shot_version restores it).',
-    video && 'The clip on this shot was dropped — it no longer matches the picture.',
+    tellLetGo(before, after),
     'All other shot fields are unchanged.',
   ];
   return {

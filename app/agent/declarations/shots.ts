@@ -26,12 +26,12 @@ export const SHOT_TOOLS = [
       'FREE — spends nothing. Puts an EARLIER picture back as the shot’s still, chosen from that shot’s own history (paths from list_shot_versions).',
       'Use it when an edit or a re-render came out worse than what was there, or when the user says the one before was better. The older take is still on disk and costs nothing to restore, so ALWAYS look at the history before you offer to spend money on another attempt.',
       'The picture it replaces goes into the history too, so the step is reversible both ways.',
-      'Report two side effects: any END frame of the shot is cleared, and the shot’s clip is dropped, because a clip animated from the old picture no longer matches.',
+      'Report what the shot lets go of: its clip and its END frame belonged to the old picture. Both are kept, and the answer names them and tells where they are.',
     ],
     {
       code: text('The exact shot code or id, e.g. "S11".'),
       shot: text('Same as `code`.'),
-      path: required(text('The project-relative path of the version, copied exactly from list_shot_versions. Only paths from this shot’s own history are accepted.')),
+      path: required(text('The path of the version, copied exactly from list_shot_versions. Only paths from this shot’s own history are accepted.')),
     },
   ),
   tool(
