@@ -242,6 +242,7 @@ async function make(studio: Desk, { folder }: Film, wish: SheetWish, job: Job, t
   const references = [...(await cover(order, results, name, code)), ...pathsIn(results)];
   const sheet: Sheet = { kind, name, description, references, ...painted };
   await keep(order, look, references, true);
+  job.tell({ notices: results.flatMap((result) => ('error' in result ? `${result.view}: ${result.error}` : [])) });
   tell({ phase: 'done' });
   return { ok: true, ...sheet };
 }

@@ -55,6 +55,7 @@ export const speakLines = (
         job.tell({ shotId: step.shotId, current: step.current, total: step.total });
         client.onProgress(step);
       });
+      job.tell({ notices: [...run.failures, ...run.homeless].map(({ code, error }) => `${code}: ${error}`) });
       return { ok: true as const, lines: shots.length, ...run };
     }, { what: 'voices', stop: 'now' });
   });

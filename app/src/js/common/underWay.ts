@@ -37,7 +37,10 @@ function take(now: readonly Listed[]): void {
 function wordsOn(end: Ended): string {
   const name = nameOf(end);
   if (end.error) return `✕ ${name} FAILED — ${friendlyGenError(end.error)}`;
-  return [end.isStopping ? `■ ${name} STOPPED` : `✓ ${name} FINISHED`, ...end.notices].join('\n');
+  // Of many pieces those are told that have failed; of one, where it lies.
+  const hasFailures = end.notices.length > 0 && (isBatch(end) || end.what === 'voices' || end.what === 'sheet');
+  const headline = end.isStopping ? `■ ${name} STOPPED` : hasFailures ? `⚠ ${name} ENDED, BUT SOMETHING IS MISSING` : `✓ ${name} FINISHED`;
+  return [headline, ...end.notices].join('\n');
 }
 
 api.onJobsChanged(({ now, ended }) => {
