@@ -173,15 +173,16 @@ test('the board saves during a batch, but is not left, and a crash of the page c
 });
 
 test('a batch puts its results on the board one by one, while the user goes on working', async (t) => {
-  const { app, folder, describe, notices, shown, writeOutside } = await openBoard(t);
+  const { app, folder, describe, notices, press, shown, writeOutside } = await openBoard(t);
   const { page } = app;
   /** The batch goes on until its button is clicked. */
   const startBatch = async (): Promise<void> => {
-    await boardHands(page, ({ duringBatch }) => {
+    await boardHands(page, ({ duringBatch, looksOf, openProject }) => {
       const button = document.body.appendChild(document.createElement('button'));
       const work = new Promise<object>((resolve) => button.addEventListener('click', () => resolve({ ok: true })));
       button.id = 'end-batch';
-      void duringBatch(() => work).then((answer) => button.replaceWith(JSON.stringify(answer)));
+      const shots = openProject().acts[0]!.layers[0]!.shots.map(({ id }) => id);
+      void duringBatch('Generate images', looksOf(shots), () => work).then((answer) => button.replaceWith(JSON.stringify(answer)));
     });
     await until('the batch has begun', () => boardHands(page, ({ board }) => board.batchInFlight));
   };
@@ -190,6 +191,7 @@ test('a batch puts its results on the board one by one, while the user goes on w
     await until('the batch has ended', async () => !(await page.$('#end-batch')));
   };
 
+  const before = [(await shown(0)).src, (await shown(1)).src];
   await describe(0, 'typed before');
   await startBatch();
   await until('the film is on disk', async () => (await descOnDisk(folder, 0)) === 'typed before');
@@ -203,8 +205,16 @@ test('a batch puts its results on the board one by one, while the user goes on w
   await writeOutside((shots) => (shots[1]!.src = 'ai-generated/second.jpg'));
   await endBatch();
   await boardHands(page, ({ flushPendingSave }) => flushPendingSave());
-  const [first, second] = (await readFilm(folder)).acts[0]!.layers[0]!.shots;
-  assert.deepEqual([first!.desc, first!.src, second!.src], ['typed meanwhile', 'ai-generated/first.jpg', 'ai-generated/second.jpg']);
+  const firstTwo = async (): Promise<string[]> => {
+    const [first, second] = (await readFilm(folder)).acts[0]!.layers[0]!.shots;
+    return [first!.desc, first!.src, second!.src];
+  };
+  const made = ['typed meanwhile', 'ai-generated/first.jpg', 'ai-generated/second.jpg'];
+  assert.deepEqual(await firstTwo(), made);
+  for (const [step, wanted] of [['doUndo', ['typed meanwhile', ...before]], ['doRedo', made], ['doUndo', ['typed meanwhile', ...before]], ['doUndo', ['typed before', ...before]]] as const) {
+    await press(step);
+    await until(`${step}: ${wanted.join()}`, async () => String(await firstTwo()) === String(wanted));
+  }
 
   await startBatch();
   await describe(2, 'typed before the drive was gone');

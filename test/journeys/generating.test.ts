@@ -26,7 +26,7 @@ async function openStudio(t: TestContext, count: number) {
     stills: (): string[] => (existsSync(join(folder, 'ai-generated')) ? readdirSync(join(folder, 'ai-generated')) : []).filter((name) => !name.startsWith('.')),
     /** Orders stills for all shots as the board does, which goes on meanwhile. */
     makeAll: () =>
-      boardHands(app.page, ({ api, duringBatch }, ids) => duringBatch(() => api.generateBatch({ shots: ids.map((id) => ({ id, src: '', srcLast: '', video: '' })), modelKey: 'seedream-v5-lite' })), shotIds),
+      boardHands(app.page, ({ api, duringBatch, looksOf }, ids) => duringBatch('Generate images', looksOf(ids), () => api.generateBatch({ shots: ids.map((id) => ({ id, src: '', srcLast: '', video: '' })), modelKey: 'seedream-v5-lite' })), shotIds),
     makeOne: (shotId: string) =>
       boardHands(app.page, ({ api, writeThroughMain }, id) => writeThroughMain('Generate image', (film) => film, () => api.generateImage({ shotId: id, modelKey: 'seedream-v5-lite' })), shotId),
   };

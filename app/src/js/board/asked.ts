@@ -29,9 +29,22 @@ function withOld(after: BoardProject, before: BoardProject, fields: readonly Fie
   const old = new Map(boardShots(before).map((shot) => [shot.id, shot]));
   return withShots(after, (shot) => {
     const was = only === undefined || only === shot.id ? old.get(shot.id) : undefined;
-    return [was ? { ...shot, ...Object.fromEntries(fields.map((field) => [field, was[field]])) } : shot];
+    return [was ? { ...shot, ...partsOf(was, fields) } : shot];
   });
 }
+
+/** What a batch puts on its shots. */
+export type Brought = { shotIds: ReadonlySet<string>; fields: readonly Field[] };
+export type Parts = Partial<Shot>;
+
+export const looksOf = (shotIds: Iterable<string>): Brought => ({ shotIds: new Set(shotIds), fields: LOOK });
+export const voicesOf = (shotIds: Iterable<string>): Brought => ({ shotIds: new Set(shotIds), fields: VOICED });
+
+export const partsOf = (shot: BoardShot, fields: readonly Field[]): Parts =>
+  Object.fromEntries(fields.map((field) => [field, shot[field]]));
+
+export const withParts = (film: BoardProject, parts: ReadonlyMap<string, Parts>): BoardProject =>
+  withShots(film, (shot) => [{ ...shot, ...parts.get(shot.id) }]);
 
 export const theLines: Asked = (after, before) => withOld(after, before, ['vo', ...VOICED]);
 

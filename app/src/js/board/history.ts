@@ -64,11 +64,16 @@ function change(now: BoardProject, from: BoardProject, to: BoardProject): boolea
 /** Whatever is changed from here on until the next step is none by itself, such as what a dialog remembers: no undo takes it back. */
 export const endStep = (): void => closeStep(boardNow());
 
-/** Takes what others have just done for the user for a step of the user's own, if they did anything; `before` is the film without it. */
-export function rememberDone(action: string, before: BoardProject): void {
-  if (before === boardNow()) return;
+/**
+ * Takes what others have just done for the user for a step of the user's own, if they did anything; `before` is the film
+ * without it. `after` is the film with it, where the user may have changed the same since.
+ */
+export function rememberDone(action: string, before: BoardProject, after?: BoardProject): void {
+  const now = boardNow();
+  if (before === (after ?? now)) return;
   future.length = 0;
-  remember({ action, before });
+  closeStep(now);
+  remember({ action, before, after });
 }
 
 export function doUndo(): void {

@@ -5,6 +5,7 @@ import { isBusy } from '../../common/busy.ts';
 import type { Dialog } from '../../common/dialog.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
+import { looksOf } from '../asked.ts';
 import type { Making } from '../drawing/index.ts';
 import { duringBatch } from '../persistence/throughMain.ts';
 import { board, openProject } from '../state.ts';
@@ -13,6 +14,7 @@ import { hideBatch, offerResults, showBatch } from './progress.ts';
 import { keepReport, openReport } from './report.ts';
 import { reportOf, type Report } from './results.ts';
 
+const STEPS: Readonly<Record<Making, string>> = Object.freeze({ still: 'Generate images', clip: 'Generate videos' });
 const NAMES: Readonly<Record<Making, string>> = Object.freeze({ still: 'BATCH', clip: 'VIDEO BATCH' });
 
 function headline(making: Making, { success, failed, cancelled }: Report): string {
@@ -30,7 +32,7 @@ function versionsOnBoard(): (shotId: string, file: string) => boolean {
 /** Has a batch made that was asked for in a dialog, which closes once the film is saved and the work begins. */
 export async function runBatch(making: Making, dialog: Dialog, shots: readonly Shown[], ask: () => Promise<BatchAnswer>): Promise<void> {
   if (board.batchInFlight) return toast('A batch is already running — wait for it to finish');
-  const work = duringBatch(() => {
+  const work = duringBatch(STEPS[making], looksOf(shots.map(({ id }) => id)), () => {
     if (!dialog.isOpen()) return Promise.resolve(refuse(CANCELLED));
     dialog.close();
     showBatch(0, shots.length, 'Starting…');

@@ -9,7 +9,7 @@ import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
-import { theLines } from '../asked.ts';
+import { theLines, voicesOf } from '../asked.ts';
 import { saveAll } from '../persistence/index.ts';
 import { duringBatch, writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
@@ -47,7 +47,7 @@ api.onVoProgress(({ current, total, shotCode }) => {
 /** Every recording is on its shot as soon as it is made. */
 async function speak(lines: Lines, narratorVoiceId: string, onStep: typeof onSpoken): Promise<VoRun> {
   onSpoken = onStep;
-  const run = await duringBatch(() => api.generateVoiceOvers({ ...lines, narratorVoiceId }));
+  const run = await duringBatch('Generate voices', voicesOf(lines.shotIds), () => api.generateVoiceOvers({ ...lines, narratorVoiceId }));
   onSpoken = undefined;
   return run;
 }

@@ -1,7 +1,8 @@
 import { answering, isRefusal, refuse, type Refusal } from '../../../../core/answers.ts';
-import type { Asked } from '../asked.ts';
+import type { Asked, Brought } from '../asked.ts';
 import { rememberDone } from '../history.ts';
 import { board } from '../state.ts';
+import { noteBatch } from './batchWork.ts';
 import { boardNow } from './boardNow.ts';
 import { areOthersAtWork, flushPendingSave, reloadProjectFromDisk, reloadSoon, tellNotRefreshed } from './saving.ts';
 
@@ -33,15 +34,20 @@ export async function writeThroughMain<T extends object>(action: string, asked: 
   return answer;
 }
 
-/** For work that writes shot after shot while the user goes on, and that no other paid work may disturb. */
-export async function duringBatch<T extends object>(ask: () => Promise<T>): Promise<T | Refusal> {
+/**
+ * For work that writes shot after shot while the user goes on, and that no other paid work may disturb. What it has
+ * `brought` to its shots by its end, whichever that is, is one step that can be undone.
+ */
+export async function duringBatch<T extends object>(action: string, brought: Brought, ask: () => Promise<T>): Promise<T | Refusal> {
   const saved = await flushPendingSave();
   if (!saved.ok) return saved;
   // Two may have waited for the same save.
   if (areOthersAtWork()) return refuse(BUSY);
   board.batchInFlight = true;
+  const rememberBatch = noteBatch(action, brought);
   const answer = await answering(ask);
   await takeOver();
+  rememberBatch();
   board.batchInFlight = false;
   return answer;
 }

@@ -13,6 +13,7 @@ import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
+import { voicesOf } from '../asked.ts';
 import { render } from '../drawing/index.ts';
 import { pushHistory } from '../history.ts';
 import { findShot } from '../lookups.ts';
@@ -82,7 +83,7 @@ async function speakShots(shotIds: string[], onlyMissing: boolean): Promise<VoRu
   showVoices();
   const chosen = editNow().audioTracks.filter((sound) => sound.voiceId && isShotLine(sound));
   const voiceById = Object.fromEntries(chosen.map(({ shotId, voiceId }) => [shotId, voiceId]));
-  const run = await duringBatch(() => api.generateVoiceOvers({ shotIds, onlyMissing, voiceById }));
+  const run = await duringBatch('Generate voices', voicesOf(shotIds), () => api.generateVoiceOvers({ shotIds, onlyMissing, voiceById }));
   endWork();
   return run;
 }
