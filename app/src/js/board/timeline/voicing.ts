@@ -26,7 +26,7 @@ import { lengthOf, measure } from './lengths.ts';
 import { changeSounds } from './model/changes.ts';
 import { soundLength, type Sound } from './model/clips.ts';
 import { isSpoken } from './model/mainTrack.ts';
-import { isShotLine, lineOf, mergeBeat, outdatedBeats, spokenBeats, type Beat } from './model/voices.ts';
+import { isGoingOn, isShotLine, lineOf, mergeBeat, outdatedBeats, speakAnew, spokenBeats, type Beat } from './model/voices.ts';
 import { withAdvice } from './narrator.ts';
 import { endWork, oneByOne, recording, showVoices } from './underWay.ts';
 
@@ -52,6 +52,9 @@ export function voiceChoice({ id, voiceId: chosen }: Sound): Markup {
     ${voices.map(({ voice_id, name }) => option(voice_id, name, chosen))}</select></label>`;
 }
 
+/** A line that was cut is paid for once. */
+const wholeLines = (sounds: readonly Sound[]): Sound[] => sounds.filter((sound) => !isGoingOn(sound, sounds, shotsNow()));
+
 const STOPPED: VoRun = { ok: false, cancelled: true, error: CANCELLED };
 
 type Missing = { shotIds: string[]; typed: Sound[]; beats: Beat[]; lines: number };
@@ -63,7 +66,7 @@ type Missing = { shotIds: string[]; typed: Sound[]; beats: Beat[]; lines: number
 async function missingVoices(): Promise<Answer<Missing>> {
   const { audioTracks } = editNow();
   const shotIds = [...new Set(audioTracks.filter(isShotLine).map(({ shotId }) => shotId))];
-  const typed = audioTracks.filter((sound) => !sound.src && sound.voText);
+  const typed = wholeLines(audioTracks.filter((sound) => !sound.src && sound.voText));
   const beats = outdatedBeats(editNow(), shotsNow());
   const saved = await saveAll();
   if (!saved.ok) return saved;
@@ -149,9 +152,7 @@ async function speakLine(sound: Sound): Promise<string> {
   const { relativePath: src } = spoken;
   if (!spoken.seconds) await measure([src]);
   const duration = soundLength(spoken.seconds || lengthOf(src) || sound.duration);
-  record('Regenerate voice', (edit) =>
-    changeSounds(edit, new Set([sound.id]), (one) => ({ ...one, src, duration, inOffset: 0, volumeKeyframes: [] })),
-  );
+  record('Regenerate voice', (edit) => speakAnew(edit, sound.id, { src, duration }, shotsNow()));
   const shot = findShot(sound.shotId);
   // The shot keeps the recording of its own line, for every other film that is made of it. That belongs to the same step.
   if (shot && isShotLine(sound) && shot.vo === text) Object.assign(shot, { voAudio: src, voAudioFor: voKeyForShot(shot) });
@@ -265,10 +266,10 @@ publish({
   tlSetVoice: setVoice,
   tlNarrateAll: narrateAll,
   tlMergeBeats: mergeBeats,
-  tlSpeak: async () => (await hasKeyFor('voices')) && speakChosen(chosenVoices()),
+  tlSpeak: async () => (await hasKeyFor('voices')) && speakChosen(wholeLines(chosenVoices())),
   async tlSpeakGroup(button: HTMLButtonElement) {
     if (!(await hasKeyFor('voices'))) return;
-    const sounds = chosenVoices();
+    const sounds = wholeLines(chosenVoices());
     const isWanted = await ask({ title: `Regenerate ${sounds.length} voice line(s)?`, message: 'This spends your ElevenLabs credits.', yes: 'Generate' });
     if (isWanted) await working(button, '⏳ Generating…', speakChosen(sounds));
   },

@@ -6,9 +6,9 @@ import type { Shot, Timeline } from '../../../../../project/records.ts';
 import { applyPlan, planItems } from './autoCut.ts';
 import { follow, forgetRemoved, readEdit, resetToStoryboard, type Source } from './building.ts';
 import { cutAt, move, remove, setLock } from './changes.ts';
-import type { Edit } from './clips.ts';
+import type { Edit, Sound } from './clips.ts';
 import { cuesFromVoices, spokenCues } from './cues.ts';
-import { fitToVoices, laySounds, layVoices, mergeBeat, outdatedBeats, rebuildVoices, spokenBeats } from './voices.ts';
+import { fitToVoices, isGoingOn, laySounds, layVoices, mergeBeat, outdatedBeats, rebuildVoices, speakAnew, spokenBeats } from './voices.ts';
 
 /** "A B2 C>A" is a film of three shots: B lasts 2 seconds, and C lies above A. */
 const sources = (text: string): Source[] =>
@@ -92,6 +92,15 @@ test('every line lies under its shot, with its latest recording', () => {
   const pieces = { ...voiced, audioTracks: [{ ...first!, duration: 1 }, { ...first!, id: 'rest', src: 'again.mp3', startTime: 1, inOffset: 0, duration: 1 }] };
   const heard = layVoices(pieces, shotsOf(recorded('A', { voAudio: 'again.mp3' })), lengthOf);
   assert.deepEqual(heard.audioTracks.map(({ id }) => id), ['rest']);
+
+  // A line that was cut is bought once, and its new recording is heard once, from where it began.
+  const cut = cutAt(voiced, new Set(['voice-A']), 1, numbering());
+  const isBought = (sound: Sound): boolean => !isGoingOn(sound, cut.audioTracks, shots);
+  assert.deepEqual([cut.audioTracks.length, cut.audioTracks.filter(isBought).length], [4, 3]);
+  for (const { id } of cut.audioTracks.slice(0, 2)) {
+    const [anew, ...others] = speakAnew(cut, id, { src: 'new.mp3', duration: 3 }, shots).audioTracks;
+    assert.deepEqual([anew!.src, anew!.startTime, anew!.inOffset, anew!.duration, others.length], ['new.mp3', 0, 0, 3, 2]);
+  }
 
   const silenced = remove(voiced, new Set(['voice-A']));
   assert.equal(layVoices(silenced, shots, lengthOf), silenced);

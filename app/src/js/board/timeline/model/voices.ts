@@ -35,6 +35,22 @@ export function lineOf(sound: Sound, shots: Shots): { text: string; speaker: str
   return { text: sound.voText || (shot?.vo ?? ''), speaker: shot?.voSpeaker ?? '' };
 }
 
+const isSameLine = (one: Sound, other: Sound, shots: Shots): boolean => one.src === other.src && lineOf(one, shots).text === lineOf(other, shots).text;
+
+/** Whether a voice only goes on with a line that was cut, as long as an earlier piece is among these. */
+export const isGoingOn = (sound: Sound, sounds: readonly Sound[], shots: Shots): boolean =>
+  sound.inOffset > 0 && sounds.some((other) => other.inOffset < sound.inOffset && isSameLine(other, sound, shots));
+
+/** Gives a line a new recording, which is whole: of the pieces that the one before was cut into, none other stays. */
+export function speakAnew(edit: Edit, id: string, made: Pick<Sound, 'src' | 'duration'>, shots: Shots): Edit {
+  const sound = edit.audioTracks.find((one) => one.id === id);
+  if (!sound) return edit;
+  const others = edit.audioTracks.filter((one) => one.inOffset !== sound.inOffset && isSameLine(one, sound, shots));
+  const { startTime } = [sound, ...others].reduce((first, one) => (one.inOffset < first.inOffset ? one : first));
+  const spoken = { ...sound, ...made, startTime, inOffset: 0, volumeKeyframes: [] };
+  return { ...edit, audioTracks: edit.audioTracks.filter((one) => !others.includes(one)).map((one) => (one === sound ? spoken : one)) };
+}
+
 /**
  * Gives every shot with a spoken line its clip, and the clips the latest recordings. A line without a recording has its
  * place all the same. What was deleted stays away.
