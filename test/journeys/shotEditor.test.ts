@@ -127,6 +127,15 @@ test('a shot made and changed in the editor is in the film’s file as it was fi
   await answer(page, true);
   await page.waitForSelector('.modal', { hidden: true });
   assert.equal((await layers())[1]!.at(-1)!.insertAfter, mainLine![1]!.id);
+
+  // A shot type that only another computer lists stays when something else is changed.
+  await boardHands(page, ({ openProject }) => void (openProject().acts[0]!.layers[0]!.shots[0]!.cameraType = 'MASTER'));
+  await card(mainLine![1]!.id, 'editShot');
+  await type('title', 'Everybody');
+  await click('[data-click=confirmEditShot]');
+  await page.waitForSelector('.modal', { hidden: true });
+  const [first] = (await layers())[0]!;
+  assert.deepEqual([first!.title, first!.cameraType], ['Everybody', 'MASTER']);
 });
 
 test('files go into a shot on its card and in its menu, and undo takes them out', async (t) => {
