@@ -18,6 +18,8 @@ type Field = {
   /** What the text is called where it has to be English. */
   english?: string;
   tidy?: (text: string) => string;
+  /** What is longer would be cut by the next load. */
+  longest?: number;
 };
 
 export type TextsSet = {
@@ -30,7 +32,7 @@ export type TextsSet = {
 };
 
 const applyFieldEdits =
-  ({ field, names, blankHint, english, tidy = (text) => text }: Field): Edit<TextsSet> =>
+  ({ field, names, blankHint, english, tidy = (text) => text, longest = Infinity }: Field): Edit<TextsSet> =>
   (project, input) => {
     const edits = editsOf(input);
     const inGerman = english && refuseGerman(input, edits, names, english);
@@ -40,6 +42,9 @@ const applyFieldEdits =
     if (!wishes.length) return { error: 'Nothing to set: provide code+prompt, or a non-empty edits array.' };
     const blank = wishes.filter(({ text }) => !text);
     if (blank.length) return { error: `Empty prompt for: ${blank.map(({ code }) => code).join(', ')}. ${blankHint}` };
+
+    const long = wishes.filter(({ text }) => text.length > longest).map(({ code }) => code);
+    if (long.length) return { error: `Too long for: ${long.join(', ')}. At most ${longest} characters are kept, so nothing was changed.` };
 
     const { found, notFound } = addressed(project, wishes);
     if (!found.length) return noneMatched(notFound);
@@ -84,6 +89,7 @@ export const applyMotionEdits = applyFieldEdits({
 
 export const applyBlockingEdits = applyFieldEdits({
   field: 'blocking',
+  longest: 600,
   names: ['prompt', 'blocking', 'staging', 'arrangement', 'positions', 'layout', 'text'],
   blankHint:
     'A blocking note must not be blank: say where each person and object sits in the frame, ' +

@@ -31,6 +31,7 @@ test('a clip’s model is chosen by name, by wish and by provider', () => {
     ['Veo 3.1 Fast', undefined, 'veo-3.1-i2v'],
     ['Seedance 2.0 Fast', undefined, 'seedance-2-fast-i2v'],
     ['das günstigste Veo', undefined, 'veo-3.1-i2v'],
+    ['günstigstes Veo', undefined, 'veo-3.1-i2v'],
     ['the cheapest Veo', undefined, 'veo-3.1-i2v'],
     ['seedance über kie', undefined, 'kie:seedance-2-i2v'],
     ['seedance-2-i2v', 'kie', 'kie:seedance-2-i2v'],

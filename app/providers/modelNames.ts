@@ -46,7 +46,7 @@ const CONNECTING = words('on|via|bei|über|auf');
 /** Wishes and the small words around them, which would hide the model's name. */
 const WISHING = words(
   [
-    '(?:cheap|g[uü]nstig|billig|preiswert|fast|quick|schnell|best)e?s?t?e?|h[oö]chste?s?|qualit[aä]te?',
+    '(?:cheap|g[uü]nstig|billig|preiswert|fast|quick|schnell|best)(?:e?st)?(?:e[mnrs]?)?|h[oö]chste?s?|qualit[aä]te?',
     'low.?cost|speed|rapid|highest|top|premium|quality|maximum',
     'das|the|die|der|den|model|modell',
   ].join('|'),

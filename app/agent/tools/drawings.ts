@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { messageOf } from '../../core/answers.ts';
 import { lastPathPart } from '../../core/fileNames.ts';
 import { drawingsIntoFilm, pagesPaidFor } from '../../ai/storyboard/drawingsIntoFilm.ts';
+import { noFilm } from '../../edits/views/index.ts';
 import { countPages } from '../../files/pdf.ts';
 import { accountOf } from '../../intake/storyboardPdf/account.ts';
 import { storyCoverageWarning } from '../../intake/storyboardPdf/attach.ts';
@@ -19,7 +20,7 @@ const USUAL_READER = 'claude-sonnet-4-6';
 /** A storyboard that was drawn by hand: each of its pages is looked at for money. */
 export const importDrawings: PaidTool = async (input, turn, studio) => {
   const { ctx, signal, emit } = turn;
-  if (!ctx.proj || !ctx.folder) return answer({ error: 'No project open. Open a project first.' });
+  if (!ctx.proj || !ctx.folder) return answer(noFilm(ctx));
   const apiKey = loadApiKey(studio);
   if (!apiKey) return answer({ error: 'No Claude API key set — the page reader uses Claude vision (add one in Settings).' });
   try {

@@ -3,7 +3,7 @@ import { messageOf } from '../../core/answers.ts';
 import { lastPathPart } from '../../core/fileNames.ts';
 import { readNumber, shortened } from '../../core/values.ts';
 import { namesIn } from '../../edits/reading.ts';
-import { NO_PROJECT } from '../../edits/views/index.ts';
+import { noFilm } from '../../edits/views/index.ts';
 import { imageReviewTargets, type ReviewTarget } from '../../edits/views/selection.ts';
 import { isFile } from '../../files/exists.ts';
 import { isWithin } from '../../files/isWithin.ts';
@@ -27,7 +27,7 @@ async function shown(path: string, edge: number, quality: number): Promise<Image
   return { type: 'image', source: { type: 'base64', media_type: 'image/jpeg', data } };
 }
 
-const PICTURES = [{ name: 'Bild', extensions: ['png', 'jpg', 'jpeg', 'webp', 'gif', 'bmp', 'tif', 'tiff'] }];
+const PICTURES = [{ name: 'Bild', extensions: ['png', 'jpg', 'jpeg', 'webp', 'gif', 'tif', 'tiff'] }];
 
 /** Whether a model made the picture for a shot: it follows the look of the film, and is no source of one. */
 const isMadeHere = ({ ctx: { proj, folder } }: Turn, picture: string): boolean =>
@@ -93,7 +93,7 @@ const reviewShotImages: FreeTool = async (input, { ctx, provider }) => {
     return { error: 'Bilder ansehen geht nur mit einem Claude-Modell — stell das Agenten-Modell auf Claude und versuch es nochmal.' };
   }
   const { proj, folder, selectedShotIds } = ctx;
-  if (!proj) return { error: NO_PROJECT };
+  if (!proj) return noFilm(ctx);
   const { targets, withoutImage = [], unknownCodes, note } = imageReviewTargets(proj, namesIn(input, 'shots'), selectedShotIds, input.limit);
   if (!targets.length) {
     return {
@@ -157,7 +157,7 @@ function brief({ code, shotDur, voText, voPlanSec = 0, videoRel, videoFehlt, vid
 const [USUAL, MOST] = [24, 60];
 
 const reviewShotMedia: FreeTool = async (input, { ctx: { proj, folder }, signal }, { ffmpeg }) => {
-  if (!proj) return { error: NO_PROJECT };
+  if (!proj) return noFilm({ folder });
   if (!ffmpeg) return { error: 'ffmpeg is not available in this build, so nothing can be measured on disk.' };
   const names = namesIn(input, 'shots');
   const hasMedia = (shot: Shot): boolean => shot.video !== '' || shot.voAudio !== '' || shotHasLine(shot);

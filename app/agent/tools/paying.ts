@@ -1,6 +1,6 @@
 import { asText, startOf, type Dict } from '../../core/values.ts';
 import { namesIn } from '../../edits/reading.ts';
-import { NO_PROJECT } from '../../edits/views/index.ts';
+import { noFilm } from '../../edits/views/index.ts';
 import type { PaidScope } from '../../film/shots/paidWork.ts';
 import type { Client } from '../../generation/runs/client.ts';
 import { namedForTools, NO_SHOT, troublesOf, type Failure } from '../../generation/runs/troubles.ts';
@@ -25,7 +25,7 @@ export const answer = (result: ToolResult): Prepared => ({ answer: result });
 export const inFilm =
   (prepare: (input: Dict, proj: LoadedProject, turn: Turn, studio: Studio) => Promise<Prepared>): PaidTool =>
   async (input, turn, studio) =>
-    turn.ctx.proj && turn.ctx.folder ? prepare(input, turn.ctx.proj, turn, studio) : answer({ error: NO_PROJECT });
+    turn.ctx.proj && turn.ctx.folder ? prepare(input, turn.ctx.proj, turn, studio) : answer(noFilm(turn.ctx));
 
 export type Wanted = { scope: PaidScope; codes: string[] };
 

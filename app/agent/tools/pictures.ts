@@ -4,7 +4,7 @@ import { asText, isSafeRelPath, type Dict } from '../../core/values.ts';
 import { EDITS } from '../../edits/index.ts';
 import { isYes, wordsIn } from '../../edits/reading.ts';
 import { checkReferences } from '../../edits/references.ts';
-import { NO_PROJECT } from '../../edits/views/index.ts';
+import { NO_PROJECT, noFilm } from '../../edits/views/index.ts';
 import { isFile } from '../../files/exists.ts';
 import { isWithin } from '../../files/isWithin.ts';
 import { isPictureIn, mediaFile } from '../../files/mediaFile.ts';
@@ -23,7 +23,7 @@ import type { FreeTool, FreeTools } from './tool.ts';
 /** Pictures that are there already, put where they are wanted. */
 
 function shotNamed({ ctx: { folder, proj } }: Turn, input: Dict): { shot: Shot; name: string } | { error: string; shot?: undefined; name?: undefined } {
-  if (!folder || !proj) return { error: NO_PROJECT };
+  if (!folder || !proj) return noFilm({ folder });
   const named = wordsIn(input, 'shot') || wordsIn(input, 'code');
   if (!named) return { error: 'Name the shot, e.g. code: "S11".' };
   const shot = findShot(proj, named)?.shot;
@@ -66,7 +66,7 @@ const useVersion: FreeTool = async (input, turn) => {
 
 const setReferences: FreeTool = async (input, turn) => {
   const { folder, proj } = turn.ctx;
-  if (!folder || !proj) return { error: NO_PROJECT };
+  if (!folder || !proj) return noFilm({ folder });
   const checked = await checkReferences(proj, input, isPictureIn(folder));
   if (checked.error !== undefined) return checked;
   const { rejected } = checked;

@@ -5,6 +5,7 @@ import { isForOpenai } from '../../ai/storyboard/index.ts';
 import { planScript, scriptIntoFilm, type ScriptImported } from '../../ai/storyboard/scriptIntoFilm.ts';
 import { scriptReader } from '../../ai/storyboard/scriptReader.ts';
 import { wordsIn } from '../../edits/reading.ts';
+import { noFilm } from '../../edits/views/index.ts';
 import { presetFor } from '../../film/directorPrompts/choice.ts';
 import { keepScreenplay } from '../../intake/script/screenplay.ts';
 import { listScenes, pickScenes, sceneTexts, type DetectedFilm } from '../../intake/script/script-chunker.ts';
@@ -87,7 +88,7 @@ function importTold({ addedActs, shots, isReplaced, missing, reason }: ScriptImp
 
 export const importScript: PaidTool = async (input, turn, studio) => {
   const { ctx: { proj, folder }, signal, emit } = turn;
-  if (!proj || !folder) return answer({ error: 'No project open. Open a project first.' });
+  if (!proj || !folder) return answer(noFilm({ folder }));
   try {
     if (typeof input.film !== 'number') pickedBefore(studio).script = '';
     const path = await scriptFor(turn, studio, input);
@@ -175,7 +176,7 @@ const NEXT_STEP =
 
 export const attachScreenplay: FreeTool = async (input, turn, studio) => {
   const { ctx, emit } = turn;
-  if (!ctx.proj || !ctx.folder) return { error: 'No project open. Open the storyboard project first.' };
+  if (!ctx.proj || !ctx.folder) return noFilm(ctx);
   try {
     const path = await fileFor(turn, studio, input.path, { title: 'Choose the screenplay for this storyboard', kinds: SCRIPTS });
     if (!path) return NO_FILE;

@@ -20,8 +20,11 @@ const KEPT = [
   'schemaVersion', 'id', '_rev',
 ];
 
+/** A film may hold more than the studio knows of, which stays as well. */
+const STORY = ['name', 'subtitle', 'color', 'description', 'acts', 'timeline'];
+
 function replaceStory(project: LoadedProject & Dict, storyboard: GeneratedStoryboard): void {
-  for (const key of Object.keys(project)) if (!KEPT.includes(key)) delete project[key];
+  for (const key of STORY) delete project[key];
   for (const [key, value] of Object.entries(storyboard)) if (!KEPT.includes(key)) project[key] = value;
 }
 

@@ -39,20 +39,25 @@ export const VIEWS: Views = Object.freeze({
 });
 
 /** What a door hands in: the film, when one is open, and as much as it knows. */
-export type ReadContext = Partial<Known> & { proj?: Project | null };
+export type ReadContext = Partial<Known> & { proj?: Project | null; folder?: string };
 
 const NOTHING: Known = Object.freeze({
   selectedShotIds: [], presets: [], models: [], videoModels: [], voices: [], luts: [], projectImages: [],
 });
 
 export const NO_PROJECT = 'No project is open. Ask the user to open a project first.';
+const UNREADABLE =
+  "A project is open, but its file can't be read just now. Tell the user so: its drive may be away, and Tools → Backups has earlier states.";
+
+/** Why there is no film to work on, for a door that knows whether a folder is open. */
+export const noFilm = ({ folder }: { folder?: string }): { error: string } => ({ error: folder ? UNREADABLE : NO_PROJECT });
 
 /** Answers by name what can be asked without changing anything. Never raises. */
-export function execView(name: string, input: Dict, { proj, ...given }: ReadContext): object {
+export function execView(name: string, input: Dict, { proj, folder, ...given }: ReadContext): object {
   const known = { ...NOTHING, ...given };
   try {
     if (Object.hasOwn(VIEWS.app, name)) return VIEWS.app[name]!(proj ?? undefined, input, known);
-    if (!proj) return { error: NO_PROJECT };
+    if (!proj) return noFilm({ folder });
     return Object.hasOwn(VIEWS.film, name) ? VIEWS.film[name]!(proj, input, known) : { error: `Unknown tool: ${name}` };
   } catch (error) {
     return { error: messageOf(error) };

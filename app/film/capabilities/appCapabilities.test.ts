@@ -10,6 +10,7 @@ test('a feature is found by any word of its name, its group or its note', () => 
     ],
     ['LUT?', ['grade']],
     ['slot', ['add-shots']],
+    ['undo', ['backups']],
     ['Übergänge', ['reorder-shots', 'rebuild-image']],
     ['FIGUREN', []], ['is it ok', []], ['  ', []], [undefined, []],
   ];
@@ -18,7 +19,7 @@ test('a feature is found by any word of its name, its group or its note', () => 
 
 test('the summary splits all features by who can do them', () => {
   const { total, iCanDo, userMustDo } = capabilitySummary();
-  assert.deepEqual([total, iCanDo.length, userMustDo.length], [66, 46, 20]);
+  assert.deepEqual([total, iCanDo.length, userMustDo.length], [67, 46, 21]);
   assert.deepEqual(userMustDo.find((row) => row.what.startsWith('Paint over')), {
     what: 'Paint over an existing image by hand',
     where: 'Card → ✏',

@@ -44,6 +44,11 @@ export const CAPABILITIES: readonly Capability[] = [
     ui: 'Storyboard → drag the card, or Alt with an arrow key',
   },
   {
+    key: 'move-to-act', area: 'story', agent: '', probe: 'handleShotDragOver',
+    label: 'Move a shot into another act or layer',
+    ui: 'Storyboard → drag the card there',
+  },
+  {
     key: 'shot-text', area: 'story', agent: 'set_shot_prompt', probe: 'sf-desc',
     label: 'Write the action of a shot, the text its picture is made from',
     ui: 'Card → ✎ → "Description"',
@@ -268,6 +273,7 @@ export const CAPABILITIES: readonly Capability[] = [
     key: 'backups', area: 'deliver', agent: '', probe: 'openBackupsModal',
     label: 'Bring back an earlier state of the film',
     ui: 'Storyboard → "Tools" → "Backups"',
+    note: 'Also to undo what the assistant or an agent did.',
   },
   {
     key: 'director-presets', area: 'style', agent: 'list_presets', probe: 'Director Prompts',

@@ -25,7 +25,10 @@ try {
     greet(user);
     offerAdministration(user);
     await loadProjects();
-    await joinAssistant();
+    // It can make films here, and has none to work on.
+    await joinAssistant({
+      flush: async () => ({ ok: true }), begin: () => undefined, finish: async () => undefined, reload: loadProjects, showAnew: () => undefined, selection: () => [],
+    });
   } else await api.navigate('login');
 } catch (error) {
   notice(`INIT ERROR: ${messageOf(error)}`);
