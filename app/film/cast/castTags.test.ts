@@ -16,7 +16,7 @@ const film = (...more: object[]) =>
     ],
     {
       characters: [...more, { id: 'm', name: 'Mara Vell', voiceId: 'v' }, { id: 't', name: 'Tom' }],
-      ai: { image: { characterContext: BIBLE }, additionalContext: 'Mara Vell: woman' },
+      ai: { image: { characterContext: BIBLE }, additionalContext: '- **Mara Vell**: woman' },
     },
   );
 const bibleOf = ({ ai }: ReturnType<typeof film>) => [ai.image?.characterContext, ai.additionalContext];
@@ -35,7 +35,7 @@ test('whoever is deleted leaves no word in any prompt, and keeps what they say',
 test('a new name goes into the bible and to the lines, whoever wrote them how', () => {
   const project = film();
   renameCharacter(project, project.characters[0]!, 'Lena');
-  assert.deepEqual(bibleOf(project), [BIBLE.replace('MARA VELL', 'Lena'), 'Lena: woman']);
+  assert.deepEqual(bibleOf(project), [BIBLE.replace('MARA VELL', 'Lena'), '- **Lena**: woman']);
   assert.deepEqual(speakers(project), ['Lena', 'Lena (V.O.)|Lena (V.O.)|TOM|Narrator']);
 
   const [, dialogue] = boardShots(project);

@@ -68,8 +68,14 @@ export const stripSheetFraming = (description: unknown): string =>
     .replace(/(?<![\s,])[\s,]+$/, '')
     .trim();
 
+/** Lists and bold names are marked in many ways: "- NAME: …", "**NAME**: …". */
+const OPENING = /^([\s*•–—-]*)([^:]{1,80}?)([\s*]*:)/;
+
 /** Whom a line of the continuity bible describes, as names are compared: "NAME: …". */
-export const nameOfLine = (line: string): string => nameKey(/^\s*([^:]{1,80}):/.exec(line)?.[1]);
+export const nameOfLine = (line: string): string => nameKey(OPENING.exec(line)?.[2]);
+
+/** The same line about somebody who is called otherwise. */
+export const lineNamed = (line: string, name: string): string => line.replace(OPENING, (_all, before: string, _name, after: string) => before + name + after);
 
 /** The continuity bible without its lines "NAME: …" for these names. */
 export function dropBibleLinesFor(characterContext: unknown, names: readonly unknown[]): string {
