@@ -55,6 +55,7 @@ test('only prompts have to be English, unless the user wants them otherwise', ()
   ];
   for (const answer of passes) assert.deepEqual(answer.updated, ['S05']);
   assert.match(String(applyMotionEdits(film(), { code: 'S05', motion: GERMAN }, given()).error), /the motion prompt for S05/);
+  assert.match(String(applyBlockingEdits(film(), { code: 'S05', positions: 'x'.repeat(601) }, given()).error), /^Too long for: S05/);
 });
 
 test('a film look comes and goes with the prompt', () => {

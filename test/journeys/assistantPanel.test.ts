@@ -33,6 +33,15 @@ async function openPanel(t: TestContext) {
 
 const call = (name: string, input: object) => ({ type: 'tool_use', name, input });
 
+test('a film that is made by asking stands on the shelf at once', async (t) => {
+  const { app, page, script, ask } = await openPanel(t);
+  await app.go('projects');
+  await page.locator('[data-click=openAgent]').click();
+  script.push({ blocks: [call('create_project', { name: 'Night Ferry' })] }, { text: 'There it is.' });
+  await ask('Make a film called Night Ferry');
+  await until('it is on the shelf', () => page.$$eval('.film h3', (names) => names.some(({ textContent }) => textContent === 'Night Ferry')));
+});
+
 test('a question is answered, a wish is seen on the cards at once, and typing goes on meanwhile', async (t) => {
   const { app, page, script, ask, says, rows, describe, shown, folder, refusals } = await openPanel(t);
   script.push({ blocks: [call('project_status', {})] }, { text: 'Five shots have <b>no</b> still.' });

@@ -11,7 +11,7 @@ import { testTurn } from '../../../test/support/turns.ts';
 import { SERVICES } from '../../core/services.ts';
 import type { Dict } from '../../core/values.ts';
 import { boardShots } from '../../project/boardOrder.ts';
-import { loadProject, PROJECT_FILE, saveProject } from '../../project/projectFile/index.ts';
+import { changeProject, loadProject, PROJECT_FILE, saveProject } from '../../project/projectFile/index.ts';
 import { beginSession, leaveProject } from '../../session.ts';
 import { saveApiKey } from '../../settings/keyVault.ts';
 import type { FreeToolName, PaidToolName } from '../toolTable.ts';
@@ -151,10 +151,11 @@ test('what was read before the studio was killed is not paid for again', async (
   assert.equal((await card('import_script', { ...wish, lang: 'de' })).card.chunks, 4);
   const again = await card('import_script', wish);
   assert.equal(again.card.chunks, 3);
+  await changeProject(folder, (project) => void Object.assign(project, { ofALaterStudio: 'kept' }));
   script.push(part('ACT 2'), part('ACT 3'), LOOK);
   assert.deepEqual(await again.run(), { imported: true, addedActs: 3, shots: 9, mode: 'replace' });
   const film = await now();
-  assert.deepEqual([asked.length, film.name, film.acts.length], [4, 'Harbour', 3]);
+  assert.deepEqual([asked.length, film.name, film.acts.length, (film as Dict).ofALaterStudio], [4, 'Harbour', 3, 'kept']);
   assert.equal((await readdir(folder)).some((name) => name.includes('import')), false);
 });
 
