@@ -1,3 +1,4 @@
+import { batchDialog } from './batchDialog.ts';
 import { board } from './board.ts';
 import { desk } from './desk.ts';
 import { film } from './film.ts';
@@ -20,6 +21,7 @@ const MEASURES: Readonly<Record<string, () => Promise<void>>> = Object.freeze({
   desk,
   film: filmFile,
   undo,
+  batch: batchDialog,
   thumbnails,
   stills,
   scene,

@@ -6,5 +6,11 @@ export const findAct = (id: string): BoardAct | null => openProject().acts.find(
 
 export const findLayer = (id: string): BoardLayer | null => layers().find((layer) => layer.id === id) ?? null;
 
+/** Those that are still there, in the order asked for; a long film is searched once for all of them. */
+export function findShots(ids: Iterable<string>): BoardShot[] {
+  const shots = new Map(layers().flatMap((layer) => layer.shots).reverse().map((shot) => [shot.id, shot]));
+  return [...ids].flatMap((id) => shots.get(id) ?? []);
+}
+
 export const findShot = (id: string): BoardShot | null =>
   layers().flatMap((layer) => layer.shots).find((shot) => shot.id === id) ?? null;

@@ -13,7 +13,7 @@ import type { Offer } from '../../common/modelOffer.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
-import { findShot } from '../lookups.ts';
+import { findShots } from '../lookups.ts';
 import { selectedShots } from '../selection/index.ts';
 import { openProject, type BoardShot } from '../state.ts';
 import { filmWide, keepWords } from '../stills/filmLook.ts';
@@ -48,7 +48,7 @@ const wordsIn = (dialog: Dialog): Words => ({
 const refsOf = (shots: readonly BoardShot[]): number =>
   shots.reduce((count, shot) => count + usableRefs(openProject(), shot), 0);
 
-const shotsOf = ({ shots }: Asking): BoardShot[] => shots.flatMap(({ id }) => findShot(id) ?? []);
+const shotsOf = ({ shots }: Asking): BoardShot[] => findShots(shots.map(({ id }) => id));
 
 function showBatchOrders(dialog = topDialog<Asking>()!): void {
   const { models } = dialog.data;

@@ -10,7 +10,7 @@ import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
 import { runBatch } from '../batches/running.ts';
-import { findShot } from '../lookups.ts';
+import { findShots } from '../lookups.ts';
 import { selectedShots } from '../selection/index.ts';
 import { openProject, type BoardShot } from '../state.ts';
 import { clipBatchFooter, clipBatchForm, clipBatchShots } from './batchMarkup.ts';
@@ -28,14 +28,14 @@ const isPerShot = (dialog: Dialog): boolean => controlOf(dialog, 'length').value
 
 /** Those that the model can do something with: all but one kind begin with a still. */
 const madeBy = ({ mode }: VideoModelEntry, { shots }: Asking): BoardShot[] =>
-  shots.flatMap(({ id }) => findShot(id) ?? []).filter(({ src }) => src || mode === 't2v');
+  findShots(shots.map(({ id }) => id)).filter(({ src }) => src || mode === 't2v');
 
 function showShots(dialog: Dialog, model: VideoModelEntry): void {
   const asking = dialog.data as Asking;
   const made = madeBy(model, asking);
   const duration = controlOf(dialog, 'duration') as HTMLInputElement | null;
   if (duration) duration.disabled = isPerShot(dialog);
-  const all = asking.shots.flatMap(({ id }) => findShot(id) ?? []);
+  const all = findShots(asking.shots.map(({ id }) => id));
   showIn(controlOf(dialog, 'shots'), clipBatchShots(all, made, isPerShot(dialog) ? model : undefined));
   dialog.update({ footer: clipBatchFooter(made.length) });
 }

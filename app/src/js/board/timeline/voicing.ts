@@ -16,7 +16,7 @@ import { working } from '../../common/working.ts';
 import { voicesOf } from '../asked.ts';
 import { render } from '../drawing/index.ts';
 import { pushHistory } from '../history.ts';
-import { findShot } from '../lookups.ts';
+import { findShot, findShots } from '../lookups.ts';
 import { flushPendingSave, save, saveAll } from '../persistence/index.ts';
 import { duringBatch } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
@@ -206,7 +206,7 @@ const chosenVoices = (): Sound[] => editNow().audioTracks.filter((sound) => desk
 /** Gives the lines of many clips to one speaker; a dialogue keeps its own. */
 function setSpeaker(name: string): void {
   const speaker = name.trim().slice(0, 80);
-  const shots = [...new Set(chosenVoices().map(({ shotId }) => shotId))].map(findShot).filter((shot) => shot !== null);
+  const shots = findShots(new Set(chosenVoices().map(({ shotId }) => shotId)));
   const single = shots.filter((shot) => !voDialogueOf(shot));
   const skipped = shots.length - single.length;
   if (single.length) {

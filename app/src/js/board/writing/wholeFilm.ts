@@ -9,7 +9,7 @@ import { paidWork } from '../../common/paidWork.ts';
 import { ask } from '../../common/questions.ts';
 import { progressToast, toast } from '../../common/toast.ts';
 import { edit } from '../edit.ts';
-import { findShot } from '../lookups.ts';
+import { findShots } from '../lookups.ts';
 import { openProject, type BoardShot } from '../state.ts';
 import { insertsToPlace, placeInserts } from './insertPlaces.ts';
 
@@ -84,7 +84,7 @@ api.onTitleShotsProgress(({ done, total }) => {
 
 /** Writes the headings that came to the shots as they are by now; what was typed meanwhile stays. */
 function takeHeadings(titles: object, before: ReadonlyMap<string, string | undefined>): number {
-  const shots = [...before.keys()].flatMap((id) => findShot(id) ?? []).filter(({ id, title }) => valueAt(titles, id) && title === before.get(id));
+  const shots = findShots(before.keys()).filter(({ id, title }) => valueAt(titles, id) && title === before.get(id));
   if (shots.length) edit('Label shots from images', () => shots.forEach((shot) => (shot.title = String(valueAt(titles, shot.id)))));
   return shots.length;
 }
