@@ -1,6 +1,7 @@
 import { count } from '../../../../core/count.ts';
 import { shownBy } from '../../../../generation/shotGen/history.ts';
 import { ordersFor, usualModel } from '../../../../generation/shotGen/orders.ts';
+import { momentsOf } from '../../../../film/prompts/shotReferences.ts';
 import { isEmpty, NOTHING_TO_DRAW } from '../../../../film/shots/paidWork.ts';
 import type { Shown } from '../../../../generation/types.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
@@ -45,8 +46,11 @@ const wordsIn = (dialog: Dialog): Words => ({
 });
 
 /** How many pictures the shots have to show. */
-const refsOf = (shots: readonly BoardShot[]): number =>
-  shots.reduce((count, shot) => count + usableRefs(openProject(), shot), 0);
+function refsOf(shots: readonly BoardShot[]): number {
+  const film = openProject();
+  const moments = momentsOf(film);
+  return shots.reduce((count, shot) => count + usableRefs(film, shot, false, moments), 0);
+}
 
 const shotsOf = ({ shots }: Asking): BoardShot[] => findShots(shots.map(({ id }) => id));
 

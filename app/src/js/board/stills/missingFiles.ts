@@ -1,4 +1,5 @@
 import { filesToSend, picturesToSend } from '../../../../film/prompts/sending.ts';
+import type { Moments } from '../../../../film/prompts/shotReferences.ts';
 import type { Project, Shot } from '../../../../project/records.ts';
 import { api } from '../../common/api.ts';
 
@@ -10,7 +11,8 @@ export const missingFiles: ReadonlySet<string> = missing;
 export const noteMissing = (path: string): void => void missing.add(path);
 
 /** How many pictures there really are to show a model. */
-export const usableRefs = (film: Project, shot: Shot, isLastFrame = false): number => picturesToSend(film, shot, missing, undefined, isLastFrame);
+export const usableRefs = (film: Project, shot: Shot, isLastFrame = false, moments?: Moments): number =>
+  picturesToSend(film, shot, missing, moments, isLastFrame);
 
 /** Looks for everything that these shots may send along. */
 export async function lookForFiles(film: Project, shots: readonly Shot[]): Promise<void> {
