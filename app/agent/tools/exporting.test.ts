@@ -17,7 +17,7 @@ test('what is spoken is burned into the finished film, unless the user wants non
   await saveProject(folder, { name: 'Harbour', acts: [{ id: 'x', layers: [{ id: 'y', shots: [shot] }] }] });
   const turn = await testTurn(folder);
   for (const [subtitles, words] of [[undefined, /burned-in subtitles/], [false, /voice-over line\(s\), ~/], ['off', /voice-over line\(s\), ~/]] as const) {
-    const done = await exportTools.export_film!({ resolution: '480p', subtitles }, turn, studio);
+    const done = await exportTools.export_film({ resolution: '480p', subtitles }, turn, studio);
     assert.match(String(done.note), words, JSON.stringify(done));
   }
 });

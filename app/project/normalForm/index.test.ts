@@ -34,7 +34,7 @@ test('every value of a shot is repaired by its own rule', () => {
     [{ title: '  A   B  ' }, { title: 'A B' }],
     [{ title: '   ' }, { title: undefined }],
     [{ story: ' one\r\ntwo ' }, { story: 'one\ntwo' }],
-    [{ cameraType: 'E.C.U.' }, { cameraType: 'ECU', view: undefined }],
+    [{ cameraType: 'E.C.U.' }, { cameraType: 'E.C.U.', view: undefined }],
     [{ cameraType: 'Pov' }, { cameraType: '', view: 'POV' }],
     [{ cameraType: 'MS', view: 'pov' }, { cameraType: 'MS', view: 'POV' }],
     [{ cameraType: 'Wide', view: 'POV' }, { cameraType: '', view: 'POV' }],

@@ -11,7 +11,7 @@ test('files become shots behind the others of their layer, named after them', ()
     [{ path: 'imports/a.png', name: 'shot_01-final.png' }, '', { code: 'SHOT 01 FINAL', src: 'imports/a.png', model: 'IMPORT' }],
     [{ name: 'Küche früh.png'.normalize('NFD') }, '', { code: 'KÜCHE FRÜH' }],
     [{ name: 'take.one.jpeg' }, '', { code: 'TAKE.ONE' }],
-    [{ name: `${'a'.repeat(29)}__b.png` }, '', { code: `${'A'.repeat(29)} ` }],
+    [{ name: `${'a'.repeat(29)}__b.png` }, '', { code: 'A'.repeat(29) }],
     [{ name: '.png' }, '', { code: 'IMPORT' }],
     [{ name: '' }, '', { code: 'IMG' }],
     [{ name: 'run.jpg', duration: 7.5 }, '/clips/run.mp4', { model: 'VIDEO', video: '/clips/run.mp4', duration: 7.5 }],
