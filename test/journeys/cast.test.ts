@@ -39,6 +39,9 @@ async function openLibrary(t: TestContext) {
       await page.click('#csg-go');
       if (!last) return;
       await page.waitForFunction((view) => document.querySelector('#csg-status b')?.textContent === view, {}, last);
+      // Named before its order is sent: stopped by then, it would not be made.
+      const made = ['front', 'side', 'back'].indexOf(last) + 1;
+      await until('it is at the service', () => providers.orders.length >= made);
       await page.click('[data-click=csgCancel]');
     },
   };
