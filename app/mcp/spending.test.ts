@@ -54,7 +54,7 @@ test('a plan names what services really charge, and what the user reads', () => 
   assert.throws(() => unitCostFor('image', 'constructor'), /zemro_list_models/);
 
   const film = filmOf(Array.from({ length: 55 }, (_, index) => ({ id: `s${index}`, code: index ? `S${index}` : '' })));
-  const plan = dryRunPlan(createPurse(1), 'image', boardShots(film), { unit: 0.032 }, { model: 'm' });
+  const plan = dryRunPlan(createPurse(1), film, 'image', boardShots(film), { unit: 0.032 }, { model: 'm' });
   assert.deepEqual([plan.shots, plan.codes.length, plan.codes[0], plan.estCost, plan.withinCap], [55, 40, 's0', 1.76, false]);
   assert.match(plan.note, /~1.76 on 55 shot/);
 });

@@ -1,9 +1,9 @@
 import { hundredths } from '../core/rounding.ts';
 import { readNumber } from '../core/values.ts';
-import { labelOf } from '../edits/reading.ts';
 import { mayBeBilled } from '../net/orders.ts';
 import type { Step } from '../net/web.ts';
-import type { Shot } from '../project/records.ts';
+import type { Project, Shot } from '../project/records.ts';
+import { codesIn } from '../project/shotNames.ts';
 import { imagePrice, clipPrice } from '../providers/prices.ts';
 import { modelDefForKey, providerForModelKey, videoModelDefForKey, videoProviderForModelKey } from '../providers/index.ts';
 import type { ImageModel, VideoModel } from '../providers/types.ts';
@@ -117,13 +117,13 @@ const LISTED = 40;
 type Price = { unit: number; total?: number };
 
 /** What a run would make and cost; `more` is what its tool adds. Nothing is spent. */
-export function dryRunPlan(purse: Purse, kind: PaidKind, shots: readonly Shot[], { unit, total = shots.length * unit }: Price, more: object = {}) {
+export function dryRunPlan(purse: Purse, film: Pick<Project, 'acts'>, kind: PaidKind, shots: readonly Shot[], { unit, total = shots.length * unit }: Price, more: object = {}) {
   const estCost = hundredths(total);
   return {
     dryRun: true,
     op: kind,
     shots: shots.length,
-    codes: shots.slice(0, LISTED).map(labelOf),
+    codes: codesIn(film, shots.slice(0, LISTED)),
     unitCost: unit,
     estCost,
     ...standOf(purse),

@@ -3,6 +3,12 @@ import { boardShots } from './boardOrder.ts';
 import { nameKey } from './names.ts';
 import type { Project, Shot } from './records.ts';
 
+/** The names alone, for lists that only say which shots. */
+export const codesIn = (project: Pick<Project, 'acts'>, shots: readonly Pick<Shot, 'id' | 'code'>[]): string[] => {
+  const nameOf = shotNames(project);
+  return shots.map((shot) => nameOf(shot).code);
+};
+
 /** What tools call a shot: `code` finds it and no other. `shownCode` is what the board calls it, where that is something else. */
 export type ShotName = { code: string; shownCode?: string };
 

@@ -1,12 +1,12 @@
 import { z } from 'zod';
 import { hundredths } from '../../core/rounding.ts';
 import { nonEmptyTexts, startOf } from '../../core/values.ts';
-import { labelOf } from '../../edits/reading.ts';
 import { planClips, runClips } from '../../generation/runs/clips.ts';
 import { LIPSYNC_KEY, LIPSYNC_MODEL, lipsyncResolution, runLipsync, speakingShots } from '../../generation/runs/lipsync.ts';
 import { arrivalNotes, namedForTools, troublesOf } from '../../generation/runs/troubles.ts';
 import { shownBy } from '../../generation/shotGen/history.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
+import { codesIn } from '../../project/shotNames.ts';
 import { lookStyleSchema, lookWanted } from '../looks.ts';
 import { clipPrice } from '../../providers/prices.ts';
 import { clientOf, confirmSchema, endOf, NOTHING_TO_DO, toldOf } from '../paidRun.ts';
@@ -42,7 +42,7 @@ export const clipTools = [
       const wanted = resolveScope(project, scope, needsVideo);
       const isPossible = def.mode === 't2v' ? () => true : ({ src }: { src: string }) => src !== '';
       const shots = wanted.filter(isPossible);
-      const without = wanted.filter((shot) => !isPossible(shot)).map(labelOf);
+      const without = codesIn(project, wanted.filter((shot) => !isPossible(shot)));
       const extras = {
         model: modelKey,
         modelLabel: def.label,
@@ -54,7 +54,7 @@ export const clipTools = [
       };
       const plan = planClips(project, shots, def, { ...settings, modelKey, lookStyle: look });
       const unit = Math.max(0, ...plan.orders.map(({ seconds }) => clipPrice(def, seconds)));
-      if (!confirm) return dryRunPlan(purse, 'video', shots, { unit, total: plan.price }, extras);
+      if (!confirm) return dryRunPlan(purse, project, 'video', shots, { unit, total: plan.price }, extras);
       if (!shots.length) return { ...extras, ...NOTHING_TO_DO };
 
       apiKeyFor(machine, 'video', modelKey);

@@ -96,7 +96,7 @@ export const modelTools = [
       if (!modelKey) return { error: `modelKey is required for ${op} — call zemro_list_models.` };
       const { def, cost } = unitCostFor(op, modelKey);
       const shots = resolveScope(project, scope, op === 'image' ? needsImage : needsVideo).filter((shot) => op === 'video' || !isEmpty(shot));
-      const plan = dryRunPlan(purse, op, shots, { unit: cost }, { model: modelKey, modelLabel: def.label });
+      const plan = dryRunPlan(purse, project, op, shots, { unit: cost }, { model: modelKey, modelLabel: def.label });
       return { ...plan, note: 'Estimate only — nothing was generated.' };
     },
   }),

@@ -1,8 +1,8 @@
 import { z } from 'zod';
-import { labelOf } from '../../edits/reading.ts';
 import { NOTHING_TO_DRAW } from '../../film/shots/paidWork.ts';
 import { planStills, runStills } from '../../generation/runs/stills.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
+import { codesIn } from '../../project/shotNames.ts';
 import { modelForAgent } from '../../providers/agentModel.ts';
 import { imagePrice } from '../../providers/prices.ts';
 import { payableImageModels } from '../../settings/modelLists.ts';
@@ -41,10 +41,10 @@ export const stillTools = [
       const shots = plan.orders.map(({ shot }) => shot);
       const extras = {
         ...(modelNote && { modelNote }),
-        ...(plan.empty.length && { skippedEmpty: plan.empty.map(labelOf), skippedNote: `${NOTHING_TO_DRAW}: write these shots first.` }),
+        ...(plan.empty.length && { skippedEmpty: codesIn(project, plan.empty), skippedNote: `${NOTHING_TO_DRAW}: write these shots first.` }),
       };
       const price = { unit: Math.max(imagePrice(plan.model), ...plan.orders.map((order) => imagePrice(order.model))), total: plan.price };
-      if (!confirm) return dryRunPlan(purse, 'image', shots, price, { model: plan.model.key, modelLabel: plan.model.label, ...extras });
+      if (!confirm) return dryRunPlan(purse, project, 'image', shots, price, { model: plan.model.key, modelLabel: plan.model.label, ...extras });
       if (!shots.length) return { ...extras, ...NOTHING_TO_DO };
 
       const ran = await runStills(machine, film, plan.batch, clientOf(call));

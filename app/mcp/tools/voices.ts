@@ -1,11 +1,11 @@
 import { z } from 'zod';
 import { hundredths } from '../../core/rounding.ts';
 import { EDITS } from '../../edits/index.ts';
-import { labelOf } from '../../edits/reading.ts';
 import { creditPerChar, estimateCost } from '../../generation/voices/lines.ts';
 import { speechPrice } from '../../generation/voices/speak.ts';
 import { speakLines, voicesNotAttached } from '../../generation/voices/speakLines.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
+import { codesIn } from '../../project/shotNames.ts';
 import { listVoices } from '../../providers/elevenlabs/index.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import type { Machine } from '../../studio.ts';
@@ -71,7 +71,8 @@ export const voiceTools = [
       confirm: confirmSchema,
     },
     async run({ scope, voiceId, narratorVoiceId, model, confirm }, { film, machine, purse, stopped }) {
-      const shots = resolveScope(await loadProject(film.folder), scope, needsVoice).filter(({ vo }) => vo.trim());
+      const project = await loadProject(film.folder);
+      const shots = resolveScope(project, scope, needsVoice).filter(({ vo }) => vo.trim());
       const { lines, chars, credits } = estimateCost(shots, { creditPerChar: creditPerChar(model) });
       if (!confirm) {
         return {
@@ -81,7 +82,7 @@ export const voiceTools = [
           lines,
           characters: chars,
           estCredits: credits,
-          codes: shots.slice(0, LISTED).map(labelOf),
+          codes: codesIn(project, shots.slice(0, LISTED)),
           note: shots.length
             ? `DRY RUN — nothing was generated. Pass confirm:true to synthesize ${shots.length} line(s) (~${credits} ElevenLabs credits).`
             : UP_TO_DATE,
