@@ -14,6 +14,7 @@ export async function undo(): Promise<void> {
   const project = mkdtempSync(join(tmpdir(), 'zemro-undo-'));
   writeFileSync(join(project, PROJECT_FILE), JSON.stringify(bigFilm({ shots: 1300 })));
   const app = await startApp({ user: true, project });
+  await app.page.waitForSelector('.card');
   const times = await boardHands(app.page, async ({ doRedo, doUndo, openProject, pushHistory, render }, runs) => {
     const times = { remember: [] as number[], undo: [] as number[], redo: [] as number[] };
     const time = async (name: keyof typeof times, work: () => void) => {
@@ -37,4 +38,31 @@ export async function undo(): Promise<void> {
   rmSync(project, { recursive: true, force: true });
   for (const [name, list] of Object.entries(times)) figure(`${name}, 1,300 shots`, median(list));
   figure('the slowest of them all', Math.max(...Object.values(times).flat()));
+  await undoAcrossAll();
+}
+
+/** The same where every card of 5,000 changes. */
+async function undoAcrossAll(): Promise<void> {
+  const project = mkdtempSync(join(tmpdir(), 'zemro-undo-'));
+  writeFileSync(join(project, PROJECT_FILE), JSON.stringify(bigFilm({ shots: 5000 })));
+  const app = await startApp({ user: true, project });
+  await app.page.waitForFunction(() => document.querySelectorAll('.card').length === 5000);
+  const times = await boardHands(app.page, async ({ doRedo, doUndo, openProject, pushHistory, render }, runs) => {
+    const times: number[] = [];
+    pushHistory('Replace');
+    for (const { layers } of openProject().acts) {
+      for (const { shots } of layers) for (const shot of shots) shot.title += ' again';
+    }
+    render();
+    for (let run = 0; run < runs; run++) {
+      await new Promise((resolve) => setTimeout(resolve, 3000));
+      const begun = performance.now();
+      (run % 2 ? doRedo : doUndo)();
+      times.push(performance.now() - begun);
+    }
+    return times;
+  }, 6);
+  await app.dispose();
+  rmSync(project, { recursive: true, force: true });
+  figure('undo or redo across 5,000 shots', median(times));
 }

@@ -102,6 +102,46 @@ test('a redraw touches the cards that changed, and no others', async (t) => {
   });
 });
 
+test('of a change to a whole long board, what is looked at or asked for is drawn first', async (t) => {
+  const { app } = await openBoard(t, async (shots) => {
+    shots.push(...Array.from({ length: 600 }, (_, place) => ({ ...shots[0]!, id: `copy${place}` })));
+  });
+  const { page } = app;
+  const heading = (shotId: string): Promise<string> => page.$eval(`[data-sid=${shotId}] .card-heading`, (words) => words.textContent);
+  const drawn = await boardHands(page, ({ board, cardOf, holdDrawing, openProject, render, showSelection }) => {
+    const headings = (): string[] => ['shot00000', 'copy300', 'copy500'].map(
+      (id) => document.querySelector(`[data-sid=${id}] .card-heading`)!.textContent,
+    );
+    const retitle = (title: string): string[] => {
+      for (const shot of openProject().acts[0]!.layers[0]!.shots) shot.title = title;
+      render();
+      return headings();
+    };
+    const before = retitle('First');
+    board.selection.add('copy500');
+    showSelection();
+    const after = retitle('Second');
+    const asked = cardOf('copy500')!;
+    // As while a card is pressed: from here on only what comes near is drawn.
+    holdDrawing();
+    return {
+      inSight: [before[0], after[0]],
+      outOfSightIsNew: after[1] === 'Second',
+      askedIsNew: asked.textContent.includes('Second'),
+      askedIsSelected: asked.matches('.selected:has(:checked)'),
+    };
+  });
+  assert.deepEqual(drawn, { inSight: ['First', 'Second'], outOfSightIsNew: false, askedIsNew: true, askedIsSelected: true });
+
+  await page.focus('[data-sid=copy300] .card-pick');
+  await until('the card that the keys came to is drawn', async () => (await heading('copy300')) === 'Second');
+  assert.equal(await page.evaluate(() => document.activeElement!.closest<HTMLElement>('.card')?.dataset.sid), 'copy300');
+  assert.notEqual(await heading('copy100'), 'Second');
+  await boardHands(page, ({ letDrawingGoOn }) => letDrawingGoOn());
+  await until('all others are drawn', () =>
+    page.$$eval('.layer-A .card-heading', (all) => all.every((words) => words.textContent === 'Second')));
+});
+
 test('the board opens in the view and frame last chosen', async (t) => {
   const { app, folder } = await openBoard(t);
   const { page } = app;

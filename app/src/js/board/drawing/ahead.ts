@@ -8,7 +8,7 @@ const AT_ONCE = 24;
 
 let lastRun = 0;
 
-const idle = (): Promise<void> =>
+export const idle = (): Promise<void> =>
   new Promise((resolve) => {
     const whenIdle = (deadline: IdleDeadline): void =>
       void (deadline.timeRemaining() > ENOUGH_MS ? resolve() : requestIdleCallback(whenIdle));

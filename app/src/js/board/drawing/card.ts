@@ -109,13 +109,14 @@ const CONTROLS = html`<div class="controls">
 
 function cardMarkup(shot: Content): string {
   const { id, title, desc, badge, cast, camera, seconds } = shot;
-  return html`<article class="card t-${shot.type} ${shot.video && (shot.playsClip ? 'plays' : 'playable')}" data-sid="${id}" data-duration="${seconds}s" style="--seconds:${seconds}"
+  const isSelected = board.selection.has(id);
+  return html`<article class="card t-${shot.type} ${isSelected && 'selected'} ${shot.video && (shot.playsClip ? 'plays' : 'playable')}" data-sid="${id}" data-duration="${seconds}s" style="--seconds:${seconds}"
     data-a0="@e" data-a1="s:${id}" data-a2="@t" data-click="handleCardClick" data-drop="handleShotAudioDrop"
     data-dragover="handleShotDragOver" data-dragover-a0="@e" data-dragover-a1="@t"
     data-dragleave="handleShotDragLeave" data-dragleave-a0="@e" data-dragleave-a1="@t"
     data-dblclick="handleCardDblClick">
     <input type="checkbox" class="card-pick" title="Select / deselect shot" aria-label="Select shot" draggable="false"
-      data-click="toggleSelectShot" data-pointerdown="" data-stop data-a0="s:${id}">
+      data-click="toggleSelectShot" data-pointerdown="" data-stop data-a0="s:${id}" ${isSelected && html`checked`}>
     <span class="badge" ${badge.full !== badge.short && html`data-tip="${badge.full}"`}>${badge.short}</span>
     <span class="status st-${shot.status}" data-tip="Status: ${shot.status.toUpperCase()}">${shot.status}</span>
     ${cast.length > 0 && html`<span class="cast">${cast.map(

@@ -9,16 +9,32 @@ export type Piece = {
 
 type Drawn = { look: string; element?: Element };
 
-let drawn = new Map<string, Drawn>();
+/** When more pieces than this have changed, they keep their old elements until somebody needs them or there is time. */
+const MOST_AT_ONCE = 100;
 
-export const elementOf = (key: string): Element | undefined => drawn.get(key)?.element;
+let drawn = new Map<string, Drawn>();
+const waiting = new Map<string, Piece>();
+
+/** The element of a piece as it stands on the page, which may still show how the piece looked before. */
+export const standingElementOf = (key: string): Element | undefined => drawn.get(key)?.element;
+
+export function elementOf(key: string): Element | undefined {
+  const piece = waiting.get(key);
+  if (piece) redraw(piece);
+  return standingElementOf(key);
+}
+
+/** The pieces that still show how they looked before. */
+export const waitingKeys = (): string[] => [...waiting.keys()];
 
 /** Takes note of a piece and its parts, with their elements as far as these look as they should. */
 function enrol(piece: Piece, before: ReadonlyMap<string, Drawn>): void {
   // A damaged film may name two shots alike; both are shown.
   while (drawn.has(piece.key)) piece.key += '+';
   const old = before.get(piece.key);
-  drawn.set(piece.key, old?.look === piece.look ? old : { look: piece.look });
+  const isSame = old?.look === piece.look;
+  if (old?.element && !isSame && !piece.parts) waiting.set(piece.key, piece);
+  drawn.set(piece.key, isSame ? old : { look: piece.look });
   piece.parts?.forEach((part) => enrol(part, before));
 }
 
@@ -37,13 +53,13 @@ function insert(parent: Element, pieces: readonly Piece[], next: Element | null)
 
 /** Puts the pieces in their order, moving no more than was moved, added or deleted. */
 function fill(parent: Element, pieces: readonly Piece[]): void {
-  const staying = new Set(pieces.map(({ key }) => elementOf(key)));
+  const staying = new Set(pieces.map(({ key }) => standingElementOf(key)));
   for (const child of [...parent.children]) if (!staying.has(child)) child.remove();
   let next = parent.firstElementChild;
   for (let index = 0; index < pieces.length; index++) {
-    const element = elementOf(pieces[index]!.key);
+    const element = standingElementOf(pieces[index]!.key);
     if (!element) {
-      const end = pieces.findIndex(({ key }, later) => later > index && elementOf(key));
+      const end = pieces.findIndex(({ key }, later) => later > index && standingElementOf(key));
       const run = pieces.slice(index, end < 0 ? undefined : end);
       insert(parent, run, next);
       index += run.length - 1;
@@ -57,7 +73,7 @@ function fill(parent: Element, pieces: readonly Piece[]): void {
     if (next === element) next = element.nextElementSibling;
     else parent.insertBefore(element, next);
   }
-  for (const { key, parts } of pieces) if (parts) fill(elementOf(key)!.lastElementChild!, parts);
+  for (const { key, parts } of pieces) if (parts) fill(standingElementOf(key)!.lastElementChild!, parts);
 }
 
 /**
@@ -67,13 +83,17 @@ function fill(parent: Element, pieces: readonly Piece[]): void {
 export function draw(root: Element, pieces: readonly Piece[]): void {
   const before = drawn;
   drawn = new Map();
+  waiting.clear();
   for (const piece of pieces) enrol(piece, before);
+  if (waiting.size > MOST_AT_ONCE) for (const key of waiting.keys()) drawn.set(key, before.get(key)!);
+  else waiting.clear();
   fill(root, pieces);
 }
 
 /** Replaces the element of one piece without parts; false when it isn't on the page. */
 export function redraw({ key, look, markup }: Piece): boolean {
-  const old = elementOf(key);
+  waiting.delete(key);
+  const old = standingElementOf(key);
   if (!old) return false;
   old.insertAdjacentHTML('beforebegin', markup());
   drawn.set(key, { look, element: old.previousElementSibling! });

@@ -1,7 +1,7 @@
 import { byId, focusAgain } from '../../common/elements.ts';
 import { inStyle } from '../../common/zoom.ts';
 import { cardKey } from './card.ts';
-import { elementOf } from './pieces.ts';
+import { elementOf, standingElementOf } from './pieces.ts';
 
 const topOf = (element: Element): number => element.getBoundingClientRect().top;
 
@@ -24,7 +24,7 @@ export function holdShots(change: () => void): void {
 }
 
 export function isInSight(shotId: string): boolean {
-  const card = elementOf(cardKey(shotId))?.getBoundingClientRect();
+  const card = standingElementOf(cardKey(shotId))?.getBoundingClientRect();
   return card !== undefined && card.bottom > 0 && card.top < innerHeight && card.left < innerWidth;
 }
 

@@ -8,7 +8,8 @@ import { renderActs } from './acts.ts';
 import { showWork } from './atWork.ts';
 import { cardKey, renderCard } from './card.ts';
 import { anchorLabels, renumber, renumberActTitles } from './numbering.ts';
-import { draw, elementOf, redraw } from './pieces.ts';
+import { draw, elementOf, redraw, standingElementOf } from './pieces.ts';
+import { drawNear, drawRest } from './rest.ts';
 import { invalidateTotals, updateFooter } from './totals.ts';
 import { holdKeys } from './place.ts';
 import { imgErr } from './touchUps.ts';
@@ -69,7 +70,11 @@ function drawActs(acts: readonly BoardAct[]): void {
   const project = openProject();
   invalidateTotals();
   renumber(project);
-  holdKeys(() => draw(byId('app'), renderActs(acts, anchorLabels(project.acts))));
+  holdKeys(() => {
+    draw(byId('app'), renderActs(acts, anchorLabels(project.acts)));
+    drawNear(byId('app'));
+  });
+  void drawRest(() => isHeld);
   showSelection();
   showWork();
   updateFooter();
@@ -86,9 +91,8 @@ export function patchCard(shotId: string): boolean {
   isStale ||= isHeld;
   if (isHeld) return true;
   const shot = findShot(shotId);
-  const control = cardOf(shotId)?.querySelector<HTMLElement>(':focus-visible')?.dataset.click;
+  const control = standingElementOf(cardKey(shotId))?.querySelector<HTMLElement>(':focus-visible')?.dataset.click;
   if (!shot || !redraw(renderCard(shot, anchorLabels(openProject().acts)))) return false;
-  markSelected(shotId);
   showWork();
   const successor = control && cardOf(shotId)!.querySelector<HTMLElement>(`[data-click="${control}"]`);
   if (successor) focusAgain(successor);
@@ -99,7 +103,7 @@ export function patchCard(shotId: string): boolean {
 export const reveal = (added?: Element | null): void => added?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
 
 function markSelected(shotId: string): void {
-  const card = cardOf(shotId);
+  const card = standingElementOf(cardKey(shotId));
   const selected = board.selection.has(shotId);
   if (!card || card.classList.contains('selected') === selected) return;
   card.classList.toggle('selected', selected);
