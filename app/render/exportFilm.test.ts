@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rm, symlink, utimes, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { test } from 'node:test';
 import { openFilm } from '../../test/support/openFilm.ts';
@@ -60,6 +60,11 @@ test('each selection of a film gets a file of its own, and what could not be sho
   assert.ok(await isFile(ownSubtitles));
   await render({ cutTemplate: 'horror' });
   assert.equal(await isFile(ownSubtitles), false, 'players would show them with the new film');
+  const later = new Date(Date.now() + 600_000);
+  await writeFile(ownSubtitles, 'Corrected by hand');
+  await utimes(ownSubtitles, later, later);
+  await render({ cutTemplate: 'horror' });
+  assert.ok(await isFile(ownSubtitles), 'what somebody has corrected is theirs');
 
   const inGoneStyle = await render({});
   assert.equal(basename(inGoneStyle.outPath), 'My_Film.mp4');

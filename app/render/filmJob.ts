@@ -1,9 +1,9 @@
-import { rm } from 'node:fs/promises';
+import { rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { answering, CANCELLED, refuse, type Refusal } from '../core/answers.ts';
+import { answering, CANCELLED, messageOf, refuse, type Refusal } from '../core/answers.ts';
 import { startInBytes } from '../core/fileNames.ts';
 import { readNumber } from '../core/values.ts';
-import { isFile } from '../files/exists.ts';
+import { ifThere } from '../files/ifThere.ts';
 import { tryPlace } from '../files/wholeFile.ts';
 import { LANGS } from '../film/cutting/subtitleLanguages.ts';
 import type { Film } from '../project/films.ts';
@@ -28,10 +28,15 @@ export function readFormat({ width, height, resolution, fps }: FilmFormat): { wi
   return { width: isGiven ? even(width) : named, height: isGiven ? even(height) : lines, fps: rate > 0 ? rate : 24 };
 }
 
-/** Players would show the subtitles of the film that was there before. */
-async function removeOldSubtitles(outPath: string, written: readonly string[]): Promise<void> {
-  const names = [ORIGINAL_LANG, ...Object.keys(LANGS)].map((language) => subtitleFile(outPath, language));
-  await Promise.all(names.filter((name) => !written.includes(name)).map((name) => rm(name, { force: true }).catch(() => undefined)));
+/** Subtitles are written right after their film. */
+const TOGETHER_MS = 60_000;
+
+/** The subtitles that were written along with the film that lies there. Those that somebody has corrected since are theirs. */
+async function subtitlesOf(outPath: string): Promise<string[]> {
+  const film = await ifThere(stat(outPath));
+  const names = film ? [ORIGINAL_LANG, ...Object.keys(LANGS)].map((language) => subtitleFile(outPath, language)) : [];
+  const found = await Promise.all(names.map((name) => ifThere(stat(name))));
+  return names.filter((_, index) => found[index] && Math.abs(found[index].mtimeMs - film!.mtimeMs) < TOGETHER_MS);
 }
 
 /** What whoever orders a film brings along. */
@@ -60,9 +65,9 @@ export async function writeFilm<Answer extends Delivered>(
       const name = startInBytes(stored?.name || 'movie', 100).replace(/[^A-Za-z0-9_-]+/g, '_');
       const outPath = await whereTo(join(project, `${name}${ending}.mp4`));
       if (!outPath) return { ok: false, cancelled: true };
+      const before = await subtitlesOf(outPath);
       await tryPlace(outPath);
       signal.throwIfAborted();
-      const isReplaced = await isFile(outPath);
       const follow = (progress: FinalCutProgress): void => {
         const { step, total } = progress;
         if (step) job.tell({ current: step, total });
@@ -70,7 +75,11 @@ export async function writeFilm<Answer extends Delivered>(
       };
       const answer = await withFilmWork(studio, { program, project, stored, outPath, signal, onProgress: follow }, render);
       if (answer.ok) job.tell({ notices: [answer.outPath, ...answer.notices] });
-      if (isReplaced && answer.ok && answer.outPath === outPath) await removeOldSubtitles(outPath, answer.subtitles?.srt ?? []);
+      if (answer.ok && answer.outPath === outPath) {
+        // Players would show them with the new film.
+        const old = before.filter((name) => !answer.subtitles?.srt.includes(name));
+        await Promise.all(old.map((name) => rm(name, { force: true }).catch((error: unknown) => console.warn('[export]', messageOf(error)))));
+      }
       return answer;
     });
     return signal.aborted && !answer.ok ? { ...refuse(CANCELLED), cancelled: true } : answer;
