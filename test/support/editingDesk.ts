@@ -98,9 +98,13 @@ export async function openDesk(t: TestContext, project: string, { layers = 1, ..
     },
     /** How many pixels a second takes. */
     async second(): Promise<number> {
-      // What is far out of sight is not drawn.
-      const drawn = await app.page.$$eval('.tl-lane > [data-id]', (blocks) => blocks.map((block) => (block as HTMLElement).dataset.id));
-      const clips = (await track()).filter(({ id }) => drawn.includes(id));
+      // What is far out of sight is not drawn, and after a change of the zoom nothing is for a moment.
+      let clips: Clip[] = [];
+      await until('clips are drawn', async () => {
+        const drawn = await app.page.$$eval('.tl-lane > [data-id]', (blocks) => blocks.map((block) => (block as HTMLElement).dataset.id));
+        clips = (await track()).filter(({ id }) => drawn.includes(id));
+        return clips.length > 1;
+      });
       const [first, last] = [clips[0]!, clips.at(-1)!];
       const leftOf = async ({ id }: Clip): Promise<number> => (await boxOf(`.tl-lane [data-id="${id}"]`)).left;
       return ((await leftOf(last)) - (await leftOf(first))) / (last.startTime - first.startTime);
