@@ -21,7 +21,8 @@ function step(title, command, args) {
 const wanted = process.argv.slice(2);
 /** Far longer than any file takes: one that waits for ever ends and is told of. */
 const LIMIT_MS = 10 * 60_000;
-const runner = ['--import', 'tsx', '--test', `--test-timeout=${LIMIT_MS}`];
+// This reporter tells at the end what failed, where whoever reads a long log looks first.
+const runner = ['--import', 'tsx', '--test', '--test-reporter=spec', `--test-timeout=${LIMIT_MS}`];
 
 await prepare('test');
 if (wanted.length) {
