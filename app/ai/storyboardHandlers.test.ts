@@ -131,12 +131,17 @@ test('a storyboard becomes a film of its own, in a folder without one', async (t
     startedIn.push(question.startIn && existsSync(question.startIn) && basename(question.startIn));
     return openFolder(question);
   };
-  const ask = () => aiCreateNewFromStoryboard({ ...STORY, ai: { image: { characterContext: 'Mara: red coat' } } }, SCRIPT);
+  // Long scripts are read in parts, each of which may begin with the same code.
+  const [act] = normalizeStoryboard({ acts: [{ shots: [{ code: 'LAMP', vo: 'MARA: Who is there?' }] }] }).acts;
+  const story = { ...STORY, acts: [...STORY.acts, act!], ai: { image: { characterContext: 'Mara: red coat' } } };
+  const ask = () => aiCreateNewFromStoryboard(story, SCRIPT);
   assert.deepEqual(await ask(), { ok: false, error: 'cancelled' });
   assert.match(JSON.stringify(await ask()), /already contains a project/);
   const made = await ask();
   assert.ok(made.ok && made.folderPath === empty);
-  const { ai, name } = await loadProject(empty);
+  const { acts, ai, name } = await loadProject(empty);
+  const { code, vo, voSpeaker } = boardShots({ acts }).at(-1)!;
+  assert.deepEqual([code, vo, voSpeaker], ['LAMP_2', 'Who is there?', 'MARA']);
   assert.deepEqual([name, ai.image?.characterContext, ai.script?.scenes.length], ['The Lamp', 'Mara: red coat', 2]);
 
   // Among all other films it gets a folder of its own.

@@ -7,9 +7,9 @@ import { loadApiKey } from '../settings/keyVault.ts';
 import { readLearnedStyles } from '../settings/learnedStyles.ts';
 import { getPreset } from '../settings/presetStore.ts';
 import { keepScreenplay } from '../intake/script/screenplay.ts';
-import { asNewFilm, folderForFilm } from '../library/newProject.ts';
+import { filmOfStoryboard, folderForFilm } from '../library/newProject.ts';
 import { getDefaultProjectDir } from '../library/storageFolders.ts';
-import { holdsFilm, normalizeProject, saveProject } from '../project/projectFile/index.ts';
+import { holdsFilm, saveProject } from '../project/projectFile/index.ts';
 import { presetFolder } from '../settings/presetHandlers.ts';
 import type { Studio } from '../studio.ts';
 import { isMarked } from '../llm/failures.ts';
@@ -72,7 +72,7 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
         const folderPath = await folderForFilm(chosen, storyboard.name);
         const kept = await keepScreenplay(folderPath, textOrEmpty(script));
         const film = { ...storyboard, ai: { ...storyboard.ai, ...(kept && { script: kept }) } };
-        await saveProject(folderPath, normalizeProject(asNewFilm(studio, film)));
+        await saveProject(folderPath, filmOfStoryboard(studio, film));
         const { name, color } = storyboard;
         return { ok: true as const, id: database.linkProject(folderPath, name, color || undefined), folderPath };
       }),

@@ -46,7 +46,7 @@ test('a recording belongs to the words it speaks', () => {
   assert.deepEqual([set({ speaker: 'Kai (V.O.)' }), voNeedsGen(shot!)], [undefined, false]);
   assert.deepEqual([set({ line: 'Day.' }), voNeedsGen(shot!)], [['S01'], true]);
   assert.deepEqual([set({ line: 'Night.' }), voNeedsGen(shot!)], [undefined, false]);
-  assert.deepEqual([set({ speaker: 'MARA' }), voNeedsGen(shot!)], [['S01'], true]);
+  assert.deepEqual([set({ speaker: 'KAI (2)' }), voNeedsGen(shot!)], [['S01'], true]);
   assert.deepEqual([set({ line: '' }), shot!.voAudio], [undefined, '']);
 
   const otherVoice = applyShotVo(project, { code: 'S02', lines: [rows[0], { ...rows[1], speaker: 'NOOR' }] }, given());

@@ -5,11 +5,15 @@ import { allowedInNames, lastPathPart } from '../core/fileNames.ts';
 import { hexId } from '../core/ids.ts';
 import { isDict, textOrEmpty, type Dict } from '../core/values.ts';
 import { ifThere } from '../files/ifThere.ts';
+import { nameSpeakers } from '../film/speech/dialogue.ts';
 import { anchorFor, capabilityEntry, seedAnchor } from '../providers/modelAnchor.ts';
 import { offeredImageModels } from '../settings/modelLists.ts';
 import { defaultImageModel } from '../settings/settings.ts';
 import type { Machine, Studio } from '../studio.ts';
-import { holdsFilm, saveProject, summaryOf } from '../project/projectFile/index.ts';
+import { boardShots } from '../project/boardOrder.ts';
+import { codesApart } from '../project/codesApart.ts';
+import { holdsFilm, normalizeProject, saveProject, summaryOf } from '../project/projectFile/index.ts';
+import type { Project } from '../project/records.ts';
 import type { NewProject, TemplateSummary } from '../project/types.ts';
 import { getDefaultProjectDir } from './storageFolders.ts';
 
@@ -85,7 +89,16 @@ function withAnchor(desk: Pick<Machine, 'database' | 'platform' | 'userData'>, f
 }
 
 /** What every new film begins with, whatever it is made from. */
-export const asNewFilm = (desk: Pick<Machine, 'database' | 'platform' | 'userData'>, film: Dict): Dict => withAnchor(desk, { ...film, id: hexId() });
+const asNewFilm = (desk: Pick<Machine, 'database' | 'platform' | 'userData'>, film: Dict): Dict => withAnchor(desk, { ...film, id: hexId() });
+
+/** A storyboard as a film of its own: whoever speaks is no part of the line, and each code means one shot. */
+export function filmOfStoryboard(desk: Desk, storyboard: Dict): Project {
+  const film = normalizeProject(asNewFilm(desk, storyboard));
+  const shots = boardShots(film);
+  nameSpeakers(shots, film.characters);
+  codesApart(shots, []);
+  return film;
+}
 
 /** Creates a film in a folder of its own; it is neither opened nor listed. */
 export async function makeProject(desk: Pick<Machine, 'database' | 'platform' | 'userData'>, wish: NewProject): Promise<Answer<{ folderPath: string; colour: string }>> {

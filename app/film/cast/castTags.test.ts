@@ -17,11 +17,14 @@ const film = (...more: object[]) =>
     {
       characters: [...more, { id: 'm', name: 'Mara Vell', voiceId: 'v' }, { id: 't', name: 'Tom' }],
       ai: { image: { characterContext: BIBLE }, additionalContext: '- **Mara Vell**: woman' },
+      timeline: { subtitles: [{ id: 'c', start: 0, end: 1, text: 'Go.', speaker: 'Mara  Vell' }] },
     },
   );
 const bibleOf = ({ ai }: ReturnType<typeof film>) => [ai.image?.characterContext, ai.additionalContext];
-const speakers = (project: ReturnType<typeof film>) =>
-  boardShots(project).map(({ voSpeaker, voLines: rows = [] }) => [voSpeaker, ...rows.map(({ speaker }) => speaker)].join('|'));
+const speakers = (project: ReturnType<typeof film>) => [
+  ...boardShots(project).map(({ voSpeaker, voLines: rows = [] }) => [voSpeaker, ...rows.map(({ speaker }) => speaker)].join('|')),
+  ...project.timeline.subtitles!.map(({ speaker }) => speaker),
+];
 
 test('whoever is deleted leaves no word in any prompt, and keeps what they say', () => {
   const project = film();
@@ -36,12 +39,16 @@ test('a new name goes into the bible and to the lines, whoever wrote them how', 
   const project = film();
   renameCharacter(project, project.characters[0]!, 'Lena');
   assert.deepEqual(bibleOf(project), [BIBLE.replace('MARA VELL', 'Lena'), '- **Lena**: woman']);
-  assert.deepEqual(speakers(project), ['Lena', 'Lena (V.O.)|Lena (V.O.)|TOM|Narrator']);
+  assert.deepEqual(speakers(project), ['Lena', 'Lena (V.O.)|Lena (V.O.)|TOM|Narrator', 'Lena']);
 
   const [, dialogue] = boardShots(project);
   Object.assign(dialogue!, { voAudio: 'b.mp3', voAudioFor: voKeyForShot(dialogue!) });
   renameCharacter(project, project.characters[0]!, 'Ida');
   assert.equal(voNeedsGen(dialogue!), false);
+
+  const before = structuredClone(project);
+  renameCharacter(project, project.characters[0]!, ' ');
+  assert.deepEqual(project, before);
 });
 
 test('what may mean a namesake stays', () => {

@@ -10,7 +10,7 @@ export const castOf = ({ characters }: Pick<Project, 'characters'>, shot: Pick<S
   ...new Set(shot.characters.flatMap((tag) => personCalled(characters, tag) ?? [])),
 ];
 
-type Film = Pick<Project, 'acts' | 'characters' | 'ai'>;
+type Film = Pick<Project, 'acts' | 'characters' | 'ai' | 'timeline'>;
 
 /** Puts other lines in the place of each line about somebody, wherever the film keeps what must look the same throughout. */
 function changeBible({ ai }: Film, isMeant: (key: string) => boolean, change: (line: string) => string[]): void {
@@ -38,8 +38,12 @@ const labelsOf = ({ voSpeaker, voLines = [] }: Shot): string[] => [voSpeaker, ..
 const newLabel = (label: string, before: string, name: string): string =>
   nameKey(label) === nameKey(before) ? name : name + (/\s*\([^()]*\)\s*$/.exec(label)?.[0] ?? '');
 
-/** Names somebody of the cast otherwise, also where the film's texts speak of them, unless those may mean a namesake. */
+/**
+ * Names somebody of the cast otherwise, also where the film's texts speak of them, unless those may mean a namesake. An
+ * emptied field is no name: their lines would be the narrator's from then on.
+ */
 export function renameCharacter(project: Film, character: Character, name: string): void {
+  if (!nameKey(name)) return;
   const { name: before } = character;
   const key = nameKey(before);
   const isSpeaker = (label: string): boolean => !isNarrator(label) && personCalled(project.characters, label) === character;
@@ -56,4 +60,5 @@ export function renameCharacter(project: Film, character: Character, name: strin
     // It is the same voice.
     if (isRecorded) shot.voAudioFor = voKeyForShot(shot);
   }
+  for (const cue of project.timeline.subtitles ?? []) cue.speaker = renamed(cue.speaker);
 }

@@ -43,9 +43,11 @@ export const castVoice =
   (speaker: string): string =>
     resolveVoiceId(speaker, { narratorVoiceId: narratorVoiceId || narrationVoiceId, characters, voicePool });
 
+/** The same for all labels of one speaker, and empty for the narrator's. "Mara (2)" is somebody else than Mara. */
+const speakerKey = (label: string): string => (isNarrator(label) ? '' : normalizeSpeaker(label) + (/\(\d+\)/.exec(label)?.[0] ?? ''));
+
 /** Whether two names are those of one speaker. */
-export const isSameSpeaker = (one: string, other: string): boolean =>
-  isNarrator(one) ? isNarrator(other) : normalizeSpeaker(one) === normalizeSpeaker(other);
+export const isSameSpeaker = (one: string, other: string): boolean => speakerKey(one) === speakerKey(other);
 
 export type Part = { speaker: string; line: string };
 
@@ -54,6 +56,6 @@ export const partsOf = (shot: Spoken): Part[] => voDialogueOf(shot) ?? [{ speake
 
 /** Whether all that a shot says comes from one mouth that can be seen. */
 export function isOneFace(shot: Shot): boolean {
-  const speakers = new Set(partsOf(shot).map(({ speaker }) => (isNarrator(speaker) ? '' : normalizeSpeaker(speaker))));
+  const speakers = new Set(partsOf(shot).map(({ speaker }) => speakerKey(speaker)));
   return speakers.size === 1 && !speakers.has('');
 }

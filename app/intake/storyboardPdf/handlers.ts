@@ -6,10 +6,9 @@ import { allowedInNames } from '../../core/fileNames.ts';
 import { uid } from '../../core/ids.ts';
 import { createFresh } from '../../files/createFresh.ts';
 import { countPages } from '../../files/pdf.ts';
-import { nameSpeakers } from '../../film/speech/dialogue.ts';
+import { filmOfStoryboard, folderForFilm } from '../../library/newProject.ts';
 import { boardShots } from '../../project/boardOrder.ts';
-import { asNewFilm, folderForFilm } from '../../library/newProject.ts';
-import { holdsFilm, normalizeProject, saveProject } from '../../project/projectFile/index.ts';
+import { holdsFilm, saveProject } from '../../project/projectFile/index.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
 import { readSetting } from '../../settings/settings.ts';
 import type { Studio } from '../../studio.ts';
@@ -82,8 +81,7 @@ const importFilm = (studio: Studio, waiting: Chosen | undefined, wait: (chosen: 
         if (place !== chosen) await removeEmpty(join(place, PANELS), place);
         return refuse('No shot panels were detected in that PDF.');
       }
-      const film = normalizeProject(asNewFilm(studio, storyboard));
-      nameSpeakers(boardShots(film), film.characters);
+      const film = filmOfStoryboard(studio, storyboard);
       // Reading takes minutes and money, and somebody may have begun a film there meanwhile.
       const isApart = await holdsFilm(place);
       const drawings = new Set(boardShots(film).flatMap(({ src }) => src || []));

@@ -51,9 +51,14 @@ export const theLines: Asked = (after, before) => withOld(after, before, ['vo', 
 /** People, what the film says of them, and where they play and speak. */
 export const theCast: Asked = (after, before) => {
   const film = withOld(after, before, ['characters', 'castLocked', ...VOICED]);
-  const { ai } = after;
+  const { ai, timeline } = after;
   const image = ai.image && { ...ai.image, characterContext: before.ai.image?.characterContext };
-  return snapshot({ ...film, ai: { ...ai, image }, characters: before.characters }, after);
+  return snapshot({
+    ...film,
+    ai: { ...ai, image, additionalContext: before.ai.additionalContext },
+    timeline: { ...timeline, subtitles: before.timeline.subtitles },
+    characters: before.characters,
+  }, after);
 };
 
 /** The picture or the clip that a shot shows. */

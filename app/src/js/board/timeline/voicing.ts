@@ -239,7 +239,7 @@ async function speakBeats(beats: readonly Beat[]): Promise<VoRun> {
 
 const mergeBeats = oneAtATime(async (): Promise<void> => {
   const beats = spokenBeats(editNow(), shotsNow());
-  if (!beats.length) return toast('No beat has lines in more than one shot');
+  if (!beats.length) return toast('No beat has lines of one speaker in more than one shot');
   if (!(await hasKeyFor('voices'))) return;
   const isWanted = await ask({
     title: `Speak ${beats.length} beat(s) in one go each?`,

@@ -130,7 +130,7 @@ test('long music takes several clips, one behind the other', () => {
 });
 
 test('one recording takes the place of the lines of a beat', () => {
-  const shots = shotsOf(recorded('A', { beatId: 'x', voSpeaker: 'Mara' }), recorded('B', { beatId: 'x' }), recorded('C', { beatId: 'y' }));
+  const shots = shotsOf(recorded('A', { beatId: 'x', voSpeaker: 'Mara' }), recorded('B', { beatId: 'x', voSpeaker: 'MARA (V.O.)' }), recorded('C', { beatId: 'y' }));
   const edit = layVoices(editOf({ clips: 'A 0-3 B 3-6 C 6-9' }), shots, () => 2);
   const [beat, ...others] = spokenBeats(edit, shots);
   assert.deepEqual([beat!.text, beat!.speaker, others], ['A speaks. B speaks.', 'Mara', []]);
@@ -138,6 +138,8 @@ test('one recording takes the place of the lines of a beat', () => {
   assert.equal(writtenEdit(merged), 'A 0-3 B 3-6 C 6-9 | beat 0-5 voice-C 6-8');
   assert.equal(layVoices(merged, shots, () => 2), merged);
   assert.deepEqual(outdatedBeats(merged, shots), []);
+  shots.get('B')!.voSpeaker = 'Tom';
+  assert.deepEqual(spokenBeats(edit, shots), [], 'one voice would speak for both');
   shots.get('B')!.vo = 'B keeps silent.';
   assert.deepEqual(outdatedBeats(merged, shots).map(({ text }) => text), ['A speaks. B keeps silent.']);
 });

@@ -1,4 +1,5 @@
 import { voReadSeconds } from '../../../../../film/cutting/cutTemplates.ts';
+import { isSameSpeaker, partsOf } from '../../../../../film/speech/speakers.ts';
 import type { Shot } from '../../../../../project/records.ts';
 import { changeClips } from './changes.ts';
 import { baseOf, endOf, FPS, FRAME, inTime, NEAR, onFrame, soundLength, withLength, type Clip, type Edit, type Sound } from './clips.ts';
@@ -154,7 +155,7 @@ export function laySounds(edit: Edit, from: number, sounds: readonly (Partial<So
 export type Beat = { beatId: string; shotId: string; text: string; speaker: string; startTime: number };
 
 /** The beats of the main track in which something is said, with all their words. */
-function beatsOf(edit: Edit, shots: Shots): (Beat & { isShared: boolean })[] {
+function beatsOf(edit: Edit, shots: Shots): (Beat & { isOneLine: boolean })[] {
   const beats = new Map<string, Shot[]>();
   for (const { shotId } of baseOf(edit)) {
     const shot = shots.get(shotId);
@@ -164,7 +165,7 @@ function beatsOf(edit: Edit, shots: Shots): (Beat & { isShared: boolean })[] {
   }
   return [...beats].map(([beatId, own]) => ({
     beatId,
-    isShared: own.length > 1,
+    isOneLine: own.length > 1 && own.flatMap(partsOf).every(({ speaker }) => isSameSpeaker(speaker, own[0]!.voSpeaker)),
     shotId: own[0]!.id,
     text: own.map(({ vo }) => vo.trim()).join(' '),
     speaker: own[0]!.voSpeaker,
@@ -172,8 +173,8 @@ function beatsOf(edit: Edit, shots: Shots): (Beat & { isShared: boolean })[] {
   }));
 }
 
-/** Those that several shots speak. */
-export const spokenBeats = (edit: Edit, shots: Shots): Beat[] => beatsOf(edit, shots).filter(({ isShared }) => isShared);
+/** Those in which one person speaks over several shots. */
+export const spokenBeats = (edit: Edit, shots: Shots): Beat[] => beatsOf(edit, shots).filter(({ isOneLine }) => isOneLine);
 
 /** A film keeps no more of what is said on a clip. */
 const KEPT_TEXT = 4000;
