@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { standIn, type Told } from '../../test/support/standIn.ts';
 import { SERVICES } from '../core/services.ts';
-import { isNotBegun, isPointless, keepingJob, noCredit, orderBytes, sendOrder } from './orders.ts';
+import { isNotBegun, isPointless, keepingJob, orderBytes, pointless, sendOrder } from './orders.ts';
 import { jobFailed } from './poll.ts';
 import { openWeb, UNSTOPPED, type Run } from './web.ts';
 
@@ -44,6 +44,6 @@ test('whatever loses a result that is paid for begins with the number of its job
 });
 
 test('an empty account is known behind what was tried with it', () => {
-  assert.ok(isPointless(new Error('The picture could not be uploaded', { cause: noCredit('No credits') })));
+  assert.ok(isPointless(new Error('The picture could not be uploaded', { cause: pointless('No credits') })));
   assert.ok(!isPointless(new Error('No credits')));
 });

@@ -27,8 +27,9 @@ export const isNotBegun = (error: unknown): boolean => isOf(NOT_BEGUN, error);
 export const pointless = (message: string): Error => Object.assign(new Error(message), { code: POINTLESS });
 export const isPointless = (error: unknown): boolean => isOf(POINTLESS, error);
 
-/** The account is empty, so whatever else is ordered there will be refused as well. */
-export const noCredit = pointless;
+/** Without a valid key, or credit, a service refuses whatever else is ordered there as well. */
+export const refusedOrder = (message: string, status: number): Error =>
+  [401, 402, 403].includes(status) ? pointless(message) : new Error(message);
 
 /** Without an answer an order may have been taken all the same, and whoever sends it again would pay twice. */
 const warned = <T>(answer: Promise<T>): Promise<T> =>

@@ -2,9 +2,10 @@ import assert from 'node:assert/strict';
 import { once } from 'node:events';
 import { createServer, type AddressInfo } from 'node:net';
 import { test, type TestContext } from 'node:test';
-import { startProviders } from '../../test/support/providers.ts';
+import { startProviders, WRONG_KEY } from '../../test/support/providers.ts';
 import { SERVICES } from '../core/services.ts';
 import type { Dict } from '../core/values.ts';
+import { isPointless } from '../net/orders.ts';
 import { openWeb, UNSTOPPED } from '../net/web.ts';
 import type { ImageOrder } from './adapters.ts';
 import { matteVideo, sam2ClickMatte } from './fal/clips.ts';
@@ -18,8 +19,8 @@ async function setUp(t: TestContext) {
   const steps: Dict[] = [];
   const stop = new AbortController();
   const run = { ...UNSTOPPED, signal: stop.signal, onProgress: (step: Dict) => void steps.push(step) };
-  const order = (modelKey: string, given: Partial<ImageOrder> = {}): Promise<string[]> =>
-    providerForModelKey(modelKey)!.generate(web, KEY, { localKey: splitModelKey(modelKey).localKey, prompt: 'a lighthouse', ...given }, run);
+  const order = (modelKey: string, given: Partial<ImageOrder> = {}, apiKey = KEY): Promise<string[]> =>
+    providerForModelKey(modelKey)!.generate(web, apiKey, { localKey: splitModelKey(modelKey).localKey, prompt: 'a lighthouse', ...given }, run);
   const times = (step: string): number => providers.asked.filter((asked) => asked.step === step).length;
   return { providers, web, run, steps, stop, order, times };
 }
@@ -159,6 +160,15 @@ test('a refusal is told in the words of the service', async (t) => {
     else providers.nextFault = 'too dark';
     await assert.rejects(order(modelKey), { message });
   }
+});
+
+test('a key that its service refuses would fail all other orders too, and a refused picture only itself', async (t) => {
+  const { providers, order } = await setUp(t);
+  for (const modelKey of ['seedream-v5-lite', 'fal:flux-dev', 'freepik:mystic', 'kie:z-image', 'kie:seedream-5-5-image-to-image']) {
+    await assert.rejects(order(modelKey, { images: pictures(1) }, WRONG_KEY), isPointless, modelKey);
+  }
+  providers.next('order', { status: 451, body: { code: 451, msg: 'refused' } });
+  await assert.rejects(order('seedream-v5-lite'), (error) => !isPointless(error));
 });
 
 test('a job that outlasts all patience is named, and a stop ends the wait at once', async (t) => {

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { createPurse } from '../../mcp/spending.ts';
-import { noCredit, notBegun } from '../../net/orders.ts';
+import { notBegun, pointless } from '../../net/orders.ts';
 import { jobFailed } from '../../net/poll.ts';
 import type { Run } from '../../net/web.ts';
 import { buyInTurn, type Piece } from './inTurn.ts';
@@ -23,7 +23,7 @@ const KINDS: Readonly<Record<string, (run: Run, stop: () => void) => string>> = 
     throw jobFailed('too dark');
   },
   empty: () => {
-    throw noCredit('no credit');
+    throw pointless('no credit');
   },
   'stopped after': (_, stop) => {
     stop();

@@ -1,5 +1,6 @@
 /** Buys work on finished media: a clip changed by words, a portrait that speaks. */
 import { asText, textOrEmpty, valueAt } from '../../core/values.ts';
+import { refusedOrder } from '../../net/orders.ts';
 import { httpRequest, quoted } from '../../net/request.ts';
 import type { Generate, Run, Web } from '../../net/web.ts';
 import { modelOf } from '../modelOf.ts';
@@ -24,7 +25,7 @@ export async function uploadMedia(web: Web, apiKey: string, file: File, { signal
     },
     form,
   );
-  if (statusCode !== 200) throw new Error(`uploadMedia failed: HTTP ${statusCode} — ${quoted(body, 300)}`);
+  if (statusCode !== 200) throw refusedOrder(`uploadMedia failed: HTTP ${statusCode} — ${quoted(body, 300)}`, statusCode);
   const address = ADDRESSES.map((place) => textOrEmpty(valueAt(body, ...place))).find(Boolean);
   if (!address) throw new Error(`uploadMedia: no url in response — ${quoted(body, 300)}`);
   return address;

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { Services } from '../../core/services.ts';
 import { asText, isDict, listOrEmpty, textOrEmpty, valueAt, type Dict } from '../../core/values.ts';
-import { noCredit, sendOrder } from '../../net/orders.ts';
+import { refusedOrder, sendOrder } from '../../net/orders.ts';
 import { isPassing, jobFailed, pollJob } from '../../net/poll.ts';
 import { httpRequest, quoted, type JsonAnswer } from '../../net/request.ts';
 import type { Ending, Run, Web } from '../../net/web.ts';
@@ -49,10 +49,7 @@ const jobIn = ({ body }: JsonAnswer): unknown => (isDict(valueAt(body, 'data')) 
 
 export function acceptedJob(answer: JsonAnswer, refused: string, nameless: string): string {
   const { statusCode, body } = answer;
-  if (statusCode !== 200) {
-    const message = `${refused}: HTTP ${statusCode} — ${quoted(body, 300)}`;
-    throw statusCode === 402 ? noCredit(message) : new Error(message);
-  }
+  if (statusCode !== 200) throw refusedOrder(`${refused}: HTTP ${statusCode} — ${quoted(body, 300)}`, statusCode);
   const id = textOrEmpty(valueAt(jobIn(answer), 'id'));
   if (!id) throw new Error(`${nameless} — ${quoted(body, 300)}`);
   return id;

@@ -3,6 +3,7 @@ import { test } from 'node:test';
 import { sound } from '../../../test/support/media.ts';
 import { startProviders, WRONG_KEY } from '../../../test/support/providers.ts';
 import { SERVICES } from '../../core/services.ts';
+import { isPointless } from '../../net/orders.ts';
 import { openWeb } from '../../net/web.ts';
 import { composeMusic, synthesize, testKey } from './index.ts';
 
@@ -46,4 +47,9 @@ test('a refusal says what to do, and only a wrong key is called one', async (t) 
     await assert.rejects(composeMusic(web, { apiKey, prompt: 'slow strings' }), { message });
   }
   await assert.rejects(synthesize(web, { apiKey, voiceId: '', text: 'Hello' }), { message: 'No voice selected' });
+
+  const speak = (key: string) => synthesize(web, { apiKey: key, voiceId: 'a-voice', text: 'Hello' });
+  await assert.rejects(speak(WRONG_KEY), isPointless);
+  providers.next('order', refused(400, { status: 'voice_not_found', message: 'No such voice' }));
+  await assert.rejects(speak(apiKey), (error) => !isPointless(error));
 });

@@ -2,7 +2,7 @@ import { messageOf, refuse } from '../../core/answers.ts';
 import { isMedia } from '../../core/mediaHead.ts';
 import type { Services } from '../../core/services.ts';
 import { clampNumber, cutText, isDict, oneLine, textOrEmpty, valueAt, type Dict } from '../../core/values.ts';
-import { noCredit, orderBytes } from '../../net/orders.ts';
+import { orderBytes, pointless } from '../../net/orders.ts';
 import { httpRequest, type JsonAnswer } from '../../net/request.ts';
 import { serviceError, wrongFields } from '../../net/serviceError.ts';
 import { UNSTOPPED, type Ending, type Web } from '../../net/web.ts';
@@ -25,8 +25,7 @@ function refusal(answer: JsonAnswer): Error {
   const error = serviceError(answer);
   const suggestion = textOrEmpty(valueAt(body, 'detail', 'data', 'prompt_suggestion'));
   if (suggestion) error.message += ` — try: ${suggestion}`;
-  const code = textOrEmpty(valueAt(body, 'detail', 'status'));
-  return code === 'quota_exceeded' ? noCredit(error.message) : Object.assign(error, { code });
+  return Object.assign(error, { code: textOrEmpty(valueAt(body, 'detail', 'status')) });
 }
 
 export async function listVoices(services: Services, apiKey: string): Promise<VoiceListEntry[]> {
@@ -73,8 +72,12 @@ async function buySound(web: Web, apiKey: string, { name, path, body, timeoutMs 
     body,
     job,
   );
-  const { bytes } = answer;
-  if (!bytes) throw refusal(answer);
+  const { bytes, statusCode } = answer;
+  if (!bytes) {
+    const error = refusal(answer);
+    // A voice or a text may be refused by itself, but a key or an empty account refuses all.
+    throw statusCode === 401 ? pointless(error.message) : error;
+  }
   if (!bytes.length) throw new Error(`Empty audio from ${name}`);
   if (!isMedia(bytes)) throw new Error(`${name} answered a text in place of a sound: ${oneLine(bytes.toString('utf8', 0, 400), 200)}`);
   return bytes;

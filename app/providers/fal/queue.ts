@@ -1,6 +1,6 @@
 import type { Services } from '../../core/services.ts';
 import { asText, textOrEmpty, valueAt, type Dict } from '../../core/values.ts';
-import { noCredit, sendOrder } from '../../net/orders.ts';
+import { refusedOrder, sendOrder } from '../../net/orders.ts';
 import { getWithTolerance, isPassing, jobFailed, pollJob } from '../../net/poll.ts';
 import { isBelow } from '../../net/privateHosts.ts';
 import { httpRequest, quoted, type JsonAnswer } from '../../net/request.ts';
@@ -61,13 +61,11 @@ export async function runInQueue(web: Web, apiKey: string, job: QueueJob, run: R
   const headers = authHeaders(apiKey);
   const url = `${services.fal}/${modelId}`;
   const { statusCode, body } = await sendOrder(web, { method: 'POST', url, headers, timeoutMs: job.timeoutMs }, job.body, run);
+  const refused = (message: string): Error => refusedOrder(message, statusCode);
   // An empty balance comes with the status of a forbidden key, and must not be taken for one.
-  if (statusCode === 403) {
-    const message = `${words.submit}: ${falErrText(body)}`;
-    throw /balance/i.test(message) ? noCredit(message) : new Error(message);
-  }
-  if (statusCode === 401 && words.wrongKey) throw new Error(`${words.wrongKey} (HTTP ${statusCode})`);
-  if (statusCode !== 200 && statusCode !== 201) throw new Error(`${words.submit}: HTTP ${statusCode} — ${quoted(body, 300)}`);
+  if (statusCode === 403) throw refused(`${words.submit}: ${falErrText(body)}`);
+  if (statusCode === 401 && words.wrongKey) throw refused(`${words.wrongKey} (HTTP ${statusCode})`);
+  if (statusCode !== 200 && statusCode !== 201) throw refused(`${words.submit}: HTTP ${statusCode} — ${quoted(body, 300)}`);
   const requestId = textOrEmpty(valueAt(body, 'request_id'));
   if (!requestId) throw new Error(`${words.nameless} — ${quoted(body, 300)}`);
 

@@ -1,5 +1,5 @@
 import { asText, listOrEmpty, textOrEmpty, valueAt } from '../../core/values.ts';
-import { noCredit } from '../../net/orders.ts';
+import { refusedOrder } from '../../net/orders.ts';
 import { jobFailed, pollJob } from '../../net/poll.ts';
 import { httpRequest, quoted } from '../../net/request.ts';
 import type { Generate } from '../../net/web.ts';
@@ -27,11 +27,10 @@ export const generate: Generate<ImageOrder> = async (web, apiKey, { localKey, pr
   const { statusCode, body } = answer;
   if (isKeyRefused(statusCode)) {
     const reason = textOrEmpty(valueAt(body, 'message'));
-    throw new Error(`Freepik auth failed (HTTP ${statusCode}) — check key/host${reason && ` — ${reason}`}`);
+    throw refusedOrder(`Freepik auth failed (HTTP ${statusCode}) — check key/host${reason && ` — ${reason}`}`, statusCode);
   }
   if (statusCode !== 200 && statusCode !== 201) {
-    const message = `Freepik Submit failed: HTTP ${statusCode} — ${quoted(body, 300)}`;
-    throw statusCode === 402 ? noCredit(message) : new Error(message);
+    throw refusedOrder(`Freepik Submit failed: HTTP ${statusCode} — ${quoted(body, 300)}`, statusCode);
   }
   const taskId = taskIdIn(answer);
   if (!taskId) throw new Error(`Freepik Submit: no task_id — ${quoted(body, 300)}`);

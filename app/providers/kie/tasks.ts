@@ -1,6 +1,6 @@
 import { randomBase36 } from '../../core/ids.ts';
 import { asText, nonEmptyTexts, readNumber, textOrEmpty, valueAt, type Dict } from '../../core/values.ts';
-import { noCredit, sendOrder, withRateLimitRetry } from '../../net/orders.ts';
+import { refusedOrder, sendOrder, withRateLimitRetry } from '../../net/orders.ts';
 import { jobFailed, pollJob } from '../../net/poll.ts';
 import { httpRequest, quoted, type JsonAnswer } from '../../net/request.ts';
 import type { Run, Web } from '../../net/web.ts';
@@ -55,7 +55,7 @@ export async function uploadReference(web: Web, apiKey: string, picture: string,
     }
     const address = textOrEmpty(valueAt(answer.body, 'data', 'downloadUrl'));
     if (address) return address;
-    throw codeOf(answer) === 402 ? noCredit(kieErr(answer.body)) : new Error(kieErr(answer.body));
+    throw refusedOrder(kieErr(answer.body), codeOf(answer));
   }
 }
 
@@ -73,9 +73,9 @@ async function createTask(web: Web, apiKey: string, { name, model, input }: Task
   const request = { method: 'POST', url: `${web.services.kie}/api/v1/jobs/createTask`, headers: authHeaders(apiKey) } as const;
   const answer = await sendOrder(web, request, { model, input }, { signal, isStopping, isRateLimited });
   const status = answer.statusCode === 200 ? codeOf(answer) : answer.statusCode;
-  if (isKeyRefused(status)) throw new Error(`${identity.label} auth failed (HTTP ${status}) — check the API key`);
+  if (isKeyRefused(status)) throw refusedOrder(`${identity.label} auth failed (HTTP ${status}) — check the API key`, status);
   if (status === 402) {
-    throw noCredit(`${identity.label}: out of credits — top up at ${identity.label}, the key itself is fine`);
+    throw refusedOrder(`${identity.label}: out of credits — top up at ${identity.label}, the key itself is fine`, status);
   }
   const taskId = textOrEmpty(valueAt(answer.body, 'data', 'taskId'));
   if (!taskId) throw new Error(`${name} submit failed: ${kieErr(answer.body)}`);
