@@ -97,6 +97,26 @@ test('the desk shows a film, turns through it by keys and wheel, and speaks two 
   assert.equal(await follow('[data-click=openCreateMode]'), '/create.html');
 });
 
+test('what was begun on the board is seen, stopped and told on the desk, in its language', async (t) => {
+  const { options, providers } = await standIns(t);
+  const { app, folder } = await openBoard(t, undefined, { ...options, pace: 1 });
+  await app.api('saveProviderKey', 'atlas', 'a-good-key-0000');
+  providers.polls = 5;
+  const shots = boardShots(await readFilm(folder)).map(({ id }) => ({ id, src: '', srcLast: '', video: '' }));
+  void app.api('generateBatch', { shots, modelKey: 'seedream-v5-lite' }).catch(() => undefined);
+  await providers.once('order');
+  const { click, idle, notice, page, reads } = await openDesk(app);
+  await reads('#work-text', 'being made');
+  await Promise.all([page.waitForNavigation({ waitUntil: 'load' }), page.click('#lang-de')]);
+  await reads('#work-text', 'entsteht');
+  await click('#work-stop');
+  await notice('BILDER: ABGEBROCHEN');
+  await idle();
+  const { length: ordered } = providers.orders;
+  assert.ok(ordered < shots.length);
+  assert.equal(boardShots(await readFilm(folder)).filter(({ src }) => src).length, ordered, 'what a service had in hand is in the film');
+});
+
 test('STOP ends the work it stands beside, wherever the user has gone since', async (t) => {
   const { options, providers } = await standIns(t);
   const { app, folder } = await openBoard(t, undefined, options);

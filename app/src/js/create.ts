@@ -1,5 +1,4 @@
 import './common/window.ts';
-import './common/underWay.ts';
 import './common/paper.ts';
 import './common/tooltip.ts';
 import './common/updatePill.ts';
@@ -16,6 +15,7 @@ import './create/newFilm/index.ts';
 import './create/player.ts';
 import './create/sheets/shotSheet.ts';
 import { boot } from './create/start.ts';
+import './create/texts/ends.ts';
 import './create/texts/switching.ts';
 import './create/wall/generating.ts';
 import './create/wall/index.ts';

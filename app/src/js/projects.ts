@@ -12,7 +12,7 @@ import { offerAdministration } from './projects/administration.ts';
 import './projects/editing.ts';
 import './projects/findLost.ts';
 import { greet } from './projects/header.ts';
-import { notice } from './projects/notice.ts';
+import { notice } from './common/toast.ts';
 import './projects/opening.ts';
 import { loadProjects } from './projects/shelf.ts';
 import './whatsNew/index.ts';

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { isErrorNotice, toast } from './toast.ts';
+import { isErrorNotice, notice, toast } from './toast.ts';
 
 type Notice = { textContent: string; className: string; remove(): void };
 
@@ -25,6 +25,12 @@ test('at most three notices show at once, and errors stay longer', (context) => 
   assert.deepEqual(page.map(({ className }) => className), ['toast error']);
   context.mock.timers.tick(3000);
   assert.deepEqual(texts(), []);
+
+  // How the last step went takes no other news away.
+  notice('Saved');
+  toast('VIDEO FINISHED');
+  notice('Renamed');
+  assert.deepEqual(texts(), ['VIDEO FINISHED', 'Renamed']);
 });
 
 test('what went well is no error because of what it is called', () => {

@@ -18,10 +18,6 @@ function container(): Element {
   return made;
 }
 
-export function clearToasts(): void {
-  for (const drop of [...shown]) drop();
-}
-
 type Notice = { element: HTMLElement; drop(): void };
 
 /** Without a duration it stays until it is dropped, or makes room for newer ones. */
@@ -41,9 +37,21 @@ function show(message: string, durationMs?: number): Notice {
   return { element, drop };
 }
 
+const usualMs = (message: string): number => (isErrorNotice(message) ? ERROR_MS : NOTICE_MS);
+
 /** Tells the user something in passing; a duration of 0 means the usual one. */
 export function toast(message: string, durationMs = 0): void {
-  show(message, durationMs || (isErrorNotice(message) ? ERROR_MS : NOTICE_MS));
+  show(message, durationMs || usualMs(message));
+}
+
+let answer: Notice | undefined;
+
+export const clearNotice = (): void => answer?.drop();
+
+/** Tells how the user's last step went, in place of the one before. What is told of other work stays. */
+export function notice(message: string, durationMs = 0): void {
+  clearNotice();
+  answer = show(message, durationMs || usualMs(message));
 }
 
 /** One notice about work in progress, which says what it was told last until the work ends. */

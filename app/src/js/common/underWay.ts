@@ -34,13 +34,28 @@ function take(now: readonly Listed[]): void {
   workChanged.tell();
 }
 
-function wordsOn(end: Ended): string {
-  const name = nameOf(end);
-  if (end.error) return `✕ ${name} FAILED — ${friendlyGenError(end.error)}`;
+const OUTCOMES = { failed: 'FAILED', incomplete: 'ENDED, BUT SOMETHING IS MISSING', stopped: 'STOPPED', finished: 'FINISHED' } as const;
+const MARKS = { failed: '✕', incomplete: '⚠', stopped: '■', finished: '✓' } as const;
+
+export type Outcome = keyof typeof OUTCOMES;
+
+function outcomeOf(end: Ended): Outcome {
+  if (end.error) return 'failed';
+  if (end.isStopping) return 'stopped';
   // Of many pieces those are told that have failed; of one, where it lies.
   const hasFailures = end.notices.length > 0 && (isBatch(end) || end.what === 'voices' || end.what === 'sheet');
-  const headline = end.isStopping ? `■ ${name} STOPPED` : hasFailures ? `⚠ ${name} ENDED, BUT SOMETHING IS MISSING` : `✓ ${name} FINISHED`;
-  return [headline, ...end.notices].join('\n');
+  return hasFailures ? 'incomplete' : 'finished';
+}
+
+let headline = (end: Ended, outcome: Outcome): string => `${nameOf(end)} ${OUTCOMES[outcome]}`;
+
+/** For a page that speaks another language. */
+export const tellEndsBy = (words: typeof headline): void => void (headline = words);
+
+function wordsOn(end: Ended): string {
+  const outcome = outcomeOf(end);
+  const reason = end.error && ` — ${friendlyGenError(end.error)}`;
+  return [`${MARKS[outcome]} ${headline(end, outcome)}${reason ?? ''}`, ...(end.error ? [] : end.notices)].join('\n');
 }
 
 api.onJobsChanged(({ now, ended }) => {

@@ -4,7 +4,7 @@ import type { Listed } from '../../../jobs/jobs.ts';
 import { api } from '../common/api.ts';
 import { byId } from '../common/elements.ts';
 import { publish } from '../common/operations.ts';
-import { clearToasts, toast as showToast } from '../common/toast.ts';
+import { clearNotice, notice } from '../common/toast.ts';
 import { stopJob, underWay, workChanged } from '../common/underWay.ts';
 import { stopReading } from './newFilm/reading.ts';
 import { S } from './state.ts';
@@ -18,11 +18,7 @@ const READING_MS = 4200;
 /** What is missing in the film: whoever has waited minutes for it may look elsewhere when it comes. */
 const WARNING_MS = 60_000;
 
-/** The newest notice takes the place of the one before. */
-export function toast(message: string): void {
-  clearToasts();
-  showToast(T(message), message.startsWith('⚠') ? WARNING_MS : READING_MS);
-}
+export const toast = (message: string): void => notice(T(message), message.startsWith('⚠') ? WARNING_MS : READING_MS);
 
 const STOPPING = 'Wird abgebrochen …';
 
@@ -116,7 +112,7 @@ export async function whileBusy<T>(doing: string, task: () => Promise<T>, { kind
   } finally {
     work = { total: 0, shotId: '' };
     setBusy(false);
-    clearToasts();
+    clearNotice();
     workDone.tell();
   }
 }

@@ -9,7 +9,7 @@ import { publish } from '../common/operations.ts';
 import { ask } from '../common/questions.ts';
 import { chosenColour, colourField, PROJECT_COLORS } from './colours.ts';
 import { fieldText } from './fields.ts';
-import { notice } from './notice.ts';
+import { notice } from '../common/toast.ts';
 import { loadProjects, projectCount } from './shelf.ts';
 
 const SAMPLE_NOTICE_MS = 5000;

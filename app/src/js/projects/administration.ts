@@ -8,7 +8,7 @@ import { oneAtATime } from '../common/oneAtATime.ts';
 import { publish } from '../common/operations.ts';
 import { ask } from '../common/questions.ts';
 import { fieldText } from './fields.ts';
-import { notice } from './notice.ts';
+import { notice } from '../common/toast.ts';
 
 /** Nobody is offered to delete the account they work with. */
 let ownId = 0;

@@ -7,7 +7,7 @@ import { publish } from '../common/operations.ts';
 import { ask } from '../common/questions.ts';
 import { chosenColour, colourField } from './colours.ts';
 import { fieldText } from './fields.ts';
-import { notice } from './notice.ts';
+import { notice } from '../common/toast.ts';
 import { findProject, loadProjects } from './shelf.ts';
 
 function openEditProjectModal(id: number): void {

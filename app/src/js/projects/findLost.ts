@@ -9,7 +9,7 @@ import { api } from '../common/api.ts';
 import { openDialog, topDialog } from '../common/dialog.ts';
 import { oneAtATime } from '../common/oneAtATime.ts';
 import { publish } from '../common/operations.ts';
-import { notice } from './notice.ts';
+import { notice } from '../common/toast.ts';
 import { loadProjects } from './shelf.ts';
 import { wallClock } from './words.ts';
 

@@ -3,7 +3,7 @@ import { openFilm } from '../common/openingFilm.ts';
 import { publish } from '../common/operations.ts';
 import { oneAtATime } from '../common/oneAtATime.ts';
 import { ask } from '../common/questions.ts';
-import { notice } from './notice.ts';
+import { notice } from '../common/toast.ts';
 import { resumeId } from './shelf.ts';
 
 const isSure = (reason: string): Promise<boolean> =>
