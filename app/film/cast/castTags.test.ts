@@ -5,7 +5,7 @@ import { boardShots } from '../../project/boardOrder.ts';
 import { voKeyForShot, voNeedsGen } from '../speech/recordings.ts';
 import { dropCharacters, renameCharacter } from './castTags.ts';
 
-const BIBLE = 'MARA VELL: woman, long red hair\nMood: rain: always\n\nTom: grey beard';
+const BIBLE = 'MARA VELL: woman, long red hair\nMood: rain: always\n\nTom: grey beard\nThe driver: cap';
 const voLines = [{ speaker: 'MARA VELL (V.O.)', line: 'Who?' }, { speaker: 'TOM', line: 'Me.' }, { speaker: 'Narrator', line: 'So.' }];
 
 const film = (...more: object[]) =>
@@ -15,7 +15,7 @@ const film = (...more: object[]) =>
       { id: 'b', vo: 'Who?\nMe.\nSo.', voSpeaker: voLines[0]!.speaker, voLines },
     ],
     {
-      characters: [...more, { id: 'm', name: 'Mara Vell', voiceId: 'v' }, { id: 't', name: 'Tom' }],
+      characters: [...more, { id: 'm', name: 'Mara Vell', voiceId: 'v' }, { id: 't', name: 'Tom' }, { id: 'd', name: 'Driver' }],
       ai: { image: { characterContext: BIBLE }, additionalContext: '- **Mara Vell**: woman' },
       timeline: { subtitles: [{ id: 'c', start: 0, end: 1, text: 'Go.', speaker: 'Mara  Vell' }] },
     },
@@ -29,7 +29,7 @@ const speakers = (project: ReturnType<typeof film>) => [
 test('whoever is deleted leaves no word in any prompt, and keeps what they say', () => {
   const project = film();
   const before = speakers(project);
-  dropCharacters(project, new Set(['m']));
+  dropCharacters(project, new Set(['m', 'd']));
   assert.deepEqual(bibleOf(project), ['Mood: rain: always\n\nTom: grey beard', '']);
   assert.deepEqual([boardShots(project)[0]!.characters, boardShots(project)[0]!.voAudio], [['t'], 'go.mp3']);
   assert.deepEqual(speakers(project), before);

@@ -25,7 +25,7 @@ test('a description for a character sheet leaves its studio behind', () => {
 });
 
 test('only lines that describe a named character leave the bible', () => {
-  const bible = 'MARA: red coat\n mara (the sister): blue coat\nCAR: old coupé\nTom : grey beard\nMood: cold';
+  const bible = 'MARA: red coat\n mara (the sister): blue coat\nCAR: old coupé\nThe Tom : grey beard\nMood: cold';
   assert.equal(
     dropBibleLinesFor(bible, [' Mara', 'TOM', '']),
     'mara (the sister): blue coat\nCAR: old coupé\nMood: cold',

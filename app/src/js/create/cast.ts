@@ -138,17 +138,19 @@ async function saveTyped(typed: CastData['typed']): Promise<Answer> {
   if (!typed.size) return { ok: true };
   const film = await api.loadProject();
   if (!('acts' in film)) return refuse(T('Der Film ließ sich zum Speichern nicht lesen: ') + film.error);
+  let isLost = false;
   for (const [id, fields] of typed) {
     const stored = film.characters.find((one) => one.id === id);
-    const changes = stored && changesSince<Partial<Typed>>(stored, fields);
-    if (changes && Object.keys(changes).length) {
+    const changes = stored ? changesSince<Partial<Typed>>(stored, fields) : {};
+    isLost ||= !stored;
+    if (Object.keys(changes).length) {
       const saved = await api.saveCharacter({ id, ...changes });
       if (!saved.ok) return saved;
     }
     // More may have been typed meanwhile.
     if (typed.get(id) === fields) typed.delete(id);
   }
-  return { ok: true };
+  return isLost ? refuse('Diese Figur hat inzwischen jemand gelöscht.') : { ok: true };
 }
 
 type Operation<T extends object> = {

@@ -278,6 +278,7 @@ export const DICTIONARY: Readonly<Record<string, string>> = Object.freeze({
   'Links eine Figur wählen — oder unten eine neue anlegen.': 'Pick someone on the left — or add a new one below.',
   'Erst beschreiben, wer das ist — daraus baut ZEMRO das Blatt.': 'Describe who this is first — that is what the sheet is built from.',
   'Figur gesichert.': 'Person saved.',
+  'Diese Figur hat inzwischen jemand gelöscht.': 'Somebody has deleted this person meanwhile.',
   'Figur entfernt.': 'Person removed.',
   'Figuren-Blatt fertig.': 'Character sheet done.',
   'Erzeuge das Figuren-Blatt — das dauert etwas …': 'Building the character sheet — this takes a moment …',
