@@ -251,7 +251,21 @@ test('three hundred clips on six tracks are edited, cut by a style and taken bac
     await notice(/This track is locked/);
   }
   assert.deepEqual(await tracks(), [base, ...above]);
-  await click('[data-set=locked][data-a1="s:v3"]');
+
+  // A track below it goes all the same, and the lock goes down with its clips.
+  await click('[data-click=tlPickLane][data-a0="s:v1"]');
+  await choose('tracks', 'tlDeleteTrack');
+  await click('[data-click=answerQuestion]');
+  await app.page.waitForSelector('[data-row=v2].locked');
+  assert.deepEqual((await tracks()).map(([first]) => first?.id), [base![0]!.id, ...above.slice(1).map(([first]) => first!.id), undefined]);
+  await press('Ctrl+z');
+  await click('[data-set=locked][data-a1="s:v2"]');
+
+  await click('[data-set=locked][data-a1="s:v0"]');
+  await click(block(above[0]![0]!));
+  await app.page.select('#tl-side [data-a0="s:track"]', '0');
+  assert.deepEqual(await tracks(), [base, ...above]);
+  await click('[data-set=locked][data-a1="s:v0"]');
 
   await click('[data-set=soloed][data-a1="s:v3"]');
   await click('#tl-export');

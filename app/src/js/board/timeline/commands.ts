@@ -4,7 +4,7 @@ import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { openProject } from '../state.ts';
-import { change, desk, deskChanged, editNow, goTo, inLine, isLocked, select, shotsNow, type Tool } from './desk.ts';
+import { change, desk, deskChanged, editNow, goTo, inLine, isLocked, keepLocked, record, select, shotsNow, type Tool } from './desk.ts';
 import { edgesOf, unlocked } from './gestures.ts';
 import { laneName, laneOf } from './lanes.ts';
 import { lengthOf } from './lengths.ts';
@@ -157,7 +157,8 @@ async function tlDeleteTrack(): Promise<void> {
   const isSure = !count || (await ask({ title: `Delete track ${laneName(desk.lane)} with ${count} clip(s)?`, message: 'The shots stay in the storyboard.', yes: 'Delete', danger: true }));
   if (!isSure) return;
   if (track) for (const lanes of [desk.hidden, desk.locked, desk.soloed]) moveDown(lanes, track);
-  if (count) change(`Delete track ${laneName(desk.lane)}`, (edit) => removeTrack(edit, track));
+  // Clips that come down onto a locked track are its own.
+  record(`Delete track ${laneName(desk.lane)}`, (edit) => keepLocked(edit, removeTrack(edit, track)));
   desk.tracks = Math.max(1, Math.max(desk.tracks, tracksUsed(editNow()) + 1) - 1);
   desk.lane = 'v0';
   deskChanged.tell();

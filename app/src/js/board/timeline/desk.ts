@@ -109,9 +109,9 @@ export function record(action: string, to: (edit: Edit) => Edit, begun?: Step): 
   return step;
 }
 
-/** Whether a clip came onto a track above the main one that is locked. */
+/** Whether a clip came onto a track that is locked. */
 const isFilled = (before: Edit, after: Edit): boolean =>
-  after.clips.some(({ id, track }) => track > 0 && isLocked(`v${track}`) && before.clips.find((clip) => clip.id === id)?.track !== track);
+  after.clips.some(({ id, track }) => isLocked(`v${track}`) && before.clips.find((clip) => clip.id === id)?.track !== track);
 
 /** The same for whatever a hand does. */
 export const change = (action: string, to: (edit: Edit) => Edit, begun?: Step): Step | undefined =>

@@ -160,6 +160,7 @@ export const swapTracks = (edit: Edit, one: number, other: number): Edit => ({
 });
 
 export function removeTrack(edit: Edit, track: number): Edit {
+  if (!edit.clips.some((clip) => clip.track === track || (track && clip.track > track))) return edit;
   const made = remove(edit, new Set(edit.clips.filter((clip) => clip.track === track).map(({ id }) => id)));
   return track ? { ...made, clips: made.clips.map((clip) => (clip.track > track ? { ...clip, track: clip.track - 1 } : clip)) } : made;
 }
