@@ -53,6 +53,12 @@ export function frameOf({ workspace: { aspect } }: Shaped, usualSize: string): F
   return own === WIDESCREEN ? frameLike(usualSize) : own;
 }
 
+/** The key of that frame. */
+export const aspectOf = (film: Shaped, usualSize: string): string => {
+  const frame = frameOf(film, usualSize);
+  return Object.keys(FRAME_SIZES).find((aspect) => FRAME_SIZES[aspect] === frame)!;
+};
+
 /** The size of a film's stills where nobody names one, in pixels: the usual one, unless the film has another shape. */
 export function stillSizeOf(film: Shaped, usualSize: string): string {
   const frame = frameOf(film, usualSize);

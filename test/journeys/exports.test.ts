@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { withPdf } from '../../app/files/pdf.ts';
+import { boardHands } from '../support/hands.ts';
 import { picture } from '../support/media.ts';
 import { openBoard, readFilm, until } from '../support/openBoard.ts';
 
@@ -32,16 +33,24 @@ test('the “Export” menu hands the film on as data, as a timeline and on pape
   assert.deepEqual(copy, await readFilm(folder));
   assert.match(JSON.stringify(copy), /Just written/);
 
+  // Every film begins in widescreen, so that the size of its stills tells its shape.
+  await boardHands(page, ({ setAspect }) => setAspect('169'));
+  await app.api('setDefault', 'defaultImageSize', '1080*1920');
   await choose('exportToXML');
   await page.waitForSelector('#xml-fps');
   await page.select('#xml-fps', '29.97');
   await page.click('[data-click=confirmExportXML]');
   await until('the timeline is saved', async () => (await notices()).includes('2 shots, 1 audio'));
-  const clips = await page.evaluate((text) => {
+  const [frame, clips] = await page.evaluate((text) => {
     const document = new DOMParser().parseFromString(text, 'application/xml');
     const inner = (clip: Element, name: string): string => clip.querySelector(name)!.textContent;
-    return [...document.querySelectorAll('clipitem')].map((clip) => [clip.id, inner(clip, 'start'), inner(clip, 'end'), inner(clip, 'pathurl')]);
+    const size = document.querySelector('format')!;
+    return [
+      `${inner(size, 'width')}x${inner(size, 'height')}`,
+      [...document.querySelectorAll('clipitem')].map((clip) => [clip.id, inner(clip, 'start'), inner(clip, 'end'), inner(clip, 'pathurl')]),
+    ] as const;
   }, await readFile(xml, 'utf8'));
+  assert.equal(frame, '1080x1920');
   assert.deepEqual(clips, [
     ['clipitem-1', '0', '60', `file://localhost${folder}/still.jpg`],
     ['clipitem-2', '60', '135', `file://localhost${outside}`],

@@ -7,7 +7,6 @@ import { printStoryboard } from '../common/printing/index.ts';
 import { toSrc } from './media.ts';
 import { hasProject, S } from './state.ts';
 import { T } from './texts/index.ts';
-import { aspectOfFilm } from './wall/state.ts';
 import { toast, whileBusy } from './work.ts';
 
 /** The finished film, its stills and its storyboard, as files. */
@@ -45,7 +44,7 @@ async function exportPdf(): Promise<void> {
   if (!project) return toast('Erst einen Film öffnen.');
   if (!S.shots.some(({ src }) => src)) return toast('Noch kein Shot hat ein Bild — das PDF wäre leer.');
   const answer = await whileBusy('Baue das Storyboard-PDF — Speicherort wählen …', () =>
-    answering(() => printStoryboard({ project, aspect: aspectOfFilm().label, watermark: '', addressOf: toSrc })),
+    answering(() => printStoryboard({ project, watermark: '', addressOf: toSrc })),
   );
   if (answer.ok) toast(T('PDF fertig: ') + answer.path);
   else if (answer.error !== CANCELLED) toast(T('PDF fehlgeschlagen: ') + answer.error);

@@ -25,11 +25,9 @@ export const ASPECT_RATIOS = Object.freeze({
   '43': { label: '4:3', class: 'aspect-43' },
 });
 
-/** The frame that the board is drawn in, such as "2.39:1", and the same as a number. */
-export const frameLabel = (): string => ASPECT_RATIOS[board.aspect as AspectKey].label;
-
+/** The frame that the board is drawn in, as a number. */
 export function frameRatio(): number {
-  const [width, height] = frameLabel().split(':').map(Number);
+  const [width, height] = ASPECT_RATIOS[board.aspect as AspectKey].label.split(':').map(Number);
   return width! / height!;
 }
 

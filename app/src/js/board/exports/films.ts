@@ -1,5 +1,6 @@
 import { dayStamp } from '../../../../core/fileNames.ts';
 import { html } from '../../../../core/escape.ts';
+import { aspectOf } from '../../../../film/shape.ts';
 import { api } from '../../common/api.ts';
 import { openDialog, topDialog } from '../../common/dialog.ts';
 import { asked, tellSaved, type Kind } from '../../common/exporting.ts';
@@ -7,9 +8,9 @@ import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { options } from '../../common/options.ts';
 import { toast } from '../../common/toast.ts';
-import { frameLabel } from '../drawing/index.ts';
+import { ASPECT_RATIOS, type AspectKey } from '../drawing/index.ts';
 import { saveAll } from '../persistence/index.ts';
-import { board } from '../state.ts';
+import { openProject } from '../state.ts';
 
 /** The film for other programs: as data, and as a timeline. */
 
@@ -33,8 +34,12 @@ const exportJSON = oneAtATime(async (): Promise<void> => {
   if (file) tellSaved('JSON', file.path);
 });
 
-function exportToXML(): void {
-  openDialog({
+type Shape = { aspect: string };
+
+const exportToXML = oneAtATime(async (): Promise<void> => {
+  const { defaultImageSize } = await api.getSettings();
+  const aspect = aspectOf(openProject(), defaultImageSize);
+  openDialog<Shape>({
     title: 'EXPORT XML — Final Cut Pro / Premiere / AE',
     body: html`
       <div class="explained">
@@ -44,23 +49,24 @@ function exportToXML(): void {
       <div class="fields">
         <label class="field"><span>Frame Rate (fps)</span>
           <select class="input" id="xml-fps" autofocus>${options(RATES)}</select></label>
-        <label class="field"><span>Aspect (current view)</span>
-          <input class="input" id="xml-aspect-display" value="${frameLabel()}" readonly></label>
+        <label class="field"><span>Aspect</span>
+          <input class="input" id="xml-aspect-display" value="${ASPECT_RATIOS[aspect as AspectKey].label}" readonly></label>
       </div>
       <p class="hint">ℹ Each shot becomes a clip with its individual duration. Audio (if attached) goes on a separate track.</p>`,
     footer: html`
       <button class="button" data-click="closeDialog">Cancel</button>
       <button class="button accent" data-click="confirmExportXML">EXPORT XML</button>`,
+    data: { aspect },
   });
-}
+});
 
 const confirmExportXML = oneAtATime(async (): Promise<void> => {
-  const dialog = topDialog()!;
+  const dialog = topDialog<Shape>()!;
   const fps = Number(dialog.element.querySelector<HTMLSelectElement>('#xml-fps')!.value);
   if (!(await isSaved('XML')) || !dialog.isOpen()) return;
   dialog.close();
   toast('Generating XML…', 4000);
-  const file = await asked('XML', () => api.exportXML({ fps, aspect: board.aspect }));
+  const file = await asked('XML', () => api.exportXML({ fps, ...dialog.data }));
   if (!file) return;
   const { path, shotsExported, audioTracks } = file;
   tellSaved('XML', path, ` · ${shotsExported} shots${audioTracks ? `, ${audioTracks} audio` : ''}`);

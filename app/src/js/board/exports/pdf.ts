@@ -5,7 +5,7 @@ import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { printStoryboard } from '../../common/printing/index.ts';
 import { progressToast } from '../../common/toast.ts';
-import { frameLabel, renumberAll } from '../drawing/index.ts';
+import { renumberAll } from '../drawing/index.ts';
 import { toSrc } from '../media.ts';
 import { openProject } from '../state.ts';
 
@@ -35,7 +35,7 @@ const runPdfExport = oneAtATime(async (): Promise<void> => {
   const progress = progressToast();
   progress.tell('Generating PDF…');
   const file = await asked('PDF', () =>
-    printStoryboard({ project: openProject(), aspect: frameLabel(), watermark, addressOf: toSrc }),
+    printStoryboard({ project: openProject(), watermark, addressOf: toSrc }),
   ).finally(progress.end);
   if (file) tellSaved('PDF', file.path);
 });
