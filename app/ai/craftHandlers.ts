@@ -5,7 +5,7 @@ import { answering, refuse } from '../core/answers.ts';
 import { nonEmptyTexts, textOrEmpty } from '../core/values.ts';
 import { isFile } from '../files/exists.ts';
 import { isWithin } from '../files/isWithin.ts';
-import { castOf } from '../film/cast/castTags.ts';
+import { castOf } from '../film/cast/presence.ts';
 import { effectiveLook } from '../film/looks/filmLook.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { compressImageForPdf } from '../project/pdfImages.ts';

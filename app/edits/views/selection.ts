@@ -1,5 +1,5 @@
 import { readNumber, shortened, type Dict } from '../../core/values.ts';
-import { castOf } from '../../film/cast/castTags.ts';
+import { castOf } from '../../film/cast/presence.ts';
 import { namedBy, shotHasImage } from '../../film/shots/paidWork.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { nameKey } from '../../project/names.ts';

@@ -4,11 +4,9 @@ import type { Character, Project, Shot } from '../../project/records.ts';
 import { bibleKey, lineNamed, nameOfLine } from '../imagePrompt/cleaners.ts';
 import { voKeyForShot, voNeedsGen } from '../speech/recordings.ts';
 import { isNarrator } from '../speech/speakers.ts';
+import { taggedCharsFor } from './presence.ts';
 
-/** The cast that a shot is tagged with, each once, in the order of the tags. */
-export const castOf = ({ characters }: Pick<Project, 'characters'>, shot: Pick<Shot, 'characters'>): Character[] => [
-  ...new Set(shot.characters.flatMap((tag) => personCalled(characters, tag) ?? [])),
-];
+/** Who comes and goes in a film, and by which names it knows them. */
 
 type Film = Pick<Project, 'acts' | 'characters' | 'ai' | 'timeline'>;
 
@@ -47,12 +45,17 @@ export function renameCharacter(project: Film, character: Character, name: strin
   const { name: before } = character;
   const key = bibleKey(before);
   const isSpeaker = (label: string): boolean => !isNarrator(label) && personCalled(project.characters, label) === character;
-  const speakers = new Set(boardShots(project).flatMap(labelsOf).filter(isSpeaker));
+  const shots = boardShots(project);
+  const speakers = new Set(shots.flatMap(labelsOf).filter(isSpeaker));
+  const isSeen = (shot: Shot): boolean => taggedCharsFor(project, shot).includes(character);
+  const seen = shots.filter(isSeen);
   character.name = name;
+  // The words of a shot may still have the old name, which was all that told of anybody there.
+  for (const shot of seen) if (!isSeen(shot)) shot.castLocked = true;
   if (nameKey(name) === nameKey(before) || project.characters.some((other) => other !== character && bibleKey(other.name) === key)) return;
   changeBible(project, (one) => one === key, (line) => [lineNamed(line, name)]);
   const renamed = (label: string): string => (speakers.has(label) ? newLabel(label, before, name) : label);
-  for (const shot of boardShots(project)) {
+  for (const shot of shots) {
     if (!labelsOf(shot).some((label) => speakers.has(label))) continue;
     const isRecorded = shot.voAudioFor && !voNeedsGen(shot);
     shot.voSpeaker = renamed(shot.voSpeaker);

@@ -1,12 +1,16 @@
 import { folded } from '../../core/values.ts';
-import { nameKey } from '../../project/names.ts';
+import { nameKey, personCalled } from '../../project/names.ts';
 import type { Character, Project, Shot } from '../../project/records.ts';
-import { castOf } from './castTags.ts';
 
 /**
  * Who is in a shot's picture. An import tags whole scenes at a guess, so its tags count only as far as the shot's own
  * words agree; tags that a person chose always count.
  */
+
+/** The cast that a shot is tagged with, each once, in the order of the tags. */
+export const castOf = ({ characters }: Pick<Project, 'characters'>, shot: Pick<Shot, 'characters'>): Character[] => [
+  ...new Set(shot.characters.flatMap((tag) => personCalled(characters, tag) ?? [])),
+];
 
 /** One of the listed words, as a part of a pattern. */
 const oneOf = (list: string): string => `(?:${list.trim().replace(/\s+/g, '|')})(?![\\p{L}\\p{N}])`;

@@ -1,5 +1,5 @@
 import type { Project, Shot } from '../../project/records.ts';
-import { castOf } from '../cast/castTags.ts';
+import { castOf } from '../cast/presence.ts';
 import { refCapFor, type TakesRefs } from './refSlots.ts';
 import { castPhotos, momentsOf, momentStill, stillReferences, type Moments, type Reference } from './shotReferences.ts';
 

@@ -3,7 +3,7 @@ import { craftShotMotion } from '../../ai/promptSmiths.ts';
 import { messageOf } from '../../core/answers.ts';
 import { isWithin } from '../../files/isWithin.ts';
 import { smallJpeg } from '../../files/smallJpeg.ts';
-import { castOf } from '../../film/cast/castTags.ts';
+import { castOf } from '../../film/cast/presence.ts';
 import { effectiveLook } from '../../film/looks/filmLook.ts';
 import { motionOf } from '../../film/prompts/shotPrompt.ts';
 import type { Project, Shot } from '../../project/records.ts';

@@ -1,5 +1,5 @@
 import { CANCELLED, refuse } from '../../../../core/answers.ts';
-import { castOf } from '../../../../film/cast/castTags.ts';
+import { castOf } from '../../../../film/cast/presence.ts';
 import { USUAL_SECONDS } from '../../../../core/lengths.ts';
 import { motionOf } from '../../../../film/prompts/shotPrompt.ts';
 import type { VideoModelEntry } from '../../../../providers/types.ts';

@@ -1,7 +1,7 @@
 import { compactHtml as html, escapeMarkup, markup, type Markup } from '../../../../core/escape.ts';
 import { hundredths } from '../../../../core/rounding.ts';
 import { asText, cutText, safeColour } from '../../../../core/values.ts';
-import { castOf } from '../../../../film/cast/castTags.ts';
+import { castOf } from '../../../../film/cast/presence.ts';
 import { endFrameOf } from '../../../../film/endFrame.ts';
 import { USUAL_SECONDS } from '../../../../core/lengths.ts';
 import { shotTypeOf } from '../../../../film/shots/shotChoices.ts';

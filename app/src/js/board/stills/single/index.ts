@@ -1,5 +1,5 @@
 import { CANCELLED, refuse } from '../../../../../core/answers.ts';
-import { castOf } from '../../../../../film/cast/castTags.ts';
+import { castOf } from '../../../../../film/cast/presence.ts';
 import { usualModel } from '../../../../../generation/shotGen/orders.ts';
 import { api } from '../../../common/api.ts';
 import { closeDialog, openDialog, topDialog } from '../../../common/dialog.ts';
