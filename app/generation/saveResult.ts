@@ -1,11 +1,13 @@
 import { stat, statfs } from 'node:fs/promises';
-import { join } from 'node:path';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
 import { messageOf } from '../core/answers.ts';
 import { mediaBaseName } from '../core/fileNames.ts';
 import { idCharacters } from '../core/ids.ts';
 import { isFolder } from '../files/exists.ts';
 import { downloadNewFile } from '../net/download.ts';
 import type { Run, Web } from '../net/web.ts';
+import { isReplaced } from '../project/projectFile/index.ts';
 
 /** Where a result goes, and whose it is. */
 export type Place = {
@@ -58,7 +60,17 @@ export async function saveResult(
   { signal }: Pick<Run, 'signal'>,
 ): Promise<{ relativePath: string; absolutePath: string }> {
   const base = `${mediaBaseName(shotCode || 'shot', 40)}_${shotId.replace(/[^A-Za-z0-9_-]/g, '_')}${idCharacters(fileSuffix)}${mark}`;
-  const name = await downloadNewFile(web, url, { folder: join(projectFolder, folder), base, extension }, { signal, timeoutMs });
+  const into = (place: string): Promise<string> => downloadNewFile(web, url, { folder: place, base, extension }, { signal, timeoutMs });
+  /** The film was renamed, moved or unplugged while the service was at work, and what it has paid for must not be lost. */
+  const beside = async (): Promise<never> => {
+    const place = (await isFolder(dirname(projectFolder))) ? dirname(projectFolder) : tmpdir();
+    throw new Error(`This film is no longer at ${projectFolder}. What was made for it is at ${join(place, await into(place))}.`);
+  };
+  if (await isReplaced(projectFolder)) return beside();
+  const name = await into(join(projectFolder, folder)).catch(async (error: unknown) => {
+    if (signal.aborted || (await isFolder(projectFolder))) throw error;
+    return beside();
+  });
   const absolutePath = join(projectFolder, folder, name);
   try {
     const { size } = await stat(absolutePath);

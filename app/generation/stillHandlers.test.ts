@@ -1,11 +1,11 @@
 import assert from 'node:assert/strict';
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, rename, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import sharp from 'sharp';
 import { filmAtWork } from '../../test/support/filmAtWork.ts';
 import { bitmap, picture } from '../../test/support/media.ts';
-import { isFile } from '../files/exists.ts';
+import { isFile, isFolder } from '../files/exists.ts';
 import { changeProject, loadProject } from '../project/projectFile/index.ts';
 import { SHOT_VERSION_CAP } from './shotGen/history.ts';
 import { stillHandlers } from './stillHandlers.ts';
@@ -52,6 +52,17 @@ test('a still for a shot that is gone by then is on disk, and its file is named'
   assert.match(made.persistWarning!, /Target shot was deleted\). It is at ai-generated\/s01_one_/);
   assert.ok(await isFile(made.absolutePath));
   assert.equal((await loadProject(folder)).budget.total, made.cost);
+});
+
+test('a still for a film whose folder was renamed meanwhile is beside its old place', async (t) => {
+  const { providers, folder, requests } = await setUp(t);
+  providers.next('poll', { afterMs: 100 });
+  const making = requests.generateImage({ shotId: 'one', modelKey: MODEL });
+  await providers.once('poll');
+  await rename(folder, `${folder} moved`);
+  const made = await making;
+  const [, file = ''] = /What was made for it is at (.*\.jpg)/.exec(made.ok ? '' : made.error) ?? [];
+  assert.deepEqual([dirname(file), await isFile(file), await isFolder(folder)], [dirname(folder), true, false], JSON.stringify(made));
 });
 
 test('the picture that a clip ends on is shaped like the one it begins with', async (t) => {

@@ -3,7 +3,7 @@ import { turns } from '../core/turns.ts';
 import { folderKey } from '../files/folderKey.ts';
 import { createJobs, type Job } from '../jobs/jobs.ts';
 import { isRefused, type Film, type Films } from '../project/films.ts';
-import { openFilm } from '../project/projectFile/index.ts';
+import { isReplaced, openFilm } from '../project/projectFile/index.ts';
 import type { Machine } from '../studio.ts';
 import { fail, resultOf, type ToolResult } from './answers.ts';
 import { capFrom, createPurse } from './spending.ts';
@@ -55,6 +55,12 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
   }
 
   const open: Call['open'] = async (folder, options) => {
+    // Its folder may have been renamed since, and another film lie there.
+    if (film && folderKey(film.folder) === folderKey(folder) && (await isReplaced(folder))) {
+      const gone = film;
+      film = undefined;
+      await films.letGo(gone);
+    }
     const next = await films.hold(folder, options);
     if (isRefused(next)) return next;
     try {

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { hostname, uptime } from 'node:os';
 import { join } from 'node:path';
 import { mock, test, type TestContext } from 'node:test';
@@ -9,7 +9,7 @@ import { signOut } from '../accounts/accountHandlers.ts';
 import { beginSession } from '../session.ts';
 import { openHandlers } from './openHandlers.ts';
 import { boardShots } from './boardOrder.ts';
-import { loadProject, saveProject } from './projectFile/index.ts';
+import { changeProject, loadProject, saveProject } from './projectFile/index.ts';
 import type { OpenProject } from './types.ts';
 
 const ANN = { id: 1, username: 'ann', role: 'user', mustChangePw: false };
@@ -201,6 +201,22 @@ test('a save lands in the film it was made for, on top of what the page has seen
 
   assert.ok((await api.saveProject({ ...page, name: 'without a revision' })).ok);
   assert.equal(nameOnDisk(A.folder), 'without a revision');
+});
+
+test('what was begun for a film is not done to another one that lies in its folder by now', async (t) => {
+  const { films: { A }, api } = await desk(t, 'A');
+  await api.openProject(A.id, { stay: true });
+  const { _rev, ...film } = await loaded(api);
+  renameSync(A.folder, `${A.folder} moved`);
+  mkdirSync(A.folder);
+  await saveProject(A.folder, { ...film, id: 'other', name: 'Other' });
+  const inItsPlace = /^Another film lies in this folder now/;
+  await assert.rejects(changeProject(A.folder, (other) => void (other.name = 'Changed')), { message: inItsPlace });
+  assert.match(JSON.stringify(await api.restoreBackup('x.json')), /Another film/);
+  assert.equal(nameOnDisk(A.folder), 'Other');
+  // Whoever opens the folder again means what lies there.
+  await api.openProject(A.id, { stay: true });
+  assert.equal((await loaded(api)).name, 'Other');
 });
 
 test('a save that reached the disk succeeds though the list of projects could not be written', async (t) => {

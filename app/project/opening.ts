@@ -5,7 +5,7 @@ import { isFolder } from '../files/exists.ts';
 import { inTime, isAnswering, notAnswering } from '../files/inTime.ts';
 import type { Studio } from '../studio.ts';
 import { ANSWER_WITHIN_MS, isRefused } from './films.ts';
-import { checkLock, hasEnded } from './projectFile/index.ts';
+import { checkLock, hasEnded, isReplaced } from './projectFile/index.ts';
 import type { OpenOptions, Opening } from './types.ts';
 
 /** Keeps the list of films up to date; a film that is open or saved stays so when that fails. */
@@ -28,6 +28,8 @@ export function createOpening(studio: Studio) {
   /** Runs one at a time: two that overlap would leave a folder locked that is not open. */
   async function enter(id: number, folder: string, force: boolean): Promise<Opening> {
     const user = session.current;
+    // Its folder may have been renamed since, and another film lie there.
+    if (isSameFolder(session.film?.folder, folder) && (await isReplaced(folder))) await leaveProject(studio);
     const film = await films.hold(folder, { force });
     if (isRefused(film)) return film;
     if (!user || session.current !== user) {

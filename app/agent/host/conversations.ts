@@ -8,6 +8,7 @@ import { atomicWrite } from '../../files/atomicWrite.ts';
 import { folderKey } from '../../files/folderKey.ts';
 import { ifThere } from '../../files/ifThere.ts';
 import { readRegular } from '../../files/regularFile.ts';
+import { isReplaced } from '../../project/projectFile/index.ts';
 import { dropDanglingHistoryHead, stripImagesForStore } from '../loop/history.ts';
 import type { AgentMessage, ContentBlock, Conversation } from '../types.ts';
 import { attachmentsIn } from './attachments.ts';
@@ -82,7 +83,8 @@ export function createConversations(secret: () => string, whoIsHere: () => unkno
   const keyOf = (folder: string): string => folder && folderKey(folder);
 
   async function write({ folder, spent, foreign, messages, attachments }: Conversation): Promise<void> {
-    if (!folder) return;
+    // Its film may have gone elsewhere, and another one lie there with a conversation of its own.
+    if (!folder || (await isReplaced(folder))) return;
     try {
       const own = keptMessages(messages);
       const session = { v: 1, spent, messages: [...foreign, ...own], own: foreign.length, mark: markOf(secret(), own).toString('hex'), attachments: attachments.map(lastPathPart) };

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -11,7 +11,7 @@ import type { Handlers } from '../../bridge/requests/index.ts';
 import { SERVICES } from '../../core/services.ts';
 import type { Dict } from '../../core/values.ts';
 import { boardShots } from '../../project/boardOrder.ts';
-import { loadProject, saveProject } from '../../project/projectFile/index.ts';
+import { loadProject, openFilm as openProjectFile, saveProject } from '../../project/projectFile/index.ts';
 import { beginSession, leaveProject } from '../../session.ts';
 import { saveApiKey, saveOpenaiKey, saveProviderKey } from '../../settings/keyVault.ts';
 import type { AgentEvent, AgentMessage } from '../types.ts';
@@ -162,6 +162,17 @@ test('a turn stays with its film when another one is opened, and a reset leaves 
   assert.deepEqual((await api.agentHistory()).rows, []);
   await dropped;
   assert.deepEqual([heard(), kept(other)], [['spend'], []]);
+});
+
+test('what is said to a film that has left its folder is not written beside the one that lies there since', async (t) => {
+  const { api, folder, asked } = await desk(t);
+  const film = await openProjectFile(folder);
+  renameSync(folder, `${folder} moved`);
+  mkdirSync(folder);
+  await saveProject(folder, { ...film, id: 'other' });
+  assert.match(JSON.stringify(await api.agentSend({ text: 'Like this', attachments: [PICTURE] })), /Another film lies in this folder now/);
+  await api.agentReset();
+  assert.deepEqual([readdirSync(folder), asked], [['zolt-project.json'], []]);
 });
 
 test('what is said without a film is for nobody else', async (t) => {

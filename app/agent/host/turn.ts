@@ -3,6 +3,8 @@ import { asText, nonEmptyTexts } from '../../core/values.ts';
 import { lastPathPart } from '../../core/fileNames.ts';
 import { isClaudeKey, MODELS as CLAUDE_MODELS } from '../../llm/claudeModels.ts';
 import { isOpenaiKey, MODELS as OPENAI_MODELS } from '../../llm/openaiModels.ts';
+import { isReplaced } from '../../project/projectFile/index.ts';
+import { ANOTHER_FILM } from '../../project/unsaved.ts';
 import { filmFolder, sessionMark } from '../../session.ts';
 import type { Studio } from '../../studio.ts';
 import { WEB_SEARCH_TOOL } from '../declarations/index.ts';
@@ -50,6 +52,7 @@ export async function takeTurn(
   signal: AbortSignal,
 ): Promise<Answer> {
   const folder = filmFolder(studio.session) ?? '';
+  if (folder && (await isReplaced(folder))) return refuse(ANOTHER_FILM);
   const emit = telling(studio, folder, signal);
   const provider = providerForModel(model);
   const conversation = await conversations.of(folder);

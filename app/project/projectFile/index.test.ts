@@ -9,7 +9,7 @@ import { bigFilm } from '../../../test/support/bigFilm.ts';
 import type { Project, Shot } from '../records.ts';
 import { outdatedBackups } from './backups.ts';
 import {
-  acquireLock, changeProject, checkLock, getDisplayInfo, listBackups, loadProject, releaseLock, restoreBackup,
+  acquireLock, changeProject, checkLock, getDisplayInfo, listBackups, loadProject, openFilm, releaseLock, restoreBackup,
   saveProject, takeRecovery,
 } from './index.ts';
 
@@ -218,6 +218,15 @@ test('a film damaged while it is open is whole again with the next save', async 
   assert.deepEqual([onDisk().name, onDisk().subtitle], ['saved last', 'on']);
   const aside = names().find((name) => name.includes('.corrupt-'));
   assert.equal(readFileSync(join(folder, aside!), 'utf8'), '{"acts": [');
+});
+
+test('a film that comes back from a backup made before it had an id keeps its id', async () => {
+  writeFileSync(file(), JSON.stringify({ ...film('old'), id: undefined }));
+  const { id } = await openFilm(folder);
+  assert.ok(id);
+  writeFileSync(file(), '{');
+  assert.equal((await openFilm(folder)).id, id);
+  await releaseLock(folder);
 });
 
 test('a film that another program is just writing is neither damaged nor lost', async () => {

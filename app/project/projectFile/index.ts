@@ -6,9 +6,12 @@ import { folderKey } from '../../files/folderKey.ts';
 import { tellSaved } from '../outsideSaves.ts';
 import type { LoadedProject } from '../records.ts';
 import type { Results } from '../types.ts';
+import { ANOTHER_FILM, isOtherFilm } from '../unsaved.ts';
 import { newlyNamed } from './content.ts';
+import { getDisplayInfo } from './displayInfo.ts';
 import { keptFilm } from './keptFilm.ts';
 import * as lock from './lock.ts';
+import { memoryOf } from './memory.ts';
 import { readProject, restoreProject } from './read.ts';
 import * as recovery from './recovery.ts';
 import { writeProject, type Saved } from './write.ts';
@@ -39,26 +42,46 @@ export const acquireLock = (folder: string, options?: { force?: boolean }): Prom
   inTurn(folderKey(folder), () => lock.acquireLock(folder, options));
 
 /** Lets go of a folder once everything under way there is done. */
-export const releaseLock = (folder: string): Promise<void> => inTurn(folderKey(folder), () => lock.releaseLock(folder));
+export const releaseLock = (folder: string): Promise<void> =>
+  inTurn(folderKey(folder), () => {
+    delete memoryOf(folder).opened;
+    return lock.releaseLock(folder);
+  });
+
+/** Whether another film has taken the place of the one that is open in this folder. */
+export const isReplaced = async (folder: string): Promise<boolean> =>
+  isOtherFilm({ id: memoryOf(folder).opened }, { id: (await getDisplayInfo(folder)).filmId });
+
+/** The film of a folder. Whatever was begun for the one that is open there is not done to another. */
+async function readOpen(folder: string): Promise<LoadedProject> {
+  const project = await readProject(folder);
+  if (isOtherFilm({ id: memoryOf(folder).opened }, project)) throw new Error(ANOTHER_FILM);
+  return project;
+}
 
 export const loadProject = (folder: string): Promise<LoadedProject> =>
-  inTurn(folderKey(folder), () => readProject(folder));
+  inTurn(folderKey(folder), () => readOpen(folder));
+
+async function named(folder: string, project: LoadedProject): Promise<LoadedProject> {
+  if (!newlyNamed.has(project)) return project;
+  const { id } = project;
+  project.id ??= hexId();
+  try {
+    const saved = await writeProject(folder, project, project._rev);
+    return saved.ok ? Object.assign(project, { _rev: saved._rev }) : await readProject(folder);
+  } catch (error) {
+    // It can be looked at all the same.
+    console.warn(`[projectFile] new ids are not on disk yet: ${messageOf(error)}`);
+    return Object.assign(project, { id });
+  }
+}
 
 /** For whoever works on a film under its lock: ids that it lacked are in its file at once, so that everybody means the same shots. */
 export const openFilm = (folder: string): Promise<LoadedProject> =>
   inTurn(folderKey(folder), async () => {
-    const project = await readProject(folder);
-    if (!newlyNamed.has(project)) return project;
-    const { id } = project;
-    project.id ??= hexId();
-    try {
-      const saved = await writeProject(folder, project, project._rev);
-      return saved.ok ? Object.assign(project, { _rev: saved._rev }) : await readProject(folder);
-    } catch (error) {
-      // It can be looked at all the same.
-      console.warn(`[projectFile] new ids are not on disk yet: ${messageOf(error)}`);
-      return Object.assign(project, { id });
-    }
+    const project = await named(folder, await readOpen(folder));
+    memoryOf(folder).opened = project.id;
+    return project;
   });
 
 /**
@@ -88,7 +111,10 @@ export const resultsSince = (folder: string, rev: string): Promise<Results | nul
   inTurn(folderKey(folder), () => keptFilm.resultsSince(folder, rev));
 
 export const restoreBackup = (folder: string, filename: string): Promise<LoadedProject> =>
-  inTurn(folderKey(folder), () => restoreProject(folder, filename));
+  inTurn(folderKey(folder), async () => {
+    if (await isReplaced(folder)) throw new Error(ANOTHER_FILM);
+    return restoreProject(folder, filename);
+  });
 
 /**
  * Changes the project of a folder: loads it fresh, lets `change` work on it and saves it, with no
@@ -102,7 +128,7 @@ export const changeProject = <T>(folder: string, change: (project: LoadedProject
   inTurn(folderKey(folder), async () => {
     for (;;) {
       const kept = only === undefined ? undefined : await keptFilm.take(folder);
-      const project = kept?.project ?? (await readProject(folder));
+      const project = kept?.project ?? (await readOpen(folder));
       const { _rev: rev } = project;
       const answer = change(project);
       if (answer instanceof Promise) throw new TypeError('A change of a project must not wait.');

@@ -25,6 +25,8 @@ export type Memory = {
   isDeleting?: boolean;
   /** The content backed up last, and why. */
   backedUp?: string;
+  /** The id of the film that is open here: its folder may be renamed, and another film lie there since. */
+  opened?: string;
   /** The time of the backup that took the place of a lost or damaged film, until the user has been told. */
   recovered?: string;
 };

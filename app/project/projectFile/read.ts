@@ -64,6 +64,8 @@ async function recover(folder: string, backup: UsableBackup, damaged: Buffer | u
   const { content: now } = await findProject(folder);
   // Another running copy was quicker.
   if (now && !damaged?.equals(now)) return readProject(folder);
+  // Also one from before the film had its id is a state of this film.
+  backup.project.id ??= memoryOf(folder).opened;
   // While the damaged file cannot be replaced, every load comes here again.
   const isNews = memoryOf(folder).seen?.rev !== (damaged ? digestOf(damaged) : '');
   if (isNews) memoryOf(folder).recovered = backup.timestamp;
@@ -120,7 +122,7 @@ export async function restoreProject(folder: string, filename: string): Promise<
   const { content: replaced } = await findProject(folder);
   if (replaced) await writeBackup(folder, replaced, 'pre-restore');
   // Also one from before the film had its id is a state of this film.
-  const id = replaced && (await projectIn(replaced).then((film) => film.id, () => undefined));
+  const id = (replaced && (await projectIn(replaced).then((film) => film.id, () => undefined))) ?? memoryOf(folder).opened;
   if (id && project.id !== id) {
     project.id = id;
     await atomicWrite(projectPath(folder), JSON.stringify({ ...(JSON.parse(textOf(content)) as Dict), id }, null, 2));
