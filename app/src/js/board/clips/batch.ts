@@ -14,7 +14,7 @@ import { findShots } from '../lookups.ts';
 import { selectedShots } from '../selection/index.ts';
 import { openProject, type BoardShot } from '../state.ts';
 import { clipBatchFooter, clipBatchForm, clipBatchShots } from './batchMarkup.ts';
-import { modesOf } from './choice.ts';
+import { suggestedMode } from './choice.ts';
 import { clipModels } from './opening.ts';
 import { controlOf, readSettings, showClipSettings, type Choosing } from './settings.ts';
 
@@ -46,10 +46,9 @@ const openBatchVideoGen = oneAtATime(async (chosen: readonly BoardShot[] = []): 
   if (!models.length) return;
   const shots = chosen.length ? chosen : shotsOfFilm(openProject()).filter(({ src, video }) => src && !video);
   if (!shots.length) return toast('NO SHOTS WITH A STILL & NO CLIP');
-  const modes = modesOf(models);
   const dialog = openDialog<Asking>({
     title: `BATCH VIDEO — ${count(shots.length, 'shot').toUpperCase()}`,
-    body: clipBatchForm(models, modes.includes('i2v') ? 'i2v' : modes[0]!, shots.length),
+    body: clipBatchForm(models, suggestedMode(models, true), shots.length),
     footer: clipBatchFooter(shots.length),
     size: 'wide',
     data: { models, timed: { duration: CLIP_SECONDS, vo: '' }, tellsMinimum: false, onModel: showShots, shots: shots.map(shownBy) },

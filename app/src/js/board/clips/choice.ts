@@ -16,9 +16,9 @@ export const modelsFor = (models: Catalogue, mode: string): VideoModelEntry[] =>
 /** A catalogue begins with the models that are good for most. */
 export const suggestedFor = (models: Catalogue, mode: string): VideoModelEntry | undefined => models.find((model) => model.mode === mode);
 
-/** The way to make a clip that uses most of what a shot has. */
-export function suggestedMode(models: Catalogue, hasStill: boolean, hasCast: boolean): Mode {
+/** A still that is there is set in motion, for one shot as for many; a clip from references only shows what is in it. */
+export function suggestedMode(models: Catalogue, hasStill: boolean): Mode {
   const modes = modesOf(models);
-  const wanted: Mode[] = hasStill ? [...(hasCast ? ['ref2v' as const] : []), 'i2v'] : ['t2v'];
-  return wanted.find((mode) => modes.includes(mode)) ?? modes[0]!;
+  const wanted = hasStill ? 'i2v' : 't2v';
+  return modes.includes(wanted) ? wanted : modes[0]!;
 }

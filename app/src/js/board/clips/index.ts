@@ -1,5 +1,4 @@
 import { CANCELLED, refuse } from '../../../../core/answers.ts';
-import { castOf } from '../../../../film/cast/presence.ts';
 import { USUAL_SECONDS } from '../../../../core/lengths.ts';
 import { motionOf } from '../../../../film/prompts/shotPrompt.ts';
 import type { VideoModelEntry } from '../../../../providers/types.ts';
@@ -57,7 +56,7 @@ const openSingleVideoGen = oneAtATime(async (shotId: string): Promise<void> => {
   await lookForFiles(film, [shot]);
   const dialog = openDialog<Asking>({
     title: `VIDEO GENERATE — ${shot.code}`,
-    body: clipForm(models, suggestedMode(models, Boolean(shot.src), castOf(film, shot).length > 0), opened),
+    body: clipForm(models, suggestedMode(models, shot.src !== ''), opened),
     footer: clipFooter(),
     size: 'wide',
     data: { models, timed: shot, tellsMinimum: true, onModel: showPictures, shotId, opened },
