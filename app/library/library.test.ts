@@ -71,9 +71,9 @@ test('new films get a folder, a card and an image model of their own', async (t)
   assert.equal(short.project.ai.preset, 'noir');
   assert.equal(blank.project.ai.image?.modelAnchor?.key, 'seedream-v5-lite');
 
-  saveProviderKey(studio, 'kie', 'key');
+  saveProviderKey(studio, 'fal', 'key');
   const { project } = await created(api, { name: 'With a key of another service' });
-  assert.match(project.ai.image?.modelAnchor?.key ?? '', /^kie:/);
+  assert.match(project.ai.image?.modelAnchor?.key ?? '', /^fal:/);
 
   const cards = await api.listProjects();
   assert.deepEqual(cards.map(({ folder_path, shot_count, exists }) => [basename(folder_path), shot_count, exists]).sort(), [

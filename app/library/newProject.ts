@@ -7,7 +7,7 @@ import { isDict, textOrEmpty, type Dict } from '../core/values.ts';
 import { ifThere } from '../files/ifThere.ts';
 import { nameSpeakers } from '../film/speech/dialogue.ts';
 import { anchorFor, capabilityEntry, seedAnchor } from '../providers/modelAnchor.ts';
-import { offeredImageModels } from '../settings/modelLists.ts';
+import { offeredImageModels, payableImageModels } from '../settings/modelLists.ts';
 import { defaultImageModel } from '../settings/settings.ts';
 import type { Machine, Studio } from '../studio.ts';
 import { boardShots } from '../project/boardOrder.ts';
@@ -81,7 +81,8 @@ export async function filmsWithin(folder: string): Promise<string[]> {
 
 /** From its first day a film has an image model of its own, which a change of the default leaves alone. */
 function withAnchor(desk: Pick<Machine, 'database' | 'platform' | 'userData'>, film: Dict): Dict {
-  const seed = seedAnchor(defaultImageModel(desk), offeredImageModels(desk).map(capabilityEntry));
+  const payable = payableImageModels(desk);
+  const seed = seedAnchor(defaultImageModel(desk), (payable.length ? payable : offeredImageModels(desk)).map(capabilityEntry));
   if (!seed || anchorFor(film).key) return film;
   const ai = isDict(film.ai) ? film.ai : {};
   const image = isDict(ai.image) ? ai.image : {};

@@ -21,7 +21,7 @@ test('an agent uses the film’s model, another only for a reason, and one that 
 
     // The film was begun with another key.
     [film('nano-banana-pro'), ['kie'], {}, 'kie:nano-banana-pro  anchor'],
-    [gpt, ['kie'], { usual: 'kie:nano-banana-2-1' }, 'kie:nano-banana-2-1  default', /no key for the image model "gpt-image-2".*Used instead: kie:nano-banana-2-1/],
+    [gpt, ['kie'], { usual: 'kie:nano-banana-2-1' }, 'kie:nano-banana-2-1  default', /no key for the image model "gpt-image-2"/],
     [gpt, ['kie'], { named: 'Z-Image' }, 'kie:z-image  agent named', /no key/],
     [gpt, ['fal'], { usual: '' }, 'fal:flux-schnell  default', /no key/],
     [film('gone'), ['atlas'], {}, 'flux-dev  default', /"gone" no longer exists/],

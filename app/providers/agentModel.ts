@@ -22,6 +22,8 @@ export type AgentModel = {
   refKey: string;
   /** It is the one that was named. */
   isNamed: boolean;
+  /** Somebody wants it, for this work or for the whole film. */
+  isChosen: boolean;
   source: 'agent' | 'anchor' | 'default';
   /** For the agent to pass on. */
   note: string;
@@ -57,8 +59,9 @@ export function modelForAgent(
     ...(stored.key && !own ? [modelDefForKey(stored.key) ? withoutKey(stored.key) : gone(stored.key)] : []),
     ...(isUnpaid ? [withoutKey(named.trim())] : []),
   ];
-  const notes = missing.length ? [...missing, `Used instead: ${model.key}.`] : [];
-  return { model, refKey: source === 'agent' ? '' : refKey, isNamed, source, note: [...notes, decision.note].filter(Boolean).join(' ') };
+  const notes = missing.length ? [...missing, 'Another one is used instead.'] : [];
+  const isChosen = isNamed || (own !== undefined && stored.by !== 'seed');
+  return { model, refKey: source === 'agent' ? '' : refKey, isNamed, isChosen, source, note: [...notes, decision.note].filter(Boolean).join(' ') };
 }
 
 export type Painters = { front: ImageModelEntry; others: ImageModelEntry; note: string };

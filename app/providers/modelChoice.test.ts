@@ -26,6 +26,9 @@ test('a still is made by the chosen model, or by its like where that can’t do 
     [{ wanted: ['seedream-v5-lite'] }, 'seedream-v5-lite'],
     [{ wanted: ['seedream-v5-edit'] }, 'seedream-v5-lite'],
     [{ wanted: ['kie:seedream-5-5-image-to-image'] }, 'kie:seedream-5-5-text-to-image'],
+    // The film's own, though another of the family is cheaper.
+    [{ wanted: ['seedream-v5-edit'], textKey: 'seedream-v4-5' }, 'seedream-v4-5'],
+    [{ wanted: ['gpt-image-2-edit'], textKey: 'seedream-v4-5' }, 'gpt-image-2'],
     // None of its family works from words.
     [{ wanted: ['qwen-image-edit-plus'] }, 'qwen-image-edit-plus'],
     [{ wanted: ['qwen-image-edit-plus'], mayLeaveFamily: true }, 'seedream-v5-lite'],

@@ -36,6 +36,8 @@ export type StillWish = {
   wanted: readonly string[];
   /** Makes the film's pictures from others. */
   refKey?: string;
+  /** Makes them from words. */
+  textKey?: string;
   /** Whether the model is shown pictures. */
   withPictures: boolean;
   size?: string;
@@ -47,12 +49,12 @@ export type StillWish = {
  * Which model makes a still. One that can't do with what there is to show, or without anything, hands over to its like.
  * Nothing only where nothing can be paid for.
  */
-export function modelForStill({ models, wanted, refKey = '', withPictures, size = '', mayLeaveFamily }: StillWish): ImageModelEntry | undefined {
+export function modelForStill({ models, wanted, refKey = '', textKey = '', withPictures, size = '', mayLeaveFamily }: StillWish): ImageModelEntry | undefined {
   const fromWords = models.filter(isTextToImage);
   const chosen = wanted.map((key) => payableModel(models, key)).find(Boolean) ?? cheapestOf(fromWords) ?? cheapestOf(models);
   if (!chosen || (withPictures ? modelTakesRefs(chosen) : !isEditOnly(chosen))) return chosen;
-  const own = payableModel(models, refKey);
-  if (withPictures && own && modelTakesRefs(own)) return own;
+  const own = payableModel(models, withPictures ? refKey : textKey);
+  if (own && (withPictures ? modelTakesRefs(own) : !isEditOnly(own) && own.family === chosen.family)) return own;
 
   const able = withPictures ? refModels(models) : fromWords;
   const family = able.filter((model) => model.family === chosen.family);

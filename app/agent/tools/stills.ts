@@ -93,7 +93,7 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
   }
   const shots = boardShots(proj).filter(({ id }) => targets.has(id));
   const nameOf = shotNames(proj);
-  const { model, refKey: refModel, source, note: modelNote } = choice;
+  const { model, refKey: refModel, isChosen, source, note: modelNote } = choice;
   const objectionTo = (shot: Shot): string | undefined => {
     if (isEmpty(shot)) return EMPTY;
     return isGivenUp(refusals, shot.id) ? BLOCKED : undefined;
@@ -101,7 +101,7 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
   // The card counts what will be ordered, so these stay out whatever becomes of them while it waits.
   const barred = new Map(shots.map((shot) => [shot.id, objectionTo(shot)]));
   const plan = await planStills(folder, proj, shots.filter(({ id }) => !barred.get(id)), {
-    models, model, refModel, noRefs: input.noRefs === true,
+    models, model, refModel, mayLeaveFamily: !isChosen, noRefs: input.noRefs === true,
   });
 
   const check = input.ignorePreflight === true ? undefined : checkShots(proj, shots, (shot) => nameOf(shot as Shot).code);
@@ -142,6 +142,7 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
   const ordered = plan.orders.map(({ shot }) => shot.id);
   // With nothing to pay for there is nothing to agree to.
   if (!ordered.length) return answer(await run());
-  const card = { scope, count: ordered.length, estCost: plan.cost, model: plan.model.key, modelSource: source, modelNote };
+  const modelSource = plan.model.family === model.family ? source : 'sees-pictures';
+  const card = { scope, count: ordered.length, estCost: plan.cost, model: plan.model.key, modelSource, modelNote };
   return { confirm: { kind: 'images', shotIds: ordered, card, run } };
 });

@@ -35,6 +35,11 @@ test('what a plan of stills shows is what is ordered, and booked', async (t) => 
   const plan = await planStills(folder, film, boardShots(film), { models, model, refModel: '' });
   assert.deepEqual([plan.model.key, plan.orders.map((order) => order.model.key)], ['gpt-image-2', ['gpt-image-2', 'gpt-image-2-edit', 'gpt-image-2']]);
 
+  // Where nobody has asked for a model, whoever has photos is not made up anew.
+  const fal = { models: allModels(['fal']), model: modelOf(allModels(['fal']), 'fal:flux-schnell')! };
+  const made = async (more: object): Promise<string> => (await planStills(folder, film, boardShots(film).slice(1, 2), { ...fal, ...more })).model.key;
+  assert.deepEqual([await made({}), await made({ mayLeaveFamily: true }), await made({ mayLeaveFamily: true, noRefs: true })], ['fal:flux-schnell', 'fal:uni-1', 'fal:flux-schnell']);
+
   const answer = await runStills(studio, { folder, jobs: studio.jobs }, plan.batch, silent);
   assert.ok(answer.ok && !answer.results.failed.length, JSON.stringify(answer));
   assert.deepEqual(providers.orders.map((order) => order.model), plan.orders.map((order) => order.model.id));

@@ -16,7 +16,7 @@ import { imagePromptTails, readSetting } from '../../settings/settings.ts';
 import { inBoardOrder, runBatch } from '../batch.ts';
 import { genLog } from '../genLog.ts';
 import { hasNewMedia, shownBy } from '../shotGen/history.ts';
-import { ordersFor, type Order } from '../shotGen/orders.ts';
+import { ordersFor, usualModel, type Order } from '../shotGen/orders.ts';
 import { generateImageForShot, stillJob } from '../shotGen/still.ts';
 import type { BatchAnswer, StillBatch } from '../types.ts';
 import type { Machine } from '../../studio.ts';
@@ -67,6 +67,8 @@ type StillsWish = Omit<StillBatch, 'modelKey' | 'shots'> & {
   /** Those that can be paid for. */
   models: readonly ImageModelEntry[];
   model: ImageModelEntry;
+  /** Nobody has asked for that one: rather another that sees what the shots have to show. */
+  mayLeaveFamily?: boolean;
 };
 
 /** Which model makes most of these. */
@@ -78,9 +80,10 @@ function commonest(orders: readonly Order[]): ImageModelEntry | undefined {
 
 /** Tells before anything is paid for what the stills of these shots will be made with, and what that costs. */
 export async function planStills(folder: string, film: Project, shots: readonly Shot[], wish: StillsWish): Promise<StillsPlan> {
-  const { models, model, ...how } = wish;
+  const { models, model: asked, mayLeaveFamily, ...how } = wish;
   const drawn = shots.filter((shot) => !isEmpty(shot));
   const missing = await missingOf(folder, filesToSend(film, drawn));
+  const model = (mayLeaveFamily && !how.noRefs && usualModel(film, drawn, { models, missing, usual: asked.key })) || asked;
   const orders = ordersFor(film, drawn, { ...how, models, model, missing });
   return {
     orders,

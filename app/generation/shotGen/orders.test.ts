@@ -49,6 +49,9 @@ test('a model asked for stays in its family', () => {
     usualModel(film, boardShots(film), { models, missing: new Set(missing), usual: 'gpt-image-2' })?.key;
   assert.equal(usual([]), 'seedream-v5-edit');
   assert.equal(usual(['a.jpg']), 'seedream-v5-lite');
+  film.ai.image!.modelAnchor!.key = 'seedream-v4-5';
+  const orders = ordersFor(film, boardShots(film), { models: MODELS, model: modelOf('seedream-v5-edit') });
+  assert.deepEqual(orders.map(({ model }) => model.key), ['seedream-v4-5', 'seedream-v5-edit']);
   // Nobody has a key for either.
   assert.equal(usual(['a.jpg'], [modelOf('imagen4')]), 'imagen4');
   assert.equal(usual([], []), undefined);

@@ -38,17 +38,24 @@ function withStills(film: Project, shots: readonly Shot[]): Project {
   };
 }
 
-/** What these shots are made with when nobody chooses: the film's own model, else the user's usual one. */
+type Usual = { models: readonly ImageModelEntry[]; usual: string };
+
+/** What makes a film's pictures, from others or from words, when nobody chooses: its own model, else the user's usual one. */
+export function filmsModel({ ai }: Pick<Project, 'ai'>, { models, usual }: Usual, withPictures: boolean): ImageModelEntry | undefined {
+  const { key = '', refKey } = ai.image?.modelAnchor ?? {};
+  return modelForStill({ models, wanted: [key, usual], refKey, withPictures, mayLeaveFamily: true });
+}
+
+/** What these shots are made with when nobody chooses. */
 export function usualModel(
   film: Project,
   shots: readonly Shot[],
-  { models, missing, usual, isLastFrame }: Offered & { usual: string; isLastFrame?: boolean },
+  { missing, isLastFrame, ...offer }: Offered & Usual & { isLastFrame?: boolean },
 ): ImageModelEntry | undefined {
   const later = withStills(film, shots);
   const moments = momentsOf(later);
   const withPictures = shots.some((shot) => picturesToSend(later, shot, missing, moments, isLastFrame) > 0);
-  const { key = '', refKey } = film.ai.image?.modelAnchor ?? {};
-  return modelForStill({ models, wanted: [key, usual], refKey, withPictures, mayLeaveFamily: true });
+  return filmsModel(film, offer, withPictures);
 }
 
 type Choice = Offered & {
@@ -61,13 +68,14 @@ type Choice = Offered & {
 };
 
 export function ordersFor(film: Project, shots: readonly Shot[], choice: Choice): Order[] {
-  const { models, model: chosen, size, noRefs, missing, refModel = film.ai.image?.modelAnchor?.refKey } = choice;
+  const { key: textKey, refKey } = film.ai.image?.modelAnchor ?? {};
+  const { models, model: chosen, size, noRefs, missing, refModel = refKey } = choice;
   const later = withStills(film, shots);
   const moments = momentsOf(later);
   return shots.map((shot) => {
     const sendingTo = (model: ImageModelEntry) => sendingOf(later, shot, noRefs ? undefined : model, missing, moments);
     const toChosen = sendingTo(chosen);
-    const wish = { models, wanted: [chosen.key], refKey: refModel, withPictures: toChosen.sent.length > 0, size };
+    const wish = { models, wanted: [chosen.key], refKey: refModel, textKey, withPictures: toChosen.sent.length > 0, size };
     const model = modelForStill(wish) ?? chosen;
     const { sent, noRoom } = model === chosen ? toChosen : sendingTo(model);
     const references = modelTakesRefs(model) ? sent.length : 0;

@@ -49,7 +49,8 @@ export const notAttached = (what: string, path: string, reason: string): string 
 /** Makes a still from everything that a film knows of a shot, and puts it there. */
 export async function generateImageForShot(web: Web, options: StillOptions, run: Run): Promise<ShotImageResult> {
   const { folder, proj, shot, modelKey, models, noRefs, slot = 'src', allowModelDowngrade, log } = options;
-  const { refModel = anchorFor(proj).refKey } = options;
+  const { key: textKey, refKey } = anchorFor(proj);
+  const { refModel = refKey } = options;
   const chosen = modelOf(models, modelKey);
   if (!chosen) throw new Error(`Unknown model: ${modelKey}`);
   if (isEmpty(shot, options.customPrompt ?? '')) throw new Error(NOTHING_TO_DRAW);
@@ -59,7 +60,7 @@ export async function generateImageForShot(web: Web, options: StillOptions, run:
   const gather = (by: ImageModelEntry) => (noRefs ? [] : referencesOf({ proj, shot, folder }, by, slot));
   let references = await gather(chosen);
   const mayChange = allowModelDowngrade || (noRefs && isEditOnly(chosen));
-  const model = (mayChange && modelForStill({ models, wanted: [modelKey], refKey: refModel, withPictures: references.length > 0, size })) || chosen;
+  const model = (mayChange && modelForStill({ models, wanted: [modelKey], refKey: refModel, textKey, withPictures: references.length > 0, size })) || chosen;
   if (model !== chosen) {
     log?.(`${references.length ? 'has' : 'no'} references: ${modelKey} → ${model.key}`);
     options.onModelDowngrade?.(modelKey, model.key);

@@ -1,4 +1,4 @@
-import { modelForStill } from '../../../providers/modelChoice.ts';
+import { filmsModel } from '../../../generation/shotGen/orders.ts';
 import type { VideoModelEntry } from '../../../providers/types.ts';
 import { api } from '../common/api.ts';
 import { loadOffer } from '../common/modelOffer.ts';
@@ -6,7 +6,7 @@ import { S } from './state.ts';
 
 /** What a film's pictures are made with when nobody chooses, as long as there is nothing to show the model. */
 export const pickModelKey = (): string =>
-  modelForStill({ models: S.models, wanted: [S.project?.ai.image?.modelAnchor?.key ?? '', S.usualModel], withPictures: false, mayLeaveFamily: true })?.key ?? '';
+  filmsModel(S.project ?? { ai: {} }, { models: S.models, usual: S.usualModel }, false)?.key ?? '';
 
 /** A shot with a still is set in motion; one without can only be made up. */
 export function pickVideoModelKey(hasStill: boolean): string {

@@ -24,6 +24,7 @@ const HERKUNFT: Readonly<Record<string, string>> = Object.freeze({
   anchor: " (the film's anchored model)",
   agent: " — NOT the film's anchored model, the agent chose it",
   default: ' (no anchor set on this film — the app default)',
+  'sees-pictures': " (the film's own model can't see the reference pictures)",
 });
 
 const LANGUAGES: Readonly<Record<string, string>> = Object.freeze({ de: 'German', en: 'English' });

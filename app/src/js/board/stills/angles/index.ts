@@ -1,6 +1,7 @@
 import { html, type Markup } from '../../../../../core/escape.ts';
+import { filmsModel } from '../../../../../generation/shotGen/orders.ts';
 import type { CoverageProgress } from '../../../../../generation/types.ts';
-import { modelForStill, refModels } from '../../../../../providers/modelChoice.ts';
+import { refModels } from '../../../../../providers/modelChoice.ts';
 import { api } from '../../../common/api.ts';
 import { openDialog, topDialog } from '../../../common/dialog.ts';
 import { showIn } from '../../../common/elements.ts';
@@ -51,9 +52,7 @@ const openCoverageAngles = oneAtATime(async (shotId: string): Promise<void> => {
   const models = refModels(offer.models);
   const shot = findShot(shotId);
   if (!shot) return;
-  const { key = '', refKey } = openProject().ai.image?.modelAnchor ?? {};
-  const wanted = [key, offer.settings.defaultImageModel];
-  const usual = modelForStill({ models: offer.models, wanted, refKey, withPictures: true, mayLeaveFamily: true });
+  const usual = filmsModel(openProject(), { models: offer.models, usual: offer.settings.defaultImageModel }, true);
   openDialog({
     title: `ADD COVERAGE ANGLES — ${shot.code}`,
     body: html`

@@ -1,7 +1,8 @@
 import { answering, messageOf } from '../../../../../core/answers.ts';
 import { castPhotos } from '../../../../../film/prompts/shotReferences.ts';
 import { refCapFor } from '../../../../../film/prompts/refSlots.ts';
-import { modelOf, payableModel, refModels } from '../../../../../providers/modelChoice.ts';
+import { filmsModel } from '../../../../../generation/shotGen/orders.ts';
+import { modelOf, refModels } from '../../../../../providers/modelChoice.ts';
 import type { ImageModelEntry } from '../../../../../providers/types.ts';
 import { api } from '../../../common/api.ts';
 import { isBusy, whenFree } from '../../../common/busy.ts';
@@ -48,14 +49,6 @@ const roomFor = (models: readonly ImageModelEntry[], key: string): number => ref
 
 const castPhotosOf = (shot: BoardShot, room = Infinity): string[] => castPhotos(openProject(), shot, room).map(({ path }) => path);
 
-/** The one that somebody chose for the film, else the best at leaving alone what an instruction doesn't name. */
-function usualEditModel(models: readonly ImageModelEntry[]): string {
-  const { key = '', refKey = '', by = 'seed' } = openProject().ai.image?.modelAnchor ?? {};
-  const own = by === 'seed' ? undefined : (payableModel(models, key) ?? payableModel(models, refKey));
-  const named = (pattern: RegExp): ImageModelEntry | undefined => models.find(({ key }) => pattern.test(key));
-  return (own ?? named(/gpt-image-2-edit/i) ?? named(/seedream.*edit/i) ?? models[0]!).key;
-}
-
 function originOf({ baseDataUrl, baseImage }: Given, { src }: BoardShot): string {
   if (baseDataUrl) return 'Using the 3D viewport render as the base — locked camera/composition.';
   if (baseImage) return 'Using the selected earlier version as the base.';
@@ -76,7 +69,7 @@ export const openEditImageGen = oneAtATime(async (shotId: string, given: Given =
       origin: originOf(given, shot),
       instruction: given.instruction ?? '',
       models,
-      modelKey: usualEditModel(models),
+      modelKey: filmsModel(openProject(), { models: offer.models, usual: offer.settings.defaultImageModel }, true)!.key,
       size: (await sizeOfPicture(base || shot.src)) || filmSize(offer.settings),
       photos: castPhotosOf(shot).length,
       presets: presetsIn(readPreference(PRESETS)),

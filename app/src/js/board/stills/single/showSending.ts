@@ -51,7 +51,7 @@ export function showSending(dialog = topDialog<Asking>()!): void {
   const isBlind = ignoresRefs(models, modelKey);
   const ordered = orderedShot(shot, framing, typed.action);
   const sending = sendingOf(film, ordered, noRefs || isBlind ? undefined : model, missingFiles, undefined, framing === 'last');
-  const instead = modelForStill({ models, wanted: [modelKey], withPictures: false });
+  const instead = modelForStill({ models, wanted: [modelKey], textKey: film.ai.image?.modelAnchor?.key, withPictures: false });
   const { tone, words: status } = statusOf(sending, {
     noRefs,
     followsSketch: followsSketch && shot.references.length > 0,
