@@ -40,7 +40,7 @@ const ANIMAL =
   'hund hunde katze katzen pferd pferde wölfe bär bären vogel vögel rabe raben fuchs füchse tier tiere';
 
 /** A horse market is no horse, nor is a bird's-eye view a bird, or a wolf tattoo a wolf. */
-const NO_ANIMAL = `(?!(?:['’]s)?-|\\s+${oneOf(`
+const NO_ANIMAL = `(?!(?:['’]s)?(?:-|\\s+eye[\\s-]+view)|\\s+${oneOf(`
   parks? markets? shops? stables? stalls? barns? houses? farms? pens? tracks? races? shows? fields? schools? clubs? streets? lanes? roads?
   tattoos? tags? hugs? masks? costumes? collars? toys? statues?`)})`;
 const CREATURE = new RegExp(`(?<![\\p{L}\\p{N}])${oneOf(ANIMAL)}${NO_ANIMAL}`, 'iu');

@@ -94,6 +94,7 @@ test('tags that nobody chose count as far as the shot’s words agree', () => {
     ['Tom turns into the horse market', 'Mara Vell Tom Rex'],
     ['Tom changes into a field of horses', 'Mara Vell Tom Rex'],
     ['Bird’s-eye view: the pair crosses the platform', 'Mara Vell Tom Rex'],
+    ['Birds eye view of the platform', 'Mara Vell Tom Rex'],
     ['MS: Seals the envelope', 'Mara Vell Tom Rex'],
     ['Wolf tattoo in the lamplight', 'Mara Vell Tom Rex'],
     ['Dog tags on the table', 'Mara Vell Tom Rex'],
