@@ -22,6 +22,8 @@ test('a shot says one line, or a dialogue', () => {
     [{ code: 's01', line: ' Dark\r\n  night. ' }, 'Dark\n night.', 'KAI', false],
     [{ code: 'a', lines: [{ speaker: 'MARA', line: 'Who\nis there?' }, 'Me.'] }, 'Who is there?\nMe.', 'MARA', true],
     [{ code: 'S01', lines: ['Me.'] }, 'Me.', '', false],
+    [{ code: 'S01', line: 'Mara: Dark night.' }, 'Dark night.', 'Mara', false],
+    [{ code: 'S01', line: 'MARA: Who?\nKAI: Me.' }, 'Who?\nMe.', 'MARA', true],
     [{ code: 'S01', lines: [] }, '', 'KAI', false],
     [{ code: 'S01', lines: [], line: 'Dark.', speaker: 'MARA' }, 'Dark.', 'MARA', false],
     [{ code: 'S01', lines: ['Me.'], line: '', speaker: '' }, 'Me.', '', false],

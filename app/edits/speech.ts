@@ -1,10 +1,10 @@
 import { asText, isDict, oneLine, type Dict } from '../core/values.ts';
-import { MOST_LINES, voDialogueOf, type Spoken } from '../film/speech/dialogue.ts';
+import { MOST_LINES, nameSpeakers, voDialogueOf, type Spoken } from '../film/speech/dialogue.ts';
 import { changeVoices, recordingWith, voNeedsGen } from '../film/speech/recordings.ts';
 import { isNarrator } from '../film/speech/speakers.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { nameKey, personCalled } from '../project/names.ts';
-import type { Project, Shot, VoiceLine } from '../project/records.ts';
+import type { Character, Project, Shot, VoiceLine } from '../project/records.ts';
 import { shotNames } from '../project/shotNames.ts';
 import { anyKeyPresent, editsOf, wordsIn } from './reading.ts';
 import type { Edit, Refused, VoiceRow } from './types.ts';
@@ -60,7 +60,7 @@ function dialogueIn(code: string, edit: Dict): Words | Refused {
 }
 
 /** What an edit has a shot say; nothing when it gives neither words nor a speaker. */
-function wordsOf(code: string, edit: Dict, shot: Shot): Words | Refused | undefined {
+function wordsOf(code: string, edit: Dict, shot: Shot, cast: readonly Character[]): Words | Refused | undefined {
   const isSingle = isEmpty(edit.lines) && Boolean(wordsIn(edit, 'line') || wordsIn(edit, 'speaker'));
   if (edit.lines != null && !isSingle) return dialogueIn(code, edit);
   const hasLine = anyKeyPresent(edit, ['line']);
@@ -78,9 +78,11 @@ function wordsOf(code: string, edit: Dict, shot: Shot): Words | Refused | undefi
       error: `The line for ${code} is ${vo.length} characters; the limit is ${VO_MAX}. Split it across several shots instead — one shot holds one spoken beat.`,
     };
   }
+  const said: Spoken = { vo, voSpeaker: oneLine(edit.speaker, LONGEST_NAME) };
+  nameSpeakers([said], cast);
   return {
-    ...(hasLine && { vo, voLines: undefined }),
-    ...(hasSpeaker && { voSpeaker: oneLine(edit.speaker, LONGEST_NAME) }),
+    ...(hasLine && { vo: said.vo, voLines: said.voLines }),
+    ...((hasSpeaker || said.voSpeaker) && { voSpeaker: said.voSpeaker }),
   };
 }
 
@@ -126,7 +128,7 @@ export const applyShotVo: Edit<LinesSet> = (project, input) => {
   for (const edit of edits) {
     const code = wordsIn(edit, 'code');
     const shot = findShot(code);
-    const words = shot && wordsOf(code, edit, shot);
+    const words = shot && wordsOf(code, edit, shot, project.characters);
     if (!shot) unknown.push(code || '?');
     else if (!words) empty.push(code);
     else if (words.error !== undefined) return words;

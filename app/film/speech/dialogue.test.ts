@@ -39,6 +39,9 @@ test('names are taken out of lines that came from elsewhere, and other words bef
     ['MARA: We go down.', 'MARA', 'We go down.'],
     ['Jonas: Where?\nMARA: Down.', 'Jonas', 'Where?\nDown.', 2],
     ['NARRATOR: Night.', '', 'Night.'],
+    ['Erzähler: Nacht.', 'Erzähler', 'Nacht.'],
+    ['MARA (softly):\nWe go down.', 'MARA (softly)', 'We go down.'],
+    ['One thing is sure:\nshe lied.', '', 'One thing is sure:\nshe lied.'],
     ['One thing is sure: she lied.\nNobody knew.', '', 'One thing is sure: she lied.\nNobody knew.'],
     ['Back at 5:30', '', 'Back at 5:30'],
   ];
@@ -47,6 +50,11 @@ test('names are taken out of lines that came from elsewhere, and other words bef
     nameSpeakers([shot], [{ name: 'Jonas' } as Character]);
     assert.deepEqual([shot.voSpeaker, shot.vo, shot.voLines?.length], [voSpeaker, said, rows], vo);
   }
+  // Models name the speaker, and write the name before the line all the same.
+  const told = { vo: 'MARA: Go.', voSpeaker: 'Mara' } as Shot;
+  const quoting = { vo: 'SOS: that is all it said.', voSpeaker: 'Mara' } as Shot;
+  nameSpeakers([told, quoting], []);
+  assert.deepEqual([told.vo, quoting.vo], ['Go.', 'SOS: that is all it said.']);
 });
 
 test('a dialogue counts only while the spoken words agree with it', () => {

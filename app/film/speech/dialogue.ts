@@ -1,5 +1,5 @@
 import { asText, oneLine } from '../../core/values.ts';
-import { personCalled } from '../../project/names.ts';
+import { normalizeSpeaker, personCalled } from '../../project/names.ts';
 import type { Character, Loose, Shot, VoiceLine } from '../../project/records.ts';
 
 /** A row without a speaker is the narrator's. */
@@ -61,11 +61,18 @@ export const spokenIn = (text: string): Spoken => spokenBy(parseVoDialogue(text)
  * Takes the names of speakers out of lines that came from elsewhere, or they would be read out. There a colon may be just
  * that: only the cast speaks, and whoever is written in capitals.
  */
-export function nameSpeakers(shots: readonly Shot[], cast: readonly Character[]): void {
-  const isName = (speaker: string): boolean => (/\p{Lu}/u.test(speaker) && speaker === speaker.toUpperCase()) || Boolean(personCalled(cast, speaker));
+export function nameSpeakers(shots: readonly Spoken[], cast: readonly Character[]): void {
+  const isName = (speaker: string): boolean => {
+    // How something is said may stand behind the name: "MARA (softly)".
+    const name = speaker.replace(/\([^)]*\)/g, '').trim();
+    const isInCapitals = /\p{Lu}/u.test(name) && name === name.toUpperCase();
+    return isInCapitals || /^(?:narrator|erzähler(?:in)?)$/i.test(name) || Boolean(personCalled(cast, speaker));
+  };
   for (const shot of shots) {
-    if (shot.voSpeaker || shot.voLines) continue;
-    const rows = rowsIn(shot.vo, isName);
-    if (rows.length <= MOST_LINES && rows.some(({ speaker }) => speaker)) Object.assign(shot, spokenBy(rows));
+    if (shot.voLines) continue;
+    // A name may stand on a line of its own.
+    const rows = rowsIn(shot.vo.replace(/:\s*\n/g, ': '), isName);
+    const isTold = !shot.voSpeaker || normalizeSpeaker(shot.voSpeaker) === normalizeSpeaker(rows[0]?.speaker ?? '');
+    if (isTold && rows.length <= MOST_LINES && rows.some(({ speaker }) => speaker)) Object.assign(shot, spokenBy(rows));
   }
 }

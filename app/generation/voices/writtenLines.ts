@@ -3,7 +3,7 @@ import { MODELS } from '../../llm/claudeModels.ts';
 import { jsonWithin } from '../../llm/modelJson.ts';
 import type { ModelWeb } from '../../llm/types.ts';
 import { cutText, isDict, oneLine, readNumber, valueAt } from '../../core/values.ts';
-import type { Spoken } from '../../film/speech/dialogue.ts';
+import { nameSpeakers, type Spoken } from '../../film/speech/dialogue.ts';
 import type { Project, Shot } from '../../project/records.ts';
 
 const INSTRUCTION = oneLine(`You are a screenwriter writing the spoken track of a film from its storyboard. For each numbered shot
@@ -36,7 +36,10 @@ export async function writeLines(
     rows.flatMap((row): [string, Spoken][] => {
       const shot = shots[Math.trunc(readNumber(valueAt(row, 'i'))) - 1];
       const vo = valueAt(row, 'vo');
-      return shot && typeof vo === 'string' ? [[shot.id, { vo: vo.trim(), voSpeaker: cutText(valueAt(row, 'speaker')) }]] : [];
+      if (!shot || typeof vo !== 'string') return [];
+      const said: Spoken = { vo: vo.trim(), voSpeaker: cutText(valueAt(row, 'speaker')) };
+      nameSpeakers([said], characters);
+      return [[shot.id, said]];
     }),
   );
 }
