@@ -4,7 +4,7 @@ import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { openProject } from '../state.ts';
-import { change, desk, deskChanged, editNow, goTo, inLine, isLocked, keepLocked, record, select, shotsNow, type Tool } from './desk.ts';
+import { change, desk, deskChanged, editNow, goTo, inLine, isFixed, isLocked, keepLocked, record, select, shotsNow, type Tool } from './desk.ts';
 import { edgesOf, unlocked } from './gestures.ts';
 import { laneName, laneOf } from './lanes.ts';
 import { lengthOf } from './lengths.ts';
@@ -175,7 +175,7 @@ const fitVoices = (ids?: ReadonlySet<string>): void => {
   // Of the selected clips, those on locked tracks are left out already.
   const fit = ids ? change : onMainTrack;
   fit('Fit clips to their voices', (edit) => {
-    const fitted = fitToVoices(edit, ids);
+    const fitted = fitToVoices(edit, ids, isFixed);
     skipped = fitted.skipped;
     return fitted.edit;
   });
@@ -184,7 +184,7 @@ const fitVoices = (ids?: ReadonlySet<string>): void => {
 
 publish({
   tlKey: (name: string) => COMMANDS[name]?.(),
-  tlCloseGaps: () => onMainTrack('Close gaps', closeGaps),
+  tlCloseGaps: () => onMainTrack('Close gaps', (edit) => closeGaps(edit, isFixed)),
   tlFitAll: () => fitVoices(),
   tlFitSelected: () => fitVoices(unlocked()),
   tlUnlockAll: () => void change('Unlock all clip lengths', (edit) => setLock(edit, 'all', false)),
@@ -195,7 +195,7 @@ publish({
       yes: 'Reset',
       danger: true,
     });
-    if (isSure) onMainTrack('Reset to storyboard', (edit) => resetToStoryboard(edit, sourcesOf(openProject().acts, desk.layers)));
+    if (isSure) onMainTrack('Reset to storyboard', (edit) => resetToStoryboard(edit, sourcesOf(openProject().acts, desk.layers), isFixed));
   },
   tlBringBack() {
     const { length } = editNow().removedShots ?? [];

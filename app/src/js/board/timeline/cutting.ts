@@ -14,7 +14,7 @@ import { templateFor } from '../finalCut/words.ts';
 import { endStep, pushHistory } from '../history.ts';
 import { save } from '../persistence/index.ts';
 import { openProject } from '../state.ts';
-import { change, desk, editNow, isLocked, select, shotsNow } from './desk.ts';
+import { change, desk, editNow, isFixed, isLocked, select, shotsNow } from './desk.ts';
 import { applyPlan, planItems } from './model/autoCut.ts';
 import { cuesFromVoices, newCue } from './model/cues.ts';
 import { player } from './preview/player.ts';
@@ -50,7 +50,7 @@ async function autoCut(): Promise<void> {
   const items = planItems(editNow(), shotsNow());
   const plan = await answering(() => api.cutPlan({ items, key: templateFor(styleNow(), styles) }));
   if (!plan.ok) return toast(`AUTO CUT: ${plan.error}`);
-  change('Auto Cut', (edit) => applyPlan(edit, plan, shotsNow()));
+  change('Auto Cut', (edit) => applyPlan(edit, plan, shotsNow(), isFixed));
   const locked = items.filter(({ lockDur }) => lockDur).length;
   toast(`⚡ ${items.length} shots cut${locked ? `. ${locked} kept their locked length: unlock them in the Timeline menu, or on their cards, for another style.` : ''}`, locked ? 6000 : 0);
 }

@@ -8,7 +8,7 @@ import { pushHistory, type Step } from '../history.ts';
 import { save } from '../persistence/index.ts';
 import { openProject } from '../state.ts';
 import { follow, readEdit } from './model/building.ts';
-import { FPS, type Edit, type Sound } from './model/clips.ts';
+import { FPS, type Clip, type Edit, type Sound } from './model/clips.ts';
 import type { Lane } from './model/request.ts';
 import { chooseLayers, layersInCut, shotsIn, sourcesOf } from './model/storyboard.ts';
 import { layVoices } from './model/voices.ts';
@@ -48,6 +48,8 @@ export const deskChanged = signal();
 export const playheadMoved = signal();
 
 export const isLocked = (lane: Lane): boolean => desk.locked.has(lane) || (desk.isLaneAlone && lane !== desk.lane);
+
+export const isFixed = ({ track }: Clip): boolean => isLocked(`v${track}`);
 
 /** What was made of an edit, but for the sounds and subtitles that are locked: they stay when pictures move. */
 export function keepLocked(before: Edit, after: Edit): Edit {

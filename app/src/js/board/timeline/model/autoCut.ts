@@ -1,7 +1,7 @@
 import { USUAL_SECONDS } from '../../../../../core/lengths.ts';
 import type { CutPlan, CutPlanRequest } from '../../../../../render/types.ts';
 import { baseOf, FRAME, NEAR, onFrame, withLength, type Clip, type Edit } from './clips.ts';
-import { flowed, relay } from './mainTrack.ts';
+import { carried, flowed, relay, type IsFixed } from './mainTrack.ts';
 import { isShotLine, type Shots } from './voices.ts';
 
 const lengthOf = (clips: readonly Clip[]): number => clips.reduce((sum, { duration }) => sum + duration, 0);
@@ -65,7 +65,7 @@ function shared(pieces: readonly Clip[], seconds: number, whole: number): Clip[]
 }
 
 /** Gives the main track the lengths of a plan and locks them. */
-export function applyPlan(edit: Edit, { items, transition, audio }: CutPlan, shots: Shots): Edit {
+export function applyPlan(edit: Edit, { items, transition, audio }: CutPlan, shots: Shots, isFixed?: IsFixed): Edit {
   const lengths = new Map(items.map(({ id, duration }) => [id, duration]));
   const cut = new Map<string, Clip>();
   for (const pieces of shotsOn(edit)) {
@@ -73,7 +73,7 @@ export function applyPlan(edit: Edit, { items, transition, audio }: CutPlan, sho
     const seconds = lengths.get(first.id);
     if (seconds) for (const clip of shared(pieces, seconds, secondsOf(first, shots))) cut.set(clip.id, clip);
   }
-  const base = baseOf(edit).map((clip) => ({ ...(cut.get(clip.id) ?? clip), lockDur: true }));
-  const made = relay(edit, flowed(base));
+  const base = flowed(baseOf(edit).map((clip) => ({ ...(cut.get(clip.id) ?? clip), lockDur: true })));
+  const made = relay(edit, base, carried(edit, base, isFixed));
   return { ...made, transition: { ...transition, audioFade: audio.fade, normalize: audio.normalize } };
 }

@@ -8,6 +8,7 @@ import { follow, forgetRemoved, readEdit, resetToStoryboard, type Source } from 
 import { cutAt, move, remove, setLock } from './changes.ts';
 import type { Edit, Sound } from './clips.ts';
 import { cuesFromVoices, spokenCues } from './cues.ts';
+import { closeGaps } from './mainTrack.ts';
 import { fitToVoices, isGoingOn, laySounds, layVoices, mergeBeat, outdatedBeats, rebuildVoices, speakAnew, spokenBeats } from './voices.ts';
 
 /** "A B2 C>A" is a film of three shots: B lasts 2 seconds, and C lies above A. */
@@ -35,6 +36,17 @@ test('a new film lies there as in the storyboard, with its inserts over half of 
 test('new shots come where they are told, and what was edited stays', () => {
   const cut = editOf({ clips: 'A 0-1 C 2-4', sounds: 'a 0-1 c 2-3' });
   assert.equal(written(following(cut, 'F1 A B2 C E')), 'F 0-1 A 1-2 B 2-4 C 5-7 E 7-10 | a 1-2 c 5-6');
+});
+
+test('what lies over a picture goes along with it, wherever the storyboard or a cut lays that', () => {
+  const edit = editOf({ clips: 'A 0-3 B 3-6 C 6-9 / X 4.5-6 / Y 6-7', sounds: 'x 5-6' });
+  Object.assign(edit.audioTracks[0]!, { aTrack: 1 });
+  const cards = shotsOf({ id: 'A', duration: 1 }, { id: 'B', duration: 6 }, { id: 'C' }, { id: 'X' }, { id: 'Y' });
+  assert.equal(written(following(edit, 'A N2 B C', 'XY')), 'A 0-3 N 3-5 B 5-8 C 8-11 / X 6.5-8 / Y 8-9 | x 7-8');
+  assert.equal(writtenEdit(cutAgain(edit, cards)), 'A 0-1 B 1-7 C 7-10 / X 5.5-7 / Y 7-8 | x 6-7');
+  assert.equal(written(resetToStoryboard(cutAgain(edit, cards), sources('A B C'))), written(edit));
+  const late = editOf({ clips: 'A 1-4 B 4-7 / X 2.5-4 / Y 4-5' });
+  assert.equal(writtenEdit(closeGaps(late, ({ track }) => track === 2)), 'A 0-3 B 3-6 / X 1.5-3 / Y 4-5');
 });
 
 test('shots that left the storyboard leave the film, those without a picture stay', () => {

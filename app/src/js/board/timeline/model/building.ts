@@ -2,7 +2,7 @@ import { USUAL_SECONDS } from '../../../../../core/lengths.ts';
 import type { Timeline, TimelineClip } from '../../../../../project/records.ts';
 import { baseOf, clipLength, endOf, FRAME, inTime, lastEnd, onFrame, overlaysOf, type Clip, type Edit } from './clips.ts';
 import { freeTrack } from './changes.ts';
-import { apart, flowed, isSpoken, relay } from './mainTrack.ts';
+import { apart, carried, flowed, isSpoken, relay, type IsFixed } from './mainTrack.ts';
 
 /** Brings the timeline in line with the storyboard, which is where its pictures come from. */
 
@@ -108,7 +108,7 @@ export function follow(edit: Edit, sources: readonly Source[], shotIds: Readonly
     else by -= clip.duration;
   }
   const base = withNewShots(closed, sources.filter(({ isAbove }) => !isAbove), isNewBelow);
-  const overlays = overlaysOf(edit).filter(isThere);
+  const overlays = carried(edit, base).filter(isThere);
   const made = relay(edit, base, [...overlays, ...above(coming, base, overlays)]);
   return { ...made, placedInserts: [...new Set([...(edit.placedInserts ?? []), ...coming.map(({ id }) => id)])] };
 }
@@ -117,7 +117,7 @@ export function follow(edit: Edit, sources: readonly Source[], shotIds: Readonly
  * The main track as the storyboard has it. The place of a shot that was lifted above it stays open, so that it goes on
  * covering what it was put on.
  */
-export function resetToStoryboard(edit: Edit, sources: readonly Source[]): Edit {
+export function resetToStoryboard(edit: Edit, sources: readonly Source[], isFixed?: IsFixed): Edit {
   const removed = new Set(edit.removedShots);
   const old = baseOf(edit);
   const lifted = new Set(overlaysOf(edit).map(({ shotId }) => shotId));
@@ -129,7 +129,7 @@ export function resetToStoryboard(edit: Edit, sources: readonly Source[]): Edit 
     end = endOf(clip);
     return before || !lifted.has(id) ? [clip] : [];
   });
-  const made = relay(edit, inTime(base));
+  const made = relay(edit, inTime(base), carried(edit, base, isFixed));
   // Music belongs to the film, and to none of its pictures.
   const music = new Map(edit.audioTracks.filter((sound) => !isSpoken(sound)).map((sound) => [sound.id, sound]));
   return { ...made, audioTracks: made.audioTracks.map((sound) => music.get(sound.id) ?? sound) };

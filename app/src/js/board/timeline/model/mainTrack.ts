@@ -34,6 +34,8 @@ const byShot = (clips: readonly Clip[]): Map<string, Clip[]> => {
   return shots;
 };
 
+const later = (clip: Clip, by: number): Clip => (Math.abs(by) < 1e-6 ? clip : { ...clip, startTime: onFrame(clip.startTime + by) });
+
 const laneOf = ({ track }: Clip): number => Number(track > 0);
 
 /**
@@ -83,6 +85,26 @@ export function relay(
   };
 }
 
+export type IsFixed = (clip: Clip) => boolean;
+
+/**
+ * The tracks above as they go along when the whole main track is laid anew: each clip that isn't fixed with the picture
+ * that it lies over, near the end that it is near to.
+ */
+export function carried(edit: Edit, base: readonly Clip[], isFixed?: IsFixed): Clip[] {
+  const old = baseOf(edit);
+  const end = lastEnd(old);
+  const move = mover(old, base);
+  return overlaysOf(edit).map((clip) => {
+    if (clip.startTime > end - NEAR || isFixed?.(clip)) return clip;
+    const under = old.find((picture) => covers(picture, clip.startTime));
+    const same = under && base.find(({ id }) => id === under.id);
+    const isLate = under && clip.startTime + endOf(clip) > under.startTime + endOf(under);
+    const startTime = same && isLate ? Math.max(same.startTime, clip.startTime + endOf(same) - endOf(under)) : move(clip.startTime);
+    return later(clip, startTime - clip.startTime);
+  });
+}
+
 /** One behind the other from the beginning. */
 export function flowed(clips: readonly Clip[]): Clip[] {
   let end = 0;
@@ -93,9 +115,10 @@ export function flowed(clips: readonly Clip[]): Clip[] {
   });
 }
 
-export const closeGaps = (edit: Edit): Edit => relay(edit, flowed(baseOf(edit)));
-
-const later = (clip: Clip, by: number): Clip => (Math.abs(by) < 1e-6 ? clip : { ...clip, startTime: onFrame(clip.startTime + by) });
+export function closeGaps(edit: Edit, isFixed?: IsFixed): Edit {
+  const base = flowed(baseOf(edit));
+  return relay(edit, base, carried(edit, base, isFixed));
+}
 
 /** Gives clips of the main track other lengths; what comes later moves by as much, so that no hole opens. */
 export function ripple(edit: Edit, change: (clip: Clip) => Clip): Edit {

@@ -3,7 +3,7 @@ import { isSameSpeaker, partsOf } from '../../../../../film/speech/speakers.ts';
 import type { Shot } from '../../../../../project/records.ts';
 import { changeClips } from './changes.ts';
 import { baseOf, endOf, FPS, FRAME, inTime, NEAR, onFrame, soundLength, withLength, type Clip, type Edit, type Sound } from './clips.ts';
-import { isSpoken } from './mainTrack.ts';
+import { carried, isSpoken, relay, type IsFixed } from './mainTrack.ts';
 
 /** Voices, each under the picture of its shot. */
 
@@ -122,7 +122,7 @@ function piecesOf(edit: Edit): Clip[][] {
 }
 
 /** Makes clips last as long as what is said under them, or the whole main track. Locked ones keep their length. */
-export function fitToVoices(edit: Edit, ids?: ReadonlySet<string>): { edit: Edit; skipped: number } {
+export function fitToVoices(edit: Edit, ids?: ReadonlySet<string>, isFixed?: IsFixed): { edit: Edit; skipped: number } {
   const ends = spokenEnds(edit);
   const groups = ids ? edit.clips.filter(({ id }) => ids.has(id)).map((clip) => [clip]) : piecesOf(edit);
   const lengths = new Map<string, number>();
@@ -134,7 +134,9 @@ export function fitToVoices(edit: Edit, ids?: ReadonlySet<string>): { edit: Edit
   }
   const isFitted = ({ id, lockDur }: Clip): boolean => lengths.has(id) && !lockDur;
   const fitted = new Set(edit.clips.filter(isFitted).map(({ id }) => id));
-  return { edit: changeClips(edit, fitted, (clip) => withLength(clip, lengths.get(clip.id)!)), skipped: lengths.size - fitted.size };
+  const made = changeClips(edit, fitted, (clip) => withLength(clip, lengths.get(clip.id)!));
+  const base = baseOf(made);
+  return { edit: ids ? made : relay(edit, base, carried(edit, base, isFixed)), skipped: lengths.size - fitted.size };
 }
 
 /** Lays sounds one after the other; what is longer than a clip may be takes several. */
