@@ -25,7 +25,7 @@ test('films are found by name, and one that somebody else holds is opened only w
   await click('[data-click=openProjectsSheet]');
   await reads('#project-list', 'FOLDER MISSING');
   await fill('#project-query', ' KI');
-  const found = '#project-list [data-click=openListedProject]';
+  const found = '#project-list [data-click=openProject]';
   await until('one film is left', async () => (await page.$$(found)).length === 1);
 
   await click(found);

@@ -120,7 +120,7 @@ test('a script that was paid for is offered until it is in a film, and is read o
   await app.kill();
   await app.restart();
   await app.api('login', 'Owner', 'long enough');
-  const { page, click, idle, notice, reads, title } = await openDesk(app);
+  const { page, click, fill, idle, notice, reads, title } = await openDesk(app);
   await reads('#jogC', 'SAVE DRAFT');
   await click('#toworkspace');
   await title('STORYBOARD READY');
@@ -143,6 +143,24 @@ test('a script that was paid for is offered until it is in a film, and is read o
   await reads('#projname', 'THE WEAK LIGHT');
   assert.equal(boardShots(await readFilm(empty)).length, 60);
   assert.deepEqual(asked.map(({ model }) => model), Array(3).fill('gpt-6.1-sol'));
-  await page.click('#projname');
-  await reads('#jogC', 'NEW FILM');
+
+  // What is typed while another one is read stays.
+  let haveRead = (): void => undefined;
+  const isRead = new Promise<void>((resolve) => (haveRead = resolve));
+  reply(/SKRIPT/, (question) => ({ ...storyboardFrom(question), until: isRead }));
+  await click('.detent:nth-child(1)');
+  await click('#keys [data-click=openNewFilmSheet]');
+  app.dialogs.answers.push([script]);
+  await click('[data-click=newFilm]');
+  await until('it is read', async () => asked.length > 3);
+  await page.keyboard.press('Escape');
+  await click('[data-click=openShotSheet]');
+  await fill('#sh-desc', 'The light goes out.');
+  haveRead();
+  await notice('The storyboard is ready.');
+  await click('[data-click=saveShotSheet]');
+  await notice('Saved.');
+  assert.equal(boardShots(await readFilm(empty))[0]!.desc, 'The light goes out.');
+  await click('#projname');
+  await reads('#jogC', 'SAVE DRAFT');
 });

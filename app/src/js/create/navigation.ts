@@ -58,7 +58,6 @@ export async function loadProjects(): Promise<void> {
 /** The film stays open in the main process: choosing one, the same included, opens it anew. */
 async function backToFilms(): Promise<void> {
   if (!hasProject() || S.busy || !(await mayDropSheet()) || S.busy) return;
-  closeAllOverlays();
   forgetFilm();
   await loadProjects();
   render();

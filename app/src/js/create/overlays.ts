@@ -1,6 +1,7 @@
 import { byId } from '../common/elements.ts';
 import { publish } from '../common/operations.ts';
 import { openSurface, uppermost, type KeyMap } from '../common/surfaces.ts';
+import { filmForgotten } from './film.ts';
 
 /** What lies over the desk: the player, a sheet, the wall, the lists of these. Whatever was opened last lies on top. */
 
@@ -55,9 +56,10 @@ export function closeOverlay(): void {
   if (top && uppermost()?.element === top.element) top.close();
 }
 
-/** For leaving the film they belong to. */
 export function closeAllOverlays(): void {
   for (const { close } of open.toReversed()) close();
 }
+/** They belong to the film that was left. */
+filmForgotten.follow(closeAllOverlays);
 
 publish({ closeOverlay });

@@ -1,4 +1,4 @@
-import { shortened, startOf } from '../../../core/values.ts';
+import { shortened } from '../../../core/values.ts';
 import type { Shot } from '../../../project/records.ts';
 
 /** What a shot is called on the desk. */
@@ -6,6 +6,7 @@ import type { Shot } from '../../../project/records.ts';
 type Named = Pick<Shot, 'code' | 'desc'>;
 
 const LONGEST_CODE = 24;
+const LONGEST_BEGINNING = 30;
 const LONGEST_NAME = 26;
 
 /** Films brought in from elsewhere may have file names and addresses for codes; only what a person wrote is shown. */
@@ -21,7 +22,7 @@ const twoDigits = (index: number): string => String(index + 1).padStart(2, '0');
 /** "S06 · DOOR OPENS" */
 export function labelOf({ code, desc }: Named, index: number): string {
   const own = usableCode(code);
-  const beginning = startOf(desc.trim().split(/[.;\n]/)[0]!, 30).trim();
+  const beginning = shortened(desc.trim().split(/[.;\n]/)[0]!, LONGEST_BEGINNING);
   const isNews = beginning && beginning.toLowerCase() !== own.toLowerCase();
   return [own || `S${twoDigits(index)}`, isNews && beginning].filter(Boolean).join(' · ').toUpperCase();
 }

@@ -111,7 +111,6 @@ async function linkScanFound(index: number): Promise<void> {
   if (!hit || S.busy) return;
   const answer = await whileBusy('Verknüpfe den Film …', () => answering(() => api.linkExistingFolder(hit.folder)));
   if (!answer.ok) return toast(answer.error || 'Der Ordner ließ sich nicht verknüpfen.');
-  sheet?.close();
   await loadProjects();
   await openProject(answer.id);
 }

@@ -6,7 +6,7 @@ import { api } from '../../common/api.ts';
 import { byId, showIn } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
 import { loadProjects } from '../navigation.ts';
-import { openedSheet, openSheet, type Sheet } from '../sheets/frame.ts';
+import { openSheet, type Sheet } from '../sheets/frame.ts';
 import { S } from '../state.ts';
 import { toast, whileBusy } from '../work.ts';
 import { openProject } from './opening.ts';
@@ -16,7 +16,7 @@ import { openProject } from './opening.ts';
 let list: Sheet | undefined;
 
 const row = ({ id, display_name, shot_count, exists }: ProjectCard): Markup => html`
-  <button data-click="openListedProject" data-a0="n:${id}">
+  <button data-click="openProject" data-a0="n:${id}">
     <span class="count"><b>${shot_count}</b>SHOTS</span>
     <span class="cut" ${display_name && html`translate="no"`}>${display_name || 'OHNE TITEL'}</span>
     ${!exists && html`<span class="warning">ORDNER FEHLT</span>`}
@@ -48,19 +48,12 @@ function openProjectsSheet(): void {
   byId('project-query').focus();
 }
 
-/** A film that can't be opened leaves the sheet it was chosen on open, for another choice. */
-async function openListedProject(id: number): Promise<void> {
-  if (S.busy) return;
-  const sheet = openedSheet();
-  if (await openProject(id)) sheet?.close();
-}
-
 async function pickProject(): Promise<void> {
   if (S.busy) return;
   const answer = await whileBusy('Ordner wählen …', () => answering(() => api.pickAndLink()));
   if (!answer.ok) return answer.error === CANCELLED ? undefined : toast(answer.error);
   await loadProjects();
-  await openListedProject(answer.id);
+  await openProject(answer.id);
 }
 
-publish({ openProjectsSheet, filterProjects, openListedProject, pickProject });
+publish({ openProjectsSheet, filterProjects, pickProject });

@@ -8,7 +8,7 @@ import { callOperation, publish } from '../../common/operations.ts';
 import { openProject } from '../films/opening.ts';
 import { loadProjects } from '../navigation.ts';
 import { setStep } from '../selecting.ts';
-import { closeSheet, openSheet } from '../sheets/frame.ts';
+import { openSheet } from '../sheets/frame.ts';
 import { S } from '../state.ts';
 import { toast, whileBusy } from '../work.ts';
 import { showNewFilmDraft } from './script.ts';
@@ -83,7 +83,6 @@ async function openLocalBoard(): Promise<void> {
   const { id, kind } = pending;
   if (!(await openProject(id))) return openNewFilmSheet();
   pending = undefined;
-  closeSheet();
   if (kind === 'sample') return callOperation('openStoryboard');
   setStep(0);
   callOperation('openShotSheet');

@@ -5,11 +5,12 @@ import { api } from '../../common/api.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
+import { holdsUnsaved } from '../../common/surfaces.ts';
 import { openProject } from '../films/opening.ts';
 import { hasTextKey } from '../keySetup.ts';
 import { loadProjects } from '../navigation.ts';
 import { render } from '../render.ts';
-import { closeSheet, openSheet } from '../sheets/frame.ts';
+import { closeSheet, openSheet, type Sheet } from '../sheets/frame.ts';
 import { S } from '../state.ts';
 import { zemroLang } from '../texts/index.ts';
 import { toast, whileBusy, workStep } from '../work.ts';
@@ -29,12 +30,14 @@ async function keep(draft: Draft | undefined): Promise<void> {
   }
 }
 
+let offer: Sheet | undefined;
+
 /** What the user is offered as long as a script that was paid for is in no film. */
 export function showNewFilmDraft(): void {
   const draft = S.newFilmDraft;
   if (!draft) return;
   const missing = partsMissing(draft).length;
-  openSheet({
+  offer = openSheet({
     title: 'STORYBOARD BEREIT',
     isShort: true,
     body: [html`
@@ -87,7 +90,7 @@ async function saveNewFilmDraft(): Promise<void> {
   }
   holdDraft(null);
   await keep(undefined);
-  closeSheet();
+  offer?.close();
   await loadProjects();
   if (!(await openProject(answer.id))) render();
 }
@@ -104,6 +107,8 @@ async function read(draft: Draft): Promise<void> {
   if (!draft.storyboards.some(Boolean)) return toast(draft.error || 'Das Aufteilen hat nicht geklappt.');
   holdDraft(draft);
   render();
+  // What is typed meanwhile goes on.
+  if (holdsUnsaved()) return toast('Das Storyboard ist bereit. Im Schritt SKRIPT macht NEU daraus einen Film.');
   if (!partsMissing(draft).length) return saveNewFilmDraft();
   showNewFilmDraft();
   if (draft.error) toast(draft.error);

@@ -108,7 +108,7 @@ export const DICTIONARY: Readonly<Record<string, string>> = Object.freeze({
   'Die gelisteten Shots jetzt aus dem Film nehmen': 'Take the listed shots out of the film now',
   'Die Shots werden aus dem Film genommen. Bilder und Clips bleiben als Dateien im Ordner liegen — im Storyboard sind sie weg.':
     'The shots are taken out of the film. Images and clips stay as files in the folder — on the board they are gone.',
-  'Ein Versehen lässt sich mit ZURÜCKNEHMEN im Pult rückgängig machen.': 'A slip can be undone with UNDO on the console.',
+  'Ein Versehen lässt sich mit Ctrl+Z zurücknehmen.': 'A slip can be undone with Ctrl+Z.',
   'Zu diesem Shot gibt es einen Clip': 'This shot has a clip',
   'Das Standbild zeigen': 'Show the still image',
   'Den Clip hier abspielen': 'Play the clip here',

@@ -83,7 +83,7 @@ function sbDelete(): void {
       html`<p class="label">DIESE SHOTS VERSCHWINDEN</p>${sheetShotList(ids)}`,
       html`
         <p class="warning">Die Shots werden aus dem Film genommen. Bilder und Clips bleiben als Dateien im Ordner liegen — im Storyboard sind sie weg.</p>
-        <p class="note">Ein Versehen lässt sich mit ZURÜCKNEHMEN im Pult rückgängig machen.</p>`,
+        <p class="note">Ein Versehen lässt sich mit Ctrl+Z zurücknehmen.</p>`,
     ],
     keys: [
       { label: 'ABBRECHEN', icon: 'x', act: 'closeSheet', tip: 'Nichts löschen (Esc)' },

@@ -2,7 +2,6 @@ import { html } from '../../../../core/escape.ts';
 import { cancelDrag } from '../../common/dragging.ts';
 import { byId } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
-import { filmForgotten } from '../film.ts';
 import { openOverlay } from '../overlays.ts';
 import { openBig } from '../player.ts';
 import { alsoRender } from '../render.ts';
@@ -114,7 +113,6 @@ function sbBigAt({ target }: MouseEvent): void {
 }
 
 alsoRender(() => (S.shots.length ? sbRebuild() : closeStoryboard()));
-filmForgotten.follow(closeStoryboard);
 
 publish({
   openStoryboard,
