@@ -131,6 +131,9 @@ test('STOP ends the work it stands beside, wherever the user has gone since', as
   await reads('#work-text', 'image');
   await until('the still is being made', () => providers.asked.some(({ step }) => step === 'poll'));
   await click('.frame:nth-child(3)');
+  // Whoever asks for more hears why nothing happens.
+  await click('[data-click=genImage]');
+  await notice('something is running');
   // Leaving would take away the key that stops it.
   await click('#toworkspace');
   await notice('something is running');

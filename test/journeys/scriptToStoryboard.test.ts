@@ -136,6 +136,9 @@ test('a storyboard takes the place of the film’s own, with the bible as the us
     await press('openAiImport');
     await page.waitForSelector('#ai-ctx');
   };
+  await page.keyboard.press('Escape');
+  await press('goProjects');
+  assert.match(await answer(page, false), /The bible is still being written/);
   // It finds its place in whichever dialog is open by then.
   await reopen();
   haveReadIt();

@@ -3,9 +3,8 @@ import type { BatchResults, ClipBatch, StillBatch } from '../../../generation/ty
 import { api } from '../common/api.ts';
 import { friendlyGenError } from '../common/failures.ts';
 import { reloadShots } from './film.ts';
-import { S } from './state.ts';
 import { T } from './texts/index.ts';
-import { toast, whileBusy } from './work.ts';
+import { isBusy, toast, whileBusy } from './work.ts';
 
 /** Stills or clips for many shots at once: the one place from which the desk orders them. */
 
@@ -31,7 +30,7 @@ type Order = { kind: 'img'; batch: StillBatch } | { kind: 'vid'; batch: ClipBatc
 
 export async function sbGenRun(order: Order): Promise<void> {
   const { length } = order.batch.shots;
-  if (!length || S.busy) return;
+  if (!length || isBusy()) return;
   const isStills = order.kind === 'img';
   const run = async () => {
     const answer = await answering(() => (order.kind === 'img' ? api.generateBatch(order.batch) : api.generateVideoBatch(order.batch)));

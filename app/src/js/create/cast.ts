@@ -17,7 +17,7 @@ import { alsoRender } from './render.ts';
 import { openSheet, type Sheet } from './sheets/frame.ts';
 import { hasProject, S } from './state.ts';
 import { T } from './texts/index.ts';
-import { BUSY, toast, whileBusy, type WorkKind } from './work.ts';
+import { isBusy, toast, whileBusy, type WorkKind } from './work.ts';
 import { changeFilm } from './writing/steps.ts';
 
 /** The people of the film: who they are, their photos, and their sheets. */
@@ -163,10 +163,7 @@ type Operation<T extends object> = {
 /** Does something with the cast, after saving all that was typed; answers what came of it if it went well. */
 async function change<T extends object>({ doing, failed, work, kind }: Operation<T>): Promise<(T & { ok: true }) | undefined> {
   if (!charSheetOffen()) return undefined;
-  if (S.busy) {
-    toast(BUSY);
-    return undefined;
-  }
+  if (isBusy()) return undefined;
   const person = curChar();
   const { typed } = sheet!.data;
   const saveAndWork = async (): Promise<Answer<T>> => {

@@ -7,7 +7,7 @@ import { printStoryboard } from '../common/printing/index.ts';
 import { toSrc } from './media.ts';
 import { hasProject, S } from './state.ts';
 import { T } from './texts/index.ts';
-import { toast, whileBusy } from './work.ts';
+import { isBusy, toast, whileBusy } from './work.ts';
 
 /** The finished film, its stills and its storyboard, as files. */
 
@@ -16,7 +16,7 @@ const FPS = 24;
 const cutItems = (): MediaItem[] => gatherItems(S.project?.acts ?? [], 'all');
 
 async function assemble(width: number, height: number): Promise<void> {
-  if (S.busy) return;
+  if (isBusy()) return;
   const items = cutItems();
   if (!items.length) return toast('Noch kein Shot hat ein Bild oder einen Clip.');
   const { grade = null, cutGenre } = S.project ?? {};
@@ -28,7 +28,7 @@ async function assemble(width: number, height: number): Promise<void> {
 }
 
 async function exportStills(): Promise<void> {
-  if (S.busy) return;
+  if (isBusy()) return;
   const items = S.shots.filter(({ src }) => src).map(({ id, src, code }) => ({ image: src, shotCode: code || id }));
   if (!items.length) return toast('Es gibt noch keine Bilder zum Ausgeben.');
   const answer = await whileBusy(`Kopiere ${items.length} Bilder — Zielordner wählen …`, () => answering(() => api.exportShotsImages(items)));
@@ -39,7 +39,7 @@ async function exportStills(): Promise<void> {
 }
 
 async function exportPdf(): Promise<void> {
-  if (S.busy) return;
+  if (isBusy()) return;
   const { project } = S;
   if (!project) return toast('Erst einen Film öffnen.');
   if (!S.shots.some(({ src }) => src)) return toast('Noch kein Shot hat ein Bild — das PDF wäre leer.');

@@ -7,7 +7,7 @@ import { loadModels } from './models.ts';
 import { openedSheet, openSheet } from './sheets/frame.ts';
 import { S } from './state.ts';
 import { T } from './texts/index.ts';
-import { toast, whileBusy } from './work.ts';
+import { isBusy, toast, whileBusy } from './work.ts';
 
 /** The one key that the desk needs to make stills and clips. */
 
@@ -49,7 +49,7 @@ async function storeKey(key: string): Promise<string> {
 
 async function setupTest(): Promise<void> {
   const sheet = openedSheet<KeyData>();
-  if (!sheet || S.busy) return;
+  if (!sheet || isBusy()) return;
   const key = sheet.data.key.trim();
   if (!key) return toast('Erst den Schlüssel einsetzen.');
   const loading = async () => {

@@ -9,7 +9,7 @@ import { closeAllOverlays } from './overlays.ts';
 import { render } from './render.ts';
 import { hasProject, S } from './state.ts';
 import { T } from './texts/index.ts';
-import { BUSY, toast } from './work.ts';
+import { BUSY, isBusy, toast } from './work.ts';
 import { settled } from './writing/writeFilm.ts';
 
 /** The ways off the desk, and back from a film to the list of films. */
@@ -44,7 +44,7 @@ export async function toSettings(): Promise<void> {
 /** Leaving would take away the bar of work that goes on, and the key that stops it. */
 async function toWorkspace(): Promise<void> {
   if (holdsDraft()) return;
-  if (S.busy) return toast(BUSY);
+  if (isBusy()) return;
   if (!(await mayDropSheet())) return;
   await leaveFor(hasProject() ? 'storyboard' : 'projects');
 }
@@ -57,7 +57,7 @@ export async function loadProjects(): Promise<void> {
 
 /** The film stays open in the main process: choosing one, the same included, opens it anew. */
 async function backToFilms(): Promise<void> {
-  if (!hasProject() || S.busy || !(await mayDropSheet()) || S.busy) return;
+  if (!hasProject() || isBusy() || !(await mayDropSheet()) || S.busy) return;
   forgetFilm();
   await loadProjects();
   render();

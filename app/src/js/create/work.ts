@@ -20,6 +20,12 @@ const WARNING_MS = 60_000;
 
 export const toast = (message: string): void => notice(T(message), message.startsWith('⚠') ? WARNING_MS : READING_MS);
 
+/** Whether something is running that has to end first, which the user is told. */
+export function isBusy(): boolean {
+  if (S.busy) toast(BUSY);
+  return S.busy;
+}
+
 const STOPPING = 'Wird abgebrochen …';
 
 /** Work that can be stopped, and how. */

@@ -5,6 +5,7 @@ import { topDialog } from '../../common/dialog.ts';
 import { byId } from '../../common/elements.ts';
 import { withKeyFor } from '../../common/neededKeys.ts';
 import { publish } from '../../common/operations.ts';
+import { paidWork } from '../../common/paidWork.ts';
 import { tell } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
@@ -139,6 +140,11 @@ async function pickScriptFile(): Promise<void> {
   toast(`✓ ${picked.name} (${picked.stats.words} words)`);
 }
 
+const BIBLE = {
+  title: 'The bible is still being written. Leave the board?',
+  message: 'It is paid for, and would be lost.',
+};
+
 let isReadingBible = false;
 
 async function aiRunScriptBible(): Promise<void> {
@@ -146,7 +152,7 @@ async function aiRunScriptBible(): Promise<void> {
   if (input.script.trim().length < SHORTEST_FOR_BIBLE) return toast('LOAD OR PASTE A SCRIPT FIRST');
   if (isReadingBible) return toast('The bible is already being written.');
   isReadingBible = true;
-  const request = withKeyFor('texts', () => answering(() => api.scriptBible({ scriptText: scriptOf(input) })));
+  const request = withKeyFor('texts', () => paidWork(BIBLE, () => answering(() => api.scriptBible({ scriptText: scriptOf(input) }))));
   const answer = await working(field('bible-btn') as unknown as HTMLButtonElement, '⏳ READING SCRIPT…', request);
   isReadingBible = false;
   if (!answer) return;

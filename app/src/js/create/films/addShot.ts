@@ -4,7 +4,7 @@ import { newShot } from '../../../../project/newShot.ts';
 import { callOperation, publish } from '../../common/operations.ts';
 import { selShot } from '../selecting.ts';
 import { hasProject, S, shotIdx } from '../state.ts';
-import { whileBusy } from '../work.ts';
+import { isBusy, whileBusy } from '../work.ts';
 import { changeFilm } from '../writing/steps.ts';
 
 const newLayer = (): Layer => ({ id: crypto.randomUUID(), lt: 'A', title: 'LAYER A', name: '', note: '', shots: [] });
@@ -22,7 +22,7 @@ export function layerFor({ acts }: { acts: Act[] }, shotId: string | undefined):
 
 /** Adds an empty shot behind those beside the selected one, and opens its sheet. */
 async function addCreateShot(): Promise<void> {
-  if (!hasProject() || S.busy) return;
+  if (!hasProject() || isBusy()) return;
   const selected = S.shots[S.sel]?.id;
   const shot = newShot({ status: 'wip', duration: USUAL_SECONDS });
   const isAdded = await whileBusy('Füge Shot hinzu …', () =>

@@ -6,9 +6,8 @@ import { api } from '../../common/api.ts';
 import { publish } from '../../common/operations.ts';
 import { loadProjects } from '../navigation.ts';
 import { openSheet, type Sheet } from '../sheets/frame.ts';
-import { S } from '../state.ts';
 import { T, zemroLang } from '../texts/index.ts';
-import { toast, whileBusy } from '../work.ts';
+import { isBusy, toast, whileBusy } from '../work.ts';
 import { openProject } from './opening.ts';
 
 /** Looks through drives for films whose place nobody remembers. */
@@ -76,7 +75,7 @@ function paintScanSheet(): void {
 }
 
 async function openScanSheet(): Promise<void> {
-  if (S.busy) return;
+  if (isBusy()) return;
   const drives = await answering(() => api.listDrives());
   if (!Array.isArray(drives)) return toast(T('Die Laufwerke ließen sich nicht lesen: ') + (drives as { error: string }).error);
   if (!drives.length) return toast('Keine Laufwerke gefunden.');
@@ -108,7 +107,7 @@ async function runScanNow(): Promise<void> {
 
 async function linkScanFound(index: number): Promise<void> {
   const hit = scan?.hits?.[index];
-  if (!hit || S.busy) return;
+  if (!hit || isBusy()) return;
   const answer = await whileBusy('Verknüpfe den Film …', () => answering(() => api.linkExistingFolder(hit.folder)));
   if (!answer.ok) return toast(answer.error || 'Der Ordner ließ sich nicht verknüpfen.');
   await loadProjects();

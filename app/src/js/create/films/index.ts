@@ -8,7 +8,7 @@ import { publish } from '../../common/operations.ts';
 import { loadProjects } from '../navigation.ts';
 import { openSheet, type Sheet } from '../sheets/frame.ts';
 import { S } from '../state.ts';
-import { toast, whileBusy } from '../work.ts';
+import { isBusy, toast, whileBusy } from '../work.ts';
 import { openProject } from './opening.ts';
 
 /** All films of the user, to choose one from. */
@@ -32,7 +32,7 @@ function filterProjects(query: string): void {
 }
 
 function openProjectsSheet(): void {
-  if (S.busy) return;
+  if (isBusy()) return;
   list = openSheet({
     title: 'ALLE FILME',
     body: [html`
@@ -49,7 +49,7 @@ function openProjectsSheet(): void {
 }
 
 async function pickProject(): Promise<void> {
-  if (S.busy) return;
+  if (isBusy()) return;
   const answer = await whileBusy('Ordner wählen …', () => answering(() => api.pickAndLink()));
   if (!answer.ok) return answer.error === CANCELLED ? undefined : toast(answer.error);
   await loadProjects();

@@ -9,7 +9,7 @@ import { mayDropSheet } from '../navigation.ts';
 import { S } from '../state.ts';
 import { LOCK_WARNING } from '../texts/more.ts';
 import { T } from '../texts/index.ts';
-import { toast, whileBusy } from '../work.ts';
+import { isBusy, toast, whileBusy } from '../work.ts';
 
 const LEAVING = {
   title: 'Es ist noch etwas in Arbeit',
@@ -22,7 +22,7 @@ const isSure = (): Promise<boolean> => ask({ title: 'Trotzdem öffnen?', message
 
 /** Opens one of the user's films on the desk; answers whether it is there. */
 export async function openProject(id: number): Promise<boolean> {
-  if (S.busy || !(await mayDropSheet()) || !(await mayLeaveFilm(id, LEAVING)) || S.busy) return false;
+  if (isBusy() || !(await mayDropSheet()) || !(await mayLeaveFilm(id, LEAVING)) || S.busy) return false;
   const [opened, loaded] = await whileBusy('Öffne Film …', async () => {
     const opened = await openFilm(id, isSure, { stay: true });
     return [opened, opened?.ok && (await answering(() => api.loadProject()))] as const;

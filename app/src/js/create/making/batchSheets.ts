@@ -11,7 +11,7 @@ import { cameraChips, textField } from '../sheets/controls.ts';
 import { openedSheet, openSheet } from '../sheets/frame.ts';
 import { sheetShotList } from '../sheets/shotList.ts';
 import { S } from '../state.ts';
-import { toast } from '../work.ts';
+import { isBusy, toast } from '../work.ts';
 import { saveShotsPatch } from '../writing/patches.ts';
 import { clipFields, clipOrder, usualClip, type ClipChoice } from './clipFields.ts';
 import { FILMS_LOOK, lookChips, lookOpt, type Looked } from './looks.ts';
@@ -70,7 +70,7 @@ const openImageBatchSheet = oneAtATime(async (selected: readonly string[]): Prom
 
 async function sheetBatchImages(): Promise<void> {
   const sheet = openedSheet<StillsData>();
-  if (!sheet || S.busy) return;
+  if (!sheet || isBusy()) return;
   const { ids, shots, cine, sheetRefs, hadSheetRefs, modelKey, size, look } = sheet.data;
   const text = cine.trim();
   const isWritten = await written(
@@ -110,7 +110,7 @@ function openVideoBatchSheet(ids: readonly string[], leftOut: number): void {
 
 async function sheetBatchVideos(): Promise<void> {
   const sheet = openedSheet<ClipsData>();
-  if (!sheet || S.busy) return;
+  if (!sheet || isBusy()) return;
   const { data } = sheet;
   const { ids, shots, motion, cameraType, look } = data;
   const motionPrompt = motion.trim();

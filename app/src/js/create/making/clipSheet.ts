@@ -8,7 +8,7 @@ import { cameraChips, textField } from '../sheets/controls.ts';
 import { followFilm, isEdited } from '../sheets/following.ts';
 import { openedSheet, openSheet } from '../sheets/frame.ts';
 import { hasProject, S, shotIdx, type DeskShot } from '../state.ts';
-import { toast } from '../work.ts';
+import { isBusy, toast } from '../work.ts';
 import { saveShotPatch } from '../writing/patches.ts';
 import { clipFields, clipOrder, usualClip, type ClipChoice } from './clipFields.ts';
 import { FILMS_LOOK, lookChips, lookOpt, type Looked } from './looks.ts';
@@ -65,7 +65,7 @@ const persistVideoSheet = ({ shotId, opened, motion, cameraType, duration, isLen
 
 async function sheetVideoGenerate(): Promise<void> {
   const sheet = current();
-  if (!sheet || S.busy) return;
+  if (!sheet || isBusy()) return;
   const { data } = sheet;
   if (!(await settledFor(sheet, () => persistVideoSheet(data, true)))) return;
   sheet.close();
@@ -77,7 +77,7 @@ async function sheetVideoGenerate(): Promise<void> {
 }
 
 function genVideo(): void {
-  if (S.busy) return;
+  if (isBusy()) return;
   const shot = S.shots[S.sel];
   if (!shot) return toast('Kein Shot gewählt.');
   if (!shot.src) return toast('Dieser Shot hat noch kein Bild — erst im Schritt BILDER erzeugen.');

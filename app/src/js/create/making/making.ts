@@ -6,7 +6,7 @@ import { reloadShots } from '../film.ts';
 import type { Sheet } from '../sheets/frame.ts';
 import { S } from '../state.ts';
 import { T } from '../texts/index.ts';
-import { BUSY, toast, whileBusy } from '../work.ts';
+import { isBusy, toast, whileBusy } from '../work.ts';
 
 /** How a sheet's entries are saved, and what it is for is made. */
 
@@ -27,7 +27,7 @@ export async function settledFor({ data }: Sheet<{ opened: object }>, write: () 
 
 export async function saveSheet(sheet: Sheet | undefined, write: () => Promise<boolean>): Promise<void> {
   if (!sheet) return;
-  if (S.busy) return toast(BUSY);
+  if (isBusy()) return;
   if (!(await written(write))) return;
   sheet.close();
   toast('Gesichert.');

@@ -8,7 +8,7 @@ import { textField } from '../sheets/controls.ts';
 import { followFilm, isEdited } from '../sheets/following.ts';
 import { openedSheet, openSheet } from '../sheets/frame.ts';
 import { hasProject, S, shotIdx, type DeskShot } from '../state.ts';
-import { toast } from '../work.ts';
+import { isBusy, toast } from '../work.ts';
 import { saveProjectFlag, saveShotPatch } from '../writing/patches.ts';
 import { FILMS_LOOK, lookChips, lookOpt, type Looked } from './looks.ts';
 import { makeOne, saveSheet, settledFor, setUpFirst } from './making.ts';
@@ -89,7 +89,7 @@ async function persistImageSheet({ shotId, opened, desc, blocking, cine, lock, s
 
 async function sheetGenerate(): Promise<void> {
   const sheet = current();
-  if (!sheet || S.busy) return;
+  if (!sheet || isBusy()) return;
   const { data } = sheet;
   if (!(await settledFor(sheet, () => persistImageSheet(data)))) return;
   sheet.close();
@@ -102,7 +102,7 @@ async function sheetGenerate(): Promise<void> {
 
 /** For the selected shot; whoever has no key yet is led to where it goes. */
 function genImage(): void {
-  if (S.busy) return;
+  if (isBusy()) return;
   if (!S.shots[S.sel]) return toast('Kein Shot gewählt.');
   if (!S.modelKey) return setUpFirst();
   void openImageSheet();

@@ -10,7 +10,7 @@ import { loadProjects } from '../navigation.ts';
 import { setStep } from '../selecting.ts';
 import { openSheet } from '../sheets/frame.ts';
 import { S } from '../state.ts';
-import { toast, whileBusy } from '../work.ts';
+import { isBusy, toast, whileBusy } from '../work.ts';
 import { showNewFilmDraft } from './script.ts';
 
 /** The ways to begin a film: with a script, with an empty storyboard, or with the example. */
@@ -39,7 +39,7 @@ const wayRow = ({ icon, name, about, act, a0, isPaid }: Way): Markup => html`
   </button>`;
 
 function openNewFilmSheet(): void {
-  if (S.busy) return;
+  if (isBusy()) return;
   if (S.newFilmDraft) return showNewFilmDraft();
   if (!pending) {
     openSheet({
@@ -62,7 +62,7 @@ function openNewFilmSheet(): void {
 }
 
 function openBlankBoardSheet(): void {
-  if (S.busy) return;
+  if (isBusy()) return;
   openSheet({
     title: 'LEERES STORYBOARD',
     isShort: true,
@@ -79,7 +79,7 @@ function openBlankBoardSheet(): void {
 }
 
 async function openLocalBoard(): Promise<void> {
-  if (!pending || S.busy) return;
+  if (!pending || isBusy()) return;
   const { id, kind } = pending;
   if (!(await openProject(id))) return openNewFilmSheet();
   pending = undefined;
@@ -89,7 +89,7 @@ async function openLocalBoard(): Promise<void> {
 }
 
 async function startLocalBoard(kind: Kind): Promise<void> {
-  if (S.busy) return;
+  if (isBusy()) return;
   if (pending) return openLocalBoard();
   const name = kind === 'blank' ? byId<HTMLInputElement>('new-board-name').value.trim() : '';
   if (kind === 'blank' && !name) return toast('Bitte einen Namen eingeben.');

@@ -13,7 +13,7 @@ import { render } from '../render.ts';
 import { closeSheet, openSheet, type Sheet } from '../sheets/frame.ts';
 import { S } from '../state.ts';
 import { zemroLang } from '../texts/index.ts';
-import { toast, whileBusy, workStep } from '../work.ts';
+import { isBusy, toast, whileBusy, workStep } from '../work.ts';
 import { holdDraft, inHand, keepDraft, mayForgetDraft, partsMissing, putOffDraft, type Draft } from './draft.ts';
 import { partsOfText, readMissing } from './reading.ts';
 
@@ -62,7 +62,7 @@ function holdNewFilmDraft(): boolean {
 }
 
 async function discardNewFilmDraft(): Promise<void> {
-  if (S.busy || !S.newFilmDraft) return;
+  if (!S.newFilmDraft || isBusy()) return;
   const isAgreed = await ask({
     title: 'Den ungesicherten Entwurf verwerfen? Zum Wiederherstellen müsste das Skript erneut aufgeteilt werden.',
     yes: 'OK',
@@ -78,7 +78,7 @@ async function discardNewFilmDraft(): Promise<void> {
 
 async function saveNewFilmDraft(): Promise<void> {
   const draft = S.newFilmDraft;
-  if (!draft || S.busy) return;
+  if (!draft || isBusy()) return;
   const answer = await whileBusy('Lege den Film an — Ordner wählen …', () =>
     inHand(() => answering(() => api.aiCreateNewFromStoryboard(joinedParts(draft), draft.script))),
   );
@@ -116,7 +116,7 @@ async function read(draft: Draft): Promise<void> {
 
 async function readRestOfScript(): Promise<void> {
   const draft = S.newFilmDraft;
-  if (!draft || S.busy) return;
+  if (!draft || isBusy()) return;
   closeSheet();
   draft.error = '';
   await read(draft);
@@ -124,7 +124,7 @@ async function readRestOfScript(): Promise<void> {
 
 /** While a file is chosen the window stays alive, and a second one would be paid for as well. */
 const newFilm = oneAtATime(async (): Promise<void> => {
-  if (S.busy) return;
+  if (isBusy()) return;
   if (S.newFilmDraft) return saveNewFilmDraft();
   if (!(await hasTextKey('scripts', 'Skripte lesen Claude oder ChatGPT. Dafür fehlt noch ein Schlüssel.'))) return;
   const picked = await whileBusy('SKRIPT IMPORTIEREN', () => answering(() => api.pickScript()));

@@ -11,7 +11,7 @@ import { shotLabel } from '../naming.ts';
 import { openBig } from '../player.ts';
 import { hasProject, S, shotIdx, type DeskShot } from '../state.ts';
 import { numberText } from '../texts/index.ts';
-import { BUSY, toast, whileBusy } from '../work.ts';
+import { isBusy, toast, whileBusy } from '../work.ts';
 import { saveShotPatch } from '../writing/patches.ts';
 import { cameraChips, chips, lightChip, textField } from './controls.ts';
 import { followFilm, isEdited } from './following.ts';
@@ -109,7 +109,7 @@ const opened = () => openedSheet<ShotData>();
 async function saveShotSheet(): Promise<void> {
   const sheet = opened();
   if (!sheet) return;
-  if (S.busy) return toast(BUSY);
+  if (isBusy()) return;
   const { shotId, opened: before, desc, cameraType, duration, status, characters } = sheet.data;
   const { characters: chosen, ...changes } = changesSince(before, { desc: desc.trim(), cameraType, duration, status, characters });
   const patch = { ...changes, ...(chosen && { characters: { before: before.characters, chosen } }) };

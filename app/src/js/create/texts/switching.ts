@@ -2,7 +2,7 @@ import { publish } from '../../common/operations.ts';
 import { forgetPreference, readPreference, writePreference } from '../../common/preferences.ts';
 import { holdsDraft, leaveFor, mayDropSheet } from '../navigation.ts';
 import { S, shotIdx, type Step } from '../state.ts';
-import { BUSY, toast } from '../work.ts';
+import { isBusy } from '../work.ts';
 import { CHOICE, zemroLang } from './index.ts';
 
 const PLACE = 'zemro-create-place';
@@ -20,7 +20,7 @@ export function takePlace(): void {
 /** Draws the desk anew: nobody could tell a label from the film's own words to translate it back. */
 async function zemroSetLang(code: string): Promise<void> {
   if ((code !== 'de' && code !== 'en') || code === zemroLang() || holdsDraft()) return;
-  if (S.busy) return toast(BUSY);
+  if (isBusy()) return;
   if (!(await mayDropSheet())) return;
   writePreference(CHOICE, code);
   const shot = S.shots[S.sel];

@@ -9,7 +9,7 @@ import { openPick, type Option } from '../sheets/pickList.ts';
 import { sheetShotList } from '../sheets/shotList.ts';
 import { S } from '../state.ts';
 import { T } from '../texts/index.ts';
-import { toast, whileBusy } from '../work.ts';
+import { isBusy, toast, whileBusy } from '../work.ts';
 import { changeFilm } from '../writing/steps.ts';
 import type { Change } from '../writing/writeFilm.ts';
 import { showMarks } from './drawing.ts';
@@ -23,7 +23,7 @@ type Edit = (film: Pick<Project, 'acts'>, ids: ReadonlySet<string>) => Refusal |
 
 /** Answers whether the film was changed. What is selected stays so when it was not. */
 async function sbMutate(doing: string, ids: ReadonlySet<string>, edit: Edit): Promise<boolean> {
-  if (S.busy) return false;
+  if (isBusy()) return false;
   const change: Change = (film) => {
     const refused = edit(film, ids);
     return refused && refuse(T('Änderung fehlgeschlagen: ') + T(refused.error));
@@ -98,7 +98,7 @@ function sbDelete(): void {
 
 async function sbDeleteRun(): Promise<void> {
   const { ids } = openedSheet<Question>()!.data;
-  if (S.busy) return;
+  if (isBusy()) return;
   closeSheet();
   const remove: Edit = (film, gone) => void takeShots(film, ({ id }) => gone.has(id));
   if (!(await sbMutate(`Entferne ${ids.length} Shot(s) …`, new Set(ids), remove))) return;

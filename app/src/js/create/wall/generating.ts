@@ -1,7 +1,7 @@
 import { callOperation, publish } from '../../common/operations.ts';
 import { setUpFirst } from '../making/making.ts';
 import { S, shotIdx } from '../state.ts';
-import { toast } from '../work.ts';
+import { isBusy, toast } from '../work.ts';
 import { sbSelIds } from './state.ts';
 
 /** Stills and clips for what is selected on the wall; the sheets that open ask for the rest, and order them. */
@@ -9,7 +9,7 @@ import { sbSelIds } from './state.ts';
 const NOTHING_SELECTED = 'Erst Shots wählen, dann erzeugen.';
 
 function sbGenImages(): void {
-  if (S.busy) return;
+  if (isBusy()) return;
   const ids = sbSelIds();
   if (!ids.length) return toast(NOTHING_SELECTED);
   if (!S.modelKey) return setUpFirst();
@@ -18,7 +18,7 @@ function sbGenImages(): void {
 }
 
 function sbGenVideos(): void {
-  if (S.busy) return;
+  if (isBusy()) return;
   if (!S.videoModels.length) return setUpFirst();
   const all = sbSelIds();
   const ids = all.filter((id) => S.shots[shotIdx(id)]?.src);
