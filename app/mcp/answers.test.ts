@@ -17,6 +17,7 @@ test('an answer keeps all that it names, and the film its own words', () => {
   const cases: [object, object, boolean][] = [
     [{ error: 'Call list_shots.', unknownShots: ['S9'] }, { ok: false, error: 'Call zemro_list_shots.', unknownShots: ['S9'] }, true],
     [{ ok: false, error: 'no' }, { ok: false, error: 'no' }, true],
+    [{ ok: false, error: 'cancelled' }, { ok: false, error: 'Stopped by the user in ZEMRO. Ask them before you try again.' }, true],
     [{ ok: false, error: 'It was bought.', files: ['a.png'] }, { ok: false, error: 'It was bought.', files: ['a.png'] }, false],
     [
       { issues: [{ suggestion: 'Run set_look.', shots: ['set_look'] }], shots: [{ note: 'set_look' }] },

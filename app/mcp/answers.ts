@@ -1,4 +1,4 @@
-import { messageOf } from '../core/answers.ts';
+import { CANCELLED, messageOf } from '../core/answers.ts';
 import type { Dict } from '../core/values.ts';
 import { inAgentsWords } from './agentWords.ts';
 
@@ -9,11 +9,15 @@ const inWords = (answer: Dict): ToolResult => ({ content: [{ type: 'text', text:
 
 const refused = (answer: Dict): ToolResult => ({ ...inWords({ ok: false, ...answer }), isError: true });
 
-export const fail = (error: unknown): ToolResult => refused({ error: messageOf(error) });
+/** Whoever is still there to hear that a call was cancelled has not done it. */
+const reasonOf = (error: unknown): string =>
+  messageOf(error) === CANCELLED ? 'Stopped by the user in ZEMRO. Ask them before you try again.' : messageOf(error);
+
+export const fail = (error: unknown): ToolResult => refused({ error: reasonOf(error) });
 
 /** A refusal keeps what it names beside its reason. One that says `ok: false` and more has also done something. */
 export function resultOf(answer: object): ToolResult {
   const { error, ok: isDone, ...named } = answer as Dict;
   const isRefusal = error !== undefined && (isDone === undefined || (isDone === false && !Object.keys(named).length));
-  return isRefusal ? refused({ error: messageOf(error), ...named }) : inWords({ ok: true, ...answer });
+  return isRefusal ? refused({ error: reasonOf(error), ...named }) : inWords({ ok: true, ...answer });
 }

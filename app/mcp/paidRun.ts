@@ -25,8 +25,12 @@ type Ran = {
   extras?: object;
 };
 
+/** Who has stopped a run. An agent that orders the rest of what its user has stopped would spend against their will. */
+export const stopperOf = ({ stopped }: Pick<FilmCall, 'stopped'>): string =>
+  stopped.aborted ? 'Cancelled by the client' : 'Stopped by the user in ZEMRO, whom you must ask before ordering the rest,';
+
 /** Why a run ended before its last shot. */
-export function endOf({ kind, shots, results }: Ran, limit: unknown): object {
+export function endOf(call: FilmCall, { kind, shots, results }: Ran): object {
   const { success, failed, leftOut, beyondLimit, endedBy } = results;
   const treated = new Set([...success, ...failed, ...leftOut].map(({ shotId }) => shotId));
   const rest = shots.filter(({ id }) => !treated.has(id));
@@ -35,16 +39,17 @@ export function endOf({ kind, shots, results }: Ran, limit: unknown): object {
   const left = `${rest.length} shot(s) NOT generated.`;
   // The same call would order what it has made as well.
   const ids = `Left to order: ${rest.map(({ id }) => id).join(', ')}.`;
-  if (!beyondLimit) return { stopped: `${endedBy === undefined ? 'Cancelled by the client' : `Ended (${endedBy})`} before ${labelOf(next)}. ${left} ${ids}` };
+  if (!beyondLimit) return { stopped: `${endedBy === undefined ? stopperOf(call) : `Ended (${endedBy})`} before ${labelOf(next)}. ${left} ${ids}` };
   return {
     stoppedAtSpendCap:
-      `STOPPED at shot ${beyondLimit} — the session spend cap (${String(limit)}) would have been crossed. ${kind === 'image' ? `${left} ` : ''}` +
+      `STOPPED at shot ${beyondLimit} — the session spend cap (${call.purse.limit}) would have been crossed. ${kind === 'image' ? `${left} ` : ''}` +
       'Raise ZEMRO_MCP_SPEND_CAP and re-run to continue.',
   };
 }
 
 /** A run as its agent is told of it. */
-export async function toldOf({ film: { folder }, purse }: FilmCall, ran: Ran): Promise<object> {
+export async function toldOf(call: FilmCall, ran: Ran): Promise<object> {
+  const { film: { folder }, purse } = call;
   const results = await namedForTools(folder, ran.results);
   const { success } = results;
   const notes = arrivalNotes(success);
@@ -58,7 +63,7 @@ export async function toldOf({ film: { folder }, purse }: FilmCall, ran: Ran): P
     ...(notes.length && { notes }),
     ...ran.extras,
     ...standOf(purse),
-    ...endOf(ran, purse.limit),
+    ...endOf(call, ran),
     project: await projectStatusIfReadable(folder),
   };
 }

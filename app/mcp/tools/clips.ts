@@ -116,7 +116,7 @@ export const clipTools = [
         failed: failures.length,
         cost: hundredths(purse.spent - before),
         resolution,
-        ...(beyondLimit ? { stoppedAtSpendCap: beyondLimit } : endOf({ kind: 'video', shots, results }, purse.limit)),
+        ...(beyondLimit ? { stoppedAtSpendCap: beyondLimit } : endOf(call, { kind: 'video', shots, results })),
         ...(failures.length && { failures }),
         ...(skipped && { skipped, skippedMeanwhile: 'Somebody gave these shots a clip of their own meanwhile.' }),
         ...(notes.length && { notes }),

@@ -7,6 +7,7 @@ import { languageModels } from '../../../test/support/languageModels.ts';
 import { picture, sound } from '../../../test/support/media.ts';
 import type { Dict } from '../../core/values.ts';
 import { boardShots } from '../../project/boardOrder.ts';
+import type { Film } from '../../project/films.ts';
 import { loadProject, saveProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
 import { findFfmpeg } from '../../render/ffmpeg/find.ts';
@@ -87,6 +88,18 @@ test('whoever hangs up pays for the piece under way, gets it, and buys no other'
   assert.deepEqual(await call('generate_video', { ...order, scope: ['a'] }).then(({ generated }) => [generated, providers.orders.length]), [1, 2]);
   assert.deepEqual([await call('generate_video', order), providers.orders.length], [ran, 2]);
   assert.notDeepEqual(await call('generate_video', order), ran);
+});
+
+test('an agent hears that it was the user who has stopped its run', async (t) => {
+  const { call, folder, providers, studio } = await atWork(t, SHOTS);
+  const { jobs } = (await studio.films.hold(folder)) as Film;
+  providers.next('poll', { afterMs: 50 });
+  const running = call('generate_image', { modelKey: MODEL, confirm: true });
+  await providers.once('poll');
+  assert.ok(jobs.stopListed(jobs.list()[0]!.id));
+  const ran = await running;
+  assert.deepEqual([ran.generated, providers.orders.length], [1, 1]);
+  assert.match(String(ran.stopped), /^Stopped by the user in ZEMRO, whom you must ask .* before S02\. 3 shot/);
 });
 
 test('clips: shots without a still are told and not billed, and longer ones cost more', async (t) => {

@@ -11,7 +11,7 @@ import { imagePrice } from '../../providers/prices.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
 import { payableImageModels } from '../../settings/modelLists.ts';
 import { defaultImageModel } from '../../settings/settings.ts';
-import { confirmSchema } from '../paidRun.ts';
+import { confirmSchema, stopperOf } from '../paidRun.ts';
 import { beyondCap, noImageModel, standOf } from '../spending.ts';
 import { tool, type Tool } from '../tool.ts';
 
@@ -47,7 +47,8 @@ const sheetTool = (kind: SheetKind): Tool =>
   tool(`zemro_generate_${kind}_sheet`, {
     description: KINDS[kind].description,
     schema,
-    async run({ name = '', views: wanted, size, confirm, ...wish }, { film, machine, purse, stopped }) {
+    async run({ name = '', views: wanted, size, confirm, ...wish }, call) {
+      const { film, machine, purse, stopped } = call;
       const [concept, seedImage] = [wish.concept?.trim() ?? '', wish.seedImage?.trim() ?? ''];
       if (!concept && !seedImage) return { error: KINDS[kind].nothing };
       const views = viewsOf(kind, wanted);
@@ -101,7 +102,7 @@ const sheetTool = (kind: SheetKind): Tool =>
         failedViews: failed,
         ...(failed && { failures }),
         references: references.length,
-        ...(notBegun.length && { stopped: `Cancelled by the client. Left to order: the view(s) ${notBegun.join(', ')}.` }),
+        ...(notBegun.length && { stopped: `${stopperOf(call)} before the last view. Left to order: ${notBegun.join(', ')}.` }),
         cost: hundredths(purse.spent - before),
         spentThisSession: hundredths(purse.spent),
       };

@@ -10,7 +10,7 @@ import { listVoices } from '../../providers/elevenlabs/index.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import type { Machine } from '../../studio.ts';
 import { changeFilm } from '../editTool.ts';
-import { confirmSchema } from '../paidRun.ts';
+import { confirmSchema, stopperOf } from '../paidRun.ts';
 import { projectStatusIfReadable } from '../projectStatus.ts';
 import { needsVoice, resolveScope, scopeSchema } from '../scope.ts';
 import { beyondCap } from '../spending.ts';
@@ -70,7 +70,8 @@ export const voiceTools = [
       model: z.string().optional().describe('ElevenLabs model id; "eleven_flash_v2_5" bills at half rate.'),
       confirm: confirmSchema,
     },
-    async run({ scope, voiceId, narratorVoiceId, model, confirm }, { film, machine, purse, stopped }) {
+    async run({ scope, voiceId, narratorVoiceId, model, confirm }, call) {
+      const { film, machine, purse, stopped } = call;
       const project = await loadProject(film.folder);
       const shots = resolveScope(project, scope, needsVoice).filter(({ vo }) => vo.trim());
       const { lines, chars, credits } = estimateCost(shots, { creditPerChar: creditPerChar(model) });
@@ -103,7 +104,7 @@ export const voiceTools = [
         failed: failures.length,
         failures,
         ...(leftOut.length && { leftOut, leftOutNote: 'Deleted or without words by the time their turn came.' }),
-        ...(made.cancelled && { stopped: `Cancelled before the last line; what was spoken by then is kept. Left to order: ${made.notBegun.join(', ')}.` }),
+        ...(made.cancelled && { stopped: `${stopperOf(call)} before the last line; what was spoken by then is kept. Left to order: ${made.notBegun.join(', ')}.` }),
         estCredits: credits,
         spentThisSession: hundredths(purse.spent),
         ...(persistWarning && { persistWarning, files: homeless }),
