@@ -327,6 +327,14 @@ test('voices are made from the timeline, each paid for once it was agreed to', a
   await notice(/Voices stopped/);
   assert.equal(spoken().length, 6);
 
+  // Nor are others asked for in vain from an empty account.
+  const asked = providers.asked.length;
+  providers.next('order', { status: 401, body: { detail: { status: 'quota_exceeded', message: 'No credits left' } } });
+  await click('[data-click=tlSpeakGroup]');
+  await agree(/Regenerate 3 voice line/);
+  await notice(/No credits left/);
+  assert.equal(providers.asked.length, asked + 1);
+
   await choose('audio', 'tlMergeBeats');
   await agree(/Speak 1 beat/);
   await until('the beat is one recording', async () => (await sounds()).length === 2);

@@ -63,7 +63,10 @@ export type SingleLine = {
   model?: string;
 };
 /** `seconds` is how long it takes to say, 0 when that is unknown. */
-export type SpokenLine = Answer<{ relativePath: string; seconds: number; voiceId: string }>;
+export type SpokenLine =
+  | { ok: true; relativePath: string; seconds: number; voiceId: string }
+  /** `endsAll`: other lines would fail the same way, or be billed and lost. */
+  | { ok: false; error: string; endsAll?: true };
 
 export type NarrationWish = { scriptText: string; voiceId?: string; narratorVoiceId?: string; model?: string };
 export type NarrationBlock = { speaker: string; text: string };

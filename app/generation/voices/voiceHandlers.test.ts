@@ -128,7 +128,7 @@ test('an account that runs dry is told for each line that was not begun', async 
 });
 
 test('single lines and beats are recorded for the timeline alone', async (t) => {
-  const { folder, spoken, generateLine, generateBeatVO } = await setUp(t, [DIALOGUE]);
+  const { folder, providers, spoken, generateLine, generateBeatVO } = await setUp(t, [DIALOGUE]);
   const { _rev } = await loadProject(folder);
   const line = await generateLine({ text: ' Hello ', id: 'clip 1/x', speaker: 'MARA' });
   assert.ok(line.ok && Math.abs(line.seconds - 2) < 0.1);
@@ -138,6 +138,10 @@ test('single lines and beats are recorded for the timeline alone', async (t) => 
   assert.deepEqual(await generateBeatVO({ text: 'Wait.', beatId: 'Act 1/Beat #2', voSpeaker: 'JONAS' }), { ok: true, relativePath: 'ai-voice/beat_beat-Act1Beat2.mp3' });
   assert.deepEqual(spoken(), ['narrator: Hello', 'own: Hello', 'jonas: Wait.']);
   assert.deepEqual(await generateLine({ text: ' ' }), { ok: false, error: 'No text' });
+  const refused = (status: number, message: string) => ({ status, body: { detail: { message } } });
+  providers.next('order', refused(400, 'No such voice'), refused(401, 'No credits left'));
+  assert.deepEqual(await generateLine({ text: 'Hello' }), { ok: false, error: 'No such voice' });
+  assert.deepEqual(await generateLine({ text: 'Hello' }), { ok: false, error: 'No credits left', endsAll: true });
   assert.equal((await loadProject(folder))._rev, _rev);
 });
 

@@ -5,6 +5,7 @@ import { idCharacters } from '../../core/ids.ts';
 import { cutText, textOrEmpty } from '../../core/values.ts';
 import { voNeedsGen } from '../../film/speech/recordings.ts';
 import { castVoice } from '../../film/speech/speakers.ts';
+import { isPointless, mayBeBilled } from '../../net/orders.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
 import { elevenlabs, listVoices } from '../../providers/elevenlabs/index.ts';
@@ -100,14 +101,16 @@ export function voiceHandlers(studio: Studio): Handlers<VoiceMember> {
       if (!speech.ok) return speech;
       const line = cutText(text);
       if (!line) return refuse(NO_TEXT);
-      return jobs.runBeside((ending) =>
-        answering(async () => {
+      return jobs.runBeside(async (ending) => {
+        try {
           const proj = await loadProject(speech.folder);
           const voice = voiceId || narratorVoiceId || proj.narrationVoiceId || castVoice(proj, {})(textOrEmpty(speaker));
           if (!voice) return refuse('No voice configured');
           return { ok: true as const, ...(await recordLine(web, { ...speech, ending }, line, voice, `narr_${nameOf(id, 48, 'line')}`)) };
-        }),
-      );
+        } catch (error) {
+          return { ...refuse(messageOf(error)), ...((isPointless(error) || mayBeBilled(error)) && { endsAll: true as const }) };
+        }
+      });
     },
 
     async generateNarration({ scriptText, voiceId, narratorVoiceId, model }) {

@@ -1,10 +1,10 @@
-import { answering, CANCELLED, type Answer } from '../../../../core/answers.ts';
+import { answering, CANCELLED, refuse, type Answer } from '../../../../core/answers.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { uid } from '../../../../core/ids.ts';
 import { voDialogueOf } from '../../../../film/speech/dialogue.ts';
 import { outdate, sayInstead, voKeyForShot } from '../../../../film/speech/recordings.ts';
 import { resolveVoiceId } from '../../../../film/speech/speakers.ts';
-import type { VoRun } from '../../../../generation/voices/types.ts';
+import type { SpokenLine, VoRun } from '../../../../generation/voices/types.ts';
 import { api } from '../../common/api.ts';
 import { hasKeyFor } from '../../common/neededKeys.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
@@ -142,13 +142,13 @@ const speaking = new Set<string>();
 export const isSpeaking = (id: string): boolean => speaking.has(id);
 
 /** Speaks the words of one clip, which then lasts as long as they do. */
-async function speakLine(sound: Sound): Promise<string> {
+async function speakLine(sound: Sound): Promise<SpokenLine> {
   const { text, speaker } = lineOf(sound, shotsNow());
-  if (!text.trim()) return 'Type the line first';
+  if (!text.trim()) return refuse('Type the line first');
   const { characters, narrationVoiceId } = openProject();
   const voiceId = sound.voiceId || resolveVoiceId(speaker, { characters, narratorVoiceId: narrationVoiceId }) || undefined;
   const spoken = await recording(() => api.generateLine({ text, id: sound.id, speaker, voiceId }));
-  if (!spoken.ok) return spoken.error;
+  if (!spoken.ok) return spoken;
   const { relativePath: src } = spoken;
   if (!spoken.seconds) await measure([src]);
   const duration = soundLength(spoken.seconds || lengthOf(src) || sound.duration);
@@ -156,7 +156,7 @@ async function speakLine(sound: Sound): Promise<string> {
   const shot = findShot(sound.shotId);
   // The shot keeps the recording of its own line, for every other film that is made of it. That belongs to the same step.
   if (shot && isShotLine(sound) && shot.vo === text) Object.assign(shot, { voAudio: src, voAudioFor: voKeyForShot(shot) });
-  return '';
+  return spoken;
 }
 
 const hasSeveralSpeakers = (sound: Sound): boolean => {
@@ -185,9 +185,10 @@ async function speakAll(sounds: readonly Sound[]): Promise<boolean> {
   const begun = await oneByOne('Line', lines, async ({ id }) => {
     // While others were spoken it may have got new words, or been taken off.
     const sound = editNow().audioTracks.find((one) => one.id === id);
-    const problem = sound && (await speakLine(sound));
-    if (problem) problems.push(problem);
-    return true;
+    const spoken = sound && (await speakLine(sound));
+    if (!spoken || spoken.ok) return true;
+    problems.push(spoken.error);
+    return !spoken.endsAll;
   });
   const isStopped = begun < lines.length;
   // Each speaker of a dialogue has a voice of their own.
