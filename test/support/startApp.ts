@@ -134,8 +134,8 @@ export async function startApp(options: StartOptions = {}) {
     browserId = processInfo.find(({ type }) => type === 'browser')?.id;
     // The compiler of the tests names inner functions with this helper, which pages lack.
     const named = 'window.__name = (value) => value';
-    // The first page may still be on its way; it then comes with the helper.
-    const seen = options.isFirstVisit ? '' : "localStorage.setItem('zemro-tour-seen', '1');";
+    // The first page may still be on its way; it then comes with the helper. What stands there before it can store nothing.
+    const seen = options.isFirstVisit ? '' : "if (location.protocol !== 'data:') localStorage.setItem('zemro-tour-seen', '1');";
     await Promise.all([page.evaluateOnNewDocument(seen + named), page.evaluate(named).catch(() => undefined)]);
     await page.waitForFunction(() => 'api' in window && document.readyState === 'complete');
     // The first page goes on by itself after a while: on a busy machine, in the middle of what the test does there.
