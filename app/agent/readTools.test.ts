@@ -30,7 +30,8 @@ test('the journal answers within its limits, latest first', () => {
   const { entries, total } = execReadTool('get_work_journal', { limit: 2 }, { journal: () => journal }) as { entries: JournalEntry[]; total: number };
   assert.deepEqual([entries.map(({ n }) => n), total], [[249, 248], 250]);
   assert.equal(getWorkJournal({ kind: 'gen_images' }, journal).count, 1);
-  assert.match(getWorkJournal({ kind: 'set_grade' }, journal).note, /kind "set_grade"/);
+  assert.match(getWorkJournal({ kind: 'set_grade' }, journal).note, /^Nothing of kind "set_grade"/);
+  assert.match(getWorkJournal({ kind: 'generate_images' }, journal).note, /^There is no kind "generate_images".*gen_images/);
 });
 
 test('a plan comes back clean, with the order to wait', () => {

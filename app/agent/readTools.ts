@@ -1,7 +1,8 @@
 import { isDict, readNumber, type Dict } from '../core/values.ts';
 import { wordsIn } from '../edits/reading.ts';
 import { execView, type ReadContext } from '../edits/views/index.ts';
-import { summarizeJournal, type JournalEntry } from './agentJournal/index.ts';
+import { isKind } from './agentJournal/kinds.ts';
+import { KINDS, summarizeJournal, type JournalEntry } from './agentJournal/index.ts';
 import { proposePlan } from './plan.ts';
 
 /** The tools with which the assistant looks at a film: the views of every door, its own memory and its plans. */
@@ -16,9 +17,10 @@ export function getWorkJournal(input: Dict, journal: readonly JournalEntry[]): W
   const most = Math.min(MAX_ENTRIES, Math.max(1, Math.trunc(readNumber(input.limit) || USUAL_ENTRIES)));
   const entries = journal.filter(({ t }) => !kind || t === kind).slice(-most);
   if (!entries.length) {
-    const note = kind
+    const ofKind = isKind(kind)
       ? `Nothing of kind "${kind}" has been done in this film yet.`
-      : 'Nothing has been done by the agent in this film yet — this is a fresh start.';
+      : `There is no kind "${kind}", so this tells nothing of what was done. Kinds: ${KINDS.join(', ')}.`;
+    const note = kind ? ofKind : 'Nothing has been done by the agent in this film yet — this is a fresh start.';
     return { count: 0, entries, summary: '', note };
   }
   return {

@@ -27,11 +27,9 @@ const io: JournalIo = {
   exists: isOwnFile,
 };
 
-const ENTRIES_READ = 300;
-
 const journalOf = (folder: string): string => (folder ? join(folder, JOURNAL_FILE) : '');
 
-export const readJournal = (folder: string): JournalEntry[] => readEntries(io, journalOf(folder), { limit: ENTRIES_READ });
+export const readJournal = (folder: string): JournalEntry[] => readEntries(io, journalOf(folder));
 
 export const writeJournal = (folder: string, entry: Dict): boolean => appendEntry(io, journalOf(folder), entry);
 

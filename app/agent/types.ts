@@ -65,7 +65,7 @@ export type AgentEvent =
 export type TurnContext = Given & {
   /** None when no film is open or its file can't be read; `loadError` then says why. */
   proj: LoadedProject | null;
-  /** The film's folder; empty when none is open. */
+  /** The film's folder, also when its file can't be read; empty when none is open. */
   folder: string;
   loadError?: string;
   /** What was done to the film before, in the words of the standing instructions. */

@@ -48,7 +48,7 @@ export async function gatherContext(studio: Studio, openFolder: string, selected
     ...known,
     selectedShotIds,
     proj,
-    folder: proj ? openFolder : '',
+    folder: openFolder,
     projectBrief: loadError === undefined ? brief : unreadable(loadError),
     ...(loadError !== undefined && { loadError }),
   };

@@ -254,6 +254,9 @@ test('a conversation of any make is read as far as it makes sense, and a broken 
   script.push({ blocks: [call('set_look', { style: 'noir' })] }, { text: 'It can’t be read.' });
   await api.agentSend({ text: 'Make it noir' });
   assert.match(JSON.stringify(asked[0]!.body.system), /could NOT be read/);
-  assert.match(JSON.stringify(asked[1]!.body.messages), /No project is open/);
+  assert.match(JSON.stringify(asked[1]!.body.messages), /Could not load the project/);
+  script.push({ blocks: [call('list_shots')] }, { text: 'It can’t be read.' });
+  await api.agentSend({ text: 'Which shots are there?' });
+  assert.match(JSON.stringify(asked[3]!.body.messages), /its file can't be read/);
   assert.deepEqual(studio.dialogAnswers, []);
 });

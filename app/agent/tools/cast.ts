@@ -29,14 +29,15 @@ export const castTools = {
     }),
   }),
   set_shot_characters: editTool(EDITS.set_shot_characters, {
-    tell: ({ updated, notFound, unknown = [] }) => {
+    tell: ({ updated, notFound, unknown = [], unchanged }) => {
       const changed = updated.filter(({ added, removed }) => added.length || removed.length).length;
       const note = [
         `Retagged ${shots(updated.length)} (${changed} changed). Only the tagged characters' reference photos are sent now, so faces stop mixing.`,
         notFound.length && `Not found: ${notFound.join(', ')}.`,
         unknown.length && `Unknown character name(s): ${unknown.join(', ')} — check list_characters.`,
+        unchanged && `Left as they were, since nobody named for them exists: ${unchanged.join(', ')}.`,
       ];
-      return { ok: true, updated, notFound, unknown, note: note.filter(Boolean).join(' ') };
+      return { ok: true, updated, notFound, unknown, ...(unchanged && { unchanged }), note: note.filter(Boolean).join(' ') };
     },
   }),
   assign_voice: editTool(EDITS.assign_voice, {

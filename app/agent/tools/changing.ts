@@ -32,10 +32,10 @@ export async function lookAgain({ ctx }: Turn): Promise<void> {
 /** The user goes on with the film while a turn runs, and so may others: each tool meets it as it is by then. */
 export async function catchUp(turn: Turn): Promise<void> {
   const { folder, proj } = turn.ctx;
-  if (!folder || !proj) return;
+  if (!folder) return;
   // A film that can't be reached just now is said to be that by whoever changes it.
-  const { rev } = await revisionNow(folder).catch(() => ({ rev: proj._rev }));
-  if (rev !== proj._rev) await lookAgain(turn);
+  const { rev } = await revisionNow(folder).catch(() => ({ rev: proj?._rev }));
+  if (!proj || rev !== proj._rev) await lookAgain(turn);
 }
 
 /** The whole board is drawn anew: its order, its numbers or what holds for all of it may have changed. */

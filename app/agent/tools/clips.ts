@@ -16,7 +16,7 @@ import type { VideoModel } from '../../providers/types.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import { readSetting } from '../../settings/settings.ts';
 import type { Studio } from '../../studio.ts';
-import { answer, failuresTold, firstOf, inFilm, madeTold, makeForShots, nothing, notBegunTold, onFilm, outcome, STOPPED, wantedShots, type Made } from './paying.ts';
+import { answer, failuresTold, firstOf, inFilm, madeTold, makeForShots, nothing, notBegunTold, notOrderedTold, onFilm, outcome, STOPPED, wantedShots, type Made } from './paying.ts';
 
 /** The model that the user's words mean, else the usual one, at a service there is a key for. */
 function chooseModel(studio: Studio, wanted: string): string {
@@ -128,6 +128,7 @@ export const generateVideos = inFilm(async (input, proj, turn, studio) => {
       const noMotion = boardShots(await loadProject(folder)).filter((shot) => clips.has(shot.id) && isUnmoved(shot)).map((shot) => nameOf(shot).code);
       const notes = [
         `${isStopped ? STOPPED : ''}${ratioNote}`,
+        notOrderedTold(codes, shots, 'no shot is called so, or it has no still to animate'),
         notBegunTold(made),
         ...arrivalNotes(success),
         skipped && `${skipped} shot(s) already had a clip and were skipped (not re-billed).`,
@@ -137,6 +138,7 @@ export const generateVideos = inFilm(async (input, proj, turn, studio) => {
         ...madeTold(made),
         ...failuresTold(failures),
         cost,
+        model: modelKey,
         resolution,
         ...(ratio && { ratio }),
         ...(notes.length && { note: notes.join(' ') }),
@@ -168,7 +170,8 @@ export const lipsyncShots = inFilm(async (input, proj, turn, studio) => {
     return answer({ error: 'No Atlas API key set — lip-sync runs on Atlas (Settings → API Keys).' });
   }
   const codes = namesIn(input, 'shots');
-  const seen = (await speakingShots(folder, proj, codes)).map(shownBy);
+  const ready = await speakingShots(folder, proj, codes);
+  const seen = ready.map(shownBy);
   const shotIds = seen.map(({ id }) => id);
   if (!shotIds.length) {
     const note = codes.length
@@ -193,7 +196,8 @@ export const lipsyncShots = inFilm(async (input, proj, turn, studio) => {
       const { success, failures, cost, isStopped } = made;
       noteEnd(log, 'AGENT LIPSYNC', made);
       const done = `${success.length} shot(s) now lip-synced — the previous clip is kept as a video version (restore it any time).`;
-      const note = [isStopped && STOPPED, notBegunTold(made), ...arrivalNotes(success), !failures.length && done].filter(Boolean).join(' ');
+      const notOrdered = notOrderedTold(codes, ready, 'no shot is called so, or it lacks a still or a recording of its present words');
+      const note = [isStopped && STOPPED, notOrdered, notBegunTold(made), ...arrivalNotes(success), !failures.length && done].filter(Boolean).join(' ');
       return outcome(success.length, failures, {
         ...madeTold(made),
         ...failuresTold(failures),

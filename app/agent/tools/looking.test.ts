@@ -33,6 +33,7 @@ test('stills are shown beside their sketches, and nothing that is no picture of 
   assert.match(seen(review).slice(0, 4).join(' | '), /^picture \| Das ist die SKIZZE.* S01 \(kompositionsgebunden.* \| picture \| That image is shot S01\. The AUTHOR'S text.*A fox/);
   assert.match(JSON.stringify(review), /Could not read: S02, S03\./);
   assert.deepEqual([review.reviewed, review.withSketch, review.withoutSketch], [1, 1, 2]);
+  assert.match(seen(await ask('review_shot_images', { shots: ['S01', 'S04', 'S99'] })).join(' | '), /No shot is called S99.* \| 1 of them have no image yet: S04/);
   assert.match(String((await ask('review_shot_images', { shots: ['S04'] })).note), /no image yet \(S04\)/);
   assert.match(String((await ask('review_shot_images')).note), /^Nothing to review/);
 

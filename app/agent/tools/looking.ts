@@ -9,11 +9,12 @@ import { isFile } from '../../files/exists.ts';
 import { isWithin } from '../../files/isWithin.ts';
 import { smallJpeg } from '../../files/smallJpeg.ts';
 import { buildReport, reportHint, type MediaRow } from '../../film/checks/mediaReport.ts';
-import { namedBy, shotHasLine } from '../../film/shots/paidWork.ts';
+import { namedBy, namingNone, shotHasLine } from '../../film/shots/paidWork.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Shot } from '../../project/records.ts';
 import { measureShots } from '../../generation/measureShots.ts';
 import type { ImageBlock, TextBlock, ToolResult, Turn } from '../types.ts';
+import { firstOf } from './paying.ts';
 import { fileFor } from './paths.ts';
 import type { FreeTool, FreeTools } from './tool.ts';
 
@@ -94,11 +95,11 @@ const reviewShotImages: FreeTool = async (input, { ctx, provider }) => {
   }
   const { proj, folder, selectedShotIds } = ctx;
   if (!proj) return noFilm(ctx);
-  const { targets, withoutImage = [], unknownCodes, note } = imageReviewTargets(proj, namesIn(input, 'shots'), selectedShotIds, input.limit);
+  const { targets, withoutImage = [], unknownCodes = [], note } = imageReviewTargets(proj, namesIn(input, 'shots'), selectedShotIds, input.limit);
   if (!targets.length) {
     return {
       reviewed: 0,
-      ...(unknownCodes && { unknownCodes }),
+      ...(unknownCodes.length && { unknownCodes }),
       note: withoutImage.length
         ? `Those shots have no image yet (${withoutImage.join(', ')}) — generate first, then review.`
         : 'Nothing to review: name shot codes in `shots`, or have the user select shots on the board.',
@@ -130,13 +131,16 @@ const reviewShotImages: FreeTool = async (input, { ctx, provider }) => {
   if (!blocks.length) return { error: `Could not read any of those images (${unreadable.join(', ')}).` };
 
   const withoutSketch = targets.length - withSketch;
+  // Beside pictures a model gets to read nothing but these words.
   const closing = [
     targets.some(({ story }) => story) && CONTENT_CHECK,
     withSketch && FRAMING_CHECK,
     withoutSketch && withoutSketches(withoutSketch),
+    unknownCodes.length && `No shot is called ${unknownCodes.join(', ')}: list_shots shows the exact codes.`,
+    withoutImage.length && `${withoutImage.length} of them have no image yet: ${firstOf(withoutImage)}.`,
     `${JUDGEMENT}${note ? ` (${note})` : ''}${unreadable.length ? ` Could not read: ${unreadable.join(', ')}.` : ''}`,
   ];
-  return { __imageBlocks: [...blocks, ...closing.flatMap((words) => (words ? text(words) : []))], reviewed, withSketch, withoutSketch, ...(unknownCodes && { unknownCodes }) };
+  return { __imageBlocks: [...blocks, ...closing.flatMap((words) => (words ? text(words) : []))], reviewed, withSketch, withoutSketch };
 };
 
 const GONE = 'fehlt auf der Platte';
@@ -173,12 +177,14 @@ const reviewShotMedia: FreeTool = async (input, { ctx: { proj, folder }, signal 
   const rows = await measureShots(ffmpeg, folder, proj, shots.slice(0, limit), signal);
   const report = buildReport(rows);
   const left = shots.length - rows.length;
+  const unknownCodes = namingNone(names, shots);
   return {
     measured: rows.length,
     summary: report.summary,
     shots: rows.map(brief),
     hint: reportHint(report),
     ...(report.findings.length && { findings: report.findings }),
+    ...(unknownCodes.length && { unknownCodes }),
     ...(left && { note: `${left} further shot(s) were not measured in this batch — raise \`limit\` or name them in \`shots\`.` }),
   };
 };

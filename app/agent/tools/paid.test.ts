@@ -180,6 +180,19 @@ test('clips are as long as their shots need, in a form the model has, and go by 
   assert.equal((await card('generate_videos', { shots: ['S01'], duration: 6.4 })).card.count, 1);
 });
 
+test('whoever names shots hears which were made, by which model, and for which nothing was ordered', async (t) => {
+  const shots = [{ ...QUAY, src: 'refs/a.jpg', vo: 'Hello', voSpeaker: 'Ann' }, { id: 'b', code: 'S02', desc: 'The sea' }];
+  const { card } = await desk(t, shots, { ...ANCHOR, characters: [{ id: 'ann', name: 'Ann', voiceId: 'ann' }] });
+  const cases: [PaidToolName, string][] = [['generate_images', 'S99'], ['generate_videos', 'S02, S99'], ['generate_voiceovers', 'S02, S99'], ['lipsync_shots', 'S02, S99']];
+  for (const [tool, without] of cases) {
+    const named = tool === 'generate_images' ? ['S01', 'S99'] : ['S01', 'S02', 'S99'];
+    const result = await (await card(tool, { shots: named })).run();
+    assert.deepEqual([result.generated, result.generatedShots], [1, ['S01']], JSON.stringify(result));
+    assert.ok(String(result.note).includes(`Nothing was ordered for ${without}: `), JSON.stringify(result));
+    if (tool === 'generate_videos') assert.match(String(result.model), /i2v/);
+  }
+});
+
 test('a still speaks with its own recording, and with no other file of the disk', async (t) => {
   const line = { vo: 'Who is it?', voSpeaker: 'Ann', src: 'refs/a.jpg' };
   const voAudio = 'ai-voice/a.mp3';

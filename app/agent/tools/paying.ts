@@ -1,7 +1,7 @@
 import { asText, startOf, type Dict } from '../../core/values.ts';
 import { namesIn } from '../../edits/reading.ts';
 import { noFilm } from '../../edits/views/index.ts';
-import type { PaidScope } from '../../film/shots/paidWork.ts';
+import { namingNone, type PaidScope } from '../../film/shots/paidWork.ts';
 import type { Client } from '../../generation/runs/client.ts';
 import { namedForTools, NO_SHOT, troublesOf, type Failure } from '../../generation/runs/troubles.ts';
 import type { BatchAnswer, BatchProgress, BatchResults, Shown } from '../../generation/types.ts';
@@ -55,6 +55,12 @@ export const madeTold = ({ success }: Pick<Made, 'success'>): { generated: numbe
   generated: success.length,
   ...(success.length && { generatedShots: success.map(({ code }) => code) }),
 });
+
+/** Whoever names shots and isn't told which of them were left out takes them for done. */
+export function notOrderedTold(codes: readonly string[], shots: readonly Pick<Shot, 'code' | 'id'>[], why: string): string {
+  const without = namingNone(codes, shots);
+  return without.length ? `Nothing was ordered for ${firstOf(without)}: ${why}.` : '';
+}
 
 /** What a run comes to. One that has made nothing says so in a word, since the journal and later turns go by that. */
 export function outcome(made: number, failures: readonly { error?: unknown }[], told: ToolResult): ToolResult {

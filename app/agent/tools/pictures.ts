@@ -4,7 +4,7 @@ import { asText, isSafeRelPath, type Dict } from '../../core/values.ts';
 import { EDITS } from '../../edits/index.ts';
 import { isYes, wordsIn } from '../../edits/reading.ts';
 import { checkReferences } from '../../edits/references.ts';
-import { NO_PROJECT, noFilm } from '../../edits/views/index.ts';
+import { noFilm } from '../../edits/views/index.ts';
 import { isFile } from '../../files/exists.ts';
 import { isWithin } from '../../files/isWithin.ts';
 import { isPictureIn, mediaFile } from '../../files/mediaFile.ts';
@@ -114,14 +114,13 @@ function sourceOf({ ctx: { folder, proj }, conversation: { attachments } }: Turn
 const REFERENCES = ['.png', '.jpg', '.jpeg', '.webp'];
 
 const addReference: FreeTool = async (input, turn, studio) => {
-  const { folder } = turn.ctx;
-  if (!folder) return { error: NO_PROJECT };
   await lookAgain(turn);
+  const { folder, proj } = turn.ctx;
+  if (!folder || !proj) return noFilm({ folder });
   const wanted = wordsIn(input, 'character');
-  if (!wanted) return { error: 'Which character? Pass `character` — the name as list_project_characters reports it.' };
-  const people = turn.ctx.proj?.characters ?? [];
-  const character = personCalled(people, wanted);
-  if (!character) return { error: `There is no character called "${wanted}". list_project_characters shows the real ones.` };
+  if (!wanted) return { error: 'Which character? Pass `character` — the name as list_characters reports it.' };
+  const character = personCalled(proj.characters, wanted);
+  if (!character) return { error: `There is no character called "${wanted}". list_characters shows the real ones.` };
   const source = sourceOf(turn, input);
   if (source.error !== undefined) return source;
   const { path, from } = source;
@@ -147,9 +146,9 @@ const addReference: FreeTool = async (input, turn, studio) => {
 };
 
 const exportSheets: FreeTool = async (input, { ctx: { folder, proj }, emit }, { platform: { dialogs } }): Promise<ToolResult> => {
-  if (!folder) return { error: NO_PROJECT };
+  if (!folder || !proj) return noFilm({ folder });
   const wanted = wordsIn(input, 'character');
-  const charId = personCalled(proj?.characters ?? [], wanted)?.id;
+  const charId = personCalled(proj.characters, wanted)?.id;
   if (wanted && !charId) return { error: `Keine Figur heißt "${wanted}". Die echten Namen stehen in list_characters.` };
   const whereTo = (): Promise<string | null> => dialogs.openFolder({ title: 'Wohin sollen die Figurenblätter?' });
   const answer = await exportCast(folder, { ...(wanted && { charId }), whereTo });

@@ -13,7 +13,7 @@ import { payableImageModels } from '../../settings/modelLists.ts';
 import { defaultImageModel } from '../../settings/settings.ts';
 import { countRefusal, isGivenUp, REFUSAL_STOP } from '../refusals.ts';
 import type { ToolResult } from '../types.ts';
-import { answer, failuresTold, firstOf, inFilm, madeTold, makeForShots, nothing, notBegunTold, onFilm, outcome, STOPPED, wantedShots, type Made } from './paying.ts';
+import { answer, failuresTold, firstOf, inFilm, madeTold, makeForShots, nothing, notBegunTold, notOrderedTold, onFilm, outcome, STOPPED, wantedShots, type Made } from './paying.ts';
 
 /** How to go on after failures, by what was said of each. */
 const AFTER_FAILURES =
@@ -46,10 +46,11 @@ const heldBack = (check: PreflightResult): ToolResult => ({
 });
 
 /** What came of a run, as far as it hangs on its pictures. */
-function outcomeOf(made: Made, refused: readonly string[]): ToolResult {
+function outcomeOf(made: Made, refused: readonly string[], notOrdered: string): ToolResult {
   const { success, failures, skipped, cost } = made;
   const notes = [
     made.isStopped && STOPPED,
+    notOrdered,
     notBegunTold(made),
     ...arrivalNotes(success),
     skipped && `${skipped} shot(s) already had an image and were skipped (not re-billed).`,
@@ -136,7 +137,7 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
       for (const { code, file, model: by } of success) log(`${code} | OK ${file} (model=${by})`);
       for (const { shot, error } of failures) log(`${shot} | FAILED: ${error}`);
       log(`=== AGENT IMAGE RUN DONE === ok=${success.length} fail=${failures.length}${isStopped ? ' (stopped by user)' : ''}`);
-      const told = { ...outcomeOf(made, refused), model: plan.model.key, ...(source === 'agent' && { anchored: false }), ...(modelNote && { modelNote }) };
+      const told = { ...outcomeOf(made, refused, notOrderedTold(codes, shots, 'no shot is called so')), model: plan.model.key, ...(source === 'agent' && { anchored: false }), ...(modelNote && { modelNote }) };
       return outcome(success.length, failures, told);
     });
   const ordered = plan.orders.map(({ shot }) => shot.id);

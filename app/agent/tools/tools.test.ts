@@ -34,6 +34,8 @@ test('what is asked for stands in the film, in the turn and on the board', async
   const cases: [tool: FreeToolName, input: Dict, told: RegExp, event: Dict][] = [
     ['set_shot_prompt', { edits: [{ code: 's01', prompt: 'A cold quay' }, { code: 'c', prompt: 'A cold bridge' }] }, /Prompts updated for S01, S03\. .* these shots/, { type: 'assets-changed', kind: 'prompt', shotIds: ['a', 'c'] }],
     ['set_shot_characters', { code: 'S02', characters: ['Anna'] }, /Retagged 1 shot \(1 changed\)/, { type: 'project-changed' }],
+    ['set_shot_characters', { edits: [{ code: 'S01', characters: ['Zed'] }, { code: 'S02', characters: ['Anna'] }] }, /Left as they were, since nobody named for them exists: S01\./, { type: 'project-changed' }],
+    ['set_look', { genre: 'nonsense' }, /nothing changed.*unknown.*Known: .*horror/, { type: 'project-changed' }],
     ['delete_shots', { shots: ['S02'] }, /Deleted 1 shot\(s\); 3 left, 1 insert\(s\) re-anchored\. .*Ctrl\+Z/, { type: 'project-changed' }],
     ['add_shots', { shots: [{ code: 'S03' }] }, /Their exact code\(s\): S03_2 \(id [0-9a-f]{16}\)/, { type: 'project-changed' }],
     ['set_film_grade', { preset: 'dravo-warm' }, /applied to the WHOLE film/, { type: 'assets-changed', kind: 'grade' }],

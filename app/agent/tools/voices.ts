@@ -7,7 +7,7 @@ import { loadProject } from '../../project/projectFile/index.ts';
 import { DEFAULT_MODEL } from '../../providers/elevenlabs/index.ts';
 import { VOICE_CREDIT_PRICE } from '../../providers/prices.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
-import { answer, failuresTold, firstOf, inFilm, nothing, onFilm, outcome, wantedShots } from './paying.ts';
+import { answer, failuresTold, firstOf, inFilm, nothing, notOrderedTold, onFilm, outcome, wantedShots } from './paying.ts';
 
 const voiceless = (lines: number): string =>
   `${lines} line(s) were SKIPPED because their speaker has no ElevenLabs voice assigned. Call list_voices, then assign_voice for each speaker (a character by ` +
@@ -56,16 +56,18 @@ export const generateVoiceovers = inFilm(async (input, proj, turn, studio) => {
         ...homeless.map(({ code, error, file }) => ({ shot: code, error: `recorded and PAID FOR but could not be attached to the shot: ${error}`, file })),
         ...made.failures.map(({ code, error }) => ({ shot: code, error })),
       ];
-      const generated = made.generated - homeless.length;
+      const generated = made.spoken.length;
       const withoutVoice = made.failures.filter(({ error }) => /no voice/i.test(error)).length;
       const persistWarning = voicesNotAttached(homeless);
       const notes = [
         cancelled && `stopped by user${generated ? ` — ${generated} line(s) already generated were kept` : ''}`,
         skipped && skippedNote,
+        notOrderedTold(codes, voShots(proj).filter(isTarget), 'no shot is called so, or it has no spoken line'),
         leftOut.length && `nothing was spoken for ${firstOf(leftOut)}: deleted or without words meanwhile`,
       ].filter(Boolean);
       return outcome(generated, failures, {
         generated,
+        ...(generated && { generatedShots: made.spoken }),
         ...failuresTold(failures),
         credits,
         cost: costOf(made.generated),

@@ -1,8 +1,7 @@
 import { readNumber, shortened, type Dict } from '../../core/values.ts';
 import { castOf } from '../../film/cast/presence.ts';
-import { namedBy, shotHasImage } from '../../film/shots/paidWork.ts';
+import { namedBy, namingNone, shotHasImage } from '../../film/shots/paidWork.ts';
 import { boardShots } from '../../project/boardOrder.ts';
-import { nameKey } from '../../project/names.ts';
 import type { Project, ScriptScene, Shot } from '../../project/records.ts';
 import { numberOfScene, scenesByNumber } from '../../project/scenes.ts';
 import { shotNames, type ShotName } from '../../project/shotNames.ts';
@@ -20,6 +19,11 @@ function meantBy(names: readonly string[], { selectedShotIds }: Marked) {
   if (names.length) return { source: 'codes', isMeant: namedBy(names) } as const;
   const marked = new Set(selectedShotIds);
   return marked.size ? ({ source: 'selection', isMeant: ({ id }: Shot) => marked.has(id) } as const) : undefined;
+}
+
+function unknownTold(names: readonly string[], shots: readonly Shot[]): { unknownCodes?: string[] } {
+  const unknownCodes = namingNone(names, shots);
+  return unknownCodes.length ? { unknownCodes } : {};
 }
 
 export const SELECT_CAP = 60;
@@ -47,6 +51,7 @@ export type Selection = {
   sourceTextNote?: string;
   truncated?: true;
   totalMatched?: number;
+  unknownCodes?: string[];
   note?: string;
 };
 
@@ -76,7 +81,8 @@ export function selectedShots(project: Project, input: Dict, marked: Marked): Se
     };
   };
 
-  const { source, isMeant } = meantBy(namesIn(input, 'codes'), marked) ?? { source: 'all', isMeant: () => true };
+  const names = namesIn(input, 'codes');
+  const { source, isMeant } = meantBy(names, marked) ?? { source: 'all', isMeant: () => true };
   const meant = boardShots(project).filter(isMeant);
   const shots = meant.slice(0, SELECT_CAP).map(rowOf);
   const screenplay = scenesByNumber(project.ai.script?.scenes ?? []);
@@ -107,6 +113,7 @@ export function selectedShots(project: Project, input: Dict, marked: Marked): Se
         '(import_shot_list, free) or take it down with set_shot_story.',
     }),
     ...(shots.length < meant.length && { truncated: true, totalMatched: meant.length }),
+    ...unknownTold(names, meant),
     ...(notes.length && { note: notes.join(' ') }),
   };
 }
@@ -148,9 +155,7 @@ export function imageReviewTargets(project: Project, codes: unknown, selectedSho
   const shots = boardShots(project).filter(meant.isMeant);
   const pictured = shots.filter(shotHasImage);
   const withoutImage = shots.filter((shot) => !shotHasImage(shot)).map((shot) => nameOf(shot).code);
-  const found = new Set(shots.flatMap(({ code, id }) => [nameKey(code), nameKey(id)]));
-  const keys = names.map(nameKey);
-  const unknownCodes = names.filter((_, index) => !found.has(keys[index]!) && keys.indexOf(keys[index]!) === index);
+  const rest = pictured.slice(most).map((shot) => nameOf(shot).code);
   return {
     source: meant.source,
     targets: pictured.slice(0, most).map((shot) => ({
@@ -165,8 +170,8 @@ export function imageReviewTargets(project: Project, codes: unknown, selectedSho
       ...spaceOf(shot),
     })),
     total: pictured.length,
-    ...(pictured.length > most && { note: `Showing ${most} of ${pictured.length} — call again for the rest.` }),
+    ...(rest.length && { note: `Showing ${most} of ${pictured.length} — call again with \`shots\` for the rest: ${rest.slice(0, SELECT_CAP).join(', ')}` }),
     ...(withoutImage.length && { withoutImage }),
-    ...(unknownCodes.length && { unknownCodes }),
+    ...unknownTold(names, shots),
   };
 }

@@ -120,6 +120,7 @@ test('names win over marks, and bring all that a prompt is written from', () => 
 
   const named = read('list_selected_shots', { codes: ['s07', ' S05', ''] }, { proj, selectedShotIds: ['b'] });
   assert.deepEqual([named.source, codes(named)], ['codes', ['S05', 'S07', 'S08']]);
+  assert.deepEqual(read('list_selected_shots', { codes: ['S05', 'S99'] }, { proj }).unknownCodes, ['S99']);
   assert.deepEqual([rows(named)[0]!.refImageCount, rows(named)[0]!.noSourceText, named.withoutSourceText], [6, undefined, undefined]);
   assert.deepEqual(named.scenes, { 3: { slug: 'HALL', text: 'Mara waits.' } });
   const drawn = read('list_selected_shots', {}, { proj: film([[{ code: 'S1', references: ['panel.png'] }, { code: 'S2' }]]) });
@@ -137,6 +138,7 @@ test('a review shows few stills and says what it could not show', () => {
   const review = imageReviewTargets(proj, ['s99', 'i3', 'S0', 'S99', 'x'], ['i1']);
   assert.deepEqual(review.targets.map(({ code }) => code), ['S3']);
   assert.deepEqual([review.withoutImage, review.unknownCodes], [['S0'], ['s99', 'x']]);
+  assert.match(imageReviewTargets(proj, all, [], 6).note!, /with `shots` for the rest: S7, S8$/);
   assert.equal(imageReviewTargets(proj, undefined, []).source, 'none');
 });
 

@@ -35,6 +35,13 @@ export function namedBy(names: readonly unknown[]): (shot: Shot) => boolean {
   return ({ code, id }) => wanted.has(nameKey(code)) || wanted.has(nameKey(id));
 }
 
+/** The names that mean none of these shots, each once and as it was written first. */
+export function namingNone(names: readonly string[], shots: readonly Pick<Shot, 'code' | 'id'>[]): string[] {
+  const known = new Set(shots.flatMap(({ code, id }) => [nameKey(code), nameKey(id)]));
+  const keys = names.map(nameKey);
+  return names.filter((_, index) => !known.has(keys[index]!) && keys.indexOf(keys[index]!) === index);
+}
+
 /** Only a run for what is missing leaves alone what is there. */
 export const shouldSkipExisting = (scope: PaidScope, kind: PaidKind, shot: Shot): boolean =>
   scope === 'missing' && PIECES[kind].isThere(shot);

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { messageOf, refuse } from '../../core/answers.ts';
 import { mediaBaseName } from '../../core/fileNames.ts';
+import { isDict } from '../../core/values.ts';
 import { newFileWithRetry } from '../../files/writeFileWithRetry.ts';
 import { shotHasLine } from '../../film/shots/paidWork.ts';
 import { changeVoices, markFor, voNeedsGen } from '../../film/speech/recordings.ts';
@@ -97,6 +98,8 @@ export async function speakShot(web: Web, speech: Speech, shot: Shot, voiceFor: 
 
 export type VoiceRunResult = {
   generated: number;
+  /** The shots that have their new recording. */
+  spoken: string[];
   failures: VoFailure[];
   /** Recordings that were paid for and are on disk, but not in their shots. */
   homeless: { code: string; error: string; file: string }[];
@@ -165,8 +168,10 @@ export async function generateVoiceForShots(
   const ran = await buyInTurn(pieces, job, purse && byLine(purse));
   const { outcomes } = ran;
   const rest = notBegunFor(ran);
+  const made = shots.filter((_, index) => isDict(outcomes[index]) && 'made' in outcomes[index]).map((shot) => nameOf(shot).code);
   return {
-    generated: outcomes.filter((outcome) => outcome !== 'left out' && 'made' in outcome).length,
+    generated: made.length,
+    spoken: made.filter((name) => !homeless.some(({ code }) => code === name)),
     failures: shots.flatMap((shot, index) => {
       const { code } = nameOf(shot);
       const outcome = outcomes[index];
