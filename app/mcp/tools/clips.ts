@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { hundredths } from '../../core/rounding.ts';
 import { nonEmptyTexts, startOf } from '../../core/values.ts';
+import { namingNone } from '../../film/shots/paidWork.ts';
 import { planClips, runClips } from '../../generation/runs/clips.ts';
 import { LIPSYNC_KEY, LIPSYNC_MODEL, lipsyncResolution, runLipsync, speakingShots } from '../../generation/runs/lipsync.ts';
 import { arrivalNotes, namedForTools, troublesOf } from '../../generation/runs/troubles.ts';
@@ -78,7 +79,8 @@ export const clipTools = [
       const { film, machine, purse } = call;
       const names = nonEmptyTexts(listed);
       const resolution = lipsyncResolution(wanted);
-      const shots = await speakingShots(film.folder, await loadProject(film.folder), names);
+      const project = await loadProject(film.folder);
+      const shots = await speakingShots(film.folder, project, names);
       if (!shots.length) {
         return {
           ready: 0,
@@ -87,6 +89,8 @@ export const clipTools = [
             : 'no shots are ready — a shot needs the spoken line of one person who is not the narrator, its generated voice-over audio, AND a still image.',
         };
       }
+      const without = namingNone(names, shots);
+      const notReady = without.length > 0 && { notReady: without };
       const { cost: unitCost } = LIPSYNC_MODEL;
       const estCost = hundredths(shots.length * unitCost);
       if (!confirm) {
@@ -94,7 +98,8 @@ export const clipTools = [
           dryRun: true,
           op: 'lipsync',
           shots: shots.length,
-          codes: shots.map(({ code }) => code),
+          codes: codesIn(project, shots),
+          ...notReady,
           resolution,
           unitCost,
           estCost,
@@ -114,6 +119,7 @@ export const clipTools = [
       return {
         generated: success.length,
         failed: failures.length,
+        ...notReady,
         cost: hundredths(purse.spent - before),
         resolution,
         ...(beyondLimit ? { stoppedAtSpendCap: beyondLimit } : endOf(call, { kind: 'video', shots, results })),

@@ -39,7 +39,11 @@ test('an agent makes a film from nothing, names its shots, casts and places them
   assert.deepEqual(misspelt.unknown, ['Ana']);
   assert.equal((await call('set_shot_camera', { edits: [{ id: 'C01', size: 'pov' }, { shot: 'C02', camera: 'WS' }] })).ok, true);
   assert.match(String((await call('set_shot_camera', { code: 'C01', camera: 'WIDE' })).error), /Unknown camera size/);
-  assert.deepEqual(await call('set_look', { genre: 'nobody' }), { ok: true, genreIgnored: 'nobody' });
+  assert.match(String((await call('set_look', { genre: 'nobody' })).note), /^Nothing was changed: there is no look "nobody"\. Known: .*horror/);
+  assert.equal(((await call('set_film_grade', { grain: 20 })).grade as Dict).grain, 20);
+  const musical = await call('set_project_brief', { kind: 'Musikvideo' });
+  assert.deepEqual([musical.standIns, musical.notes], [['look', 'cut'], undefined]);
+  assert.match(String(musical.nextStep), /zemro_set_look with `genre` "action"/);
   assert.equal((await call('set_shot_story', { shot: 'C01', story: '' })).story, 'cleared');
 
   const { folder } = created;

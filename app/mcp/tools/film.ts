@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { EDITS } from '../../edits/index.ts';
 import { listCutTemplates } from '../../film/cutting/cutTemplates.ts';
+import { kindFor } from '../../film/kinds/filmKinds.ts';
 import { asGiven, editTool } from '../editTool.ts';
 import { LOOK_KEYS } from '../looks.ts';
 
@@ -16,6 +17,7 @@ export const filmTools = [
     description: `Set the whole film’s cinematography look (project-level). It replaces the look that the film had; \`replaced\` tells what went. ${FREE}`,
     schema: { genre: z.string().optional().describe(`The key of a look: ${LOOK_KEYS}.`) },
     input: asGiven,
+    tell: (done) => (done.genreIgnored ? { ...done, note: `Nothing was changed: there is no look "${done.genreIgnored}". Known: ${LOOK_KEYS}.` } : done),
   }),
   editTool('zemro_set_cut_template', EDITS.set_cut_template, {
     description: `Set the film’s cut/editing template (project-level). ${FREE}`,
@@ -30,7 +32,8 @@ export const filmTools = [
   editTool('zemro_set_film_grade', EDITS.set_film_grade, {
     description:
       'Colour-grade the finished film or single shots, non-destructively: the grade is baked in at cut and export, and no picture is made anew. ' +
-      'Takes a preset ("dravo-warm", "dravo-product"), values of your own, or "off". FREE.',
+      'Takes a preset ("dravo-warm", "dravo-product"), values of your own, or "off". The new grade REPLACES the old one whole: to change one value, read the ' +
+      'grade with zemro_get_project_context and pass all of it. FREE.',
     schema: {
       preset: z.string().optional().describe('"dravo-warm", "dravo-product" or "off".'),
       exposure: value.describe('-100 to 100.'),
@@ -43,9 +46,10 @@ export const filmTools = [
       shots: z.array(z.string()).optional().describe('Only these codes/ids (default: the whole film).'),
     },
     input: asGiven,
-    tell: ({ scope, applied, clearing }) => ({
+    tell: ({ scope, applied, clearing, grade }) => ({
       scope,
       ...(applied && { applied }),
+      grade,
       note: clearing
         ? 'Grade removed. Re-export to see it.'
         : 'Grade applied (non-destructive) — re-export the film to see it. Colour/tone only; camera & composition are baked into the shots.',
@@ -63,10 +67,15 @@ export const filmTools = [
       skipped: z.boolean().optional().describe('The user does not want to be asked.'),
     },
     input: asGiven,
+    // The notes are for the ears of the studio's own user, in German.
+    tell({ notes, ...done }) {
+      const standIns = Object.keys((notes?.length && kindFor(done.brief.kind)?.substituted) || {});
+      return { ...done, ...(standIns.length && { standIns, standInsNote: 'There is none made for this kind of film; these are the nearest. Tell the user.' }) };
+    },
   }),
   editTool('zemro_set_image_model', EDITS.set_image_model, {
     description: 'Pin the film to one image model and its sibling for references, so that all its pictures come from one hand. zemro_list_models has the keys. FREE.',
-    schema: { model: z.string().describe('An exact key from zemro_list_models.'), reason: z.string().optional() },
+    schema: { model: z.string().describe('An exact key from zemro_list_models.'), reason: z.string().optional().describe('Without effect.') },
     input: asGiven,
   }),
   editTool('zemro_set_director_preset', EDITS.set_director_preset, {

@@ -146,10 +146,11 @@ test('a still is edited, mirrored and made to speak; what it replaces stays, and
 
   assert.deepEqual((await call('lipsync_shots')).codes, ['S01']);
   assert.equal((await call('lipsync_shots', { shots: ['S02'] })).ready, 0);
-  const spoken = await call('lipsync_shots', { confirm: true });
-  assert.deepEqual([spoken.generated, spoken.cost], [1, 0.03], JSON.stringify(spoken));
+  const spoken = await call('lipsync_shots', { shots: ['S01', 'S02', 'S99'], confirm: true });
+  assert.deepEqual([spoken.generated, spoken.cost, spoken.notReady], [1, 0.03, ['S02', 'S99']], JSON.stringify(spoken));
+  assert.equal((await call('flip_shot_image', { code: 'S01' })).clearedVideo, true);
   const [shot] = await now();
-  assert.deepEqual([shot!.src, shot!.versions.length, shot!.videoVersions.length], [flipped.file, 3, 2]);
+  assert.deepEqual([shot!.versions.map(({ path }) => path).includes(String(flipped.file)), shot!.versions.length, shot!.videoVersions.length], [true, 4, 2]);
 });
 
 test('a sheet counts for the views that were made, and shows whatever an agent calls a view', async (t) => {

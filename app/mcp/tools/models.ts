@@ -50,7 +50,7 @@ export const modelTools = [
 
   tool('zemro_list_video_models', {
     description:
-      'The models you can pass to zemro_generate_video: key, label, family, cost (relative), whether a first frame is needed, resolutions and ' +
+      'The models you can pass to zemro_generate_video: key, label, family, cost of a clip in US dollars, whether a first frame is needed, resolutions and ' +
       'durations. Models of kie appear only with a kie key. Free.',
     schema: {},
     run(_args, { machine }) {

@@ -24,8 +24,8 @@ const withList = (name: string) => (args: Dict): Dict => {
 
 export const placementTools = [
   editTool('zemro_set_shot_beat', EDITS.set_shot_beat, {
-    description: `Set a shot’s story beat: groups two or more shots that show one moment, so that they keep its staging. The earliest must have a still. Name them in \`shots\`; \`code\` and \`edits\` are not read. ${FREE}`,
-    schema: { ...shotSelector, beat: z.string().optional().describe('The story beat this shot serves.'), scope, shots },
+    description: `Set a shot’s story beat: groups two or more shots that show one moment, so that they keep its staging. The earliest must have a still. Name them in \`shots\`; \`code\`, \`edits\` and \`beat\` are not read. ${FREE}`,
+    schema: { ...shotSelector, beat: z.string().optional().describe('Without effect: the group gets an id of its own.'), scope, shots },
     input: ({ shots: named, scope: wanted }) => ({ shots: named, scope: wanted }),
   }),
   editTool('zemro_set_shot_camera', EDITS.set_shot_camera, {

@@ -11,6 +11,7 @@ import { kindOf } from '../../generation/shotGen/history.ts';
 import { pageOf } from '../../edits/views/shots.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { ImageVersion, Shot } from '../../project/records.ts';
+import { shotNames, type ShotName } from '../../project/shotNames.ts';
 import { findShot } from '../../project/shotSlots/index.ts';
 import { shotSummary, type LabelledShot } from '../projectStatus.ts';
 import { tool } from '../tool.ts';
@@ -52,12 +53,12 @@ const versionRow = (src: string) => (version: ImageVersion) => ({
 
 type Wish = { checksums?: boolean; versions?: boolean };
 
-async function rowOf(folder: string, { shot, act, layer }: LabelledShot, { checksums = false, versions = true }: Wish) {
-  const { id, code, title = '', status, src, video } = shot;
+async function rowOf(folder: string, { shot, act, layer }: LabelledShot, name: ShotName, { checksums = false, versions = true }: Wish) {
+  const { id, title = '', status, src, video } = shot;
   const held = shot.versions.filter(({ path }) => path);
   const origin = originOfStill(shot);
   return {
-    id, code, title, act, layer, status,
+    id, ...name, title, act, layer, status,
     hasImage: src !== '',
     image: src ? await imageOf(folder, src, checksums) : null,
     origin,
@@ -90,7 +91,8 @@ export const productionTools = [
       if ('error' in page) return page;
       const listed = new Set(page.places.map(({ shot }) => shot));
       const all = shotSummary(project).filter(({ shot }) => !wanted.size || wanted.has(shot));
-      const rows = await Promise.all(all.filter(({ shot }) => listed.has(shot)).map((one) => inTurn(() => rowOf(folder, one, wish))));
+      const nameOf = shotNames(project);
+      const rows = await Promise.all(all.filter(({ shot }) => listed.has(shot)).map((one) => inTurn(() => rowOf(folder, one, nameOf(one.shot), wish))));
       const shots = all.map(({ shot }) => shot);
       const withImage = shots.filter(({ src }) => src);
       const areThere = await Promise.all(withImage.map(({ src }) => inTurn(() => isFile(resolve(folder, src)))));

@@ -74,13 +74,14 @@ export const readingTools = [
     },
     async run({ code = '', shot: alias }, { film }) {
       const named = alias || code;
-      const shot = findShot(await loadProject(film.folder), named)?.shot;
-      return shot ? { shot: shot.code, current: shot.src, versions: versionsListe(shot) } : { error: `No shot with code/id "${named}".` };
+      const project = await loadProject(film.folder);
+      const shot = findShot(project, named)?.shot;
+      return shot ? { shot: shotNames(project)(shot).code, current: shot.src, versions: versionsListe(shot) } : { error: `No shot with code/id "${named}".` };
     },
   }),
 
   tool('zemro_get_project_context', {
-    description: 'The continuity bible, the film’s look and a short summary of its cast. Read it before zemro_set_project_context. Free.',
+    description: 'The continuity bible, the film’s look, its colour grade and a short summary of its cast. Read it before zemro_set_project_context. Free.',
     schema: {},
     run: async (_args, { film }) => execView('get_project_context', {}, { proj: await loadProject(film.folder) }),
   }),

@@ -125,13 +125,15 @@ export const stillEditTools = [
       if (!shot) return { error: `No shot with code/id "${named}".` };
       const flipped = await flipShotImage({ shotId: shot.id, axis, source }, folder);
       if (!flipped.ok) return { error: flipped.error };
+      const hadClip = flipped.field === 'src' && shot.video !== '';
       return {
         flipped: 1,
         shot: shotNames(project)(shot).code,
         axis: flipped.axis,
         field: flipped.field,
         file: flipped.relativePath,
-        note: `Mirrored ${flipped.axis === 'vertical' ? 'top↔bottom' : 'left↔right'}; the original is kept as a version.`,
+        ...(hadClip && { clearedVideo: true }),
+        note: `Mirrored ${flipped.axis === 'vertical' ? 'top↔bottom' : 'left↔right'}; the original is kept as a version.${hadClip ? ' The clip of this shot belonged to it, and was dropped.' : ''}`,
       };
     },
   }),

@@ -14,15 +14,15 @@ const lang = z
 
 export const textTools = [
   editTool('zemro_set_shot_prompt', EDITS.set_shot_prompt, {
-    description: `Set a shot’s image prompt (shot.desc) — used by generate_image. ${FREE}`,
+    description: `Set a shot’s image prompt (shot.desc) — used by zemro_generate_image. ${FREE}`,
     schema: { ...shotSelector, prompt: z.string().optional().describe('What the picture shows, in English.'), lang },
   }),
   editTool('zemro_set_shot_motion', EDITS.set_shot_motion, {
-    description: `Set a shot’s animation/motion prompt (shot.motionPrompt) — used by generate_video. ${FREE}`,
+    description: `Set a shot’s animation/motion prompt (shot.motionPrompt) — used by zemro_generate_video. ${FREE}`,
     schema: { ...shotSelector, prompt: z.string().optional().describe('What moves, and how the camera moves, in English.'), lang },
   }),
   editTool('zemro_set_shot_title', EDITS.set_shot_title, {
-    description: `Set a shot’s title/heading. ${FREE}`,
+    description: `Set a shot’s title/heading. A heading that is there stays unless the user wants a new one: zemro_list_shots shows it. ${FREE}`,
     schema: { ...shotSelector, title: z.string().optional().describe('A short heading.') },
   }),
 
