@@ -1,6 +1,6 @@
 import { isDict, readNumber, type Dict } from '../core/values.ts';
 import { wordsIn } from '../edits/reading.ts';
-import { execView, type ReadContext } from '../edits/views/index.ts';
+import { execView, type ReadContext, type ViewName } from '../edits/views/index.ts';
 import { isKind } from './agentJournal/kinds.ts';
 import { KINDS, summarizeJournal, type JournalEntry } from './agentJournal/index.ts';
 import { proposePlan } from './plan.ts';
@@ -31,6 +31,9 @@ export function getWorkJournal(input: Dict, journal: readonly JournalEntry[]): W
     note: 'Deeds only — reads are not journalled. A lasting DECISION the user stated belongs in set_project_context, not here.',
   };
 }
+
+/** Who adds one to these, or to the views, is told by the compiler to declare it. */
+export type ReadToolName = ViewName | 'get_work_journal' | 'propose_plan';
 
 /** Answers a tool that only looks, with or without a film. Never raises. */
 export function execReadTool(name: string, input: unknown, { journal, ...context }: ReadContext & { journal?(): readonly JournalEntry[] }): object {

@@ -5,6 +5,11 @@
 
 export type Dict = Record<string, unknown>;
 
+/** A list that holds a record of each of these names, and no others; where one is missing, the compiler says which. */
+export type AllOf<Name extends string, Listed extends readonly { name: string }[]> = [Name] extends [Listed[number]['name']]
+  ? readonly (Listed[number] & { name: Name })[]
+  : { lacks: Exclude<Name, Listed[number]['name']> };
+
 export const isDict = (value: unknown): value is Dict =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 

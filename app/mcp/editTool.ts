@@ -70,16 +70,18 @@ export const changeFilm = <Done extends object>({ folder }: Film, edit: Edit<Don
 /** For an edit that reads the arguments under their own names. */
 export const asGiven = (args: Dict): Dict => args;
 
-export const editTool = <Done extends object>(
-  name: FilmToolName,
+export const editTool = <Name extends FilmToolName, Done extends object>(
+  name: Name,
   edit: Edit<Done>,
   { description, schema, input = addressed, tell = (done) => done }: EditTool<Done>,
-): Tool =>
-  tool(name, {
+): Tool<Name> => ({
+  ...tool<FilmToolName, ZodRawShape>(name, {
     description,
     schema,
     async run(args, { film }) {
       const answer = await changeFilm(film, edit, input(args));
       return answer.error === undefined ? tell(answer, args) : answer;
     },
-  });
+  }),
+  name,
+});

@@ -38,8 +38,8 @@ type Definition<Shape extends ZodRawShape, Handed> = {
   run(args: z.infer<ZodObject<Shape>>, call: Handed): object | Promise<object>;
 };
 
-export type Tool = Definition<ZodRawShape, FilmCall> & { name: ToolName; title: string; effect: Effect; needsFilm: boolean; needsKeys: boolean };
+export type Tool<Name extends ToolName = ToolName> = Definition<ZodRawShape, FilmCall> & { name: Name; title: string; effect: Effect; needsFilm: boolean; needsKeys: boolean };
 
-export const tool = <Name extends ToolName, Shape extends ZodRawShape>(name: Name, definition: Definition<Shape, CallOf<Name>>): Tool =>
+export const tool = <Name extends ToolName, Shape extends ZodRawShape>(name: Name, definition: Definition<Shape, CallOf<Name>>): Tool<Name> =>
   // Only the table knows which tools are called without a film, and the session goes by it.
   Object.freeze({ name, ...TOOL_TABLE[name], ...(definition as unknown as Definition<ZodRawShape, FilmCall>) });

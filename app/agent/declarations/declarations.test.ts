@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { isDict, listOrEmpty, type Dict } from '../../core/values.ts';
 import { CUT_TEMPLATES } from '../../film/cutting/cutTemplates.ts';
+import { KERN, suchHinweis } from '../loop/toolSearch.ts';
 import { SYSTEM_PROMPT } from '../instructions/index.ts';
 import { CUT_TEMPLATE_KEYS } from './cuts.ts';
 import { PAID_TOOLS, READ_TOOLS, WEB_SEARCH_TOOL, WRITE_TOOLS } from './index.ts';
@@ -23,6 +24,11 @@ function faultsIn(schema: Dict, place: string): string[] {
 test('every tool can be declared to both services, under a name of its own', () => {
   assert.equal(new Set(ALL.map(({ name }) => name)).size, ALL.length);
   assert.deepEqual(ALL.flatMap(({ name, input_schema: schema }) => faultsIn(schema, name)), []);
+});
+
+test('a model that has to search for its tools is told of each', () => {
+  const patterns = suchHinweis(true).match(/\b[a-z]+_[a-z_.*]+/g)!.map((pattern) => new RegExp(`^${pattern}$`));
+  assert.deepEqual(ALL.map(({ name }) => name).filter((name) => !KERN.includes(name) && !patterns.some((pattern) => pattern.test(name))), []);
 });
 
 test('texts for the model name only tools that there are, and no amount of money', () => {

@@ -1,8 +1,10 @@
+import type { AllOf } from '../../core/values.ts';
+import type { ReadToolName } from '../readTools.ts';
 import type { FreeToolName, PaidToolName } from '../toolTable.ts';
-import type { ToolDeclaration } from '../types.ts';
 import { FILM_TOOLS } from './film.ts';
 import { MAKING_TOOLS } from './making.ts';
 import { SPENDING_TOOLS } from './paid.ts';
+import { READING_TOOLS } from './read.ts';
 import { SHOT_TOOLS } from './shots.ts';
 
 /**
@@ -11,15 +13,14 @@ import { SHOT_TOOLS } from './shots.ts';
  */
 
 export { WEB_SEARCH_TOOL } from './paid.ts';
-export { READ_TOOLS } from './read.ts';
 
-/** What holds all tools of the table, and no others. */
-type All<Name extends string, Told extends readonly ToolDeclaration[]> = [Name] extends [Told[number]['name']] ? readonly ToolDeclaration<Name>[] : never;
+/** Tools that look and change nothing. */
+export const READ_TOOLS: AllOf<ReadToolName, typeof READING_TOOLS> = Object.freeze(READING_TOOLS);
 
 const writing = [...SHOT_TOOLS, ...FILM_TOOLS, ...MAKING_TOOLS];
 
 /** Tools that change the film or look closely, at once and without spending. */
-export const WRITE_TOOLS: All<FreeToolName, typeof writing> = Object.freeze(writing);
+export const WRITE_TOOLS: AllOf<FreeToolName, typeof writing> = Object.freeze(writing);
 
 /** Tools that spend the user's money, or their language model's tokens. Each waits for the user's click. */
-export const PAID_TOOLS: All<PaidToolName, typeof SPENDING_TOOLS> = Object.freeze(SPENDING_TOOLS);
+export const PAID_TOOLS: AllOf<PaidToolName, typeof SPENDING_TOOLS> = Object.freeze(SPENDING_TOOLS);

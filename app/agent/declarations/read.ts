@@ -1,8 +1,7 @@
-import type { ToolDeclaration } from '../types.ts';
 import { number, records, required, text, texts, tool, yesNo } from './schema.ts';
 
-/** Tools that look and change nothing. */
-export const READ_TOOLS: readonly ToolDeclaration[] = Object.freeze([
+/** What a model is told of the tools that look and change nothing. */
+export const READING_TOOLS = [
   tool(
     'propose_plan',
     [
@@ -141,4 +140,4 @@ export const READ_TOOLS: readonly ToolDeclaration[] = Object.freeze([
     'A location is the spatial twin of a character: a room generated from several angles, so that the shots set there stay consistent.',
     'Use it to see which rooms exist before you offer generate_location_sheet, and to get the id or name to pass to set_shot_location.',
   ]),
-]);
+];

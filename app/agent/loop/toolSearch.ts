@@ -63,10 +63,11 @@ YOUR TOOLBOX IS LARGER THAN WHAT YOU SEE. Only the most-used tools are loaded up
   generate_.* — spending money: images, videos, voice-overs, character sheet, location sheet
   import_.* — bringing material in: script, storyboard PDF, shot list, images as shots, characters or locations from another film
   review_.* — looking at what was produced and judging it against the sketch
+  get_project_context, get_work_journal, project_readiness — the film's world, what was done in it before, what is still to be asked
   set_look, set_cut_template, set_director_preset, set_image_model, set_project_context, set_project_brief — setting up the film as a whole
   add_shots, delete_shots, reorder_shots — changing the shot list itself
   edit_shot_image, flip_shot_image, use_shot_version, export_film, export_character_sheets
-  assign_voice, set_film_grade, set_character, delete_character, add_character_reference, create_project, prune_empty_acts, attach_screenplay, lipsync_shots
+  assign_voice, set_film_grade, set_character, delete_character, add_character_reference, create_project, prune_empty_acts, attach_screenplay, lipsync_shots, create_director_preset, read_reference_image
 When a search finds nothing, widen the pattern once (for example \`.*subtitle.*\`) before you conclude that a tool does not exist.`;
 
 /** Promised only where the search is really offered. */

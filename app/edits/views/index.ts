@@ -12,17 +12,15 @@ import { listShots, listShotSketches, listShotVersions } from './shots.ts';
 /** A view of what this machine and its user have. A film that is open may have a say in it. */
 export type AppView = (project: Project | undefined, input: Dict, known: Known) => object;
 
-type Views = { app: Readonly<Record<string, AppView>>; film: Readonly<Record<string, View<object>>> };
-
 /** Every view by the name of its tool. */
-export const VIEWS: Views = Object.freeze({
+export const VIEWS = Object.freeze({
   app: Object.freeze({
     list_presets: listPresets,
     list_capabilities: listCapabilities,
     list_models: listModels,
     list_video_models: listVideoModels,
     list_voices: listVoices,
-  }),
+  } satisfies Record<string, AppView>),
   film: Object.freeze({
     project_status: projectStatus,
     get_project_context: getProjectContext,
@@ -35,8 +33,9 @@ export const VIEWS: Views = Object.freeze({
     list_mood_board: listMoodBoard,
     analyze_project: analyzeProject,
     project_readiness: projectReadiness,
-  }),
+  } satisfies Record<string, View<object>>),
 });
+export type ViewName = keyof typeof VIEWS.app | keyof typeof VIEWS.film;
 
 /** What a door hands in: the film, when one is open, and as much as it knows. */
 export type ReadContext = Partial<Known> & { proj?: Project | null; folder?: string };
@@ -55,10 +54,11 @@ export const noFilm = ({ folder }: { folder?: string }): { error: string } => ({
 /** Answers by name what can be asked without changing anything. Never raises. */
 export function execView(name: string, input: Dict, { proj, folder, ...given }: ReadContext): object {
   const known = { ...NOTHING, ...given };
+  const { app, film }: { app: Readonly<Record<string, AppView>>; film: Readonly<Record<string, View<object>>> } = VIEWS;
   try {
-    if (Object.hasOwn(VIEWS.app, name)) return VIEWS.app[name]!(proj ?? undefined, input, known);
+    if (Object.hasOwn(app, name)) return app[name]!(proj ?? undefined, input, known);
     if (!proj) return noFilm({ folder });
-    return Object.hasOwn(VIEWS.film, name) ? VIEWS.film[name]!(proj, input, known) : { error: `Unknown tool: ${name}` };
+    return Object.hasOwn(film, name) ? film[name]!(proj, input, known) : { error: `Unknown tool: ${name}` };
   } catch (error) {
     return { error: messageOf(error) };
   }

@@ -1,5 +1,5 @@
-import type { Tool } from '../tool.ts';
-import { TOOL_TABLE } from '../toolTable.ts';
+import type { AllOf } from '../../core/values.ts';
+import { TOOL_TABLE, type ToolName } from '../toolTable.ts';
 import { adoptingTools } from './adopting.ts';
 import { castTools } from './cast.ts';
 import { clipTools } from './clips.ts';
@@ -22,27 +22,28 @@ import { voiceTools } from './voices.ts';
 
 const ORDER = Object.keys(TOOL_TABLE);
 
-/** Every tool there is, one file for each subject. Agents are offered no other, in the order of the table. */
-export const TOOLS: readonly Tool[] = Object.freeze(
-  [
-    ...projectTools,
-    ...readingTools,
-    ...productionTools,
-    ...textTools,
-    ...placementTools,
-    ...slotTools,
-    ...castTools,
-    ...filmTools,
-    ...versionTools,
-    ...importTools,
-    ...modelTools,
-    ...stillTools,
-    ...stillEditTools,
-    ...clipTools,
-    ...voiceTools,
-    ...sheetTools,
-    ...scriptTools,
-    ...exportTools,
-    ...adoptingTools,
-  ].toSorted((a, b) => ORDER.indexOf(a.name) - ORDER.indexOf(b.name)),
-);
+/** One file for each subject. */
+const built = [
+  ...projectTools,
+  ...readingTools,
+  ...productionTools,
+  ...textTools,
+  ...placementTools,
+  ...slotTools,
+  ...castTools,
+  ...filmTools,
+  ...versionTools,
+  ...importTools,
+  ...modelTools,
+  ...stillTools,
+  ...stillEditTools,
+  ...clipTools,
+  ...voiceTools,
+  ...sheetTools,
+  ...scriptTools,
+  ...exportTools,
+  ...adoptingTools,
+].toSorted((a, b) => ORDER.indexOf(a.name) - ORDER.indexOf(b.name));
+
+/** Every tool there is. Agents are offered no other, in the order of the table. */
+export const TOOLS: AllOf<ToolName, typeof built> = Object.freeze(built);

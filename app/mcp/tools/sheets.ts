@@ -13,7 +13,7 @@ import { payableImageModels } from '../../settings/modelLists.ts';
 import { defaultImageModel } from '../../settings/settings.ts';
 import { confirmSchema, stopperOf } from '../paidRun.ts';
 import { beyondCap, noImageModel, standOf } from '../spending.ts';
-import { tool, type Tool } from '../tool.ts';
+import { tool } from '../tool.ts';
 
 const KINDS = Object.freeze({
   character: {
@@ -43,7 +43,7 @@ const schema = {
   confirm: confirmSchema,
 };
 
-const sheetTool = (kind: SheetKind): Tool =>
+const sheetTool = (kind: SheetKind) =>
   tool(`zemro_generate_${kind}_sheet`, {
     description: KINDS[kind].description,
     schema,

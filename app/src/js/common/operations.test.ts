@@ -3,6 +3,9 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { test } from 'node:test';
 import { build } from 'esbuild';
 import ts from 'typescript';
+import { KEYS } from '../board/keys/shortcutTable.ts';
+import { COMMANDS } from './boardCommands.ts';
+import type { KeyMap } from './surfaces.ts';
 
 const EVENT = 'click|dblclick|input|change|pointerdown|keydown|contextmenu|drag[a-z]+|drop|error|mouse[a-z]+|focus|blur|load';
 const CONTROL = new RegExp(`data-(?:${EVENT})="(?:window\\.)?([A-Za-z]\\w*)`, 'g');
@@ -20,7 +23,13 @@ function publishedBy(path: string, text: string): string[] {
   return names;
 }
 
-test('every control names an operation that its page publishes', async () => {
+/** What the menus and keys of the board call. */
+const calledOnBoard = (): string[] => [
+  ...Object.values(COMMANDS).map(({ calls: [name] }) => name),
+  ...Object.values(KEYS).flatMap(({ always, free }: KeyMap) => Object.values({ ...always, ...free }).map(([name]) => name)),
+];
+
+test('every control, menu and key names an operation that its page publishes', async () => {
   const pages = readdirSync('app/src').filter((name) => name.endsWith('.html')).map((name) => name.replace('.html', ''));
   for (const page of pages) {
     const { metafile } = await build({
@@ -29,7 +38,7 @@ test('every control names an operation that its page publishes', async () => {
     const scripts = Object.keys(metafile.inputs).filter((path) => path.endsWith('.ts')).map((path) => [path, readFileSync(path, 'utf8')] as const);
     const published = new Set(scripts.flatMap(([path, text]) => publishedBy(path, text)));
     const markup = [readFileSync(`app/src/${page}.html`, 'utf8'), ...scripts.map(([, text]) => text)];
-    const named = markup.flatMap((text) => [...text.matchAll(CONTROL)].map(([, name]) => name!));
+    const named = [...markup.flatMap((text) => [...text.matchAll(CONTROL)].map(([, name]) => name!)), ...(page === 'storyboard' ? calledOnBoard() : [])];
     assert.deepEqual([...new Set(named)].filter((name) => !published.has(name)), [], `operations that nobody publishes on the page "${page}"`);
   }
 });
