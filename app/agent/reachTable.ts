@@ -35,7 +35,7 @@ export const REACH: readonly ReachRow[] = Object.freeze([
   ...by('import_script', 'ai:generateStoryboard'),
   ...without(GRUND.INTERN, 'ai:applyToProject', 'ai:createNewProjectFromStoryboard'),
   ...by('import_storyboard_pdf', 'storyboardPdf:import'),
-  ...without(GRUND.INTERN, 'pdf:prepareImages', 'project:load', 'project:save', 'project:saveChanges'),
+  ...without(GRUND.INTERN, 'pdf:prepareImages', 'project:load', 'project:save', 'project:saveChanges', 'video:lineSeconds'),
   ...by('create_project', 'projects:createNew'),
   ...without(GRUND.INTERN, 'projects:open', 'projects:openForce', 'projects:list', 'projects:listDrives', 'projects:listTemplates', 'projects:scanDrives', 'projects:updateMeta'),
   ...without(GRUND.MENSCH, 'projects:installSample', 'projects:unlink'),

@@ -5,12 +5,14 @@ import { test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import sharp from 'sharp';
 import { filmAtWork } from '../../test/support/filmAtWork.ts';
-import { picture } from '../../test/support/media.ts';
+import { picture, sound } from '../../test/support/media.ts';
 import { isFile } from '../files/exists.ts';
-import { clipLengthFor } from '../film/cutting/clipLength.ts';
 import type { Shot } from '../project/records.ts';
+import type { VideoModel } from '../providers/types.ts';
 import { saveProviderKey } from '../settings/keyVault.ts';
+import { learnedStylesFile } from '../settings/learnedStyles.ts';
 import { clipHandlers } from './clipHandlers.ts';
+import { clipSeconds } from './runs/clips.ts';
 import { patchShot } from './shotGen/persist.ts';
 import { videoKeyForConfigured } from './videoChoice.ts';
 
@@ -68,15 +70,22 @@ test('a clip is as long as its line, and shaped like its still, unless somebody 
 test('many clips are as long as their shots and lines need', async (t) => {
   const line = 'Nobody has lit the lamp up there since the storm took the bridge away';
   const short = 'Who lit the lamp up there last night?';
+  const { folder, providers, studio, shotNow, seen } = await filmAtWork(t, [{ id: 'one', code: 'S01', desc: 'Rain', duration: 7 }]);
+  await writeFile(join(folder, 'line.mp3'), await sound());
+  const slow = { id: 'slow', name: 'Slow', profile: { voPad: 1 } };
+  await writeFile(learnedStylesFile(studio.userData), JSON.stringify([slow]));
+  const recorded = { vo: line, voAudio: 'line.mp3', voAudioFor: '' };
   const cases: [shot: Partial<Shot>, cutGenre: string, length: number][] = [
     [{ duration: 3 }, 'uniform', 5], [{ duration: 4, vo: line }, 'uniform', 10], [{ duration: 12 }, 'uniform', 10],
-    [{ vo: short }, 'uniform', 5], [{ vo: short }, 'drama', 10],
+    [{ vo: short }, 'uniform', 5], [{ vo: short }, 'drama', 10], [{ vo: short }, 'learned:slow', 10],
+    [recorded, 'drama', 5], [{ ...recorded, voAudioFor: 'other words' }, 'uniform', 10],
   ];
-  for (const [shot, cutGenre, length] of cases) {
-    assert.equal(clipLengthFor({ durations: [10, 5] }, { duration: 3, vo: '', ...shot }, { cutGenre }), length, JSON.stringify([shot, cutGenre]));
+  const model = { durations: [10, 5] } as unknown as VideoModel;
+  for (const [given, cutGenre, length] of cases) {
+    const shot = { id: 'x', duration: 3, vo: '', voAudio: '', voAudioFor: '', ...given } as Shot;
+    assert.deepEqual(await clipSeconds(studio, { folder, proj: { cutGenre } }, [shot], model), [length], JSON.stringify([given, cutGenre]));
   }
 
-  const { providers, studio, shotNow, seen } = await filmAtWork(t, [{ id: 'one', code: 'S01', desc: 'Rain', duration: 7 }]);
   const answer = await clipHandlers(studio).generateVideoBatch({ shots: await seen('one', 'gone'), modelKey: 'seedance-2-t2v' });
   assert.ok(answer.ok);
   const { success: [made], ...others } = answer.results;

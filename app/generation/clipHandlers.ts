@@ -1,25 +1,27 @@
 import { NO_PROJECT, filmFolder } from '../session.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
 import { messageOf, refuse, type Refusal } from '../core/answers.ts';
-import { textOrEmpty } from '../core/values.ts';
-import { placeOfShot } from '../project/boardOrder.ts';
+import { listOrEmpty, textOrEmpty } from '../core/values.ts';
+import { boardShots, placeOfShot } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import { allVideoModels } from '../providers/index.ts';
+import type { VideoModel } from '../providers/types.ts';
 import { extractVideoPoster } from '../render/ffmpeg/probes.ts';
 import { readSetting } from '../settings/settings.ts';
 import type { Studio } from '../studio.ts';
-import { clipJob, clipKey, CLIPS_JOB, runClips } from './runs/clips.ts';
+import { linesOf } from './lines.ts';
+import { clipJob, clipKey, CLIPS_JOB, clipSeconds, runClips } from './runs/clips.ts';
 import { generateVideoForShot } from './shotGen/clip.ts';
 import type { ForShot, GenProgress, ShotVideoResult } from './types.ts';
 import { videoAdapterIdsForUser } from './videoChoice.ts';
 
-type ClipMember = 'listVideoModels' | 'generateVideo' | 'cancelVideo' | 'generateVideoBatch' | 'cancelVideoBatch';
+type ClipMember = 'listVideoModels' | 'lineSeconds' | 'generateVideo' | 'cancelVideo' | 'generateVideoBatch' | 'cancelVideoBatch';
 
-function clipDesk(studio: Studio, modelKey: unknown): { ok: true; apiKey: string; folder: string } | Refusal {
+function clipDesk(studio: Studio, modelKey: unknown): { ok: true; apiKey: string; folder: string; model: VideoModel } | Refusal {
   const key = clipKey(studio, textOrEmpty(modelKey));
   if (!key.ok) return key;
   const folder = filmFolder(studio.session);
-  return folder ? { ok: true, apiKey: key.apiKey, folder } : refuse(NO_PROJECT);
+  return folder ? { ...key, folder } : refuse(NO_PROJECT);
 }
 
 /** Clips for one shot and for many. */
@@ -29,6 +31,14 @@ export function clipHandlers(studio: Studio): Handlers<ClipMember> {
 
   return {
     listVideoModels: () => allVideoModels(videoAdapterIdsForUser(studio)),
+
+    async lineSeconds(shotIds) {
+      const folder = filmFolder(studio.session);
+      const film = folder && (await loadProject(folder));
+      if (!film) return {};
+      const wanted = new Set(listOrEmpty(shotIds));
+      return Object.fromEntries(await linesOf(studio, folder, film, boardShots(film).filter(({ id }) => wanted.has(id))));
+    },
 
     async generateVideo(wish): Promise<ForShot<ShotVideoResult>> {
       const shotId = textOrEmpty(wish.shotId);
@@ -42,7 +52,9 @@ export function clipHandlers(studio: Studio): Handlers<ClipMember> {
           const proj = await loadProject(folder);
           const shot = placeOfShot(proj, shotId)?.shot;
           if (!shot) return refuse(`Shot not found: ${shotId}`);
-          return generateVideoForShot(web, { ...wish, folder, proj, shot, apiKey, extractPoster, usualSize: readSetting(studio, 'defaultImageSize') }, { ...job, onProgress });
+          const duration = wish.duration || (await clipSeconds(studio, { folder, proj }, [shot], desk.model))[0];
+          const usualSize = readSetting(studio, 'defaultImageSize');
+          return generateVideoForShot(web, { ...wish, folder, proj, shot, apiKey, extractPoster, usualSize, duration }, { ...job, onProgress });
         }, { what: 'clip', shotId, stop: 'now' });
         return answer.ok ? answer : { ...answer, shotId };
       } catch (error) {

@@ -8,6 +8,8 @@ import { voNeedsGen } from '../film/speech/recordings.ts';
 import type { Project, Shot } from '../project/records.ts';
 import { shotNames } from '../project/shotNames.ts';
 import { probeMedia } from '../render/ffmpeg/probes.ts';
+import { cutStyleOf } from '../render/learnedStyles.ts';
+import type { Machine } from '../studio.ts';
 
 /** Where a file of the film lies; nothing when it is not there, or somebody else's. */
 async function ownFile(folder: string, named: string): Promise<string | undefined> {
@@ -17,6 +19,7 @@ async function ownFile(folder: string, named: string): Promise<string | undefine
 
 /** What the clips and recordings of shots really hold, one after the other. */
 export async function measureShots(
+  { userData }: Pick<Machine, 'userData'>,
   program: string,
   folder: string,
   project: Pick<Project, 'acts' | 'cutGenre'>,
@@ -24,6 +27,7 @@ export async function measureShots(
   signal?: AbortSignal,
 ): Promise<MediaRow[]> {
   const nameOf = shotNames(project);
+  const { template } = cutStyleOf(userData, project.cutGenre);
   const rows: MediaRow[] = [];
   for (const shot of shots) {
     const { id, duration, vo, video, voAudio } = shot;
@@ -36,7 +40,7 @@ export async function measureShots(
       const path = await ownFile(folder, voAudio);
       Object.assign(row, { voRel: voAudio, voStale: voNeedsGen(shot) }, path ? { voProbe: await probeMedia(program, path, signal) } : { voFehlt: true });
     }
-    if (vo.trim()) row.voPlanSec = hundredths(lineSeconds({ vo, voSec: row.voProbe?.dur }, project.cutGenre));
+    if (vo.trim()) row.voPlanSec = hundredths(lineSeconds({ vo, voSec: row.voProbe?.dur }, template));
     rows.push(row);
   }
   return rows;

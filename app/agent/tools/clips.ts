@@ -100,7 +100,7 @@ export const generateVideos = inFilm(async (input, proj, turn, studio) => {
   }
   const shots = boardShots(proj).filter(({ id }) => targets.has(id));
   const { note: ratioNote, ...settings } = settingsFor(model, input);
-  const plan = planClips(proj, shots, model, { ...settings, modelKey, readsStills: true });
+  const plan = await planClips(studio, { folder, proj }, shots, model, { ...settings, modelKey, readsStills: true });
   const { resolution, ratio } = settings;
   const isUnmoved = ({ motionPrompt = '' }: { motionPrompt?: string }): boolean => !motionPrompt.trim();
   const nameOf = shotNames(proj);

@@ -160,7 +160,8 @@ function brief({ code, shotDur, voText, voPlanSec = 0, videoRel, videoFehlt, vid
 
 const [USUAL, MOST] = [24, 60];
 
-const reviewShotMedia: FreeTool = async (input, { ctx: { proj, folder }, signal }, { ffmpeg }) => {
+const reviewShotMedia: FreeTool = async (input, { ctx: { proj, folder }, signal }, studio) => {
+  const { ffmpeg } = studio;
   if (!proj) return noFilm({ folder });
   if (!ffmpeg) return { error: 'ffmpeg is not available in this build, so nothing can be measured on disk.' };
   const names = namesIn(input, 'shots');
@@ -174,7 +175,7 @@ const reviewShotMedia: FreeTool = async (input, { ctx: { proj, folder }, signal 
     };
   }
   const limit = Math.min(MOST, Math.max(1, Math.round(readNumber(input.limit) || USUAL)));
-  const rows = await measureShots(ffmpeg, folder, proj, shots.slice(0, limit), signal);
+  const rows = await measureShots(studio, ffmpeg, folder, proj, shots.slice(0, limit), signal);
   const report = buildReport(rows);
   const left = shots.length - rows.length;
   const unknownCodes = namingNone(names, shots);

@@ -9,6 +9,8 @@ import { request } from './channel.ts';
 /** Clips and the tools that work on them. */
 export const CLIPS_REQUESTS = {
   listVideoModels: request<() => VideoModelEntry[]>('video:listModels'),
+  /** How long the spoken lines of shots need as the film is cut, by the ids of the shots. */
+  lineSeconds: request<(shotIds: readonly string[]) => Record<string, number>>('video:lineSeconds'),
   generateVideo: request<(wish: ClipWish) => ForShot<ShotVideoResult>>('video:generateForShot'),
   cancelVideo: request<(shotId: string) => Answer>('video:cancel'),
   generateVideoBatch: request<(batch: ClipBatch) => BatchAnswer>('video:generateBatch'),

@@ -9,6 +9,7 @@ import { extractVideoPoster } from '../../render/ffmpeg/probes.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import { readSetting } from '../../settings/settings.ts';
 import { runBatch, type Batch } from '../batch.ts';
+import { linesOf } from '../lines.ts';
 import { generateVideoForShot } from '../shotGen/clip.ts';
 import { hasNewClip, shownBy } from '../shotGen/history.ts';
 import type { BatchAnswer, ClipBatch, Shown } from '../types.ts';
@@ -35,11 +36,14 @@ export function clipKey(
   return apiKey ? { ok: true, apiKey, model } : refuse(`No ${provider.label} key set.`);
 }
 
-type Cut = Pick<Project, 'cutGenre'>;
+type Measuring = Pick<Machine, 'ffmpeg' | 'userData'>;
+type Cut = { folder: string; proj: Pick<Project, 'cutGenre'> };
 
-/** How many seconds are ordered for a shot; nothing leaves it to the model. */
-const secondsFor = (film: Cut, model: VideoModel, shot: Shot, { duration }: Pick<ClipBatch, 'duration'>): number | undefined =>
-  duration || clipLengthFor(model, shot, film);
+/** How many seconds are ordered for each shot where nobody names a length; nothing leaves it to the model. */
+export async function clipSeconds(machine: Measuring, { folder, proj }: Cut, shots: readonly Shot[], model: VideoModel): Promise<(number | undefined)[]> {
+  const lines = await linesOf(machine, folder, proj, model.durations?.length ? shots : []);
+  return shots.map(({ id, duration }) => clipLengthFor(model, { duration, line: lines.get(id) ?? 0 }));
+}
 
 export type ClipsPlan = {
   orders: { shot: Shot; seconds?: number }[];
@@ -52,8 +56,15 @@ export type ClipsPlan = {
 };
 
 /** Tells before anything is paid for what the clips of these shots will be, and what they cost. */
-export function planClips(film: Cut, shots: readonly Shot[], model: VideoModel, wish: Omit<ClipBatch, 'shots'>): ClipsPlan {
-  const orders = shots.map((shot) => ({ shot, seconds: secondsFor(film, model, shot, wish) }));
+export async function planClips(
+  machine: Measuring,
+  film: Cut,
+  shots: readonly Shot[],
+  model: VideoModel,
+  wish: Omit<ClipBatch, 'shots'>,
+): Promise<ClipsPlan> {
+  const lengths = wish.duration ? [] : await clipSeconds(machine, film, shots, model);
+  const orders = shots.map((shot, index) => ({ shot, seconds: wish.duration || lengths[index] }));
   return {
     orders,
     cost: model.cost * shots.length,
@@ -85,15 +96,16 @@ export const runClips = (machine: Machine, film: Film, batch: ClipBatch, client:
     if (!shots.length) return refuse('No shots to generate');
     const { ffmpeg, web } = machine;
     const extractPoster = ffmpeg ? (clip: string, picture: string) => extractVideoPoster(ffmpeg, clip, picture) : null;
-    const secondsOf = ({ shot, proj }: { shot: Shot; proj: Project }): number | undefined => secondsFor(proj, model, shot, wish);
+    const secondsOf = async ({ shot, proj }: { shot: Shot; proj: Project }): Promise<number | undefined> =>
+      wish.duration || (await clipSeconds(machine, { folder: film.folder, proj }, [shot], model))[0];
     return clipAfterClip(film, shots, client, {
-      priceOf: (asked) => clipPrice(model, secondsOf(asked)),
+      priceOf: async (asked) => clipPrice(model, await secondsOf(asked)),
       async make({ shot, proj }, tell, job) {
         const { folder } = film;
         const { apiKey } = stillThere(clipKey(machine, batch.modelKey));
         const seenMotion = readsStills && model.mode === 'i2v' ? await groundMotion(machine, { folder, proj, shot }, job.signal) : undefined;
         const usualSize = readSetting(machine, 'defaultImageSize');
-        const order = { ...wish, folder, proj, shot, apiKey, extractPoster, usualSize, duration: secondsOf({ shot, proj }), seenMotion };
+        const order = { ...wish, folder, proj, shot, apiKey, extractPoster, usualSize, duration: await secondsOf({ shot, proj }), seenMotion };
         return generateVideoForShot(web, order, { ...job, onProgress: (step) => tell(step) });
       },
     });

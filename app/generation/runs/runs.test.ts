@@ -70,7 +70,7 @@ test('clips are planned as long as they are ordered, and priced by the second', 
   const { folder, providers, studio } = await filmAtWork(t, [{ id: 'a', code: 'A', desc: 'Rain', duration: 10 }]);
   const film = await loadProject(folder);
   const model = videoModelDefForKey('seedance-2-t2v')!;
-  const plan = planClips(film, boardShots(film), model, { modelKey: 'seedance-2-t2v' });
+  const plan = await planClips(studio, { folder, proj: film }, boardShots(film), model, { modelKey: 'seedance-2-t2v' });
   assert.deepEqual([plan.orders[0]!.seconds, plan.price.toFixed(2)], [10, '2.40']);
   assert.ok((await runClips(studio, { folder, jobs: studio.jobs }, plan.batch, silent)).ok);
   const { duration, resolution } = providers.orders[0]!.input;

@@ -1,7 +1,6 @@
 import { resolve } from 'node:path';
 import { timeStamp } from '../../core/ids.ts';
 import { pictureSize } from '../../files/picture.ts';
-import { clipLengthFor } from '../../film/cutting/clipLength.ts';
 import { endFrameOf } from '../../film/endFrame.ts';
 import { clipPrompt, type ClipPromptWish } from '../../film/prompts/shotPrompt.ts';
 import { stillSizeOf } from '../../film/shape.ts';
@@ -63,7 +62,7 @@ export async function generateVideoForShot(web: Web, options: ClipOptions, run: 
       apiKey,
       modelKey,
       prompt: clipPrompt(proj, shot, cast, { ...options, longest: model.promptMax }),
-      duration: options.duration || clipLengthFor(model, shot, proj),
+      duration: options.duration,
       resolution,
       ratio: options.ratio || clipRatioFor(model, shape),
       generateAudio,

@@ -53,7 +53,7 @@ export const clipTools = [
           skippedNote: `${def.mode} animates the shot’s still — these have no image yet. Run zemro_generate_image on them first.`,
         }),
       };
-      const plan = planClips(project, shots, def, { ...settings, modelKey, lookStyle: look });
+      const plan = await planClips(machine, { folder: film.folder, proj: project }, shots, def, { ...settings, modelKey, lookStyle: look });
       const unit = Math.max(0, ...plan.orders.map(({ seconds }) => clipPrice(def, seconds)));
       if (!confirm) return dryRunPlan(purse, project, 'video', shots, { unit, total: plan.price }, extras);
       if (!shots.length) return { ...extras, ...NOTHING_TO_DO };

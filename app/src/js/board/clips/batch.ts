@@ -15,12 +15,12 @@ import { selectedShots } from '../selection/index.ts';
 import { openProject, type BoardShot } from '../state.ts';
 import { clipBatchFooter, clipBatchForm, clipBatchShots } from './batchMarkup.ts';
 import { suggestedMode } from './choice.ts';
-import { clipModels } from './opening.ts';
+import { clipModels, linesOf } from './opening.ts';
 import { controlOf, readSettings, showClipSettings, type Choosing } from './settings.ts';
 
 /** Clips for many shots in one go. */
 
-type Asking = Choosing & { shots: Shown[] };
+type Asking = Choosing & { shots: Shown[]; lines: Record<string, number> };
 
 const CLIP_SECONDS = 5;
 
@@ -36,7 +36,7 @@ function showShots(dialog: Dialog, model: VideoModelEntry): void {
   const duration = controlOf(dialog, 'duration') as HTMLInputElement | null;
   if (duration) duration.disabled = isPerShot(dialog);
   const all = findShots(asking.shots.map(({ id }) => id));
-  showIn(controlOf(dialog, 'shots'), clipBatchShots(all, made, isPerShot(dialog) ? model : undefined));
+  showIn(controlOf(dialog, 'shots'), clipBatchShots(all, made, { model: isPerShot(dialog) ? model : undefined, lines: asking.lines }));
   dialog.update({ footer: clipBatchFooter(made.length) });
 }
 
@@ -46,12 +46,13 @@ const openBatchVideoGen = oneAtATime(async (chosen: readonly BoardShot[] = []): 
   if (!models.length) return;
   const shots = chosen.length ? chosen : shotsOfFilm(openProject()).filter(({ src, video }) => src && !video);
   if (!shots.length) return toast('NO SHOTS WITH A STILL & NO CLIP');
+  const lines = await linesOf(shots.map(({ id }) => id));
   const dialog = openDialog<Asking>({
     title: `BATCH VIDEO — ${count(shots.length, 'shot').toUpperCase()}`,
     body: clipBatchForm(models, suggestedMode(models, true), shots.length),
     footer: clipBatchFooter(shots.length),
     size: 'wide',
-    data: { models, timed: { duration: CLIP_SECONDS, vo: '' }, tellsMinimum: false, onModel: showShots, shots: shots.map(shownBy) },
+    data: { models, timed: { duration: CLIP_SECONDS, line: 0 }, tellsMinimum: false, onModel: showShots, shots: shots.map(shownBy), lines },
   });
   showClipSettings(dialog);
 });

@@ -4,7 +4,7 @@ import { clipLengthFor } from '../../../../film/cutting/clipLength.ts';
 import type { VideoModelEntry } from '../../../../providers/types.ts';
 import { option } from '../../common/options.ts';
 import { toThumbSrc } from '../media.ts';
-import { openProject, type BoardShot } from '../state.ts';
+import type { BoardShot } from '../state.ts';
 import type { Mode } from './choice.ts';
 import { settingFields } from './settings.ts';
 
@@ -28,8 +28,10 @@ export const clipBatchFooter = (clips: number): Markup => html`
   <button class="button" data-click="closeDialog">Cancel</button>
   <button class="button danger" data-click="startVideoBatch">⚠ GENERATE ${count(clips, 'clip').toUpperCase()}</button>`;
 
+type Measure = { model?: VideoModelEntry; lines: Readonly<Record<string, number>> };
+
 /** All shots, with the lengths of their clips where a model makes them to measure; those that get none step back. */
-export function clipBatchShots(shots: readonly BoardShot[], made: readonly BoardShot[], toMeasure?: VideoModelEntry): Markup {
+export function clipBatchShots(shots: readonly BoardShot[], made: readonly BoardShot[], { model, lines }: Measure): Markup {
   const left = shots.length - made.length;
   return html`
     <p class="${left > 0 && 'warning'}" role="status">${left
@@ -37,7 +39,7 @@ export function clipBatchShots(shots: readonly BoardShot[], made: readonly Board
       : `${made.length} shot(s) get a clip`}</p>
     <div class="thumbs">${shots.map((shot) => {
       const isMade = made.includes(shot);
-      const length = isMade && toMeasure && clipLengthFor(toMeasure, shot, openProject());
+      const length = isMade && model && clipLengthFor(model, { duration: shot.duration, line: lines[shot.id] ?? 0 });
       const address = toThumbSrc(shot);
       return html`
         <figure class="thumb ${!isMade && 'unsent'}">

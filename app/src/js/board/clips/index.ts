@@ -24,7 +24,7 @@ import { writeInto } from '../writing/intoField.ts';
 import './batch.ts';
 import { suggestedMode } from './choice.ts';
 import { clipFooter, clipForm, clipPictures } from './markup.ts';
-import { clipModels } from './opening.ts';
+import { clipModels, linesOf } from './opening.ts';
 import { sentToClip } from './sending.ts';
 import { controlOf, readSettings, showClipSettings, type Choosing } from './settings.ts';
 
@@ -45,6 +45,8 @@ function showPictures(dialog: Dialog, model: VideoModelEntry): void {
   if (shot) showIn(controlOf(dialog, 'pictures'), clipPictures(shot, model, sentToClip(openProject(), shot, model, missingFiles)));
 }
 
+const lineOf = async (shotId: string): Promise<number> => (await linesOf([shotId]))[shotId] ?? 0;
+
 const openSingleVideoGen = oneAtATime(async (shotId: string): Promise<void> => {
   const running = workOn('clip', shotId);
   if (running) return offerToStop(running, findShot(shotId)?.code ?? '');
@@ -53,13 +55,13 @@ const openSingleVideoGen = oneAtATime(async (shotId: string): Promise<void> => {
   if (!models.length || !shot) return;
   const film = openProject();
   const opened = motionOf(shot);
-  await lookForFiles(film, [shot]);
+  const [line] = await Promise.all([lineOf(shotId), lookForFiles(film, [shot])]);
   const dialog = openDialog<Asking>({
     title: `VIDEO GENERATE — ${shot.code}`,
     body: clipForm(models, suggestedMode(models, shot.src !== ''), opened),
     footer: clipFooter(),
     size: 'wide',
-    data: { models, timed: shot, tellsMinimum: true, onModel: showPictures, shotId, opened },
+    data: { models, timed: { duration: shot.duration, line }, tellsMinimum: true, onModel: showPictures, shotId, opened },
   });
   showClipSettings(dialog);
 });

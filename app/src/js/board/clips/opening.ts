@@ -3,6 +3,13 @@ import type { VideoModelEntry } from '../../../../providers/types.ts';
 import { api } from '../../common/api.ts';
 import { hasKeyFor } from '../../common/neededKeys.ts';
 import { toast } from '../../common/toast.ts';
+import { flushPendingSave } from '../persistence/index.ts';
+
+/** How long the lines of shots need, as the film is cut. They are read from the film on disk. */
+export async function linesOf(shotIds: readonly string[]): Promise<Record<string, number>> {
+  await flushPendingSave();
+  return api.lineSeconds(shotIds);
+}
 
 const READING_MS = 8000;
 

@@ -1,23 +1,20 @@
 import { html, type Markup } from '../../../../core/escape.ts';
 import { USUAL_SECONDS } from '../../../../core/lengths.ts';
-import { clipLengthFor } from '../../../../film/cutting/clipLength.ts';
+import { clipLengthFor, type Timed } from '../../../../film/cutting/clipLength.ts';
 import { ratioOf } from '../../../../film/shape.ts';
 import type { ClipSettings } from '../../../../generation/types.ts';
-import type { Shot } from '../../../../project/records.ts';
 import type { VideoModelEntry } from '../../../../providers/types.ts';
 import { topDialog, type Dialog } from '../../common/dialog.ts';
 import { showIn } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
 import { options, picker, type Choice } from '../../common/options.ts';
-import { openProject } from '../state.ts';
 import { modelsFor, modesOf, suggestedFor, type Mode } from './choice.ts';
 
 /** How clips are made: the mode, the model, and whatever that model lets one choose. */
 
 export type Choosing = {
   models: readonly VideoModelEntry[];
-  /** What the clip has to be long enough for. */
-  timed: Pick<Shot, 'duration' | 'vo'>;
+  timed: Timed;
   /** Tells of the length of a shot that its clip can't have. */
   tellsMinimum: boolean;
   /** Called with every model that is chosen. */
@@ -49,7 +46,7 @@ const plain = (values: readonly string[]): Choice[] => values.map((value) => [va
 
 function settingsOf(model: VideoModelEntry, { timed, tellsMinimum }: Choosing): Markup {
   const { durations, resolutions, ratios, hasAudio, audioDefault, needsFirstFrame } = model;
-  const seconds = clipLengthFor(model, timed, openProject());
+  const seconds = clipLengthFor(model, timed);
   const pickers = [
     ...(durations?.length
       ? [setting('duration', 'Duration', durations.map((length) => [String(length), `${length}s`]), String(seconds))]

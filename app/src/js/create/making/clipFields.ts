@@ -1,8 +1,7 @@
 import { html, type Markup } from '../../../../core/escape.ts';
-import { clipLengthFor } from '../../../../film/cutting/clipLength.ts';
+import { clipLengthFor, type Timed } from '../../../../film/cutting/clipLength.ts';
 import { ratioOf } from '../../../../film/shape.ts';
 import type { ClipSettings } from '../../../../generation/types.ts';
-import type { Shot } from '../../../../project/records.ts';
 import type { VideoModelEntry } from '../../../../providers/types.ts';
 import { byId } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
@@ -30,8 +29,6 @@ export type ClipChoice = {
   readonly shot?: Timed;
 };
 
-type Timed = Pick<Shot, 'duration' | 'vo'>;
-
 const vmDef = (key: string): VideoModelEntry | undefined => S.videoModels.find((model) => model.key === key);
 
 /** What a model brings along; a length of another one would be refused. */
@@ -40,7 +37,7 @@ function choiceOf(modelKey: string, shot?: Timed, wish = 0): ClipChoice {
   const kept = model?.durations?.includes(wish) ? wish : 0;
   return {
     modelKey,
-    duration: model && shot ? (clipLengthFor(model, shot, S.project ?? { cutGenre: '' }) ?? 0) : kept,
+    duration: model && shot ? (clipLengthFor(model, shot) ?? 0) : kept,
     isLengthPicked: false,
     resolution: model?.defaultResolution ?? '',
     ratio: '',

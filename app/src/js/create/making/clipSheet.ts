@@ -2,6 +2,7 @@ import { html } from '../../../../core/escape.ts';
 import { shotTypeOf } from '../../../../film/shots/shotChoices.ts';
 import { api } from '../../common/api.ts';
 import { changesSince } from '../../common/changesSince.ts';
+import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { shotName } from '../naming.ts';
 import { cameraChips, textField } from '../sheets/controls.ts';
@@ -21,13 +22,15 @@ type ClipData = Values & ClipChoice & Looked & { readonly shotId: string; opened
 
 const valuesOf = (shot: DeskShot): Values => ({ motion: (shot.motionPrompt ?? '').trim(), cameraType: shotTypeOf(shot) });
 
-function openVideoSheet(shotId = S.shots[S.sel]?.id): void {
+const openVideoSheet = oneAtATime(async (shotId: string | undefined = S.shots[S.sel]?.id): Promise<void> => {
   if (!hasProject()) return toast('Erst einen Film öffnen.');
+  if (!shotId) return toast('Kein Shot gewählt.');
+  if (!S.videoModels.length) return setUpFirst();
+  const { [shotId]: line = 0 } = await api.lineSeconds([shotId]);
   const shot = S.shots.find(({ id }) => id === shotId);
   if (!shot) return toast('Kein Shot gewählt.');
-  if (!S.videoModels.length) return setUpFirst();
   const opened = valuesOf(shot);
-  const choice = usualClip(shot.src !== '', shot);
+  const choice = usualClip(shot.src !== '', { duration: shot.duration, line });
   const sheet = openSheet<ClipData>({
     title: html`<span>BEWEGUNG · </span><span translate="no">${shotName(shot)}</span>`,
     meta: 'VIDEO-BLATT',
@@ -51,7 +54,7 @@ function openVideoSheet(shotId = S.shots[S.sel]?.id): void {
     isUnsaved: isEdited,
   });
   followFilm<Values>(sheet, valuesOf);
-}
+});
 
 const current = () => openedSheet<ClipData>();
 
@@ -81,7 +84,7 @@ function genVideo(): void {
   const shot = S.shots[S.sel];
   if (!shot) return toast('Kein Shot gewählt.');
   if (!shot.src) return toast('Dieser Shot hat noch kein Bild — erst im Schritt BILDER erzeugen.');
-  openVideoSheet();
+  void openVideoSheet();
 }
 
 publish({ openVideoSheet, saveVideoSheet: () => saveSheet(current(), () => persistVideoSheet(current()!.data)), sheetVideoGenerate, genVideo });
