@@ -4,7 +4,7 @@ import { mediaBaseName } from '../../core/fileNames.ts';
 import { isDict } from '../../core/values.ts';
 import { newFileWithRetry } from '../../files/writeFileWithRetry.ts';
 import { shotHasLine } from '../../film/shots/paidWork.ts';
-import { changeVoices, markFor, voNeedsGen } from '../../film/speech/recordings.ts';
+import { changeVoices, markFor, outdate, voNeedsGen } from '../../film/speech/recordings.ts';
 import { partsOf } from '../../film/speech/speakers.ts';
 import type { Ending, Web } from '../../net/web.ts';
 import { boardShots } from '../../project/boardOrder.ts';
@@ -84,12 +84,19 @@ export async function recordParts(
 /** The voice for a shot's line, or for one line of its dialogue, which comes as the shot's own. */
 export type VoiceFor = (shot: Shot, isDialogueLine: boolean) => string;
 
+type Line = { shot: Shot; voiceFor: VoiceFor };
+
+/** The voice for each part of what a shot says. */
+function voicesOf({ shot, voiceFor }: Line): string[] {
+  const said = partsOf(shot);
+  return said.length > 1 ? said.map(({ speaker, line }) => voiceFor({ ...shot, voSpeaker: speaker, vo: line }, true)) : [voiceFor(shot, false)];
+}
+
 /** Speaks the words of a shot and answers the recording's path. Fails when any of its speakers has no voice. */
 export async function speakShot(web: Web, speech: Speech, shot: Shot, voiceFor: VoiceFor): Promise<string> {
-  const said = partsOf(shot);
-  const parts = said.map(({ speaker, line }) => {
-    const isDialogueLine = said.length > 1;
-    const voiceId = voiceFor(isDialogueLine ? { ...shot, voSpeaker: speaker, vo: line } : shot, isDialogueLine);
+  const voices = voicesOf({ shot, voiceFor });
+  const parts = partsOf(shot).map(({ speaker, line }, index) => {
+    const voiceId = voices[index];
     if (!voiceId) throw new Error(`no voice for "${speaker || 'NARRATOR'}"`);
     return { line, voiceId };
   });
@@ -112,8 +119,6 @@ export type VoiceRunResult = {
 
 /** Each line is paid for by itself; only whether there is enough for all of a shot is asked before. */
 const byLine = ({ covers }: Purse): Purse => ({ covers, pay: (_, buy) => buy(() => undefined) });
-
-type Line = { shot: Shot; voiceFor: VoiceFor };
 
 type VoiceOrder = Omit<Speech, 'ending' | 'purse'> & {
   shots: readonly Shot[];
@@ -142,12 +147,17 @@ export async function generateVoiceForShots(
     if (!voiceId || (await loadProject(folder)).narrationVoiceId === voiceId) return;
     await saveGenPatch(folder, (project) => void changeVoices(project, () => void (project.narrationVoiceId = voiceId)));
   };
-  const attach = async (spoken: Shot, voAudio: string): Promise<void> => {
+  const attach = async (line: Line, voAudio: string): Promise<void> => {
     await rememberNarrator();
+    const { shot: spoken } = line;
+    // Whoever speaks may have got another voice meanwhile.
+    const now = await lineNow(spoken.id).catch(() => undefined);
+    const isRecast = now !== undefined && voicesOf(now).join() !== voicesOf(line).join();
     const saved = await patchShot(folder, spoken.id, (fresh) => {
       if (!shotHasLine(fresh)) return refuse('It has no words any more.');
       if (fresh.voAudio !== spoken.voAudio && !voNeedsGen(fresh)) return refuse('It has got another recording meanwhile.');
       Object.assign(fresh, { voAudio, voAudioFor: markFor(fresh, spoken) });
+      if (isRecast) outdate(fresh);
     });
     if (!saved.ok) homeless.push({ code: nameOf(spoken).code, error: saved.error, file: voAudio });
   };
@@ -160,7 +170,7 @@ export async function generateVoiceForShots(
         price: purse && (await speechPrice(folder, [shot], modelId)),
         async buy(run) {
           onProgress({ current: index + 1, total: shots.length, shotId: id, shotCode: shot.code, phase: 'synth' });
-          await attach(shot, await speakShot(web, { ...speech, ending: run, purse }, shot, voiceFor));
+          await attach(line, await speakShot(web, { ...speech, ending: run, purse }, shot, voiceFor));
         },
       };
     },

@@ -118,6 +118,16 @@ test('a run speaks what the film says by then, and nothing for whoever has falle
   assert.deepEqual([voAudio, voAudioFor], ['ai-voice/rewritten_rewritten.mp3', voKey('Other words')]);
 });
 
+test('a recording in a voice that its speaker has lost meanwhile is to be made anew', async (t) => {
+  const { folder, providers, estimateVO, generateVoiceOvers, inFlight } = await setUp(t, [{ id: 'a', vo: 'Who is it?', voSpeaker: 'MARA' }, { id: 'b', vo: 'Me.', voSpeaker: 'MARA' }]);
+  providers.next('order', { afterMs: 200 });
+  const speaking = generateVoiceOvers({});
+  await inFlight(1);
+  await changeProject(folder, (film) => void (film.characters[0]!.voiceId = 'another'));
+  await speaking;
+  assert.deepEqual(await estimateVO({ onlyMissing: true }), { ok: true, lines: 1, chars: 10, credits: 10 });
+});
+
 test('an account that runs dry is told for each line that was not begun', async (t) => {
   const { providers, generateVoiceOvers } = await setUp(t, ['one', 'two', 'three'].map((id) => ({ id, code: id, vo: id })));
   providers.next('order', {}, { status: 401, body: { detail: { status: 'quota_exceeded', message: 'No credits left' } } });
