@@ -103,8 +103,8 @@ test('the edit is bounded, whatever a file says', () => {
   const hostile = clip(JSON.parse('{"__proto__": ["x"], "constructor": "x"}') as Dict);
   assert.equal(Object.getPrototypeOf(hostile), Object.prototype);
 
-  const long = clampTimeline({ clips: Array(12_000).fill({}), audioTracks: Array(12_000).fill({}), removedShots: Array(12_000).fill('s') })!;
-  assert.deepEqual([long.clips, long.audioTracks, long.removedShots].map((list) => list?.length), [12_000, 12_000, 12_000]);
+  const long = clampTimeline({ clips: Array(12_000).fill({}), audioTracks: Array(12_000).fill({}), removedShots: Array(12_000).fill('s'), subtitles: Array(12_000).fill({ text: 'Yes.' }) })!;
+  assert.deepEqual([long.clips, long.audioTracks, long.removedShots, long.subtitles].map((list) => list?.length), Array(4).fill(12_000));
   const edit = clampTimeline({
     audioTracks: [{ src: 'C:\\audio\\a b.mp3', aTrack: 0.5 }],
     transition: { type: 'wipe', duration: 9 },

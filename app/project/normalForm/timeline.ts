@@ -17,6 +17,7 @@ const CARRY_MAX_ARR = 200;
 /** Far beyond any film; whoever edits one must not go past it, or the next load would cut it off. */
 export const MOST_CLIPS = 20_000;
 export const MOST_SOUNDS = 20_000;
+export const MOST_CUES = 20_000;
 
 /** Where on the timeline or in its footage something may stand. A film of a thousand shots runs past the hour. */
 const LATEST = 100_000;
@@ -164,7 +165,7 @@ const CUE: Rules<SubtitleCue> = {
 const cues = (value: unknown): SubtitleCue[] | undefined =>
   Array.isArray(value)
     ? value
-        .slice(0, 5000)
+        .slice(0, MOST_CUES)
         .map((entry: unknown) => rebuild(isDict(entry) ? entry : {}, CUE))
         .filter((cue) => cue.text)
         .sort((a, b) => a.start - b.start)

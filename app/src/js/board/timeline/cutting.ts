@@ -81,8 +81,7 @@ publish({
     const cues = cuesFromVoices(editNow(), shotsNow(), uid);
     if (!cues.length) return toast('Nothing is said on the timeline yet');
     desk.areCuesForeign = false;
-    change('Make subtitles', (edit) => ({ ...edit, subtitles: cues }));
-    toast(`✓ ${cues.length} subtitle(s) on the SUB lane`);
+    if (change('Make subtitles', (edit) => ({ ...edit, subtitles: cues }))) toast(`✓ ${cues.length} subtitle(s) on the SUB lane`);
   },
   tlAddCue() {
     if (isLocked('sub')) return toast('The SUB lane is locked');

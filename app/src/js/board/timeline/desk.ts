@@ -1,7 +1,7 @@
 import { signal } from '../../../../core/signal.ts';
 import type { FrameSize } from '../../../../film/shape.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
-import { MOST_CLIPS, MOST_SOUNDS } from '../../../../project/normalForm/timeline.ts';
+import { MOST_CLIPS, MOST_CUES, MOST_SOUNDS } from '../../../../project/normalForm/timeline.ts';
 import type { Shot, Timeline } from '../../../../project/records.ts';
 import { toast } from '../../common/toast.ts';
 import { pushHistory, type Step } from '../history.ts';
@@ -90,8 +90,13 @@ function put(edit: Edit): void {
 
 export const shotsNow = (): Map<string, Shot> => new Map(boardShots(openProject()).map((shot) => [shot.id, shot]));
 
-const isTooMuch = (before: readonly unknown[], after: readonly unknown[], most: number): boolean =>
-  after.length > most && after.length > before.length;
+const LIMITS = [['clips', MOST_CLIPS, 'clips'], ['audioTracks', MOST_SOUNDS, 'sounds'], ['subtitles', MOST_CUES, 'subtitles']] as const;
+
+/** What a change would add of which the film keeps no more. */
+function beyondLimit(before: Edit, after: Edit): string | undefined {
+  const beyond = LIMITS.find(([list, most]) => (after[list]?.length ?? 0) > Math.max(most, before[list]?.length ?? 0));
+  return beyond && `${beyond[1].toLocaleString('en')} ${beyond[2]}`;
+}
 
 /**
  * Changes the edit as one step that can be undone. What is done bit by bit hands in the step it has begun. For work that
@@ -101,8 +106,9 @@ export function record(action: string, to: (edit: Edit) => Edit, begun?: Step): 
   const before = editNow();
   const after = to(before);
   if (after === before) return begun;
-  if (isTooMuch(before.clips, after.clips, MOST_CLIPS) || isTooMuch(before.audioTracks, after.audioTracks, MOST_SOUNDS)) {
-    toast(`Not done: a timeline holds at most ${MOST_CLIPS.toLocaleString('en')} clips and ${MOST_SOUNDS.toLocaleString('en')} sounds`);
+  const limit = beyondLimit(before, after);
+  if (limit) {
+    toast(`Not done: a timeline holds at most ${limit}`);
     return begun;
   }
   const step = pushHistory(action, begun);

@@ -117,6 +117,10 @@ test('every line lies under its shot, with its latest recording', () => {
   const silenced = remove(voiced, new Set(['voice-A']));
   assert.equal(layVoices(silenced, shots, lengthOf), silenced);
   assert.equal(rebuildVoices(silenced, shots, lengthOf).audioTracks.length, 3);
+
+  const names = Array.from({ length: 2500 }, (_, index) => `S${index}`);
+  const long = { ...edit, clips: names.map((id, startTime) => clip({ id, startTime, duration: 1 })) };
+  assert.equal(layVoices(long, shotsOf(...names.map((id) => ({ id, vo: 'Yes.' }))), lengthOf).audioTracks.length, names.length);
 });
 
 test('clips last as long as their voices, unless they are locked', () => {

@@ -4,8 +4,6 @@ import { buildCues, type Cue } from '../../../../../render/subtitles/cues.ts';
 import { inTime, type Edit } from './clips.ts';
 import { isGoingOn, isShotLine, lineOf, type Shots } from './voices.ts';
 
-const MOST_CUES = 5000;
-
 /** Subtitles for everything that is said on the timeline, each as long as it is heard. */
 export function spokenCues({ audioTracks }: Pick<Edit, 'audioTracks'>, shots: Shots): Cue[] {
   return inTime(audioTracks)
@@ -18,8 +16,7 @@ export function spokenCues({ audioTracks }: Pick<Edit, 'audioTracks'>, shots: Sh
       return buildCues([{ duration: sound.duration, vo, speaker, lines }]).map((cue) => ({
         ...cue, start: cue.start + sound.startTime, end: cue.end + sound.startTime,
       }));
-    })
-    .slice(0, MOST_CUES);
+    });
 }
 
 export const cuesFromVoices = (edit: Edit, shots: Shots, newId: () => string): SubtitleCue[] =>

@@ -1,5 +1,6 @@
 import { voReadSeconds } from '../../../../../film/cutting/cutTemplates.ts';
 import { isSameSpeaker, partsOf } from '../../../../../film/speech/speakers.ts';
+import { MOST_SOUNDS } from '../../../../../project/normalForm/timeline.ts';
 import type { Shot } from '../../../../../project/records.ts';
 import { changeClips } from './changes.ts';
 import { baseOf, endOf, FPS, FRAME, inTime, NEAR, onFrame, soundLength, withLength, type Clip, type Edit, type Sound } from './clips.ts';
@@ -11,7 +12,6 @@ export type Shots = ReadonlyMap<string, Shot>;
 /** How long a recording is; undefined while nobody knows, 0 when it can't be played. */
 type LengthOf = (path: string) => number | undefined;
 
-const MOST_SOUNDS = 2000;
 const LONGEST_SOUND = 600;
 
 export const newSound = (id: string, given: Partial<Sound>): Sound => ({
