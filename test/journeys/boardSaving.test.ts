@@ -179,7 +179,8 @@ test('a batch puts its results on the board one by one, while the user goes on w
   const startBatch = async (): Promise<void> => {
     await boardHands(page, ({ duringBatch, looksOf, openProject }) => {
       const button = document.body.appendChild(document.createElement('button'));
-      const work = new Promise<object>((resolve) => button.addEventListener('click', () => resolve({ ok: true })));
+      const success = [{ file: 'ai-generated/first.jpg' }, { file: 'ai-generated/second.jpg' }];
+      const work = new Promise<object>((resolve) => button.addEventListener('click', () => resolve({ ok: true, results: { success } })));
       button.id = 'end-batch';
       const shots = openProject().acts[0]!.layers[0]!.shots.map(({ id }) => id);
       void duringBatch('Generate images', looksOf(shots), () => work).then((answer) => button.replaceWith(JSON.stringify(answer)));
@@ -202,7 +203,11 @@ test('a batch puts its results on the board one by one, while the user goes on w
   assert.deepEqual(await boardHands(page, ({ writeThroughMain }) => writeThroughMain('Nothing', (film) => film, () => Promise.resolve({ ok: true }))), {
     ok: false, error: 'Generation is still running. Wait for it to finish or stop it before leaving.',
   });
-  await writeOutside((shots) => (shots[1]!.src = 'ai-generated/second.jpg'));
+  await writeOutside((shots) => {
+    shots[1]!.src = 'ai-generated/second.jpg';
+    // An agent has a picture of its own for a shot whose turn is still to come.
+    shots[2]!.src = 'agent.jpg';
+  });
   await endBatch();
   await boardHands(page, ({ flushPendingSave }) => flushPendingSave());
   const firstTwo = async (): Promise<string[]> => {
@@ -214,6 +219,7 @@ test('a batch puts its results on the board one by one, while the user goes on w
   for (const [step, wanted] of [['doUndo', ['typed meanwhile', ...before]], ['doRedo', made], ['doUndo', ['typed meanwhile', ...before]], ['doUndo', ['typed before', ...before]]] as const) {
     await press(step);
     await until(`${step}: ${wanted.join()}`, async () => String(await firstTwo()) === String(wanted));
+    assert.equal((await shown(2)).src, 'agent.jpg');
   }
 
   await startBatch();

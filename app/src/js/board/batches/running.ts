@@ -5,7 +5,7 @@ import { isBusy } from '../../common/busy.ts';
 import type { Dialog } from '../../common/dialog.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
-import { looksOf } from '../asked.ts';
+import { looksOf } from '../../common/film/asked.ts';
 import type { Making } from '../drawing/index.ts';
 import { duringBatch } from '../persistence/throughMain.ts';
 import { board, openProject } from '../state.ts';

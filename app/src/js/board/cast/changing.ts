@@ -1,5 +1,5 @@
 import { toast } from '../../common/toast.ts';
-import { theCast } from '../asked.ts';
+import { theCast } from '../../common/film/asked.ts';
 import { flushPendingSave } from '../persistence/index.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 

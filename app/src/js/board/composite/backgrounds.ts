@@ -13,7 +13,7 @@ import { option } from '../../common/options.ts';
 import { paidWork } from '../../common/paidWork.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
-import { nothing } from '../asked.ts';
+import { nothing } from '../../common/film/asked.ts';
 import { edit } from '../edit.ts';
 import { toThumbSrc } from '../media.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';

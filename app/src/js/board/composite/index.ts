@@ -8,7 +8,7 @@ import { paidWork } from '../../common/paidWork.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
-import { theLookOf } from '../asked.ts';
+import { theLookOf } from '../../common/film/asked.ts';
 import { telling } from '../importing/progress.ts';
 import { findShot } from '../lookups.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';

@@ -5,7 +5,7 @@ import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
 import { offerToStop } from '../../common/underWay.ts';
 import { working } from '../../common/working.ts';
-import { theLookOf } from '../asked.ts';
+import { theLookOf } from '../../common/film/asked.ts';
 import { workOn } from '../drawing/index.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { tellGenError } from '../../common/failures.ts';

@@ -9,7 +9,7 @@ import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
-import { theLines, voicesOf } from '../asked.ts';
+import { theLines, voicesOf } from '../../common/film/asked.ts';
 import { saveAll } from '../persistence/index.ts';
 import { duringBatch, writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';

@@ -1,5 +1,5 @@
 import { answering, isRefusal, refuse, type Refusal } from '../../../../core/answers.ts';
-import type { Asked, Brought } from '../asked.ts';
+import type { Asked, Brought } from '../../common/film/asked.ts';
 import { rememberDone } from '../history.ts';
 import { board } from '../state.ts';
 import { noteBatch } from './batchWork.ts';
@@ -30,7 +30,7 @@ export async function writeThroughMain<T extends object>(action: string, asked: 
   // The user may have worked on since the click.
   const before = boardNow();
   await takeOver();
-  if (!isRefusal(answer)) rememberDone(action, asked(boardNow(), before));
+  if (!isRefusal(answer)) rememberDone(action, asked(boardNow(), before, JSON.stringify(answer)));
   return answer;
 }
 
@@ -47,7 +47,7 @@ export async function duringBatch<T extends object>(action: string, brought: Bro
   const rememberBatch = noteBatch(action, brought);
   const answer = await answering(ask);
   await takeOver();
-  rememberBatch();
+  rememberBatch(JSON.stringify(answer));
   board.batchInFlight = false;
   return answer;
 }

@@ -9,7 +9,7 @@ import { paidWork } from '../../common/paidWork.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
-import { theWholeFilm } from '../asked.ts';
+import { theWholeFilm } from '../../common/film/asked.ts';
 import { goProjects, save } from '../persistence/index.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';

@@ -9,7 +9,7 @@ import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
-import { theLines } from '../asked.ts';
+import { theLines } from '../../common/film/asked.ts';
 import { flushPendingSave } from '../persistence/index.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { desk, deskChanged, editNow, goTo, playheadMoved, record, shotsNow } from './desk.ts';

@@ -13,7 +13,7 @@ import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
-import { voicesOf } from '../asked.ts';
+import { voicesOf } from '../../common/film/asked.ts';
 import { render } from '../drawing/index.ts';
 import { pushHistory } from '../history.ts';
 import { findShot, findShots } from '../lookups.ts';

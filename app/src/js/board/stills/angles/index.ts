@@ -13,7 +13,7 @@ import { publish } from '../../../common/operations.ts';
 import { option } from '../../../common/options.ts';
 import { toast } from '../../../common/toast.ts';
 import { underWay, workChanged } from '../../../common/underWay.ts';
-import { theAnglesOf } from '../../asked.ts';
+import { theAnglesOf } from '../../../common/film/asked.ts';
 import { findShot } from '../../lookups.ts';
 import { toSrc } from '../../media.ts';
 import { writeThroughMain } from '../../persistence/throughMain.ts';

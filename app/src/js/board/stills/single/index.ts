@@ -9,7 +9,7 @@ import { publish } from '../../../common/operations.ts';
 import { toast } from '../../../common/toast.ts';
 import { offerToStop } from '../../../common/underWay.ts';
 import { working } from '../../../common/working.ts';
-import { theLookOf } from '../../asked.ts';
+import { theLookOf } from '../../../common/film/asked.ts';
 import { workOn } from '../../drawing/index.ts';
 import { bringHome } from '../../homeless.ts';
 import { findShot } from '../../lookups.ts';

@@ -3,7 +3,7 @@ import { api } from '../../../common/api.ts';
 import { topDialog } from '../../../common/dialog.ts';
 import { publish } from '../../../common/operations.ts';
 import { toast } from '../../../common/toast.ts';
-import { theLookOf } from '../../asked.ts';
+import { theLookOf } from '../../../common/film/asked.ts';
 import { patchCard } from '../../drawing/index.ts';
 import { writeThroughMain } from '../../persistence/throughMain.ts';
 import { bumpCacheVer } from '../../thumbnails.ts';

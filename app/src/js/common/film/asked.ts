@@ -1,22 +1,22 @@
-import { boardShots, placeOfShot } from '../../../project/boardOrder.ts';
-import { OF_PICTURE } from '../../../project/merge.ts';
-import type { Shot } from '../../../project/records.ts';
-import { snapshot } from '../../../project/snapshot.ts';
-import type { BoardProject, BoardShot } from './state.ts';
+import { boardShots, placeOfShot } from '../../../../project/boardOrder.ts';
+import { OF_PICTURE } from '../../../../project/merge.ts';
+import type { Project, Shot } from '../../../../project/records.ts';
+import { snapshot } from '../../../../project/snapshot.ts';
 
 /**
  * What the main process was asked to change, as the film is with it, `after`, but for that alone: a step back leaves
- * everything else that has come meanwhile.
+ * everything else that has come meanwhile. `answer` is what it answered, as text.
  */
-export type Asked = (after: BoardProject, before: BoardProject) => BoardProject;
+export type Asked = <Film extends Project>(after: Film, before: Film, answer: string) => Film;
 
 type Field = keyof Shot;
 
 /** The history of a shot and what it has cost are no part of a step. */
 const LOOK = [...OF_PICTURE, 'status'] as readonly Field[];
-const VOICED: readonly Field[] = ['voSpeaker', 'voLines', 'voAudio', 'voAudioFor'];
+const RECORDED: readonly Field[] = ['voAudio', 'voAudioFor'];
+const VOICED: readonly Field[] = ['voSpeaker', 'voLines', ...RECORDED];
 
-function withShots(film: BoardProject, change: (shot: BoardShot) => BoardShot[]): BoardProject {
+function withShots<Film extends Project>(film: Film, change: (shot: Shot) => Shot[]): Film {
   const acts = film.acts.map((act) => ({
     ...act,
     layers: act.layers.map((layer) => ({ ...layer, shots: layer.shots.flatMap(change) })),
@@ -25,7 +25,7 @@ function withShots(film: BoardProject, change: (shot: BoardShot) => BoardShot[])
 }
 
 /** Gives shots back what these fields held. */
-function withOld(after: BoardProject, before: BoardProject, fields: readonly Field[], only?: string): BoardProject {
+function withOld<Film extends Project>(after: Film, before: Film, fields: readonly Field[], only?: string): Film {
   const old = new Map(boardShots(before).map((shot) => [shot.id, shot]));
   return withShots(after, (shot) => {
     const was = only === undefined || only === shot.id ? old.get(shot.id) : undefined;
@@ -33,17 +33,30 @@ function withOld(after: BoardProject, before: BoardProject, fields: readonly Fie
   });
 }
 
-/** What a batch puts on its shots. */
-export type Brought = { shotIds: ReadonlySet<string>; fields: readonly Field[] };
 export type Parts = Partial<Shot>;
 
-export const looksOf = (shotIds: Iterable<string>): Brought => ({ shotIds: new Set(shotIds), fields: LOOK });
-export const voicesOf = (shotIds: Iterable<string>): Brought => ({ shotIds: new Set(shotIds), fields: VOICED });
+/** What a batch puts on its shots. Others may give these shots something too, so `isOwn` tells what came of its answer. */
+export type Brought = {
+  shotIds: ReadonlySet<string>;
+  fields: readonly Field[];
+  isOwn(now: Parts, before: Parts, answer: string): boolean;
+};
 
-export const partsOf = (shot: BoardShot, fields: readonly Field[]): Parts =>
+/** Whether a shot has begun to show a file that the main process names in its answer. */
+const showsAnswer = (now: Parts, before: Parts, answer: string): boolean =>
+  (['src', 'srcLast', 'video'] as const).some((slot) => now[slot] && now[slot] !== before[slot] && answer.includes(JSON.stringify(now[slot])));
+
+export const looksOf = (shotIds: Iterable<string>): Brought => ({ shotIds: new Set(shotIds), fields: LOOK, isOwn: showsAnswer });
+export const voicesOf = (shotIds: Iterable<string>): Brought => ({
+  shotIds: new Set(shotIds),
+  fields: RECORDED,
+  isOwn: (now, before) => Boolean(now.voAudio) && now.voAudio !== before.voAudio,
+});
+
+export const partsOf = (shot: Shot, fields: readonly Field[]): Parts =>
   Object.fromEntries(fields.map((field) => [field, shot[field]]));
 
-export const withParts = (film: BoardProject, parts: ReadonlyMap<string, Parts>): BoardProject =>
+export const withParts = <Film extends Project>(film: Film, parts: ReadonlyMap<string, Parts>): Film =>
   withShots(film, (shot) => [{ ...shot, ...parts.get(shot.id) }]);
 
 export const theLines: Asked = (after, before) => withOld(after, before, ['vo', ...VOICED]);
@@ -64,7 +77,10 @@ export const theCast: Asked = (after, before) => {
 /** The picture or the clip that a shot shows. */
 export const theLookOf =
   (shotId: string): Asked =>
-  (after, before) => withOld(after, before, LOOK, shotId);
+  (after, before, answer) => {
+    const [now, was] = [after, before].map((film) => placeOfShot(film, shotId)?.shot);
+    return now && was && showsAnswer(now, was, answer) ? withOld(after, before, LOOK, shotId) : after;
+  };
 
 /** The shots that show the moment of another one from elsewhere, with their part of its line. */
 export const theAnglesOf =
