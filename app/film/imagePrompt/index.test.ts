@@ -67,6 +67,7 @@ test('each rule of the prompt decides on its own', () => {
     [{ characters: cast, characterContext }, 'Mara: red coat. TOM: grey beard'],
     [{ characters: cast, characterContext, refBacked: ['tom'] }, 'Mara: red coat | Tom (see reference image)'],
     [{ characters: cast, characterContext, refBacked: ['Mara', 'Tom'] }, 'Mara: red coat. TOM: grey beard'],
+    [{ characters: [cast[0]!, { name: 'Mara', description: 'a child' }], refBacked: ['Mara'] }, 'Mara: red coat | Mara: a child'],
     [
       { characters: cast, characterContext, refBacked: ['Tom'], animalForm: ['TOM'] },
       'Mara: red coat | Tom is in ANIMAL form in this shot — render the animal named in the action, never a human',

@@ -114,9 +114,10 @@ export function buildPrompt(input: ImagePromptInput): string {
   const vantage = trimmed(input.vantage);
   const cineBlock = trimmed(input.cineBlock);
   const artefactGuard = modelArtefactGuard(input.modelFamily);
-  // With several photos, only the written descriptions tell the model which nameless photo is whose.
-  const refBacked = listOrEmpty(input.refBacked);
-  const photographed = new Set(refBacked.length === 1 ? refBacked.map(nameKey) : []);
+  // With photos of several people, who may share a name, only the written descriptions tell the model which one is whose.
+  const refBacked = listOrEmpty(input.refBacked).map(nameKey);
+  const hasNamesake = characters.filter(({ name }) => refBacked.includes(nameKey(name))).length > 1;
+  const photographed = new Set(refBacked.length === 1 && !hasNamesake ? refBacked : []);
 
   const framing = [
     cameraLead,
