@@ -120,6 +120,9 @@ test('a slow style plays a clip to its end, and never holds its last frame', asy
   const items = [{ id: 'a', video: 'red.mp4', duration: 1.5 }, { id: 'b', src: 'green.png', duration: 1.5 }];
   const plan = await api.cutPlan({ items, key: 'doku' });
   assert.deepEqual(plan.ok && plan.items.map(({ duration }) => duration), [2, 3]);
+  const clip = { id: 'a', video: 'red.mp4', duration: 2 };
+  const trimmed = await api.cutPlan({ items: [{ ...clip, clipIn: 0.5 }, { ...clip, speed: 2 }, { ...clip, speed: 2, lockDur: true }], key: 'doku' });
+  assert.deepEqual(trimmed.ok && trimmed.items.map(({ duration }) => duration), [1.5, 1, 2]);
   assert.ok((await api.assembleFinalCut({ ...FORMAT, items, cutTemplate: 'doku', hardCuts: true })).ok);
   assert.equal((await look(film)).frames, 5 * 24);
 });

@@ -39,7 +39,7 @@ export function renderHandlers(studio: Studio): Handlers<RenderMember> {
     }, render);
   }
 
-  /** Shots with the lengths of their clips, as far as those can be measured. */
+  /** Shots with what there is to see of their clips, as far as those can be measured: a card's length counts the whole clip. */
   async function withClipLengths(shots: CutPlanRequest['items']): Promise<CutPlanRequest['items']> {
     const open = openFilm(session);
     if (!open.ok || !studio.ffmpeg) return shots;
@@ -47,7 +47,11 @@ export function renderHandlers(studio: Studio): Handlers<RenderMember> {
     return Promise.all(
       shots.map(async (shot) => {
         const clip = await fileThere(open.film.folder, shot.video);
-        return clip ? { ...shot, clipSec: (await probe(clip)).dur } : shot;
+        const { dur } = clip ? await probe(clip) : { dur: 0 };
+        if (!dur) return shot;
+        const { duration = 0, lockDur, clipIn = 0, speed = 1 } = shot;
+        const clipSec = Math.max(0, dur - clipIn) / speed;
+        return { ...shot, clipSec, duration: lockDur ? duration : Math.min(duration, Math.max(clipSec, (duration - clipIn) / speed)) };
       }),
     );
   }

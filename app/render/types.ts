@@ -208,8 +208,8 @@ export type TimelineExportAnswer =
   | Cancelled;
 
 export type CutPlanRequest = {
-  /** Shots in film order; their clips are measured. */
-  items: (CutItem & { id: string; video?: string })[];
+  /** Shots in film order; their clips are measured. On a timeline they may begin later in those, and run at another speed. */
+  items: (CutItem & { id: string; video?: string; clipIn?: number; speed?: number })[];
   key?: string | CutTemplate;
 };
 export type CutPlan = {

@@ -41,6 +41,8 @@ export function planItems(edit: Edit, shots: Shots): CutPlanRequest['items'] {
       lockDur: isFixed || Boolean(shot?.lockDur),
       beatId: shot?.beatId,
       video: shot?.video,
+      clipIn: Math.min(...pieces.map(({ clipIn }) => clipIn)),
+      speed: first.speed,
       ...line,
     };
   });

@@ -189,10 +189,10 @@ test('an automatic cut begins with the lengths of the cards, however often it is
   Object.assign(edit.clips[1]!, { shotId: 'A', clipIn: 2 });
   edit.clips[3]!.lockDur = true;
   assert.deepEqual(planItems(edit, shots), [
-    { id: 'A', duration: 6, lockDur: false, beatId: undefined, video: '', vo: 'A speaks.', voSec: 2 },
-    { id: 'B', duration: 8, lockDur: true, beatId: undefined, video: 'b.mp4', vo: '', voSec: undefined },
-    { id: 'C', duration: 1, lockDur: true, beatId: undefined, video: '', vo: '', voSec: undefined },
-    { id: 'D', duration: 3, lockDur: false, beatId: undefined, video: undefined },
+    { id: 'A', duration: 6, lockDur: false, beatId: undefined, video: '', clipIn: 0, speed: 1, vo: 'A speaks.', voSec: 2 },
+    { id: 'B', duration: 8, lockDur: true, beatId: undefined, video: 'b.mp4', clipIn: 0, speed: 1, vo: '', voSec: undefined },
+    { id: 'C', duration: 1, lockDur: true, beatId: undefined, video: '', clipIn: 0, speed: 1, vo: '', voSec: undefined },
+    { id: 'D', duration: 3, lockDur: false, beatId: undefined, video: undefined, clipIn: 0, speed: 1 },
   ]);
   const cut = cutAgain(edit, shots);
   assert.equal(writtenEdit(cut), 'A 0-0.83 A2 0.83-2.5 B 2.5-10.5 C 10.5-11.5 D 11.5-14.5 | a 0-2');
