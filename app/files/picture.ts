@@ -14,6 +14,8 @@ const MOST_POINTS = 16_384 ** 2;
 export async function openPictureBytes(bytes: Buffer, name: string): Promise<Sharp> {
   if (!READABLE.test(bytes.toString('latin1', 0, 16))) throw new Error(`This picture can’t be read: ${name}`);
   const { default: sharp } = await import('sharp');
+  // It would keep the last hundred pictures it has unfolded, a gigabyte each at worst, and nobody asks for them again.
+  sharp.cache(false);
   return sharp(bytes, { limitInputPixels: MOST_POINTS }).autoOrient();
 }
 

@@ -15,6 +15,7 @@ test('a path counts as said when it stands whole in what the user wrote', () => 
     ['/mnt/home/ann/fog.txt', '/home/ann/fog.txt', false],
     ['/home/ann/fog.txt.old', '/home/ann/fog.txt', false],
     ['Read the diary in my home folder', '/home/ann/diary.txt', false],
+    ['Join act 1 / act 2', '/', false],
     ['Anything', '', false],
   ];
   for (const [text, path, isSaid] of cases) assert.equal(namesPath(text, path, '/home/ann'), isSaid, `${path} in ${text}`);

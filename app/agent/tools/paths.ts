@@ -22,7 +22,9 @@ const isRestOfPath = (word: string): boolean => /^(?!\w+:|~)[^/]+\//.test(word);
 /** Whether a text holds a path whole. People write it with either slash, in quotes, or from their home folder. */
 export function namesPath(text: string, path: string, home: string): boolean {
   const [said, wanted] = [text, path].map((words) => words.replaceAll('\\', '/').replace(/(?<=^|[\s"'`“„(])~(?=\/)/g, () => home.replaceAll('\\', '/'))) as [string, string];
-  for (let at = said.indexOf(wanted); wanted && at >= 0; at = said.indexOf(wanted, at + 1)) {
+  // "Act 1 / act 2" names no folder.
+  const isNamed = /[^/]/.test(wanted);
+  for (let at = said.indexOf(wanted); isNamed && at >= 0; at = said.indexOf(wanted, at + 1)) {
     const rest = said.slice(at + wanted.length);
     const isWhole = BEFORE.test(said.slice(Math.max(0, at - 1), at)) && AFTER.test(rest);
     if (isWhole && !GOES_ON.exec(rest)?.[0].split(/\s+/).some(isRestOfPath)) return true;
