@@ -6,6 +6,7 @@ import { test } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import { normalizeProject } from '../../app/project/normalForm/index.ts';
 import { PROJECT_FILE } from '../../app/project/records.ts';
+import { keptName } from '../../app/src/js/common/keptNames.ts';
 import type * as Hands from '../support/boardHands.ts';
 import { boardHands } from '../support/hands.ts';
 import { descOnDisk, openBoard, readFilm, until } from '../support/openBoard.ts';
@@ -276,6 +277,8 @@ test('changes of a film whose folder was renamed come back to it, and never into
   const film = await readFilm(folder);
   const [moved, path] = [`${folder} moved`, join(folder, PROJECT_FILE)];
   t.after(() => rm(moved, { recursive: true, force: true }));
+  // A copy was open there once, and nothing of it is unsaved.
+  await app.page.evaluate((name) => localStorage.setItem(name, ''), keptName('unsaved', { id: film.id!, folder: moved }));
   await rename(folder, moved);
   await mkdir(folder);
   const other = JSON.stringify({ ...film, id: 'other', name: 'Another' });

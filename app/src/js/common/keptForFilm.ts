@@ -6,7 +6,8 @@ import { forgetPreference, preferenceNames, readPreference, writePreference } fr
 /** Before anything kept is looked for: what was kept while the film lay elsewhere, or had no id, is its own again. */
 export async function bringKeptAlong(film: OfFilm): Promise<void> {
   const records = await recordNames().catch((): string[] => []);
-  const names = [...preferenceNames(), ...records];
+  // What was saved since leaves an empty one behind.
+  const names = [...preferenceNames().filter(readPreference), ...records];
   if (!strayNames(names, film, () => true).length) return;
   const films = await api.listProjects().catch(() => undefined);
   const isThere = (folder: string): boolean =>
