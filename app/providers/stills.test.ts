@@ -32,15 +32,20 @@ test('a still is ordered in the fields its model takes', async (t) => {
   const [one, two] = pictures(2);
   const prompt = 'a lighthouse';
   const atlas = { prompt, output_format: 'jpeg', enable_base64_output: false };
+  const shaped = (ratio: string, words = prompt): string => {
+    const shape = `. The aspect ratio of the picture is ${ratio}`;
+    return words.slice(0, 4000 - shape.length) + shape;
+  };
   const falFlux = { prompt, output_format: 'jpeg', num_images: 1 };
   const cases: [modelKey: string, given: Partial<ImageOrder>, model: string, input: Dict][] = [
     ['seedream-v5-lite', { size: '1920*1080' }, 'bytedance/seedream-v5.0-lite', { ...atlas, size: '2848*1600' }],
     ['nano-banana-pro', { size: '9:16', extra: { output_format: 'png' } }, 'google/nano-banana-pro/text-to-image', { ...atlas, output_format: 'png', aspect_ratio: '9:16', resolution: '4k' }],
     ['gpt-image-2-edit', { images: [one!] }, 'openai/gpt-image-2/edit', { ...atlas, images: [one], size: '1536x1024' }],
     ['gpt-image-2', { size: '1440x2560' }, 'openai/gpt-image-2/text-to-image', { ...atlas, size: '1024x1536' }],
-    // The service itself takes a single picture here.
-    ['seedream-v5-edit', { images: [one!] }, 'bytedance/seedream-v5.0-lite/edit', { ...atlas, image: one }],
-    ['seedream-v5-edit', { images: [one!, two!] }, 'bytedance/seedream-v5.0-lite/edit-sequential', { ...atlas, images: [one, two] }],
+    // The service itself takes a single picture here, and a shape only in words.
+    ['seedream-v5-edit', { images: [one!] }, 'bytedance/seedream-v5.0-lite/edit', { ...atlas, image: one, prompt: shaped('16:9') }],
+    ['seedream-v5-edit', { size: '1600*2848', images: [one!, two!] }, 'bytedance/seedream-v5.0-lite/edit-sequential', { ...atlas, images: [one, two], prompt: shaped('9:16') }],
+    ['seedream-v5-edit', { images: [one!], prompt: 'a'.repeat(5000) }, 'bytedance/seedream-v5.0-lite/edit', { ...atlas, image: one, prompt: shaped('16:9', 'a'.repeat(5000)) }],
     ['fal:flux-dev', { size: '1024*1280', images: [one!] }, 'fal-ai/flux/dev', { ...falFlux, image_size: { width: 1024, height: 1280 } }],
     ['fal:recraft-v3', { size: '768*1344' }, 'fal-ai/recraft/v3/text-to-image', { prompt, image_size: { width: 768, height: 1344 } }],
     ['fal:uni-1', { size: '1024*1280', images: pictures(11) }, 'luma/agent/uni-1/v1/text-to-image',
