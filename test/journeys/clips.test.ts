@@ -12,7 +12,7 @@ import { startProviders } from '../support/providers.ts';
 test('a shot gets its clip, and then all that are marked get theirs', async (t) => {
   const providers = await startProviders(t);
   const models = await languageModels(t);
-  const { app, folder, shown } = await openBoard(t, async (shots, folder) => {
+  const { app, folder, shown, writeOutside } = await openBoard(t, async (shots, folder) => {
     for (const [index, shot] of shots.slice(0, 3).entries()) {
       shot.src = `${index}.jpg`;
       await writeFile(join(folder, shot.src), await picture(index));
@@ -32,6 +32,9 @@ test('a shot gets its clip, and then all that are marked get theirs', async (t) 
   await click(`${card(0)} [data-click=openSingleVideoGen]`);
   await page.waitForSelector('#vg-prompt');
   assert.match(await value('#vg-prompt'), /^Rain on the platform\. Camera move: slow push in/);
+  await writeOutside(([shot]) => void (shot!.motionPrompt = 'The lamps go out.'));
+  await boardHands(page, ({ showResults }) => showResults());
+  assert.equal(await value('#vg-prompt'), 'The lamps go out.');
   await page.select('#vg-mode', 'i2v');
   await says('#vg-settings', "Card is 3s — this model's minimum is 4s");
   await says('#vg-pictures', 'Both frames selected');

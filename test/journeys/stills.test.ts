@@ -74,8 +74,8 @@ test('a still is made from the words and references of its dialog, and takes the
   await page.waitForFunction((src) => document.querySelector<HTMLImageElement>('.card img')!.dataset.master!.includes(src), {}, shot.src);
 });
 
-test('what others write while the dialog for a still is open counts, but for the fields that its user has changed', async (t) => {
-  const { click, firstShot, folder, openFromMenu, page, press, providers, says, writeOutside } = await desk(t);
+test('what others write while the dialog for a still is open shows there, but for the fields that its user has changed', async (t) => {
+  const { app, click, field, firstShot, folder, openFromMenu, page, press, providers, says, writeOutside } = await desk(t);
   await openFromMenu('openSingleImageGen');
   await page.waitForSelector('#ig-prompt');
   await writeOutside(([shot], film) => {
@@ -84,7 +84,14 @@ test('what others write while the dialog for a still is open counts, but for the
   });
   await click('.still-words summary');
   await page.locator('#ig-style').fill('Winter light');
+  // Nothing is bought that could not be read there.
   await click('[data-click=generateStill]');
+  await says('nothing was ordered');
+  assert.deepEqual(await Promise.all(['#ig-prompt', '#ig-cine', '#ig-char', '#ig-look', '#ig-style'].map(field)), [
+    'A door slams.', 'Grainy night', 'THE CAR: a red van', 'anime', 'Winter light',
+  ]);
+  assert.equal(providers.orders.length, 0);
+  await click('[data-click=generateStill]:enabled');
   await says('✓ IMAGE GENERATED');
   assert.match(String(providers.orders[0]!.input.prompt), /A door slams.*a red van.*Winter light.*Hand-drawn 2D anime.*Grainy night/s);
   assert.deepEqual([(await firstShot()).desc, (await readFilm(folder)).ai.image], [
@@ -94,6 +101,8 @@ test('what others write while the dialog for a still is open counts, but for the
   await press('openBatchImageGen');
   await page.waitForSelector('#bg-style');
   await writeOutside((_shots, film) => void (film.ai.image!.characterContext = 'THE CAR: a blue van'));
+  await boardHands(app.page, ({ showResults }) => showResults());
+  assert.equal(await field('#bg-char'), 'THE CAR: a blue van');
   await page.locator('#bg-style').fill('');
   await click('[data-click=startBatchGen]');
   await until('a still of many', () => providers.orders.length > 1);

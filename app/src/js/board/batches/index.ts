@@ -17,7 +17,8 @@ import { toast } from '../../common/toast.ts';
 import { findShots } from '../lookups.ts';
 import { selectedShots } from '../selection/index.ts';
 import { openProject, type BoardShot } from '../state.ts';
-import { filmWide, keepWords } from '../stills/filmLook.ts';
+import { filmWide, filmWords, keepWords } from '../stills/filmLook.ts';
+import { followFilm, readFields, type Fields } from '../stills/following.ts';
 import { lookForFiles, missingFiles, usableRefs } from '../stills/missingFiles.ts';
 import { offerWithKey } from '../stills/opening.ts';
 import { filmSize, followModel } from '../stills/pickers.ts';
@@ -41,9 +42,7 @@ const controlOf = ({ element }: Dialog, name: string): HTMLInputElement & HTMLSe
 
 const valueOf = (dialog: Dialog, name: string): string => controlOf(dialog, name).value.trim();
 
-const wordsIn = (dialog: Dialog): Words => ({
-  look: valueOf(dialog, 'look'), stylePrefix: valueOf(dialog, 'style'), characterContext: valueOf(dialog, 'char'),
-});
+const WORDS: Fields<Words> = Object.freeze({ look: '#bg-look', stylePrefix: '#bg-style', characterContext: '#bg-char' });
 
 /** How many pictures the shots have to show. */
 function refsOf(shots: readonly BoardShot[]): number {
@@ -88,7 +87,7 @@ const openBatchImageGen = oneAtATime(async (chosen: readonly BoardShot[] = []): 
     size: 'wide',
     data: { models, shots: shots.map(shownBy) },
   });
-  dialog.data.opened = wordsIn(dialog);
+  followFilm(dialog, WORDS, filmWords, () => showBatchOrders(dialog));
   showBatchOrders(dialog);
 });
 
@@ -105,7 +104,7 @@ async function startBatchGen(): Promise<void> {
   const refs = refsOf(shotsOf(dialog.data));
   if (!(await acceptsLostRefs(models, modelKey, refs))) return;
   const noRefs = refs > 0 && ignoresRefs(models, modelKey);
-  const words = wordsIn(dialog);
+  const words = readFields<Words>(dialog, WORDS);
   keepWords(filmWide(changesSince(dialog.data.opened ?? words, words)));
   await runBatch('still', dialog, shots, () => api.generateBatch({ shots, modelKey, size, noRefs }));
 }

@@ -18,6 +18,7 @@ import { writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
 import { tellGenError } from '../../common/failures.ts';
 import { withKeyFor } from '../../common/neededKeys.ts';
+import { followFilm, readFields, stillSays, type Fields } from '../stills/following.ts';
 import { lookForFiles, missingFiles } from '../stills/missingFiles.ts';
 import { whileMaking } from '../stills/running.ts';
 import { writeInto } from '../writing/intoField.ts';
@@ -26,15 +27,24 @@ import { suggestedMode } from './choice.ts';
 import { clipFooter, clipForm, clipPictures } from './markup.ts';
 import { clipModels, linesOf } from './opening.ts';
 import { sentToClip } from './sending.ts';
-import { controlOf, readSettings, showClipSettings, type Choosing } from './settings.ts';
+import { controlOf, modelIn, readSettings, showClipSettings, type Choosing } from './settings.ts';
 
 /** One clip for one shot. */
 
 type Asking = Choosing & {
   shotId: string;
-  /** What the field for the prompt held at first: the film's own words, which may be others by the time of the order. */
-  opened: string;
+  /** The film's own words, as the field for the prompt was filled with them. */
+  opened?: Words;
 };
+
+type Words = { prompt: string };
+
+const WORDS: Fields<Words> = Object.freeze({ prompt: '#vg-prompt' });
+
+function wordsNow(shotId: string): Words | undefined {
+  const shot = findShot(shotId);
+  return shot ? { prompt: motionOf(shot) } : undefined;
+}
 
 const READING_MS = 7000;
 const LONG_NOTICE_MS = 12_000;
@@ -54,15 +64,15 @@ const openSingleVideoGen = oneAtATime(async (shotId: string): Promise<void> => {
   const shot = findShot(shotId);
   if (!models.length || !shot) return;
   const film = openProject();
-  const opened = motionOf(shot);
   const [line] = await Promise.all([lineOf(shotId), lookForFiles(film, [shot])]);
   const dialog = openDialog<Asking>({
     title: `VIDEO GENERATE — ${shot.code}`,
-    body: clipForm(models, suggestedMode(models, shot.src !== ''), opened),
+    body: clipForm(models, suggestedMode(models, shot.src !== ''), motionOf(shot)),
     footer: clipFooter(),
     size: 'wide',
-    data: { models, timed: { duration: shot.duration, line }, tellsMinimum: true, onModel: showPictures, shotId, opened },
+    data: { models, timed: { duration: shot.duration, line }, tellsMinimum: true, onModel: showPictures, shotId },
   });
+  followFilm(dialog, WORDS, () => wordsNow(shotId), () => showPictures(dialog, modelIn(dialog)));
   showClipSettings(dialog);
 });
 
@@ -74,15 +84,17 @@ async function generateClip(): Promise<void> {
   const { shotId, opened } = dialog.data;
   const settings = readSettings(dialog);
   if (controlOf(dialog, 'mode').value !== 't2v' && !findShot(shotId)?.src) return toast(NEEDS_STILL);
-  const prompt = controlOf(dialog, 'prompt').value.trim();
+  const words = readFields<Words>(dialog, WORDS);
+  const { prompt } = words;
   const last = controlOf(dialog, 'last') as HTMLInputElement | null;
   waiting.set(shotId, dialog);
   const made = await whileMaking(dialog, { making: 'clip', shotId, caption: 'GENERATING…', footer: clipFooter() }, (isWanted) =>
-    writeThroughMain('Generate video', theLookOf(shotId), async () =>
-      isWanted()
-        ? api.generateVideo({ ...settings, shotId, customPrompt: prompt === opened ? undefined : prompt, useLastFrame: last?.checked })
-        : refuse(CANCELLED),
-    ),
+    writeThroughMain('Generate video', theLookOf(shotId), async () => {
+      if (!isWanted()) return refuse(CANCELLED);
+      const shown = stillSays(dialog, WORDS, words);
+      const customPrompt = prompt === opened!.prompt ? undefined : prompt;
+      return shown.ok ? api.generateVideo({ ...settings, shotId, customPrompt, useLastFrame: last?.checked }) : shown;
+    }),
   );
   waiting.delete(shotId);
   if (!made.ok) return tellGenError(made.error, prompt);
@@ -112,7 +124,7 @@ async function writeMotion(button: HTMLButtonElement): Promise<void> {
   if (!shot) return;
   const { src, code, cameraType } = shot;
   const desc = motionOf({ ...shot, motionPrompt: undefined });
-  const notes = before.trim() === opened ? '' : before.trim();
+  const notes = before.trim() === opened!.prompt ? '' : before.trim();
   const request = withKeyFor('texts', () => api.videoPrompt({
     src, code, desc, cameraType, rough: notes, model: openProject().ai.model, duration: readSettings(dialog).duration ?? (timed.duration || USUAL_SECONDS),
   }));

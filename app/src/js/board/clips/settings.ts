@@ -64,11 +64,13 @@ function settingsOf(model: VideoModelEntry, { timed, tellsMinimum }: Choosing): 
       so ${seconds}s is generated; the final cut trims it back to your ${card}s.</p>`}`;
 }
 
+export const modelIn = (dialog: Dialog<Choosing>): VideoModelEntry =>
+  dialog.data.models.find(({ key }) => key === controlOf(dialog, 'model').value)!;
+
 export function showClipSettings(dialog = topDialog<Choosing>()!): void {
-  const { models, onModel } = dialog.data;
-  const model = models.find(({ key }) => key === controlOf(dialog, 'model').value)!;
+  const model = modelIn(dialog);
   showIn(controlOf(dialog, 'settings'), settingsOf(model, dialog.data));
-  onModel(dialog, model);
+  dialog.data.onModel(dialog, model);
 }
 
 function showClipModels(): void {

@@ -20,8 +20,16 @@ export const bibleField = (id: string, text = ''): Markup => html`
       lighting direction, no story. This text is added to every shot prompt, so keep it tight. Auto-saved on generation.</small>
   </label>`;
 
+type FilmWords = { look: string; cineDefault: string; stylePrefix: string; characterContext: string };
+
+/** What the film says of all its pictures, as the fields of dialogs show it. */
+export function filmWords(): FilmWords {
+  const { lookStyle, cineDefault = '', stylePrefix = '', characterContext = '' } = openProject().ai.image ?? {};
+  return { look: lookStyle || 'auto', cineDefault: cineDefault.trim(), stylePrefix: stylePrefix.trim(), characterContext: characterContext.trim() };
+}
+
 /** What somebody has typed or chosen for the whole film, as the film keeps it. */
-export function filmWide(typed: { look?: string; cineDefault?: string; stylePrefix?: string; characterContext?: string }): ImageSettings {
+export function filmWide(typed: Partial<FilmWords>): ImageSettings {
   const { look, cineDefault, stylePrefix, characterContext } = typed;
   return {
     ...(look !== undefined && { lookStyle: look === 'auto' ? undefined : look }),

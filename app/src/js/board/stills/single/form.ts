@@ -1,6 +1,9 @@
 import type { ImageModelEntry } from '../../../../../providers/types.ts';
 import { changesSince } from '../../../common/changesSince.ts';
 import type { Dialog } from '../../../common/dialog.ts';
+import { findShot } from '../../lookups.ts';
+import { filmWords } from '../filmLook.ts';
+import { readFields, type Fields } from '../following.ts';
 
 /** `first` and `last` are the two frames that a clip runs between; the first one is the shot's own still. */
 export type Framing = 'image' | 'first' | 'last';
@@ -18,6 +21,25 @@ export type Words = {
   characterContext: string;
 };
 
+export const WORDS: Fields<Words> = Object.freeze({
+  action: '#ig-prompt',
+  staging: '#ig-staging',
+  cine: '#ig-cine',
+  followsSketch: '#ig-comp-lock',
+  look: '#ig-look',
+  cineDefault: '#ig-cine-default',
+  stylePrefix: '#ig-style',
+  characterContext: '#ig-char',
+});
+
+/** As the film has them by now. */
+export function wordsNow(shotId: string): Words | undefined {
+  const shot = findShot(shotId);
+  if (!shot) return undefined;
+  const { desc, blocking = '', cine = '', compositionLock } = shot;
+  return { action: desc.trim(), staging: blocking.trim(), cine: cine.trim(), followsSketch: compositionLock === true, ...filmWords() };
+}
+
 export type Asking = {
   shotId: string;
   framing: Framing;
@@ -32,21 +54,11 @@ export const controlOf = <T extends HTMLElement = HTMLInputElement>({ element }:
 
 export function readForm(dialog: Dialog<Asking>) {
   const valueOf = (name: string): string => controlOf(dialog, name).value.trim();
-  const isOn = (name: string): boolean => controlOf(dialog, name).checked;
-  const words: Words = {
-    action: valueOf('prompt'),
-    staging: valueOf('staging'),
-    cine: valueOf('cine'),
-    followsSketch: isOn('comp-lock'),
-    look: valueOf('look'),
-    cineDefault: valueOf('cine-default'),
-    stylePrefix: valueOf('style'),
-    characterContext: valueOf('char'),
-  };
+  const words = readFields<Words>(dialog, WORDS);
   return {
     modelKey: valueOf('model'),
     size: valueOf('size'),
-    noRefs: isOn('no-refs'),
+    noRefs: controlOf(dialog, 'no-refs').checked,
     words,
     /** What of them is the user's. The rest may have been written anew by others, and the film's own words count. */
     typed: changesSince(dialog.data.opened ?? words, words),

@@ -20,6 +20,7 @@ import { writeInto } from '../../writing/intoField.ts';
 import { tellGenError } from '../../../common/failures.ts';
 import { withKeyFor } from '../../../common/neededKeys.ts';
 import { filmWide, keepWords } from '../filmLook.ts';
+import { followFilm, stillSays } from '../following.ts';
 import { acceptsLostRefs } from '../lostRefs.ts';
 import { lookForFiles, missingFiles, usableRefs } from '../missingFiles.ts';
 import { offerWithKey } from '../opening.ts';
@@ -27,7 +28,7 @@ import { filmSize, sizeOfPicture } from '../pickers.ts';
 import { openEditImageGen } from '../rebuild/index.ts';
 import { whileMaking } from '../running.ts';
 import { showAnew } from '../versions/commit.ts';
-import { controlOf, readForm, type Asking, type Framing } from './form.ts';
+import { controlOf, readForm, WORDS, wordsNow, type Asking, type Framing } from './form.ts';
 import { stillFooter, stillForm } from './markup.ts';
 import { offeredModels, showSending } from './showSending.ts';
 import './tray.ts';
@@ -67,7 +68,7 @@ const openSingleImageGen = oneAtATime(async (shotId: string, slot?: string): Pro
     size: 'wide',
     data: { shotId, framing, models },
   });
-  dialog.data.opened = readForm(dialog).words;
+  followFilm(dialog, WORDS, () => wordsNow(shotId), () => showSending(dialog));
   showSending(dialog);
 });
 
@@ -94,11 +95,11 @@ async function generateStill(): Promise<void> {
   const hadClip = Boolean(shot.video);
   const slot = isLastFrame ? 'srcLast' : 'src';
   const made = await whileMaking(dialog, { making: 'still', shotId, caption: 'GENERATING...', footer: stillFooter(shot) }, (isWanted) =>
-    writeThroughMain(isLastFrame ? 'Generate last frame' : 'Generate image', theLookOf(shotId), async () =>
-      isWanted()
-        ? api.generateImage({ shotId, modelKey, size, slot, noRefs, customPrompt: action, promptIsActionOnly: true })
-        : refuse(CANCELLED),
-    ),
+    writeThroughMain(isLastFrame ? 'Generate last frame' : 'Generate image', theLookOf(shotId), async () => {
+      if (!isWanted()) return refuse(CANCELLED);
+      const shown = stillSays(dialog, WORDS, words);
+      return shown.ok ? api.generateImage({ shotId, modelKey, size, slot, noRefs, customPrompt: action, promptIsActionOnly: true }) : shown;
+    }),
   );
   if (!made.ok) return tellGenError(made.error, `${words.action} ${words.cine}`);
   dialog.close();
