@@ -1,4 +1,6 @@
 import { DEFAULT_QUALITY_BOOST, SINGLE_FRAME_HINT } from '../film/imagePrompt/tails.ts';
+import { isClaudeKey } from '../llm/claudeModels.ts';
+import { isOpenaiKey } from '../llm/openaiModels.ts';
 import { adapterIds } from '../providers/index.ts';
 import type { Machine } from '../studio.ts';
 import { configuredProviderIds, loadApiKey, loadOpenaiKey, loadProviderKey } from './keyVault.ts';
@@ -43,6 +45,12 @@ export const readSetting = ({ database }: Pick<Machine, 'database'>, key: Settin
 export const isOn = (studio: Pick<Machine, 'database'>, key: 'showCostEstimates' | 'imageQualityBoostOn' | 'mcpEnabled'): boolean =>
   readSetting(studio, key) !== 'false';
 
+/** What reads scripts while nobody wishes for another model. Short texts do with a cheaper one until there is a choice. */
+export function scriptModel({ database }: Pick<Machine, 'database'>): string {
+  const stored = database.getSetting('defaultModel');
+  return isClaudeKey(stored) || isOpenaiKey(stored) ? stored : 'claude-opus-4-7';
+}
+
 type Desk = Pick<Machine, 'database' | 'platform' | 'userData'>;
 
 /** The image model while the user has chosen none: it changes as soon as a key is stored or cleared. */
@@ -68,7 +76,7 @@ export function settingsSnapshot(desk: Desk): SettingsSnapshot {
     elevenlabsKeySet: loadProviderKey(desk, 'elevenlabs') !== '',
     providers: Object.fromEntries(adapterIds().map((id) => [id, configured.includes(id)])),
     defaultModel: readSetting(desk, 'defaultModel'),
-    chosenModel: desk.database.getSetting('defaultModel') ?? '',
+    scriptModel: scriptModel(desk),
     defaultPreset: readSetting(desk, 'defaultPreset'),
     defaultImageModel: defaultImageModel(desk),
     defaultImageSize: readSetting(desk, 'defaultImageSize'),

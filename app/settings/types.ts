@@ -12,8 +12,8 @@ export type SettingsSnapshot = {
   elevenlabsKeySet: boolean;
   providers: Record<string, boolean>;
   defaultModel: string;
-  /** The same as it was stored; empty while nobody has chosen one. */
-  chosenModel: string;
+  /** What reads scripts. */
+  scriptModel: string;
   defaultPreset: string;
   defaultImageModel: string;
   defaultImageSize: string;

@@ -48,10 +48,16 @@ test('from the first key to a full reset', async (t) => {
   await click('[data-a0="s:defaults"]');
   await app.page.select('#def-img-size', '2048*2048');
   await click('#qb-on');
+  // What reads scripts is what stands here, and each other can be chosen.
+  assert.equal(await app.page.$eval('#def-model', (field) => (field as HTMLSelectElement).value), (await app.api('getSettings')).scriptModel);
+  await app.page.select('#def-model', 'claude-sonnet-4-6');
   await click('[data-click=saveDefaults]');
   await says('.toasts', '✓ DEFAULTS SAVED');
-  const { defaultImageSize, imageQualityBoostOn, chosenModel } = await app.api('getSettings');
-  assert.deepEqual([defaultImageSize, imageQualityBoostOn, chosenModel], ['2048*2048', false, ''], 'only what was chosen is stored');
+  const { defaultImageSize, imageQualityBoostOn, scriptModel } = await app.api('getSettings');
+  assert.deepEqual([defaultImageSize, imageQualityBoostOn, scriptModel], ['2048*2048', false, 'claude-sonnet-4-6']);
+  // Only what was chosen is stored, so that the model of pictures still follows the keys.
+  await app.api('saveProviderKey', 'kie', '');
+  assert.equal((await app.api('getSettings')).defaultImageModel, 'seedream-v5-lite');
 
   await fill('#search', 'flux');
   assert.deepEqual(await shown('.panel h3 > span:first-of-type'), ['Atlas Cloud (Image Generation)', 'fal.ai (Image Generation)', 'Freepik (Image Generation)']);

@@ -102,7 +102,8 @@ const shown = new Map<Setting, string>();
 
 /** Chooses the stored value; one that is offered no longer gives way to the first. */
 async function choose(setting: Setting, choices?: readonly Choice[]): Promise<void> {
-  const value = (await storedSettings())[setting];
+  const settings = await storedSettings();
+  const value = setting === 'defaultModel' ? settings.scriptModel : settings[setting];
   const control = controlOf(setting);
   if (choices) control.innerHTML = options(choices).toString();
   if (typeof value === 'boolean') (control as HTMLInputElement).checked = value;

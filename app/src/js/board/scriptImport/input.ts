@@ -50,8 +50,8 @@ function notesAgain({ notes = '' }: Partial<Input>): Partial<Input> {
 const UNTOUCHED = 'claude-opus-4-7';
 
 /** The film's own model, else the one chosen in the settings; for some there may be no key. */
-function usableModel(own: string | undefined, { apiKeySet, chosenModel }: SettingsSnapshot): string {
-  const model = (own !== UNTOUCHED && own) || chosenModel || UNTOUCHED;
+function usableModel(own: string | undefined, { apiKeySet, scriptModel }: SettingsSnapshot): string {
+  const model = own && own !== UNTOUCHED ? own : scriptModel;
   return apiKeySet || isOpenai(model) ? model : 'gpt-6.1-sol';
 }
 
