@@ -90,6 +90,8 @@ test('what is typed about people is saved with whatever is done next, and a shee
   providers.next('order', { afterMs: 1 }, { afterMs: 1 }, refused, refused);
   await click('[data-click=genCharSheet]');
   await notice('Character sheet done.\n5 done, 1 failed.');
+  await click('.toast.error');
+  await until('the notice is gone', () => app.page.$eval('.toasts', ({ textContent }) => !textContent));
   assert.deepEqual(await cast(), ['Tobias 0', 'Mara 6']);
 
   // Deleted elsewhere while another sheet is made.

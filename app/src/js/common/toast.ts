@@ -33,6 +33,8 @@ function show(message: string, durationMs?: number): Notice {
     element.remove();
   };
   const timer = durationMs === undefined ? undefined : setTimeout(drop, durationMs);
+  // Some stay for a minute. Whoever marks words to copy them keeps the notice.
+  element.onclick = () => getSelection()!.isCollapsed && drop();
   shown.push(drop);
   return { element, drop };
 }
