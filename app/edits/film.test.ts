@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { filmOf, given } from '../../test/support/edits.ts';
+import type { Dict } from '../core/values.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import {
   applyCutTemplateChoice, applyDirectorPreset, applyImageModelAnchor, applyLook, applyProjectBrief, applyProjectContext, type BriefSet,
@@ -121,6 +122,6 @@ test('a grade takes the place of the whole old one, on the film or on the shots 
   assert.deepEqual(answer, { ok: true, scope: 'shots', applied: ['S05'], clearing: false, grade: first!.grade });
   assert.deepEqual([first!.grade?.exposure, first!.grade?.vhs, first!.grade?.blur, second!.grade, project.grade?.tint], [100, false, 0, undefined, 9]);
   assert.match(String(applyFilmGrade(project, { exposure: 5, shots: ['X'] }, given()).error), /^No shot matched: X\./);
-  applyFilmGrade(project, { preset: 'off' }, given());
+  assert.equal((applyFilmGrade(project, { preset: 'off' }, given()).replaced as Dict).tint, 9);
   assert.deepEqual([project.grade, first!.grade?.exposure], [undefined, 100]);
 });

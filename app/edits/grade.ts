@@ -1,5 +1,5 @@
 import type { Dict } from '../core/values.ts';
-import { AMOUNTS } from '../film/looks/gradeActive.ts';
+import { AMOUNTS, gradeActive } from '../film/looks/gradeActive.ts';
 import { lutCalled } from '../film/looks/lutNames.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { clampGrade } from '../project/normalForm/index.ts';
@@ -52,7 +52,7 @@ function setGrade(graded: LoadedProject | Shot, grade: Grade | undefined): void 
   else delete graded.grade;
 }
 
-export type GradeSet = { ok: true; scope: 'film' | 'shots'; applied?: string[]; clearing: boolean; grade: Grade | null };
+export type GradeSet = { ok: true; scope: 'film' | 'shots'; applied?: string[]; clearing: boolean; grade: Grade | null; replaced?: Grade };
 
 /** Grades the film, or the shots that are named. The new grade takes the place of the whole old one. */
 export const applyFilmGrade: Edit<GradeSet> = (project, input, { luts }) => {
@@ -62,8 +62,9 @@ export const applyFilmGrade: Edit<GradeSet> = (project, input, { luts }) => {
   const grade = clearing ? undefined : clampGrade(resolved.grade);
   const names = namesIn(input, 'shots');
   if (!names.length) {
+    const before = project.grade;
     setGrade(project, grade);
-    return { ok: true, scope: 'film', clearing, grade: grade ?? null };
+    return { ok: true, scope: 'film', clearing, grade: grade ?? null, ...(before && gradeActive(before) && { replaced: before }) };
   }
   const shots = boardShots(project);
   const found = names.flatMap((name) => shotCalled(shots, name) ?? []);

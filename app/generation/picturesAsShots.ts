@@ -8,7 +8,7 @@ import { mediaFile } from '../files/mediaFile.ts';
 import { ensureFolder, newFile } from '../files/wholeFile.ts';
 import { planFromEntries, shotFromItem, type FolderImportItem, type FolderImportPlan, type ImportedShot } from '../intake/folderImport.ts';
 import { changeProject } from '../project/projectFile/index.ts';
-import { applyAddShots, keepingInserts, type AddRequest } from '../project/shotSlots/index.ts';
+import { applyAddShots, keepingInserts, type Added, type AddRequest } from '../project/shotSlots/index.ts';
 import type { Machine } from '../studio.ts';
 import { readable } from './cast/photos.ts';
 
@@ -20,11 +20,10 @@ export type PicturesWish = Pick<AddRequest, 'act' | 'layer' | 'after'> & {
 };
 
 type Failure = { file: string; error: string };
-export type PicturesTaken = {
-  /** How many pictures are shots by now, and under which codes. */
-  imported: number;
-  codes: string[];
-  shotIds: string[];
+/** The shots that pictures have become, and where they stand. */
+export type PicturesTaken = Added & {
+  /** How many inserts play behind another shot now. */
+  reAnchored?: number;
   failures: Failure[];
 } & Pick<FolderImportPlan, 'skipped' | 'truncated'>;
 
@@ -64,17 +63,9 @@ export async function picturesAsShots(film: Place, { path, limit, signal, ...pla
   if (signal?.aborted) return refuse('Called off: no shots were added.');
   if (!shots.length) return { ...refuse(`Not a single image could be copied. ${failures[0]?.error ?? ''}`.trim()), failures };
   return changeProject(film.folder, (project) => {
-    const { answer } = keepingInserts(project, () => applyAddShots(project, { ...place, shots }, hexId));
+    const { answer, repaired, adopted } = keepingInserts(project, () => applyAddShots(project, { ...place, shots }, hexId));
     if (!answer.ok) return refuse(answer.error);
-    const { added } = answer;
-    return {
-      ok: true as const,
-      imported: added.length,
-      codes: added.map(({ code }) => code),
-      shotIds: added.map(({ id }) => id),
-      skipped: plan.skipped,
-      truncated: plan.truncated,
-      failures,
-    };
+    const reAnchored = repaired + adopted;
+    return { ...answer, ...(reAnchored && { reAnchored }), skipped: plan.skipped, truncated: plan.truncated, failures };
   });
 }

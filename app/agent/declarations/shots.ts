@@ -1,5 +1,7 @@
+import { listStyleLooks } from '../../film/looks/promptStyles.ts';
 import { number, oneOf, PROMPT_LANGUAGE, records, required, text, texts, tool, yesNo } from './schema.ts';
 
+const GENRES = listStyleLooks().map(({ key }) => key).join(', ');
 const CODE = text('The exact code of one shot.');
 const DIALOGUE = { speaker: text(), line: required(text()) };
 
@@ -107,7 +109,7 @@ export const SHOT_TOOLS = [
     [
       'FREE — spends nothing and does NOT re-render. Puts a COLOUR GRADE over the whole finished film, or over named shots: a non-destructive look baked in at cut and export time, so that a finished film can be restyled without regenerating a single still or clip.',
       'Use it when the user wants a different overall look, tone or palette on the FINISHED film.',
-      'Presets: "dravo-warm" (a warm, naturalistic commercial grade: lifted blacks, mild contrast, gently desaturated, no teal-orange), "dravo-product" (the cooler, cleaner, brighter product or hero register) and "off" to remove the grade. Or give values: temperature (warm plus, cool minus), tint (magenta plus, green minus), exposure, contrast and saturation from -100 to 100, grain and vignette from 0 to 100, and the name of a LUT.',
+      'Presets: "dravo-warm" (a warm, naturalistic commercial grade: lifted blacks, mild contrast, gently desaturated, no teal-orange), "dravo-product" (the cooler, cleaner, brighter product or hero register) and "off" to remove the grade. Or give values: temperature (warm plus, cool minus), tint (magenta plus, green minus), exposure, contrast and saturation from -100 to 100, grain, vignette, blur and dirt from 0 to 100, and the name of a LUT.',
       'The new grade REPLACES the old one whole: a value that you leave out is 0 afterwards. For "more grain" read the grade with get_project_context, and pass all of its values with that one changed.',
       'By default the whole film is graded; `shots` narrows it to those shots. It changes colour and tone ONLY: camera position, composition, lens and lighting are baked into the images and change only by regenerating those shots.',
       'Afterwards tell the user to export the film again to see it. For the most faithful match to a real reference, name the grading panel’s "Match to reference" on a still of that reference as the user’s own route.',
@@ -121,6 +123,8 @@ export const SHOT_TOOLS = [
       saturation: number('-100 to 100.'),
       grain: number('Film grain, 0 to 100.'),
       vignette: number('0 to 100.'),
+      blur: number('0 to 100.'),
+      dirt: number('Dust and scratches, 0 to 100.'),
       lut: text('The name of a LUT that the application already has.'),
       shots: texts('Grade only these shot codes. Leave it out to grade the whole film.'),
       off: yesNo('true clears the grade instead of setting one.'),
@@ -207,11 +211,11 @@ export const SHOT_TOOLS = [
       'Use it when the user describes the mood or style or names a reference (a film, a series, a game, an art style; "mach den ganzen Film düsterer", "es soll aussehen wie ein alter Western"): derive the look from your own knowledge of that reference (grade, lighting, world, creatures, textures, feel) and write it into `style` as ONE vivid cinematographic paragraph: palette, light, atmosphere, environment, lens, texture, mood.',
       'Describe the AESTHETIC and never put the referenced work’s title into the prompt text. When you do not know the reference, ask the user for a few look words or a short description instead of guessing.',
       'It REPLACES the whole look, the style, the genre and the film look together: pass everything that shall hold. This changes the whole film at once: afterwards tell the user and offer to (re)generate images. For a single shot use set_shot_prompt.',
-      'Genres: fantasy, drama, horror, action, anime, doku, truecrime, comedy, commercial, tvseries.',
+      `Genres: ${GENRES}.`,
     ],
     {
       style: text('The look as one concrete paragraph: palette and grade, lighting, atmosphere, environment, lens and texture, mood. It stands in front of every shot’s prompt and describes the aesthetic of a named reference rather than naming the work.'),
-      genre: text('A key of the built-in look and its cut feel, one of the ten. Leave it out when none fits; a value outside the catalogue is ignored.'),
+      genre: text('A key of the built-in look and its cut feel, one of the genres above. Leave it out when none fits; a value outside the catalogue is ignored.'),
       reference: text('The reference the user named, for your note back to them. Never written into any prompt.'),
     },
   ),

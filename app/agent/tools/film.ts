@@ -40,7 +40,8 @@ export const filmTools = {
         : `Colour grade applied to ${where} — it is non-destructive and bakes in at cut/export, so NO re-render is needed. Tell the user to ` +
           're-export the film to see it. This changes colour/tone only; camera position and composition are baked into the shots and can ' +
           'only change by regenerating them.';
-      return { ...done, note };
+      const gone = done.replaced ? ' The grade that the film had before is gone, also what only its user can set by hand: `replaced` tells it, so say so.' : '';
+      return { ...done, note: note + gone };
     },
   }),
   set_project_context: editTool(setContext, {

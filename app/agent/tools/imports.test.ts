@@ -14,6 +14,7 @@ import { boardShots } from '../../project/boardOrder.ts';
 import { changeProject, loadProject, PROJECT_FILE, saveProject } from '../../project/projectFile/index.ts';
 import { beginSession, leaveProject } from '../../session.ts';
 import { saveApiKey } from '../../settings/keyVault.ts';
+import { journalFromResult } from '../host/deeds.ts';
 import type { FreeToolName, PaidToolName } from '../toolTable.ts';
 import type { PaidAction, ToolResult } from '../types.ts';
 import { FREE_TOOLS, PAID_TOOLS } from './index.ts';
@@ -203,6 +204,13 @@ test('scenes and films are chosen before anything is paid for, and a file is ask
   assert.match(await refusal('import_script', { path: numbered, model: 'gpt-4o' }), /No OpenAI key/);
 });
 
+test('a shot list counts for the shots that it is attached to', async (t) => {
+  const { ask, file, now } = await desk(t);
+  const path = await file('list.pdf', pdfFile([storyboardPage([{ id: 'S02', story: 'Nela runs along the quay.' }, { id: 'S09', story: 'The lamp goes out.' }])]));
+  const told = await ask('import_shot_list', { path });
+  assert.deepEqual([told.attached, journalFromResult('import_shot_list', told)?.n, boardShots(await now())[1]!.story], [1, 1, 'Nela runs along the quay.'], JSON.stringify(told));
+});
+
 test('words in a film open no file of the user', async (t) => {
   const { ask, file, refusal, studio, turn, folder } = await desk(t);
   const diary = await file('diary.txt', SCRIPT);
@@ -230,6 +238,7 @@ test('a screenplay is tied to drawn shots by its numbers, and one without scenes
   const { ask, file, folder, now } = await desk(t);
   const done = await ask('attach_screenplay', { path: await file('a.txt', '12 INT. BAR - DAY\n\nNela pours a glass and drinks it.') });
   assert.deepEqual([done.matchedScenes, done.scenesStored], [[12], 1]);
+  assert.match(String((await ask('attach_screenplay', { path: await file('c.txt', '99 INT. BAR - DAY\n\nNela pours a glass and drinks it.') })).nextStep), /none is linked/);
   assert.match(String((await ask('attach_screenplay', { path: await file('b.txt', 'Notes on the film, without any scene.') })).error), /No scenes could be read/);
   assert.match(await readFile(join(folder, (await now()).ai.script!.file), 'utf8'), /Nela pours/);
 });
@@ -264,6 +273,7 @@ test('pictures go where they are wanted, and files that are none go nowhere', as
   await file('board/notes.txt', 'x');
   const taken = await ask('import_images_as_shots', { path: says(join(folder, '../board')), after: 'S01' });
   assert.deepEqual([taken.order, taken.skippedFiles], [['2', '10'], ['notes.txt']]);
+  assert.deepEqual([(taken.added as Dict[]).map(({ code }) => code), taken.at], [['2', '10'], 1]);
   assert.deepEqual(boardShots(turn.ctx.proj!).map(({ code }) => code), ['S01', '2', '10', 'S02']);
 });
 

@@ -55,9 +55,10 @@ const importShotList: FreeTool = async (input, turn, studio) => {
     return told.attached === 0 ? { ...told, skipped: true, note: error, rowNumbers: rows.slice(0, 60).map(({ shotId }) => shotId) } : done;
   }
   turn.emit(FILM_CHANGED);
-  const { stillWithoutStory: without } = done;
+  const { attached, stillWithoutStory: without } = done;
   const note = `${without} Shot(s) haben weiterhin keinen Quelltext — ihre Beschreibung ist geraten. Vor dem Rendern klären, nicht danach.`;
-  return { ok: true, ...done, ...(without && { note }) };
+  // The journal would take all shots of the film for the ones that were changed.
+  return { ok: true, imported: attached, ...done, ...(without && { note }) };
 };
 
 const importImages: FreeTool = async (input, turn, studio) => {
@@ -77,12 +78,13 @@ const importImages: FreeTool = async (input, turn, studio) => {
   }
   await lookAgain(turn);
   turn.emit(FILM_CHANGED);
-  const { imported, codes, truncated, skipped, failures } = answer;
+  const { truncated, skipped, failures, ...slots } = answer;
+  const imported = slots.added.length;
   return {
-    ok: true,
+    ...slots,
     imported,
     from: path,
-    order: codes.slice(0, 40),
+    order: slots.added.slice(0, 40).map(({ code }) => code),
     note:
       `${imported} Bilder als Shots angelegt, in der Reihenfolge der Dateinamen (2 vor 10). Sie sind gleichzeitig die Kompositions-Referenz ` +
       'jedes Shots.',

@@ -174,6 +174,10 @@ const NEXT_STEP =
   'this scene text in list_selected_shots, so write their prompts from it. Report the characters, location and look you found, and ask before ' +
   'spending on character sheets.';
 
+const UNLINKED =
+  'The screenplay is kept, but no shot of this film has the number of one of its scenes, so none is linked: list_selected_shots brings no scene text ' +
+  'for them. Tell the user so. What happens in a shot can be written down with set_shot_story.';
+
 export const attachScreenplay: FreeTool = async (input, turn, studio) => {
   const { ctx, emit } = turn;
   if (!ctx.proj || !ctx.folder) return noFilm(ctx);
@@ -206,7 +210,7 @@ export const attachScreenplay: FreeTool = async (input, turn, studio) => {
       unmatchedShotScenes: unmatched,
       relevantScenes: relevant,
       storedScenes: stored,
-      nextStep: NEXT_STEP,
+      nextStep: matched.length ? NEXT_STEP : UNLINKED,
       ...(unmatched.length && {
         note:
           `These shot scene numbers had NO matching scene in this file: ${unmatched.join(', ')} — the file may be the wrong one, or an excerpt ` +

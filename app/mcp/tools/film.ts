@@ -43,13 +43,16 @@ export const filmTools = [
       tint: value.describe('-100 to 100.'),
       grain: value.describe('0 to 100.'),
       vignette: value.describe('0 to 100.'),
+      blur: value.describe('0 to 100.'),
+      dirt: value.describe('0 to 100.'),
       shots: z.array(z.string()).optional().describe('Only these codes/ids (default: the whole film).'),
     },
     input: asGiven,
-    tell: ({ scope, applied, clearing, grade }) => ({
+    tell: ({ scope, applied, clearing, grade, replaced }) => ({
       scope,
       ...(applied && { applied }),
       grade,
+      ...(replaced && { replaced }),
       note: clearing
         ? 'Grade removed. Re-export to see it.'
         : 'Grade applied (non-destructive) — re-export the film to see it. Colour/tone only; camera & composition are baked into the shots.',

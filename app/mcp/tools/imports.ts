@@ -35,8 +35,8 @@ export const importTools = [
       if (!path.trim()) return { error: 'Pass `path` — an absolute folder of images.' };
       const answer = await picturesAsShots({ machine, folder: film.folder }, { path: path.trim(), limit, signal });
       if (!answer.ok) return answer;
-      const { imported, codes, shotIds, skipped, truncated, failures } = answer;
-      return { imported, codes, shots: codes.map((code, index) => ({ code, id: shotIds[index] })), skipped, ...(truncated && { leftOut: truncated }), ...(failures.length && { failures }) };
+      const { added, skipped, truncated, failures } = answer;
+      return { imported: added.length, codes: added.map(({ code }) => code), shots: added.map(({ code, id }) => ({ code, id })), skipped, ...(truncated && { leftOut: truncated }), ...(failures.length && { failures }) };
     },
   }),
 
