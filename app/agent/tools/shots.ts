@@ -6,6 +6,9 @@ import type { FreeTools } from './tool.ts';
 
 const NO_UNDO = 'This cannot be undone with Ctrl+Z.';
 
+/** A long film would be told twice. */
+const MOST_TWICE = 60;
+
 const inserts = (reAnchored = 0): string => (reAnchored ? `, ${reAnchored} insert(s) re-anchored` : '');
 
 export const shotTools = {
@@ -22,7 +25,7 @@ export const shotTools = {
   delete_shots: editTool(EDITS.delete_shots, {
     tell: (done) => ({ ...done, note: `Deleted ${done.deleted.length} shot(s); ${done.remaining} left${inserts(done.reAnchored)}. ${NO_UNDO}` }),
   }),
-  reorder_shots: editTool(EDITS.reorder_shots, { tell: (done) => ({ ...done, note: `New order: ${done.order.join(' → ')}` }) }),
+  reorder_shots: editTool(EDITS.reorder_shots, { tell: (done) => ({ ...done, note: `New order: ${done.order.length > MOST_TWICE ? 'it stands in `order`.' : done.order.join(' → ')}` }) }),
   prune_empty_acts: editTool(EDITS.prune_empty_acts, {
     tell: ({ note = 'Nothing to remove.', ...done }) => {
       const { removed, remaining } = done;

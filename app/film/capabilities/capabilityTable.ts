@@ -95,9 +95,9 @@ export const CAPABILITIES: readonly Capability[] = [
     ui: 'Card → ⟳; for all missing ones Storyboard → "AI" → "Generate All Missing"; or CREATE → ERZEUGEN (GENERATE)',
   },
   {
-    key: 'craft-prompt', area: 'image', agent: '', probe: 'igCraftPrompt',
+    key: 'craft-prompt', area: 'image', agent: '', probe: 'ig-craft-btn',
     label: 'Look at a sketch and write its composition into words',
-    ui: 'Card → ⟳ → the ✨ button in the generation window',
+    ui: 'Card → ⟳ → "Aus Skizze schreiben"',
     note: "Only reachable by hand. This is why a sketch's camera angle can get lost on the agent path.",
   },
   {
@@ -116,7 +116,7 @@ export const CAPABILITIES: readonly Capability[] = [
   {
     key: 'flip-image', area: 'image', agent: 'flip_shot_image', probe: 'flipShotImage',
     label: 'Mirror a picture left↔right (fix an eyeline or a direction)',
-    ui: 'Card → ⋯ → "⇄ Spiegeln"',
+    ui: 'Card → ⋯ → "⇄ Mirror (horizontal)"',
     note:
       'Free and local — no model. The right answer when a shot only faces the wrong way; re-rendering for that ' +
       'is a gamble.',
@@ -201,7 +201,7 @@ export const CAPABILITIES: readonly Capability[] = [
   {
     key: 'voice-overs', area: 'sound', agent: 'generate_voiceovers', probe: 'Narrate all',
     label: 'Have the spoken lines recorded by AI voices',
-    ui: 'WORKSPACE → Editing → "🔊 Audio ▾" → "🎙 Narrate all"',
+    ui: 'WORKSPACE → Editing → "Audio" → "Narrate all"',
   },
   {
     key: 'assign-voice', area: 'sound', agent: 'assign_voice', probe: 'ce-voice',
@@ -212,13 +212,13 @@ export const CAPABILITIES: readonly Capability[] = [
     key: 'import-audio', area: 'sound', agent: '', probe: 'Load audio file',
     label: 'Bring in music, atmosphere or a recording of your own',
     ui:
-      'WORKSPACE → Editing → "🔊 Audio ▾" → "📂 Load audio file…"; for one shot Card → ✎ → "CHOOSE FILE" beside ' +
+      'WORKSPACE → Editing → "Audio" → "Load audio file…"; for one shot Card → ✎ → "CHOOSE FILE" beside ' +
       'the audio field',
   },
   {
     key: 'subtitles', area: 'sound', agent: 'export_film', probe: 'subtitles:generate',
     label: 'Put subtitles on the film',
-    ui: 'WORKSPACE → Editing → "💬 Subs ▾"',
+    ui: 'WORKSPACE → Editing → "Subs"',
     note:
       'My export burns them into the picture; captions to edit by hand and tracks that can be switched off are ' +
       'made on the timeline.',
@@ -281,7 +281,7 @@ export const CAPABILITIES: readonly Capability[] = [
     ui: 'Storyboard → "⚙" → "Director Prompts"',
   },
   {
-    key: 'make-director-preset', area: 'style', agent: 'create_director_preset', probe: 'openPromptEditor',
+    key: 'make-director-preset', area: 'style', agent: 'create_director_preset', probe: 'openPromptGenerator',
     label: 'Write a director style of your own',
     ui: 'Storyboard → "⚙" → "Director Prompts" → "+ NEW PROMPT" or "GENERATE WITH AI"',
   },
@@ -339,7 +339,7 @@ export const CAPABILITIES: readonly Capability[] = [
     note: 'I copy what the author wrote or dictated, never my own reading of a drawing.',
   },
   {
-    key: 'shot-refs', area: 'continuity', agent: 'set_shot_references', probe: 'ig-refs-tray',
+    key: 'shot-refs', area: 'continuity', agent: 'set_shot_references', probe: 'openBoardPictures',
     label: 'Give a shot reference pictures to follow',
     ui: 'Card → ⟳ → "FROM STORYBOARD…" or "FROM DISK…"',
   },
@@ -370,7 +370,7 @@ export const CAPABILITIES: readonly Capability[] = [
   {
     key: 'cut-template', area: 'cut', agent: 'set_cut_template', probe: 'Auto Cut',
     label: 'Choose the rhythm the film will be cut in',
-    ui: 'WORKSPACE → Editing → "🎬 Timeline ▾" → the style',
+    ui: 'WORKSPACE → Editing → "Timeline" → the style',
   },
   {
     key: 'image-model', area: 'look', agent: 'set_image_model', probe: 'openContextBrain',
