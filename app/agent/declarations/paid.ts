@@ -29,7 +29,7 @@ export const SPENDING_TOOLS = [
       baseVersion: text('Edit an EARLIER version instead of the current picture: a path from list_shot_versions, from this shot’s own history only.'),
       withCharacterRefs: yesNo('Default false. true sends the tagged characters’ reference photos: only for a change to a character’s own face, body or clothing.'),
       size: text('Output size. Leave it out, and the picture keeps its shape.'),
-      adopt: yesNo('Default true: the edit becomes the shot’s image. false keeps it as a version only, without touching the shot, to look at it first with review_shot_images. The previous picture is kept as a version either way.'),
+      adopt: yesNo('Default true: the edit becomes the shot’s image. false keeps it as a version only, without touching the shot, to look at it first with read_reference_image (`path`: the answer’s `file`). The previous picture is kept as a version either way.'),
       model: text('Almost always leave this out: then the film’s anchored model is used if it can edit, else the cheapest model that can, and the result names it. A text-to-image model is refused here, because it would ignore the existing picture.'),
     },
   ),

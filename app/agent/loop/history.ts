@@ -105,10 +105,10 @@ const withShortTexts = (turn: readonly AgentMessage[], length: number): AgentMes
     content: blocksOf(message).map((block) => (isText(block) ? textBlock(abridged(block.text, length)) : block)),
   }));
 
-/** Ways to tell a turn, the fullest first. What was said last is never forgotten, however long it was. */
-function tellings(turn: readonly AgentMessage[], isYoungest: boolean): (readonly AgentMessage[])[] {
+/** Ways to tell a turn, the fullest first. What was said last is never forgotten, however long it was, nor a script before it. */
+function tellings(turn: readonly AgentMessage[]): (readonly AgentMessage[])[] {
   const words = onlyWords(turn);
-  return isYoungest ? [turn, withShortTexts(turn, 40_000), ...[40_000, 4000, 500].map((length) => withShortTexts(words, length))] : [turn, words];
+  return [turn, withShortTexts(turn, 40_000), ...[40_000, 4000, 500].map((length) => withShortTexts(words, length))];
 }
 
 /**
@@ -125,7 +125,7 @@ export function endedTurns(messages: readonly AgentMessage[]): AgentMessage[] {
   for (const turn of turns.map(plain).reverse()) {
     const fits = (candidate: readonly AgentMessage[]): boolean =>
       kept.length + candidate.length <= MOST_MESSAGES && JSON.stringify([candidate, kept]).length <= MOST_CHARACTERS;
-    const candidate = tellings(turn, !kept.length).find(fits);
+    const candidate = tellings(turn).find(fits);
     if (!candidate) break;
     kept.unshift(...candidate);
     if (candidate !== turn) break;

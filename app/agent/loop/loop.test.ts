@@ -237,9 +237,12 @@ test('ended turns fit into a request, the youngest first', () => {
   assert.equal((blocksOf(long[2]!)[0] as { content: string }).content.length, 697);
   const huge = endedTurns([...turn(1, 'short'), ...turn(2, 'y'.repeat(70_000))]);
   assert.deepEqual(huge.flatMap(blocksOf), ['question 2', 'answer 2'].map((text) => ({ type: 'text', text })));
-  const pasted = endedTurns([...turn(1, 'short'), { role: 'user', content: `FADE IN ${'"Go."\n'.repeat(13_000)} THE END` }, { role: 'assistant', content: 'Read.' }]);
-  assert.match(JSON.stringify(pasted), /FADE IN.*left out here.*THE END.*Read\./);
-  assert.ok(JSON.stringify(pasted).length <= 60_000);
+  const pasted: AgentMessage[] = [...turn(1, 'short'), { role: 'user', content: `FADE IN ${'"Go."\n'.repeat(13_000)} THE END` }, { role: 'assistant', content: 'Read.' }];
+  for (const later of [[], turn(2, 'short'), [...turn(2, 'short'), ...turn(3, 'short')]]) {
+    const told = JSON.stringify(endedTurns([...pasted, ...later]));
+    assert.match(told, /FADE IN.*left out here.*THE END.*Read\./);
+    assert.ok(told.length <= 60_000);
+  }
 });
 
 test('a conversation that somebody has damaged is still taken by the services', async (t) => {
