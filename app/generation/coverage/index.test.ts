@@ -85,6 +85,19 @@ test('what a failed angle was to say goes to the shot before it', async (t) => {
   assert.deepEqual((await told()).map((shot) => shot.split('|')[1]), ['The lamp went out, nobody came,', 'and the sea took the bridge.', '']);
 });
 
+test('no further angle is bought of a picture that was replaced meanwhile', async (t) => {
+  const { folder, providers, plan, cover } = await setUp(t);
+  plan(PARTS);
+  providers.next('poll', { afterMs: 200 });
+  const covering = cover(2);
+  await providers.once('order');
+  await changeProject(folder, (project) => void (placeOfShot(project, 'one')!.shot.src = 'refs/other.jpg'));
+  const answer = await covering;
+  assert.ok(answer.ok, JSON.stringify(answer));
+  assert.deepEqual([answer.added, answer.failure], [1, 'Not begun: The shot was given another picture meanwhile.']);
+  assert.equal(providers.orders.length, 1);
+});
+
 test('a film that is left gets the angles that were made by then, and no more are bought', async (t) => {
   for (const made of [0, 1]) {
     const { studio, providers, plan, cover, told } = await setUp(t, { vo: LINE });

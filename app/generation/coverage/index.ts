@@ -6,7 +6,7 @@ import { clampNumber, textOrEmpty } from '../../core/values.ts';
 import { isFile } from '../../files/exists.ts';
 import { sayInstead } from '../../film/speech/recordings.ts';
 import type { Job } from '../../jobs/jobs.ts';
-import { isNotBegun } from '../../net/orders.ts';
+import { isNotBegun, pointless } from '../../net/orders.ts';
 import { placeOfShot } from '../../project/boardOrder.ts';
 import { newShot } from '../../project/newShot.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
@@ -122,8 +122,10 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
     const beatId = covered.beatId || `b${crypto.randomUUID().slice(0, 8)}`;
     const pieces = angles.map(({ angle, desc }, at): Piece<Made> => ({
       async prepare() {
-        // Nobody wants further angles of what they have deleted.
-        if (!placeOfShot(await loadProject(folder), covered.id)) return undefined;
+        const now = placeOfShot(await loadProject(folder), covered.id)?.shot;
+        // Nobody wants further angles of what they have deleted, or replaced.
+        if (!now) return undefined;
+        if (now.src !== covered.src) throw pointless('The shot was given another picture meanwhile.');
         const { apiKey } = stillThere(stillKey(studio, editModelKey));
         const order = {
           apiKey,
