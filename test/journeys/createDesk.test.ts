@@ -110,7 +110,7 @@ test('what was begun on the board is seen, stopped and told on the desk, in its 
   await Promise.all([page.waitForNavigation({ waitUntil: 'load' }), page.click('#lang-de')]);
   await reads('#work-text', 'entsteht');
   await click('#work-stop');
-  await notice('BILDER: ABGEBROCHEN');
+  await notice('BILDER ABGEBROCHEN');
   await idle();
   const { length: ordered } = providers.orders;
   assert.ok(ordered < shots.length);

@@ -1,6 +1,6 @@
 import { html } from '../../../core/escape.ts';
 import { byId, showIn } from '../common/elements.ts';
-import { underWay, workChanged, workLine } from '../common/underWay.ts';
+import { speakOfWork, underWay, workChanged, workLine } from '../common/underWay.ts';
 import { isFollowed } from './batches/progress.ts';
 import { afterRender } from './drawing/index.ts';
 import { findShot } from './lookups.ts';
@@ -19,9 +19,10 @@ function show(): void {
   if (!board.project) return;
   const jobs = underWay().filter((job) => !isFollowed(job));
   panel.hidden = !jobs.length;
-  showIn(panel, html`${jobs.map((job) => workLine(job, job.shotId && findShot(job.shotId)?.code))}`);
+  showIn(panel, html`${jobs.map((job) => workLine(job))}`);
 }
 
+speakOfWork({ codeOf: (shotId) => (board.project && findShot(shotId)?.code) || '' });
 workChanged.follow(show);
 // The codes of shots are known once the film is there.
 afterRender(show);

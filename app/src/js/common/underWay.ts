@@ -47,15 +47,30 @@ function outcomeOf(end: Ended): Outcome {
   return hasFailures ? 'incomplete' : 'finished';
 }
 
-let headline = (end: Ended, outcome: Outcome): string => `${nameOf(end)} ${OUTCOMES[outcome]}`;
+type Words = {
+  nameOf(job: Listed): string;
+  outcomes: Readonly<Record<Outcome, string>>;
+  /** Only a page that shows the film can tell. */
+  codeOf(shotId: string): string;
+};
+let words: Words = { nameOf, outcomes: OUTCOMES, codeOf: () => '' };
 
-/** For a page that speaks another language. */
-export const tellEndsBy = (words: typeof headline): void => void (headline = words);
+/** How a page speaks of work, where that is otherwise. */
+export const speakOfWork = (own: Partial<Words>): void => void (words = { ...words, ...own });
+
+const codeOf = ({ shotId }: Listed): string => (shotId ? words.codeOf(shotId) : '');
+
+/** Of a long film hundreds may have failed, mostly for one reason. */
+const MOST_NOTICES = 5;
 
 function wordsOn(end: Ended): string {
   const outcome = outcomeOf(end);
-  const reason = end.error && ` — ${friendlyGenError(end.error)}`;
-  return [`${MARKS[outcome]} ${headline(end, outcome)}${reason ?? ''}`, ...(end.error ? [] : end.notices)].join('\n');
+  // Of many pieces the last one alone would be named.
+  const code = isBatch(end) || end.what === 'voices' ? '' : codeOf(end);
+  const headline = [MARKS[outcome], words.nameOf(end), code, words.outcomes[outcome]].filter(Boolean).join(' ');
+  if (end.error) return `${headline} — ${friendlyGenError(end.error)}`;
+  const rest = end.notices.length - MOST_NOTICES;
+  return [headline, ...end.notices.slice(0, MOST_NOTICES), ...(rest > 0 ? [`… + ${rest}`] : [])].join('\n');
 }
 
 api.onJobsChanged(({ now, ended }) => {
@@ -69,9 +84,9 @@ api.jobsNow().then((now) => isTold || take(now), () => undefined);
 /** Of a batch or a film, how much is at its turn. */
 const placeOf = ({ current, total }: Listed): string => (current && total ? `${current} of ${total}` : '');
 
-/** One piece of work with the way to stop it; `of` tells whose it is. */
-export const workLine = (job: Listed, of = ''): Markup => html`
-  <span class="work-line"><b>${nameOf(job)}</b> ${[of, placeOf(job)].filter(Boolean).join(' · ')}
+/** One piece of work with the way to stop it. */
+export const workLine = (job: Listed): Markup => html`
+  <span class="work-line"><b>${nameOf(job)}</b> ${[codeOf(job), placeOf(job)].filter(Boolean).join(' · ')}
     ${job.stop && html`<button class="button danger" data-click="stopJob" data-a0="s:${job.id}"
       data-tip="${job.stop === 'now' ? 'It may be billed all the same' : 'What is being made now comes to its end'}"
       ${job.isStopping && 'disabled'}>${job.isStopping ? 'STOPPING…' : 'STOP'}</button>`}</span>`;
@@ -82,9 +97,9 @@ export async function stopJob(id: string): Promise<void> {
 }
 
 /** For whoever asks for another result while one is made. */
-export async function offerToStop(job: Listed, of: string): Promise<void> {
+export async function offerToStop(job: Listed): Promise<void> {
   if (isBatch(job)) return toast('A batch is already running — wait for it to finish');
-  const stops = await ask({ title: `${of} is being generated`, message: 'It may be billed all the same.', yes: 'Cancel generation', no: 'Let it finish', danger: true });
+  const stops = await ask({ title: `${codeOf(job)} is being generated`, message: 'It may be billed all the same.', yes: 'Cancel generation', no: 'Let it finish', danger: true });
   if (stops) await stopJob(job.id);
 }
 

@@ -59,7 +59,7 @@ const lineOf = async (shotId: string): Promise<number> => (await linesOf([shotId
 
 const openSingleVideoGen = oneAtATime(async (shotId: string): Promise<void> => {
   const running = workOn('clip', shotId);
-  if (running) return offerToStop(running, findShot(shotId)?.code ?? '');
+  if (running) return offerToStop(running);
   const models = await clipModels();
   const shot = findShot(shotId);
   if (!models.length || !shot) return;

@@ -19,7 +19,7 @@ async function vcMergeRun(button: HTMLButtonElement): Promise<void> {
   const dialog = compositeDialog();
   const { shotId, shotCode, fg, bg } = dialog.data;
   const running = workOn('clip', shotId);
-  if (running) return offerToStop(running, shotCode);
+  if (running) return offerToStop(running);
   if (!fg) return toast('Pick a foreground clip first (section 1).');
   const prompt = control(dialog, 'merge-prompt').value.trim();
   if (prompt.length < SHORTEST_PROMPT) return toast('Describe the merge first — what background, what to keep.');

@@ -1,8 +1,12 @@
 import type { Listed } from '../../../../jobs/jobs.ts';
-import { isBatch, tellEndsBy, type Outcome } from '../../common/underWay.ts';
+import { isBatch, speakOfWork, type Outcome } from '../../common/underWay.ts';
+import { shotNo } from '../naming.ts';
+import { S } from '../state.ts';
 import { zemroLang } from './index.ts';
 
-/** How work has come out that no page waited for. All pages tell it in English; this one also in German. */
+/** What the desk calls work that no page waited for, when it tells how that came out. */
+
+const LONGEST_CODE = 24;
 
 const MADE: Readonly<Record<Listed['what'], string>> = Object.freeze({
   still: 'BILD', clip: 'CLIP', angles: 'KAMERAPERSPEKTIVEN', sheet: 'FIGUREN- ODER ORTSBLATT', voices: 'STIMMEN', film: 'FILM',
@@ -13,4 +17,7 @@ const OUTCOMES: Readonly<Record<Outcome, string>> = Object.freeze({
   failed: 'FEHLGESCHLAGEN', incomplete: 'FERTIG, ABER ETWAS FEHLT', stopped: 'ABGEBROCHEN', finished: 'FERTIG',
 });
 
-if (zemroLang() === 'de') tellEndsBy((end, outcome) => `${(isBatch(end) && MANY[end.what]) || MADE[end.what]}: ${OUTCOMES[outcome]}`);
+speakOfWork({
+  codeOf: (shotId) => shotNo(S.shots.findIndex(({ id }) => id === shotId), LONGEST_CODE),
+  ...(zemroLang() === 'de' && { nameOf: (job) => (isBatch(job) && MANY[job.what]) || MADE[job.what], outcomes: OUTCOMES }),
+});

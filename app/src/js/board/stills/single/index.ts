@@ -44,7 +44,7 @@ const FRAMINGS = new Map<string | undefined, Framing>([['srcFirst', 'first'], ['
 
 const openSingleImageGen = oneAtATime(async (shotId: string, slot?: string): Promise<void> => {
   const running = workOn('still', shotId);
-  if (running) return offerToStop(running, findShot(shotId)?.code ?? '');
+  if (running) return offerToStop(running);
   const offer = await offerWithKey();
   const shot = offer && findShot(shotId);
   if (!shot) return;
