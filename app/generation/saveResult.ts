@@ -6,6 +6,7 @@ import { mediaBaseName } from '../core/fileNames.ts';
 import { idCharacters } from '../core/ids.ts';
 import { isFolder } from '../files/exists.ts';
 import { downloadNewFile } from '../net/download.ts';
+import { pointless } from '../net/orders.ts';
 import type { Run, Web } from '../net/web.ts';
 import { isReplaced } from '../project/projectFile/index.ts';
 
@@ -32,9 +33,9 @@ async function isFull(folder: string): Promise<boolean> {
 }
 
 /** Before anything is bought: what can't be kept would be paid for and lost. */
-export async function refuseNowhere({ projectFolder }: Place): Promise<void> {
-  if (!projectFolder || !(await isFolder(projectFolder))) throw new Error('Project folder invalid');
-  if (await isFull(projectFolder)) throw new Error('The disk of this film is full. Nothing was ordered.');
+export async function refuseNowhere({ projectFolder }: Pick<Place, 'projectFolder'>): Promise<void> {
+  if (!projectFolder || !(await isFolder(projectFolder))) throw pointless('Project folder invalid');
+  if (await isFull(projectFolder)) throw pointless('The disk of this film is full. Nothing was ordered.');
 }
 
 type Kind = {

@@ -14,6 +14,7 @@ import { probeColours } from '../../render/ffmpeg/probes.ts';
 import { runFfmpeg } from '../../render/ffmpeg/run.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import type { Studio } from '../../studio.ts';
+import { refuseNowhere } from '../saveResult.ts';
 import { findMedia } from './media.ts';
 import { COPY_MS, uploadCopy } from './uploadCopy.ts';
 
@@ -41,6 +42,7 @@ export function matteHandlers(studio: Studio): Handlers<'aiMatte'> {
           const base = posix.join('comp', `${mediaBaseName(textOrEmpty(wish.shotCode) || 'shot', 24)}_matte_${timeStamp()}`);
           const mattePath = `${base}.mov`;
           const [silent, whole] = [join(folder, `${base}_v.mov`), join(folder, mattePath)];
+          await refuseNowhere({ projectFolder: folder });
           await ensureFolder(join(folder, 'comp'));
           await keepingJob(web, `AI matte for ${base}`, { signal, isStopping, onProgress: () => undefined }, async (run) => {
             const { url } = await matteVideo(web, apiKey, { videoDataUrl, model }, run);

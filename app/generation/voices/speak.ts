@@ -16,6 +16,7 @@ import { synthesize } from '../../providers/elevenlabs/index.ts';
 import { VOICE_CREDIT_PRICE } from '../../providers/prices.ts';
 import type { Purse } from '../runs/client.ts';
 import { buyInTurn, notBegunFor, type Piece } from '../runs/inTurn.ts';
+import { refuseNowhere } from '../saveResult.ts';
 import { patchShot, saveGenPatch } from '../shotGen/persist.ts';
 import { joinAudio } from './joinAudio.ts';
 import { creditPerChar } from './lines.ts';
@@ -65,6 +66,7 @@ export async function recordParts(
   parts: readonly { line: string; voiceId: string }[],
   base: string,
 ): Promise<string> {
+  await refuseNowhere({ projectFolder: folder });
   const spoken = new Map<string, Buffer>();
   const keyOf = ({ line, voiceId }: (typeof parts)[number]): string => JSON.stringify([voiceId, modelId, line]);
   for (const part of parts) {

@@ -6,12 +6,14 @@ import { openFilm } from '../../../test/support/openFilm.ts';
 import { startProviders } from '../../../test/support/providers.ts';
 import { testStudio } from '../../../test/support/studio.ts';
 import { SERVICES } from '../../core/services.ts';
+import { isPointless } from '../../net/orders.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { changeProject, loadProject, saveProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
 import { probeMedia } from '../../render/ffmpeg/probes.ts';
 import { saveProviderKey } from '../../settings/keyVault.ts';
 import { voKey } from '../../film/speech/recordings.ts';
+import { recordParts } from './speak.ts';
 import { voiceHandlers } from './voiceHandlers.ts';
 
 const voLines = [{ speaker: 'MARA', line: 'Who is it?' }, { speaker: 'JONAS', line: 'Me.' }];
@@ -153,6 +155,13 @@ test('single lines and beats are recorded for the timeline alone', async (t) => 
   assert.deepEqual(await generateLine({ text: 'Hello' }), { ok: false, error: 'No such voice' });
   assert.deepEqual(await generateLine({ text: 'Hello' }), { ok: false, error: 'No credits left', endsAll: true });
   assert.equal((await loadProject(folder))._rev, _rev);
+});
+
+test('nothing is spoken that could not be kept', async (t) => {
+  const { folder, providers, studio: { web } } = await setUp(t, []);
+  const order = { apiKey: 'a-key', folder: join(folder, 'gone'), ffmpeg: null };
+  await assert.rejects(recordParts(web, order, [{ line: 'Hello', voiceId: 'mara' }], 'one'), isPointless);
+  assert.equal(providers.asked.length, 0);
 });
 
 test('the narration of a screenplay is spoken block by block', async (t) => {
