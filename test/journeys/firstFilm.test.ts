@@ -3,6 +3,9 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { boardShots } from '../../app/project/boardOrder.ts';
+import { PROJECT_FILE } from '../../app/project/records.ts';
+import { probeMedia } from '../../app/render/ffmpeg/probes.ts';
+import { sound } from '../support/media.ts';
 import { openDesk, standIns } from '../support/openDesk.ts';
 import { readFilm, until } from '../support/openBoard.ts';
 import { screenplay, storyboardFrom } from '../support/screenplay.ts';
@@ -84,10 +87,19 @@ test('a first film is made from the desk alone', async (t) => {
   // The film plays all of the clip.
   assert.equal(ferry!.duration, providers.orders.at(-1)!.input.duration);
 
+  // A line that somebody has recorded is heard, and its shot is as long as it.
+  const film = await readFilm(folder);
+  Object.assign(boardShots(film)[0]!, { vo: 'She is gone.', voAudio: 'gone.mp3' });
+  await writeFile(join(folder, 'gone.mp3'), await sound());
+  await writeFile(join(folder, PROJECT_FILE), JSON.stringify(film));
+  await app.go('create');
   await click('.detent:nth-child(4)');
-  app.dialogs.answers.push(join(app.documents, 'night-ferry.mp4'));
+  const path = join(app.documents, 'night-ferry.mp4');
+  app.dialogs.answers.push(path);
   await click('[data-click=exportFilm]');
   await notice('Film done');
+  const { dur } = await probeMedia('ffmpeg', path);
+  assert.ok(dur > 2 && dur < 3, `${dur} seconds`);
   await click('[data-click=exportTarget][data-a0="n:1"]');
   await until('a place for the upright film is asked for', () => app.dialogs.asked.length > 1);
   const names = app.dialogs.asked.map(({ question }) => basename((question as { suggested: string }).suggested));
