@@ -13,7 +13,7 @@ import { tracksUsed } from './model/changes.ts';
 import { fadesIn } from './model/fades.ts';
 import { isSpoken } from './model/mainTrack.ts';
 import { isOn, type Lane } from './model/request.ts';
-import { isLineLaid, isShotLine, lineOf, outdatedBeats } from './model/voices.ts';
+import { isLineLaid, isShotLine, isToBeSpoken, lineOf, outdatedBeats } from './model/voices.ts';
 import { makeRoom, pixelsPerSecond, secondsAround, shareOf, sightChanged } from './view.ts';
 
 /** Draws the tracks. Every clip has its place as a share of its lane, so that a zoom changes nothing but the lanes. */
@@ -124,7 +124,7 @@ function soundLook(sound: Sound, shots: ReadonlyMap<string, Shot>, oldBeats: Rea
   const { text } = lineOf(sound, shots);
   const file = sound.src.split('/').at(-1) ?? '';
   const shot = shots.get(sound.shotId);
-  const isOld = shot !== undefined && (isShotLine(sound) ? voNeedsGen(shot) : oldBeats.has(sound.beatId));
+  const isOld = shot !== undefined && (isShotLine(sound) ? voNeedsGen(shot) : oldBeats.has(sound.beatId) || isToBeSpoken(sound, shots));
   return {
     name: `tl-sound ${isSpoken(sound) ? 'voice' : 'music'} ${sound.src && !isOld ? '' : 'silent'}`,
     inner: html`<span class="tl-label">${shot?.code} ${text || file}</span>${fades(sound.volumeKeyframes, sound.duration)}${handles}`,

@@ -26,7 +26,7 @@ import { lengthOf, measure } from './lengths.ts';
 import { changeSounds } from './model/changes.ts';
 import { soundLength, type Sound } from './model/clips.ts';
 import { isSpoken } from './model/mainTrack.ts';
-import { isGoingOn, isShotLine, lineOf, mergeBeat, outdatedBeats, speakAnew, spokenBeats, type Beat } from './model/voices.ts';
+import { isGoingOn, isShotLine, isToBeSpoken, lineOf, mergeBeat, outdatedBeats, speakAnew, spokenBeats, type Beat } from './model/voices.ts';
 import { withAdvice } from './narrator.ts';
 import { endWork, oneByOne, recording, showVoices } from './underWay.ts';
 
@@ -66,7 +66,7 @@ type Missing = { shotIds: string[]; typed: Sound[]; beats: Beat[]; lines: number
 async function missingVoices(): Promise<Answer<Missing>> {
   const { audioTracks } = editNow();
   const shotIds = [...new Set(audioTracks.filter(isShotLine).map(({ shotId }) => shotId))];
-  const typed = wholeLines(audioTracks.filter((sound) => !sound.src && sound.voText));
+  const typed = wholeLines(audioTracks.filter((sound) => isToBeSpoken(sound, shotsNow())));
   const beats = outdatedBeats(editNow(), shotsNow());
   const saved = await saveAll();
   if (!saved.ok) return saved;

@@ -5,11 +5,11 @@ import { applyCutTemplate } from '../../../../../film/cutting/cutTemplates.ts';
 import type { Shot, Timeline } from '../../../../../project/records.ts';
 import { applyPlan, planItems } from './autoCut.ts';
 import { follow, forgetRemoved, readEdit, resetToStoryboard, type Source } from './building.ts';
-import { cutAt, move, remove, setLock } from './changes.ts';
+import { changeSounds, cutAt, move, remove, setLock } from './changes.ts';
 import type { Edit, Sound } from './clips.ts';
 import { cuesFromVoices, spokenCues } from './cues.ts';
 import { closeGaps } from './mainTrack.ts';
-import { fitToVoices, isGoingOn, laySounds, layVoices, mergeBeat, outdatedBeats, rebuildVoices, speakAnew, spokenBeats } from './voices.ts';
+import { fitToVoices, isGoingOn, isToBeSpoken, laySounds, layVoices, mergeBeat, outdatedBeats, rebuildVoices, speakAnew, spokenBeats } from './voices.ts';
 
 /** "A B2 C>A" is a film of three shots: B lasts 2 seconds, and C lies above A. */
 const sources = (text: string): Source[] =>
@@ -95,6 +95,9 @@ test('every line lies under its shot, with its latest recording', () => {
   assert.equal(writtenEdit(voiced), 'A 0-3 C 3-6 D 6-9 E 9-12 / B 4-6 | voice-A 0-2 voice-C 3-5 voice-B 4-8.1');
   assert.deepEqual(voiced.audioTracks.map(({ src, aTrack }) => [src, aTrack]), [['A.mp3', 0], ['', 0], ['B.mp3', 1]]);
   assert.equal(layVoices(voiced, shots, lengthOf), voiced);
+
+  const [typed] = changeSounds(voiced, new Set(['voice-A']), (one) => ({ ...one, voText: 'Said otherwise.' })).audioTracks;
+  assert.deepEqual([voiced.audioTracks[0]!, typed!, { ...typed!, src: 'otherwise.mp3' }].map((one) => isToBeSpoken(one, shots)), [false, true, false]);
 
   const again = layVoices(voiced, shotsOf(recorded('A', { voAudio: 'again.mp3' }), recorded('B')), lengthOf);
   assert.deepEqual(again.audioTracks[0], { ...voiced.audioTracks[0]!, src: 'again.mp3', duration: 1 });

@@ -36,6 +36,12 @@ export function lineOf(sound: Sound, shots: Shots): { text: string; speaker: str
   return { text: sound.voText || (shot?.vo ?? ''), speaker: shot?.voSpeaker ?? '' };
 }
 
+/** Whether words that were typed onto a clip are still to be spoken. Until then it plays what its shot says, if anything. */
+export function isToBeSpoken({ src, shotId, beatId, voText }: Sound, shots: Shots): boolean {
+  const shot = shots.get(shotId);
+  return voText !== '' && !beatId && (!src || (src === shot?.voAudio && voText !== shot.vo));
+}
+
 const isSameLine = (one: Sound, other: Sound, shots: Shots): boolean => one.src === other.src && lineOf(one, shots).text === lineOf(other, shots).text;
 
 /** Whether a voice only goes on with a line that was cut, as long as an earlier piece is among these. */
