@@ -49,20 +49,24 @@ test('the board plays as a film, with its sounds, and can be searched through', 
     return name === 'tone.mp3' && currentTime > 1.5;
   });
   // It is over before its shot. On a busy machine a hand would come too late, so the bar goes back in the same moment.
-  await page.evaluate(async () => {
+  const isStillOver = await page.evaluate(async () => {
     const { heard } = window as unknown as { heard: HTMLAudioElement };
     const happens = (what: string): Promise<unknown> => new Promise((resolve) => heard.addEventListener(what, resolve, { once: true }));
     if (!heard.ended) await happens('ended');
-    const isHeardAgain = happens('play');
     const slider = document.querySelector<HTMLInputElement>('#anim-progress')!;
     const goTo = (seconds: string): void => {
       slider.value = seconds;
       slider.dispatchEvent(new Event('input', { bubbles: true }));
     };
+    goTo('5');
+    const isOver = heard.paused;
+    const isHeardAgain = happens('play');
     goTo('0.5');
     await isHeardAgain;
     goTo('14.5');
+    return isOver;
   });
+  assert.ok(isStillOver, 'it would begin anew');
   await until('the next shots follow', async () => (await state()).info === '3 / 4 · THREE');
   const playing = await state();
   assert.deepEqual([playing.active, playing.preview], ['THREE', true]);

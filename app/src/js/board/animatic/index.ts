@@ -148,8 +148,8 @@ function animaticScrub(value: string): void {
   else {
     running.since = now() - seconds;
     if (sound) sound.currentTime = seconds;
-    // Once it has come to its end, it goes on only when told.
-    if (sound?.paused) sound.play().catch(() => undefined);
+    // Once it has come to its end, it goes on only when told, and behind that it would begin anew.
+    if (sound?.paused && seconds < sound.duration) sound.play().catch(() => undefined);
   }
 }
 
