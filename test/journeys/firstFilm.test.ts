@@ -102,8 +102,13 @@ test('a first film is made from the desk alone', async (t) => {
   assert.ok(dur > 2 && dur < 3, `${dur} seconds`);
   await click('[data-click=exportTarget][data-a0="n:1"]');
   await until('a place for the upright film is asked for', () => app.dialogs.asked.length > 1);
+  await idle();
+  // Whoever makes upright stills makes an upright film.
+  await app.api('setDefault', 'defaultImageSize', '1080*1920');
+  await click('[data-click=exportFilm]');
+  await until('its place is asked for', () => app.dialogs.asked.length > 2);
   const names = app.dialogs.asked.map(({ question }) => basename((question as { suggested: string }).suggested));
-  assert.deepEqual(names, ['Night_Ferry_cut.mp4', 'Night_Ferry_cut_vertical.mp4']);
+  assert.deepEqual(names, ['Night_Ferry_cut.mp4', 'Night_Ferry_cut_vertical.mp4', 'Night_Ferry_cut_vertical.mp4']);
   await idle();
   const stills = join(app.documents, 'stills');
   await mkdir(stills);

@@ -1,5 +1,6 @@
 import { answering, CANCELLED } from '../../../core/answers.ts';
 import { DEFAULT_KEY } from '../../../film/cutting/cutTemplates.ts';
+import { frameOf } from '../../../film/shape.ts';
 import { gatherItems, type MediaItem } from '../../../render/cutItems.ts';
 import { api } from '../common/api.ts';
 import { publish } from '../common/operations.ts';
@@ -56,9 +57,14 @@ async function openFolder(): Promise<void> {
   if (!answer.ok) toast(T('Der Ordner ließ sich nicht öffnen: ') + answer.error);
 }
 
-const exportFilm = (): Promise<void> => assemble(1920, 1080);
+/** In the film's own shape; the windows name theirs. */
+async function exportFilm(): Promise<void> {
+  if (!S.project) return toast('Erst einen Film öffnen.');
+  const { defaultImageSize } = await api.getSettings();
+  await assemble(...frameOf(S.project, defaultImageSize));
+}
 
 /** By the number that the window of an export carries. */
-const TARGETS: readonly (() => Promise<void>)[] = [exportFilm, () => assemble(1080, 1920), exportStills, exportPdf];
+const TARGETS: readonly (() => Promise<void>)[] = [() => assemble(1920, 1080), () => assemble(1080, 1920), exportStills, exportPdf];
 
 publish({ exportFilm, openFolder, exportTarget: (target: number) => (TARGETS[target] ?? exportPdf)() });
