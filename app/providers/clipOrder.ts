@@ -3,10 +3,10 @@ import type { VideoOrder } from './adapters.ts';
 import type { VideoModel } from './types.ts';
 
 /** An order with the pictures that its model takes, and no others. Fails when the model can't do without more. */
-export function fittingOrder(model: VideoModel, order: VideoOrder, longestPrompt: number): VideoOrder {
-  const { label, mode, lastFrameParam, needsPrompt = mode === 't2v', maxRefs = 9 } = model;
+export function fittingOrder(model: VideoModel, order: VideoOrder): VideoOrder {
+  const { label, mode, lastFrameParam, promptMax, needsPrompt = mode === 't2v', maxRefs = 9 } = model;
   const { firstFrame, lastFrame, referenceImages = [], ...words } = order;
-  const prompt = order.prompt.trim().slice(0, longestPrompt);
+  const prompt = order.prompt.trim().slice(0, promptMax);
   if (needsPrompt && !prompt) throw new Error(`${label} needs a prompt.`);
   if (mode === 'i2v') {
     if (!firstFrame) throw new Error(`${label} needs a start image.`);

@@ -54,8 +54,8 @@ export type VideoModel = Model & {
   readonly needsPrompt?: boolean;
   /** Sound is on unless this is false. */
   readonly audioDefault?: boolean;
-  /** Characters of the longest prompt it takes, where its service says so. */
-  readonly promptMax?: number;
+  /** Characters of the longest prompt it takes. */
+  readonly promptMax: number;
 };
 
 /** What every row of a list of models begins with, whichever provider it comes from. */

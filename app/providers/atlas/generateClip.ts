@@ -32,7 +32,7 @@ export async function buyClip(web: Web, apiKey: string, what: string, body: Dict
 
 export const generateClip: Generate<VideoOrder> = async (web, apiKey, order, run) => {
   const model = modelOf(VIDEO_MODELS, order.localKey);
-  const fields = requestFields(model, fittingOrder(model, order, 2000));
+  const fields = requestFields(model, fittingOrder(model, order));
   const body = { model: model.id, ...model.extra, ...fields };
   return buyClip(web, apiKey, 'Video', body, run, model.documented?.(body));
 };

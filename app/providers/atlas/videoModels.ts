@@ -25,8 +25,12 @@ export const FAMILY_LABELS: ReadonlyMap<string, string> = catalogue({
   minimax: 'MiniMax',
 });
 
+/** Of clips, for every model. */
+const LONGEST_PROMPT = 2000;
+
 const SEEDANCE = {
   family: 'seedance',
+  promptMax: LONGEST_PROMPT,
   durations: seconds(4, 15),
   defaultDuration: 5,
   resolutions: ['480p', '720p', '1080p'],
@@ -39,6 +43,7 @@ const SEEDANCE = {
 
 const KLING = {
   family: 'kling',
+  promptMax: LONGEST_PROMPT,
   cost: 0.3,
   durations: [5, 10],
   defaultDuration: 5,
@@ -48,6 +53,7 @@ const KLING = {
 
 const VEO = {
   family: 'veo',
+  promptMax: LONGEST_PROMPT,
   cost: 1.6,
   durations: [4, 6, 8],
   defaultDuration: 8,
@@ -62,6 +68,7 @@ const VEO = {
 
 const MINIMAX = {
   family: 'minimax',
+  promptMax: LONGEST_PROMPT,
   cost: 0.64,
   durations: seconds(4, 15),
   defaultDuration: 8,
@@ -70,7 +77,7 @@ const MINIMAX = {
   documented: longAndLarge,
 };
 
-const HAILUO = { family: 'hailuo', cost: 2.94, extra: { enable_prompt_expansion: true } };
+const HAILUO = { family: 'hailuo', promptMax: LONGEST_PROMPT, cost: 2.94, extra: { enable_prompt_expansion: true } };
 
 export const VIDEO_MODELS = catalogue<AtlasVideoModel>({
   'seedance-2-t2v': {

@@ -15,7 +15,7 @@ function inWordsOf({ resolutions = [], ratios = [], defaultRatio }: KieVideoMode
 
 export const generateClip: Generate<VideoOrder> = async (web, apiKey, order, run) => {
   const model = modelOf(VIDEO_MODELS, order.localKey);
-  const { firstFrame, lastFrame, referenceImages, ...words } = fittingOrder(model, order, model.promptMax);
+  const { firstFrame, lastFrame, referenceImages, ...words } = fittingOrder(model, order);
 
   const upload = async (picture: string, index: number, what: string): Promise<string> => {
     try {

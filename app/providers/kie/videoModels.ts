@@ -3,7 +3,6 @@ import type { VideoModel } from '../types.ts';
 import { labelled } from './identity.ts';
 
 export type KieVideoModel = VideoModel & {
-  readonly promptMax: number;
   /** The start frame goes out as a list of one. */
   readonly imageIsArray?: boolean;
   readonly durationAsString?: boolean;
