@@ -64,6 +64,8 @@ test('stills and clips are made for what is selected, and a sheet writes only wh
   assert.deepEqual((await shots()).map(({ motionPrompt, video }) => [motionPrompt, video !== '']).slice(0, 2), [[undefined, false], ['Snow drifts.', true]]);
 
   const looks = (await shots()).map(({ cine }) => cine);
+  const shown = async () => (await shots()).map(({ src, video }) => ({ src, video }));
+  const before = await shown();
   const ordered = providers.orders.length;
   await click('[data-click=sbGenImages]');
   await click('[data-click=pickImRatio]');
@@ -78,4 +80,19 @@ test('stills and clips are made for what is selected, and a sheet writes only wh
   // Nothing was typed there, so each keeps its own film look.
   assert.deepEqual((await shots()).map(({ src, cine }) => [src.split('/')[0], cine]), looks.map((cine, index) => [index === length - 1 ? 'theirs.jpg' : 'ai-generated', cine]));
   assert.deepEqual([...new Set(providers.orders.slice(ordered).map(({ input }) => input.size))], ['1600*2848']);
+
+  // What was made is taken back before what was typed earlier, and what others have made is not.
+  const stepBack = async (): Promise<void> => {
+    await page.keyboard.down('Control');
+    await page.keyboard.press('z');
+    await page.keyboard.up('Control');
+  };
+  await stepBack();
+  await notice('↶ Images generated');
+  const back = before.map((shot, index) => (index === length - 1 ? { ...shot, src: 'theirs.jpg' } : shot));
+  assert.deepEqual(await shown(), back);
+  await stepBack();
+  await notice('↶ Clips generated');
+  assert.deepEqual(await shown(), back.map((shot) => ({ ...shot, video: '' })));
+  assert.equal((await shots())[1]!.motionPrompt, 'Snow drifts.');
 });

@@ -1,10 +1,10 @@
-import { answering } from '../../../core/answers.ts';
-import type { BatchResults, ClipBatch, StillBatch } from '../../../generation/types.ts';
+import type { BatchAnswer, BatchResults, ClipBatch, StillBatch } from '../../../generation/types.ts';
 import { api } from '../common/api.ts';
 import { friendlyGenError } from '../common/failures.ts';
-import { reloadShots } from './film.ts';
+import { theLookOf } from '../common/film/asked.ts';
 import { T } from './texts/index.ts';
 import { isBusy, toast, whileBusy } from './work.ts';
+import { writeThroughMain } from './writing/steps.ts';
 
 /** Stills or clips for many shots at once: the one place from which the desk orders them. */
 
@@ -32,12 +32,9 @@ export async function sbGenRun(order: Order): Promise<void> {
   const { length } = order.batch.shots;
   if (!length || isBusy()) return;
   const isStills = order.kind === 'img';
-  const run = async () => {
-    const answer = await answering(() => (order.kind === 'img' ? api.generateBatch(order.batch) : api.generateVideoBatch(order.batch)));
-    // Whatever came of it, some shots may have their new stills.
-    await reloadShots();
-    return answer;
-  };
+  const ask = (): Promise<BatchAnswer> => (order.kind === 'img' ? api.generateBatch(order.batch) : api.generateVideoBatch(order.batch));
+  const asked = theLookOf(...order.batch.shots.map(({ id }) => id));
+  const run = () => writeThroughMain(isStills ? 'Bilder erzeugt' : 'Clips erzeugt', asked, ask);
   const doing = isStills ? `${length} Bilder werden erzeugt …` : `${length} Clips werden erzeugt …`;
   const answer = await whileBusy(doing, run, { kind: isStills ? 'imgbatch' : 'vidbatch', total: length });
   if (!answer.ok) return toast(answer.error ? friendlyGenError(answer.error) : 'Der Stapel ist fehlgeschlagen.');

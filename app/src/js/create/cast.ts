@@ -1,4 +1,4 @@
-import { answering, CANCELLED, refuse, type Answer } from '../../../core/answers.ts';
+import { CANCELLED, refuse, type Answer } from '../../../core/answers.ts';
 import { html, type Markup } from '../../../core/escape.ts';
 import { dropCharacters } from '../../../film/cast/castTags.ts';
 import type { SheetView } from '../../../generation/sheets/types.ts';
@@ -7,9 +7,9 @@ import type { Character } from '../../../project/records.ts';
 import { sheetModels } from '../../../providers/modelChoice.ts';
 import { api } from '../common/api.ts';
 import { changesSince } from '../common/changesSince.ts';
+import { theCast, thePerson, type Asked } from '../common/film/asked.ts';
 import { ic } from '../common/icons.ts';
 import { callOperation, publish } from '../common/operations.ts';
-import { reloadShots } from './film.ts';
 import { hasTextKey } from './keySetup.ts';
 import { toSrc } from './media.ts';
 import { mayDropSheet } from './navigation.ts';
@@ -18,7 +18,8 @@ import { openSheet, type Sheet } from './sheets/frame.ts';
 import { hasProject, S } from './state.ts';
 import { T } from './texts/index.ts';
 import { isBusy, toast, whileBusy, type WorkKind } from './work.ts';
-import { changeFilm } from './writing/steps.ts';
+import { writeThroughMain } from './writing/steps.ts';
+import { writeFilm } from './writing/writeFilm.ts';
 
 /** The people of the film: who they are, their photos, and their sheets. */
 
@@ -154,6 +155,9 @@ async function saveTyped(typed: CastData['typed']): Promise<Answer> {
 }
 
 type Operation<T extends object> = {
+  /** For the way back. */
+  action: string;
+  asked?: Asked;
   doing: string;
   failed: string;
   work(person: Character | undefined): Promise<Answer<T>>;
@@ -161,7 +165,7 @@ type Operation<T extends object> = {
 };
 
 /** Does something with the cast, after saving all that was typed; answers what came of it if it went well. */
-async function change<T extends object>({ doing, failed, work, kind }: Operation<T>): Promise<(T & { ok: true }) | undefined> {
+async function change<T extends object>({ action, asked = theCast, doing, failed, work, kind }: Operation<T>): Promise<(T & { ok: true }) | undefined> {
   if (!charSheetOffen()) return undefined;
   if (isBusy()) return undefined;
   const person = curChar();
@@ -170,11 +174,7 @@ async function change<T extends object>({ doing, failed, work, kind }: Operation
     const saved = await saveTyped(typed);
     return saved.ok ? work(person) : saved;
   };
-  const answer = await whileBusy(doing, async () => {
-    const answer = await answering<Answer<T>>(saveAndWork);
-    await reloadShots();
-    return answer;
-  }, { kind });
+  const answer = await whileBusy(doing, () => writeThroughMain(action, asked, saveAndWork), { kind });
   if (answer.ok) return answer;
   renderCharSheet();
   if (answer.error !== CANCELLED) toast(answer.error || failed);
@@ -182,7 +182,7 @@ async function change<T extends object>({ doing, failed, work, kind }: Operation
 }
 
 const saveAll = () =>
-  change({ doing: 'Speichere Figur …', failed: 'Figur ließ sich nicht speichern.', work: () => Promise.resolve({ ok: true }) });
+  change({ action: 'Figur gesichert.', doing: 'Speichere Figur …', failed: 'Figur ließ sich nicht speichern.', work: () => Promise.resolve({ ok: true }) });
 
 async function saveChar(): Promise<void> {
   if (!(await saveAll())) return;
@@ -192,6 +192,7 @@ async function saveChar(): Promise<void> {
 
 async function newChar(): Promise<void> {
   const made = await change({
+    action: 'Figur angelegt',
     doing: 'Lege Figur an …',
     failed: 'Anlegen fehlgeschlagen.',
     work: () => api.saveCharacter({ name: T('NEUE FIGUR'), description: '', color: COLOUR }),
@@ -202,12 +203,10 @@ async function newChar(): Promise<void> {
 /** Asks nothing, since it can be taken back. */
 async function delChar(): Promise<void> {
   const gone = await change({
+    action: 'Figur entfernt.',
     doing: 'Entferne Figur …',
     failed: 'Löschen fehlgeschlagen.',
-    work: async (person) => {
-      const isGone = await changeFilm('Figur entfernt.', (film) => dropCharacters(film, new Set([person!.id])));
-      return isGone ? { ok: true } : refuse(CANCELLED);
-    },
+    work: (person) => writeFilm((film) => dropCharacters(film, new Set([person!.id]))),
   });
   if (!gone) return;
   renderCharSheet();
@@ -216,6 +215,8 @@ async function delChar(): Promise<void> {
 
 async function addCharRef(): Promise<void> {
   const added = await change({
+    action: 'Foto hinzugefügt',
+    asked: thePerson(sheet!.data.charId),
     doing: 'Foto wählen …',
     failed: '',
     work: async (person): Promise<Answer<{ failed?: { error: string }[] }>> => api.pickCharacterRef(person!.id),
@@ -243,6 +244,8 @@ async function genCharSheet(): Promise<void> {
   // The way to the settings closes the sheet.
   if (!(await saveAll()) || !(await hasTextKey('sheets', 'Figuren-Blätter beschreibt Claude. Dafür fehlt noch ein Schlüssel.'))) return;
   const made = await change({
+    action: 'Figuren-Blatt erzeugt',
+    asked: thePerson(sheet!.data.charId),
     doing: 'Erzeuge das Figuren-Blatt — das dauert etwas …',
     failed: 'Das Blatt ließ sich nicht erzeugen.',
     kind: 'charsheet',

@@ -74,12 +74,16 @@ export const theCast: Asked = (after, before) => {
   }, after);
 };
 
-/** The picture or the clip that a shot shows. */
+/** The pictures or the clips that shots show. */
 export const theLookOf =
-  (shotId: string): Asked =>
+  (...shotIds: string[]): Asked =>
   (after, before, answer) => {
-    const [now, was] = [after, before].map((film) => placeOfShot(film, shotId)?.shot);
-    return now && was && showsAnswer(now, was, answer) ? withOld(after, before, LOOK, shotId) : after;
+    const wanted = new Set(shotIds);
+    const old = new Map(boardShots(before).map((shot) => [shot.id, shot]));
+    return withShots(after, (shot) => {
+      const was = wanted.has(shot.id) ? old.get(shot.id) : undefined;
+      return [was && showsAnswer(shot, was, answer) ? { ...shot, ...partsOf(was, LOOK) } : shot];
+    });
   };
 
 /** The shots that show the moment of another one from elsewhere, with their part of its line. */
@@ -90,6 +94,14 @@ export const theAnglesOf =
     const old = new Set(boardShots(before).map(({ id }) => id));
     const film = withOld(after, before, ['beatId', 'angle', 'duration', 'vo', ...VOICED], shotId);
     return withShots(film, (shot) => (beat && beat === shot.beatId && !old.has(shot.id) ? [] : [shot]));
+  };
+
+/** What the film says of one person, and no other. */
+export const thePerson =
+  (id: string): Asked =>
+  (after, before) => {
+    const was = before.characters.filter((one) => one.id === id);
+    return snapshot({ ...after, characters: after.characters.map((one) => was.find((old) => old.id === one.id) ?? one) }, after);
   };
 
 export const theWholeFilm: Asked = (_, before) => before;

@@ -1,12 +1,12 @@
-import { answering } from '../../../../core/answers.ts';
 import type { Arrival, ForShot, Homeless } from '../../../../generation/types.ts';
 import { friendlyGenError } from '../../common/failures.ts';
+import { theLookOf } from '../../common/film/asked.ts';
 import { callOperation } from '../../common/operations.ts';
-import { reloadShots } from '../film.ts';
 import type { Sheet } from '../sheets/frame.ts';
 import { S } from '../state.ts';
 import { T } from '../texts/index.ts';
 import { isBusy, toast, whileBusy } from '../work.ts';
+import { writeThroughMain } from '../writing/steps.ts';
 
 /** How a sheet's entries are saved, and what it is for is made. */
 
@@ -46,11 +46,7 @@ type Piece = {
 
 /** Orders a still or a clip for one shot. */
 export async function makeOne({ kind, shotId, words, doing, order, done, failed }: Piece): Promise<void> {
-  const run = async () => {
-    const answer = await answering(order);
-    await reloadShots();
-    return answer;
-  };
+  const run = () => writeThroughMain(kind === 'image' ? 'Bild erzeugt' : 'Clip erzeugt', theLookOf(shotId), order);
   const answer = await whileBusy(doing, run, { kind, shotId });
   if (!answer.ok) return toast(answer.error ? friendlyGenError(answer.error, words) : failed);
   // Paid for and on disk, but not in the film: it must not look finished, or it is bought again.

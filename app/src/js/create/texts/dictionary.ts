@@ -409,6 +409,13 @@ export const DICTIONARY: Readonly<Record<string, string>> = Object.freeze({
   'Blatt gesichert': 'Sheet saved',
   'Stapel-Blatt gesichert': 'batch sheet saved',
   'Einstellung geändert': 'Setting changed',
+  'Bild erzeugt': 'Image generated',
+  'Clip erzeugt': 'Clip generated',
+  'Bilder erzeugt': 'Images generated',
+  'Clips erzeugt': 'Clips generated',
+  'Figur angelegt': 'Person added',
+  'Foto hinzugefügt': 'Photo added',
+  'Figuren-Blatt erzeugt': 'Character sheet generated',
   'Noch kein Schlüssel hinterlegt — ich mache die Einrichtung auf. Dein Text ist gesichert.':
     'No key stored yet — opening setup. What you typed is saved.',
   'Erst fertig werden oder abbrechen — es läuft gerade etwas.': 'Finish or cancel first — something is running.',

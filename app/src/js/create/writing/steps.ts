@@ -1,8 +1,10 @@
+import { answering, isRefusal, type Refusal } from '../../../../core/answers.ts';
 import { revive, snapshot } from '../../../../project/snapshot.ts';
 import type { OpenProject } from '../../../../project/types.ts';
+import type { Asked } from '../../common/film/asked.ts';
 import { withChange } from '../../common/film/withChange.ts';
 import { publish } from '../../common/operations.ts';
-import { filmForgotten } from '../film.ts';
+import { filmForgotten, reloadShots } from '../film.ts';
 import { S } from '../state.ts';
 import { T } from '../texts/index.ts';
 import { toast, whileBusy } from '../work.ts';
@@ -22,7 +24,10 @@ function reset(): void {
   future.length = 0;
 }
 
+/** Whatever is done anew ends the way forward. */
 function remember(step: Step): void {
+  if (step.before === step.after) return;
+  future.length = 0;
   past.push(step);
   if (past.length > MOST_STEPS) past.shift();
 }
@@ -39,11 +44,22 @@ export async function changeFilm(action: string, change: Change): Promise<boolea
     return false;
   }
   const { before, after } = written;
-  if (action && after !== before) {
-    future.length = 0;
-    remember({ action, before, after });
-  }
+  if (action) remember({ action, before, after });
   return true;
+}
+
+/**
+ * For what the main process writes into the film for the user: it comes onto the desk, and is one step. Others may have
+ * written meanwhile, so `asked` tells what of the film is meant.
+ */
+export async function writeThroughMain<T extends object>(action: string, asked: Asked, ask: () => Promise<T>): Promise<T | Refusal> {
+  const before = S.project && snapshot(S.project);
+  const answer = await answering(ask);
+  await reloadShots();
+  if (isRefusal(answer) || !before || !S.project) return answer;
+  const after = snapshot(S.project, before);
+  remember({ action, before: asked(after, before, JSON.stringify(answer)), after });
+  return answer;
 }
 
 /** The film as it is now, and not as it was then: others may have worked on it since. */
