@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { COMMANDS } from '../../common/boardCommands.ts';
+import { HOTKEYS } from '../../common/hotkeyList.ts';
 import { KEYS, shortcutFor } from './shortcutTable.ts';
 
 /** "Ctrl+Shift+Z" as a browser reports it, with the key's place behind a slash where its letter does not tell it. */
@@ -8,6 +10,11 @@ function press(chord: string) {
   const [ctrlKey, metaKey, altKey, shiftKey] = ['Ctrl+', 'Meta+', 'Alt+', 'Shift+'].map((held) => chord.includes(held));
   return { key, code, ctrlKey: ctrlKey!, metaKey: metaKey!, altKey: altKey!, shiftKey: shiftKey! };
 }
+
+test('the list of keys tells those of every command', () => {
+  const told = new Set(HOTKEYS.flatMap(({ rows }) => rows.map(([, keys]) => keys)));
+  assert.deepEqual(Object.values(COMMANDS).flatMap(({ keys }) => (keys && !told.has(keys.replaceAll('+', ' + ')) ? [keys] : [])), []);
+});
 
 test('every key does what belongs to the uppermost surface', () => {
   const cases: [surface: keyof typeof KEYS, chord: string, call: string, whileTyping?: string][] = [
