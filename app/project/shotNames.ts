@@ -22,3 +22,9 @@ export function shotNames(project: Pick<Project, 'acts'>): (shot: Pick<Shot, 'id
     return { code: id, ...(shownCode && { shownCode }) };
   };
 }
+
+/** Why nobody can tell which shot is meant by a code, for whatever can't be taken back or costs money; nothing when it is one. */
+export function refuseNamesakes(project: Pick<Project, 'acts'>, code: string): string | undefined {
+  const named = boardShots(project).filter((shot) => code.trim() && nameKey(shot.code) === nameKey(code));
+  return named[1] && `Several shots are called ${named[0]!.code}, so nothing was done. Pass the id of the one that is meant: ${named.map(({ id }) => id).join(', ')}.`;
+}

@@ -123,10 +123,12 @@ test('Stop spares the still that is paid for; leaving the film ends the run, and
 });
 
 test('an edited still lets go of its clip, and one whose shot is gone is named', async (t) => {
-  const { card, refusal, now, folder, providers, turn } = await desk(t, [{ ...QUAY, src: 'refs/a.jpg', video: 'old.mp4' }, ANN], ANCHOR);
+  const copies = [{ id: 'c', code: 'S03', src: 'refs/a.jpg' }, { id: 'd', code: 's03', src: 'refs/b.jpg' }];
+  const { card, refusal, now, folder, providers, turn } = await desk(t, [{ ...QUAY, src: 'refs/a.jpg', video: 'old.mp4' }, ANN, ...copies], ANCHOR);
   const cases: [Dict, RegExp][] = [
     [{}, /Name the shot/],
     [{ code: 'S09', change: 'a red coat' }, /No shot with/],
+    [{ code: 'S03', change: 'a red coat' }, /Several shots are called S03.*: c, d\./],
     [{ code: 'S02', change: 'a red coat' }, /nothing to edit/],
     [{ code: 'S01', change: 'no' }, /describe what to change/],
     [{ code: 'S01', change: 'a red coat', baseVersion: 'refs/b.jpg' }, /not in this shot's history/],

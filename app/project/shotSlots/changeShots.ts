@@ -1,9 +1,9 @@
 import { boardShots, shotPlaces, type ShotPlace } from '../boardOrder.ts';
 import type { Project, Shot } from '../records.ts';
 import { findAct, findIn, findLayer, findShot } from './find.ts';
-import { shotNames, type ShotName } from '../shotNames.ts';
+import { refuseNamesakes, shotNames, type ShotName } from '../shotNames.ts';
 import { takeShots } from './taking.ts';
-import { NO_PROJECT, said, sameText, saidList, titleOf, type SlotAnswer } from './texts.ts';
+import { NO_PROJECT, said, saidList, titleOf, type SlotAnswer } from './texts.ts';
 
 export type DeleteRequest = { shots?: unknown; confirmDeleteAll?: unknown };
 export type Deleted = { deleted: (Pick<Shot, 'id'> & ShotName)[]; missing: string[]; remaining: number };
@@ -14,12 +14,8 @@ export function applyDeleteShots(project: Project | null | undefined, request: D
   const references = saidList(request.shots);
   if (references.length === 0) return { error: 'Which shots? Pass `shots` with their codes.' };
   const places = shotPlaces(project);
-  // Nobody could get back the one that was not meant.
-  const namesakes = references.map((reference) => places.filter(({ shot }) => sameText(shot.code, reference))).find(({ length }) => length > 1);
-  if (namesakes) {
-    const ids = namesakes.map(({ shot }) => shot.id).join(', ');
-    return { error: `Several shots are called ${said(namesakes[0]!.shot.code)}, so nothing was deleted. Pass the id of each that is meant: ${ids}.` };
-  }
+  const unclear = references.map((reference) => refuseNamesakes(project, reference)).find(Boolean);
+  if (unclear) return { error: unclear };
   const named = references.map((reference) => findIn(places, reference)?.shot);
   const found = new Set(named.filter((shot) => shot !== undefined));
   const missing = references.filter((_, index) => !named[index]);

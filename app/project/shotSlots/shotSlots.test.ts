@@ -131,7 +131,7 @@ test('a delete removes the shots it found and no other', () => {
   assert.equal(codes(project), 'S02 /  / J1 | S03');
 
   const copies = film(act('One', [shot('A'), { ...shot('a'), id: 'copy' }, shot('B')]));
-  assert.match(String(applyDeleteShots(copies, { shots: ['B', 'A'] }).error), /^Several shots are called A, so nothing was deleted\..*: id-A, copy\.$/);
+  assert.match(String(applyDeleteShots(copies, { shots: ['B', 'A'] }).error), /^Several shots are called A, so nothing was done\..*: id-A, copy\.$/);
   assert.ok(applyDeleteShots(copies, { shots: ['copy'] }).ok);
   assert.equal(codes(copies), 'A B');
 
