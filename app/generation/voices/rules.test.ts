@@ -38,6 +38,7 @@ test('numbers and clock times are spoken in the language of their line', () => {
     'Das dauert 21 Tage': 'Das dauert einundzwanzig Tage',
     'Die Tür war 40 Jahre zu': 'Die Tür war vierzig Jahre zu',
     '21 days': 'twenty-one days',
+    'At -5 degrees': 'At -5 degrees',
     'Men die in 30 days': 'Men die in thirty days',
     'The war took 30 years': 'The war took thirty years',
     'Die Frau war 30': 'Die Frau war dreißig',

@@ -50,8 +50,8 @@ function clockTime(hour: number, minutes: number, lang: SpeechLang): string {
 }
 
 const CLOCK = /\b([012]?\d):([0-5]\d)(?::[0-5]\d)?(\s*Uhr)?\b/gi;
-/** Parts of words, amounts and longer numbers are left to the voice. */
-const SHORT_NUMBER = /(?<![\p{L}\d_.,:%]|\p{Sc}\s?)\d{1,2}(?![\p{L}\d_.,:%]|\s*[°\p{Sc}])/gu;
+/** Parts of words, amounts, longer numbers and those below zero are left to the voice. */
+const SHORT_NUMBER = /(?<![\p{L}\d_.,:%]|\p{Sc}\s?|(?:^|\s)[-−])\d{1,2}(?![\p{L}\d_.,:%]|\s*[°\p{Sc}])/gu;
 /** "1 Tag" or "1 Stunde": which word it is depends on the noun, and the voice knows. */
 const ONE_OF = /^1\s+\p{Lu}/u;
 
