@@ -1,7 +1,10 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { filmOf } from '../../../../../test/support/edits.ts';
 import { film, written } from '../../../../../test/support/filmNotation.ts';
-import { theLookOf } from './asked.ts';
+import { dropCharacters, renameCharacter } from '../../../../film/cast/castTags.ts';
+import { snapshot } from '../../../../project/snapshot.ts';
+import { theCast, theLookOf } from './asked.ts';
 
 test('a step takes back what was made for the user, and no picture that others have given the shot in the same moment', () => {
   const cases: [what: string, after: string, answer: object, back: string][] = [
@@ -11,5 +14,24 @@ test('a step takes back what was made for the user, and no picture that others h
   ];
   for (const [what, after, answer, back] of cases) {
     assert.equal(written(theLookOf('1')(film(after), film('A 1::old 2'), JSON.stringify(answer))), back, what);
+  }
+});
+
+test('a step takes back all that came of another name, or of somebody’s end', () => {
+  const cast = () =>
+    filmOf([{ id: 'a', characters: ['m'], desc: 'A dog waits. Mara comes in.', vo: 'Go.', voSpeaker: 'MARA' }], {
+      characters: [{ id: 'm', name: 'Mara' }],
+      ai: { image: { characterContext: 'Mara: red hair\nMood: cold' }, additionalContext: 'Mara: red hair' },
+      timeline: { subtitles: [{ id: 'c', start: 0, end: 1, text: 'Go.', speaker: 'MARA' }] },
+    });
+  const before = snapshot(cast());
+  for (const change of [
+    (project: ReturnType<typeof cast>) => renameCharacter(project, project.characters[0]!, 'Lena'),
+    (project: ReturnType<typeof cast>) => dropCharacters(project, new Set(['m'])),
+  ]) {
+    const after = cast();
+    change(after);
+    assert.notDeepEqual(snapshot(after), before);
+    assert.deepEqual(theCast(snapshot(after), before, ''), before);
   }
 });
