@@ -1,6 +1,9 @@
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
-import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { setImmediate as nextMoment } from 'node:timers/promises';
+import { promisify } from 'node:util';
+import { inflate } from 'node:zlib';
+import type { PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist';
 
 /** What the reader fetches when a document asks for it: character tables, fonts it does not bring, decoders of scans. */
 const supplies = (): { cMapUrl: string; standardFontDataUrl: string; wasmUrl: string } => {
@@ -31,6 +34,25 @@ const REASONS: Readonly<Record<string, string>> = Object.freeze({
 /** Of one picture in a document. A few bytes can say that there are more than any machine has memory for. */
 const MOST_PIXELS = 1e8;
 
+/** Of one page's instructions. A few bytes can unfold into more than the reader takes: it would end the whole studio. */
+const MOST_UNFOLDED = 5e7;
+
+const unfold = promisify(inflate);
+const STREAM = 'stream';
+
+async function refuseOverfull(bytes: Buffer): Promise<void> {
+  for (let at = bytes.indexOf(STREAM); at >= 0; at = bytes.indexOf(STREAM, at + STREAM.length)) {
+    const before = bytes.toString('latin1', Math.max(0, at - 500), at);
+    const about = before.slice(before.lastIndexOf(' obj'));
+    if (!/\/Fl(ateDecode)?\b/.test(about) || /\/Image\b/.test(about) || about.endsWith('end')) continue;
+    const start = at + STREAM.length + (bytes[at + STREAM.length] === 13 ? 2 : 1);
+    await unfold(bytes.subarray(start), { maxOutputLength: MOST_UNFOLDED }).catch((error: NodeJS.ErrnoException) => {
+      // Whatever else is wrong with it, the reader may know how to mend.
+      if (error.code === 'ERR_BUFFER_TOO_LARGE') throw new Error('A page of this PDF holds more than can be read.');
+    });
+  }
+}
+
 type Reading = {
   /** Leaves the pictures out, which take most of the time. */
   withoutPictures?: boolean;
@@ -47,6 +69,7 @@ export async function withPdf<T>(
 ): Promise<T> {
   // Handed something else, the reader searches all of it for pages, at several times its size in memory.
   if (!Buffer.from(bytes.subarray(0, 1024)).includes('%PDF-')) throw new Error('This file is not a PDF.');
+  await refuseOverfull(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength));
   const { getDocument, VerbosityLevel } = await import('pdfjs-dist/legacy/build/pdf.mjs');
   const data = new Uint8Array(bytes.buffer as ArrayBuffer, bytes.byteOffset, bytes.byteLength);
   const task = getDocument({ ...supplies(), data, maxImageSize: withoutPictures ? 0 : MOST_PIXELS, verbosity: VerbosityLevel.ERRORS });
@@ -61,3 +84,33 @@ export async function withPdf<T>(
 }
 
 export const countPages = (bytes: Uint8Array): Promise<number> => withPdf(bytes, async ({ numPages }) => numPages, { withoutPictures: true });
+
+/** A piece of text as the reader finds it; the last two numbers of `transform` are its place. */
+export type TextItem = { str: string; width: number; transform: number[]; hasEOL: boolean };
+
+const MOST_TEXT = 5_000_000;
+
+/**
+ * The text of a page as it is found, since a small file can hold more than any memory; `before` it, so much was read of
+ * the same document. Marks of the content part what otherwise may run together.
+ */
+export async function textItems(page: PDFPageProxy, { before = 0, includeMarkedContent = false } = {}): Promise<TextItem[]> {
+  const items: TextItem[] = [];
+  const reader = (page.streamTextContent({ includeMarkedContent }) as ReadableStream<{ items: (TextItem | object)[] }>).getReader();
+  for (let length = before; ; ) {
+    const { done, value } = await reader.read();
+    if (done) return items;
+    for (const item of value.items) {
+      if (!('str' in item)) continue;
+      items.push(item);
+      length += item.str.length;
+    }
+    if (length > MOST_TEXT) {
+      const tooMuch = new Error('The file holds more text than any script.');
+      await reader.cancel(tooMuch);
+      throw tooMuch;
+    }
+    // All of it is read in this process, where everybody else waits.
+    await nextMoment();
+  }
+}

@@ -1,14 +1,9 @@
-import { setImmediate as nextMoment } from 'node:timers/promises';
-import type { PDFPageProxy } from 'pdfjs-dist';
-import { withPdf } from '../../files/pdf.ts';
+import { textItems, withPdf, type TextItem } from '../../files/pdf.ts';
 import { stripPdfFurniture } from './scriptClean.ts';
 
-/** A piece of text as the PDF reader finds it; the last two numbers of `transform` are its place. */
-type TextItem = { str: string; width: number; transform: number[]; hasEOL: boolean };
 /** `left` is where its last words begin. */
 export type Line = { text: string; left: number; bottom: number; size: number };
 
-const MAX_TEXT_LENGTH = 5_000_000;
 /** More lines than a page of any script has: whoever made it wants to keep the studio busy. */
 const MOST_LINES = 300;
 /** From line to line, in heights of the type. */
@@ -76,27 +71,6 @@ function pageText(lines: readonly Line[], usual: number): string {
   return lines.map(({ text }, index) => (isBreak(gaps[index]!) ? '\n' : '') + text.trim()).join('\n');
 }
 
-/** The text of a page as it is found, since a small file can hold more than any memory. */
-async function textItems(page: PDFPageProxy, most: number): Promise<TextItem[]> {
-  const items: TextItem[] = [];
-  const reader = (page.streamTextContent() as ReadableStream<{ items: TextItem[] }>).getReader();
-  for (let length = 0; ; ) {
-    const { done, value } = await reader.read();
-    if (done) return items;
-    for (const item of value.items) {
-      items.push(item);
-      length += item.str.length;
-    }
-    if (length > most) {
-      const tooMuch = new Error('The file holds more text than any script.');
-      await reader.cancel(tooMuch);
-      throw tooMuch;
-    }
-    // All of it is read in this process, where everybody else waits.
-    await nextMoment();
-  }
-}
-
 /** The text of all pages, each followed by a line that marks its end. */
 const readPages = (bytes: Uint8Array): Promise<string> =>
   withPdf(bytes, async (pdf) => {
@@ -104,7 +78,7 @@ const readPages = (bytes: Uint8Array): Promise<string> =>
     let length = 0;
     for (let number = 1; number <= pdf.numPages; number++) {
       const page = await pdf.getPage(number);
-      const items = await textItems(page, MAX_TEXT_LENGTH - length);
+      const items = await textItems(page, { before: length });
       page.cleanup();
       const lines = downThePage(linesOf(items));
       length += items.reduce((sum, { str }) => sum + str.length, 0);

@@ -1,5 +1,5 @@
 import type { PDFPageProxy } from 'pdfjs-dist';
-import type { TextItem } from 'pdfjs-dist/types/src/display/api.js';
+import { textItems } from '../../files/pdf.ts';
 
 /** The tables of a PDF page, told by its lines: rows of cells, in the words of the document. */
 export type Table = string[][];
@@ -109,11 +109,11 @@ const isBetween = (rules: readonly Rule[], at: number, middle: number): boolean 
 
 async function wordsOf(page: PDFPageProxy, toPage: Matrix): Promise<Word[]> {
   // Marks of the content part the cells of a row, which otherwise may run together.
-  const { items } = await page.getTextContent({ includeMarkedContent: true });
+  const items = await textItems(page, { includeMarkedContent: true });
   return items
-    .filter((item): item is TextItem => 'str' in item && item.str.trim() !== '')
+    .filter(({ str }) => str.trim() !== '')
     .map(({ str, width, transform }) => {
-      const [, , c = 0, d = 0, x = 0, y = 0] = combined(toPage, transform as number[]);
+      const [, , c = 0, d = 0, x = 0, y = 0] = combined(toPage, transform);
       return { text: str, x, y, end: x + width, size: Math.hypot(c, d) };
     });
 }
