@@ -204,7 +204,7 @@ test('a save lands in the film it was made for, on top of what the page has seen
 });
 
 test('what was begun for a film is not done to another one that lies in its folder by now', async (t) => {
-  const { films: { A }, api } = await desk(t, 'A');
+  const { studio, films: { A }, api } = await desk(t, 'A');
   await api.openProject(A.id, { stay: true });
   const { _rev, ...film } = await loaded(api);
   renameSync(A.folder, `${A.folder} moved`);
@@ -214,8 +214,11 @@ test('what was begun for a film is not done to another one that lies in its fold
   await assert.rejects(changeProject(A.folder, (other) => void (other.name = 'Changed')), { message: inItsPlace });
   assert.match(JSON.stringify(await api.restoreBackup('x.json')), /Another film/);
   assert.equal(nameOnDisk(A.folder), 'Other');
-  // Whoever opens the folder again means what lies there.
+  // Whoever opens the folder again means what lies there, and is asked before paid work for the film that left is ended.
+  const working = studio.jobs.runBeside(({ signal }) => new Promise((resolve) => signal.addEventListener('abort', resolve)));
+  assert.equal(await api.isAtWork(A.id), true);
   await api.openProject(A.id, { stay: true });
+  await working;
   assert.equal((await loaded(api)).name, 'Other');
 });
 

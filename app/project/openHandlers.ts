@@ -8,7 +8,7 @@ import { isFolder } from '../files/exists.ts';
 import type { Studio } from '../studio.ts';
 import { createOpening, touchLink } from './opening.ts';
 import {
-  changeProject, checkLock, listBackups, openFilm, restoreBackup, resultsSince, saveProject, takeRecovery,
+  changeProject, checkLock, isReplaced, listBackups, openFilm, restoreBackup, resultsSince, saveProject, takeRecovery,
 } from './projectFile/index.ts';
 import type { LoadedProject } from './records.ts';
 import { watchSave } from './saveWatch.ts';
@@ -59,7 +59,7 @@ export function openHandlers(studio: Studio): Handlers<OpenMember> {
   return {
     openProject: (id, options) => open(id, options),
     openProjectForce: (id, options) => open(id, options, true),
-    isAtWork: (next) => jobs.isBusy() && session.current?.projectLinkId !== next,
+    isAtWork: async (next) => jobs.isBusy() && (session.current?.projectLinkId !== next || (await isReplaced(filmFolder(session) ?? ''))),
 
     async loadProject() {
       const folder = filmFolder(session);
