@@ -203,6 +203,7 @@ test('a still speaks with its own recording, and with no other file of the disk'
     { ...QUAY, ...line, voAudio, video: 'old.mp4' }, { ...ANN, ...line, voAudio: '/etc/hostname' }, { id: 'c', code: 'S03', ...line },
     { id: 'd', code: 'S04', ...line, voAudio, voSpeaker: 'NARRATOR' }, { id: 'e', code: 'S05', ...line, ...dialogue, voAudio },
     { id: 'f', code: 'S06', ...line, voAudio, voAudioFor: 'other:5' },
+    { id: 'g', code: 'S07', ...line, voAudio, voSpeaker: 'ANN (V.O.)' }, { id: 'h', code: 'S08', ...line, voAudio, desc: 'An empty harbour at dawn' },
   ];
   const { card, refusal, folder, now, providers } = await desk(t, shots);
   await writeFile(join(folder, 'ai-voice/a.mp3'), await sound());

@@ -91,10 +91,14 @@ const isAnimal = ({ name, description }: Character): boolean =>
 
 type Film = Pick<Project, 'characters'>;
 
+/** Whether somebody may be seen in a shot: it is tagged with a cast that a person chose, or its words don't speak against it. */
+export const mayShowPeople = (film: Film, { castLocked, characters, desc }: Shot): boolean =>
+  Boolean(castLocked && characters.length) || !isWithoutPeople(desc, film.characters);
+
 /** The tagged cast that is in the picture, in the order of the tags. */
 export function taggedCharsFor(film: Film, shot: Shot): Character[] {
   const tagged = castOf(film, shot);
-  return shot.castLocked || !isWithoutPeople(shot.desc, film.characters) ? tagged : tagged.filter(isAnimal);
+  return mayShowPeople(film, shot) ? tagged : tagged.filter(isAnimal);
 }
 
 const TURNED = new RegExp(

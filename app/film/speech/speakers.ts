@@ -54,8 +54,11 @@ export type Part = { speaker: string; line: string };
 /** What a shot has spoken, one part for each change of speaker. */
 export const partsOf = (shot: Spoken): Part[] => voDialogueOf(shot) ?? [{ speaker: shot.voSpeaker.trim(), line: shot.vo }];
 
+/** How screenplays mark whoever is heard and not seen: "MARA (V.O.)". */
+const UNSEEN = /\(\s*(?:v\.?\s*o|o\.?\s*[sc]|off)\b/i;
+
 /** Whether all that a shot says comes from one mouth that can be seen. */
 export function isOneFace(shot: Shot): boolean {
-  const speakers = new Set(partsOf(shot).map(({ speaker }) => speakerKey(speaker)));
+  const speakers = new Set(partsOf(shot).map(({ speaker }) => (UNSEEN.test(speaker) ? '' : speakerKey(speaker))));
   return speakers.size === 1 && !speakers.has('');
 }

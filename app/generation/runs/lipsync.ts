@@ -3,6 +3,7 @@ import { answering, refuse, type Refusal } from '../../core/answers.ts';
 import { isFile } from '../../files/exists.ts';
 import { isReallyWithin } from '../../files/isWithin.ts';
 import { namedBy } from '../../film/shots/paidWork.ts';
+import { mayShowPeople } from '../../film/cast/presence.ts';
 import { voNeedsGen } from '../../film/speech/recordings.ts';
 import { isOneFace } from '../../film/speech/speakers.ts';
 import type { Film } from '../../project/films.ts';
@@ -38,9 +39,9 @@ async function missingFor(folder: string, shot: Shot): Promise<string | undefine
   return voNeedsGen(shot) ? 'its voice-over says other words, or in another voice — generate it again first' : undefined;
 }
 
-/** The shots that can be made to speak, in the order of the film; those that are named, or all in which one person speaks. */
+/** The shots that can be made to speak, in the order of the film; those that are named, or all in which one person is seen to speak. */
 export async function speakingShots(folder: string, film: Project, names: readonly string[] = []): Promise<Shot[]> {
-  const isMeant = names.length ? namedBy(names) : isOneFace;
+  const isMeant = names.length ? namedBy(names) : (shot: Shot) => isOneFace(shot) && mayShowPeople(film, shot);
   const shots = voShots(film).filter(isMeant);
   const missing = await Promise.all(shots.map((shot) => missingFor(folder, shot)));
   return shots.filter((_, index) => !missing[index]);
