@@ -2,7 +2,8 @@ import { z } from 'zod';
 import { labelOf } from '../edits/reading.ts';
 import type { Client } from '../generation/runs/client.ts';
 import { arrivalNotes, namedForTools, troublesOf } from '../generation/runs/troubles.ts';
-import type { BatchResults } from '../generation/types.ts';
+import type { BatchResults, Shown } from '../generation/types.ts';
+import type { Film } from '../project/films.ts';
 import type { Shot } from '../project/records.ts';
 import { projectStatusIfReadable } from './projectStatus.ts';
 import { standOf, type PaidKind } from './spending.ts';
@@ -16,6 +17,19 @@ export const NOTHING_TO_DO = Object.freeze({ generated: 0, note: 'Nothing to do 
 
 /** An agent as the runs know whoever orders from them. */
 export const clientOf = ({ stopped, purse }: FilmCall): Client => ({ signal: stopped, purse, send: () => undefined });
+
+/** The shots of the last plan that an agent was told, as they were then. */
+const planned = new WeakMap<Film, ReadonlyMap<string, Shown>>();
+
+export const keepPlan = ({ film }: FilmCall, shots: readonly Shown[]): void =>
+  void planned.set(film, new Map(shots.map((shown) => [shown.id, shown])));
+
+/** Whoever agrees to a plan does so later: what its shots were given meanwhile is neither bought again nor replaced. */
+export function asPlanned({ film }: FilmCall, shots: readonly Shown[]): Shown[] {
+  const before = planned.get(film);
+  planned.delete(film);
+  return shots.map((shown) => before?.get(shown.id) ?? shown);
+}
 
 type Ran = {
   kind: PaidKind;
@@ -59,7 +73,7 @@ export async function toldOf(call: FilmCall, ran: Ran): Promise<object> {
     failed: failures.length,
     done: success.map(({ code, file, model }) => ({ shot: code, file, ...(model && { model }) })),
     failures: failures.map((one) => (one.file ? { ...one, error: `generated but NOT attached to the shot: ${one.error}` } : one)),
-    ...(skipped && { skipped, skippedMeanwhile: 'Somebody gave these shots a picture or a clip of their own meanwhile.' }),
+    ...(skipped && { skipped, skippedMeanwhile: 'Somebody gave these shots a picture or a clip of their own meanwhile. Ask the user before you replace it.' }),
     ...(notes.length && { notes }),
     ...ran.extras,
     ...standOf(purse),

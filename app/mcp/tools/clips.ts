@@ -10,7 +10,7 @@ import { loadProject } from '../../project/projectFile/index.ts';
 import { codesIn } from '../../project/shotNames.ts';
 import { lookStyleSchema, lookWanted } from '../looks.ts';
 import { clipPrice } from '../../providers/prices.ts';
-import { clientOf, confirmSchema, endOf, NOTHING_TO_DO, toldOf } from '../paidRun.ts';
+import { asPlanned, clientOf, confirmSchema, endOf, keepPlan, NOTHING_TO_DO, toldOf } from '../paidRun.ts';
 import { needsVideo, resolveScope, scopeSchema } from '../scope.ts';
 import { apiKeyFor, dryRunPlan, standOf, unitCostFor } from '../spending.ts';
 import { tool } from '../tool.ts';
@@ -55,11 +55,14 @@ export const clipTools = [
       };
       const plan = await planClips(machine, { folder: film.folder, proj: project }, shots, def, { ...settings, modelKey, lookStyle: look });
       const unit = Math.max(0, ...plan.orders.map(({ seconds }) => clipPrice(def, seconds)));
-      if (!confirm) return dryRunPlan(purse, project, 'video', shots, { unit, total: plan.price }, extras);
+      if (!confirm) {
+        keepPlan(call, plan.batch.shots);
+        return dryRunPlan(purse, project, 'video', shots, { unit, total: plan.price }, extras);
+      }
       if (!shots.length) return { ...extras, ...NOTHING_TO_DO };
 
       apiKeyFor(machine, 'video', modelKey);
-      const ran = await runClips(machine, film, plan.batch, clientOf(call));
+      const ran = await runClips(machine, film, { ...plan.batch, shots: asPlanned(call, plan.batch.shots) }, clientOf(call));
       return ran.ok ? toldOf(call, { kind: 'video', shots, results: ran.results, extras }) : ran;
     },
   }),
@@ -94,6 +97,7 @@ export const clipTools = [
       const { cost: unitCost } = LIPSYNC_MODEL;
       const estCost = hundredths(shots.length * unitCost);
       if (!confirm) {
+        keepPlan(call, shots.map(shownBy));
         return {
           dryRun: true,
           op: 'lipsync',
@@ -109,7 +113,7 @@ export const clipTools = [
       }
       apiKeyFor(machine, 'video', LIPSYNC_KEY);
       const before = purse.spent;
-      const batch = { shots: shots.map(shownBy), resolution, prompt: startOf(prompt ?? '', 500) || undefined };
+      const batch = { shots: asPlanned(call, shots.map(shownBy)), resolution, prompt: startOf(prompt ?? '', 500) || undefined };
       const ran = await runLipsync(machine, film, batch, clientOf(call));
       if (!ran.ok) return ran;
       const results = await namedForTools(film.folder, ran.results);
@@ -124,7 +128,7 @@ export const clipTools = [
         resolution,
         ...(beyondLimit ? { stoppedAtSpendCap: beyondLimit } : endOf(call, { kind: 'video', shots, results })),
         ...(failures.length && { failures }),
-        ...(skipped && { skipped, skippedMeanwhile: 'Somebody gave these shots a clip of their own meanwhile.' }),
+        ...(skipped && { skipped, skippedMeanwhile: 'Somebody gave these shots a clip of their own meanwhile. Ask the user before you replace it.' }),
         ...(notes.length && { notes }),
         spentThisSession: hundredths(purse.spent),
       };

@@ -8,7 +8,7 @@ import { picture, sound } from '../../../test/support/media.ts';
 import type { Dict } from '../../core/values.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Film } from '../../project/films.ts';
-import { loadProject, saveProject } from '../../project/projectFile/index.ts';
+import { changeProject, loadProject, saveProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
 import { findFfmpeg } from '../../render/ffmpeg/find.ts';
 import { probeMedia } from '../../render/ffmpeg/probes.ts';
@@ -88,6 +88,18 @@ test('whoever hangs up pays for the piece under way, gets it, and buys no other'
   assert.deepEqual(await call('generate_video', { ...order, scope: ['a'] }).then(({ generated }) => [generated, providers.orders.length]), [1, 2]);
   assert.deepEqual([await call('generate_video', order), providers.orders.length], [ran, 2]);
   assert.notDeepEqual(await call('generate_video', order), ran);
+});
+
+test('a plan that is agreed to later buys and replaces nothing that its shots were given meanwhile', async (t) => {
+  const { call, folder, now, providers } = await atWork(t, SHOTS);
+  const order = { modelKey: MODEL, scope: ['a', 'b'] };
+  await call('generate_image', order);
+  await changeProject(folder, (project) => void (boardShots(project)[0]!.src = 'a.jpg'));
+  const ran = await call('generate_image', { ...order, confirm: true });
+  assert.deepEqual([ran.generated, ran.skipped, providers.orders.length], [1, 1, 1], JSON.stringify(ran));
+  assert.equal((await now())[0]!.src, 'a.jpg');
+  // Who names it once more means it.
+  assert.equal((await call('generate_image', { ...order, confirm: true })).generated, 2);
 });
 
 test('an agent hears that it was the user who has stopped its run', async (t) => {

@@ -8,7 +8,7 @@ import { imagePrice } from '../../providers/prices.ts';
 import { payableImageModels } from '../../settings/modelLists.ts';
 import { defaultImageModel } from '../../settings/settings.ts';
 import { lookStyleSchema, lookWanted } from '../looks.ts';
-import { clientOf, confirmSchema, NOTHING_TO_DO, toldOf } from '../paidRun.ts';
+import { asPlanned, clientOf, confirmSchema, keepPlan, NOTHING_TO_DO, toldOf } from '../paidRun.ts';
 import { needsImage, resolveScope, scopeSchema } from '../scope.ts';
 import { dryRunPlan, noImageModel } from '../spending.ts';
 import { tool } from '../tool.ts';
@@ -44,10 +44,13 @@ export const stillTools = [
         ...(plan.empty.length && { skippedEmpty: codesIn(project, plan.empty), skippedNote: `${NOTHING_TO_DRAW}: write these shots first.` }),
       };
       const price = { unit: Math.max(imagePrice(plan.model), ...plan.orders.map((order) => imagePrice(order.model))), total: plan.price };
-      if (!confirm) return dryRunPlan(purse, project, 'image', shots, price, { model: plan.model.key, modelLabel: plan.model.label, ...extras });
+      if (!confirm) {
+        keepPlan(call, plan.batch.shots);
+        return dryRunPlan(purse, project, 'image', shots, price, { model: plan.model.key, modelLabel: plan.model.label, ...extras });
+      }
       if (!shots.length) return { ...extras, ...NOTHING_TO_DO };
 
-      const ran = await runStills(machine, film, plan.batch, clientOf(call));
+      const ran = await runStills(machine, film, { ...plan.batch, shots: asPlanned(call, plan.batch.shots) }, clientOf(call));
       return ran.ok ? toldOf(call, { kind: 'image', shots, results: ran.results, extras }) : ran;
     },
   }),
