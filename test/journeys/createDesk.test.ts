@@ -108,11 +108,17 @@ test('what was begun on the board is seen, stopped and told on the desk, in its 
   const { click, idle, notice, page, reads } = await openDesk(app);
   await reads('#work-text', 'being made');
   await Promise.all([page.waitForNavigation({ waitUntil: 'load' }), page.click('#lang-de')]);
-  await reads('#work-text', 'entsteht');
+  await reads('#work-text', 'Bild entsteht');
+  // Of several works one is seen at a time, and each can be stopped.
+  void app.api('generateVideo', { shotId: shots[4]!.id, modelKey: 'seedance-2-t2v' }).catch(() => undefined);
+  await click('#work-more');
+  await reads('#work-text', 'Clip entsteht');
+  await click('#work-stop');
+  await reads('#work-text', 'Bild entsteht');
   await click('#work-stop');
   await notice('BILDER ABGEBROCHEN');
   await idle();
-  const { length: ordered } = providers.orders;
+  const ordered = providers.orders.filter(({ model }) => /seedream/.test(model)).length;
   assert.ok(ordered < shots.length);
   assert.equal(boardShots(await readFilm(folder)).filter(({ src }) => src).length, ordered, 'what a service had in hand is in the film');
 });

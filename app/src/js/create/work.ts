@@ -84,7 +84,20 @@ function offerStop(isOffered: boolean, isStopping = false): void {
   byId<HTMLButtonElement>('work-stop').disabled = isStopping;
 }
 
-const otherWork = (): Listed | undefined => underWay()[0];
+/** The bar has room for one piece of work, and stays with it to its end unless its user goes on to the next. */
+let shown = '';
+const otherWork = (): Listed | undefined => underWay().find(({ id }) => id === shown) ?? underWay()[0];
+
+function offerNext(others: number): void {
+  byId('work-more').hidden = others < 1;
+  byId('work-more').textContent = `+${others}`;
+}
+
+function showNextWork(): void {
+  const jobs = underWay();
+  shown = jobs[(jobs.findIndex(({ id }) => id === shown) + 1) % jobs.length]?.id ?? '';
+  showOthers();
+}
 
 /** While the desk does nothing itself, its bar tells what else is being made for the film. That keeps nobody from working. */
 function showOthers(): void {
@@ -92,9 +105,11 @@ function showOthers(): void {
   const job = otherWork();
   byId('work').hidden = !job;
   if (!job) return;
+  shown = job.id;
   const { what, current, total, stop, isStopping } = job;
   byId('work-text').textContent = isStopping ? STOPPING : OTHERS[what];
   offerStop(stop !== undefined, isStopping);
+  offerNext(underWay().length - 1);
   showStep(current, total);
 }
 workChanged.follow(showOthers);
@@ -103,6 +118,7 @@ function setBusy(isBusy: boolean): void {
   S.busy = isBusy;
   byId('panel').classList.toggle('busy', isBusy);
   byId('work').hidden = !isBusy;
+  offerNext(0);
   showOthers();
 }
 
@@ -152,4 +168,4 @@ async function stopWork(): Promise<void> {
   toast(answer.error || 'Der Abbruch hat nicht geklappt.');
 }
 
-publish({ stopWork });
+publish({ showNextWork, stopWork });

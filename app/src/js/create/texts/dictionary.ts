@@ -421,6 +421,7 @@ export const DICTIONARY: Readonly<Record<string, string>> = Object.freeze({
   'Erst fertig werden oder abbrechen — es läuft gerade etwas.': 'Finish or cancel first — something is running.',
   STOPP: 'STOP',
   'Den laufenden Auftrag abbrechen': 'Cancel the running job',
+  'Zeigen, was noch entsteht': 'Show what else is being made',
   'Wird abgebrochen …': 'Cancelling …',
   'Ein Bild entsteht …': 'An image is being made …',
   'Ein Clip entsteht …': 'A clip is being made …',
