@@ -5,9 +5,10 @@ import { learnedKey } from '../../../../film/cutting/cutStyles.ts';
 import type { LearnedCutStyle } from '../../../../render/types.ts';
 import { api } from '../../common/api.ts';
 import { byId } from '../../common/elements.ts';
+import { oneAtATime } from '../../common/oneAtATime.ts';
 import { callOperation, publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
-import { toast } from '../../common/toast.ts';
+import { progressToast, toast } from '../../common/toast.ts';
 import { afterRender } from '../drawing/index.ts';
 import { cutOptions } from '../finalCut/markup.ts';
 import { templateFor } from '../finalCut/words.ts';
@@ -45,15 +46,18 @@ afterRender(() => {
   if (shown !== undefined && shown !== styleNow()) drawStyles();
 });
 
-async function autoCut(): Promise<void> {
+/** Each clip is measured, which takes a while in a long film. */
+const autoCut = oneAtATime(async (): Promise<void> => {
   if (isLocked('v0')) return toast('V1 is locked');
   const items = planItems(editNow(), shotsNow());
-  const plan = await answering(() => api.cutPlan({ items, key: templateFor(styleNow(), styles) }));
+  const progress = progressToast();
+  progress.tell('⚡ Measuring the clips…');
+  const plan = await answering(() => api.cutPlan({ items, key: templateFor(styleNow(), styles) })).finally(progress.end);
   if (!plan.ok) return toast(`AUTO CUT: ${plan.error}`);
   change('Auto Cut', (edit) => applyPlan(edit, plan, shotsNow(), isFixed));
   const locked = items.filter(({ lockDur }) => lockDur).length;
   toast(`⚡ ${items.length} shots cut${locked ? `. ${locked} kept their locked length: unlock them in the Timeline menu, or on their cards, for another style.` : ''}`, locked ? 6000 : 0);
-}
+});
 
 publish({
   tlAutoCut: autoCut,
