@@ -18,7 +18,7 @@ const film = (...more: object[]) =>
     {
       characters: [...more, { id: 'm', name: 'Mara Vell', voiceId: 'v' }, { id: 't', name: 'Tom' }, { id: 'd', name: 'Driver' }],
       ai: { image: { characterContext: BIBLE }, additionalContext: '- **Mara Vell**: woman' },
-      timeline: { subtitles: [{ id: 'c', start: 0, end: 1, text: 'Go.', speaker: 'Mara  Vell' }] },
+      timeline: { subtitles: [{ id: 'c', start: 0, end: 1, text: 'Go.', speaker: 'MARA VELL' }] },
     },
   );
 const bibleOf = ({ ai }: ReturnType<typeof film>) => [ai.image?.characterContext, ai.additionalContext];

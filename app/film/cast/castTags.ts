@@ -46,7 +46,8 @@ export function renameCharacter(project: Film, character: Character, name: strin
   const key = bibleKey(before);
   const isSpeaker = (label: string): boolean => !isNarrator(label) && personCalled(project.characters, label) === character;
   const shots = boardShots(project);
-  const speakers = new Set(shots.flatMap(labelsOf).filter(isSpeaker));
+  const { subtitles = [] } = project.timeline;
+  const speakers = new Set([...shots.flatMap(labelsOf), ...subtitles.map(({ speaker }) => speaker)].filter(isSpeaker));
   const isSeen = (shot: Shot): boolean => taggedCharsFor(project, shot).includes(character);
   const seen = shots.filter(isSeen);
   character.name = name;
@@ -63,5 +64,5 @@ export function renameCharacter(project: Film, character: Character, name: strin
     // It is the same voice.
     if (isRecorded) shot.voAudioFor = voKeyForShot(shot);
   }
-  for (const cue of project.timeline.subtitles ?? []) cue.speaker = renamed(cue.speaker);
+  for (const cue of subtitles) cue.speaker = renamed(cue.speaker);
 }
