@@ -28,6 +28,8 @@ const COLOUR = '#f4622c';
 /** The main process keeps a sheet that nobody has yet, and the board offers it. */
 const UNSAVED = '⚠ Das Figuren-Blatt ist fertig, ließ sich aber nicht eintragen. Es wartet in WORKSPACE bei den Figuren: ';
 
+const GONE = 'Diese Figur hat inzwischen jemand gelöscht.';
+
 type Typed = Pick<Character, 'name' | 'description'>;
 
 type CastData = {
@@ -151,7 +153,7 @@ async function saveTyped(typed: CastData['typed']): Promise<Answer> {
     // More may have been typed meanwhile.
     if (typed.get(id) === fields) typed.delete(id);
   }
-  return isLost ? refuse('Diese Figur hat inzwischen jemand gelöscht.') : { ok: true };
+  return isLost ? refuse(GONE) : { ok: true };
 }
 
 type Operation<T extends object> = {
@@ -235,7 +237,8 @@ async function makeSheet({ id, description }: Character): Promise<Answer<{ views
 }
 
 async function genCharSheet(): Promise<void> {
-  if (!curChar()?.description.trim()) return toast('Erst beschreiben, wer das ist — daraus baut ZEMRO das Blatt.');
+  const wanted = curChar();
+  if (!wanted?.description.trim()) return toast('Erst beschreiben, wer das ist — daraus baut ZEMRO das Blatt.');
   if (!S.modelKey) {
     if (!(await saveAll())) return;
     callOperation('openSetupSheet');
@@ -249,7 +252,11 @@ async function genCharSheet(): Promise<void> {
     doing: 'Erzeuge das Figuren-Blatt — das dauert etwas …',
     failed: 'Das Blatt ließ sich nicht erzeugen.',
     kind: 'charsheet',
-    work: (person) => makeSheet(person!),
+    // Somebody else may be selected by now.
+    work: async () => {
+      const person = S.characters.find(({ id }) => id === wanted.id);
+      return person ? makeSheet(person) : refuse(GONE);
+    },
   });
   if (!made) return;
   renderCharSheet();
