@@ -11,7 +11,7 @@ import { newlyNamed } from './content.ts';
 import { getDisplayInfo } from './displayInfo.ts';
 import { keptFilm } from './keptFilm.ts';
 import * as lock from './lock.ts';
-import { memoryOf } from './memory.ts';
+import { isAsSeen, memoryOf, projectPath, stateOf } from './memory.ts';
 import { readProject, restoreProject } from './read.ts';
 import * as recovery from './recovery.ts';
 import { writeProject, type Saved } from './write.ts';
@@ -49,8 +49,12 @@ export const releaseLock = (folder: string): Promise<void> =>
   });
 
 /** Whether another film has taken the place of the one that is open in this folder. */
-export const isReplaced = async (folder: string): Promise<boolean> =>
-  isOtherFilm({ id: memoryOf(folder).opened }, { id: (await getDisplayInfo(folder)).filmId });
+export async function isReplaced(folder: string): Promise<boolean> {
+  const { opened, counts } = memoryOf(folder);
+  // A long film is not read again for this after each result.
+  const isKnown = opened === undefined || (counts?.id === opened && isAsSeen(folder, await stateOf(projectPath(folder))));
+  return !isKnown && isOtherFilm({ id: opened }, { id: (await getDisplayInfo(folder)).filmId });
+}
 
 /** The film of a folder. Whatever was begun for the one that is open there is not done to another. */
 async function readOpen(folder: string): Promise<LoadedProject> {

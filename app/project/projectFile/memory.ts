@@ -9,7 +9,8 @@ import { PROJECT_FILE, type LoadedProject, type Project } from '../records.ts';
 import { digestOf } from './content.ts';
 import { contentCounts, countShots } from './counts.ts';
 
-export type Counts = { shots: number; people: number; media: number; clips: number };
+/** How much a film holds, and which one it is. */
+export type Counts = { id: unknown; shots: number; people: number; media: number; clips: number };
 
 export type Seen = { rev: string; state: string };
 
@@ -41,6 +42,7 @@ export function memoryOf(folder: string): Memory {
 }
 
 export const countsOf = (project: Dict): Counts => ({
+  id: project.id,
   shots: countShots(project),
   people: listOrEmpty(project.characters).length,
   ...contentCounts(project),
