@@ -32,9 +32,12 @@ test('a shot gets its clip, and then all that are marked get theirs', async (t) 
   await click(`${card(0)} [data-click=openSingleVideoGen]`);
   await page.waitForSelector('#vg-prompt');
   assert.match(await value('#vg-prompt'), /^Rain on the platform\. Camera move: slow push in/);
+  await click('#vg-last');
   await writeOutside(([shot]) => void (shot!.motionPrompt = 'The lamps go out.'));
   await boardHands(page, ({ showResults }) => showResults());
   assert.equal(await value('#vg-prompt'), 'The lamps go out.');
+  assert.equal(await page.$eval('#vg-last', (tick) => (tick as HTMLInputElement).checked), false);
+  await click('#vg-last');
   await page.select('#vg-mode', 'i2v');
   await says('#vg-settings', "Card is 3s — this model's minimum is 4s");
   await says('#vg-pictures', 'Both frames selected');

@@ -52,7 +52,11 @@ const NEEDS_STILL = 'This mode needs the storyboard still — generate the image
 
 function showPictures(dialog: Dialog, model: VideoModelEntry): void {
   const shot = findShot((dialog.data as Asking).shotId);
-  if (shot) showIn(controlOf(dialog, 'pictures'), clipPictures(shot, model, sentToClip(openProject(), shot, model, missingFiles)));
+  if (!shot) return;
+  const last = (): HTMLInputElement | null => controlOf(dialog, 'last');
+  const isUnwanted = last()?.checked === false;
+  showIn(controlOf(dialog, 'pictures'), clipPictures(shot, model, sentToClip(openProject(), shot, model, missingFiles)));
+  if (isUnwanted && last()) last()!.checked = false;
 }
 
 const lineOf = async (shotId: string): Promise<number> => (await linesOf([shotId]))[shotId] ?? 0;
