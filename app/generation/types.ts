@@ -132,6 +132,8 @@ export type StillBatch = {
   noRefs?: boolean;
   /** Makes pictures from references; the film's own unless told, and with an empty text the nearest of its family. */
   refModel?: string;
+  /** Nobody has asked for that model: what it can't make may be made by any other. */
+  mayLeaveFamily?: boolean;
 };
 export type ClipBatch = ClipSettings & {
   shots: Shown[];

@@ -22,8 +22,6 @@ export type AgentModel = {
   refKey: string;
   /** It is the one that was named. */
   isNamed: boolean;
-  /** Somebody wants it, for this work or for the whole film. */
-  isChosen: boolean;
   source: 'agent' | 'anchor' | 'default';
   /** For the agent to pass on. */
   note: string;
@@ -60,8 +58,7 @@ export function modelForAgent(
     ...(isUnpaid ? [withoutKey(named.trim())] : []),
   ];
   const notes = missing.length ? [...missing, 'Another one is used instead.'] : [];
-  const isChosen = isNamed || (own !== undefined && stored.by !== 'seed');
-  return { model, refKey: source === 'agent' ? '' : refKey, isNamed, isChosen, source, note: [...notes, decision.note].filter(Boolean).join(' ') };
+  return { model, refKey: source === 'agent' ? '' : refKey, isNamed, source, note: [...notes, decision.note].filter(Boolean).join(' ') };
 }
 
 export type Painters = { front: ImageModelEntry; others: ImageModelEntry; note: string };

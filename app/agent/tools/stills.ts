@@ -94,7 +94,7 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
   }
   const shots = boardShots(proj).filter(({ id }) => targets.has(id));
   const nameOf = shotNames(proj);
-  const { model, refKey: refModel, isChosen, source, note: modelNote } = choice;
+  const { model, refKey: refModel, isNamed, source, note: modelNote } = choice;
   const objectionTo = (shot: Shot): string | undefined => {
     if (isEmpty(shot)) return EMPTY;
     return isGivenUp(refusals, shot.id) ? BLOCKED : undefined;
@@ -102,7 +102,7 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
   // The card counts what will be ordered, so these stay out whatever becomes of them while it waits.
   const barred = new Map(shots.map((shot) => [shot.id, objectionTo(shot)]));
   const plan = await planStills(folder, proj, shots.filter(({ id }) => !barred.get(id)), {
-    models, model, refModel, mayLeaveFamily: !isChosen, noRefs: input.noRefs === true,
+    models, model, refModel, mayLeaveFamily: !isNamed, noRefs: input.noRefs === true,
   });
 
   const check = input.ignorePreflight === true ? undefined : checkShots(proj, shots, (shot) => nameOf(shot as Shot).code);

@@ -37,8 +37,9 @@ test('what a plan of stills shows is what is ordered, and booked', async (t) => 
 
   // Where nobody has asked for a model, whoever has photos is not made up anew.
   const fal = { models: allModels(['fal']), model: modelOf(allModels(['fal']), 'fal:flux-schnell')! };
-  const made = async (more: object): Promise<string> => (await planStills(folder, film, boardShots(film).slice(1, 2), { ...fal, ...more })).model.key;
-  assert.deepEqual([await made({}), await made({ mayLeaveFamily: true }), await made({ mayLeaveFamily: true, noRefs: true })], ['fal:flux-schnell', 'fal:uni-1', 'fal:flux-schnell']);
+  const madeBy = async (more: object): Promise<string> =>
+    (await planStills(folder, film, boardShots(film), { ...fal, ...more })).orders.map((order) => order.model.key.slice(4, 8)).join(' ');
+  assert.deepEqual([await madeBy({}), await madeBy({ mayLeaveFamily: true }), await madeBy({ mayLeaveFamily: true, noRefs: true })], ['flux flux flux', 'flux uni- flux', 'flux flux flux']);
 
   const answer = await runStills(studio, { folder, jobs: studio.jobs }, plan.batch, silent);
   assert.ok(answer.ok && !answer.results.failed.length, JSON.stringify(answer));

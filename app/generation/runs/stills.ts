@@ -16,7 +16,7 @@ import { imagePromptTails, readSetting } from '../../settings/settings.ts';
 import { inBoardOrder, runBatch } from '../batch.ts';
 import { genLog } from '../genLog.ts';
 import { hasNewMedia, shownBy } from '../shotGen/history.ts';
-import { ordersFor, usualModel, type Order } from '../shotGen/orders.ts';
+import { ordersFor, type Order } from '../shotGen/orders.ts';
 import { generateImageForShot, stillJob } from '../shotGen/still.ts';
 import type { BatchAnswer, StillBatch } from '../types.ts';
 import type { Machine } from '../../studio.ts';
@@ -67,8 +67,6 @@ type StillsWish = Omit<StillBatch, 'modelKey' | 'shots'> & {
   /** Those that can be paid for. */
   models: readonly ImageModelEntry[];
   model: ImageModelEntry;
-  /** Nobody has asked for that one: rather another that sees what the shots have to show. */
-  mayLeaveFamily?: boolean;
 };
 
 /** Which model makes most of these. */
@@ -80,10 +78,9 @@ function commonest(orders: readonly Order[]): ImageModelEntry | undefined {
 
 /** Tells before anything is paid for what the stills of these shots will be made with, and what that costs. */
 export async function planStills(folder: string, film: Project, shots: readonly Shot[], wish: StillsWish): Promise<StillsPlan> {
-  const { models, model: asked, mayLeaveFamily, ...how } = wish;
+  const { models, model, ...how } = wish;
   const drawn = shots.filter((shot) => !isEmpty(shot));
   const missing = await missingOf(folder, filesToSend(film, drawn));
-  const model = (mayLeaveFamily && !how.noRefs && usualModel(film, drawn, { models, missing, usual: asked.key })) || asked;
   const orders = ordersFor(film, drawn, { ...how, models, model, missing });
   return {
     orders,
@@ -98,7 +95,7 @@ export async function planStills(folder: string, film: Project, shots: readonly 
 /** Makes stills for many shots, one after the other, and puts each into the film at once. */
 export const runStills = (machine: Machine, { folder, jobs }: Film, batch: StillBatch, client: Client): Promise<BatchAnswer> =>
   answering<BatchAnswer>(async () => {
-    const { shots, modelKey, size, lookStyle, noRefs, refModel } = batch;
+    const { shots, modelKey, size, lookStyle, ...by } = batch;
     const key = stillKey(machine, modelKey);
     if (!key.ok) return key;
     if (!shots.length) return refuse('No shots to generate');
@@ -118,7 +115,7 @@ export const runStills = (machine: Machine, { folder, jobs }: Film, batch: Still
           async priceOf({ shot, proj }) {
             const { models } = stillMeans(machine);
             const model = modelOf(models, modelKey);
-            return model ? (await planStills(folder, proj, [shot], { models, model, size, noRefs, refModel })).price : 0;
+            return model ? (await planStills(folder, proj, [shot], { ...by, models, model, size })).price : 0;
           },
           async make({ shot, proj }, tell, job, place) {
             stillThere(stillKey(machine, modelKey));
@@ -129,7 +126,7 @@ export const runStills = (machine: Machine, { folder, jobs }: Film, batch: Still
             return generateImageForShot(
               machine.web,
               {
-                ...stillMeans(machine), folder, proj, shot, modelKey, refModel, size, lookStyle, noRefs,
+                ...by, ...stillMeans(machine), folder, proj, shot, modelKey, size, lookStyle,
                 allowModelDowngrade: true, onModelDowngrade,
               },
               { ...job, onProgress: (step) => tell(step) },

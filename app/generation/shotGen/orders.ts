@@ -65,17 +65,18 @@ type Choice = Offered & {
   noRefs?: boolean;
   /** The key of the model that makes pictures from references; the film's own unless somebody chose another family. */
   refModel?: string;
+  mayLeaveFamily?: boolean;
 };
 
 export function ordersFor(film: Project, shots: readonly Shot[], choice: Choice): Order[] {
   const { key: textKey, refKey } = film.ai.image?.modelAnchor ?? {};
-  const { models, model: chosen, size, noRefs, missing, refModel = refKey } = choice;
+  const { models, model: chosen, size, noRefs, missing, refModel = refKey, mayLeaveFamily } = choice;
   const later = withStills(film, shots);
   const moments = momentsOf(later);
   return shots.map((shot) => {
     const sendingTo = (model: ImageModelEntry) => sendingOf(later, shot, noRefs ? undefined : model, missing, moments);
     const toChosen = sendingTo(chosen);
-    const wish = { models, wanted: [chosen.key], refKey: refModel, textKey, withPictures: toChosen.sent.length > 0, size };
+    const wish = { models, wanted: [chosen.key], refKey: refModel, textKey, withPictures: toChosen.sent.length > 0, size, mayLeaveFamily };
     const model = modelForStill(wish) ?? chosen;
     const { sent, noRoom } = model === chosen ? toChosen : sendingTo(model);
     const references = modelTakesRefs(model) ? sent.length : 0;

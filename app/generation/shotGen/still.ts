@@ -38,6 +38,8 @@ export type StillOptions = Omit<StillPromptWish, 'modelFamily'> & {
   refModel?: string;
   /** Lets another model make the still where the chosen one can't do with the shot's references, or without any. */
   allowModelDowngrade?: boolean;
+  /** That may be one of any family. */
+  mayLeaveFamily?: boolean;
   onModelDowngrade?(from: string, to: string): void;
   log?(line: string): void;
 };
@@ -60,7 +62,8 @@ export async function generateImageForShot(web: Web, options: StillOptions, run:
   const gather = (by: ImageModelEntry) => (noRefs ? [] : referencesOf({ proj, shot, folder }, by, slot));
   let references = await gather(chosen);
   const mayChange = allowModelDowngrade || (noRefs && isEditOnly(chosen));
-  const model = (mayChange && modelForStill({ models, wanted: [modelKey], refKey: refModel, textKey, withPictures: references.length > 0, size })) || chosen;
+  const wish = { models, wanted: [modelKey], refKey: refModel, textKey, withPictures: references.length > 0, size, mayLeaveFamily: options.mayLeaveFamily };
+  const model = (mayChange && modelForStill(wish)) || chosen;
   if (model !== chosen) {
     log?.(`${references.length ? 'has' : 'no'} references: ${modelKey} → ${model.key}`);
     options.onModelDowngrade?.(modelKey, model.key);

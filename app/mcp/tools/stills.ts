@@ -35,9 +35,9 @@ export const stillTools = [
       const models = payableImageModels(machine);
       const choice = modelForAgent(models, project, { named, modelReason, usual: defaultImageModel(machine) });
       if (!choice) return noImageModel(machine, named);
-      const { model, refKey: refModel, isChosen, note: modelNote } = choice;
+      const { model, refKey: refModel, isNamed, note: modelNote } = choice;
       const wanted = resolveScope(project, scope, needsImage);
-      const plan = await planStills(film.folder, project, wanted, { models, model, refModel, mayLeaveFamily: !isChosen, size, lookStyle: look });
+      const plan = await planStills(film.folder, project, wanted, { models, model, refModel, mayLeaveFamily: !isNamed, size, lookStyle: look });
       const shots = plan.orders.map(({ shot }) => shot);
       const extras = {
         ...(modelNote && { modelNote }),
