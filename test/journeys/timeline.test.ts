@@ -268,9 +268,12 @@ test('three hundred clips on six tracks are edited, cut by a style and taken bac
   await click('[data-set=locked][data-a1="s:v0"]');
 
   await click('[data-set=soloed][data-a1="s:v3"]');
+  await click('[data-click=tlPickLane][data-a0="s:v3"]');
+  await choose('tracks', 'tlMoveTrack');
   await click('#tl-export');
-  await app.page.waitForFunction(() => /Only V4 will be in the film/.test(document.querySelector('.modal.small')?.textContent ?? ''));
+  await app.page.waitForFunction(() => /Only V5 will be in the film/.test(document.querySelector('.modal.small')?.textContent ?? ''));
   await press('Escape');
+  await press('Ctrl+z');
   await comeBack();
   assert.deepEqual(await tracks(), [base, ...above]);
 });

@@ -131,6 +131,13 @@ const COMMANDS: Readonly<Record<string, () => void>> = {
 
 const trackOf = (lane: Lane): number => (lane.startsWith('v') ? Number(lane.slice(1)) : 0);
 
+/** What a track was set to goes with its clips. */
+function swapLanes(lanes: Set<Lane>, one: Lane, other: Lane): void {
+  const [hasOne, hasOther] = [lanes.delete(one), lanes.delete(other)];
+  if (hasOne) lanes.add(other);
+  if (hasOther) lanes.add(one);
+}
+
 function tlMoveTrack(up: string): void {
   const track = trackOf(desk.lane);
   const other = track + Number(up);
@@ -138,6 +145,7 @@ function tlMoveTrack(up: string): void {
   if (other >= Math.max(desk.tracks, tracksUsed(editNow()))) return;
   if (isLocked(desk.lane) || desk.locked.has(`v${other}`)) return toast('This track is locked');
   change(`Move track ${laneName(desk.lane)}`, (edit) => swapTracks(edit, track, other));
+  for (const lanes of [desk.hidden, desk.soloed]) swapLanes(lanes, desk.lane, `v${other}`);
   desk.lane = `v${other}`;
   deskChanged.tell();
 }
