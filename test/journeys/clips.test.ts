@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { test } from 'node:test';
 import { boardHands } from '../support/hands.ts';
 import { languageModels } from '../support/languageModels.ts';
-import { picture } from '../support/media.ts';
+import { picture, sound } from '../support/media.ts';
 import { openBoard, readFilm, until } from '../support/openBoard.ts';
 import { startProviders } from '../support/providers.ts';
 
@@ -17,7 +17,10 @@ test('a shot gets its clip, and then all that are marked get theirs', async (t) 
       shot.src = `${index}.jpg`;
       await writeFile(join(folder, shot.src), await picture(index));
     }
-    Object.assign(shots[0]!, { srcLast: '1.jpg', desc: 'Rain on the platform', vo: '', duration: 3 });
+    // Read aloud in two seconds, however long it takes to read.
+    await writeFile(join(folder, 'line.mp3'), await sound());
+    const line = { vo: 'Nobody has lit the lamp up there since the storm took the bridge away', voAudio: 'line.mp3' };
+    Object.assign(shots[0]!, { ...line, srcLast: '1.jpg', desc: 'Rain on the platform', duration: 3 });
   }, { services: { ...providers.services, ...models.services }, pace: 0.01 });
   const { page } = app;
   const click = (selector: string): Promise<void> => page.locator(selector).click();
