@@ -61,7 +61,7 @@ const SHORT_ANSWER = 1500;
 
 const TOO_LARGE =
   'This result is too large for what is left of this turn. Ask for less of it (fewer shots, one act), or go on with it after the user’s next message.';
-const SHORTENED = 'Shortened: there is no more room in this turn. What this answer counts is done, so do not do it again. Go on after the user’s next message.';
+const shortened = (outcome: string): string => `Shortened: there is no more room in this turn. ${outcome}Go on after the user’s next message.`;
 
 /** The least that must be known of a deed: whether it was done, how much of it, and what went wrong. */
 function inShort(result: ToolResult): ToolResult {
@@ -69,7 +69,9 @@ function inShort(result: ToolResult): ToolResult {
     if (Array.isArray(value)) return [[key, value.length]];
     return ['boolean', 'number'].includes(typeof value) ? [[key, value]] : [];
   });
-  return { ...(Object.fromEntries(told) as Dict), ...(Boolean(result.error) && { error: startOf(asText(result.error), 300) }), note: SHORTENED };
+  const counts = Object.fromEntries(told) as Dict;
+  if (result.error) return { ...counts, error: startOf(asText(result.error), 300), note: shortened('') };
+  return { ...counts, note: shortened(result.skipped === true ? 'Nothing was done. ' : 'What this answer counts is done, so do not do it again. ') };
 }
 
 /** What a model reads of a tool's result: pictures to look at, or its JSON without a word on money. */

@@ -161,15 +161,18 @@ test('what a tool has done is told, however full the conversation is; only looki
   const results: Record<string, ToolResult> = {
     list_shots: { rows: long },
     set_shot_camera: { ok: true, updated: ['S01', 'S02'], cost: 4, note: long },
+    generate_images: { generated: 0, skipped: true, preflight: [{ text: long }] },
     set_shot_title: { ok: true, updated: ['S03'] },
   };
   const { script, say, messages } = await desk(t, (name) => results[name]!);
-  script.push({ blocks: ['list_shots', 'list_shots', 'set_shot_camera', 'set_shot_title'].map((name) => call(name)) }, { text: 'Done.' });
+  script.push({ blocks: ['list_shots', 'list_shots', 'set_shot_camera', 'generate_images', 'set_shot_title'].map((name) => call(name)) }, { text: 'Done.' });
   await say('Go', 'gpt-6.1-sol');
   const told = (blocksOf(messages[2]!) as ToolResultBlock[]).map(({ content }) => JSON.parse(content as string) as Dict);
   assert.match(String(told[1]!.error), /too large/);
   assert.deepEqual([told[2]!.ok, told[2]!.updated, told[2]!.error, told[2]!.cost], [true, 2, undefined, undefined]);
-  assert.deepEqual(told[3], results.set_shot_title);
+  assert.match(String(told[2]!.note), /is done, so do not do it again/);
+  assert.match(String(told[3]!.note), /Nothing was done/);
+  assert.deepEqual(told[4], results.set_shot_title);
 });
 
 test('an answer without words shows something, and is not taken for a stopped turn', async (t) => {
