@@ -2,7 +2,8 @@ import { asText, isDict, listOrEmpty, textOrEmpty, type Dict } from '../core/val
 import { boardShots } from '../project/boardOrder.ts';
 import { nameKey } from '../project/names.ts';
 import type { LoadedProject, Shot } from '../project/records.ts';
-import { shotCalled, wordsIn } from './reading.ts';
+import { shotFinder } from '../project/shotNames.ts';
+import { wordsIn } from './reading.ts';
 import type { Edit, Refused } from './types.ts';
 
 /** Codes are what productions call their shots, and what files are named after. */
@@ -48,14 +49,14 @@ export type CodesSet = { ok: true; changed: number; renamed: Renamed[]; note: st
 const refused = (why: string): Refused => ({ error: `${why} Nothing changed.` });
 
 function readRenames(project: LoadedProject, list: readonly Dict[]): Map<Shot, string> | Refused {
-  const shots = boardShots(project);
+  const find = shotFinder(project);
   const codes = new Map<Shot, string>();
   for (const wish of list) {
     const name = wordsIn(wish, 'shot');
     const code = asText(wish.code);
     const wrong = checkShotCode(code);
     if (wrong) return refused(`${name || '?'}: ${wrong}`);
-    const shot = shotCalled(shots, name);
+    const [shot] = find(name);
     if (!shot) return refused(`No shot with code/id "${name}" (zemro_list_shots).`);
     if (codes.has(shot)) return refused(`Shot "${name}" is renamed twice in one call.`);
     codes.set(shot, code);

@@ -1,11 +1,10 @@
 import type { Dict } from '../core/values.ts';
 import { AMOUNTS, gradeActive } from '../film/looks/gradeActive.ts';
 import { lutCalled } from '../film/looks/lutNames.ts';
-import { boardShots } from '../project/boardOrder.ts';
 import { clampGrade } from '../project/normalForm/index.ts';
 import type { Grade, LoadedProject, Shot } from '../project/records.ts';
-import { shotNames } from '../project/shotNames.ts';
-import { isYes, namesIn, shotCalled, wordsIn } from './reading.ts';
+import { shotFinder, shotNames } from '../project/shotNames.ts';
+import { isYes, namesIn, wordsIn } from './reading.ts';
 import type { Edit, Refused } from './types.ts';
 
 /** The colours of a film, put into its pictures when it is cut: no picture is made anew. */
@@ -66,8 +65,7 @@ export const applyFilmGrade: Edit<GradeSet> = (project, input, { luts }) => {
     setGrade(project, grade);
     return { ok: true, scope: 'film', clearing, grade: grade ?? null, ...(before && gradeActive(before) && { replaced: before }) };
   }
-  const shots = boardShots(project);
-  const found = names.flatMap((name) => shotCalled(shots, name) ?? []);
+  const found = names.map(shotFinder(project)).flatMap(([shot]) => shot ?? []);
   if (!found.length) return { error: `No shot matched: ${names.join(', ')}. Check the codes with list_shots.` };
   for (const shot of found) setGrade(shot, grade && structuredClone(grade));
   const nameOf = shotNames(project);

@@ -6,9 +6,9 @@ import { shotHasLine } from '../film/shots/paidWork.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { placeCalled } from '../project/names.ts';
 import type { Project, Shot } from '../project/records.ts';
-import { shotNames, type ShotName } from '../project/shotNames.ts';
+import { shotFinder, shotNames, type ShotName } from '../project/shotNames.ts';
 import {
-  addressed, anyKeyPresent, coalesceField, editsOf, isYes, namesIn, noneMatched, shotCalled, wishesOf, wordsIn,
+  addressed, anyKeyPresent, coalesceField, editsOf, isYes, namesIn, noneMatched, wishesOf, wordsIn,
 } from './reading.ts';
 import type { Edit, Given, Refused } from './types.ts';
 
@@ -48,7 +48,7 @@ function referencesNote(code: string, { length }: readonly string[], isLocked: b
 export const applyShotReferences: Edit<ReferencesSet> = (project, input) => {
   const wanted = wordsIn(input, 'code');
   if (!wanted) return { error: 'Which shot? Pass `code` exactly as list_shots reports it.' };
-  const shot = shotCalled(boardShots(project), wanted);
+  const [shot] = shotFinder(project)(wanted);
   if (!shot) return { error: `No shot with the code "${wanted}". Get the exact codes from list_shots.` };
   const paths = namesIn(input, 'references', 'reference');
   if (!paths.length && !Array.isArray(input.references)) {
@@ -233,7 +233,7 @@ export const applyShotBeat: Edit<BeatSet> = (project, input, given) => {
     return { error, unknownShots: notFound } satisfies Refused;
   }
   const wanted = wordsIn(input, 'anchor');
-  const anchor = wanted ? shots.find(({ code, id }) => [code, id].some((key) => folded(key) === folded(wanted))) : shots[0];
+  const anchor = wanted ? shotFinder(project)(wanted).find((shot) => shots.includes(shot)) : shots[0];
   if (!anchor) return { error: `The anchor "${wanted}" is not among the grouped shots. Pass an establishing shot that is in \`shots\`.` };
   const nameOf = shotNames(project);
   if (!anchor.src) {

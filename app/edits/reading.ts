@@ -1,15 +1,10 @@
-import { asText, folded, isDict, listOrEmpty, type Dict } from '../core/values.ts';
+import { asText, isDict, listOrEmpty, type Dict } from '../core/values.ts';
 import { boardShots } from '../project/boardOrder.ts';
-import { nameKey } from '../project/names.ts';
 import type { Project, Shot } from '../project/records.ts';
+import { shotFinder } from '../project/shotNames.ts';
 import type { Refused } from './types.ts';
 
 /** How the doors name things. Models write the same thing under many names, and leave keys empty. */
-
-/** The text that addresses a shot: its code or, failing that, its id. */
-export function shotKey(shot: Shot, isWanted: (key: string) => boolean): string | undefined {
-  return [asText(shot.code), asText(shot.id)].find((key) => key !== '' && isWanted(key));
-}
 
 /** The first value among alternative names that is not blank. */
 export function coalesceField(record: Dict, names: readonly string[]): unknown {
@@ -57,24 +52,13 @@ type Addressed<One> = { found: { shot: Shot; wish: One }[]; notFound: string[] }
  * carry one are meant. Whoever is named twice gets what was said last.
  */
 export function addressed<One extends Wish>(project: Pick<Project, 'acts'>, wishes: readonly One[]): Addressed<One> {
-  const wanted = new Map(wishes.map((wish) => [folded(wish.code), wish]));
-  const met = new Set<string>();
-  const found = boardShots(project).flatMap((shot) => {
-    const name = shotKey(shot, (text) => wanted.has(folded(text)));
-    const key = folded(name ?? '');
-    const wish = name === undefined ? undefined : wanted.get(key);
-    if (!wish) return [];
-    met.add(key);
-    return [{ shot, wish }];
-  });
-  return { found, notFound: wishes.map(({ code }) => code).filter((code) => !met.has(folded(code))) };
+  const find = shotFinder(project);
+  const wishFor = new Map(wishes.flatMap((wish) => find(wish.code).map((shot) => [shot, wish] as const)));
+  return {
+    found: boardShots(project).flatMap((shot) => (wishFor.has(shot) ? { shot, wish: wishFor.get(shot)! } : [])),
+    notFound: wishes.map(({ code }) => code).filter((code) => !find(code).length),
+  };
 }
-
-const isCalled = (name: unknown, wanted: string): boolean => nameKey(name) === nameKey(wanted);
-
-/** The one shot with this code, else the one with this id. */
-export const shotCalled = (shots: readonly Shot[], wanted: string): Shot | undefined =>
-  wanted ? (shots.find(({ code }) => isCalled(code, wanted)) ?? shots.find(({ id }) => isCalled(id, wanted))) : undefined;
 
 export const labelOf = ({ code, id }: Pick<Shot, 'code' | 'id'>): string => asText(code) || asText(id);
 

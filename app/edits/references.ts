@@ -1,7 +1,7 @@
 import { isSafeRelPath, type Dict } from '../core/values.ts';
-import { boardShots } from '../project/boardOrder.ts';
 import type { Project } from '../project/records.ts';
-import { namesIn, shotCalled } from './reading.ts';
+import { shotFinder } from '../project/shotNames.ts';
+import { namesIn } from './reading.ts';
 import type { Refused } from './types.ts';
 
 /** Whether a path, seen from the film's folder, leads to a picture; `mediaFile` knows. */
@@ -18,7 +18,7 @@ const isFileName = (name: string): boolean => name.includes('/') || /\.(png|jpe?
  */
 export async function pictureCalled(project: Project, named: string, isPicture: IsPicture): Promise<Checked> {
   const written = named.trim().replaceAll('\\', '/');
-  const shot = isFileName(written) ? undefined : shotCalled(boardShots(project), written);
+  const [shot] = isFileName(written) ? [] : shotFinder(project)(written);
   if (shot && !shot.src) return { path: written, why: 'this shot has no image yet that could serve as a reference' };
   const path = shot ? shot.src.trim().replaceAll('\\', '/') : written;
   if (!isSafeRelPath(path)) return { path: written, why: 'lies outside the project folder' };

@@ -2,10 +2,9 @@ import { asText, isDict, oneLine, type Dict } from '../core/values.ts';
 import { MOST_LINES, nameSpeakers, voDialogueOf, type Spoken } from '../film/speech/dialogue.ts';
 import { changeVoices, recordingWith, voNeedsGen } from '../film/speech/recordings.ts';
 import { isNarrator } from '../film/speech/speakers.ts';
-import { boardShots } from '../project/boardOrder.ts';
 import { nameKey, personCalled } from '../project/names.ts';
-import type { Character, Project, Shot, VoiceLine } from '../project/records.ts';
-import { shotNames } from '../project/shotNames.ts';
+import type { Character, Shot, VoiceLine } from '../project/records.ts';
+import { shotFinder, shotNames } from '../project/shotNames.ts';
 import { anyKeyPresent, editsOf, wordsIn } from './reading.ts';
 import type { Edit, Refused, VoiceRow } from './types.ts';
 
@@ -86,14 +85,6 @@ function wordsOf(code: string, edit: Dict, shot: Shot, cast: readonly Character[
   };
 }
 
-/** Finds the one shot that a line is for. A code comes before an id, and the later of two namesakes wins. */
-function shotFinder(project: Project): (code: string) => Shot | undefined {
-  const shots = boardShots(project);
-  const by = (key: 'id' | 'code') => new Map(shots.map((shot) => [nameKey(shot[key]), shot]));
-  const [codes, ids] = [by('code'), by('id')];
-  return (code) => (code ? (codes.get(nameKey(code)) ?? ids.get(nameKey(code))) : undefined);
-}
-
 /** Answers whether the shot has a recording that no longer fits from now on. */
 function say(shot: Shot, words: Partial<Spoken>): boolean {
   const recording = recordingWith(shot, words);
@@ -118,7 +109,7 @@ export const applyShotVo: Edit<LinesSet> = (project, input) => {
   if (edits[0] === input && !anyKeyPresent(input, ['code'])) {
     return { error: 'Which shot? Pass `code` plus `line` (and optionally `speaker`) or `lines`, or an `edits` array.' };
   }
-  const findShot = shotFinder(project);
+  const find = shotFinder(project);
   const nameOf = shotNames(project);
   const updated: string[] = [];
   const cleared: string[] = [];
@@ -127,7 +118,8 @@ export const applyShotVo: Edit<LinesSet> = (project, input) => {
   const needsRerecord: string[] = [];
   for (const edit of edits) {
     const code = wordsIn(edit, 'code');
-    const shot = findShot(code);
+    // The later of two namesakes.
+    const shot = find(code).at(-1);
     const words = shot && wordsOf(code, edit, shot, project.characters);
     if (!shot) unknown.push(code || '?');
     else if (!words) empty.push(code);

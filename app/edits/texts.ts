@@ -1,9 +1,8 @@
 import { asText, cutText, listOrEmpty, isDict, oneLine, type Dict } from '../core/values.ts';
-import { boardShots } from '../project/boardOrder.ts';
 import type { LoadedProject } from '../project/records.ts';
-import { shotNames } from '../project/shotNames.ts';
+import { shotFinder, shotNames } from '../project/shotNames.ts';
 import { refuseGerman } from './german.ts';
-import { addressed, anyKeyPresent, coalesceField, editsOf, noneMatched, shotCalled, wishesOf, wordsIn } from './reading.ts';
+import { addressed, anyKeyPresent, coalesceField, editsOf, noneMatched, wishesOf, wordsIn } from './reading.ts';
 import type { Edit, Refused } from './types.ts';
 
 /** What is written about a shot: for the picture, for the clip, and for people. */
@@ -118,8 +117,8 @@ export const applyShotStory: Edit<StorySet> = (project, input) => {
     return { error: `No \`story\` given for: ${forgotten.map(codeOf).join(', ')}. Pass the author's text, or an empty one to clear it.` };
   }
 
-  const all = boardShots(project);
-  const named = entries.map((entry) => ({ entry, shot: shotCalled(all, wordsIn(entry, 'code')) }));
+  const find = shotFinder(project);
+  const named = entries.map((entry) => ({ entry, shot: find(wordsIn(entry, 'code'))[0] }));
   const notFound = named.filter(({ shot }) => !shot).map(({ entry }) => codeOf(entry));
   const set = named.flatMap(({ entry, shot }) => (shot ? [{ entry, shot }] : []));
   if (!set.length) return { error: 'None of these shot codes exists. Call list_shots for the exact ones.', notFound } satisfies Refused;

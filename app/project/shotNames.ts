@@ -23,8 +23,32 @@ export function shotNames(project: Pick<Project, 'acts'>): (shot: Pick<Shot, 'id
   };
 }
 
-/** Why nobody can tell which shot is meant by a code, for whatever can't be taken back or costs money; nothing when it is one. */
-export function refuseNamesakes(project: Pick<Project, 'acts'>, code: string): string | undefined {
-  const named = boardShots(project).filter((shot) => code.trim() && nameKey(shot.code) === nameKey(code));
-  return named[1] && `Several shots are called ${named[0]!.code}, so nothing was done. Pass the id of the one that is meant: ${named.map(({ id }) => id).join(', ')}.`;
+/**
+ * Finds who is meant by a name: the shot that tools call so and no other, else all with this code in any case, whoever has
+ * it as it was written first, else the one with this id. Ids and codes of others may be alike.
+ */
+export function shotFinder(project: Pick<Project, 'acts'>): (name: unknown) => Shot[] {
+  const nameOf = shotNames(project);
+  const listed = (keyOf: (shot: Shot) => string): Map<string, Shot[]> => {
+    const shots = new Map<string, Shot[]>();
+    for (const shot of boardShots(project)) {
+      const namesakes = shots.get(keyOf(shot));
+      if (namesakes) namesakes.push(shot);
+      else shots.set(keyOf(shot), [shot]);
+    }
+    return shots;
+  };
+  const [called, coded, known] = [listed((shot) => nameOf(shot).code), listed(({ code }) => nameKey(code)), listed(({ id }) => nameKey(id))];
+  return (name) => {
+    const words = asText(name).trim();
+    if (!words) return [];
+    const found = called.get(words) ?? coded.get(nameKey(words)) ?? known.get(nameKey(words)) ?? [];
+    return found.toSorted((one, other) => Number(other.code === words) - Number(one.code === words));
+  };
 }
+
+/** For whatever can't be taken back or costs money: nobody can tell which of several shots is meant. */
+export const refuseNamesakes = ([one, ...others]: readonly Shot[]): string | undefined =>
+  one && others.length
+    ? `Several shots are called ${one.code}, so nothing was done. Pass the id of the one that is meant: ${[one, ...others].map(({ id }) => id).join(', ')}.`
+    : undefined;

@@ -128,7 +128,7 @@ export const generateVideos = inFilm(async (input, proj, turn, studio) => {
       const noMotion = boardShots(await loadProject(folder)).filter((shot) => clips.has(shot.id) && isUnmoved(shot)).map((shot) => nameOf(shot).code);
       const notes = [
         `${isStopped ? STOPPED : ''}${ratioNote}`,
-        notOrderedTold(codes, shots, 'no shot is called so, or it has no still to animate'),
+        notOrderedTold(proj, codes, shots, 'no shot is called so, or it has no still to animate'),
         notBegunTold(made),
         ...arrivalNotes(success),
         skipped && `${skipped} shot(s) already had a clip and were skipped (not re-billed).`,
@@ -196,7 +196,7 @@ export const lipsyncShots = inFilm(async (input, proj, turn, studio) => {
       const { success, failures, cost, isStopped } = made;
       noteEnd(log, 'AGENT LIPSYNC', made);
       const done = `${success.length} shot(s) now lip-synced — the previous clip is kept as a video version (restore it any time).`;
-      const notOrdered = notOrderedTold(codes, ready, 'no shot is called so, or it lacks a still or a recording of its present words');
+      const notOrdered = notOrderedTold(proj, codes, ready, 'no shot is called so, or it lacks a still or a recording of its present words');
       const note = [isStopped && STOPPED, notOrdered, notBegunTold(made), ...arrivalNotes(success), !failures.length && done].filter(Boolean).join(' ');
       return outcome(success.length, failures, {
         ...madeTold(made),

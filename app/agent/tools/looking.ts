@@ -166,7 +166,7 @@ const reviewShotMedia: FreeTool = async (input, { ctx: { proj, folder }, signal 
   if (!ffmpeg) return { error: 'ffmpeg is not available in this build, so nothing can be measured on disk.' };
   const names = namesIn(input, 'shots');
   const hasMedia = (shot: Shot): boolean => shot.video !== '' || shot.voAudio !== '' || shotHasLine(shot);
-  const isMeant = names.length ? namedBy(names) : hasMedia;
+  const isMeant = names.length ? namedBy(proj, names) : hasMedia;
   const shots = boardShots(proj).filter(isMeant);
   if (!shots.length) {
     return {
@@ -178,7 +178,7 @@ const reviewShotMedia: FreeTool = async (input, { ctx: { proj, folder }, signal 
   const rows = await measureShots(studio, ffmpeg, folder, proj, shots.slice(0, limit), signal);
   const report = buildReport(rows);
   const left = shots.length - rows.length;
-  const unknownCodes = namingNone(names, shots);
+  const unknownCodes = namingNone(proj, names, shots);
   return {
     measured: rows.length,
     summary: report.summary,

@@ -57,8 +57,8 @@ export const madeTold = ({ success }: Pick<Made, 'success'>): { generated: numbe
 });
 
 /** Whoever names shots and isn't told which of them were left out takes them for done. */
-export function notOrderedTold(codes: readonly string[], shots: readonly Pick<Shot, 'code' | 'id'>[], why: string): string {
-  const without = namingNone(codes, shots);
+export function notOrderedTold(proj: LoadedProject, codes: readonly string[], shots: readonly Pick<Shot, 'id'>[], why: string): string {
+  const without = namingNone(proj, codes, shots);
   return without.length ? `Nothing was ordered for ${firstOf(without)}: ${why}.` : '';
 }
 

@@ -62,7 +62,7 @@ export const generateVoiceovers = inFilm(async (input, proj, turn, studio) => {
       const notes = [
         cancelled && `stopped by user${generated ? ` — ${generated} line(s) already generated were kept` : ''}`,
         skipped && skippedNote,
-        notOrderedTold(codes, voShots(proj).filter(isTarget), 'no shot is called so, or it has no spoken line'),
+        notOrderedTold(proj, codes, voShots(proj).filter(isTarget), 'no shot is called so, or it has no spoken line'),
         leftOut.length && `nothing was spoken for ${firstOf(leftOut)}: deleted or without words meanwhile`,
       ].filter(Boolean);
       return outcome(generated, failures, {

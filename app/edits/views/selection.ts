@@ -15,14 +15,14 @@ import { spaceIn, type Space } from './space.ts';
 type Marked = Pick<Known, 'selectedShotIds'>;
 
 /** Names win over marks. */
-function meantBy(names: readonly string[], { selectedShotIds }: Marked) {
-  if (names.length) return { source: 'codes', isMeant: namedBy(names) } as const;
+function meantBy(project: Project, names: readonly string[], { selectedShotIds }: Marked) {
+  if (names.length) return { source: 'codes', isMeant: namedBy(project, names) } as const;
   const marked = new Set(selectedShotIds);
   return marked.size ? ({ source: 'selection', isMeant: ({ id }: Shot) => marked.has(id) } as const) : undefined;
 }
 
-function unknownTold(names: readonly string[], shots: readonly Shot[]): { unknownCodes?: string[] } {
-  const unknownCodes = namingNone(names, shots);
+function unknownTold(project: Project, names: readonly string[], shots: readonly Shot[]): { unknownCodes?: string[] } {
+  const unknownCodes = namingNone(project, names, shots);
   return unknownCodes.length ? { unknownCodes } : {};
 }
 
@@ -82,7 +82,7 @@ export function selectedShots(project: Project, input: Dict, marked: Marked): Se
   };
 
   const names = namesIn(input, 'codes');
-  const { source, isMeant } = meantBy(names, marked) ?? { source: 'all', isMeant: () => true };
+  const { source, isMeant } = meantBy(project, names, marked) ?? { source: 'all', isMeant: () => true };
   const meant = boardShots(project).filter(isMeant);
   const shots = meant.slice(0, SELECT_CAP).map(rowOf);
   const screenplay = scenesByNumber(project.ai.script?.scenes ?? []);
@@ -113,7 +113,7 @@ export function selectedShots(project: Project, input: Dict, marked: Marked): Se
         '(import_shot_list, free) or take it down with set_shot_story.',
     }),
     ...(shots.length < meant.length && { truncated: true, totalMatched: meant.length }),
-    ...unknownTold(names, meant),
+    ...unknownTold(project, names, meant),
     ...(notes.length && { note: notes.join(' ') }),
   };
 }
@@ -144,7 +144,7 @@ export type Review = {
 /** Nobody means the whole film by naming nothing. */
 export function imageReviewTargets(project: Project, codes: unknown, selectedShotIds: readonly string[], limit?: unknown): Review {
   const names = namesIn({ codes }, 'codes');
-  const meant = meantBy(names, { selectedShotIds });
+  const meant = meantBy(project, names, { selectedShotIds });
   if (!meant) return { source: 'none', targets: [], total: 0 };
 
   const nameOf = shotNames(project);
@@ -172,6 +172,6 @@ export function imageReviewTargets(project: Project, codes: unknown, selectedSho
     total: pictured.length,
     ...(rest.length && { note: `Showing ${most} of ${pictured.length} — call again with \`shots\` for the rest: ${rest.slice(0, SELECT_CAP).join(', ')}` }),
     ...(withoutImage.length && { withoutImage }),
-    ...unknownTold(names, shots),
+    ...unknownTold(project, names, shots),
   };
 }

@@ -119,7 +119,7 @@ test('names win over marks, and bring all that a prompt is written from', () => 
   const proj = film([shots], { characters, ai: { script: { file: 's.txt', importedAt: '', scenes } } });
 
   const named = read('list_selected_shots', { codes: ['s07', ' S05', ''] }, { proj, selectedShotIds: ['b'] });
-  assert.deepEqual([named.source, codes(named)], ['codes', ['S05', 'S07', 'S08']]);
+  assert.deepEqual([named.source, codes(named)], ['codes', ['S05', 'S07']]);
   assert.deepEqual(read('list_selected_shots', { codes: ['S05', 'S99'] }, { proj }).unknownCodes, ['S99']);
   assert.deepEqual([rows(named)[0]!.refImageCount, rows(named)[0]!.noSourceText, named.withoutSourceText], [6, undefined, undefined]);
   assert.deepEqual(named.scenes, { 3: { slug: 'HALL', text: 'Mara waits.' } });

@@ -15,7 +15,7 @@ test('a run is for the shots that can have a piece and, when it fills gaps, have
     [{ id: 's1', code: 'S1', src: ' ' }],
   ]);
   film.acts[0]!.layers.push({ ...film.acts[0]!.layers[0]!, title: 'BG', shots: [{ ...boardShots(film)[1]!, id: 'background', code: 'BG 01' }] });
-  const codes = ['s1', 'clip', 'nobody', ''];
+  const codes = ['S1', 'clip', 'nobody', ''];
   const cases: [PaidScope, string[], string[], string[]][] = [
     ['missing', ['bare', 's1'], ['still'], ['still']],
     ['all', ['bare', 'still', 'clip', 's1'], ['still', 'clip'], ['still', 'clip']],
@@ -29,6 +29,7 @@ test('a run is for the shots that can have a piece and, when it fills gaps, have
     );
   }
   assert.deepEqual(imageTargets(film, 'shots'), []);
+  assert.deepEqual(imageTargets(film, 'shots', ['s1']), ['s1'], 'its id, which another shot has as its code');
   assert.deepEqual(videoTargets(film, 'shots', ['bg 01']), ['background']);
   const finished = boardShots(film).find(({ id }) => id === 'clip')!;
   assert.deepEqual([shouldSkipExisting('missing', 'voice', finished), shouldSkipExisting('all', 'voice', finished)], [true, false]);

@@ -2,6 +2,7 @@ import { boardShots } from '../../project/boardOrder.ts';
 import { shotsOfFilm } from '../../project/film-order.ts';
 import { nameKey } from '../../project/names.ts';
 import type { Project, Shot } from '../../project/records.ts';
+import { shotFinder } from '../../project/shotNames.ts';
 import { voNeedsGen } from '../speech/recordings.ts';
 
 /** Which shots paid work is for. Whoever advises on it, shows what it will do, or does it goes by these rules. */
@@ -29,17 +30,17 @@ const PIECES: Readonly<Record<PaidKind, { isPossible(shot: Shot): boolean; isThe
 });
 
 /** Finds the shots that are named by their code or id. Two shots may share a code: then both are meant. */
-export function namedBy(names: readonly unknown[]): (shot: Shot) => boolean {
-  const wanted = new Set(names.map(nameKey));
-  wanted.delete('');
-  return ({ code, id }) => wanted.has(nameKey(code)) || wanted.has(nameKey(id));
+export function namedBy(project: Pick<Project, 'acts'>, names: readonly unknown[]): (shot: Shot) => boolean {
+  const meant = new Set(names.flatMap(shotFinder(project)));
+  return (shot) => meant.has(shot);
 }
 
 /** The names that mean none of these shots, each once and as it was written first. */
-export function namingNone(names: readonly string[], shots: readonly Pick<Shot, 'code' | 'id'>[]): string[] {
-  const known = new Set(shots.flatMap(({ code, id }) => [nameKey(code), nameKey(id)]));
+export function namingNone(project: Pick<Project, 'acts'>, names: readonly string[], shots: readonly Pick<Shot, 'id'>[]): string[] {
+  const ids = new Set(shots.map(({ id }) => id));
+  const find = shotFinder(project);
   const keys = names.map(nameKey);
-  return names.filter((_, index) => !known.has(keys[index]!) && keys.indexOf(keys[index]!) === index);
+  return names.filter((name, index) => !find(name).some(({ id }) => ids.has(id)) && keys.indexOf(keys[index]!) === index);
 }
 
 /** Only a run for what is missing leaves alone what is there. */
@@ -49,7 +50,7 @@ export const shouldSkipExisting = (scope: PaidScope, kind: PaidKind, shot: Shot)
 const targetsOf =
   (kind: PaidKind) =>
   (project: Pick<Project, 'acts'>, scope: PaidScope, codes: readonly string[] = []): string[] => {
-    const isMeant = scope === 'shots' ? namedBy(codes) : (shot: Shot) => !shouldSkipExisting(scope, kind, shot);
+    const isMeant = scope === 'shots' ? namedBy(project, codes) : (shot: Shot) => !shouldSkipExisting(scope, kind, shot);
     const shots = (scope === 'shots' ? boardShots(project) : shotsOfFilm(project)).filter((shot) => PIECES[kind].isPossible(shot) && isMeant(shot));
     return [...new Set(shots.map(({ id }) => id))];
   };

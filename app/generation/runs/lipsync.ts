@@ -41,7 +41,7 @@ async function missingFor(folder: string, shot: Shot): Promise<string | undefine
 
 /** The shots that can be made to speak, in the order of the film; those that are named, or all in which one person is seen to speak. */
 export async function speakingShots(folder: string, film: Project, names: readonly string[] = []): Promise<Shot[]> {
-  const isMeant = names.length ? namedBy(names) : (shot: Shot) => isOneFace(shot) && mayShowPeople(film, shot);
+  const isMeant = names.length ? namedBy(film, names) : (shot: Shot) => isOneFace(shot) && mayShowPeople(film, shot);
   const shots = voShots(film).filter(isMeant);
   const missing = await Promise.all(shots.map((shot) => missingFor(folder, shot)));
   return shots.filter((_, index) => !missing[index]);

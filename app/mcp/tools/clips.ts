@@ -92,7 +92,7 @@ export const clipTools = [
             : 'no shots are ready — a shot needs the spoken line of one person who is not the narrator, its generated voice-over audio, AND a still image.',
         };
       }
-      const without = namingNone(names, shots);
+      const without = namingNone(project, names, shots);
       const notReady = without.length > 0 && { notReady: without };
       const { cost: unitCost } = LIPSYNC_MODEL;
       const estCost = hundredths(shots.length * unitCost);

@@ -1,7 +1,7 @@
 import { boardShots, shotPlaces, type ShotPlace } from '../boardOrder.ts';
 import type { Project, Shot } from '../records.ts';
-import { findAct, findIn, findLayer, findShot } from './find.ts';
-import { refuseNamesakes, shotNames, type ShotName } from '../shotNames.ts';
+import { findAct, findLayer, findShot } from './find.ts';
+import { refuseNamesakes, shotFinder, shotNames, type ShotName } from '../shotNames.ts';
 import { takeShots } from './taking.ts';
 import { NO_PROJECT, said, saidList, titleOf, type SlotAnswer } from './texts.ts';
 
@@ -14,9 +14,10 @@ export function applyDeleteShots(project: Project | null | undefined, request: D
   const references = saidList(request.shots);
   if (references.length === 0) return { error: 'Which shots? Pass `shots` with their codes.' };
   const places = shotPlaces(project);
-  const unclear = references.map((reference) => refuseNamesakes(project, reference)).find(Boolean);
+  const meant = references.map(shotFinder(project));
+  const unclear = meant.map(refuseNamesakes).find(Boolean);
   if (unclear) return { error: unclear };
-  const named = references.map((reference) => findIn(places, reference)?.shot);
+  const named = meant.map(([shot]) => shot);
   const found = new Set(named.filter((shot) => shot !== undefined));
   const missing = references.filter((_, index) => !named[index]);
   if (found.size === 0) {
@@ -98,7 +99,8 @@ function reorderLayer(project: Project, request: ReorderRequest): SlotAnswer<Reo
   const places = shotPlaces(project).filter((place) => place.layer === layer);
   if (places.length === 0) return { error: 'That layer has no shots.' };
 
-  const named = references.map((reference) => findIn(places, reference));
+  const find = shotFinder(project);
+  const named = references.map((reference) => find(reference).flatMap((shot) => places.find((place) => place.shot === shot) ?? [])[0]);
   const unknown = references.filter((_, index) => !named[index]);
   if (unknown.length > 0) {
     return { error: `Not in that layer: ${unknown.join(', ')}. Call list_shots for the codes of this act.` };

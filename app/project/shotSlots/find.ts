@@ -1,20 +1,12 @@
 import { shotPlaces, type ShotPlace } from '../boardOrder.ts';
 import type { Act, Layer, Project } from '../records.ts';
+import { shotFinder } from '../shotNames.ts';
 import { said, sameText, titleOf } from './texts.ts';
 
-/** By exact code, then by code in any case, then by id. */
-export function findIn(places: readonly ShotPlace[], reference: unknown): ShotPlace | undefined {
-  const name = said(reference);
-  if (!name) return undefined;
-  return (
-    places.find(({ shot }) => said(shot.code) === name) ??
-    places.find(({ shot }) => sameText(shot.code, name)) ??
-    places.find(({ shot }) => shot.id === name)
-  );
+export function findShot(project: Project, reference: unknown): ShotPlace | undefined {
+  const [shot] = shotFinder(project)(said(reference));
+  return shot && shotPlaces(project).find((place) => place.shot === shot);
 }
-
-export const findShot = (project: Project, reference: unknown): ShotPlace | undefined =>
-  findIn(shotPlaces(project), reference);
 
 /** By number counted from 1, by id or by title; the first act when nothing is named. */
 export function findAct(project: Project, reference: unknown): { act: Act; ai: number } | undefined {

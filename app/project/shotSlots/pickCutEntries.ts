@@ -1,6 +1,7 @@
 import { readNumber } from '../../core/values.ts';
 import { type FilmOrderEntry, isBackgrounds } from '../film-order.ts';
 import type { Act } from '../records.ts';
+import { shotFinder } from '../shotNames.ts';
 import { actLabel, said, saidList, sameText, titleOf } from './texts.ts';
 
 export type CutRequest = { shots?: unknown; scope?: unknown; act?: unknown };
@@ -12,8 +13,9 @@ export type CutPick =
 const WHOLE_FILM = 'the whole film';
 export const SELECTION_WORDS: readonly string[] = ['selected', 'selection', 'marked', 'markiert'];
 
-function pickNamed(entries: FilmOrderEntry[], names: string[]): CutPick {
-  const isNamed = ({ shot }: FilmOrderEntry, name: string): boolean => sameText(shot.code, name) || sameText(shot.id, name);
+function pickNamed(entries: FilmOrderEntry[], names: string[], acts: readonly Act[]): CutPick {
+  const find = shotFinder({ acts: [...acts] });
+  const isNamed = ({ shot }: FilmOrderEntry, name: string): boolean => find(name).includes(shot);
   const picked = entries.filter((entry) => names.some((name) => isNamed(entry, name)));
   if (picked.length === 0) return { error: `None of those shots are in the film: ${names.join(', ')}.` };
   const missing = names.filter((name) => !picked.some((entry) => isNamed(entry, name)));
@@ -53,7 +55,7 @@ function pickAct(entries: FilmOrderEntry[], name: string, acts: readonly Act[]):
 export function pickCutEntries(entries: FilmOrderEntry[], request: CutRequest, selection: readonly string[], acts: readonly Act[]): CutPick {
   if (entries.length === 0) return { error: 'No shots to cut.' };
   const names = saidList(request.shots);
-  if (names.length > 0) return pickNamed(entries, names);
+  if (names.length > 0) return pickNamed(entries, names, acts);
   const scope = said(request.scope);
   if (scope) return pickSelected(entries, scope, saidList(selection));
   const film = entries.filter(({ layer }) => !isBackgrounds(layer));
