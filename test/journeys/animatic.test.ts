@@ -94,7 +94,7 @@ test('the board plays as a film, with its sounds, and can be searched through', 
 });
 
 test('the animatic becomes a film of the chosen layers, and is cancelled without a trace', async (t) => {
-  const { app, folder, notices, press } = await openBoard(t, async (shots, folder) => {
+  const { app, folder, press } = await openBoard(t, async (shots, folder) => {
     await writeFile(join(folder, 'still.jpg'), await picture(1));
     await writeFile(join(folder, 'tone.mp3'), await sound());
     Object.assign(shots[0]!, { src: 'still.jpg', audio: 'tone.mp3', duration: 1 });
@@ -123,8 +123,8 @@ test('the animatic becomes a film of the chosen layers, and is cancelled without
   await until('the dismissed save dialog was asked', () => dialogs.asked.length === 1);
   dialogs.answers.push(film);
   await page.click('#av-go:enabled');
-  await until('the film is saved', async () => (await notices()).includes(`ANIMATIC SAVED — ${film}`));
-  assert.match(await notices(), /1 audio file was missing and skipped/);
+  await app.tells(`ANIMATIC SAVED — ${film}`);
+  await app.tells(/1 audio file was missing and skipped/);
   assert.equal(await page.$('.modal'), null);
   const { err } = await runFfmpegCapture('ffmpeg', ['-i', film, '-map', '0:v', '-f', 'null', '-']);
   // The board of this film is 2.39:1.
@@ -142,7 +142,7 @@ test('the animatic becomes a film of the chosen layers, and is cancelled without
   await page.keyboard.press('Escape');
   await press('openAnimaticExport');
   await page.locator('[data-click=cancelAnimatic]').click();
-  await until('it is over', async () => (await notices()).includes('Export aborted'));
+  await app.tells('Export aborted');
   assert.deepEqual(await readFile(film), before);
   assert.deepEqual((await readdir(folder)).filter((name) => name.includes('.tmp')), []);
 });

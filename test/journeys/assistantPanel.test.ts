@@ -153,7 +153,7 @@ test('keys and pasted words stay in the conversation, and a message waits for it
 });
 
 test('pictures and spoken words go along with a message, and none of it is sent before its user says so', async (t) => {
-  const { app, page, script, asked, says, ears, notices, refusals } = await openPanel(t);
+  const { app, page, script, asked, says, ears, refusals } = await openPanel(t);
   await page.evaluate(async () => {
     const canvas = new OffscreenCanvas(2400, 600);
     canvas.getContext('2d')!.fillRect(0, 0, 9, 9);
@@ -165,7 +165,7 @@ test('pictures and spoken words go along with a message, and none of it is sent 
     document.getElementById('agent-input')!.dispatchEvent(new DragEvent('drop', { dataTransfer: dropped, bubbles: true, cancelable: true }));
   });
   await until('the pictures wait', async () => (await page.$$('#agent-atts img')).length === 20);
-  assert.match(await notices(), /Max\. 20 Referenzbilder pro Nachricht\./);
+  await app.tells(/Max\. 20 Referenzbilder pro Nachricht\./);
   await page.locator('#agent-atts li:nth-child(2) button').click();
   const names = await page.$$eval('#agent-atts img', (all) => all.map(({ alt, naturalWidth, naturalHeight }) => `${alt} ${naturalWidth}x${naturalHeight}`));
   assert.deepEqual([names.length, ...names.slice(0, 2)], [19, '0.png 1200x300', '2.png 1200x300']);

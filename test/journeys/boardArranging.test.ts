@@ -34,7 +34,7 @@ const layerWritten = ({ lt, shots }: Layer): string => [lt, ...shots.map(shotWri
 const order = (acts: Act[]): string => acts.map(({ layers }) => layers.map(layerWritten).join(' | ')).join(' || ');
 
 test('cards are dragged, marked and worked on together, and the file tells the same', async (t) => {
-  const { app, folder, notices, press } = await openBoard(t);
+  const { app, folder, press } = await openBoard(t);
   const { page } = app;
   await page.setViewport({ width: 900, height: 600 });
   const saved = (what: string, wanted: string): Promise<void> =>
@@ -53,7 +53,7 @@ test('cards are dragged, marked and worked on together, and the file tells the s
   await page.evaluate(() => document.getElementById('app')!.scrollTo(0, 1000));
   await dragCard(heading(4), heading(5));
   await saved('both marked cards into the other layer', 'A S02 S03 | B S01>S02 S04>S03 S05>S03');
-  assert.match(await notices(), /3 insert anchor\(s\) kept in place/);
+  await app.tells(/3 insert anchor\(s\) kept in place/);
   await press('doUndo');
   await saved('undone', 'A S02 S01 S03 S04 | B S05>S04');
 

@@ -29,7 +29,7 @@ test('what others write into the film and what is typed on the board come togeth
 });
 
 test('a step back takes back what the user did, and nothing that others have made since', async (t) => {
-  const { app, folder, describe, notices, press, shown, writeOutside } = await openBoard(t, async (shots) => {
+  const { app, folder, describe, press, shown, writeOutside } = await openBoard(t, async (shots) => {
     shots[3]!.versions = [{ path: 'ai-generated/first.jpg', ts: 1, kind: 'gen', model: '' }];
   });
   const { page } = app;
@@ -54,7 +54,7 @@ test('a step back takes back what the user did, and nothing that others have mad
   await press('doUndo');
   assert.equal(await shots(), '01239', 'the deleted shot is back in its place');
   await press('doUndo');
-  assert.match(await notices(), /“Set image” stays/);
+  await app.tells(/“Set image” stays/);
   await press('doUndo');
   const seen = [await shown(0), await shown(3)].map(({ src }) => src);
   assert.deepEqual([(await shown(0)).desc, ...seen], [desc, 'ai-generated/paid.jpg', 'ai-generated/paid too.jpg']);
@@ -62,7 +62,7 @@ test('a step back takes back what the user did, and nothing that others have mad
   await until('all of it is saved', async () => (await readFilm(folder)).acts[0]!.layers[0]!.shots.length === 5);
 
   for (let step = 0; step < 3; step++) await press('doRedo');
-  assert.match(await notices(), /Not redone: others have changed the same since/);
+  await app.tells(/Not redone: others have changed the same since/);
   assert.deepEqual([await shots(), (await shown(0)).desc, (await shown(0)).src], ['0239', 'typed', 'ai-generated/paid.jpg']);
 });
 
@@ -130,7 +130,7 @@ test('what the board stores is what a load would make of it, so that every kind 
 });
 
 test('the board goes fifty steps back, and forth until something new is done', async (t) => {
-  const { app, describe, notices, press, shown } = await openBoard(t);
+  const { app, describe, press, shown } = await openBoard(t);
   await boardHands(app.page, ({ openProject, pushHistory }) => {
     for (let take = 1; take <= 51; take++) {
       pushHistory(`Take ${take}`);
@@ -138,25 +138,25 @@ test('the board goes fifty steps back, and forth until something new is done', a
     }
   });
   for (let step = 0; step < 50; step++) await press('doUndo');
-  assert.match(await notices(), /↶ Undone: Take 2$/);
+  await app.tells(/↶ Undone: Take 2$/);
   await press('doUndo');
-  assert.match(await notices(), /Nothing to undo$/);
+  await app.tells(/Nothing to undo$/);
   assert.equal((await shown(0)).title, 'Take 1');
 
   await press('doRedo');
   assert.equal((await shown(0)).title, 'Take 2');
   await describe(1, 'something new');
   await press('doRedo');
-  assert.match(await notices(), /Nothing to redo$/);
+  await app.tells(/Nothing to redo$/);
 });
 
 test('the board saves during a batch, but is not left, and a crash of the page costs nothing', async (t) => {
-  const { app, folder, describe, notices, press } = await openBoard(t);
+  const { app, folder, describe, press } = await openBoard(t);
   await boardHands(app.page, ({ board }) => void (board.batchInFlight = true));
   await describe(0, 'typed during a batch');
   await until('the words are saved', async () => (await descOnDisk(folder, 0)) === 'typed during a batch');
   await press('goProjects');
-  await until('the board stays', async () => (await notices()).includes('Generation is still running.'));
+  await app.tells('Generation is still running.');
   app.dialogs.answers.push(join(folder, 'copy.json'));
   await press('exportJSON');
   await until('the film is exported', () => existsSync(join(folder, 'copy.json')));
@@ -165,7 +165,7 @@ test('the board saves during a batch, but is not left, and a crash of the page c
   await describe(0, 'typed just before');
   devTools.send('Page.crash').catch(() => undefined);
   await until('the words are saved', async () => (await descOnDisk(folder, 0)) === 'typed just before');
-  assert.match(await notices(), /back on the board/);
+  await app.tells(/back on the board/);
 
   await boardHands(app.page, ({ board }) => void (board.batchInFlight = true));
   await describe(1, 'typed before closing');
@@ -174,7 +174,7 @@ test('the board saves during a batch, but is not left, and a crash of the page c
 });
 
 test('a batch puts its results on the board one by one, while the user goes on working', async (t) => {
-  const { app, folder, describe, notices, press, shown, writeOutside } = await openBoard(t);
+  const { app, folder, describe, press, shown, writeOutside } = await openBoard(t);
   const { page } = app;
   /** The batch goes on until its button is clicked. */
   const startBatch = async (): Promise<void> => {
@@ -227,7 +227,7 @@ test('a batch puts its results on the board one by one, while the user goes on w
   await describe(2, 'typed before the drive was gone');
   await rename(folder, `${folder} gone`);
   await endBatch();
-  await until('the failure is told', async () => (await notices()).includes('Could not refresh the project'));
+  await app.tells('Could not refresh the project');
   await rename(`${folder} gone`, folder);
   await writeOutside((shots) => (shots[2]!.src = 'ai-generated/third.jpg'));
   await boardHands(page, ({ flushPendingSave }) => flushPendingSave());
@@ -250,12 +250,12 @@ test('what is typed while the assistant works is saved when it is done', async (
 });
 
 test('a film that cannot be saved keeps the user on the board, or its changes for the next time', async (t) => {
-  const { app, folder, describe, notices, press, shown } = await openBoard(t);
+  const { app, folder, describe, press, shown } = await openBoard(t);
   const lock = join(folder, '.zemro-lock');
   const own = await readFile(lock);
   await writeFile(lock, JSON.stringify({ pid: 1, ts: new Date().toISOString(), host: 'another machine' }));
   await describe(0, 'typed in vain');
-  await until('the failure is told', async () => (await notices()).includes('SAVE ERROR'));
+  await app.tells('SAVE ERROR');
   await press('goProjects');
   await until('the user is asked', async () => (await app.page.$('[data-click=answerQuestion]')) !== null);
   assert.match(app.page.url(), /storyboard/);
@@ -273,7 +273,7 @@ test('a film that cannot be saved keeps the user on the board, or its changes fo
 });
 
 test('changes of a film whose folder was renamed come back to it, and never into the film that lies there since', async (t) => {
-  const { app, folder, describe, notices, shown } = await openBoard(t);
+  const { app, folder, describe, shown } = await openBoard(t);
   const film = await readFilm(folder);
   const [moved, path] = [`${folder} moved`, join(folder, PROJECT_FILE)];
   t.after(() => rm(moved, { recursive: true, force: true }));
@@ -284,7 +284,7 @@ test('changes of a film whose folder was renamed come back to it, and never into
   const other = JSON.stringify({ ...film, id: 'other', name: 'Another' });
   await writeFile(path, other);
   await describe(0, 'typed into the first film');
-  await until('the user is told', async () => (await notices()).includes('Another film lies in this folder now'));
+  await app.tells('Another film lies in this folder now');
   assert.equal(await readFile(path, 'utf8'), other);
 
   await app.go('projects');

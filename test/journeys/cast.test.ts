@@ -89,18 +89,18 @@ test('whoever is changed by keys alone is changed on disk and on the cards of th
 });
 
 test('a sheet stopped during its third view makes somebody of three', async (t) => {
-  const { gone, makeSheet, notices, people, providers } = await openLibrary(t);
+  const { app, gone, makeSheet, people, providers } = await openLibrary(t);
   providers.next('download', { afterMs: 1 }, { afterMs: 1 }, { afterMs: 400 });
   await makeSheet('back');
   await gone('#csg-go');
-  assert.match(await notices(), /"Nela" created — 3 view\(s\), 1 failed/);
+  await app.tells(/"Nela" created — 3 view\(s\), 1 failed/);
   const nela = (await people()).at(-1)!;
   assert.deepEqual([nela.name, nela.description, nela.color], ['Nela', 'woman, 34, yellow oilskin coat', '#7CFF6B']);
   assert.deepEqual(nela.references.map((path) => path.split('_').at(-1)), ['SHEET.jpg', 'front.jpg', 'side.jpg', 'back.jpg']);
 });
 
 test('a finished sheet leaves other dialogs alone, and waits where the film can’t be saved', async (t) => {
-  const { app, click, gone, makeSheet, page, people, press, providers, says } = await openLibrary(t);
+  const { app, click, gone, makeSheet, page, people, press, providers } = await openLibrary(t);
   const holdUp = (isBusy: boolean) => boardHands(page, ({ board }, isBusy) => void (board.batchInFlight = isBusy), isBusy);
   const before = (await people()).length;
   providers.next('download', { afterMs: 300 });
@@ -109,7 +109,7 @@ test('a finished sheet leaves other dialogs alone, and waits where the film can�
   await click('[data-click=editChar]');
   await page.waitForSelector('#ce-name');
   await holdUp(true);
-  await says('.toasts', 'The finished sheet waits');
+  await app.tells('The finished sheet waits');
   assert.ok(await page.$('#ce-name'));
   assert.equal((await people()).length, before);
   await holdUp(false);
@@ -125,7 +125,7 @@ test('a finished sheet leaves other dialogs alone, and waits where the film can�
 });
 
 test('people of another film come with their pictures, and with nothing from outside its folder', async (t) => {
-  const { app, click, folder, gone, notices, page, people } = await openLibrary(t);
+  const { app, click, folder, gone, page, people } = await openLibrary(t);
   const other = join(app.documents, 'other');
   await mkdir(other);
   await cp('app/sample-project/storyboard/S01.webp', join(other, 'tom.webp'));
@@ -140,7 +140,7 @@ test('people of another film come with their pictures, and with nothing from out
   assert.deepEqual(await page.$$eval('.found-people input', (boxes) => boxes.map((box) => box.checked)), [false, true]);
   await click('[data-click=runImportChars]');
   await gone('.found-people');
-  assert.match(await notices(), /1 character\(s\) imported · 1 image\(s\) copied · 2 Referenz\(en\) fehlten/);
+  await app.tells(/1 character\(s\) imported · 1 image\(s\) copied · 2 Referenz\(en\) fehlten/);
   const tom = (await people()).at(-1)!;
   assert.deepEqual([tom.name, tom.references.length], ['Tom', 1]);
   assert.deepEqual(await readFile(join(folder, tom.references[0]!)), await readFile(join(other, 'tom.webp')));

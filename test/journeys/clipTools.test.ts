@@ -11,7 +11,7 @@ import { openBoard, readFilm, until } from '../support/openBoard.ts';
 import { startProviders } from '../support/providers.ts';
 
 test('a clip of three scenes becomes three shots', async (t) => {
-  const { app, folder, notices } = await openBoard(t);
+  const { app, folder } = await openBoard(t);
   const { page } = app;
   const [layer] = (await readFilm(folder)).acts[0]!.layers;
   const before = layer!.shots.length;
@@ -26,7 +26,7 @@ test('a clip of three scenes becomes three shots', async (t) => {
   await page.locator('[data-click=csDetect]').click();
   await page.waitForFunction(() => /3 shots detected in 0:06 min/.test(document.querySelector('#cs-result')!.textContent));
   await page.locator('[data-click=csSplit]').click();
-  await until('the shots are made', async () => (await notices()).includes('✓ 3 SHOTS CREATED'));
+  await app.tells('✓ 3 SHOTS CREATED');
 
   await boardHands(page, ({ flushPendingSave }) => flushPendingSave());
   const made = (await readFilm(folder)).acts[0]!.layers[0]!.shots.slice(before);
@@ -57,7 +57,7 @@ const isNear = ([one, other]: number[][], expected: number[][]): boolean =>
   [...one!, ...other!].every((part, index) => Math.abs(part - expected.flat()[index]!) < 10);
 
 test('somebody before a green screen stands in another place, and it becomes the clip of the shot', async (t) => {
-  const { app, folder, shown, notices } = await openBoard(t, async (shots, folder) => {
+  const { app, folder, shown } = await openBoard(t, async (shots, folder) => {
     await sharp({ create: { width: 800, height: 800, channels: 3, background: { r: 60, g: 100, b: 200 } } }).toFile(join(folder, 'sky.png'));
     shots[0]!.video = 'ai-video/before.mp4';
   });
@@ -73,7 +73,7 @@ test('somebody before a green screen stands in another place, and it becomes the
   assert.ok(isWhole, 'an upright clip is cut off');
   await page.locator('#vc-eyedropper').click();
   await page.locator('#vc-frame').setEnsureElementIsInTheViewport(false).click({ offset: { x: 8, y: 8 } });
-  await until('the screen is picked', async () => /picked: #0[0-3]c[0-9a-f]0[0-3] \(green/.test(await notices()));
+  await app.tells(/picked: #0[0-3]c[0-9a-f]0[0-3] \(green/);
 
   app.dialogs.answers.push([join(folder, 'sky.png')]);
   await page.locator('[data-click=vcPickBg]').click();
@@ -85,7 +85,7 @@ test('somebody before a green screen stands in another place, and it becomes the
   await page.keyboard.press('Home');
   await page.keyboard.press('PageUp');
   await page.locator('[data-click=vcRender]').click();
-  await until('the composite is saved', async () => (await notices()).includes('✓ Composite saved'));
+  await app.tells('✓ Composite saved');
 
   const { src, video, videoVersions, compBg } = await shown(0);
   assert.deepEqual([videoVersions.map(({ path }) => path), compBg], [['ai-video/before.mp4', video], 'sky.png']);
@@ -95,7 +95,7 @@ test('somebody before a green screen stands in another place, and it becomes the
 
 test('a background is made and kept, and a model merges it with the footage unless that is stopped', async (t) => {
   const providers = await startProviders(t);
-  const { app, folder, press, shown, notices } = await openBoard(t, async (shots, folder) => {
+  const { app, folder, press, shown } = await openBoard(t, async (shots, folder) => {
     shots[0]!.video = 'take.mp4';
     await greenScreen(folder, 'take.mp4', '640x360');
   }, { services: providers.services, pace: 0.01 });
@@ -123,10 +123,10 @@ test('a background is made and kept, and a model merges it with the footage unle
   await page.locator('[data-click=vcMergeRun]').click();
   await providers.once('upload');
   await page.locator('[data-click=stopMaking]').click();
-  await until('the merge is stopped', async () => (await notices()).includes('Generation cancelled.'));
+  await app.tells('Generation cancelled.');
   assert.equal(providers.orders.length, 1);
   await page.locator('[data-click=vcMergeRun]').click();
-  await until('the merge is saved', async () => (await notices()).includes('✓ AI merge saved'));
+  await app.tells('✓ AI merge saved');
   assert.equal((providers.orders[1]!.input.images as string[]).length, 1);
   assert.ok(existsSync(join(folder, (await shown(0)).video)));
 });

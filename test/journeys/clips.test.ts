@@ -51,10 +51,10 @@ test('a shot gets its clip, and then all that are marked get theirs', async (t) 
   // A refusal leaves the dialog as it was, for another try.
   providers.next('order', { status: 400, body: { code: 400, msg: 'flagged by moderation' } });
   await click('[data-click=generateClip]');
-  await says('.toasts', "Blocked by the model's content filter");
+  await app.tells("Blocked by the model's content filter");
   assert.equal(await value('#vg-prompt'), 'The rain falls harder.');
   await click('[data-click=generateClip]');
-  await says('.toasts', '✓ VIDEO GENERATED');
+  await app.tells('✓ VIDEO GENERATED');
   const [{ input }] = providers.orders as [(typeof providers.orders)[number]];
   assert.match(String(input.prompt), /The rain falls harder/);
   assert.deepEqual([input.duration, Boolean(input.image), Boolean(input.last_image)], [4, true, true]);

@@ -23,7 +23,7 @@ test('a drawn storyboard goes from the dialog to a board of its own, with its pi
 
   await press('openAiImport');
   await page.locator('[data-click=importStoryboardPdf]').click();
-  await page.waitForFunction(() => document.querySelector('.toasts')?.textContent.includes('reading page 1/2'));
+  await app.tells('reading page 1/2');
   const [, account] = await Promise.all([page.waitForNavigation(), answer(page, true)]);
   assert.match(account, /6 shots from 2 pages, 5 drawings saved\./);
   assert.match(account, /Claude could not read page 2: Too dark\./);

@@ -6,13 +6,13 @@ import { test } from 'node:test';
 import { withPdf } from '../../app/files/pdf.ts';
 import { boardHands } from '../support/hands.ts';
 import { picture } from '../support/media.ts';
-import { openBoard, readFilm, until } from '../support/openBoard.ts';
+import { openBoard, readFilm } from '../support/openBoard.ts';
 
 test('the “Export” menu hands the film on as data, as a timeline and on paper', async (t) => {
   const elsewhere = await mkdtemp(join(tmpdir(), 'zemro-pictures-'));
   t.after(() => rm(elsewhere, { recursive: true, force: true }));
   const outside = join(elsewhere, 'still.jpg');
-  const { app, folder, describe, notices } = await openBoard(t, async (shots, folder) => {
+  const { app, folder, describe } = await openBoard(t, async (shots, folder) => {
     await writeFile(join(folder, 'still.jpg'), await picture(1));
     await writeFile(outside, await picture(2));
     Object.assign(shots[0]!, { src: 'still.jpg', audio: 'a & b.mp3', code: 'S01' });
@@ -28,7 +28,7 @@ test('the “Export” menu hands the film on as data, as a timeline and on pape
   dialogs.answers.push(json, xml, pdf);
   await describe(0, 'Just written');
   await choose('exportJSON');
-  await until('the data is saved', async () => (await notices()).includes(`JSON SAVED — ${json}`));
+  await app.tells(`JSON SAVED — ${json}`);
   const copy = JSON.parse(await readFile(json, 'utf8')) as unknown;
   assert.deepEqual(copy, await readFilm(folder));
   assert.match(JSON.stringify(copy), /Just written/);
@@ -40,7 +40,7 @@ test('the “Export” menu hands the film on as data, as a timeline and on pape
   await page.waitForSelector('#xml-fps');
   await page.select('#xml-fps', '29.97');
   await page.click('[data-click=confirmExportXML]');
-  await until('the timeline is saved', async () => (await notices()).includes('2 shots, 1 audio'));
+  await app.tells('2 shots, 1 audio');
   const [frame, clips] = await page.evaluate((text) => {
     const document = new DOMParser().parseFromString(text, 'application/xml');
     const inner = (clip: Element, name: string): string => clip.querySelector(name)!.textContent;
@@ -60,7 +60,7 @@ test('the “Export” menu hands the film on as data, as a timeline and on pape
   await choose('exportToPDF');
   await page.waitForSelector('#pdf-watermark:focus');
   await page.keyboard.type('Draft\n');
-  await until('the PDF is saved', async () => (await notices()).includes(`PDF SAVED — ${pdf}`));
+  await app.tells(`PDF SAVED — ${pdf}`);
   const images = await withPdf(await readFile(pdf), async (document) => {
     const { OPS } = await import('pdfjs-dist/legacy/build/pdf.mjs');
     const { fnArray } = await (await document.getPage(2)).getOperatorList();

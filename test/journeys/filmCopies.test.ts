@@ -6,7 +6,7 @@ import { answer } from '../support/answer.ts';
 import { descOnDisk, openBoard, until } from '../support/openBoard.ts';
 
 test('a film goes back to a backup, and on from there', async (t) => {
-  const { app, folder, describe, notices, press, shown } = await openBoard(t);
+  const { app, folder, describe, press, shown } = await openBoard(t);
   const { desc } = await shown(0);
   await describe(0, 'later');
   await until('the change is saved', async () => (await descOnDisk(folder, 0)) === 'later');
@@ -16,13 +16,13 @@ test('a film goes back to a backup, and on from there', async (t) => {
   const restore = await app.page.waitForSelector('[data-click="restoreBackup"]');
   await restore!.click();
   await answer(app.page, true);
-  await until('the backup is back', async () => (await notices()).includes('BACKUP RESTORED'));
+  await app.tells('BACKUP RESTORED');
   assert.equal((await shown(0)).desc, desc);
   const backups = join(folder, '.zemro-backups');
   const kept = (await readdir(backups)).find((name) => name.includes('pre-restore'));
   assert.match(await readFile(join(backups, kept!), 'utf8'), /"latest"/, 'what was just typed is in the copy made before');
   await press('doUndo');
-  assert.match(await notices(), /Nothing to undo/);
+  await app.tells(/Nothing to undo/);
   await describe(1, 'after the restore');
   await until('work goes on', async () => (await descOnDisk(folder, 1)) === 'after the restore');
 });
@@ -35,11 +35,11 @@ test('a copy of a film holds what was typed a moment before', async (t) => {
   await describe(0, 'just typed');
   app.dialogs.answers.push(shelf);
   await press('startProjectCollect');
-  await until('the copy is made', async () => (await notices()).includes('COLLECTED'));
+  await app.tells('COLLECTED');
   assert.equal(await descOnDisk(join(shelf, basename(folder)), 0), 'just typed');
   assert.doesNotMatch(await notices(), /Collecting/);
 
   await press('openCollectModal');
   await press('startProjectCollect');
-  await until('the dismissed dialog is no error', async () => (await notices()).includes('Collection cancelled'));
+  await app.tells('Collection cancelled');
 });

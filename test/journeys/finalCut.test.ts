@@ -7,7 +7,7 @@ import { test, type TestContext } from 'node:test';
 import { boardShots } from '../../app/project/boardOrder.ts';
 import { runFfmpeg, runFfmpegCapture } from '../../app/render/ffmpeg/run.ts';
 import { languageModels } from '../support/languageModels.ts';
-import { readFilm, until } from '../support/openBoard.ts';
+import { readFilm } from '../support/openBoard.ts';
 import { startProviders } from '../support/providers.ts';
 import { startApp } from '../support/startApp.ts';
 
@@ -41,7 +41,7 @@ async function editing(t: TestContext, keys = false) {
     ...models, providers, app, page, folder, click, open,
     film: join(folder, 'Sample_cut.mp4'),
     choose: (id: string, value: string) => page.select(`#${id}`, value),
-    notice: (words: RegExp) => until(String(words), async () => words.test(await page.$eval('body', () => document.querySelector('.toasts')?.textContent ?? ''))),
+    notice: app.tells,
     isOver: () => page.waitForSelector('#fc-progress', { hidden: true, timeout: 120_000 }),
   };
 }

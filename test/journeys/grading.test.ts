@@ -9,7 +9,7 @@ import { openBoard, readFilm, until } from '../support/openBoard.ts';
 const card = (index: number): string => `[data-sid=shot0000${index}]`;
 
 test('a shot is graded by eye, and its grade goes on to others and into its exported still', async (t) => {
-  const { app, folder, notices, shown } = await openBoard(t, async (shots, folder) => {
+  const { app, folder, shown } = await openBoard(t, async (shots, folder) => {
     for (const [index, shot] of shots.slice(0, 3).entries()) {
       shot.src = `${index}.jpg`;
       await writeFile(join(folder, shot.src), await picture(index));
@@ -17,7 +17,6 @@ test('a shot is graded by eye, and its grade goes on to others and into its expo
   });
   const { page, dialogs } = app;
   const click = (selector: string): Promise<void> => page.locator(selector).click();
-  const told = (words: string): Promise<void> => until(words, async () => (await notices()).includes(words));
   const chooseFor = async (index: number, entry: string): Promise<void> => {
     await page.click(`${card(index)} .card-heading`, { button: 'right' });
     await click(`#pq-ctx ::-p-text(${entry})`);
@@ -46,19 +45,19 @@ test('a shot is graded by eye, and its grade goes on to others and into its expo
   const inPanel = await colourOf(await (await page.$('.graded-still'))!.screenshot());
   await click('[data-click=gpCopy]');
   await click('[data-click=gpSave]');
-  await told('GRADE SAVED');
+  await app.tells('GRADE SAVED');
   assert.equal(await filterOf(0), 'brightness(1.12)');
 
   const file = join(folder, 'graded.png');
   dialogs.answers.push(file);
   await chooseFor(0, 'Export graded PNG');
-  await told(`✓ Exported: ${file}`);
+  await app.tells(`✓ Exported: ${file}`);
   const exported = await colourOf(file);
   assert.ok(exported.every((part, i) => Math.abs(part - inPanel[i]!) < 6), `exported as ${exported.join()}, seen as ${inPanel.join()}`);
 
   for (const index of [1, 2]) await page.click(`${card(index)} .card-pick`);
   await chooseFor(1, 'Paste grade here');
-  await told('✓ Grade pasted to 2 shot(s)');
+  await app.tells('✓ Grade pasted to 2 shot(s)');
   assert.equal((await shown(2)).grade?.lut, 'noir.cube');
 
   // Under every shot, and nothing of it on the shot it was made for.
@@ -69,7 +68,7 @@ test('a shot is graded by eye, and its grade goes on to others and into its expo
     slider.dispatchEvent(new Event('input', { bubbles: true }));
   });
   await click('[data-click=gpSetProjectLook]');
-  await told('PROJECT LOOK SET');
+  await app.tells('PROJECT LOOK SET');
   assert.equal(await filterOf(0), 'brightness(1.12) contrast(0.5)');
   await chooseFor(0, 'Color grade');
   await click('[data-click=gpReset]');

@@ -79,13 +79,6 @@ test('files and folders become shots, and sounds go to the cards they are droppe
     await drag.over(target);
     await drag.drop(target);
   };
-  const notice = async (text: string): Promise<string> => {
-    const found = await page.waitForFunction(
-      (text) => [...document.querySelectorAll('.toast')].map(({ textContent }) => textContent).find((said) => said.includes(text)),
-      {}, text,
-    );
-    return (await found.jsonValue())!;
-  };
   /** The main line as the film's file has it. */
   const shots = async (): Promise<Shot[]> => {
     await boardHands(page, ({ flushPendingSave }) => flushPendingSave());
@@ -96,7 +89,7 @@ test('files and folders become shots, and sounds go to the cards they are droppe
 
   await drop(card, at('more'), ...['shot_01-final.webp', 'notes.txt', 'error page.png', 'Take 1.webm', 'Camera.avi'].map(at), inside);
   assert.equal(
-    await notice('IMPORTED'),
+    await app.tells('IMPORTED'),
     '✓ 6 PER DROP IMPORTED · 2 failed — “error page.png” is not a picture ZEMRO can show.',
   );
   const made = (await shots()).slice(before.length);
@@ -116,14 +109,14 @@ test('files and folders become shots, and sounds go to the cards they are droppe
   assert.equal((await shots()).length, before.length, 'one step takes the whole drop back');
 
   await drop(card, at('shot_01-final.webp'), at('wind.wav'));
-  await notice('✓ AUDIO ATTACHED');
+  await app.tells('✓ AUDIO ATTACHED');
   const [, sounding, ...others] = await shots();
   assert.match(sounding!.audio, /^audio\/.*wind.*\.wav$/);
   assert.equal(others.length + 2, before.length);
   assert.equal(await page.$('.drag-active, .audio-drop'), null);
 
   await drop('#sw-act1A .add-card', at('wind.wav'));
-  await notice('No images/videos');
+  await app.tells('No images/videos');
   await drop('.board-footer', at('shot_01-final.webp'));
   assert.match(page.url(), /storyboard/);
 
@@ -132,6 +125,6 @@ test('files and folders become shots, and sounds go to the cards they are droppe
   await page.click('[data-click=importFolderToLayer]');
   assert.equal(await answer(page, false), 'Import all 32 media files?\nThey were found in 1 folder(s):\n· more');
   await page.click('[data-click=bulkImportToLayer]');
-  await notice('✓ 1 IMPORTED');
+  await app.tells('✓ 1 IMPORTED');
   assert.equal((await shots()).length, before.length + 1, 'the folder was refused');
 });

@@ -9,7 +9,7 @@ import { picture } from '../support/media.ts';
 import { openBoard, readFilm, until } from '../support/openBoard.ts';
 
 test('twenty pictures come onto the mood board, are tagged, found and removed, whatever is undone on the board', async (t) => {
-  const { app, describe, folder, notices, press } = await openBoard(t);
+  const { app, describe, folder, press } = await openBoard(t);
   const { page } = app;
   const { keyboard } = page;
   const outside = await mkdtemp(join(tmpdir(), 'zemro-moods-'));
@@ -34,7 +34,7 @@ test('twenty pictures come onto the mood board, are tagged, found and removed, w
   await drag.over('.moods');
   await drag.drop('.moods');
   await until('all that can be read are there', async () => (await moods()).length === 21);
-  assert.match(await notices(), /Added 20 images.*broken\.jpg/s);
+  await app.tells(/Added 20 images.*broken\.jpg/s);
   await page.waitForFunction(() => [...document.images].some((image) => image.src.includes('/.thumbs/') && image.naturalWidth));
 
   await page.click('[data-mood]:nth-child(5) [name=tags]');

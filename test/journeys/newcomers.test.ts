@@ -98,7 +98,7 @@ test('from the first account to the first picture, with the one key it needs', a
 
   await askForPicture();
   await click('[data-click=generateStill]');
-  await says('.toasts', '✓ IMAGE GENERATED');
+  await app.tells('✓ IMAGE GENERATED');
   const folder = join(app.documents, 'ZEMRO', 'Night Train');
   await until('the picture is part of the film', async () => {
     const { src } = (await readFilm(folder)).acts[0]!.layers[0]!.shots[0]!;

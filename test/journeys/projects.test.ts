@@ -38,8 +38,7 @@ async function openShelf(t: TestContext) {
     clickOn: (title: string, control: string) =>
       page.locator(`::-p-xpath(//li[.//h3[text()="${title}"]]//button[@data-click="${control}"])`).click(),
     fill: (field: string, text: string) => page.locator(field).fill(text),
-    says: (text: string) =>
-      page.waitForFunction((words) => document.querySelector('.toasts')?.textContent?.includes(words), {}, text),
+    says: app.tells,
     /** Waits until these films are on the shelf, in this order. */
     shows: (...titles: string[]) =>
       becomes(() => page.$$eval('.film h3', (names) => names.map(({ textContent }) => textContent)), titles),

@@ -42,7 +42,7 @@ async function stageOf(t: TestContext, scene?: unknown) {
   const click = (selector: string): Promise<void> => page.locator(selector).click();
   return {
     ...board, page, click,
-    says: (words: string) => page.waitForFunction((words) => document.querySelector('.toasts')?.textContent.includes(words), {}, words),
+    says: board.app.tells,
     async open(): Promise<void> {
       await page.$eval('.card', (card) => card.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, clientX: 90, clientY: 90 })));
       await click('#pq-ctx [data-click=openSceneEditor]');

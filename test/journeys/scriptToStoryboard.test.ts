@@ -27,7 +27,7 @@ async function desk(t: TestContext) {
       await page.locator('#ai-script').fill(script);
     },
     title: (words: string) => page.waitForFunction((words) => document.querySelector('#modal-ttl')?.textContent.includes(words), {}, words),
-    notice: (words: string) => until(words, async () => (await board.notices()).includes(words)),
+    notice: board.app.tells,
     text: (selector: string): Promise<string> => page.$eval(selector, ({ textContent }) => textContent),
   };
 }

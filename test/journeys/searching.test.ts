@@ -12,7 +12,7 @@ const withControl = async (page: Page, key: KeyInput): Promise<void> => {
 };
 
 test('words are found on the whole board, replaced, and put back in one step', async (t) => {
-  const { app, folder, notices, press } = await openBoard(t);
+  const { app, folder, press } = await openBoard(t);
   const { page } = app;
   const descriptions = async (): Promise<string[]> => {
     await boardHands(page, ({ flushPendingSave }) => flushPendingSave());
@@ -30,7 +30,7 @@ test('words are found on the whole board, replaced, and put back in one step', a
   await page.keyboard.type('$& & <Lou>');
   await page.click('#pq-replace-all-btn');
   assert.match(await answer(page, true), /^Replace 3 occurrences of "MARA" with "\$& & <Lou>"\?/);
-  assert.match(await notices(), /✓ Replaced in 3 shots/);
+  await app.tells(/✓ Replaced in 3 shots/);
   assert.deepEqual(await descriptions(), before.map((desc) => desc.replaceAll('Mara', 'Mara & <Lou>')));
   await press('doUndo');
   assert.deepEqual(await descriptions(), before);

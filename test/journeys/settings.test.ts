@@ -52,7 +52,7 @@ test('from the first key to a full reset', async (t) => {
   assert.equal(await app.page.$eval('#def-model', (field) => (field as HTMLSelectElement).value), (await app.api('getSettings')).scriptModel);
   await app.page.select('#def-model', 'claude-sonnet-4-6');
   await click('[data-click=saveDefaults]');
-  await says('.toasts', '✓ DEFAULTS SAVED');
+  await app.tells('✓ DEFAULTS SAVED');
   const { defaultImageSize, imageQualityBoostOn, scriptModel } = await app.api('getSettings');
   assert.deepEqual([defaultImageSize, imageQualityBoostOn, scriptModel], ['2048*2048', false, 'claude-sonnet-4-6']);
   // Only what was chosen is stored, so that the model of pictures still follows the keys.

@@ -31,8 +31,7 @@ async function openFilm(t: TestContext) {
   const click = (selector: string) => page.locator(selector).click();
   return {
     app, page, dialogs, clip, sound, shown, click,
-    notice: (text: string) =>
-      page.waitForFunction((text) => document.querySelector('.toasts')?.textContent.includes(text), {}, text),
+    notice: app.tells,
     async card(shotId: string, control: string): Promise<void> {
       await page.locator(`.card[data-sid="${shotId}"]`).hover();
       await click(`.card[data-sid="${shotId}"] [data-click=${control}]`);

@@ -24,9 +24,8 @@ async function desk(t: TestContext) {
   const { app, folder } = board;
   const { page } = app;
   await app.api('saveProviderKey', 'atlas', 'a-good-key-0000');
-  const says = (words: string) => page.waitForFunction((words) => document.querySelector('.toasts')?.textContent.includes(words), {}, words);
   return {
-    ...board, ...models, providers, page, says,
+    ...board, ...models, providers, page, says: app.tells,
     click: (selector: string) => page.locator(selector).click(),
     field: (selector: string) => page.$eval(selector, (field) => (field as HTMLInputElement).value),
     firstShot: async () => (await readFilm(folder)).acts[0]!.layers[0]!.shots[0]!,

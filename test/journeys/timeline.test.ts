@@ -199,7 +199,7 @@ test('a film of sixty shots is cut down to 40 seconds, with music and two langua
   // It goes on without the board, and whichever page is there tells how it came out.
   await until('the render has begun', () => app.dialogs.asked.some(({ dialog }) => dialog === 'saveFile'));
   await app.go('projects');
-  await app.page.waitForFunction(() => /FILM FINISHED/.test(document.querySelector('.toasts')?.textContent ?? ''), { timeout: 240_000 });
+  await app.tells('FILM FINISHED');
   const { err } = await runFfmpegCapture('ffmpeg', ['-i', film, '-map', '0:v', '-c', 'copy', '-f', 'null', '-']);
   assert.equal(Number(err.match(/frame=\s*\d+/g)?.at(-1)?.slice(6)), 40 * 24);
   const streams = [...err.split('Output')[0]!.matchAll(/Stream #0:\d+\S*?(?:\((\w+)\))?: (\w+)/g)].map(([, language, kind]) => (kind === 'Subtitle' ? language : kind));

@@ -8,7 +8,7 @@ import { openBoard, until } from '../support/openBoard.ts';
 const card = (index: number): string => `[data-sid=shot0000${index}]`;
 
 test('stills are looked at one by one, as closely as wanted', async (t) => {
-  const { app, notices } = await openBoard(t, async (shots, folder) => {
+  const { app } = await openBoard(t, async (shots, folder) => {
     for (const index of [0, 2]) await writeFile(join(folder, `${index}.jpg`), await picture(index));
     await writeFile(join(folder, 'wind.mp3'), await sound());
     Object.assign(shots[0]!, { src: '0.jpg', audio: 'wind.mp3' });
@@ -22,7 +22,7 @@ test('stills are looked at one by one, as closely as wanted', async (t) => {
   const sees = (what: string): Promise<void> => until(what, async () => (await seen()) === what);
 
   await page.click(`${card(1)} .card-heading`, { count: 2 });
-  assert.match(await notices(), /NO IMAGE/);
+  await app.tells(/NO IMAGE/);
   await page.click(`${card(0)} .card-heading`, { count: 2 });
   await sees('1 / 5|S01 · Platform, beat 1||');
   assert.equal(await page.$eval('#lb-audio', (player) => (player as HTMLAudioElement).paused && player.checkVisibility()), true);

@@ -30,7 +30,7 @@ async function openWall(t: TestContext) {
     press,
     pick: (shot: number): Promise<void> => page.click(`[data-sid=shot0000${shot}] .no`),
     reads: (wanted: string): Promise<void> => until(`the film reads ${wanted}`, async () => (await onDisk()) === wanted),
-    tells: (words: RegExp): Promise<void> => until(`a notice of ${words}`, async () => words.test(await board.notices())),
+    tells: board.app.tells,
   };
 }
 

@@ -64,36 +64,36 @@ test('descriptions are written in the editor, and nothing typed meanwhile is los
 });
 
 test('headings are read off the stills, and go to the shots as they are by then', async (t) => {
-  const { app, describe, notices, press, page, reply, says, shots, shown } = await desk(t);
+  const { app, describe, press, page, reply, shots, shown } = await desk(t);
   await app.api('saveApiKey', 'sk-ant-0123456789');
   const [first] = await shots();
   reply(/storyboard supervisor/, { text: '{"1":"Mara waits","2":"The tunnel"}', pauseMs: 150 });
   await press('labelShotsFromImages');
   assert.match(await answer(page, true), /3 rendered still\(s\)[^]*2 shot\(s\) without a still are skipped/);
-  await says('.toasts', 'Reading 3 image(s)');
+  await app.tells('Reading 3 image(s)');
   await describe(0, 'Changed meanwhile');
-  await says('.toasts', '✓ 2 heading(s) written');
-  assert.match(await notices(), /1 shot\(s\) came back empty · 2 without a still skipped/);
+  await app.tells('✓ 2 heading(s) written');
+  await app.tells(/1 shot\(s\) came back empty · 2 without a still skipped/);
   assert.deepEqual((await shots()).slice(0, 3).map(({ title = '' }) => title), ['Mara waits', 'The tunnel', '']);
   assert.equal((await shown(0)).desc, 'Changed meanwhile');
   await press('doUndo');
-  await says('.toasts', 'Undone: Label shots');
+  await app.tells('Undone: Label shots');
   assert.deepEqual([(await shown(0)).title ?? '', (await shown(0)).desc], [first!.title ?? '', 'Changed meanwhile']);
 });
 
 test('inserts find a place without a key, and the bible is saved as it was typed', async (t) => {
-  const { click, folder, page, press, says, shots } = await desk(t);
+  const { app, click, folder, page, press, shots } = await desk(t);
   await boardHands(page, ({ edit, openProject }) => edit('Free the insert', () => (openProject().acts[0]!.layers[1]!.shots[0]!.insertAfter = '')));
   await press('autoPlaceInserts');
   assert.match(await answer(page, true), /Auto-place 1 insert/);
-  await says('.toasts', 'Placed 1 insert(s) (even spread — no AI key/result)');
+  await app.tells('Placed 1 insert(s) (even spread — no AI key/result)');
   const placed = await shots();
   assert.equal(placed[4]!.insertAfter, placed[1]!.id);
 
   await press('openContextBrain');
   await page.locator('#cb-bible').fill('\n Mara: red coat \n\n');
   await click('[data-click=saveContextBrain]');
-  await says('.toasts', 'CONTEXT SAVED');
+  await app.tells('CONTEXT SAVED');
   await shots();
   assert.equal((await readFilm(folder)).ai.image?.characterContext, '\n Mara: red coat \n\n');
 });

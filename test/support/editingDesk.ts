@@ -60,8 +60,10 @@ export async function openDesk(t: TestContext, project: string, { layers = 1, ..
 
   /** As it lies on the desk, whether or not anything of it was changed and stored. */
   const timeline = (): Promise<Edit> => boardHands(app.page, ({ editNow }) => editNow());
+  /** Where something lies once a change of the zoom is laid out, which takes a frame. */
   const boxOf = (selector: string): Promise<{ left: number; top: number; right: number; bottom: number }> =>
-    app.page.$eval(selector, (element) => {
+    app.page.$eval(selector, async (element) => {
+      await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
       const { left, top, right, bottom } = element.getBoundingClientRect();
       return { left, top, right, bottom };
     });
@@ -109,7 +111,6 @@ export async function openDesk(t: TestContext, project: string, { layers = 1, ..
       const leftOf = async ({ id }: Clip): Promise<number> => (await boxOf(`.tl-lane [data-id="${id}"]`)).left;
       return ((await leftOf(last)) - (await leftOf(first))) / (last.startTime - first.startTime);
     },
-    notice: (words: RegExp): Promise<void> =>
-      until(String(words), async () => words.test(await app.page.$eval('body', () => document.querySelector('.toasts')?.textContent ?? ''))),
+    notice: app.tells,
   };
 }

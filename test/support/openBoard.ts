@@ -7,7 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { PROJECT_FILE, type Project, type Shot } from '../../app/project/records.ts';
 import { bigFilm } from './bigFilm.ts';
 import { boardHands } from './hands.ts';
-import { startApp, type StartOptions } from './startApp.ts';
+import { PATIENCE_MS, startApp, type StartOptions } from './startApp.ts';
 
 const mainLine = ({ acts }: Pick<Project, 'acts'>): Shot[] => acts[0]!.layers[0]!.shots;
 
@@ -17,9 +17,6 @@ export async function readFilm(folder: string): Promise<Project> {
 
 export const descOnDisk = async (folder: string, index: number): Promise<string> =>
   mainLine(await readFilm(folder))[index]!.desc;
-
-/** Only a fault makes anybody wait this long, however busy the machine is. */
-const PATIENCE_MS = 60_000;
 
 export async function until(what: string, holds: () => boolean | Promise<boolean>): Promise<void> {
   for (const end = Date.now() + PATIENCE_MS; !(await holds()); await wait(50)) {

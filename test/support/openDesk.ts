@@ -25,7 +25,7 @@ export async function openDesk(app: App) {
     reads,
     click: (selector: string) => page.locator(selector).click(),
     fill: (selector: string, text: string) => page.locator(selector).fill(text),
-    notice: (words: string) => reads('.toasts', words),
+    notice: app.tells,
     title: (words: string) => reads('#sheet-title', words),
     idle: () => hidden('#work'),
     noSheet: () => hidden('#sheet'),

@@ -9,6 +9,7 @@ import puppeteer, { type Browser, type Page } from 'puppeteer-core';
 import type { BuildSettings } from '../../app/buildSettings.ts';
 import type { Services } from '../../app/core/services.ts';
 import type { Api } from '../../app/src/js/common/api.ts';
+import { hearNotices, tells } from './notices.ts';
 import type { DialogCall, FromApp, Setting, ToApp } from './protocol.ts';
 
 export type StartOptions = {
@@ -45,6 +46,9 @@ const DISMISSED: Readonly<Record<DialogCall['dialog'], unknown>> = {
   saveFile: null,
   message: 0,
 };
+
+/** Only a fault makes anybody wait this long, however busy the machine is. */
+export const PATIENCE_MS = 180_000;
 
 const PROGRAM = join(import.meta.dirname, '..', '..');
 const BUILT = join(PROGRAM, 'dist', 'appUnderTest.js');
@@ -129,6 +133,7 @@ export async function startApp(options: StartOptions = {}) {
     browser = await puppeteer.connect({ browserWSEndpoint: `ws://127.0.0.1:${port}${path}`, defaultViewport: null });
     const tab = await browser.waitForTarget((target) => String(target.type()) === 'page');
     page = (await tab.page())!;
+    page.setDefaultTimeout(PATIENCE_MS);
     const line = await browser.target().createCDPSession();
     const { processInfo } = await line.send('SystemInfo.getProcessInfo');
     browserId = processInfo.find(({ type }) => type === 'browser')?.id;
@@ -136,7 +141,11 @@ export async function startApp(options: StartOptions = {}) {
     const named = 'window.__name = (value) => value';
     // The first page may still be on its way; it then comes with the helper. What stands there before it can store nothing.
     const seen = options.isFirstVisit ? '' : "if (location.protocol !== 'data:') localStorage.setItem('zemro-tour-seen', '1');";
-    await Promise.all([page.evaluateOnNewDocument(seen + named), page.evaluate(named).catch(() => undefined)]);
+    await Promise.all([
+      page.evaluateOnNewDocument(seen + named),
+      page.evaluateOnNewDocument(hearNotices),
+      page.evaluate(named).catch(() => undefined),
+    ]);
     await page.waitForFunction(() => 'api' in window && document.readyState === 'complete');
     // The first page goes on by itself after a while: on a busy machine, in the middle of what the test does there.
     await page.evaluate(stopTimers).catch(() => undefined);
@@ -175,6 +184,8 @@ export async function startApp(options: StartOptions = {}) {
         member,
         args as unknown[],
       ) as Promise<Awaited<ReturnType<Api[M]>>>,
+    /** Waits until a notice says this. */
+    tells: (words: string | RegExp): Promise<string> => tells(page!, words),
     /** Goes to a page as pages do, and waits until it is there. */
     async go(name: string): Promise<void> {
       await Promise.all([

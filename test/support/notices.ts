@@ -1,0 +1,39 @@
+import type { Page } from 'puppeteer-core';
+
+/** What the page has told since a test last waited for a notice, oldest first. */
+type Hearing = { unheard: string[] };
+
+/** Runs in each new page: notices go after two seconds, and a busy machine may look later. */
+export function hearNotices(): void {
+  const unheard: string[] = [];
+  Object.assign(window, { unheard });
+  const hear = (nodes: Iterable<Node>): void => void unheard.push(...[...nodes].map(({ textContent }) => textContent ?? '').filter(Boolean));
+  const follow = (nodes: Iterable<Node>): void => {
+    for (const node of nodes) {
+      if (!(node instanceof Element && node.matches('.toasts'))) continue;
+      hear(node.childNodes);
+      new MutationObserver((changes) => changes.forEach(({ addedNodes }) => hear(addedNodes))).observe(node, { childList: true, subtree: true });
+    }
+  };
+  document.addEventListener('DOMContentLoaded', () => {
+    follow(document.body.children);
+    new MutationObserver((changes) => changes.forEach(({ addedNodes }) => follow(addedNodes))).observe(document.body, { childList: true });
+  });
+}
+
+/** Waits until the page tells this, and answers the notice, or all that stand there when it takes several. */
+export async function tells(page: Page, words: string | RegExp): Promise<string> {
+  const [source, flags] = typeof words === 'string' ? [words] : [words.source, words.flags];
+  const heard = await page.waitForFunction(
+    (source, flags) => {
+      const { unheard = [] } = window as unknown as Partial<Hearing>;
+      const fits = (told: string): boolean => (flags === undefined ? told.includes(source) : new RegExp(source, flags).test(told));
+      const shown = [...document.querySelectorAll('.toast')].map(({ textContent }) => textContent);
+      const found = [...unheard, ...shown, shown.join(''), unheard.join('')].find(fits);
+      if (found !== undefined) unheard.length = 0;
+      return found;
+    },
+    {}, source, flags,
+  );
+  return (await heard.jsonValue())!;
+}
