@@ -22,7 +22,7 @@ const SKY = [60, 100, 200];
 test('footage from before a green screen stands over a new background, in its own colours', async (t) => {
   const { studio, folder, shotNow } = await filmAtWork(t, [{ id: 'one', video: 'ai-video/before.mp4', videoModel: 'Kling' }]);
   const { compositePreview, compositeRender } = compositeHandlers(studio);
-  const fgPath = await greenScreen(folder, 'take.mp4', '1281x721');
+  const fgPath = await greenScreen(folder, 'take_lipsync.mp4', '1281x721');
   const bgPath = 'sky 50%d.png';
   await sharp({ create: { width: 900, height: 900, channels: 3, background: { r: 60, g: 100, b: 200 } } }).toFile(join(folder, bgPath));
 
@@ -39,6 +39,8 @@ test('footage from before a green screen stands over a new background, in its ow
 
   const made = await compositeRender({ ...key, shotId: 'one', shotCode: 'S 01' });
   assert.ok(made.ok, JSON.stringify(made));
+  // It still says the words of its recording, which the film lays over it.
+  assert.match(made.relativePath, /_lipsync\.mp4$/);
   const clip = join(folder, made.relativePath);
   const { w, h, hasAudio } = await probeMedia(studio.ffmpeg!, clip);
   assert.deepEqual([w, h, hasAudio], [1280, 720, true]);

@@ -9,6 +9,7 @@ import { timeStamp } from '../../core/ids.ts';
 import { isSafeRelPath, textOrEmpty } from '../../core/values.ts';
 import { isFile } from '../../files/exists.ts';
 import { onPaper, openPicture } from '../../files/picture.ts';
+import { markOfWords } from '../../film/speech/ownSound.ts';
 import { extractVideoPoster, NO_PICTURE, probeColours, SEE_THROUGH_DECODERS } from '../../render/ffmpeg/probes.ts';
 import { runFfmpeg } from '../../render/ffmpeg/run.ts';
 import { buildChromaCompositeArgs, type ChromaComposite } from '../../render/filters/chromaComposite.ts';
@@ -97,7 +98,7 @@ export function compositeHandlers(studio: Studio): Handlers<'compositePreview' |
         if (!bg) return refuse('Background not found.');
 
         return jobs.runBeside(async ({ signal }): Promise<CompositeResult> => {
-          const relativePath = posix.join('comp', `${mediaBaseName(textOrEmpty(wish.shotCode) || 'shot', 24)}_comp_${timeStamp()}.mp4`);
+          const relativePath = posix.join('comp', `${mediaBaseName(textOrEmpty(wish.shotCode) || 'shot', 24)}_comp_${timeStamp()}${markOfWords(wish.fgPath)}.mp4`);
           const picture = posterBeside(relativePath);
           const outPath = join(folder, relativePath);
           await ensureFolder(join(folder, 'comp'));

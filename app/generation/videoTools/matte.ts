@@ -7,6 +7,7 @@ import { answering, refuse, type Answer } from '../../core/answers.ts';
 import { mediaBaseName } from '../../core/fileNames.ts';
 import { timeStamp } from '../../core/ids.ts';
 import { textOrEmpty } from '../../core/values.ts';
+import { markOfWords } from '../../film/speech/ownSound.ts';
 import { downloadFile } from '../../net/download.ts';
 import { keepingJob } from '../../net/orders.ts';
 import { matteVideo } from '../../providers/fal/clips.ts';
@@ -39,7 +40,7 @@ export function matteHandlers(studio: Studio): Handlers<'aiMatte'> {
           if (copy.length > MOST_BYTES) return refuse('Clip too large for matting (>90 MB compressed). Use a shorter clip.');
           const videoDataUrl = `data:video/mp4;base64,${copy.toString('base64')}`;
           const model = textOrEmpty(wish.model) || undefined;
-          const base = posix.join('comp', `${mediaBaseName(textOrEmpty(wish.shotCode) || 'shot', 24)}_matte_${timeStamp()}`);
+          const base = posix.join('comp', `${mediaBaseName(textOrEmpty(wish.shotCode) || 'shot', 24)}_matte_${timeStamp()}${markOfWords(wish.fgPath)}`);
           const mattePath = `${base}.mov`;
           const [silent, whole] = [join(folder, `${base}_v.mov`), join(folder, mattePath)];
           await refuseNowhere({ projectFolder: folder });

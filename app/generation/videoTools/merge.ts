@@ -5,6 +5,7 @@ import { CANCELLED, messageOf, refuse } from '../../core/answers.ts';
 import { mediaBaseName } from '../../core/fileNames.ts';
 import { timeStamp } from '../../core/ids.ts';
 import { clampNumber, textOrEmpty } from '../../core/values.ts';
+import { markOfWords } from '../../film/speech/ownSound.ts';
 import type { Job } from '../../jobs/jobs.ts';
 import { imageToBase64DataUrl } from '../../net/referenceImage.ts';
 import { placeOfShot } from '../../project/boardOrder.ts';
@@ -74,7 +75,7 @@ export function mergeHandlers(studio: Studio): Handlers<'aiMerge'> {
 
     const made = await videoEditAndSave(
       web,
-      { apiKey, modelKey, prompt: `${prompt} ${KEEPING}`, videoSource, referenceImages, projectFolder: folder, shotId, shotCode, fileSuffix: `_${timeStamp()}` },
+      { apiKey, modelKey, prompt: `${prompt} ${KEEPING}`, videoSource, referenceImages, projectFolder: folder, shotId, shotCode, fileSuffix: `_${timeStamp()}${markOfWords(wish.fgPath)}` },
       { signal, isStopping, onProgress: (step) => studio.send('video:progress', { ...(step as GenProgress), shotId }) },
     );
     const { relativePath } = made;
