@@ -6,6 +6,7 @@ import { startProviders, WRONG_KEY } from '../../test/support/providers.ts';
 import { SERVICES } from '../core/services.ts';
 import type { Dict } from '../core/values.ts';
 import { isPointless } from '../net/orders.ts';
+import { hasJobFailed } from '../net/poll.ts';
 import { openWeb, UNSTOPPED } from '../net/web.ts';
 import type { ImageOrder } from './adapters.ts';
 import { matteVideo, sam2ClickMatte } from './fal/clips.ts';
@@ -165,6 +166,12 @@ test('a refusal is told in the words of the service', async (t) => {
     else providers.nextFault = 'too dark';
     await assert.rejects(order(modelKey), { message });
   }
+});
+
+test('a picture that a filter has blackened was refused, and is no lost result', async (t) => {
+  const { providers, order } = await setUp(t);
+  providers.next('result', { body: { images: [{ url: 'https://v3.fal.media/black.jpg' }], has_nsfw_concepts: [true] } });
+  await assert.rejects(order('fal:flux-dev'), hasJobFailed);
 });
 
 test('a key that its service refuses would fail all other orders too, and a refused picture only itself', async (t) => {

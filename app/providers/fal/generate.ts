@@ -1,4 +1,5 @@
 import { listOrEmpty, textOrEmpty, valueAt, type Dict } from '../../core/values.ts';
+import { jobFailed } from '../../net/poll.ts';
 import { quoted } from '../../net/request.ts';
 import type { Generate } from '../../net/web.ts';
 import type { ImageOrder } from '../adapters.ts';
@@ -62,6 +63,6 @@ export const generate: Generate<ImageOrder> = async (web, apiKey, { localKey, pr
   const good = addresses.filter((address, index) => address && flagged[index] !== true);
   if (good.length) return good;
   // Such a picture arrives as a success, but black.
-  if (flagged.includes(true)) throw new Error('fal: the picture was flagged by the content filter (NSFW) and came back black');
+  if (flagged.includes(true)) throw jobFailed('fal: the picture was flagged by the content filter (NSFW) and came back black');
   throw new Error(`fal completed but no image URLs — body: ${quoted(result, 400)}`);
 };
