@@ -53,7 +53,8 @@ const MODES: Readonly<Record<VideoModelEntry['mode'], string>> = Object.freeze({
   t2v: 'Dieses Modell erfindet den Clip aus dem Text — das Bild des Shots bleibt außen vor.',
 });
 
-const AS_THE_STILL = 'WIE DAS BILD';
+/** The shape of a clip where nobody names one. */
+const usualShape = (model?: VideoModelEntry): string => (model?.mode === 't2v' ? 'WIE DER FILM' : 'WIE DAS BILD');
 
 const labelsOf = ({ modelKey, duration, resolution, ratio }: ClipChoice): Record<string, string> => {
   const model = vmDef(modelKey);
@@ -61,7 +62,7 @@ const labelsOf = ({ modelKey, duration, resolution, ratio }: ClipChoice): Record
     'sh-model': model ? model.label || model.key : 'KEIN MODELL',
     'sh-length': durLabel(model, duration),
     'sh-resolution': resolution || 'MODELLVORGABE',
-    'sh-ratio': ratio || (model?.ratios?.length ? AS_THE_STILL : 'MODELLVORGABE'),
+    'sh-ratio': ratio || (model?.ratios?.length ? usualShape(model) : 'MODELLVORGABE'),
   };
 };
 
@@ -123,7 +124,7 @@ function pickVdDur(): void {
 function pickText(field: 'resolution' | 'ratio', title: string, offered: readonly string[] | null | undefined, none: string): void {
   if (!offered?.length) return toast(none);
   const options = offered.map((value) => ({ value, text: value }));
-  const shapes = [{ value: '', text: AS_THE_STILL }, ...options.filter(({ value }) => ratioOf(value))];
+  const shapes = [{ value: '', text: usualShape(vmDef(chosen().modelKey)) }, ...options.filter(({ value }) => ratioOf(value))];
   openPick(title, field === 'ratio' ? shapes : options, chosen()[field], (value) => choose({ [field]: value }));
 }
 

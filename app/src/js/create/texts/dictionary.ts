@@ -200,6 +200,7 @@ export const DICTIONARY: Readonly<Record<string, string>> = Object.freeze({
   'TON MITERZEUGEN': 'GENERATE SOUND TOO',
   MODELLVORGABE: 'MODEL DEFAULT',
   'WIE DAS BILD': 'AS THE IMAGE',
+  'WIE DER FILM': 'AS THE FILM',
   'Die gewählten Shots haben weder Text noch Vorlage — da ist nichts zu zeichnen.':
     'The selected shots have neither text nor reference — there is nothing to draw.',
   'Dieses Modell kennt nur seine eigene Größe.': 'This model only knows its own size.',
