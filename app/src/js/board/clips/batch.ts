@@ -40,21 +40,28 @@ function showShots(dialog: Dialog, model: VideoModelEntry): void {
   dialog.update({ footer: clipBatchFooter(made.length) });
 }
 
+/** In a long film it takes a while until the recordings are measured. */
+async function measureLines(dialog: Dialog<Asking>): Promise<void> {
+  const { data } = dialog;
+  data.lines = await linesOf(data.shots.map(({ id }) => id));
+  if (dialog.isOpen()) showShots(dialog, data.models.find(({ key }) => key === controlOf(dialog, 'model').value)!);
+}
+
 /** For the given shots, or for all that have a still and no clip yet. */
 const openBatchVideoGen = oneAtATime(async (chosen: readonly BoardShot[] = []): Promise<void> => {
   const models = await clipModels();
   if (!models.length) return;
   const shots = chosen.length ? chosen : shotsOfFilm(openProject()).filter(({ src, video }) => src && !video);
   if (!shots.length) return toast('NO SHOTS WITH A STILL & NO CLIP');
-  const lines = await linesOf(shots.map(({ id }) => id));
   const dialog = openDialog<Asking>({
     title: `BATCH VIDEO — ${count(shots.length, 'shot').toUpperCase()}`,
     body: clipBatchForm(models, suggestedMode(models, true), shots.length),
     footer: clipBatchFooter(shots.length),
     size: 'wide',
-    data: { models, timed: { duration: CLIP_SECONDS, line: 0 }, tellsMinimum: false, onModel: showShots, shots: shots.map(shownBy), lines },
+    data: { models, timed: { duration: CLIP_SECONDS, line: 0 }, tellsMinimum: false, onModel: showShots, shots: shots.map(shownBy), lines: {} },
   });
   showClipSettings(dialog);
+  void measureLines(dialog);
 });
 
 function generateVideoForSelected(): void {

@@ -199,7 +199,7 @@ publish({
   async tlReset() {
     const isSure = await ask({
       title: 'Lay the main track like the storyboard?',
-      message: 'Every shot gets the length and order it has there. Your cuts on V1 are lost; the tracks above stay. One undo brings them back.',
+      message: 'Every shot gets the length and order it has there. Your cuts on V1 are lost; what lies above stays over its shots. One undo brings them back.',
       yes: 'Reset',
       danger: true,
     });
