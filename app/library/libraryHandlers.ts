@@ -9,7 +9,7 @@ import { isFolder } from '../files/exists.ts';
 import { ifThere } from '../files/ifThere.ts';
 import { askedInTime, isAnswering, notAnswering } from '../files/inTime.ts';
 import type { Studio } from '../studio.ts';
-import { getDisplayInfo, holdsFilm, loadProject, PROJECT_FILE } from '../project/projectFile/index.ts';
+import { getDisplayInfo, holdsFilm, isReplaced, loadProject, lookAtFilm, PROJECT_FILE } from '../project/projectFile/index.ts';
 import type { LinkedProject, ProjectCard } from '../project/types.ts';
 import { listDrives, scanDrives } from './driveScan.ts';
 import { createNewProject, filmsWithin, listTemplates } from './newProject.ts';
@@ -47,7 +47,8 @@ export function libraryHandlers(studio: Studio): Handlers<LibraryMember> {
   const { database, platform, session } = studio;
 
   async function link(folderPath: string): Promise<{ ok: true } & LinkedProject> {
-    const project = await loadProject(folderPath);
+    // Whoever works on the film that lay here before goes on undisturbed, until this one is opened.
+    const project = (await isReplaced(folderPath)) ? Object.assign(await lookAtFilm(folderPath), { _rev: '' }) : await loadProject(folderPath);
     return { ok: true, id: database.linkProject(folderPath, project.name, project.color), folderPath, project };
   }
 

@@ -6,6 +6,7 @@ import { mock, test, type TestContext } from 'node:test';
 import { bigFilm } from '../../test/support/bigFilm.ts';
 import { testStudio } from '../../test/support/studio.ts';
 import { signOut } from '../accounts/accountHandlers.ts';
+import { libraryHandlers } from '../library/libraryHandlers.ts';
 import { beginSession } from '../session.ts';
 import { openHandlers } from './openHandlers.ts';
 import { boardShots } from './boardOrder.ts';
@@ -214,6 +215,7 @@ test('what was begun for a film is not done to another one that lies in its fold
   await assert.rejects(changeProject(A.folder, (other) => void (other.name = 'Changed')), { message: inItsPlace });
   assert.match(JSON.stringify(await api.restoreBackup('x.json')), /Another film/);
   assert.equal(nameOnDisk(A.folder), 'Other');
+  assert.equal((await libraryHandlers(studio).linkExistingFolder(A.folder)).ok, true);
   // Whoever opens the folder again means what lies there, and is asked before paid work for the film that left is ended.
   const working = studio.jobs.runBeside(({ signal }) => new Promise((resolve) => signal.addEventListener('abort', resolve)));
   assert.equal(await api.isAtWork(A.id), true);
