@@ -1,9 +1,11 @@
 import assert from 'node:assert/strict';
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { setImmediate as soon } from 'node:timers/promises';
 import type { Dict } from '../core/values.ts';
+import type { Film } from '../project/films.ts';
+import { makeRoom, openFilm } from '../project/projectFile/index.ts';
 import { testStudio } from '../../test/support/studio.ts';
 import type { ToolResult } from './answers.ts';
 import { createSession } from './session.ts';
@@ -78,6 +80,24 @@ test('a film is meant by the name it has now, and one that was lost is told of',
   rmSync(path(dusk));
   assert.match(String((await call('open_project', { project: dusk })).note), /damaged or missing: this is its backup of 20/);
   assert.ok(existsSync(join(dusk, '.zemro-recovered')), 'the user still has to hear of it');
+});
+
+test('an agent goes on in its own film alone, whatever lies in that folder by now', async (t) => {
+  const { call, film, studio } = await atWork(t);
+  const folder = film('One');
+  await call('open_project', { project: folder });
+  renameSync(folder, `${folder} moved`);
+  writeFileSync(join(film('One'), 'zolt-project.json'), readFileSync(join(`${folder} moved`, 'zolt-project.json'), 'utf8').replace(/"id": "\w{16}"/, '"id": "other"'));
+  const answer = async (): Promise<string> => JSON.stringify(await call('set_shot_title', { shot: 'S01', title: 'Arrival' }));
+  assert.match(await answer(), /Another film lies in this folder now/);
+  // Somebody opens it in the window, where the agent has nothing under way.
+  const inWindow = await studio.films.hold(folder);
+  await makeRoom(folder);
+  assert.equal((await openFilm(folder)).id, 'other');
+  assert.match(await answer(), /Another film lies in this folder now/);
+  await call('open_project', { project: folder });
+  assert.match(await answer(), /"ok":true/);
+  await studio.films.letGo(inWindow as Film);
 });
 
 test('the key store is opened for calls alone that need a key', async (t) => {

@@ -3,7 +3,8 @@ import { turns } from '../core/turns.ts';
 import { folderKey } from '../files/folderKey.ts';
 import { createJobs, type Job } from '../jobs/jobs.ts';
 import { isRefused, type Film, type Films } from '../project/films.ts';
-import { isReplaced, openFilm } from '../project/projectFile/index.ts';
+import { isReplaced, openFilm, openIn } from '../project/projectFile/index.ts';
+import { ANOTHER_FILM, isOtherFilm } from '../project/unsaved.ts';
 import type { Machine } from '../studio.ts';
 import { fail, resultOf, type ToolResult } from './answers.ts';
 import { capFrom, createPurse } from './spending.ts';
@@ -41,6 +42,7 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
   const jobs = createJobs();
   const calls = new Set<{ id: string | number; stop(): void }>();
   let film: Film | undefined;
+  let filmId: string | undefined;
   /** Answers to calls that were paid for, and whose clients had gone by then. */
   const unheard = new Map<string, { answer: ToolResult; until: number }>();
 
@@ -65,7 +67,7 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
     if (isRefused(next)) return next;
     try {
       // Agents name shots by ids they have read, so all must be in the file. A film that can't be read takes no other's place.
-      await openFilm(next.folder);
+      ({ id: filmId } = await openFilm(next.folder));
     } catch (error) {
       await films.letGo(next);
       throw error;
@@ -82,6 +84,8 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
   async function begin({ needsFilm, needsKeys, run }: Tool, args: Dict, stopped: AbortSignal): Promise<ToolResult> {
     const held = film;
     if (needsFilm && !held) return fail(NO_FILM);
+    // The window may have opened another one that lies in its folder by now.
+    if (needsFilm && held && isOtherFilm({ id: filmId }, { id: openIn(held.folder) })) return fail(ANOTHER_FILM);
     const work = async ({ signal }: Job): Promise<object> => {
       const ending = AbortSignal.any([stopped, signal]);
       const call: Call = {

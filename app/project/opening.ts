@@ -5,7 +5,7 @@ import { isFolder } from '../files/exists.ts';
 import { inTime, isAnswering, notAnswering } from '../files/inTime.ts';
 import type { Studio } from '../studio.ts';
 import { ANSWER_WITHIN_MS, isRefused } from './films.ts';
-import { checkLock, hasEnded, isReplaced } from './projectFile/index.ts';
+import { checkLock, hasEnded, isReplaced, makeRoom } from './projectFile/index.ts';
 import type { OpenOptions, Opening } from './types.ts';
 
 /** Keeps the list of films up to date; a film that is open or saved stays so when that fails. */
@@ -30,6 +30,8 @@ export function createOpening(studio: Studio) {
     const user = session.current;
     // Its folder may have been renamed since, and another film lie there.
     if (isSameFolder(session.film?.folder, folder) && (await isReplaced(folder))) await leaveProject(studio);
+    // An agent that is not at work there hears of it with its next call.
+    if (!films.isBusy()) await makeRoom(folder);
     const film = await films.hold(folder, { force });
     if (isRefused(film)) return film;
     if (!user || session.current !== user) {

@@ -56,6 +56,14 @@ export async function isReplaced(folder: string): Promise<boolean> {
   return !isKnown && isOtherFilm({ id: opened }, { id: (await getDisplayInfo(folder)).filmId });
 }
 
+/** The id of the film that is open in a folder. */
+export const openIn = (folder: string): string | undefined => memoryOf(folder).opened;
+
+/** From now on the folder stands for the film that lies there, if it has taken the place of another. */
+export async function makeRoom(folder: string): Promise<void> {
+  if (await isReplaced(folder)) delete memoryOf(folder).opened;
+}
+
 /** The film of a folder. Whatever was begun for the one that is open there is not done to another. */
 async function readOpen(folder: string): Promise<LoadedProject> {
   const project = await readProject(folder);
