@@ -41,6 +41,13 @@ test('stills and clips are made for what is selected, and a sheet writes only wh
   assert.deepEqual([first!.desc, first!.cine, first!.blocking], ['Written by others.', 'Grainy, warm.', undefined]);
   await reads('#jogC', 'WRITTEN BY OTHERS');
 
+  // Whoever looks elsewhere meanwhile still finds the reason.
+  providers.next('order', { status: 400, body: { message: 'Not to my liking.' } });
+  await click('[data-click=genImage]');
+  await click('[data-click=sheetGenerate]');
+  await notice('⚠ Atlas Submit failed');
+  await idle();
+
   // Its picture lies over the sheet, which keeps what was typed.
   await click('.detent:nth-child(1)');
   await click('[data-click=openShotSheet]');

@@ -3,7 +3,7 @@ import { api } from '../common/api.ts';
 import { friendlyGenError } from '../common/failures.ts';
 import { theLookOf } from '../common/film/asked.ts';
 import { T } from './texts/index.ts';
-import { isBusy, toast, whileBusy } from './work.ts';
+import { isBusy, tellFailure, toast, whileBusy } from './work.ts';
 import { writeThroughMain } from './writing/steps.ts';
 
 /** Stills or clips for many shots at once: the one place from which the desk orders them. */
@@ -37,7 +37,7 @@ export async function sbGenRun(order: Order): Promise<void> {
   const run = () => writeThroughMain(isStills ? 'Bilder erzeugt' : 'Clips erzeugt', asked, ask);
   const doing = isStills ? `${length} Bilder werden erzeugt …` : `${length} Clips werden erzeugt …`;
   const answer = await whileBusy(doing, run, { kind: isStills ? 'imgbatch' : 'vidbatch', total: length });
-  if (!answer.ok) return toast(answer.error ? friendlyGenError(answer.error) : 'Der Stapel ist fehlgeschlagen.');
+  if (!answer.ok) return tellFailure(answer.error ? friendlyGenError(answer.error) : 'Der Stapel ist fehlgeschlagen.');
   if (answer.results.failed.length) console.error('[create] batch failures', answer.results.failed);
   toast(wordsOn(answer.results, length));
 }

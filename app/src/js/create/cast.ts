@@ -17,7 +17,7 @@ import { alsoRender } from './render.ts';
 import { openSheet, type Sheet } from './sheets/frame.ts';
 import { hasProject, S } from './state.ts';
 import { T } from './texts/index.ts';
-import { isBusy, toast, whileBusy, type WorkKind } from './work.ts';
+import { isBusy, tellFailure, toast, whileBusy, type WorkKind } from './work.ts';
 import { writeThroughMain } from './writing/steps.ts';
 import { writeFilm } from './writing/writeFilm.ts';
 
@@ -179,7 +179,7 @@ async function change<T extends object>({ action, asked = theCast, doing, failed
   const answer = await whileBusy(doing, () => writeThroughMain(action, asked, saveAndWork), { kind });
   if (answer.ok) return answer;
   renderCharSheet();
-  if (answer.error !== CANCELLED) toast(answer.error || failed);
+  if (answer.error !== CANCELLED) tellFailure(answer.error || failed);
   return undefined;
 }
 
@@ -262,7 +262,7 @@ async function genCharSheet(): Promise<void> {
   renderCharSheet();
   const failed = made.views.flatMap((view) => ('error' in view ? [view.error] : []));
   const missing = failed.length ? [T(`${made.views.length - failed.length} fertig, ${failed.length} fehlgeschlagen.`), failed[0]] : [];
-  toast([T('Figuren-Blatt fertig.'), ...missing].join('\n'));
+  toast([(failed.length ? '⚠ ' : '') + T('Figuren-Blatt fertig.'), ...missing].join('\n'));
 }
 
 publish({ openCharSheet, leaveCast, pickChar: renderCharSheet, charField, saveChar, newChar, delChar, addCharRef, genCharSheet });

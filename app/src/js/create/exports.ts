@@ -8,7 +8,7 @@ import { printStoryboard } from '../common/printing/index.ts';
 import { toSrc } from './media.ts';
 import { hasProject, S } from './state.ts';
 import { T } from './texts/index.ts';
-import { isBusy, toast, whileBusy } from './work.ts';
+import { isBusy, tellFailure, toast, whileBusy } from './work.ts';
 
 /** The finished film, its stills and its storyboard, as files. */
 
@@ -25,7 +25,7 @@ async function assemble(width: number, height: number): Promise<void> {
   const render = () => api.assembleFinalCut({ items, width, height, fps: FPS, colorGrade: grade, cutTemplate, voiceOver: { enabled: true } });
   const answer = await whileBusy('Baue den Film zusammen — Speicherort wählen …', () => answering(render), { kind: 'film' });
   if (answer.ok) return toast([(answer.notices.length ? '⚠ ' : '') + T('Film fertig: ') + answer.outPath, ...answer.notices].join('\n'));
-  if (!('cancelled' in answer && answer.cancelled)) toast(answer.error || 'Der Zusammenbau ist fehlgeschlagen.');
+  if (!('cancelled' in answer && answer.cancelled)) tellFailure(answer.error || 'Der Zusammenbau ist fehlgeschlagen.');
 }
 
 async function exportStills(): Promise<void> {
@@ -33,10 +33,10 @@ async function exportStills(): Promise<void> {
   const items = S.shots.filter(({ src }) => src).map(({ id, src, code }) => ({ image: src, shotCode: code || id }));
   if (!items.length) return toast('Es gibt noch keine Bilder zum Ausgeben.');
   const answer = await whileBusy(`Kopiere ${items.length} Bilder — Zielordner wählen …`, () => answering(() => api.exportShotsImages(items)));
-  if (!answer.ok) return answer.error === CANCELLED ? undefined : toast(answer.error || 'Ausgeben fehlgeschlagen.');
+  if (!answer.ok) return answer.error === CANCELLED ? undefined : tellFailure(answer.error || 'Ausgeben fehlgeschlagen.');
   const { copied, failed } = answer;
   if (!failed.length) return toast(`${copied} Bilder ausgegeben.`);
-  toast([T(`${copied} fertig, ${failed.length} fehlgeschlagen.`), failed[0]].join('\n'));
+  tellFailure([T(`${copied} fertig, ${failed.length} fehlgeschlagen.`), failed[0]].join('\n'));
 }
 
 async function exportPdf(): Promise<void> {
@@ -48,7 +48,7 @@ async function exportPdf(): Promise<void> {
     answering(() => printStoryboard({ project, watermark: '', addressOf: toSrc })),
   );
   if (answer.ok) toast(T('PDF fertig: ') + answer.path);
-  else if (answer.error !== CANCELLED) toast(T('PDF fehlgeschlagen: ') + answer.error);
+  else if (answer.error !== CANCELLED) tellFailure(T('PDF fehlgeschlagen: ') + answer.error);
 }
 
 async function openFolder(): Promise<void> {

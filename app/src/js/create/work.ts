@@ -20,6 +20,9 @@ const WARNING_MS = 60_000;
 
 export const toast = (message: string): void => notice(T(message), message.startsWith('⚠') ? WARNING_MS : READING_MS);
 
+/** Why work has failed. Whoever has waited minutes for it may look elsewhere when it ends. */
+export const tellFailure = (reason: string): void => toast(reason.startsWith('⚠') ? reason : `⚠ ${T(reason)}`);
+
 /** Whether something is running that has to end first, which the user is told. */
 export function isBusy(): boolean {
   if (S.busy) toast(BUSY);

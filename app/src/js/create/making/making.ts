@@ -1,3 +1,4 @@
+import { CANCELLED } from '../../../../core/answers.ts';
 import type { Arrival, ForShot, Homeless } from '../../../../generation/types.ts';
 import { friendlyGenError } from '../../common/failures.ts';
 import { theLookOf } from '../../common/film/asked.ts';
@@ -5,7 +6,7 @@ import { callOperation } from '../../common/operations.ts';
 import type { Sheet } from '../sheets/frame.ts';
 import { S } from '../state.ts';
 import { T } from '../texts/index.ts';
-import { isBusy, toast, whileBusy } from '../work.ts';
+import { isBusy, tellFailure, toast, whileBusy } from '../work.ts';
 import { writeThroughMain } from '../writing/steps.ts';
 
 /** How a sheet's entries are saved, and what it is for is made. */
@@ -48,7 +49,10 @@ type Piece = {
 export async function makeOne({ kind, shotId, words, doing, order, done, failed }: Piece): Promise<void> {
   const run = () => writeThroughMain(kind === 'image' ? 'Bild erzeugt' : 'Clip erzeugt', theLookOf(shotId), order);
   const answer = await whileBusy(doing, run, { kind, shotId });
-  if (!answer.ok) return toast(answer.error ? friendlyGenError(answer.error, words) : failed);
+  if (!answer.ok) {
+    const reason = answer.error ? friendlyGenError(answer.error, words) : failed;
+    return answer.error === CANCELLED ? toast(reason) : tellFailure(reason);
+  }
   // Paid for and on disk, but not in the film: it must not look finished, or it is bought again.
   if (answer.persistWarning) return toast(`⚠ ${answer.persistWarning}`);
   const { isVersion, letGo = [] } = answer;

@@ -13,7 +13,7 @@ import { render } from '../render.ts';
 import { closeSheet, openSheet, type Sheet } from '../sheets/frame.ts';
 import { S } from '../state.ts';
 import { zemroLang } from '../texts/index.ts';
-import { isBusy, toast, whileBusy, workStep } from '../work.ts';
+import { isBusy, tellFailure, toast, whileBusy, workStep } from '../work.ts';
 import { holdDraft, inHand, keepDraft, mayForgetDraft, partsMissing, putOffDraft, type Draft } from './draft.ts';
 import { partsOfText, readMissing } from './reading.ts';
 
@@ -104,14 +104,14 @@ async function read(draft: Draft): Promise<void> {
       keep,
     });
   await whileBusy('Zerlege das Skript in Shots …', () => inHand(reading), { kind: 'script', total: missing > 1 ? missing : 0 });
-  if (!draft.storyboards.some(Boolean)) return toast(draft.error || 'Das Aufteilen hat nicht geklappt.');
+  if (!draft.storyboards.some(Boolean)) return tellFailure(draft.error || 'Das Aufteilen hat nicht geklappt.');
   holdDraft(draft);
   render();
   // What is typed meanwhile goes on.
   if (holdsUnsaved()) return toast('Das Storyboard ist bereit. Im Schritt SKRIPT macht NEU daraus einen Film.');
   if (!partsMissing(draft).length) return saveNewFilmDraft();
   showNewFilmDraft();
-  if (draft.error) toast(draft.error);
+  if (draft.error) tellFailure(draft.error);
 }
 
 async function readRestOfScript(): Promise<void> {
