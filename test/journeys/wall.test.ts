@@ -103,6 +103,8 @@ test('a sheet that cannot be saved keeps what was typed, and only what was chang
   await page.click('[data-click=openShotSheet]');
   await page.click('[data-click=sheetDur][data-a0="n:0.5"]');
   await page.type('#sh-desc', 'Mine. ');
+  const camera = (): Promise<string> => page.$eval('[data-click=sheetCam][aria-pressed=true]', ({ textContent }) => textContent);
+  assert.equal(await camera(), 'EWS');
   await page.evaluate(() => document.querySelector<HTMLElement>('[data-click=sheetCam][data-a0="s:OTS"]')!.click());
   await writeOutside(([first]) => Object.assign(first!, { status: 'locked', vo: 'Spoken since.' }));
 
@@ -135,7 +137,7 @@ test('a sheet that cannot be saved keeps what was typed, and only what was chang
   await page.waitForFunction(() => document.getElementById('sh-dur')!.textContent === '7.5 SEC');
 
   // Who is ticked by hand stays in the picture, whatever the words say, and so does whom others have tagged meanwhile.
-  assert.equal(await page.$eval('[data-click=sheetCam][aria-pressed=true]', ({ textContent }) => textContent), 'OVER SHOULDER');
+  assert.equal(await camera(), 'OVER SHOULDER');
   await page.evaluate(() => document.querySelector<HTMLElement>('[data-click=sheetChar]')!.click());
   assert.deepEqual(characters, ['mara']);
   await writeOutside(([first]) => first!.characters.push('jonas'));

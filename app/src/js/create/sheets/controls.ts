@@ -42,9 +42,14 @@ const CAMS: readonly Chip[] = [
   { value: 'TOP', text: 'VOGEL' },
 ];
 
-export const cameraChips = (cameraType: string, more: readonly Chip[] = []): Markup => html`
-  <p class="label">KAMERA</p>
-  ${chips('sh-cam', [...more, ...CAMS], (value) => value === cameraType, 'sheetCam')}`;
+/** What the shot has from the board is offered as well. */
+export function cameraChips(cameraType: string, more: readonly Chip[] = []): Markup {
+  const offered = [...more, ...CAMS];
+  const own = offered.some(({ value }) => value === cameraType) ? [] : [{ value: cameraType, text: cameraType, isNamed: true }];
+  return html`
+    <p class="label">KAMERA</p>
+    ${chips('sh-cam', [...offered, ...own], (value) => value === cameraType, 'sheetCam')}`;
+}
 
 function set(values: object): void {
   Object.assign(openedSheet()?.data ?? {}, values);
