@@ -176,7 +176,7 @@ export const lipsyncShots = inFilm(async (input, proj, turn, studio) => {
   if (!shotIds.length) {
     const note = codes.length
       ? 'none of those shots have BOTH a still and a voice-over of their present words yet — lip-sync needs both. Generate the voice-over and the image first.'
-      : 'no shots are ready to lip-sync — a shot needs the spoken line of ONE person who is not the narrator, its generated voice-over audio, AND a still image (generate voice-overs first).';
+      : 'no shots are ready to lip-sync — a shot needs the spoken line of ONE person who is seen in it, its generated voice-over audio, AND a still image (generate voice-overs first).';
     return nothing({ note });
   }
   const resolution = lipsyncResolution(input.resolution);

@@ -70,8 +70,8 @@ export const clipTools = [
   tool('zemro_lipsync_shots', {
     description:
       'PAID. Animate a talking head on Atlas Cloud’s InfiniteTalk: the shot’s still drives the face, its own voice-over audio drives the mouth; a shot is ready only ' +
-      'with both. On a dialogue shot one face would speak every line, so without `shots` only those are taken in which one person speaks who is not the ' +
-      'narrator. DEFAULT IS A DRY RUN — without confirm:true it lists the ready shots and the cost. The previous clip is kept as a version.',
+      'with both. On a dialogue shot one face would speak every line, so without `shots` only those are taken in which one person is seen to ' +
+      'speak. DEFAULT IS A DRY RUN — without confirm:true it lists the ready shots and the cost. The previous clip is kept as a version.',
     schema: {
       shots: z.array(z.string()).optional().describe('Shot codes or ids; omitted = every ready shot with one speaker.'),
       resolution: z.enum(['480p', '720p']).optional().describe('Default 720p.'),
@@ -89,7 +89,7 @@ export const clipTools = [
           ready: 0,
           note: names.length
             ? 'none of those shots have BOTH a still and a voice-over of their present words yet — generate the voice-over and image first.'
-            : 'no shots are ready — a shot needs the spoken line of one person who is not the narrator, its generated voice-over audio, AND a still image.',
+            : 'no shots are ready — a shot needs the spoken line of one person who is seen in it, its generated voice-over audio, AND a still image.',
         };
       }
       const without = namingNone(project, names, shots);
