@@ -4,6 +4,7 @@ import { isDict, listOrEmpty, type Dict } from '../../core/values.ts';
 import { CUT_TEMPLATES } from '../../film/cutting/cutTemplates.ts';
 import { KERN, suchHinweis } from '../loop/toolSearch.ts';
 import { SYSTEM_PROMPT } from '../instructions/index.ts';
+import { WORKING } from '../instructions/working.ts';
 import { CUT_TEMPLATE_KEYS } from './cuts.ts';
 import { PAID_TOOLS, READ_TOOLS, WEB_SEARCH_TOOL, WRITE_TOOLS } from './index.ts';
 
@@ -29,6 +30,10 @@ test('every tool can be declared to both services, under a name of its own', () 
 test('a model that has to search for its tools is told of each', () => {
   const patterns = suchHinweis(true).match(/\b[a-z]+_[a-z_.*]+/g)!.map((pattern) => new RegExp(`^${pattern}$`));
   assert.deepEqual(ALL.map(({ name }) => name).filter((name) => !KERN.includes(name) && !patterns.some((pattern) => pattern.test(name))), []);
+});
+
+test('the instructions tell what each paid tool is for', () => {
+  assert.deepEqual(PAID_TOOLS.map(({ name }) => name).filter((name) => !WORKING.join().includes(`${name} `)), []);
 });
 
 test('texts for the model name only tools that there are, and no amount of money', () => {
