@@ -58,10 +58,11 @@ const form = ({ name, description, color, lora, voiceId }: typeof NOBODY): Marku
     <div class="field" id="ce-voices">${voiceField(voiceId ?? '')}</div>
   </div>`;
 
-function typedIn({ element, data: { voiceId, hasVoices } }: Dialog<Edited>): Typed {
+function typedIn({ element, data: { id, voiceId, hasVoices } }: Dialog<Edited>): Typed {
   const valueOf = (name: string): string => element.querySelector<HTMLInputElement>(`#ce-${name}`)!.value.trim();
   return {
-    name: valueOf('name') || 'Character',
+    // Without a new one, somebody keeps their name.
+    name: valueOf('name') || (id ? '' : 'Character'),
     description: valueOf('desc'),
     color: valueOf('color') || USUAL_COLOUR,
     lora: valueOf('lora') || null,
