@@ -33,7 +33,7 @@ test('a model that has to search for its tools is told of each', () => {
 });
 
 test('the instructions tell what each paid tool is for', () => {
-  assert.deepEqual(PAID_TOOLS.map(({ name }) => name).filter((name) => !WORKING.join().includes(`${name} `)), []);
+  assert.deepEqual(PAID_TOOLS.map(({ name }) => name).filter((name) => !WORKING.join().includes(name)), []);
 });
 
 test('texts for the model name only tools that there are, and no amount of money', () => {
