@@ -92,14 +92,18 @@ test('whoever hangs up pays for the piece under way, gets it, and buys no other'
 
 test('a plan that is agreed to later buys and replaces nothing that its shots were given meanwhile', async (t) => {
   const { call, folder, now, providers } = await atWork(t, SHOTS);
-  const order = { modelKey: MODEL, scope: ['a', 'b'] };
-  await call('generate_image', order);
-  await changeProject(folder, (project) => void (boardShots(project)[0]!.src = 'a.jpg'));
-  const ran = await call('generate_image', { ...order, confirm: true });
-  assert.deepEqual([ran.generated, ran.skipped, providers.orders.length], [1, 1, 1], JSON.stringify(ran));
-  assert.equal((await now())[0]!.src, 'a.jpg');
-  // Who names it once more means it.
-  assert.equal((await call('generate_image', { ...order, confirm: true })).generated, 2);
+  const plans: [tool: string, shot: number, args: object][] = [['generate_image', 0, {}], ['estimate', 2, { op: 'image' }]];
+  for (const [tool, at, args] of plans) {
+    const order = { modelKey: MODEL, scope: [SHOTS[at]!.id, SHOTS[at + 1]!.id] };
+    await call(tool, { ...order, ...args });
+    await changeProject(folder, (project) => void (boardShots(project)[at]!.src = 'a.jpg'));
+    const before = providers.orders.length;
+    const ran = await call('generate_image', { ...order, confirm: true });
+    assert.deepEqual([ran.generated, ran.skipped, providers.orders.length], [1, 1, before + 1], JSON.stringify(ran));
+    assert.equal((await now())[at]!.src, 'a.jpg');
+    // Who names it once more means it.
+    assert.equal((await call('generate_image', { ...order, confirm: true })).generated, 2);
+  }
 });
 
 test('an agent hears that it was the user who has stopped its run', async (t) => {

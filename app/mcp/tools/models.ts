@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { hundredths } from '../../core/rounding.ts';
 import { isEmpty } from '../../film/shots/paidWork.ts';
+import { shownBy } from '../../generation/shotGen/history.ts';
 import { creditPerChar, estimateCost } from '../../generation/voices/lines.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { allModels, allVideoModels, videoAdapterIds } from '../../providers/index.ts';
@@ -8,6 +9,7 @@ import { clipPrice, imagePrice } from '../../providers/prices.ts';
 import type { VideoModelEntry } from '../../providers/types.ts';
 import { configuredProviderIds, configuredServices, loadProviderKey } from '../../settings/keyVault.ts';
 import type { Machine } from '../../studio.ts';
+import { keepPlan } from '../paidRun.ts';
 import { needsImage, needsVideo, needsVoice, resolveScope, scopeSchema } from '../scope.ts';
 import { dryRunPlan, unitCostFor } from '../spending.ts';
 import { tool } from '../tool.ts';
@@ -78,7 +80,8 @@ export const modelTools = [
       scope: scopeSchema,
       voiceModel: z.string().optional().describe('For voiceover: "eleven_flash_v2_5" bills at half rate.'),
     },
-    async run({ op, modelKey, scope, voiceModel }, { film, purse }) {
+    async run({ op, modelKey, scope, voiceModel }, call) {
+      const { film, purse } = call;
       const project = await loadProject(film.folder);
       if (op === 'voiceover') {
         const shots = resolveScope(project, scope, needsVoice).filter(({ vo }) => vo.trim());
@@ -96,6 +99,7 @@ export const modelTools = [
       if (!modelKey) return { error: `modelKey is required for ${op} — call zemro_list_models.` };
       const { def, cost } = unitCostFor(op, modelKey);
       const shots = resolveScope(project, scope, op === 'image' ? needsImage : needsVideo).filter((shot) => op === 'video' || !isEmpty(shot));
+      keepPlan(call, shots.map(shownBy));
       const plan = dryRunPlan(purse, project, op, shots, { unit: cost }, { model: modelKey, modelLabel: def.label });
       return { ...plan, note: 'Estimate only — nothing was generated.' };
     },
