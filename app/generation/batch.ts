@@ -8,6 +8,7 @@ import { loadProject } from '../project/projectFile/index.ts';
 import type { Project, Shot } from '../project/records.ts';
 import { stoppedBy, type Client } from './runs/client.ts';
 import { buyInTurn, type Piece } from './runs/inTurn.ts';
+import { refuseNowhere } from './saveResult.ts';
 import type { Arrival, BatchResults, Bought, GenProgress, Homeless, Shown } from './types.ts';
 
 /** Tells how far the piece under way is. */
@@ -121,6 +122,7 @@ export async function runBatch(
     return {
       prepare: () =>
         telling(async () => {
+          await refuseNowhere({ projectFolder: folder });
           const proj = await loadProject(folder);
           const shot = placeOfShot(proj, shotId)?.shot;
           if (!shot || hasIt(shot, shown)) {

@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { renameSync } from 'node:fs';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
@@ -114,6 +115,16 @@ test('a key that was taken away ends a run, and so do results that never come', 
   const [, , why] = await run({ send: ({ phase }) => void (phase === 'submitted' && saveProviderKey(studio, 'atlas', '')) });
   assert.match(String(why), /^No Atlas.* key set/);
   assert.equal(providers.orders.length, 3);
+});
+
+test('a run ends when its film has gone, as with a drive that was pulled out', async (t) => {
+  const ids = ['a', 'b', 'c', 'd'];
+  const { folder, providers, studio, seen } = await filmAtWork(t, ids.map((id) => ({ id, code: id, desc: 'Rain' })));
+  const send: Client['send'] = ({ phase }) => void (phase === 'submitted' && renameSync(folder, `${folder} elsewhere`));
+  const answer = await runStills(studio, { folder, jobs: studio.jobs }, { shots: await seen(...ids), modelKey: 'seedream-v5-lite' }, { send });
+  assert.ok(answer.ok);
+  const { failed, endedBy } = answer.results;
+  assert.deepEqual([failed.length, endedBy, providers.orders.length], [2, 'Project folder invalid', 1], JSON.stringify(answer));
 });
 
 test('nothing is ordered after Stop, also where the still of a clip was just being read', async (t) => {
