@@ -320,4 +320,18 @@ test('the board saves beside an agent that never pauses, and nothing of either i
   isAtWork = false;
   await Promise.all(agent);
   assert.match((await readFilm(folder)).subtitle, /^Take/);
+
+  // However often others tell of their work: a save would wait behind each reading of a long film.
+  const readings = await boardHands(page, async ({ reloadProjectFromDisk }) => {
+    const { send } = WebSocket.prototype;
+    let count = 0;
+    WebSocket.prototype.send = function (message) {
+      if (typeof message === 'string' && message.includes('loadResults')) count += 1;
+      send.call(this, message);
+    };
+    await Promise.all(Array.from({ length: 20 }, reloadProjectFromDisk));
+    WebSocket.prototype.send = send;
+    return count;
+  });
+  assert.equal(readings, 1);
 });

@@ -142,23 +142,30 @@ async function sendChanges(state: BoardProject): Promise<Answer> {
   return saved;
 }
 
-/** Others may write shot after shot without a pause, so that whoever reads first and writes then is always late. */
+/**
+ * How often in a row others have written first. Some write shot after shot without a pause, so that whoever reads first
+ * and writes then is always late.
+ */
+let late = 0;
 const MOST_LATE = 2;
 
 async function write(): Promise<Answer> {
   await giveWay();
-  let late = 0;
   for (let state = boardNow(); state !== known; state = boardNow()) {
-    if (late < MOST_LATE) {
-      const saved = await send(state);
-      if (saved.ok || !saved.stale) return saved;
-      late += 1;
-    } else {
+    const isOutrun = late >= MOST_LATE;
+    if (isOutrun) {
       const saved = await sendChanges(state);
       if (!saved.ok) return saved;
+    } else {
+      const saved = await send(state);
+      if (saved.ok) late = 0;
+      if (saved.ok || !saved.stale) return saved;
+      late += 1;
     }
     const merged = await readAndMerge();
     if (!merged.ok) return merged.error === ANOTHER_FILM ? merged : refuse('Could not reload fresh assets; your edits remain on screen.');
+    // Nobody else has written since.
+    if (isOutrun && boardNow() === state) late = 0;
   }
   return { ok: true };
 }
@@ -169,8 +176,17 @@ const settled = (work: () => Promise<Answer>): Promise<Answer> =>
 /** Brings the board to disk, together with what others have written there meanwhile. */
 export const writeBoard = (): Promise<Answer> => settled(() => write().finally(keepUnsaved));
 
-/** Brings what others have written onto the board, beside what is not saved yet. */
-export const mergeFromDisk = (): Promise<Answer> => settled(readAndMerge);
+let waiting: Promise<Answer> | undefined;
+
+/**
+ * Brings what others have written onto the board, beside what is not saved yet. A reading that has not begun yet serves
+ * everybody who asks for one: others may write faster than a long film is read, and a save would wait behind them all.
+ */
+export const mergeFromDisk = (): Promise<Answer> =>
+  (waiting ??= settled(() => {
+    waiting = undefined;
+    return readAndMerge();
+  }));
 
 /** Puts a backup in the place of the film, whose own state is kept as a backup too. */
 export const restoreBackup = (filename: string): Promise<Answer> =>
