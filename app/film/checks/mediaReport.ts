@@ -164,7 +164,7 @@ function checkVoice(row: MediaRow): Found[] {
   const findings = checkLength(row, row.voProbe.dur);
   if (row.voStale) {
     const text =
-      'Die Aufnahme spricht eine ÄLTERE Fassung der Zeile — der Text wurde danach geändert. Neu sprechen lassen.';
+      'Die Aufnahme sagt andere Worte als die Zeile, oder mit einer Stimme, die ihr Sprecher nicht mehr hat. Neu sprechen lassen.';
     findings.push(found(HOCH, 'vo_veraltet', text));
   }
   return findings;
