@@ -81,8 +81,7 @@ test('stills and clips are made for what is selected, and a sheet writes only wh
   await writeOutside((main) => (main.at(-1)!.src = 'theirs.jpg'));
   await click('[data-click=sheetBatchImages]');
   await noSheet();
-  await notice(`${length - 1} done.`);
-  await notice('1 left out');
+  assert.match(await notice('1 left out'), new RegExp(`^${length - 1} done\\.`));
   await idle();
   // Nothing was typed there, so each keeps its own film look.
   assert.deepEqual((await shots()).map(({ src, cine }) => [src.split('/')[0], cine]), looks.map((cine, index) => [index === length - 1 ? 'theirs.jpg' : 'ai-generated', cine]));

@@ -16,7 +16,7 @@ export function hearNotices(): void {
     }
   };
   document.addEventListener('DOMContentLoaded', () => {
-    follow(document.body.children);
+    follow(document.querySelectorAll('.toasts'));
     new MutationObserver((changes) => changes.forEach(({ addedNodes }) => follow(addedNodes))).observe(document.body, { childList: true });
   });
 }
