@@ -32,12 +32,13 @@ const editing: Narrow = (body, images) =>
 
 const LONGEST_PROMPT = 4000;
 const SHAPES = ['21:9', '16:9', '4:3', '1:1', '3:4', '9:16'];
+const WITHOUT_SIZE = ['seedream-v5-edit', 'seedream-v5-edit-sequential'];
 
 /** A model that takes no size gives its picture the shape of the first one that it is shown, unless the words name another. */
-const sizeInWords: Narrow = ({ size, prompt, ...body }) => {
-  const words = `. The aspect ratio of the picture is ${nearestShape(SHAPES, String(size))}`;
-  return { ...body, prompt: String(prompt).slice(0, LONGEST_PROMPT - words.length) + words };
-};
+function inWords(localKey: string, prompt: string, size: string): string {
+  const shape = WITHOUT_SIZE.includes(localKey) ? `. The aspect ratio of the picture is ${nearestShape(SHAPES, size)}` : '';
+  return prompt.slice(0, LONGEST_PROMPT - shape.length) + shape;
+}
 
 /** What the service documents where a model takes less than the others, the fullest form first. */
 const DOCUMENTED: ReadonlyMap<string, readonly Narrow[]> = new Map<string, readonly Narrow[]>([
@@ -50,8 +51,8 @@ const DOCUMENTED: ReadonlyMap<string, readonly Narrow[]> = new Map<string, reado
   ['gpt-image-2', [gptSize]],
   ['gpt-image-2-edit', [gptSize]],
   ['nano-banana-pro-edit-ultra', [(body) => ({ ...body, output_format: 'jpg' })]],
-  ['seedream-v5-edit', [editing, (body, images) => sizeInWords(editing(body, images), images)]],
-  ['seedream-v5-edit-sequential', [sizeInWords]],
+  ['seedream-v5-edit', [editing, (body, images) => without('size')(editing(body, images), images)]],
+  ['seedream-v5-edit-sequential', [without('size')]],
 ]);
 
 export const generate: Generate<ImageOrder> = async (web, apiKey, { localKey, prompt, size, images = [], extra }, run) => {
@@ -59,7 +60,7 @@ export const generate: Generate<ImageOrder> = async (web, apiKey, { localKey, pr
   const { cfg, value } = resolveSizeForId(model, size);
   const body: Dict = {
     model,
-    prompt: prompt.slice(0, LONGEST_PROMPT),
+    prompt: inWords(localKey, prompt, value),
     output_format: 'jpeg',
     enable_base64_output: false,
     ...extra,
