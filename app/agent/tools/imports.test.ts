@@ -94,7 +94,8 @@ test('an import that breaks off keeps what was read, and no act goes for a part 
   script.push(part('ACT 1'), { error: { status: 400, type: 'invalid_request_error', message: 'This is refused.' } }, LOOK);
   const broken = await (await card('import_script', wish)).run();
   assert.deepEqual([broken.imported, broken.shots, broken.mode], [true, 3, 'append']);
-  assert.match(String(broken.note), /This is refused.*scene 2 \(EXT. QUAY - NIGHT\), scene 3 .*old acts/s);
+  assert.match(String(broken.note), /This is refused.*scene 2 \(EXT. QUAY - NIGHT\), scene 3 .*missing scene numbers in `scenes`.*old acts/s);
+  assert.deepEqual((await card('import_script', { ...wish, scenes: [2, 3] })).card.scenesPicked, 2);
   assert.deepEqual((await now()).acts.map(({ title }) => title), ['ACT 1', 'ACT 2']);
 
   // Stopped after its first part: the next one is not begun.

@@ -76,11 +76,14 @@ export const listScriptScenes: FreeTool = async (input, turn, studio) => {
 
 const numbersIn = ({ scenes }: Dict): number[] => listOrEmpty(scenes).filter((one): one is number => Number.isFinite(one) && Number(one) > 0);
 
+const FOR_THE_REST = 'For the rest call import_script again, with only the missing scene numbers in `scenes`: the whole script would be paid for and brought in twice.';
+
 /** What is told of a script that is in the film by now, and of what could not be read. */
 function importTold({ addedActs, shots, isReplaced, missing, reason }: ScriptImported, mode: string): ToolResult {
   const told = [
     missing.length > 0 && (reason ? `The import broke off: ${reason}` : 'gestoppt (Teil-Import)'),
     missing.length > 0 && `Not in the film: ${missing.join(', ')}. What was read is.`,
+    missing.some((part) => part.startsWith('scene ')) && FOR_THE_REST,
     missing.length > 0 && mode === 'replace' && OLD_ACTS_KEPT,
   ].filter((sentence) => sentence !== false);
   return { imported: true, ...(missing.length > 0 && { partial: true }), addedActs, shots, mode: isReplaced ? 'replace' : 'append', ...(told.length && { note: told.join(' — ') }) };
