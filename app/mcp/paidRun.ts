@@ -41,7 +41,7 @@ type Ran = {
 
 /** Who has stopped a run. An agent that orders the rest of what its user has stopped would spend against their will. */
 export const stopperOf = ({ stopped }: Pick<FilmCall, 'stopped'>): string =>
-  stopped.aborted ? 'Cancelled by the client' : 'Stopped by the user in ZEMRO, whom you must ask before ordering the rest,';
+  stopped.aborted ? 'Cancelled by the client' : 'Stopped by the user in ZEMRO (ask them before you order the rest)';
 
 /** Why a run ended before its last shot. */
 export function endOf(call: FilmCall, { kind, shots, results }: Ran): object {

@@ -115,7 +115,7 @@ test('an agent hears that it was the user who has stopped its run', async (t) =>
   assert.ok(jobs.stopListed(jobs.list()[0]!.id));
   const ran = await running;
   assert.deepEqual([ran.generated, providers.orders.length], [1, 1]);
-  assert.match(String(ran.stopped), /^Stopped by the user in ZEMRO, whom you must ask .* before S02\. 3 shot/);
+  assert.match(String(ran.stopped), /^Stopped by the user in ZEMRO \(ask them .*\) before S02\. 3 shot/);
 });
 
 test('clips: shots without a still are told and not billed, and longer ones cost more', async (t) => {
