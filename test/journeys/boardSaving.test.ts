@@ -223,6 +223,25 @@ test('a batch puts its results on the board one by one, while the user goes on w
     assert.equal((await shown(2)).src, 'agent.jpg');
   }
 
+  // Lines come group after group, and a save in between brings the first onto the board.
+  const lines = (): Promise<string[]> => Promise.all([0, 1, 2].map(async (index) => (await shown(index)).vo));
+  const said = await lines();
+  await boardHands(page, ({ duringBatch, linesOf, openProject }) => {
+    const button = document.body.appendChild(document.createElement('button'));
+    button.id = 'end-batch';
+    const shots = openProject().acts[0]!.layers[0]!.shots.map(({ id }) => id);
+    const work = new Promise<object>((resolve) => button.addEventListener('click', () => resolve({ ok: true })));
+    void duringBatch('Write VO', linesOf(shots), () => work).then(() => button.remove());
+  });
+  await until('they are being written', () => boardHands(page, ({ board }) => board.batchInFlight));
+  await writeOutside((shots) => (shots[1]!.vo = 'Who is there?'));
+  await boardHands(page, ({ showResults }) => showResults());
+  await writeOutside((shots) => (shots[2]!.vo = 'Only me.'));
+  await endBatch();
+  assert.deepEqual(await lines(), [said[0], 'Who is there?', 'Only me.']);
+  await press('doUndo');
+  assert.deepEqual(await lines(), said);
+
   await startBatch();
   await describe(2, 'typed before the drive was gone');
   await rename(folder, `${folder} gone`);

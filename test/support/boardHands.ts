@@ -1,5 +1,5 @@
 /** The board's own modules, for tests that work on it faster than by its controls. */
-export { looksOf, theLookOf } from '../../app/src/js/common/film/asked.ts';
+export { linesOf, looksOf } from '../../app/src/js/common/film/asked.ts';
 export { doRedo, doUndo, pushHistory } from '../../app/src/js/board/history.ts';
 export { edit } from '../../app/src/js/board/edit.ts';
 export { editCard } from '../../app/src/js/board/editCard.ts';

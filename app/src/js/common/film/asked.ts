@@ -15,6 +15,7 @@ type Field = keyof Shot;
 const LOOK = [...OF_PICTURE, 'status'] as readonly Field[];
 const RECORDED: readonly Field[] = ['voAudio', 'voAudioFor'];
 const VOICED: readonly Field[] = ['voSpeaker', 'voLines', ...RECORDED];
+const SAID: readonly Field[] = ['vo', ...VOICED];
 
 function withShots<Film extends Project>(film: Film, change: (shot: Shot) => Shot[]): Film {
   const acts = film.acts.map((act) => ({
@@ -52,6 +53,12 @@ export const voicesOf = (shotIds: Iterable<string>): Brought => ({
   fields: RECORDED,
   isOwn: (now, before) => Boolean(now.voAudio) && now.voAudio !== before.voAudio,
 });
+/** Lines for silent shots. */
+export const linesOf = (shotIds: Iterable<string>): Brought => ({
+  shotIds: new Set(shotIds),
+  fields: SAID,
+  isOwn: (now, before) => !before.vo?.trim() && Boolean(now.vo?.trim()),
+});
 
 export const partsOf = (shot: Shot, fields: readonly Field[]): Parts =>
   Object.fromEntries(fields.map((field) => [field, shot[field]]));
@@ -59,7 +66,7 @@ export const partsOf = (shot: Shot, fields: readonly Field[]): Parts =>
 export const withParts = <Film extends Project>(film: Film, parts: ReadonlyMap<string, Parts>): Film =>
   withShots(film, (shot) => [{ ...shot, ...parts.get(shot.id) }]);
 
-export const theLines: Asked = (after, before) => withOld(after, before, ['vo', ...VOICED]);
+export const theLines: Asked = (after, before) => withOld(after, before, SAID);
 
 /** People, what the film says of them, and where they play and speak. */
 export const theCast: Asked = (after, before) => {
