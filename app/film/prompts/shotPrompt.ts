@@ -83,9 +83,10 @@ export function stillPrompt(project: Project, shot: Shot, references: readonly R
  * has said that of the camera too, and may have meant the opposite of what was drawn. Somebody who has seen the still
  * knows better what is in it than its description does.
  */
-export function motionOf({ motionPrompt, desc, cameraMove }: Shot, seen = ''): string {
-  const motion = (seen || motionPrompt || desc).trim();
-  const move = motionPrompt ? '' : moveToMotion(cameraMove);
+export function motionOf({ motionPrompt = '', desc, cameraMove }: Shot, seen = ''): string {
+  const written = motionPrompt.trim();
+  const motion = written || (seen || desc).trim();
+  const move = written ? '' : moveToMotion(cameraMove);
   return [motion, move].filter(Boolean).join(/[.!?…]$/.test(motion) ? ' ' : '. ');
 }
 

@@ -57,7 +57,7 @@ test('a clip moves as its author says, and the camera as it was drawn where nobo
     [drawn, 'Drops fall', /^Drops fall\. Camera move: up\./],
     [{ ...drawn, desc: 'Rain.' }, undefined, /^Rain\. Camera move: up\./],
     [{ ...drawn, motionPrompt: 'Rain stops' }, undefined, /^Rain stops$/],
-    [{ ...drawn, motionPrompt: 'Rain stops' }, 'The drops end', /^The drops end$/],
+    [{ ...drawn, motionPrompt: 'Rain stops' }, 'The drops end', /^Rain stops$/],
   ];
   for (const [shot, seen, motion] of cases) assert.match(motionOf(boardShots(film([shot]))[0]!, seen), motion);
 });

@@ -14,12 +14,12 @@ import type { Machine } from '../../studio.ts';
 type Asked = { folder: string; proj: Project; shot: Shot };
 
 /**
- * What moves in a shot, by somebody who has seen its still. Nothing when nobody can tell: the clip then goes by the
- * shot's own words.
+ * What moves in a shot of which nobody has written that, by somebody who has seen its still. Nothing when nobody can tell:
+ * the clip then goes by the shot's own words.
  */
 export async function groundMotion(machine: Machine, { folder, proj, shot }: Asked, signal?: AbortSignal): Promise<string | undefined> {
   const apiKey = loadApiKey(machine);
-  if (!apiKey || !shot.src.trim()) return undefined;
+  if (!apiKey || !shot.src.trim() || shot.motionPrompt?.trim()) return undefined;
   try {
     const path = resolve(folder, shot.src);
     if (!isWithin(folder, path)) return undefined;
