@@ -17,7 +17,7 @@ async function openSet(t: TestContext) {
   const prepare = async (shots: Shot[]): Promise<void> =>
     shots.forEach((shot, index) => {
       const blank = { src: '', srcLast: '', video: '', references: [], characters: [], versions: [], videoVersions: [], voAudio: '', voAudioFor: '', status: 'missing' };
-      Object.assign(shot, blank, { code: `S0${index + 1}`, desc: `A quay, ${index}`, vo: index < 2 ? `Line ${index}` : '', voSpeaker: '', motionPrompt: 'Waves roll in' });
+      Object.assign(shot, blank, { code: `S0${index + 1}`, desc: `A quay, ${index}`, vo: index < 2 ? `Line ${index}` : '', voSpeaker: '', motionPrompt: index ? '' : 'Waves roll in' });
     });
   const board = await openBoard(t, prepare, { services: { ...providers.services, ...models.services }, pace: 0 });
   const { app, folder } = board;
@@ -63,8 +63,8 @@ test('stills, other stills, clips and voices are asked for, agreed to once each,
   const after = await shots();
   assert.deepEqual(after.map(({ src }, index) => src !== before[index]!.src), [true, true, false, false, false]);
 
-  // A model looks at each still before it is set in motion.
-  script.push({ blocks: [call('generate_videos', { shots: ['S01', 'S02'] })] }, { text: 'The fog drifts' }, { text: 'The fog drifts' }, { text: 'Two move.' });
+  // A model looks at the still of which nobody has written how it moves.
+  script.push({ blocks: [call('generate_videos', { shots: ['S01', 'S02'] })] }, { text: 'The fog drifts' }, { text: 'Two move.' });
   await ask('Let those move');
   await agree(/generate 2 videos/);
   await says('Two move.');
