@@ -143,29 +143,24 @@ async function sendChanges(state: BoardProject): Promise<Answer> {
 }
 
 /**
- * How often in a row others have written first. Some write shot after shot without a pause, so that whoever reads first
- * and writes then is always late.
+ * Others were quicker the last time. Some write shot after shot without a pause, so that whoever reads first and writes
+ * then is always late.
  */
-let late = 0;
-const MOST_LATE = 2;
+let isOutrun = false;
 
 async function write(): Promise<Answer> {
   await giveWay();
   for (let state = boardNow(); state !== known; state = boardNow()) {
-    const isOutrun = late >= MOST_LATE;
     if (isOutrun) {
       const saved = await sendChanges(state);
       if (!saved.ok) return saved;
     } else {
       const saved = await send(state);
-      if (saved.ok) late = 0;
       if (saved.ok || !saved.stale) return saved;
-      late += 1;
     }
     const merged = await readAndMerge();
     if (!merged.ok) return merged.error === ANOTHER_FILM ? merged : refuse('Could not reload fresh assets; your edits remain on screen.');
-    // Nobody else has written since.
-    if (isOutrun && boardNow() === state) late = 0;
+    isOutrun = boardNow() !== state;
   }
   return { ok: true };
 }
