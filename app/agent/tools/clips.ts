@@ -16,7 +16,7 @@ import type { VideoModel } from '../../providers/types.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import { readSetting } from '../../settings/settings.ts';
 import type { Studio } from '../../studio.ts';
-import { answer, failuresTold, firstOf, inFilm, madeTold, makeForShots, nothing, notBegunTold, notOrderedTold, onFilm, outcome, STOPPED, wantedShots, type Made } from './paying.ts';
+import { AFTER_SILENCE, answer, failuresTold, firstOf, inFilm, madeTold, makeForShots, nothing, notBegunTold, notOrderedTold, onFilm, outcome, STOPPED, wantedShots, type Made } from './paying.ts';
 
 /** The model that the user's words mean, else the usual one, at a service there is a key for. */
 function chooseModel(studio: Studio, wanted: string): string {
@@ -56,8 +56,8 @@ function settingsFor({ resolutions, defaultResolution, ratios = [], durations }:
 const AFTER_FAILURES =
   'Tell the user WHAT failed and WHY, quoting the `error` of each failure. An out-of-credit, balance, payment or quota error (402, "insufficient"): the ' +
   'video account has no funds — tell the user to top it up and stop. A content or moderation refusal: soften the motion with set_shot_motion and ' +
-  'animate only that shot again, once. A network or time-out error or a 5xx status: animate that shot once more. A missing still: the shot needs an ' +
-  'image first. Never report a plain "failed".';
+  `animate only that shot again, once. ${AFTER_SILENCE} A missing still: the shot needs an image first. ` +
+  'Never report a plain "failed".';
 
 const unmoved = (codes: readonly string[]): string =>
   `${codes.length} clip(s) had NO motion direction (${firstOf(codes)}) and were animated generically from the still. A specific action or camera move that ` +
@@ -161,8 +161,8 @@ export const generateVideos = inFilm(async (input, proj, turn, studio) => {
 
 const AFTER_LIPSYNC_FAILURES =
   'Tell the user WHAT failed and WHY, quoting the `error` of each failure. An out-of-credit, balance or quota error: the Atlas account has no funds — say so ' +
-  'and stop. A missing still or recording: generate the image or the voice-over first. A network, time-out or server error: run that one shot again. Never ' +
-  'report a bare failure.';
+  'and stop. A missing still or recording: generate the image or the voice-over first. ' +
+  `${AFTER_SILENCE} Never report a bare failure.`;
 
 export const lipsyncShots = inFilm(async (input, proj, turn, studio) => {
   const { folder } = turn.ctx;

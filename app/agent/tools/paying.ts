@@ -86,6 +86,11 @@ export const firstOf = (codes: readonly string[]): string => codes.slice(0, LIST
 
 export const STOPPED = 'stopped by user partway through';
 
+/** How to go on where a service has not answered: it may have taken the order, and a second one is paid for as well. */
+export const AFTER_SILENCE =
+  'A network, time-out or server error (5xx): where it names a job, or says that the order may have arrived or be billed, the first order may be paid for ' +
+  'already, so tell the user that another one may cost twice, and order again only when they agree; else order it once more.';
+
 export type Made = Pick<BatchResults, 'success'> & {
   failures: Failure[];
   /** Shots that had what was to be made for them before anything was begun. */

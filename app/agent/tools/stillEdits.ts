@@ -12,13 +12,13 @@ import { payableImageModels } from '../../settings/modelLists.ts';
 import { defaultImageModel } from '../../settings/settings.ts';
 import { countRefusal, isGivenUp, REFUSAL_STOP } from '../refusals.ts';
 import { assetsChanged } from './changing.ts';
-import { answer, inFilm, onFilm } from './paying.ts';
+import { AFTER_SILENCE, answer, inFilm, onFilm } from './paying.ts';
 
 const AFTER_REFUSAL =
   'This is a CONTENT REFUSAL — the model refuses the SUBJECT, not the wording. Reword plainer with the instruction and try AT MOST ONCE more; if ' +
   'refused again, STOP and ask the user how to change or accept the scene. Do NOT switch models to get around a refusal.';
 const AFTER_FAILURE =
-  'Tell the user WHAT failed and WHY. An out-of-credit / balance error → the account has no funds; say so and STOP. A network/timeout → try once more.';
+  `Tell the user WHAT failed and WHY. An out-of-credit / balance error → the account has no funds; say so and STOP. ${AFTER_SILENCE}`;
 
 export const editShotImage = inFilm(async (input, proj, turn, studio) => {
   const { folder } = turn.ctx;

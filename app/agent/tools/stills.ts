@@ -13,14 +13,14 @@ import { payableImageModels } from '../../settings/modelLists.ts';
 import { defaultImageModel } from '../../settings/settings.ts';
 import { countRefusal, isGivenUp, REFUSAL_STOP } from '../refusals.ts';
 import type { ToolResult } from '../types.ts';
-import { answer, failuresTold, firstOf, inFilm, madeTold, makeForShots, nothing, notBegunTold, notOrderedTold, onFilm, outcome, STOPPED, wantedShots, type Made } from './paying.ts';
+import { AFTER_SILENCE, answer, failuresTold, firstOf, inFilm, madeTold, makeForShots, nothing, notBegunTold, notOrderedTold, onFilm, outcome, STOPPED, wantedShots, type Made } from './paying.ts';
 
 /** How to go on after failures, by what was said of each. */
 const AFTER_FAILURES =
   'React by the reason of each failure. A CONTENT REFUSAL: reword that one shot plainer with set_shot_prompt and render it again at most once; ' +
-  'refused again, stop and ask the user — never a third wording and never another model, because the SUBJECT is what is refused. A network or ' +
-  'time-out error: render that shot once more. A balance, credit or 402 error: tell the user to top up and stop. A model or key error: tell the ' +
-  'user and stop. Never run the same prompt on the same model again unchanged.';
+  'refused again, stop and ask the user — never a third wording and never another model, because the SUBJECT is what is refused. ' +
+  `${AFTER_SILENCE} A balance, credit or 402 error: tell the user to top up and stop. A model or key error: tell the user and stop. In all other cases ` +
+  'never run the same prompt on the same model again unchanged.';
 
 const BLOCKED =
   `BLOCKED after ${REFUSAL_STOP} content refusals this session — re-rendering or switching models will NOT help, the SUBJECT is what the model ` +
