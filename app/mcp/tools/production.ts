@@ -11,8 +11,7 @@ import { kindOf } from '../../generation/shotGen/history.ts';
 import { pageOf } from '../../edits/views/shots.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { ImageVersion, Shot } from '../../project/records.ts';
-import { shotNames, type ShotName } from '../../project/shotNames.ts';
-import { findShot } from '../../project/shotSlots/index.ts';
+import { shotFinder, shotNames, type ShotName } from '../../project/shotNames.ts';
 import { shotSummary, type LabelledShot } from '../projectStatus.ts';
 import { tool } from '../tool.ts';
 
@@ -83,7 +82,8 @@ export const productionTools = [
     },
     async run({ shots: named = [], act, after, ...wish }, { film: { folder } }) {
       const project = await loadProject(folder);
-      const found = named.map((name) => ({ name, shot: findShot(project, name)?.shot }));
+      const find = shotFinder(project);
+      const found = named.map((name) => ({ name, shot: find(name)[0] }));
       const unknown = found.filter(({ shot }) => !shot).map(({ name }) => name);
       if (unknown.length) return { error: `No shot with code/id: ${unknown.join(', ')}` };
       const wanted = new Set(found.map(({ shot }) => shot));
