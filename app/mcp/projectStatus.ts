@@ -5,6 +5,7 @@ import { shotsOfFilm } from '../project/film-order.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import type { Project, Shot } from '../project/records.ts';
 import { needsImage, needsVideo } from './scope.ts';
+import { budgetTold } from './spending.ts';
 
 /** A film in a few figures, as it is on disk now. */
 export async function projectStatus(folder: string) {
@@ -20,7 +21,7 @@ export async function projectStatus(folder: string) {
     shotsMissingImage: ofFilm.filter(needsImage).length,
     shotsMissingVideo: ofFilm.filter(needsVideo).length,
     characters: project.characters.length,
-    budget: project.budget ?? { total: 0, byModel: {} },
+    budget: budgetTold(project.budget),
     cutGenre: project.cutGenre || 'uniform',
   };
 }

@@ -2,11 +2,11 @@ import { hundredths } from '../core/rounding.ts';
 import { readNumber } from '../core/values.ts';
 import { mayBeBilled } from '../net/orders.ts';
 import type { Step } from '../net/web.ts';
-import type { Project, Shot } from '../project/records.ts';
+import type { Budget, Project, Shot } from '../project/records.ts';
 import { codesIn } from '../project/shotNames.ts';
 import { imagePrice, clipPrice } from '../providers/prices.ts';
-import { modelDefForKey, providerForModelKey, videoModelDefForKey, videoProviderForModelKey } from '../providers/index.ts';
-import type { ImageModel, VideoModel } from '../providers/types.ts';
+import { allModels, allVideoModels, modelDefForKey, providerForModelKey, videoModelDefForKey, videoProviderForModelKey } from '../providers/index.ts';
+import type { ImageModel, VideoModel, VideoModelEntry } from '../providers/types.ts';
 import { loadProviderKey } from '../settings/keyVault.ts';
 import { payableImageModels } from '../settings/modelLists.ts';
 import type { Machine } from '../studio.ts';
@@ -82,6 +82,19 @@ export const beyondCap = ({ limit }: Purse, what: string) => ({
 
 export type PaidKind = 'image' | 'video';
 type ModelOf = { image: ImageModel; video: VideoModel };
+
+/** What a clip costs that is as long as its model makes it unasked. */
+export const usualClipPrice = (model: VideoModelEntry): number => clipPrice({ ...model, defaultDuration: model.defaultDuration ?? undefined });
+
+/** A film books what was made for it by the catalogues' figures. Some services charge ten times as much. */
+export function budgetTold({ total, byModel }: Budget): Budget & { estPaid: number } {
+  const prices = [
+    ...allModels().map((model) => ({ ...model, price: imagePrice(model) })),
+    ...allVideoModels().map((model) => ({ ...model, price: usualClipPrice(model) })),
+  ];
+  const estPaid = prices.reduce((sum, { label, cost, price }) => sum + (readNumber(byModel[label]) || 0) * (price / cost - 1), total);
+  return { total, byModel, estPaid: hundredths(estPaid) };
+}
 
 /** A model and what one piece by it costs; a clip by its length in seconds. */
 export function unitCostFor<Kind extends PaidKind>(kind: Kind, modelKey: string, seconds?: number): { def: ModelOf[Kind]; cost: number } {

@@ -5,13 +5,13 @@ import { shownBy } from '../../generation/shotGen/history.ts';
 import { creditPerChar, estimateCost } from '../../generation/voices/lines.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { allModels, allVideoModels, videoAdapterIds } from '../../providers/index.ts';
-import { clipPrice, imagePrice } from '../../providers/prices.ts';
+import { imagePrice } from '../../providers/prices.ts';
 import type { VideoModelEntry } from '../../providers/types.ts';
 import { configuredProviderIds, configuredServices, loadProviderKey } from '../../settings/keyVault.ts';
 import type { Machine } from '../../studio.ts';
 import { keepPlan } from '../paidRun.ts';
 import { needsImage, needsVideo, needsVoice, resolveScope, scopeSchema } from '../scope.ts';
-import { dryRunPlan, unitCostFor } from '../spending.ts';
+import { budgetTold, dryRunPlan, unitCostFor, usualClipPrice } from '../spending.ts';
 import { tool } from '../tool.ts';
 
 /** What can be generated with, what a run would cost, and what was spent. Nothing here spends. */
@@ -19,8 +19,6 @@ import { tool } from '../tool.ts';
 /** The services of clips that can be ordered from; the first one sells them to whoever has its key for pictures. */
 const clipModels = (machine: Machine): VideoModelEntry[] =>
   allVideoModels(videoAdapterIds().filter((id) => id === 'atlas' || loadProviderKey(machine, id)));
-
-const priceOf = (model: VideoModelEntry): number => clipPrice({ ...model, defaultDuration: model.defaultDuration ?? undefined });
 
 export const modelTools = [
   tool('zemro_list_models', {
@@ -40,7 +38,7 @@ export const modelTools = [
       const video = clipModels(machine).map((model) => ({
         key: model.key,
         label: model.label,
-        cost: priceOf(model),
+        cost: usualClipPrice(model),
         mode: model.mode,
         durations: model.durations ?? [],
         maxRefs: model.maxRefs,
@@ -61,7 +59,7 @@ export const modelTools = [
         label: model.label,
         family: model.family,
         mode: model.mode,
-        cost: priceOf(model),
+        cost: usualClipPrice(model),
         needsFirstFrame: model.needsFirstFrame,
         resolutions: model.resolutions,
         durations: model.durations,
@@ -111,17 +109,18 @@ export const modelTools = [
       'spent against its cap. Free.',
     schema: {},
     async run(_args, { film, purse }) {
-      const { budget } = await loadProject(film.folder);
+      const budget = budgetTold((await loadProject(film.folder)).budget);
       return {
-        project: { total: hundredths(budget.total), byModel: budget.byModel },
+        project: { ...budget, total: hundredths(budget.total) },
         session: {
           spent: hundredths(purse.spent),
           cap: purse.limit,
           remaining: purse.cap ? hundredths(purse.left()) : 'unlimited',
         },
         note:
-          'Project figures are what ZEMRO recorded when it made stills and clips; treat them as an estimate, not a provider invoice. Voices and the ' +
-          'sheets of characters and locations are not in them. The session figures count what THIS server spent.',
+          'Project figures are what ZEMRO recorded when it made stills and clips. `total` and `byModel` go by its catalogue, and some services charge far ' +
+          'more: `estPaid` is the nearest to what was paid, though clips longer than usual and changed clips may have cost more still. Treat it as an ' +
+          'estimate, not a provider invoice. Voices and the sheets of characters and locations are not in it. The session figures count what THIS server spent.',
       };
     },
   }),
