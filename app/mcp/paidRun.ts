@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { labelOf } from '../edits/reading.ts';
 import type { Client } from '../generation/runs/client.ts';
 import { arrivalNotes, namedForTools, troublesOf } from '../generation/runs/troubles.ts';
-import type { BatchResults, Shown } from '../generation/types.ts';
+import type { BatchAnswer, BatchResults, Shown } from '../generation/types.ts';
 import type { Film } from '../project/films.ts';
 import type { Shot } from '../project/records.ts';
 import { projectStatusIfReadable } from './projectStatus.ts';
@@ -15,21 +15,28 @@ export const confirmSchema = z.boolean().optional().describe('true = actually ge
 
 export const NOTHING_TO_DO = Object.freeze({ generated: 0, note: 'Nothing to do — no shots match this scope.' });
 
-/** An agent as the runs know whoever orders from them. */
-export const clientOf = ({ stopped, purse }: FilmCall): Client => ({ signal: stopped, purse, send: () => undefined });
-
-/** The shots of the last plan that an agent was told, as they were then. */
+/** The shots that an agent was last told it could order, as they were then. */
 const planned = new WeakMap<Film, ReadonlyMap<string, Shown>>();
 
 export const keepPlan = ({ film }: FilmCall, shots: readonly Shown[]): void =>
   void planned.set(film, new Map(shots.map((shown) => [shown.id, shown])));
 
-/** Whoever agrees to a plan does so later: what its shots were given meanwhile is neither bought again nor replaced. */
-export function asPlanned({ film }: FilmCall, shots: readonly Shown[]): Shown[] {
-  const before = planned.get(film);
-  planned.delete(film);
-  return shots.map((shown) => before?.get(shown.id) ?? shown);
+/**
+ * Whoever agrees to a plan does so later, and orders later still what a run has not come to: what the shots were given
+ * meanwhile is neither bought again nor replaced.
+ */
+export async function runAsPlanned(call: FilmCall, shots: readonly Shown[], run: (shots: Shown[], client: Client) => Promise<BatchAnswer>): Promise<BatchAnswer> {
+  const { film, purse, stopped } = call;
+  const plan = new Map(planned.get(film));
+  const wanted = shots.map((shown) => plan.get(shown.id) ?? shown);
+  const ran = await run(wanted, { signal: stopped, purse, send: () => undefined });
+  for (const shown of wanted) plan.set(shown.id, shown);
+  if (ran.ok) for (const id of treatedIn(ran.results)) plan.delete(id);
+  planned.set(film, plan);
+  return ran;
 }
+
+const treatedIn = ({ success, failed, leftOut }: BatchResults): Set<string> => new Set([...success, ...failed, ...leftOut].map(({ shotId }) => shotId));
 
 type Ran = {
   kind: PaidKind;
@@ -45,8 +52,8 @@ export const stopperOf = ({ stopped }: Pick<FilmCall, 'stopped'>): string =>
 
 /** Why a run ended before its last shot. */
 export function endOf(call: FilmCall, { kind, shots, results }: Ran): object {
-  const { success, failed, leftOut, beyondLimit, endedBy } = results;
-  const treated = new Set([...success, ...failed, ...leftOut].map(({ shotId }) => shotId));
+  const { beyondLimit, endedBy } = results;
+  const treated = treatedIn(results);
   const rest = shots.filter(({ id }) => !treated.has(id));
   const [next] = rest;
   if (!next) return {};

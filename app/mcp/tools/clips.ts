@@ -10,7 +10,7 @@ import { loadProject } from '../../project/projectFile/index.ts';
 import { codesIn } from '../../project/shotNames.ts';
 import { lookStyleSchema, lookWanted } from '../looks.ts';
 import { clipPrice } from '../../providers/prices.ts';
-import { asPlanned, clientOf, confirmSchema, endOf, keepPlan, NOTHING_TO_DO, toldOf } from '../paidRun.ts';
+import { confirmSchema, endOf, keepPlan, NOTHING_TO_DO, runAsPlanned, toldOf } from '../paidRun.ts';
 import { needsVideo, resolveScope, scopeSchema } from '../scope.ts';
 import { apiKeyFor, dryRunPlan, standOf, unitCostFor } from '../spending.ts';
 import { tool } from '../tool.ts';
@@ -62,7 +62,7 @@ export const clipTools = [
       if (!shots.length) return { ...extras, ...NOTHING_TO_DO };
 
       apiKeyFor(machine, 'video', modelKey);
-      const ran = await runClips(machine, film, { ...plan.batch, shots: asPlanned(call, plan.batch.shots) }, clientOf(call));
+      const ran = await runAsPlanned(call, plan.batch.shots, (seen, client) => runClips(machine, film, { ...plan.batch, shots: seen }, client));
       return ran.ok ? toldOf(call, { kind: 'video', shots, results: ran.results, extras }) : ran;
     },
   }),
@@ -113,8 +113,8 @@ export const clipTools = [
       }
       apiKeyFor(machine, 'video', LIPSYNC_KEY);
       const before = purse.spent;
-      const batch = { shots: asPlanned(call, shots.map(shownBy)), resolution, prompt: startOf(prompt ?? '', 500) || undefined };
-      const ran = await runLipsync(machine, film, batch, clientOf(call));
+      const wish = { resolution, prompt: startOf(prompt ?? '', 500) || undefined };
+      const ran = await runAsPlanned(call, shots.map(shownBy), (seen, client) => runLipsync(machine, film, { ...wish, shots: seen }, client));
       if (!ran.ok) return ran;
       const results = await namedForTools(film.folder, ran.results);
       const { success, beyondLimit } = results;

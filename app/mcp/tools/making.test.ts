@@ -107,8 +107,8 @@ test('a plan that is agreed to later buys and replaces nothing that its shots we
   }
 });
 
-test('an agent hears that it was the user who has stopped its run', async (t) => {
-  const { call, folder, providers, studio } = await atWork(t, SHOTS);
+test('an agent hears that it was the user who has stopped its run, and orders of the rest only what its user has not made', async (t) => {
+  const { call, folder, now, providers, studio } = await atWork(t, SHOTS);
   const { jobs } = (await studio.films.hold(folder)) as Film;
   providers.next('poll', { afterMs: 50 });
   const running = call('generate_image', { modelKey: MODEL, confirm: true });
@@ -117,6 +117,12 @@ test('an agent hears that it was the user who has stopped its run', async (t) =>
   const ran = await running;
   assert.deepEqual([ran.generated, providers.orders.length], [1, 1]);
   assert.match(String(ran.stopped), /^Stopped by the user in ZEMRO \(ask them .*\) before S02\. 3 shot/);
+
+  await changeProject(folder, (project) => void (boardShots(project)[1]!.src = 'a.jpg'));
+  for (const [scope, generated] of [[['b', 'c'], 1], [['b', 'd'], 2]] as const) {
+    const rest = await call('generate_image', { modelKey: MODEL, scope, confirm: true });
+    assert.deepEqual([rest.generated, (await now())[1]!.src === 'a.jpg'], [generated, generated === 1], JSON.stringify(rest));
+  }
 });
 
 test('clips: shots without a still are told and not billed, and longer ones cost more', async (t) => {

@@ -8,7 +8,7 @@ import { imagePrice } from '../../providers/prices.ts';
 import { payableImageModels } from '../../settings/modelLists.ts';
 import { defaultImageModel } from '../../settings/settings.ts';
 import { lookStyleSchema, lookWanted } from '../looks.ts';
-import { asPlanned, clientOf, confirmSchema, keepPlan, NOTHING_TO_DO, toldOf } from '../paidRun.ts';
+import { confirmSchema, keepPlan, NOTHING_TO_DO, runAsPlanned, toldOf } from '../paidRun.ts';
 import { needsImage, resolveScope, scopeSchema } from '../scope.ts';
 import { dryRunPlan, noImageModel } from '../spending.ts';
 import { tool } from '../tool.ts';
@@ -50,7 +50,7 @@ export const stillTools = [
       }
       if (!shots.length) return { ...extras, ...NOTHING_TO_DO };
 
-      const ran = await runStills(machine, film, { ...plan.batch, shots: asPlanned(call, plan.batch.shots) }, clientOf(call));
+      const ran = await runAsPlanned(call, plan.batch.shots, (seen, client) => runStills(machine, film, { ...plan.batch, shots: seen }, client));
       return ran.ok ? toldOf(call, { kind: 'image', shots, results: ran.results, extras }) : ran;
     },
   }),
