@@ -57,6 +57,12 @@ test('a new name goes into the bible and to the lines, whoever wrote them how', 
   assert.deepEqual(project, before);
 });
 
+test('somebody without a name takes nothing along that is about the whole film', () => {
+  const project = film({ id: 'nameless', name: ' ' });
+  dropCharacters(project, new Set(['nameless']));
+  assert.equal(bibleOf(project)[0], BIBLE);
+});
+
 test('what may mean a namesake stays', () => {
   for (const change of [
     (project: ReturnType<typeof film>) => dropCharacters(project, new Set(['m'])),

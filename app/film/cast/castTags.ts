@@ -27,6 +27,8 @@ export function dropCharacters(project: Film, gone: ReadonlySet<string>): void {
   project.characters = project.characters.filter(({ id }) => !gone.has(id));
   for (const shot of boardShots(project)) shot.characters = shot.characters.filter((id) => !gone.has(id));
   for (const { name } of project.characters) names.delete(bibleKey(name));
+  // Lines that name nobody are about the whole film.
+  names.delete('');
   changeBible(project, (key) => names.has(key), () => []);
 }
 
@@ -41,8 +43,8 @@ const newLabel = (label: string, before: string, name: string): string =>
  * emptied field is no name: their lines would be the narrator's from then on.
  */
 export function renameCharacter(project: Film, character: Character, name: string): void {
-  if (!nameKey(name)) return;
   const { name: before } = character;
+  if (!nameKey(name) || name === before) return;
   const key = bibleKey(before);
   const isSpeaker = (label: string): boolean => !isNarrator(label) && personCalled(project.characters, label) === character;
   const shots = boardShots(project);
