@@ -5,6 +5,7 @@ import { messageOf } from '../core/answers.ts';
 import { mediaBaseName } from '../core/fileNames.ts';
 import { idCharacters } from '../core/ids.ts';
 import { isFolder } from '../files/exists.ts';
+import { tryPlace } from '../files/wholeFile.ts';
 import { downloadNewFile } from '../net/download.ts';
 import { pointless } from '../net/orders.ts';
 import type { Run, Web } from '../net/web.ts';
@@ -64,7 +65,8 @@ export async function saveResult(
   const into = (place: string): Promise<string> => downloadNewFile(web, url, { folder: place, base, extension }, { signal, timeoutMs });
   /** The film was renamed, moved or unplugged while the service was at work, and what it has paid for must not be lost. */
   const beside = async (): Promise<never> => {
-    const place = (await isFolder(dirname(projectFolder))) ? dirname(projectFolder) : tmpdir();
+    // It may have been a drive: where those are mounted, not everybody may write.
+    const place = await tryPlace(projectFolder).then(() => dirname(projectFolder), () => tmpdir());
     throw new Error(`This film is no longer at ${projectFolder}. What was made for it is at ${join(place, await into(place))}.`);
   };
   if (await isReplaced(projectFolder)) return beside();
