@@ -68,7 +68,7 @@ export const unpackUnsaved = <T extends Film>(packed: string, film: T): T =>
 /** What a page has changed in a film, as text for whoever can bring it into the film while nobody else writes it. */
 export const packChanges = (before: Film, after: Film): string => JSON.stringify(differences(before, after, true));
 
-export const ANOTHER_FILM = 
+export const ANOTHER_FILM =
   'Another film lies in this folder now. Open yours again where it lies: unsaved changes of the board come back there.';
 
 /** Whether another film has taken the place of one. One without an id may be any. */

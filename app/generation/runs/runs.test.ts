@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { renameSync } from 'node:fs';
+import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
@@ -8,7 +8,7 @@ import { languageModels } from '../../../test/support/languageModels.ts';
 import { picture } from '../../../test/support/media.ts';
 import { createPurse } from '../../mcp/spending.ts';
 import { boardShots } from '../../project/boardOrder.ts';
-import { changeProject, loadProject } from '../../project/projectFile/index.ts';
+import { changeProject, loadProject, openFilm, PROJECT_FILE } from '../../project/projectFile/index.ts';
 import { allModels, videoModelDefForKey } from '../../providers/index.ts';
 import { modelOf } from '../../providers/modelChoice.ts';
 import { saveApiKey, saveProviderKey } from '../../settings/keyVault.ts';
@@ -119,12 +119,22 @@ test('a key that was taken away ends a run, and so do results that never come', 
 
 test('a run ends when its film has gone, as with a drive that was pulled out', async (t) => {
   const ids = ['a', 'b', 'c', 'd'];
-  const { folder, providers, studio, seen } = await filmAtWork(t, ids.map((id) => ({ id, code: id, desc: 'Rain' })));
-  const send: Client['send'] = ({ phase }) => void (phase === 'submitted' && renameSync(folder, `${folder} elsewhere`));
-  const answer = await runStills(studio, { folder, jobs: studio.jobs }, { shots: await seen(...ids), modelKey: 'seedream-v5-lite' }, { send });
-  assert.ok(answer.ok);
-  const { failed, endedBy } = answer.results;
-  assert.deepEqual([failed.length, endedBy, providers.orders.length], [2, 'Project folder invalid', 1], JSON.stringify(answer));
+  for (const [next, why] of [[undefined, /^Project folder invalid$/], [{ id: 'other', acts: [] }, /^Another film lies in this folder now/]] as const) {
+    const { folder, providers, studio, seen } = await filmAtWork(t, ids.map((id) => ({ id, code: id, desc: 'Rain' })));
+    await openFilm(folder);
+    const send: Client['send'] = ({ phase }) => {
+      if (phase !== 'submitted') return;
+      renameSync(folder, `${folder} elsewhere`);
+      if (!next) return;
+      mkdirSync(folder);
+      writeFileSync(join(folder, PROJECT_FILE), JSON.stringify(next));
+    };
+    const answer = await runStills(studio, { folder, jobs: studio.jobs }, { shots: await seen(...ids), modelKey: 'seedream-v5-lite' }, { send });
+    assert.ok(answer.ok);
+    const { failed, endedBy } = answer.results;
+    assert.match(String(endedBy), why);
+    assert.deepEqual([failed.length, providers.orders.length], [2, 1], JSON.stringify(answer));
+  }
 });
 
 test('nothing is ordered after Stop, also where the still of a clip was just being read', async (t) => {

@@ -3,6 +3,7 @@ import { hexId } from '../../core/ids.ts';
 import { turns } from '../../core/turns.ts';
 import type { Dict } from '../../core/values.ts';
 import { folderKey } from '../../files/folderKey.ts';
+import { pointless } from '../../net/orders.ts';
 import { tellSaved } from '../outsideSaves.ts';
 import type { LoadedProject } from '../records.ts';
 import type { Results } from '../types.ts';
@@ -67,7 +68,7 @@ export async function makeRoom(folder: string): Promise<void> {
 /** The film of a folder. Whatever was begun for the one that is open there is not done to another. */
 async function readOpen(folder: string): Promise<LoadedProject> {
   const project = await readProject(folder);
-  if (isOtherFilm({ id: memoryOf(folder).opened }, project)) throw new Error(ANOTHER_FILM);
+  if (isOtherFilm({ id: memoryOf(folder).opened }, project)) throw pointless(ANOTHER_FILM);
   return project;
 }
 
