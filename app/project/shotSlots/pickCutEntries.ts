@@ -14,11 +14,12 @@ const WHOLE_FILM = 'the whole film';
 export const SELECTION_WORDS: readonly string[] = ['selected', 'selection', 'marked', 'markiert'];
 
 function pickNamed(entries: FilmOrderEntry[], names: string[], acts: readonly Act[]): CutPick {
-  const find = shotFinder({ acts: [...acts] });
-  const isNamed = ({ shot }: FilmOrderEntry, name: string): boolean => find(name).includes(shot);
-  const picked = entries.filter((entry) => names.some((name) => isNamed(entry, name)));
+  const meant = names.map(shotFinder({ acts: [...acts] }));
+  const wanted = new Set(meant.flat());
+  const picked = entries.filter(({ shot }) => wanted.has(shot));
   if (picked.length === 0) return { error: `None of those shots are in the film: ${names.join(', ')}.` };
-  const missing = names.filter((name) => !picked.some((entry) => isNamed(entry, name)));
+  const found = new Set(picked.map(({ shot }) => shot));
+  const missing = names.filter((_, index) => !meant[index]!.some((shot) => found.has(shot)));
   return { entries: picked, scope: `shots (${picked.length})`, missing };
 }
 
