@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { isBrowserKey, isCommand, type Press } from './keys.ts';
+import { chordOf, isBrowserKey, isCommand, type Press } from './keys.ts';
 
 /** Written as "Ctrl+Shift+r", with the key's place behind a slash where its letter does not tell it. */
 function press(written: string): Press {
@@ -29,6 +29,7 @@ test('commands go by their key on keyboards of any script', () => {
   // Typed with the right Alt key, which Windows reports as Ctrl and Alt.
   assert.equal(isCommand(press('Ctrl+Alt+®/KeyR'), 'r'), false);
   assert.equal(isCommand(press('Ctrl+Cmd+f'), 'f'), false);
+  assert.deepEqual(['Cmd+d', 'Ctrl+Cmd+d'].map((written) => chordOf(press(written))), ['Ctrl+d', '']);
   // Dvorak: the letter counts, not the place.
   assert.equal(isCommand(press('Ctrl+p/KeyR'), 'r'), false);
 });

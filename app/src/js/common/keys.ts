@@ -18,8 +18,8 @@ export function chordOf(press: Press): string {
   const { key, ctrlKey, metaKey, altKey, shiftKey } = press;
   const shift = shiftKey ? 'Shift+' : '';
   if (key.startsWith('Arrow')) return shift + key;
-  // Windows reports the right Alt key, which types signs, as Ctrl and Alt.
-  if (ctrlKey && altKey) return '';
+  // Windows reports the right Alt key, which types signs, as Ctrl and Alt. Ctrl and Command are for the Mac's own commands.
+  if (ctrlKey && (altKey || metaKey)) return '';
   const letter = letterOf(press);
   if (!/^[a-z]$/.test(letter)) return ctrlKey || metaKey ? `Ctrl+${key}` : key;
   if (!ctrlKey && !metaKey) return letter;
