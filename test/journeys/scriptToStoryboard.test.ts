@@ -5,6 +5,7 @@ import { test, type TestContext } from 'node:test';
 import type { Project } from '../../app/project/records.ts';
 import { boardShots } from '../../app/project/boardOrder.ts';
 import { answer } from '../support/answer.ts';
+import { boardHands } from '../support/hands.ts';
 import { languageModels, type Reply } from '../support/languageModels.ts';
 import { openBoard, readFilm, until } from '../support/openBoard.ts';
 import { screenplay, storyboardFrom } from '../support/screenplay.ts';
@@ -35,10 +36,14 @@ async function desk(t: TestContext) {
 const outline = ({ acts }: Project): string[] => acts.map(({ title, layers }) => `${title}: ${layers.flatMap(({ shots }) => shots).length}`);
 
 test('a script of twelve pages becomes a film of sixty shots, and a part that fails is read again alone', async (t) => {
-  const { app, page, folder, asked, begin, click, notice, press, reply, text, title } = await desk(t);
+  const { app, page, folder, asked, begin, click, notice, press, reply, text, title, writeOutside } = await desk(t);
   await app.api('saveApiKey', 'sk-ant-0123456789');
   reply(/SKRIPT/, storyboardFrom, BROKEN, storyboardFrom);
   await begin(screenplay(12));
+  // Another one cuts the film meanwhile.
+  await writeOutside((_, film) => void (film.cutGenre = 'horror'));
+  await boardHands(page, ({ showResults }) => showResults());
+  assert.equal(await page.$eval('#ai-cutgenre', (field) => (field as HTMLSelectElement).value), 'horror');
   assert.match(await text('#ai-stats'), /auto-split into 2 parts$/);
   assert.equal(await text('#ai-cost'), '2 requests to Claude');
   await click('#ai-go');

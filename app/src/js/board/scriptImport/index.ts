@@ -10,6 +10,7 @@ import { toast } from '../../common/toast.ts';
 import { endStep } from '../history.ts';
 import { save } from '../persistence/index.ts';
 import { openProject } from '../state.ts';
+import { followFilm } from '../stills/following.ts';
 import './apply.ts';
 import { isOpenai } from './choices.ts';
 import { forgetDraft, keepDraft, newInput, readDraft, rememberChoices, styleOfFilm, type Input, type Offer } from './input.ts';
@@ -25,7 +26,9 @@ const SHORTEST_SCRIPT = 20;
 const READING_MS = 6000;
 const TICK_MS = 1000;
 
-let dialog: Dialog<Offer> | undefined;
+type Asking = Offer & { opened?: { cutStyle: string } };
+
+let dialog: Dialog<Asking> | undefined;
 /** All that was put in when a script was read last, or as the dialog offered it. Nothing of it needs a draft. */
 let lastRead = '';
 
@@ -70,10 +73,12 @@ const openAiImport = oneAtATime(async (): Promise<void> => {
   const offer: Offer = { presets, styles, settings };
   const draft = readDraft();
   const input = draft ?? run?.input ?? newInput(offer);
-  dialog = openDialog<Offer>({ title: '', body: inputForm(input, offer), footer: inputFooter(false), size: 'wide', data: offer, onClose: keepTyped });
+  dialog = openDialog<Asking>({ title: '', body: inputForm(input, offer), footer: inputFooter(false), size: 'wide', data: offer, onClose: keepTyped });
   showFilms(input.film);
   renderAiImportStep1();
   lastRead = draft ? '' : allOf(readInput());
+  // Left as it was, it would count as chosen once others have given the film another one.
+  if (!input.cutStyle) followFilm(dialog, { cutStyle: '#ai-cutgenre' }, () => ({ cutStyle: styleOfFilm() }), () => undefined);
   if (run) renderAiRun();
 });
 

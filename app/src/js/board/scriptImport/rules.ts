@@ -6,16 +6,24 @@ import { detectFilms } from '../../../../intake/script/script-chunker.ts';
 const SHORTEST_SEC = 3;
 const LONGEST_SEC = 7200;
 
-const MINUTES = /^(\d+(?:[.,]\d+)?)\s*m(?:in\p{L}*)?(?!\p{L})\.?\s*(\d*)/iu;
-const numberIn = (text = ''): number => parseFloat(text.replace(',', '.'));
+/** "1:30", "1:30 min" or "1:30:00". */
+const CLOCK = /^(?:(\d):)?(\d{1,3}):([0-5]?\d)(?:[ \t]*m\p{L}*\.?)?$/iu;
+const AMOUNT = /^(\d+(?:[.,]\d+)?)[ \t]*(\p{L}*)\.?[ \t]*(.*)$/u;
 
-/** The seconds that a film's wished length stands for: "1:30", "90" or "2 min"; 0: any. */
+/** What is written behind hours or minutes counts in the next smaller unit, unless it names its own: "1h30", "2 min 5". */
+function secondsIn(text: string, usual = 1): number {
+  const [, amount, unit = '', rest = ''] = AMOUNT.exec(text) ?? [];
+  if (!amount) return 0;
+  const each = /^(?:h|st)/i.test(unit) ? 3600 : /^m/i.test(unit) ? 60 : usual;
+  return parseFloat(amount.replace(',', '.')) * each + secondsIn(rest, Math.max(1, each / 60));
+}
+
+/** The seconds that a film's wished length stands for: "1:30", "90", "2 min" or "1 h"; 0: any. */
 export function parseTargetSec(text: string): number {
   const wish = text.trim();
-  const clock = /^(\d{1,3}):([0-5]?\d)$/.exec(wish);
-  const minutes = MINUTES.exec(wish);
-  const seconds = clock ? Number(clock[1]) * 60 + Number(clock[2]) : minutes ? numberIn(minutes[1]) * 60 + Number(minutes[2]) : numberIn(wish);
-  return seconds > 0 && seconds < Infinity ? Math.min(LONGEST_SEC, Math.max(SHORTEST_SEC, Math.round(seconds))) : 0;
+  const [, hours = 0, minutes, rest] = CLOCK.exec(wish) ?? [];
+  const seconds = minutes ? Number(hours) * 3600 + Number(minutes) * 60 + Number(rest) : secondsIn(wish);
+  return seconds > 0 ? Math.min(LONGEST_SEC, Math.max(SHORTEST_SEC, Math.round(seconds))) : 0;
 }
 
 export const formatSec = (seconds: number): string => (seconds < 60 ? `${seconds}s` : clock(seconds));
