@@ -17,7 +17,7 @@ async function asideOf(folder: string, { pdfPath, model = '' }: Pick<DrawingsOrd
 /** What a page was found to hold before the studio ended. It was paid for then, and counts no more. */
 const pageIn = (kept: unknown): PageRead[] => (isDict(kept) ? [{ rows: listOrEmpty(valueAt(kept, 'rows')).filter(isDict), usage: {} }] : []);
 
-/** How many pages of a drawn storyboard are paid for already, and are in no film yet. */
+/** How many pages of a drawn storyboard are paid for already, and need no second reading. */
 export const pagesPaidFor = async (folder: string, order: Pick<DrawingsOrder, 'pdfPath' | 'model'>): Promise<number> =>
   (await keptAside(await asideOf(folder, order))).flatMap(pageIn).length;
 
@@ -56,6 +56,7 @@ export async function drawingsIntoFilm(
   // The drawings bring no screenplay, and say nothing of the look.
   const answer = await storyIntoFilm(web, folder, { ...into, isReplacing, storyboard, scriptText: '', keepsName: true }, { apiKey: '' });
   if (!answer.ok) return answer;
-  await forgetAside(aside);
+  // Whoever tries again for the pages that could not be read pays for those alone.
+  if (!unreadPages.length) await forgetAside(aside);
   return { ...read, isReplaced: isReplacing, ok: true };
 }

@@ -74,12 +74,12 @@ export async function storyIntoFilm(
   { storyboard, scriptText, isReplacing, keepsName = false }: Story,
   { apiKey, signal, hasLeft = () => null }: Run,
 ): Promise<Answer> {
-  const { ai } = await loadProject(folder);
   // It takes a while, so nothing of the film is held meanwhile.
-  const derived = hasLook({ ai }) ? undefined : await deriveScriptLook(web, { apiKey, scriptText, signal });
+  const derived = hasLook(await loadProject(folder)) ? undefined : await deriveScriptLook(web, { apiKey, scriptText, signal });
   const left = hasLeft();
   if (left) return left;
-  const kept = await keepScreenplay(folder, scriptText, isReplacing ? '' : ai.script?.file);
+  const earlier = isReplacing ? undefined : (await loadProject(folder)).ai.script?.file;
+  const kept = await keepScreenplay(folder, scriptText, earlier);
   const refusal = await changeProject(folder, (project) => {
     const changed = hasLeft();
     if (changed) return changed;

@@ -29,8 +29,11 @@ export type ScriptPlan = {
 /** Only one service is asked for the look, and its key comes with the order or not at all. */
 const isLookAsked = ({ model = '' }: ScriptOrder): boolean => !isForOpenai(model);
 
-/** Where the parts wait that have been read and are in no film yet. */
-const asideOf = (folder: string, { apiKey: _, styles: __, ...order }: ScriptOrder) => ({
+/**
+ * Where the parts wait that have been read and are in no film yet. Whoever cuts the film meanwhile may give it another cut
+ * style, and must not pay for them again.
+ */
+const asideOf = (folder: string, { apiKey: _, styles: __, cutStyle: ___, ...order }: ScriptOrder) => ({
   folder,
   kind: 'script-import',
   source: printOf(order.script),

@@ -65,6 +65,8 @@ test('a script that breaks off is paid for once: the same call reads only what i
   reply(/ROOM/, board('S01'), refused);
   assert.match(String((await call('import_script', { path, confirm: true })).error), /Not today.*only the rest is paid for/);
   assert.equal(((await call('project_status')) as { acts: number }).acts, 1);
+  // The film goes on being cut meanwhile.
+  assert.equal((await call('set_cut_template', { cutTemplate: 'horror' })).ok, true);
   assert.equal((await call('import_script', { path })).chunks, parts - 1);
 
   reply(/ROOM/, board('S02'));
@@ -116,4 +118,14 @@ test('a drawn storyboard of which no page could be read changes nothing, and say
   reply(/./, { error: { status: 400, type: 'invalid_request_error', message: 'Not today.' } });
   assert.match(String((await call('import_storyboard_pdf', { path, confirm: true })).error), /^No page could be read: .*Not today/);
   assert.equal(await acts(), 1);
+});
+
+test('whoever tries again for a page that could not be read pays for that page alone', async (t) => {
+  const { studio, reply, asked, call, file } = await atWork(t);
+  saveApiKey(studio, 'sk-secret');
+  const page = '0 0 200 200 re f';
+  const drawn = { path: await file('scan.pdf', Buffer.from(pdfFile([page, page]), 'latin1')), confirm: true };
+  reply(/./, { text: '[]' }, { text: '[{"shotId":', cutOff: true }, { text: '[]' });
+  const read = async () => [((await call('import_storyboard_pdf', drawn)).unreadPages as Dict[] | undefined)?.map(({ page }) => page), asked.length];
+  assert.deepEqual([await read(), await read()], [[[2], 2], [undefined, 3]]);
 });
