@@ -42,6 +42,7 @@ test('names are taken out of lines that came from elsewhere, and other words bef
     ['Erzähler: Nacht.', 'Erzähler', 'Nacht.'],
     ['MARA (softly):\nWe go down.', 'MARA (softly)', 'We go down.'],
     ['One thing is sure:\nshe lied.', '', 'One thing is sure:\nshe lied.'],
+    ['MARA: Listen:\nJonas: No.', 'MARA', 'Listen:\nNo.', 2],
     ['One thing is sure: she lied.\nNobody knew.', '', 'One thing is sure: she lied.\nNobody knew.'],
     ['Back at 5:30', '', 'Back at 5:30'],
   ];

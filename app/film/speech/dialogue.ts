@@ -71,7 +71,8 @@ export function nameSpeakers(shots: readonly Spoken[], cast: readonly Character[
   for (const shot of shots) {
     if (shot.voLines) continue;
     // A name may stand on a line of its own.
-    const rows = rowsIn(shot.vo.replace(/:\s*\n/g, ': '), isName);
+    const text = shot.vo.replace(/^([^:\n]{1,60}):\s*\n/gm, (line, name: string) => (isName(name) ? `${name}: ` : line));
+    const rows = rowsIn(text, isName);
     const isTold = !shot.voSpeaker || normalizeSpeaker(shot.voSpeaker) === normalizeSpeaker(rows[0]?.speaker ?? '');
     if (isTold && rows.length <= MOST_LINES && rows.some(({ speaker }) => speaker)) Object.assign(shot, spokenBy(rows));
   }
