@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -173,6 +173,17 @@ test('what is said to a film that has left its folder is not written beside the 
   assert.match(JSON.stringify(await api.agentSend({ text: 'Like this', attachments: [PICTURE] })), /Another film lies in this folder now/);
   await api.agentReset();
   assert.deepEqual([readdirSync(folder), asked], [['zolt-project.json'], []]);
+});
+
+test('a film that can’t be reached keeps nobody from talking of it', async (t) => {
+  const { api, folder, script, kept } = await desk(t);
+  await openProjectFile(folder);
+  const file = join(folder, 'zolt-project.json');
+  rmSync(file);
+  symlinkSync(file, file);
+  script.push({ text: 'It can’t be read.' });
+  assert.deepEqual(await api.agentSend({ text: 'Which shots are there?' }), { ok: true });
+  assert.equal(kept().length, 2);
 });
 
 test('what is said without a film is for nobody else', async (t) => {

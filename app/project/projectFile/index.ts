@@ -49,11 +49,12 @@ export const releaseLock = (folder: string): Promise<void> =>
     return lock.releaseLock(folder);
   });
 
-/** Whether another film has taken the place of the one that is open in this folder. */
+/** Whether another film has taken the place of the one that is open in this folder. One that can't be reached just now has not. */
 export async function isReplaced(folder: string): Promise<boolean> {
   const { opened, counts } = memoryOf(folder);
+  const stateNow = (): Promise<string> => stateOf(projectPath(folder)).catch(() => '');
   // A long film is not read again for this after each result.
-  const isKnown = opened === undefined || (counts?.id === opened && isAsSeen(folder, await stateOf(projectPath(folder))));
+  const isKnown = opened === undefined || (counts?.id === opened && isAsSeen(folder, await stateNow()));
   return !isKnown && isOtherFilm({ id: opened }, { id: (await getDisplayInfo(folder)).filmId });
 }
 
