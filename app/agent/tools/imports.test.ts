@@ -276,6 +276,12 @@ test('pictures go where they are wanted, and files that are none go nowhere', as
   assert.deepEqual([taken.order, taken.skippedFiles], [['2', '10'], ['notes.txt']]);
   assert.deepEqual([(taken.added as Dict[]).map(({ code }) => code), taken.at], [['2', '10'], 1]);
   assert.deepEqual(boardShots(turn.ctx.proj!).map(({ code }) => code), ['S01', '2', '10', 'S02']);
+
+  // Nothing is copied into a film that can't take it.
+  await writeFile(join(folder, 'zolt-project.json'), JSON.stringify({ schemaVersion: 999 }));
+  turn.ctx.proj = null;
+  assert.match(String((await ask('import_images_as_shots', { path: says(join(folder, '../board')) })).error), /can't be read/);
+  assert.equal((await readdir(join(folder, 'imports'))).length, 2);
 });
 
 test('people of another film are found by its name and taken over, and after a new film the turn only looks', async (t) => {

@@ -1,6 +1,7 @@
 import { answering } from '../../core/answers.ts';
 import { wordsIn, isYes } from '../../edits/reading.ts';
 import type { Edit } from '../../edits/types.ts';
+import { noFilm } from '../../edits/views/index.ts';
 import { picturesAsShots } from '../../generation/picturesAsShots.ts';
 import { attachStoryToShots, type AttachedStories } from '../../intake/storyboardPdf/attach.ts';
 import { readShotList } from '../../intake/storyboardPdf/index.ts';
@@ -12,7 +13,6 @@ import type { FreeTool, FreeTools } from './tool.ts';
 
 /** What comes into the film from outside without a model being asked. */
 
-const NO_FILM = 'No project is open. Ask the user to open a project first.';
 const LISTED = 12;
 
 const SCAN =
@@ -38,7 +38,7 @@ const attachRows =
   };
 
 const importShotList: FreeTool = async (input, turn, studio) => {
-  if (!turn.ctx.folder) return { error: NO_FILM };
+  if (!turn.ctx.proj) return noFilm(turn.ctx);
   const named = wordsIn(input, 'path');
   if (!named && !isYes(input.pickFile)) {
     return { error: 'Which shot list? Pass `path` (an absolute path to the PDF), or pickFile:true to let the user choose one.' };
@@ -62,8 +62,8 @@ const importShotList: FreeTool = async (input, turn, studio) => {
 };
 
 const importImages: FreeTool = async (input, turn, studio) => {
-  const { folder } = turn.ctx;
-  if (!folder) return { error: NO_FILM };
+  const { folder, proj } = turn.ctx;
+  if (!proj) return noFilm({ folder });
   const named = wordsIn(input, 'path');
   if (!named && !isYes(input.pickFolder)) {
     return { error: 'Which folder? Pass `path` (an absolute folder path), or pickFolder:true to let the user choose one.' };
