@@ -136,6 +136,16 @@ test('STOP ends the work it stands beside, wherever the user has gone since', as
   await click('[data-click=sheetGenerate]');
   await reads('#work-text', 'image');
   await until('the still is being made', () => providers.asked.some(({ step }) => step === 'poll'));
+  // What others make meanwhile is seen and stopped beside it.
+  const others = boardShots(before)[4]!.id;
+  void app.api('generateVideo', { shotId: others, modelKey: 'seedance-2-t2v' }).catch(() => undefined);
+  await reads('#work-more', '+1');
+  await click('#work-more');
+  await reads('#work-text', 'A clip is being made');
+  await until('the clip is ordered', () => providers.orders.length === 2);
+  await click('#work-stop');
+  await page.waitForSelector('#work-more', { hidden: true });
+  await reads('#work-text', 'Image: ');
   await click('.frame:nth-child(3)');
   // Whoever asks for more hears why nothing happens.
   await click('[data-click=genImage]');
@@ -154,7 +164,7 @@ test('STOP ends the work it stands beside, wherever the user has gone since', as
   assert.deepEqual(told, [true, 'Wird abgebrochen …']);
   await idle();
   assert.match(page.url(), /create/);
-  assert.equal(providers.orders.length, 1);
+  assert.equal(providers.orders.length, 2);
   const stills = (film: typeof before) => boardShots(film).map(({ src }) => src);
   assert.deepEqual(stills(await readFilm(folder)), stills(before));
 });

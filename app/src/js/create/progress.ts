@@ -2,26 +2,33 @@ import type { BatchProgress, GenProgress } from '../../../generation/types.ts';
 import { api } from '../common/api.ts';
 import { reloadShots } from './film.ts';
 import { S } from './state.ts';
-import { workDone, workStep, workText } from './work.ts';
+import { isAtWork, workDone, workStep, workText, type WorkKind } from './work.ts';
 
 /** What the main process tells of its work while it goes on, and of others who work on the film. */
 
-type Words = { step(status: string): string; piece(current: number, total: number, code: string): string };
+type Words = { one: WorkKind; many: WorkKind; step(status: string): string; piece(current: number, total: number, code: string): string };
 
 const STILL: Words = {
+  one: 'image',
+  many: 'imgbatch',
   step: (status) => `Bild: ${status}`,
   piece: (current, total, code) => `Bild ${current} von ${total} · ${code}`,
 };
 
 const CLIP: Words = {
+  one: 'video',
+  many: 'vidbatch',
   step: (status) => `Clip: ${status}`,
   piece: (current, total, code) => `Clip ${current} von ${total} · ${code}`,
 };
 
-const tellStep = ({ step }: Words) => ({ message, status }: GenProgress): void => workText(message || (status ? step(status) : ''));
+const tellStep = ({ one, step }: Words) => ({ shotId, message, status }: GenProgress & { shotId: string }): void => {
+  const text = message || (status && step(status));
+  if (text && isAtWork(one, shotId)) workText(text);
+};
 
-const tellPiece = ({ piece }: Words) => (progress: BatchProgress): void => {
-  if ('results' in progress || !progress.current || !progress.total) return;
+const tellPiece = ({ many, piece }: Words) => (progress: BatchProgress): void => {
+  if (!isAtWork(many) || 'results' in progress || !progress.current || !progress.total) return;
   const { current, total, shotCode } = progress;
   workStep(current, total);
   if (shotCode) workText(piece(current, total, shotCode));
@@ -40,7 +47,7 @@ export function installProgress(): void {
   api.onBatchProgress(tellPiece(STILL));
   api.onVideoBatchProgress(tellPiece(CLIP));
   api.onFinalCutProgress(({ step, total }) => {
-    if (!step) return;
+    if (!step || !isAtWork('film')) return;
     workText(`Schnitt: ${step}`);
     workStep(step, total);
   });

@@ -31,47 +31,45 @@ export function isBusy(): boolean {
 
 const STOPPING = 'Wird abgebrochen …';
 
-/** Work that can be stopped, and how. */
-const WORK_STOP = {
-  imgbatch: () => api.cancelBatch(),
-  vidbatch: () => api.cancelVideoBatch(),
-  image: (shotId: string) => api.cancelImage(shotId),
-  video: (shotId: string) => api.cancelVideo(shotId),
-  charsheet: () => api.cancelCharacterSheet(),
-  film: () => api.cancelFinalCut(),
-  script: () => Promise.resolve({ ok: stopReading() }),
-} satisfies Record<string, (shotId: string) => Promise<{ ok: boolean; error?: string }>>;
+/** Work that can be stopped, how, and what it makes, as it is listed with all that is under way. */
+const STOPPABLE = {
+  imgbatch: { what: 'still', stop: () => api.cancelBatch() },
+  vidbatch: { what: 'clip', stop: () => api.cancelVideoBatch() },
+  image: { what: 'still', stop: (shotId: string) => api.cancelImage(shotId) },
+  video: { what: 'clip', stop: (shotId: string) => api.cancelVideo(shotId) },
+  charsheet: { what: 'sheet', stop: () => api.cancelCharacterSheet() },
+  film: { what: 'film', stop: () => api.cancelFinalCut() },
+  script: { what: '', stop: () => Promise.resolve({ ok: stopReading() }) },
+} satisfies Record<string, { what: Listed['what'] | ''; stop(shotId: string): Promise<{ ok: boolean; error?: string }> }>;
 
-export type WorkKind = keyof typeof WORK_STOP;
+export type WorkKind = keyof typeof STOPPABLE;
 
-type Work = {
-  kind?: WorkKind;
-  isStopping?: boolean;
-  /** How many pieces it has; 0 when nobody knows. */
-  total: number;
-  /** The shot it was begun for: the selection may move on. */
-  shotId: string;
+/** What the bar tells of a piece of work. */
+type Told = {
+  id: string;
+  text: string;
+  /** The piece being made, counted from 1, and how many there are; 0 when nobody knows. */
+  current?: number;
+  total?: number;
+  canStop: boolean;
+  isStopping: boolean;
 };
 
-let work: Work = { total: 0, shotId: '' };
+const OWN = 'own';
+
+type Work = Told & {
+  kind?: WorkKind;
+  /** The shot it was begun for: the selection may move on. */
+  shotId: string;
+  /** What was listed before it began, and its own place in that list once it has one. */
+  earlier: ReadonlySet<string>;
+  listedAs?: string;
+};
+
+let work: Work | undefined;
 
 /** For what waits until the desk is free. */
 export const workDone = signal();
-
-/** What is told while work is being stopped stays until its end. */
-const tellsWork = (): boolean => S.busy && !work.isStopping;
-
-function showProgress(done: number, count: string, isKnown = work.total > 0): void {
-  byId('work').classList.toggle('idle', !isKnown);
-  byId('work-count').textContent = count;
-  byId('work-fill').style.width = `${done}%`;
-}
-
-/** A piece is done once the next one begins. */
-function showStep(current = 0, total = 0): void {
-  const done = total ? Math.round(((current - 1) / total) * 100) : 0;
-  showProgress(Math.min(100, Math.max(0, done)), total ? `${current} / ${total}` : '', total > 0);
-}
 
 const OTHERS: Readonly<Record<Listed['what'], string>> = Object.freeze({
   still: 'Ein Bild entsteht …',
@@ -82,92 +80,96 @@ const OTHERS: Readonly<Record<Listed['what'], string>> = Object.freeze({
   film: 'Der Film wird ausgegeben …',
 });
 
-function offerStop(isOffered: boolean, isStopping = false): void {
-  byId('work-stop').hidden = !isOffered;
-  byId<HTMLButtonElement>('work-stop').disabled = isStopping;
+/** What else is being made for the film. That keeps nobody from working. */
+function othersWork(): Told[] {
+  const jobs = underWay();
+  const own = work;
+  if (own?.kind) {
+    const { what } = STOPPABLE[own.kind];
+    own.listedAs ??= jobs.find((job) => job.what === what && !own.earlier.has(job.id))?.id;
+  }
+  return jobs
+    .filter(({ id }) => id !== own?.listedAs)
+    .map((job) => ({ ...job, canStop: job.stop !== undefined, text: job.isStopping ? STOPPING : OTHERS[job.what] }));
 }
+
+const allWork = (): Told[] => [...(work ? [work] : []), ...othersWork()];
 
 /** The bar has room for one piece of work, and stays with it to its end unless its user goes on to the next. */
 let shown = '';
-const otherWork = (): Listed | undefined => underWay().find(({ id }) => id === shown) ?? underWay()[0];
 
-function offerNext(others: number): void {
-  byId('work-more').hidden = others < 1;
-  byId('work-more').textContent = `+${others}`;
+function showWork(): void {
+  const all = allWork();
+  const told = all.find(({ id }) => id === shown) ?? all[0];
+  byId('work').hidden = !told;
+  if (!told) return;
+  shown = told.id;
+  const { text, current = 0, total = 0, canStop, isStopping } = told;
+  byId('work-text').textContent = text;
+  byId('work').classList.toggle('idle', !total);
+  byId('work-count').textContent = total ? `${current} / ${total}` : '';
+  // A piece is done once the next one begins.
+  byId('work-fill').style.width = `${total && Math.min(100, Math.max(0, Math.round(((current - 1) / total) * 100)))}%`;
+  byId('work-stop').hidden = !canStop;
+  byId<HTMLButtonElement>('work-stop').disabled = isStopping;
+  byId('work-more').hidden = all.length < 2;
+  byId('work-more').textContent = `+${all.length - 1}`;
 }
+workChanged.follow(showWork);
 
 function showNextWork(): void {
-  const jobs = underWay();
-  shown = jobs[(jobs.findIndex(({ id }) => id === shown) + 1) % jobs.length]?.id ?? '';
-  showOthers();
+  const all = allWork();
+  shown = all[(all.findIndex(({ id }) => id === shown) + 1) % all.length]?.id ?? '';
+  showWork();
 }
 
-/** While the desk does nothing itself, its bar tells what else is being made for the film. That keeps nobody from working. */
-function showOthers(): void {
-  if (S.busy) return;
-  const job = otherWork();
-  byId('work').hidden = !job;
-  if (!job) return;
-  shown = job.id;
-  const { what, current, total, stop, isStopping } = job;
-  byId('work-text').textContent = isStopping ? STOPPING : OTHERS[what];
-  offerStop(stop !== undefined, isStopping);
-  offerNext(underWay().length - 1);
-  showStep(current, total);
-}
-workChanged.follow(showOthers);
-
-function setBusy(isBusy: boolean): void {
-  S.busy = isBusy;
-  byId('panel').classList.toggle('busy', isBusy);
-  byId('work').hidden = !isBusy;
-  offerNext(0);
-  showOthers();
+function setWork(now: Work | undefined): void {
+  work = now;
+  S.busy = now !== undefined;
+  byId('panel').classList.toggle('busy', S.busy);
+  showWork();
 }
 
 /** Does a piece of work and tells of it until it has ended, in whichever way. News about it come after that. */
 export async function whileBusy<T>(doing: string, task: () => Promise<T>, { kind, total = 0, shotId = '' }: Partial<Work> = {}): Promise<T> {
-  work = { kind, total, shotId };
-  setBusy(true);
-  offerStop(kind !== undefined);
-  byId('work-text').textContent = doing;
-  showProgress(0, total ? `0 / ${total}` : '');
+  const before = shown;
+  shown = OWN;
+  setWork({ id: OWN, text: doing, total, canStop: kind !== undefined, isStopping: false, kind, shotId, earlier: new Set(underWay().map(({ id }) => id)) });
   try {
     return await task();
   } finally {
-    work = { total: 0, shotId: '' };
-    setBusy(false);
+    if (shown === OWN) shown = before;
+    setWork(undefined);
     clearNotice();
     workDone.tell();
   }
 }
 
-/** Which piece is being made now, counted from 1. */
-export function workStep(current: number, total = work.total): void {
-  if (!tellsWork()) return;
-  work.total = total;
-  if (total) showStep(current, total);
+/** Whether this is what the desk is doing; others may be at something of the same kind. */
+export const isAtWork = (kind: WorkKind, shotId = ''): boolean => work?.kind === kind && work.shotId === shotId;
+
+/** What is told of the desk's own work. While it is being stopped, that stays until its end. */
+function tell(news: Partial<Told>): void {
+  if (!work || work.isStopping) return;
+  Object.assign(work, news);
+  showWork();
 }
 
-export function workText(text: string): void {
-  if (tellsWork() && text) byId('work-text').textContent = text;
-}
+export const workStep = (current: number, total = work?.total): void => tell({ current, total });
+export const workText = (text: string): void => tell({ text });
 
 async function stopWork(): Promise<void> {
-  const other = otherWork();
-  if (!S.busy) return other && stopJob(other.id);
-  const { kind, shotId } = work;
-  if (!kind) return toast('Dieser Auftrag lässt sich nicht abbrechen.');
+  if (shown !== OWN) return stopJob(shown);
   const begun = work;
-  workText(STOPPING);
-  work.isStopping = true;
-  offerStop(true, true);
-  const answer = await answering<{ ok: boolean; error?: string } | Refusal>(() => WORK_STOP[kind](shotId));
+  if (!begun) return;
+  if (!begun.kind) return toast('Dieser Auftrag lässt sich nicht abbrechen.');
+  tell({ text: STOPPING, isStopping: true });
+  const { stop } = STOPPABLE[begun.kind];
+  const answer = await answering<{ ok: boolean; error?: string } | Refusal>(() => stop(begun.shotId));
   // It may have come to its end meanwhile, and another may have begun.
   if (!isRefusal(answer) || begun !== work) return;
-  work.isStopping = false;
-  offerStop(true);
-  workText('Abbruch nicht möglich.');
+  begun.isStopping = false;
+  tell({ text: 'Abbruch nicht möglich.' });
   toast(answer.error || 'Der Abbruch hat nicht geklappt.');
 }
 
