@@ -248,7 +248,7 @@ async function genCharSheet(): Promise<void> {
   if (!(await saveAll()) || !(await hasTextKey('sheets', 'Figuren-Blätter beschreibt Claude. Dafür fehlt noch ein Schlüssel.'))) return;
   const made = await change({
     action: 'Figuren-Blatt erzeugt',
-    asked: thePerson(sheet!.data.charId),
+    asked: thePerson(wanted.id),
     doing: 'Erzeuge das Figuren-Blatt — das dauert etwas …',
     failed: 'Das Blatt ließ sich nicht erzeugen.',
     kind: 'charsheet',

@@ -144,7 +144,7 @@ function tlMoveTrack(up: string): void {
   if (!track || other < 1) return toast(track ? 'V1 stays at the bottom' : 'Select a video track above V1 first');
   if (other >= Math.max(desk.tracks, tracksUsed(editNow()))) return;
   if (isLocked(desk.lane) || desk.locked.has(`v${other}`)) return toast('This track is locked');
-  change(`Move track ${laneName(desk.lane)}`, (edit) => swapTracks(edit, track, other));
+  if (!change(`Move track ${laneName(desk.lane)}`, (edit) => swapTracks(edit, track, other))) return;
   for (const lanes of [desk.hidden, desk.soloed]) swapLanes(lanes, desk.lane, `v${other}`);
   desk.lane = `v${other}`;
   deskChanged.tell();

@@ -7,7 +7,7 @@ import { publish } from '../../common/operations.ts';
 import { filmForgotten, reloadShots } from '../film.ts';
 import { S } from '../state.ts';
 import { T } from '../texts/index.ts';
-import { toast, whileBusy } from '../work.ts';
+import { isBusy, toast, whileBusy } from '../work.ts';
 import { writeFilm, type Change, type Written } from './writeFilm.ts';
 
 /** What the user did to the film, step by step, and the way back. */
@@ -84,7 +84,7 @@ const FORWARD: Direction = {
 async function go({ from, to, none, doing, sign, states }: Direction): Promise<void> {
   const step = from.at(-1);
   if (!step) return toast(none);
-  if (S.busy) return;
+  if (isBusy()) return;
   const written = await whileBusy(doing, () => writeFilm(changeBetween(...states(step))));
   if (!written.ok) {
     if (written.because === 'elsewhere') reset();
