@@ -6,6 +6,9 @@ import type { Character, Location, Loose } from './records.ts';
 /** How names are compared wherever people and models write them. */
 export const nameKey = (name: unknown): string => folded(asText(name).trim());
 
+/** The same where a film's texts may speak of the driver of the cast as "The driver". */
+export const bareName = (name: unknown): string => nameKey(name).replace(/^(?:the|der|die|das)\s+/, '');
+
 /** Screenplays write one person in many ways: "THE WARDEN (CONT'D)", "Warden (V.O.)". */
 export const normalizeSpeaker = (label: string): string =>
   folded(

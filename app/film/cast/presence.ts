@@ -1,5 +1,5 @@
 import { folded } from '../../core/values.ts';
-import { nameKey, personCalled } from '../../project/names.ts';
+import { bareName, personCalled } from '../../project/names.ts';
 import type { Character, Project, Shot } from '../../project/records.ts';
 
 /**
@@ -70,7 +70,7 @@ type Named = Pick<Character, 'name'>;
 
 /** Where a text speaks of a character last, by the whole name or the first one; -1 when it does not. */
 function lastNamed(text: string, { name }: Named): number {
-  const whole = nameKey(name).replace(/^(?:the|der|die|das)\s+/, '');
+  const whole = bareName(name);
   const [first = ''] = whole.split(/\s+/);
   const called = [whole, first].filter((one) => one.length > 2).map((one) => one.replace(/[^\p{L}\p{N}\s]/gu, '\\$&'));
   if (!called.length) return -1;

@@ -1,5 +1,5 @@
 import { asText } from '../../core/values.ts';
-import { nameKey } from '../../project/names.ts';
+import { bareName } from '../../project/names.ts';
 
 /**
  * Texts about a person or a place are written once and ride along with every shot, so whatever they say about
@@ -71,18 +71,15 @@ export const stripSheetFraming = (description: unknown): string =>
 /** Lists and bold names are marked in many ways: "- NAME: …", "**NAME**: …". */
 const OPENING = /^([\s*•–—-]*)([^:]{1,80}?)([\s*]*:)/;
 
-/** How names are compared with those of the continuity bible, where the driver of the cast may be "The driver". */
-export const bibleKey = (name: unknown): string => nameKey(name).replace(/^(?:the|der|die|das)\s+/, '');
-
 /** Whom a line of the continuity bible describes: "NAME: …". */
-export const nameOfLine = (line: string): string => bibleKey(OPENING.exec(line)?.[2]);
+export const nameOfLine = (line: string): string => bareName(OPENING.exec(line)?.[2]);
 
 /** The same line about somebody who is called otherwise. */
 export const lineNamed = (line: string, name: string): string => line.replace(OPENING, (_all, before: string, _name, after: string) => before + name + after);
 
 /** The continuity bible without its lines "NAME: …" for these names. */
 export function dropBibleLinesFor(characterContext: unknown, names: readonly unknown[]): string {
-  const dropped = new Set(names.map(bibleKey));
+  const dropped = new Set(names.map(bareName));
   dropped.delete('');
   return asText(characterContext)
     .trim()
