@@ -24,8 +24,8 @@ export function shotNames(project: Pick<Project, 'acts'>): (shot: Pick<Shot, 'id
 }
 
 /**
- * Finds who is meant by a name: the shot that tools call so and no other, else all with this code in any case, whoever has
- * it as it was written first, else the one with this id. Ids and codes of others may be alike.
+ * Finds the shots that a name means: the one that tools call by it, else all with this code in any case, those that are
+ * spelled like it first, else the one with this id. An id may look like the code of another shot.
  */
 export function shotFinder(project: Pick<Project, 'acts'>): (name: unknown) => Shot[] {
   const nameOf = shotNames(project);

@@ -14,8 +14,8 @@ import type { Machine } from '../../studio.ts';
 type Asked = { folder: string; proj: Project; shot: Shot };
 
 /**
- * What moves in a shot of which nobody has written that, by somebody who has seen its still. Nothing when nobody can tell:
- * the clip then goes by the shot's own words.
+ * What moves in a shot, read from its still where nobody has written it. Nothing when that can't be told: the clip then
+ * goes by the shot's own words.
  */
 export async function groundMotion(machine: Machine, { folder, proj, shot }: Asked, signal?: AbortSignal): Promise<string | undefined> {
   const apiKey = loadApiKey(machine);
