@@ -230,7 +230,15 @@ export type AudioTrackClip = {
   voiceId: string;
 };
 
-export type SubtitleCue = { id: string; start: number; end: number; text: string; speaker: string };
+export type SubtitleCue = {
+  id: string;
+  start: number;
+  end: number;
+  text: string;
+  speaker: string;
+  /** The sound of the timeline whose words it shows, as long as nobody has typed others. */
+  soundId?: string;
+};
 
 export type Transition = {
   type: 'cut' | 'crossfade' | 'dipblack';

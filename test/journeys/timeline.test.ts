@@ -163,7 +163,11 @@ test('a look at the timeline changes nothing, and a step back takes back what th
 
 test('a film of sixty shots is cut down to 40 seconds, with music and two languages, closed, opened and exported', async (t) => {
   const { reply, services } = await languageModels(t);
-  reply(/./, ({ user }) => ({ text: user.replace(/^(\d+\.).*$/gm, '$1 Translated.') }));
+  const translated: string[] = [];
+  reply(/./, ({ user }) => {
+    translated.push(user);
+    return { text: user.replace(/^(\d+\.).*$/gm, '$1 Translated.') };
+  });
   const project = await filmWithMedia(60);
   const desk = await openDesk(t, project, { layers: 2, services });
   const { app, choose, click, comeBack, notice, press, timeline, track } = desk;
@@ -192,6 +196,8 @@ test('a film of sixty shots is cut down to 40 seconds, with music and two langua
   await comeBack();
   assert.deepEqual(await timeline(), before);
 
+  const [spoken] = boardShots(await readFilm(project)).filter(({ vo }) => vo);
+  await boardHands(app.page, ({ editCard, findShot }, id) => editCard('Rewrite', findShot(id)!, { vo: 'Nobody goes down there.' }), spoken!.id);
   const film = join(project, 'film.mp4');
   app.dialogs.answers.push(film);
   await click('#tl-export');
@@ -205,6 +211,7 @@ test('a film of sixty shots is cut down to 40 seconds, with music and two langua
   const streams = [...err.split('Output')[0]!.matchAll(/Stream #0:\d+\S*?(?:\((\w+)\))?: (\w+)/g)].map(([, language, kind]) => (kind === 'Subtitle' ? language : kind));
   assert.deepEqual(streams, ['Video', 'Audio', 'eng', 'ger']);
   assert.deepEqual((await readdir(project)).filter((name) => name.endsWith('.srt')).sort(), ['film.de.srt', 'film.en.srt']);
+  assert.match(translated[0]!, /^1\. Nobody goes down there\.$/m, 'subtitles made before follow their line');
 });
 
 test('three hundred clips on six tracks are edited, cut by a style and taken back in one step', async (t) => {

@@ -160,9 +160,10 @@ const CUE: Rules<SubtitleCue> = {
   },
   text: cueText(600),
   speaker: cueText(80),
+  soundId: (value) => (isId(value) ? value : undefined),
 };
 
-const cues = (value: unknown): SubtitleCue[] | undefined =>
+export const cuesInOrder = (value: unknown): SubtitleCue[] | undefined =>
   Array.isArray(value)
     ? value
         .slice(0, MOST_CUES)
@@ -180,7 +181,7 @@ const TIMELINE: Rules<Timeline> = {
   placedInserts: shotIds,
   removedShots: shotIds,
   io: range,
-  subtitles: cues,
+  subtitles: cuesInOrder,
 };
 
 export const clampTimeline = (timeline: unknown): Timeline | undefined =>

@@ -1,3 +1,4 @@
+import { uid } from '../../../../core/ids.ts';
 import { signal } from '../../../../core/signal.ts';
 import type { FrameSize } from '../../../../film/shape.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
@@ -9,6 +10,7 @@ import { save } from '../persistence/index.ts';
 import { openProject } from '../state.ts';
 import { follow, readEdit } from './model/building.ts';
 import { FPS, type Clip, type Edit, type Sound } from './model/clips.ts';
+import { followVoices } from './model/cues.ts';
 import type { Lane } from './model/request.ts';
 import { chooseLayers, layersInCut, shotsIn, sourcesOf } from './model/storyboard.ts';
 import { layVoices } from './model/voices.ts';
@@ -135,7 +137,8 @@ export const change = (action: string, to: (edit: Edit) => Edit, begun?: Step): 
 export function inLine(edit: Edit): Edit {
   const { acts } = openProject();
   const { layers } = desk;
-  return layVoices(follow(edit, sourcesOf(acts, layers), shotsIn(acts, layers)), shotsNow(), lengthOf);
+  const followed = follow(edit, sourcesOf(acts, layers), shotsIn(acts, layers));
+  return followVoices(followed, layVoices(followed, shotsNow(), lengthOf), shotsNow(), uid);
 }
 
 /** Has these layers in the cut. Where others were cut before, their clips come and go with this step. */

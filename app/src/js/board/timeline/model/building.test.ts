@@ -7,8 +7,9 @@ import { applyPlan, planItems } from './autoCut.ts';
 import { follow, forgetRemoved, readEdit, resetToStoryboard, type Source } from './building.ts';
 import { changeSounds, cutAt, move, remove, setLock } from './changes.ts';
 import type { Edit, Sound } from './clips.ts';
-import { cuesFromVoices, spokenCues } from './cues.ts';
+import { cuesFromVoices, followVoices, spokenCues } from './cues.ts';
 import { closeGaps } from './mainTrack.ts';
+import { setCue } from '../side/values.ts';
 import { fitToVoices, isGoingOn, isToBeSpoken, laySounds, layVoices, mergeBeat, outdatedBeats, rebuildVoices, speakAnew, spokenBeats } from './voices.ts';
 
 /** "A B2 C>A" is a film of three shots: B lasts 2 seconds, and C lies above A. */
@@ -153,6 +154,7 @@ test('one recording takes the place of the lines of a beat', () => {
   const edit = layVoices(editOf({ clips: 'A 0-3 B 3-6 C 6-9' }), shots, () => 2);
   const [beat, ...others] = spokenBeats(edit, shots);
   assert.deepEqual([beat!.text, beat!.speaker, others], ['A speaks. B speaks.', 'Mara', []]);
+  const subtitled: Edit = { ...edit, subtitles: cuesFromVoices(edit, shots, numbering()) };
   const merged = mergeBeat(edit, beat!, 'beat.mp3', 5, shots, () => 'beat');
   assert.equal(writtenEdit(merged), 'A 0-3 B 3-6 C 6-9 | beat 0-5 voice-C 6-8');
   assert.equal(layVoices(merged, shots, () => 2), merged);
@@ -161,6 +163,13 @@ test('one recording takes the place of the lines of a beat', () => {
   assert.deepEqual(spokenBeats(edit, shots), [], 'one voice would speak for both');
   shots.get('B')!.vo = 'B keeps silent.';
   assert.deepEqual(outdatedBeats(merged, shots).map(({ text }) => text), ['A speaks. B keeps silent.']);
+
+  // Its lines keep a subtitle each until it says something else.
+  const shownNow = (one: Edit): string[] => followVoices(one, one, shots, numbering()).subtitles!.map(({ text }) => text);
+  const whole = mergeBeat(subtitled, beat!, 'beat.mp3', 5, shots, () => 'beat');
+  assert.deepEqual(shownNow(whole), ['A speaks.', 'B speaks.', 'C speaks.']);
+  const again = mergeBeat(whole, outdatedBeats(whole, shots)[0]!, 'again.mp3', 5, shots, () => 'again');
+  assert.deepEqual(shownNow(again), ['A speaks. B keeps silent.', 'C speaks.']);
 });
 
 test('subtitles last as long as what is heard', () => {
@@ -177,6 +186,31 @@ test('subtitles last as long as what is heard', () => {
   const said = (one: Edit): [number, string][] => spokenCues(one, shots).slice(2).map(({ start, text }) => [start, text]);
   assert.deepEqual(said(halves), [[3.5, 'One line.']]);
   assert.deepEqual(said({ ...halves, audioTracks: halves.audioTracks.filter(({ id }) => id !== 'b') }), [[4, 'One line.']]);
+});
+
+test('subtitles follow what their voices say, and leave what somebody typed or deleted', () => {
+  const said = { A: 'Down.', B: 'Up.', C: 'Wait!', D: 'Gone.', E: 'Stay.' };
+  const shotsSaying = (words: Record<string, string>, take = ''): ReturnType<typeof shotsOf> =>
+    shotsOf(...Object.entries(words).map(([id, vo]) => ({ id, vo, voAudio: vo && `${id}${take}.mp3` })));
+  const laid = (edit: Edit, shots: ReturnType<typeof shotsOf>, seconds = 2): Edit => followVoices(edit, layVoices(edit, shots, () => seconds), shots, numbering());
+  const shown = ({ subtitles }: Edit): string => subtitles!.map(({ start, end, text }) => `${text} ${start}-${end}`).join(' ');
+
+  const shots = shotsSaying(said);
+  const bare = layVoices(editOf({ clips: 'A 0-3 B 3-6 C 6-9 D 9-12 E 12-15 F 15-18' }), shots, () => 2);
+  const made: Edit = { ...bare, subtitles: cuesFromVoices(bare, shots, numbering()) };
+  const [, typed, deleted] = made.subtitles!;
+  const edited = setCue(typed!, 'text', 'Hinauf.')({ ...made, subtitles: made.subtitles!.filter((cue) => cue !== deleted) });
+  assert.equal(shown(laid(edited, shots)), 'Down. 0-2 Hinauf. 3-5 Gone. 9-11 Stay. 12-14');
+
+  const rewritten = shotsSaying({ A: 'Run.', B: 'Higher.', C: 'Wait!', D: '', E: 'Stay.', F: 'New.' }, '2');
+  const now = 'Run. 0-1 Hinauf. 3-5 Stay. 12-14 New. 15-16';
+  assert.equal(shown(laid(edited, rewritten, 1)), now);
+  assert.equal(shown(laid(laid(edited, rewritten, 1), rewritten, 1)), now);
+
+  const older = { ...edited, subtitles: edited.subtitles!.map(({ soundId: _, ...cue }) => cue) };
+  assert.equal(shown(laid(laid(older, shots), rewritten, 1)), now, 'also those of films that did not tell where they came from');
+  const captions = { ...bare, subtitles: [{ id: 'place', start: 0, end: 2, text: 'LONDON', speaker: '' }] };
+  assert.equal(shown(laid(captions, rewritten, 1)), 'LONDON 0-2');
 });
 
 /** The main track as a planner that changes no shot would cut it. */

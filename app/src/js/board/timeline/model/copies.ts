@@ -17,7 +17,7 @@ export const itemsIn = ({ clips, sounds, cues }: Copied): (Clip | Sound | Subtit
 export function paste(edit: Edit, copied: Copied, time: number, newId: () => string): { edit: Edit; copies: Copied } {
   const by = onFrame(time) - Math.min(...itemsIn(copied).map((item) => ('start' in item ? item.start : item.startTime)));
   const copy = <Item extends Clip | Sound>(item: Item): Item => ({ ...item, id: newId(), startTime: item.startTime + by });
-  const cues = copied.cues.map((cue) => ({ ...cue, id: newId(), start: cue.start + by, end: cue.end + by }));
+  const cues = copied.cues.map(({ soundId: _, ...cue }) => ({ ...cue, id: newId(), start: cue.start + by, end: cue.end + by }));
   const sounds = copied.sounds.map(copy);
   const clips = copied.clips.map(copy).map((clip) => ({ ...clip, startTime: onFrame(clip.startTime) }));
 

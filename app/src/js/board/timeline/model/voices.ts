@@ -201,5 +201,7 @@ export function mergeBeat(edit: Edit, beat: Beat, src: string, duration: number,
   const isOfBeat = (sound: Sound): boolean => sound.beatId === beatId || (isShotLine(sound) && shots.get(sound.shotId)?.beatId === beatId);
   const kept = edit.audioTracks.filter((sound) => !isOfBeat(sound));
   const merged = newSound(newId(), { shotId, beatId, src, startTime, duration: soundLength(duration), voText: text });
-  return { ...edit, audioTracks: [...kept, merged] };
+  const replaced = new Set(edit.audioTracks.filter(isOfBeat).map(({ id }) => id));
+  const subtitles = edit.subtitles?.map((cue) => (cue.soundId && replaced.has(cue.soundId) ? { ...cue, soundId: merged.id } : cue));
+  return { ...edit, audioTracks: [...kept, merged], ...(subtitles && { subtitles }) };
 }

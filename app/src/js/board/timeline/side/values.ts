@@ -40,7 +40,7 @@ export function setSound(sound: Sound, name: string, text: string): (edit: Edit)
 
 export function setCue({ id, start, end }: SubtitleCue, name: string, text: string): (edit: Edit) => Edit {
   const ids = new Set([id]);
-  if (name === 'text' || name === 'speaker') return (edit) => changeCues(edit, ids, (one) => ({ ...one, [name]: text.replace(/\s+/g, ' ').trim() }));
+  if (name === 'text' || name === 'speaker') return (edit) => changeCues(edit, ids, ({ soundId: _, ...one }) => ({ ...one, [name]: text.replace(/\s+/g, ' ').trim() }));
   const value = numberIn(text);
   if (Number.isNaN(value)) return (edit) => edit;
   return name === 'start' ? (edit) => move(edit, { ids, by: value - start }) : (edit) => trim(edit, id, 'end', value - (end - start));
