@@ -5,7 +5,7 @@ import { bibleIn, chosenScript, formatSec, parseTargetSec, partsNamed, withBible
 test('a wished length is read as people write it', () => {
   const cases: [text: string, seconds: number][] = [
     ['', 0], ['60', 60], ['1:00', 60], ['1:5', 65], ['90s', 90], ['2,5', 3], ['4,5', 5], ['1.4', 3], ['2 min', 120], ['1,5 Minuten', 90], ['1 min. 30', 90], ['1:30 min', 90], ['0', 0], ['-10', 0],
-    ['1h', 3600], ['1 Std. 30', 5400], ['1h5m10s', 3910], ['1:30:00', 5400], ['abc', 0], ['1:60', 3], ['120:00', 7200], ['10000', 7200], ['Infinity', 0],
+    ['1h', 3600], ['1 Std. 30', 5400], ['1h 30s', 3630], ['1:30:00', 5400], ['abc', 0], ['1:60', 3], ['120:00', 7200], ['10000', 7200], ['Infinity', 0],
   ];
   for (const [text, seconds] of cases) assert.equal(parseTargetSec(text), seconds, text);
   assert.deepEqual([45, 60, 605, 7200].map(formatSec), ['45s', '1:00', '10:05', '120:00']);

@@ -14,7 +14,7 @@ const AMOUNT = /^(\d+(?:[.,]\d+)?)[ \t]*(\p{L}*)\.?[ \t]*(.*)$/u;
 function secondsIn(text: string, usual = 1): number {
   const [, amount, unit = '', rest = ''] = AMOUNT.exec(text) ?? [];
   if (!amount) return 0;
-  const each = /^(?:h|st)/i.test(unit) ? 3600 : /^m/i.test(unit) ? 60 : usual;
+  const each = /^(?:h|st)/i.test(unit) ? 3600 : /^m/i.test(unit) ? 60 : unit ? 1 : usual;
   return parseFloat(amount.replace(',', '.')) * each + secondsIn(rest, Math.max(1, each / 60));
 }
 
