@@ -95,6 +95,7 @@ test('signing out and a crash in the middle of paid work lose nothing that was m
   const arrived = app.page.waitForNavigation({ waitUntil: 'load' });
   await app.page.evaluate((id) => void (window as unknown as { api: { openProject(id: number): Promise<unknown> } }).api.openProject(id), film!.id);
   await arrived;
+  await app.page.waitForSelector('.card');
   await openPanel();
   script.push({ blocks: [call('generate_images')] });
   await ask('Go on');
