@@ -238,6 +238,8 @@ export type SubtitleCue = {
   speaker: string;
   /** The sound of the timeline whose words it shows, as long as nobody has typed others. */
   soundId?: string;
+  /** The mark of all that it said then. */
+  saidFor?: string;
 };
 
 export type Transition = {

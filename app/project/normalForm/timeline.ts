@@ -161,6 +161,7 @@ const CUE: Rules<SubtitleCue> = {
   text: cueText(600),
   speaker: cueText(80),
   soundId: (value) => (isId(value) ? value : undefined),
+  saidFor: (value) => textOrEmpty(value).slice(0, 40) || undefined,
 };
 
 export const cuesInOrder = (value: unknown): SubtitleCue[] | undefined =>

@@ -166,8 +166,11 @@ test('one recording takes the place of the lines of a beat', () => {
 
   // Its lines keep a subtitle each until it says something else.
   const shownNow = (one: Edit): string[] => followVoices(one, one, shots, numbering()).subtitles!.map(({ text }) => text);
-  const whole = mergeBeat(subtitled, beat!, 'beat.mp3', 5, shots, () => 'beat');
+  shots.get('B')!.vo = 'B speaks.';
+  const merging = mergeBeat(subtitled, beat!, 'beat.mp3', 5, shots, () => 'beat');
+  const whole = followVoices(merging, merging, shots, numbering());
   assert.deepEqual(shownNow(whole), ['A speaks.', 'B speaks.', 'C speaks.']);
+  shots.get('B')!.vo = 'B keeps silent.';
   const again = mergeBeat(whole, outdatedBeats(whole, shots)[0]!, 'again.mp3', 5, shots, () => 'again');
   assert.deepEqual(shownNow(again), ['A speaks. B keeps silent.', 'C speaks.']);
 });
@@ -209,6 +212,15 @@ test('subtitles follow what their voices say, and leave what somebody typed or d
 
   const older = { ...edited, subtitles: edited.subtitles!.map(({ soundId: _, ...cue }) => cue) };
   assert.equal(shown(laid(laid(older, shots), rewritten, 1)), now, 'also those of films that did not tell where they came from');
+
+  // A line may grow, and one that was deleted from a dialogue is not missing.
+  const talk = (...lines: string[]) => shotsOf({ id: 'A', vo: lines.join('\n'), voSpeaker: 'Mara', voLines: lines.map((line, i) => ({ speaker: i % 2 ? 'Tom' : 'Mara', line })) });
+  const scene = editOf({ clips: 'A 0-6', sounds: 'a 0-6' });
+  const [who] = cuesFromVoices(scene, talk('Who?', 'Me!!'), numbering());
+  const half = { ...scene, subtitles: [who!] };
+  assert.equal(shown(followVoices(half, half, talk('Who?', 'Me!!'), numbering())), 'Who? 0-3');
+  assert.equal(shown(followVoices(half, half, talk('Who?', 'Me!!', 'You!'), numbering())), 'Who? 0-2 Me!! 2-4 You! 4-6');
+
   const captions = { ...bare, subtitles: [{ id: 'place', start: 0, end: 2, text: 'LONDON', speaker: '' }] };
   assert.equal(shown(laid(captions, rewritten, 1)), 'LONDON 0-2');
 });

@@ -1,4 +1,5 @@
 import { voDialogueOf } from '../../../../../film/speech/dialogue.ts';
+import { voKey } from '../../../../../film/speech/recordings.ts';
 import { cuesInOrder } from '../../../../../project/normalForm/timeline.ts';
 import type { SubtitleCue } from '../../../../../project/records.ts';
 import { buildCues, type Cue } from '../../../../../render/subtitles/cues.ts';
@@ -14,32 +15,16 @@ export function spokenCues({ audioTracks }: Pick<Edit, 'audioTracks'>, shots: Sh
       const { text: vo, speaker } = lineOf(sound, shots);
       const shot = shots.get(sound.shotId);
       const lines = shot && isShotLine(sound) ? voDialogueOf(shot) : undefined;
-      return buildCues([{ duration: sound.duration, vo, speaker, lines }]).map((cue) => ({
-        ...cue, start: cue.start + sound.startTime, end: cue.end + sound.startTime, soundId: sound.id,
+      const cues = buildCues([{ duration: sound.duration, vo, speaker, lines }]);
+      const saidFor = voKey(cues.map((cue) => `${cue.speaker}: ${cue.text}`).join('\n'));
+      return cues.map((cue) => ({
+        ...cue, start: cue.start + sound.startTime, end: cue.end + sound.startTime, soundId: sound.id, saidFor,
       }));
     });
 }
 
 export const cuesFromVoices = (edit: Pick<Edit, 'audioTracks'>, shots: Shots, newId: () => string): SubtitleCue[] =>
   cuesInOrder(spokenCues(edit, shots).map((cue) => ({ ...cue, id: newId() }))) ?? [];
-
-const isSame = (one: Cue, other: Cue): boolean => one.text === other.text && one.speaker === other.speaker;
-
-/** Whether subtitles still show what their voice says. One recording of several lines may keep a subtitle for each. */
-const isSaid = (own: readonly Cue[], now: readonly Cue[]): boolean =>
-  own.every((cue) => now.some((said) => isSame(cue, said))) ||
-  (now.length === 1 && isSame(now[0]!, { ...own[0]!, text: own.map(({ text }) => text).join(' ') }));
-
-function byVoice<Item extends Cue>(cues: readonly Item[]): Map<string, Item[]> {
-  const voices = new Map<string, Item[]>();
-  for (const cue of cues) {
-    if (!cue.soundId) continue;
-    const own = voices.get(cue.soundId);
-    if (own) own.push(cue);
-    else voices.set(cue.soundId, [cue]);
-  }
-  return voices;
-}
 
 /**
  * Subtitles that were made from voices follow them: they take other words, go with a line that is gone, and come with a
@@ -49,24 +34,23 @@ export function followVoices(before: Edit, after: Edit, shots: Shots, newId: () 
   if (!after.subtitles?.length) return after;
   const [had, has] = [before, after].map(({ audioTracks }) => new Set(audioTracks.map(({ id }) => id))) as [Set<string>, Set<string>];
   const said = cuesFromVoices(after, shots, newId);
+  const marks = new Map(said.map(({ soundId, saidFor }) => [soundId, saidFor]));
   const subtitles = after.subtitles.map((cue) => {
-    if (cue.soundId && had.has(cue.soundId)) return cue;
+    if (cue.soundId && had.has(cue.soundId)) return cue.saidFor ? cue : { ...cue, saidFor: marks.get(cue.soundId) };
     // Older films don't tell whose words these are, and a voice may have been laid anew.
-    const voice = said.find((one) => Math.abs(one.start - cue.start) < NEAR && isSame(one, cue));
-    return voice ? { ...cue, soundId: voice.soundId } : cue;
+    const voice = said.find(({ start, text, speaker }) => Math.abs(start - cue.start) < NEAR && text === cue.text && speaker === cue.speaker);
+    return voice ? { ...cue, soundId: voice.soundId, saidFor: voice.saidFor } : cue;
   });
-  const [shown, now] = [byVoice(subtitles), byVoice(said)];
+  const shown = new Set(subtitles.map(({ soundId }) => soundId).filter((id) => id !== undefined));
   if (!shown.size) return after;
 
-  const isOutdated = (voice: string): boolean => {
-    const words = now.get(voice);
-    return has.has(voice) ? words !== undefined && !isSaid(shown.get(voice)!, words) : had.has(voice);
-  };
-  const outdated = new Set([...shown.keys()].filter(isOutdated));
-  const kept = subtitles.filter(({ soundId }) => !soundId || !outdated.has(soundId));
+  const isOutdated = ({ soundId = '', saidFor }: SubtitleCue): boolean =>
+    has.has(soundId) ? marks.has(soundId) && marks.get(soundId) !== saidFor : had.has(soundId);
+  const outdated = new Set(subtitles.filter(isOutdated).map(({ soundId }) => soundId));
+  const kept = subtitles.filter(({ soundId }) => !outdated.has(soundId));
   const isFree = ({ start, end }: Cue): boolean => !kept.some((cue) => !cue.soundId && cue.start < (start + end) / 2 && cue.end > (start + end) / 2);
   const isNew = (voice: string): boolean => !had.has(voice) && !shown.has(voice);
-  const made = said.filter((cue) => (outdated.has(cue.soundId!) || isNew(cue.soundId!)) && isFree(cue));
+  const made = said.filter((cue) => (outdated.has(cue.soundId) || isNew(cue.soundId!)) && isFree(cue));
   return { ...after, subtitles: [...kept, ...made].sort((a, b) => a.start - b.start) };
 }
 

@@ -201,7 +201,11 @@ export function mergeBeat(edit: Edit, beat: Beat, src: string, duration: number,
   const isOfBeat = (sound: Sound): boolean => sound.beatId === beatId || (isShotLine(sound) && shots.get(sound.shotId)?.beatId === beatId);
   const kept = edit.audioTracks.filter((sound) => !isOfBeat(sound));
   const merged = newSound(newId(), { shotId, beatId, src, startTime, duration: soundLength(duration), voText: text });
-  const replaced = new Set(edit.audioTracks.filter(isOfBeat).map(({ id }) => id));
-  const subtitles = edit.subtitles?.map((cue) => (cue.soundId && replaced.has(cue.soundId) ? { ...cue, soundId: merged.id } : cue));
+  // Its lines keep their subtitles until it says something else.
+  const replaced = new Map(edit.audioTracks.filter(isOfBeat).map((sound) => [sound.id, sound]));
+  const subtitles = edit.subtitles?.map((cue) => {
+    const voice = replaced.get(cue.soundId ?? '');
+    return voice ? { ...cue, soundId: merged.id, saidFor: voice.beatId ? cue.saidFor : undefined } : cue;
+  });
   return { ...edit, audioTracks: [...kept, merged], ...(subtitles && { subtitles }) };
 }
