@@ -118,8 +118,9 @@ export const applyShotVo: Edit<LinesSet> = (project, input) => {
   const needsRerecord: string[] = [];
   for (const edit of edits) {
     const code = wordsIn(edit, 'code');
+    const [first, ...others] = find(code);
     // The later of two namesakes.
-    const shot = find(code).at(-1);
+    const shot = others.findLast((other) => other.code === first!.code) ?? first;
     const words = shot && wordsOf(code, edit, shot, project.characters);
     if (!shot) unknown.push(code || '?');
     else if (!words) empty.push(code);
