@@ -9,7 +9,7 @@ import { extractVideoPoster } from '../../render/ffmpeg/probes.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import { readSetting } from '../../settings/settings.ts';
 import { runBatch, type Batch } from '../batch.ts';
-import { linesOf } from '../lines.ts';
+import { secondsOfLines } from '../lineLengths.ts';
 import { generateVideoForShot } from '../shotGen/clip.ts';
 import { hasNewClip, shownBy } from '../shotGen/history.ts';
 import type { BatchAnswer, ClipBatch, Shown } from '../types.ts';
@@ -41,7 +41,7 @@ type Cut = { folder: string; proj: Pick<Project, 'cutGenre'> };
 
 /** How many seconds are ordered for each shot where nobody names a length; nothing leaves it to the model. */
 export async function clipSeconds(machine: Measuring, { folder, proj }: Cut, shots: readonly Shot[], model: VideoModel): Promise<(number | undefined)[]> {
-  const lines = await linesOf(machine, folder, proj, model.durations?.length ? shots : []);
+  const lines = await secondsOfLines(machine, folder, proj, model.durations?.length ? shots : []);
   return shots.map(({ id, duration }) => clipLengthFor(model, { duration, line: lines.get(id) ?? 0 }));
 }
 

@@ -7,7 +7,7 @@ import { cutStyleOf } from '../render/learnedStyles.ts';
 import type { Machine } from '../studio.ts';
 
 /** The seconds that the spoken line of each shot needs as its film is cut: as long as its recording, if that still says the same. */
-export async function linesOf(
+export async function secondsOfLines(
   { ffmpeg, userData }: Pick<Machine, 'ffmpeg' | 'userData'>,
   folder: string,
   { cutGenre }: Pick<Project, 'cutGenre'>,
