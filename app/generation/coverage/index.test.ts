@@ -88,7 +88,7 @@ test('what a failed angle was to say goes to the shot before it', async (t) => {
 test('no further angle is bought of a picture that was replaced meanwhile', async (t) => {
   const { folder, providers, plan, cover } = await setUp(t);
   plan(PARTS);
-  providers.next('poll', { afterMs: 200 });
+  providers.next('poll', { afterMs: 1000 });
   const covering = cover(2);
   await providers.once('order');
   await changeProject(folder, (project) => void (placeOfShot(project, 'one')!.shot.src = 'refs/other.jpg'));
@@ -118,7 +118,7 @@ test('further angles of a shot are ordered once, and can be stopped by whoever s
   const { studio, providers, plan, cover, told } = await setUp(t, { vo: LINE });
   plan(PARTS);
   providers.polls = 0;
-  providers.next('poll', { afterMs: 200 });
+  providers.next('poll', { afterMs: 1000 });
   const covering = cover(2);
   await providers.once('order');
   const refused = await cover(2);
