@@ -146,6 +146,22 @@ test('a stopped batch keeps what is done, buys nothing that others made meanwhil
   assert.equal(providers.orders.length, 2);
 });
 
+test('a batch of clips is seen beside one of stills, and goes on when that is stopped', async (t) => {
+  const { app, film, press, providers } = await openStudio(t, 3);
+  const { page } = app;
+  providers.next('poll', { afterMs: 3000 }, { afterMs: 3000 });
+  await press('openBatchImageGen');
+  await page.locator('[data-click=startBatchGen]').click();
+  await until('the first still is at the service', () => providers.orders.length === 1);
+  const shots = [...(await film()).keys()].map((id) => ({ id, src: '', srcLast: '', video: '' }));
+  const clips = app.api('generateVideoBatch', { shots, modelKey: 'seedance-2-t2v' });
+  await page.waitForFunction(() => /VIDEOS/.test(document.getElementById('under-way')!.textContent));
+  await page.locator('#bp-cancel').click();
+  const answer = await clips;
+  assert.deepEqual(answer.ok && [answer.results.success.length, answer.results.cancelled], [3, false]);
+  await page.waitForFunction(() => /IMAGE BATCH CANCELLED/.test(document.querySelector('.modal')?.textContent ?? ''));
+});
+
 test('a sign-out ends the batch, and what was made by then is in the film', async (t) => {
   const { app, film, makeAll, providers, stills } = await openStudio(t, 5);
   providers.polls = 0;

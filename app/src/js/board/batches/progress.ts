@@ -6,11 +6,15 @@ import { byId } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
 import { isBatch } from '../../common/underWay.ts';
+import type { Making } from '../drawing/index.ts';
 import { bringHome } from '../homeless.ts';
 import { reloadProjectFromDisk } from '../persistence/index.ts';
 import { showResults } from '../persistence/throughMain.ts';
 
-/** One line below the board tells how far a batch is, and the board goes on above it. */
+/**
+ * One line below the board tells how far a batch is, and the board goes on above it. Of stills and clips, which may be made
+ * side by side, it stays with those it began with; the others are listed with all that is under way.
+ */
 
 const panel = document.createElement('aside');
 panel.id = 'batch-progress';
@@ -34,14 +38,17 @@ function show(current: string, isOver: boolean): void {
   byId('bp-current').textContent = current;
 }
 
-export function showBatch(place: number, total: number, current: string): void {
+let followed: Making | undefined;
+
+export function showBatch(making: Making, place: number, total: number, current: string): void {
+  followed = making;
   show(current, false);
   byId<HTMLProgressElement>('bp-fill').value = total ? place / total : 0;
   byId('bp-count').textContent = `${place} / ${total}`;
 }
 
 /** Whether it is shown here. */
-export const isFollowed = (job: Listed): boolean => isBatch(job) && !panel.hidden && !panel.classList.contains('over');
+export const isFollowed = (job: Listed): boolean => isBatch(job) && job.what === followed;
 
 /** Reading a long film takes a moment: results that follow each other closely come to the board together. */
 const SHOW_EVERY_MS = 3000;
@@ -66,6 +73,7 @@ function goOnTo(shotId: string): void {
 }
 
 export function hideBatch(): void {
+  followed = undefined;
   panel.hidden = true;
   cancel.disabled = false;
   cancel.textContent = '✕ CANCEL';
@@ -91,22 +99,21 @@ async function bringBack(shotId: string, bought: Bought): Promise<void> {
   bringHome(shotId, bought);
 }
 
-function follow(progress: BatchProgress): void {
-  if ('results' in progress) return hideBatch();
+const follow = (making: Making) => (progress: BatchProgress): void => {
+  if ('results' in progress) return making === followed ? hideBatch() : undefined;
   const { shotId, shotCode, phase, current = 0, total = 0 } = progress;
   goOnTo(shotId);
   if (progress.bought) void bringBack(shotId, progress.bought);
-  showBatch(current, total, `${shotCode || shotId}: ${phase}`);
-}
-api.onBatchProgress(follow);
-api.onVideoBatchProgress(follow);
+  if (making === (followed ?? making)) showBatch(making, current, total, `${shotCode || shotId}: ${phase}`);
+};
+api.onBatchProgress(follow('still'));
+api.onVideoBatchProgress(follow('clip'));
 
-/** Both are asked: the one that doesn't run has nothing to stop. */
 async function cancelBatchGen(): Promise<void> {
   cancel.disabled = true;
   cancel.textContent = '■ CANCELLING…';
   toast('CANCELLING — finishing current shot…');
-  await Promise.allSettled([api.cancelBatch(), api.cancelVideoBatch()]);
+  await (followed === 'clip' ? api.cancelVideoBatch() : api.cancelBatch());
 }
 
 publish({ cancelBatchGen, openOfferedResults });

@@ -35,7 +35,7 @@ export async function runBatch(making: Making, dialog: Dialog, shots: readonly S
   const work = duringBatch(STEPS[making], looksOf(shots.map(({ id }) => id)), () => {
     if (!dialog.isOpen()) return Promise.resolve(refuse(CANCELLED));
     dialog.close();
-    showBatch(0, shots.length, 'Starting…');
+    showBatch(making, 0, shots.length, 'Starting…');
     return ask();
   });
   const answer = await working(dialog.element.querySelector('.modal-foot .danger')!, '⏳ SAVING…', work);

@@ -120,8 +120,10 @@ export function record(action: string, to: (edit: Edit) => Edit, begun?: Step): 
 }
 
 /** Whether a clip came onto a track that is locked. */
-const isFilled = (before: Edit, after: Edit): boolean =>
-  after.clips.some(({ id, track }) => isLocked(`v${track}`) && before.clips.find((clip) => clip.id === id)?.track !== track);
+function isFilled(before: Edit, after: Edit): boolean {
+  const tracks = new Map(before.clips.map(({ id, track }) => [id, track]));
+  return after.clips.some(({ id, track }) => isLocked(`v${track}`) && tracks.get(id) !== track);
+}
 
 /** The same for whatever a hand does. */
 export const change = (action: string, to: (edit: Edit) => Edit, begun?: Step): Step | undefined =>

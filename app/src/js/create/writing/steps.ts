@@ -39,7 +39,7 @@ function remember(step: Step): void {
 export async function changeFilm(action: string, change: Change): Promise<boolean> {
   const written = await writeFilm(change);
   if (!written.ok) {
-    // Whoever asked ends its work first, which takes all notices away.
+    // Whoever asked ends its work first, which takes the last notice away.
     setTimeout(toast, 0, written.error);
     return false;
   }
