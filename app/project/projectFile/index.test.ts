@@ -273,6 +273,7 @@ test('backups are taken once a minute, before big losses and before outside work
   mock.timers.enable({ apis: ['Date'], now: Date.parse('2024-05-01T10:00:00Z') });
   try {
     const plain = (): number => backups().filter((name) => /Z\.json$/.test(name)).length;
+    const kept = (): string[] => backups().map((name) => (JSON.parse(readFileSync(join(folder, '.zemro-backups', name), 'utf8')) as Project).name);
     await saveProject(folder, film('A', 10));
     assert.equal(plain(), 0, 'there was nothing to back up');
     await saveProject(folder, film('B', 10));
@@ -287,8 +288,7 @@ test('backups are taken once a minute, before big losses and before outside work
     writeFileSync(file(), JSON.stringify(film('outside', 10)));
     await saveProject(folder, film('E', 10));
     assert.equal(plain(), 3);
-    const kept = backups().map((name) => readFileSync(join(folder, '.zemro-backups', name), 'utf8'));
-    assert.ok(kept.some((content) => content.includes('"outside"')));
+    assert.ok(kept().includes('outside'));
 
     mock.timers.setTime(Date.parse('2031-05-01T10:00:00Z'));
     await saveProject(folder, film('while the clock is ahead', 10));
@@ -301,6 +301,8 @@ test('backups are taken once a minute, before big losses and before outside work
     await deleteOne();
     assert.equal(plain(), 6, 'one copy of everything that a tool deletes in a row');
     await saveProject(folder, film('whole again', 10));
+    await changeProject(folder, ({ acts }) => void (acts[0]!.layers[0]!.shots[0]!.id = 'another in its place'));
+    assert.ok(kept().includes('whole again'), 'a copy also of what a tool replaces');
 
     await saveProject(folder, bigFilm({ shots: 10, history: 0 }));
     await saveProject(folder, film('F', 4));

@@ -1,16 +1,23 @@
 import { open, rename, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { listOrEmpty, type Dict } from '../../core/values.ts';
+import type { Dict } from '../../core/values.ts';
 import { folderKey } from '../../files/folderKey.ts';
 import { ifThere } from '../../files/ifThere.ts';
 import { readRegular, refuseSpecialFile } from '../../files/regularFile.ts';
 import { PROJECT_FILE, type LoadedProject, type Project } from '../records.ts';
 import { digestOf } from './content.ts';
-import { contentCounts, countShots } from './counts.ts';
+import { contentCounts, countShots, idsOf } from './counts.ts';
 
 /** How much a film holds, and which one it is. */
-export type Counts = { id: unknown; shots: number; people: number; media: number; clips: number };
+export type Counts = {
+  id: unknown;
+  shots: number;
+  /** Of its shots and people. */
+  ids: ReadonlySet<unknown>;
+  media: number;
+  clips: number;
+};
 
 export type Seen = { rev: string; state: string };
 
@@ -44,7 +51,7 @@ export function memoryOf(folder: string): Memory {
 export const countsOf = (project: Dict): Counts => ({
   id: project.id,
   shots: countShots(project),
-  people: listOrEmpty(project.characters).length,
+  ids: idsOf(project),
   ...contentCounts(project),
 });
 

@@ -36,11 +36,17 @@ type Writing = {
   isByTool?: boolean;
 };
 
-/** Whether a copy has to be kept of what a tool is about to delete. The first of several deletions in a row has one for all. */
+const lacksAny = (ids: ReadonlySet<unknown>, of: ReadonlySet<unknown>): boolean => [...of].some((id) => !ids.has(id));
+
+/**
+ * Whether a copy has to be kept of what a tool is about to delete, also where something else takes its place. The first
+ * of several deletions in a row has one for all.
+ */
 function beginsDeletion(memory: Memory, now: Counts, isByTool: boolean): boolean {
   const { counts, isDeleting = false } = memory;
-  memory.isDeleting = isByTool && counts !== undefined && (now.shots < counts.shots || now.people < counts.people);
-  return memory.isDeleting && !isDeleting;
+  const deletes = isByTool && counts !== undefined && lacksAny(now.ids, counts.ids);
+  memory.isDeleting = deletes && !lacksAny(counts.ids, now.ids);
+  return deletes && !isDeleting;
 }
 
 async function backUp(folder: string, replaced: Buffer | undefined, found: string, now: Counts, isByTool: boolean): Promise<void> {
