@@ -7,6 +7,7 @@ import { createRegistry } from './bridge/registry.ts';
 import { messageOf } from './core/answers.ts';
 import { askOnlyFor } from './files/exists.ts';
 import { genLog } from './generation/genLog.ts';
+import { boughtForGone } from './generation/runs/homeless.ts';
 import { createJobs } from './jobs/jobs.ts';
 import { createMcpControl } from './mcp/control.ts';
 import { openWeb } from './net/web.ts';
@@ -66,6 +67,9 @@ export async function runStudio({ folders, build, services, pace, userData, lock
   };
   onOutsideSave((folder) => {
     if (isSameFolder(filmFolder(session), folder)) studio.send('project:externalChange', { folder });
+  });
+  boughtForGone.follow(({ folder, ...result }) => {
+    if (isSameFolder(filmFolder(session), folder)) studio.send('shot:boughtForGone', result);
   });
   askOnlyFor((path) => !isOnStrangeShare(studio, path));
   purgeOldCrashLogs(userData);

@@ -1,5 +1,5 @@
 import type { AgentEvent } from '../agent/types.ts';
-import type { BatchProgress, CoverageProgress, GenProgress, SplitProgress } from '../generation/types.ts';
+import type { BatchProgress, Bought, CoverageProgress, GenProgress, SplitProgress } from '../generation/types.ts';
 import type { SheetProgress } from '../generation/sheets/types.ts';
 import type { VoProgress } from '../generation/voices/types.ts';
 import type { Ended, Listed } from '../jobs/jobs.ts';
@@ -18,6 +18,8 @@ export type EventPayloads = {
   'title-shots-progress': { done: number; total: number };
   'image:progress': GenProgress & { shotId: string };
   'batch:progress': BatchProgress;
+  /** Somebody other than the page has bought this for a shot that is gone. */
+  'shot:boughtForGone': { shotId: string; bought: Bought };
   'video:progress': GenProgress & { shotId: string };
   'video:batchProgress': BatchProgress;
   'charsheet:progress': SheetProgress;
@@ -45,6 +47,7 @@ export const EVENTS = Object.freeze({
   onTitleShotsProgress: 'title-shots-progress',
   onImageProgress: 'image:progress',
   onBatchProgress: 'batch:progress',
+  onBoughtForGone: 'shot:boughtForGone',
   onVideoProgress: 'video:progress',
   onVideoBatchProgress: 'video:batchProgress',
   onCharSheetProgress: 'charsheet:progress',

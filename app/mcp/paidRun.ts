@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { labelOf } from '../edits/reading.ts';
 import type { Client } from '../generation/runs/client.ts';
+import { boughtForGone } from '../generation/runs/homeless.ts';
 import { arrivalNotes, namedForTools, troublesOf } from '../generation/runs/troubles.ts';
 import type { BatchAnswer, BatchResults, Shown } from '../generation/types.ts';
 import type { Film } from '../project/films.ts';
@@ -29,7 +30,13 @@ export async function runAsPlanned(call: FilmCall, shots: readonly Shown[], run:
   const { film, purse, stopped } = call;
   const plan = new Map(planned.get(film));
   const wanted = shots.map((shown) => plan.get(shown.id) ?? shown);
-  const ran = await run(wanted, { signal: stopped, purse, send: () => undefined });
+  const ran = await run(wanted, {
+    signal: stopped,
+    purse,
+    send(progress) {
+      if ('shotId' in progress && progress.bought) boughtForGone.tell({ folder: film.folder, shotId: progress.shotId, bought: progress.bought });
+    },
+  });
   for (const shown of wanted) plan.set(shown.id, shown);
   if (ran.ok) for (const id of treatedIn(ran.results)) plan.delete(id);
   planned.set(film, plan);

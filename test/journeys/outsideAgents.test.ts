@@ -10,6 +10,7 @@ import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import type { Dict } from '../../app/core/values.ts';
 import { languageModels } from '../support/languageModels.ts';
+import { boardHands } from '../support/hands.ts';
 import { descOnDisk, openBoard, until } from '../support/openBoard.ts';
 import { startProviders } from '../support/providers.ts';
 import { startApp, type App } from '../support/startApp.ts';
@@ -95,6 +96,19 @@ test('an agent makes a film from its shots to its export, and the board shows ea
   await until('the clip is on the board', async () => (await shown(0)).video === clip!.file);
   const adopted = await done('adopt_shot_image', { shot: (await shown(1)).code, url: `${providers.services.atlas}/files/1.jpg` });
   await until('the adopted picture is on the board', async () => (await shown(1)).src === adopted.src);
+
+  // Its user deletes a shot while its still is made, and thinks better of it.
+  const { id: gone } = await shown(2);
+  const polls = providers.asked.length;
+  providers.next('poll', { afterMs: 1500 });
+  const making = agent.call('generate_image', { modelKey: 'seedream-v5-lite', scope: [gone], confirm: true });
+  await until('the still is in the making', () => providers.asked.slice(polls).some(({ step }) => step === 'poll'));
+  await boardHands(app.page, ({ edit, openProject }) => void edit('Delete shot', () => openProject().acts[0]!.layers[0]!.shots.splice(2, 1)));
+  const [lost] = (await making).failures as Dict[];
+  assert.match(String(lost!.error), /Target shot was deleted/);
+  await boardHands(app.page, ({ doUndo }) => doUndo());
+  await until('the shot is back with its still', async () => (await shown(2)).id === gone && (await shown(2)).src === lost!.file);
+
   const film = await done('export_film', { shots: [code], resolution: '480p' });
   assert.ok(existsSync(String(film.absolutePath)));
   assert.deepEqual([film.shots, film.voiceOvers], [1, 1]);

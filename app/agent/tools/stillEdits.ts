@@ -72,7 +72,8 @@ export const editShotImage = inFilm(async (input, proj, turn, studio) => {
       const made = await editPicture(studio.web, film, order, { signal: turn.signal, onProgress }).catch((error: unknown) => refuse(messageOf(error)));
       if (!made.ok) {
         if (made.error === CANCELLED) return { edited: 0, skipped: true, note: 'stopped by user' };
-        const { error, relativePath: file } = { relativePath: undefined, ...made };
+        const { error, relativePath: file, bought } = { relativePath: undefined, bought: undefined, ...made };
+        if (bought) studio.send('shot:boughtForGone', { shotId: id, bought });
         if (file) return { edited: 0, failed: 1, error: `edited and PAID FOR but could not be written to the project: ${error}`, file };
         const hint = countRefusal(refusals, id, error) ? AFTER_REFUSAL : AFTER_FAILURE;
         return { edited: 0, failed: 1, error: startOf(error, 300), hint };

@@ -2,6 +2,7 @@ import { resolve } from 'node:path';
 import { z } from 'zod';
 import { hundredths } from '../../core/rounding.ts';
 import { instructionIn } from '../../edits/reading.ts';
+import { boughtForGone } from '../../generation/runs/homeless.ts';
 import { editPicture } from '../../generation/shotGen/edit.ts';
 import { planShotEdit } from '../../generation/shotGen/editPlan.ts';
 import { flipShotImage } from '../../generation/versionHandlers.ts';
@@ -90,6 +91,7 @@ export const stillEditTools = [
       });
       const spentThisSession = hundredths(purse.spent);
       if (!made.ok) {
+        if (made.bought) boughtForGone.tell({ folder, shotId: shot.id, bought: made.bought });
         return { ok: false, adopted: false, file: made.relativePath, error: `Image created but not saved: ${made.error}`, spentThisSession };
       }
       const { isVersion, letGo } = made;

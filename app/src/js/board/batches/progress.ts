@@ -108,6 +108,7 @@ const follow = (making: Making) => (progress: BatchProgress): void => {
 };
 api.onBatchProgress(follow('still'));
 api.onVideoBatchProgress(follow('clip'));
+api.onBoughtForGone(({ shotId, bought }) => void bringBack(shotId, bought));
 
 async function cancelBatchGen(): Promise<void> {
   cancel.disabled = true;
