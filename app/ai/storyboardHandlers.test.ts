@@ -3,12 +3,14 @@ import { existsSync } from 'node:fs';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { test, type TestContext } from 'node:test';
+import { setTimeout as wait } from 'node:timers/promises';
 import { languageModels } from '../../test/support/languageModels.ts';
 import { openFilm, showFilm } from '../../test/support/openFilm.ts';
 import { testStudio } from '../../test/support/studio.ts';
 import { SERVICES } from '../core/services.ts';
+import { keepScreenplay } from '../intake/script/screenplay.ts';
 import { boardShots } from '../project/boardOrder.ts';
-import { loadProject, saveProject } from '../project/projectFile/index.ts';
+import { changeProject, loadProject, saveProject } from '../project/projectFile/index.ts';
 import type { Project } from '../project/records.ts';
 import { saveApiKey } from '../settings/keyVault.ts';
 import { normalizeStoryboard } from './storyboard/normalize.ts';
@@ -107,6 +109,21 @@ test('a script implies no look for a film that has one', async (t) => {
     assert.deepEqual((await loadProject(folder)).ai.image, image);
   }
   assert.equal(asked.length, 0);
+});
+
+test('a screenplay that others bring in while the look is read stays in the film’s own', async (t) => {
+  const { studio, folder, reply, asked, aiApplyToProject } = await desk(t);
+  saveApiKey(studio, 'sk-secret');
+  let haveRead = (): void => undefined;
+  reply(/LOOK of the film/, { text: 'Muted teal.', until: new Promise<void>((resolve) => (haveRead = resolve)) });
+  const applied = aiApplyToProject(STORY, 'append', LONG_SCRIPT);
+  while (!asked.length) await wait(5);
+  const theirs = await keepScreenplay(folder, SCRIPT);
+  await changeProject(folder, ({ ai }) => void (ai.script = theirs));
+  haveRead();
+  assert.deepEqual(await applied, { ok: true });
+  const { ai } = await loadProject(folder);
+  assert.equal(await readFile(join(folder, ai.script!.file), 'utf8'), `${SCRIPT}\n\n${LONG_SCRIPT}`);
 });
 
 test('a film that is left while its look is read stays as it is', async (t) => {
