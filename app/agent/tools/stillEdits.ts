@@ -2,6 +2,7 @@ import { resolve } from 'node:path';
 import { CANCELLED, messageOf, refuse } from '../../core/answers.ts';
 import { startOf } from '../../core/values.ts';
 import { instructionIn, wordsIn } from '../../edits/reading.ts';
+import { boughtForGone } from '../../generation/runs/homeless.ts';
 import { editPicture } from '../../generation/shotGen/edit.ts';
 import { planShotEdit } from '../../generation/shotGen/editPlan.ts';
 import type { GenProgress } from '../../generation/types.ts';
@@ -73,7 +74,7 @@ export const editShotImage = inFilm(async (input, proj, turn, studio) => {
       if (!made.ok) {
         if (made.error === CANCELLED) return { edited: 0, skipped: true, note: 'stopped by user' };
         const { error, relativePath: file, bought } = { relativePath: undefined, bought: undefined, ...made };
-        if (bought) studio.send('shot:boughtForGone', { shotId: id, bought });
+        if (bought) boughtForGone.tell({ folder, shotId: id, bought });
         if (file) return { edited: 0, failed: 1, error: `edited and PAID FOR but could not be written to the project: ${error}`, file };
         const hint = countRefusal(refusals, id, error) ? AFTER_REFUSAL : AFTER_FAILURE;
         return { edited: 0, failed: 1, error: startOf(error, 300), hint };

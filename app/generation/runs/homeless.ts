@@ -1,5 +1,5 @@
 import { signal } from '../../core/signal.ts';
 import type { Bought } from '../types.ts';
 
-/** Told where outside agents have bought something for a shot that is gone: the board may yet bring that back. */
+/** Told where an agent has bought something for a shot that is gone: the board may yet bring that back. */
 export const boughtForGone = signal<{ folder: string; shotId: string; bought: Bought }>();
