@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { after, test } from 'node:test';
@@ -77,6 +77,12 @@ test('after a power cut the window opens, though the machine has another name by
   symlinkSync('another-name-4711', mark);
   await app.restart();
   assert.match(app.page.url(), /\/splash\.html$/);
+});
+
+test('a data folder from before, which others could read, is closed to them', { skip: process.platform === 'win32' }, async () => {
+  chmodSync(app.userData, 0o755);
+  await app.restart();
+  assert.equal(statSync(app.userData).mode & 0o777, 0o700);
 });
 
 test('the window keeps the size its pages need, and the browser its menu but over text', async () => {
