@@ -49,7 +49,7 @@ test('a question is answered, a wish is seen on the cards at once, and typing go
   await says('Five shots have <b>no</b> still.');
 
   const [first, second] = [await shown(0), await shown(1)];
-  script.push({ blocks: [call('set_shot_title', { code: first.code, prompt: 'Colder' })] }, { text: 'Done.', pauseMs: 150 });
+  script.push({ blocks: [call('set_shot_title', { code: first.code, prompt: 'Colder' })] }, { text: 'Done.', pauseMs: 400 });
   await ask('Make the first shot colder');
   await until('the card shows it', () => page.$eval(`[data-sid="${first.id}"]`, ({ textContent }) => textContent.includes('Colder')));
   assert.equal(await page.$eval('#agent-input', (field) => (field as HTMLTextAreaElement).readOnly), true);
@@ -170,10 +170,11 @@ test('pictures and spoken words go along with a message, and none of it is sent 
   const names = await page.$$eval('#agent-atts img', (all) => all.map(({ alt, naturalWidth, naturalHeight }) => `${alt} ${naturalWidth}x${naturalHeight}`));
   assert.deepEqual([names.length, ...names.slice(0, 2)], [19, '0.png 1200x300', '2.png 1200x300']);
 
-  // A microphone that hums.
+  // A microphone that hums, once the page may listen.
   await page.evaluate(() => {
+    const leave = new Promise<void>((resolve) => Object.assign(window, { giveLeave: resolve }));
     navigator.mediaDevices.getUserMedia = async () => {
-      await new Promise((resolve) => setTimeout(resolve, 100));
+      await leave;
       const sound = new AudioContext();
       const tone = sound.createOscillator();
       const { stream } = tone.connect(sound.createMediaStreamDestination()) as MediaStreamAudioDestinationNode;
@@ -190,6 +191,7 @@ test('pictures and spoken words go along with a message, and none of it is sent 
   await microphone.click();
   await microphone.click();
   await microphone.click();
+  await page.evaluate(() => (window as unknown as { giveLeave(): void }).giveLeave());
   await page.waitForSelector('#agent-mic.recording');
   await new Promise((resolve) => setTimeout(resolve, 300));
   await microphone.click();

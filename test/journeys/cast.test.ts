@@ -90,7 +90,7 @@ test('whoever is changed by keys alone is changed on disk and on the cards of th
 
 test('a sheet stopped during its third view makes somebody of three', async (t) => {
   const { app, gone, makeSheet, people, providers } = await openLibrary(t);
-  providers.next('download', { afterMs: 1 }, { afterMs: 1 }, { afterMs: 400 });
+  providers.next('download', { afterMs: 1 }, { afterMs: 1 }, { afterMs: 3000 });
   await makeSheet('back');
   await gone('#csg-go');
   await app.tells(/"Nela" created â€” 3 view\(s\), 1 failed/);
@@ -103,7 +103,7 @@ test('a finished sheet leaves other dialogs alone, and waits where the film canâ
   const { app, click, gone, makeSheet, page, people, press, providers } = await openLibrary(t);
   const holdUp = (isBusy: boolean) => boardHands(page, ({ board }, isBusy) => void (board.batchInFlight = isBusy), isBusy);
   const before = (await people()).length;
-  providers.next('download', { afterMs: 300 });
+  providers.next('download', { afterMs: 3000 });
   await makeSheet();
   await press('closeDialog');
   await click('[data-click=editChar]');

@@ -140,7 +140,7 @@ test('a film that is stopped, while it is spoken or rendered, leaves nothing beh
   await page.waitForSelector('#fc-voices:enabled');
   await choose('fc-narrator', '29vD33N1CtxCmqQRPOHJ');
   await click('#fc-voices');
-  providers.next('order', { afterMs: 300 });
+  providers.next('order', { afterMs: 3000 });
   await click('[data-click=startFinalCut]');
   await click('[data-click=answerQuestion]');
   await providers.once('order');

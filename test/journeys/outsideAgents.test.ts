@@ -100,7 +100,7 @@ test('an agent makes a film from its shots to its export, and the board shows ea
   // Its user deletes a shot while its still is made, and thinks better of it.
   const { id: gone } = await shown(2);
   const polls = providers.asked.length;
-  providers.next('poll', { afterMs: 1500 });
+  providers.next('poll', { afterMs: 3000 });
   const making = agent.call('generate_image', { modelKey: 'seedream-v5-lite', scope: [gone], confirm: true });
   await until('the still is in the making', () => providers.asked.slice(polls).some(({ step }) => step === 'poll'));
   await boardHands(app.page, ({ edit, openProject }) => void edit('Delete shot', () => openProject().acts[0]!.layers[0]!.shots.splice(2, 1)));

@@ -199,7 +199,7 @@ test('a rebuilt still is only a proposal, and whatever was shown before can be h
 
 test('a rebuilt still waits until its user has done what they began meanwhile', async (t) => {
   const { click, firstShot, openFromMenu, page, providers, says } = await desk(t);
-  providers.next('order', { afterMs: 1000 });
+  providers.next('order', { afterMs: 4000 });
   await openFromMenu('openEditImageGen');
   await page.locator('#ie-instruction').fill('Make the coat white');
   await click('[data-click=rebuildStill]');
@@ -234,7 +234,7 @@ test('further angles of a moment are planned, made and set behind its shot', asy
 test('what happens in a shot is read off its picture, beside what was typed meanwhile', async (t) => {
   const { app, click, field, openFromMenu, page, reply, says } = await desk(t);
   await app.api('saveApiKey', 'sk-ant-0123456789');
-  reply(/./, { text: 'A girl reaches for a lantern.', pauseMs: 100 });
+  reply(/./, { text: 'A girl reaches for a lantern.', pauseMs: 400 });
   await openFromMenu('openSingleImageGen');
   await page.locator('#ig-prompt').fill('Nela');
   await click('[data-click=craftPrompt]');

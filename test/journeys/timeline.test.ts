@@ -329,7 +329,7 @@ test('voices are made from the timeline, each paid for once it was agreed to', a
   assert.deepEqual(spoken().slice(3), ['Line 2.', 'Said otherwise.']);
 
   // Of many at once, Stop lets the one under way be the last.
-  providers.next('order', { afterMs: 1000 });
+  providers.next('order', { afterMs: 3000 });
   await press('Ctrl+a');
   await click('[data-click=tlSpeakGroup]');
   await agree(/Regenerate 3 voice line/);

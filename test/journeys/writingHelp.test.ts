@@ -40,7 +40,7 @@ test('descriptions are written in the editor, and nothing typed meanwhile is los
   assert.equal(asked.length, 0);
 
   await app.api('saveApiKey', 'sk-ant-0123456789');
-  reply(/Rewrite/, { text: 'The lamp swings.' }, { text: 'The lamp glows.', pauseMs: 100 });
+  reply(/Rewrite/, { text: 'The lamp swings.' }, { text: 'The lamp glows.', pauseMs: 400 });
   await click('#sf-refine-btn');
   await says('#sf-refine-status', 'Refined');
   assert.equal(await value('#sf-desc'), 'The lamp swings.');
@@ -67,7 +67,7 @@ test('headings are read off the stills, and go to the shots as they are by then'
   const { app, describe, press, page, reply, shots, shown } = await desk(t);
   await app.api('saveApiKey', 'sk-ant-0123456789');
   const [first] = await shots();
-  reply(/storyboard supervisor/, { text: '{"1":"Mara waits","2":"The tunnel"}', pauseMs: 150 });
+  reply(/storyboard supervisor/, { text: '{"1":"Mara waits","2":"The tunnel"}', pauseMs: 400 });
   await press('labelShotsFromImages');
   assert.match(await answer(page, true), /3 rendered still\(s\)[^]*2 shot\(s\) without a still are skipped/);
   await app.tells('Reading 3 image(s)');
