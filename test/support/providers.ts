@@ -28,7 +28,11 @@ export type Upload = { provider: Provider; name: string; type: string; bytes: Bu
 type Step = 'order' | 'poll' | 'result' | 'upload' | 'download' | 'other';
 
 /** An answer in place of the usual one, or only a wait before that. */
-type Disturbance = Told & { afterMs?: number };
+type Disturbance = Told & {
+  afterMs?: number;
+  /** Nothing is said before this has come to pass. */
+  until?: Promise<unknown>;
+};
 
 type Job = { order: Order; isClip: boolean; pollsLeft: number; fault?: string };
 
@@ -65,9 +69,9 @@ export async function startProviders(t: { after(end: () => void): void }) {
     next(step: Step, ...answers: (Disturbance | undefined)[]): void {
       disturbances.set(step, [...(disturbances.get(step) ?? []), ...answers]);
     },
-    /** Waits for the first request of a kind. */
-    async once(step: Step): Promise<void> {
-      while (!asked.some((one) => one.step === step)) await wait(5);
+    /** Waits until so many requests of a kind have come. An order may still be refused then; a poll means that one was taken. */
+    async once(step: Step, count = 1): Promise<void> {
+      while (asked.filter((one) => one.step === step).length < count) await wait(5);
     },
     get services(): Pick<Services, Provider> {
       const at = (provider: Provider): string => `${origin}/${provider}`;
@@ -270,8 +274,9 @@ export async function startProviders(t: { after(end: () => void): void }) {
       const isDisturbed = Boolean(waiting?.length);
       const disturbance = waiting?.shift();
       if (isDisturbed && !disturbance) return;
-      const { afterMs = 0, ...instead } = disturbance ?? {};
+      const { afterMs = 0, until, ...instead } = disturbance ?? {};
       if (afterMs) await wait(afterMs);
+      await until;
 
       let told: Told;
       const isKnown = step === 'download' || (isKey(headers) && !JSON.stringify(headers).includes(WRONG_KEY));

@@ -3,8 +3,8 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import sharp from 'sharp';
-import { setTimeout as wait } from 'node:timers/promises';
 import { filmAtWork } from '../../../test/support/filmAtWork.ts';
+import { gate } from '../../../test/support/gate.ts';
 import { languageModels } from '../../../test/support/languageModels.ts';
 import { picture } from '../../../test/support/media.ts';
 import { leaveProject } from '../../session.ts';
@@ -66,9 +66,12 @@ test('a line stays whole when it was changed, belongs to several people, or the 
   for (const [shot, parts, line, edit] of cases) {
     const { folder, plan, cover, told, providers } = await setUp(t, shot);
     plan(parts);
+    const change = gate();
+    providers.next('poll', { until: change.opened });
     const covering = cover(2);
-    await providers.once('order');
+    await providers.once('poll');
     if (edit) await changeProject(folder, (project) => void (placeOfShot(project, 'one')!.shot.vo = edit));
+    change.open();
     const answer = await covering;
     assert.ok(answer.ok && !answer.splitVo);
     assert.deepEqual((await told()).map((shot) => shot.split('|')[1]), [line, '', '', '']);
@@ -88,10 +91,12 @@ test('what a failed angle was to say goes to the shot before it', async (t) => {
 test('no further angle is bought of a picture that was replaced meanwhile', async (t) => {
   const { folder, providers, plan, cover } = await setUp(t);
   plan(PARTS);
-  providers.next('poll', { afterMs: 1000 });
+  const change = gate();
+  providers.next('poll', { until: change.opened });
   const covering = cover(2);
-  await providers.once('order');
+  await providers.once('poll');
   await changeProject(folder, (project) => void (placeOfShot(project, 'one')!.shot.src = 'refs/other.jpg'));
+  change.open();
   const answer = await covering;
   assert.ok(answer.ok, JSON.stringify(answer));
   assert.deepEqual([answer.added, answer.failure], [1, 'Not begun: The shot was given another picture meanwhile.']);
@@ -105,7 +110,7 @@ test('a film that is left gets the angles that were made by then, and no more ar
     providers.polls = 0;
     providers.next('poll', ...Array.from({ length: made }, () => ({ afterMs: 1 })), undefined);
     const covering = cover(2);
-    while (providers.orders.length <= made) await wait(5);
+    await providers.once('poll', made + 1);
     await leaveProject(studio);
     const answer = JSON.stringify(await covering);
     assert.match(answer, made ? /"added":1/ : /the new angles were not added/);
@@ -118,14 +123,16 @@ test('further angles of a shot are ordered once, and can be stopped by whoever s
   const { studio, providers, plan, cover, told } = await setUp(t, { vo: LINE });
   plan(PARTS);
   providers.polls = 0;
-  providers.next('poll', { afterMs: 1000 });
+  const stop = gate();
+  providers.next('poll', { until: stop.opened });
   const covering = cover(2);
-  await providers.once('order');
+  await providers.once('poll');
   const refused = await cover(2);
   assert.match(JSON.stringify(refused), /already being made/);
   const [listed] = studio.jobs.list();
   assert.deepEqual([listed!.what, listed!.shotId, listed!.current, listed!.total], ['angles', 'one', 1, 2]);
   assert.ok(studio.jobs.stopListed(listed!.id));
+  stop.open();
   const answer = await covering;
   assert.ok(answer.ok && answer.added === 1, JSON.stringify(answer));
   assert.equal(providers.orders.length, 1);

@@ -1,0 +1,6 @@
+/** Something that stands still until a test has seen what there is to see: `until` in an answer of a stand-in waits for `opened`. */
+export function gate(): { opened: Promise<void>; open(): void } {
+  let open = (): void => undefined;
+  const opened = new Promise<void>((resolve) => (open = resolve));
+  return { opened, open };
+}
