@@ -1,11 +1,12 @@
 import { readFile } from 'node:fs/promises';
 import { messageOf } from '../../core/answers.ts';
 import { lastPathPart } from '../../core/fileNames.ts';
-import { drawingsIntoFilm, pagesPaidFor } from '../../ai/storyboard/drawingsIntoFilm.ts';
+import { drawingsIntoFilm } from '../../ai/storyboard/drawingsIntoFilm.ts';
 import { noFilm } from '../../edits/views/index.ts';
 import { countPages } from '../../files/pdf.ts';
 import { accountOf } from '../../intake/storyboardPdf/account.ts';
 import { storyCoverageWarning } from '../../intake/storyboardPdf/attach.ts';
+import { pagesPaidFor } from '../../intake/storyboardPdf/paidPages.ts';
 import { isClaudeKey } from '../../llm/claudeModels.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
 import { readSetting } from '../../settings/settings.ts';

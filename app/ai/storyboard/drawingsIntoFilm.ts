@@ -1,25 +1,11 @@
-import { readFile } from 'node:fs/promises';
 import { refuse, type Answer } from '../../core/answers.ts';
-import { isDict, listOrEmpty, valueAt } from '../../core/values.ts';
-import { forgetAside, keepAside, keptAside, printOf } from '../../files/keptAside.ts';
 import { importStoryboardPdf } from '../../intake/storyboardPdf/index.ts';
-import type { ImportOrder, ImportResult, PageRead, PagesKept } from '../../intake/storyboardPdf/types.ts';
+import { paidPages } from '../../intake/storyboardPdf/paidPages.ts';
+import type { ImportOrder, ImportResult } from '../../intake/storyboardPdf/types.ts';
 import type { ModelWeb } from '../../llm/types.ts';
 import { storyIntoFilm, type Story } from './intoFilm.ts';
 
 type DrawingsOrder = Omit<ImportOrder, 'projectFolder' | 'kept'>;
-
-async function asideOf(folder: string, { pdfPath, model = '' }: Pick<DrawingsOrder, 'pdfPath' | 'model'>) {
-  const bytes = await readFile(pdfPath);
-  return { folder, kind: 'storyboard-import', source: printOf(bytes), print: printOf(bytes, model) };
-}
-
-/** What a page was found to hold before the studio ended. It was paid for then, and counts no more. */
-const pageIn = (kept: unknown): PageRead[] => (isDict(kept) ? [{ rows: listOrEmpty(valueAt(kept, 'rows')).filter(isDict), usage: {} }] : []);
-
-/** How many pages of a drawn storyboard are paid for already, and need no second reading. */
-export const pagesPaidFor = async (folder: string, order: Pick<DrawingsOrder, 'pdfPath' | 'model'>): Promise<number> =>
-  (await keptAside(await asideOf(folder, order))).flatMap(pageIn).length;
 
 const NO_PANELS = 'No shot panels were detected in that PDF.';
 const STOPPED = 'It was stopped. The pages that were read are kept: import the same storyboard again, and only the rest is paid for.';
@@ -31,15 +17,7 @@ export async function drawingsIntoFilm(
   order: DrawingsOrder,
   into: Pick<Story, 'isReplacing'>,
 ): Promise<Answer<ImportResult & { isReplaced: boolean }>> {
-  const aside = await asideOf(folder, order);
-  const answers = await keptAside(aside);
-  const kept: PagesKept = {
-    of: (page) => pageIn(answers[page - 1])[0],
-    async keep(page, read) {
-      answers[page - 1] = read;
-      await keepAside(aside, answers);
-    },
-  };
+  const { kept, forget } = await paidPages(folder, order);
   const read = await importStoryboardPdf(web, { ...order, projectFolder: folder, kept });
   // Pages that nobody has been asked about would stand in the film as one shot each.
   if (order.mayAsk?.() === false) return refuse(STOPPED);
@@ -47,7 +25,7 @@ export async function drawingsIntoFilm(
   if (unread && read.unreadPages.length === read.pages && !read.withStory) return refuse(`No page could be read: ${unread.error}`);
   if (!read.shotCount) {
     // Whoever tries again hopes for better answers.
-    await forgetAside(aside);
+    await forget();
     return refuse(NO_PANELS);
   }
   const { storyboard, unreadPages } = read;
@@ -57,6 +35,6 @@ export async function drawingsIntoFilm(
   const answer = await storyIntoFilm(web, folder, { ...into, isReplacing, storyboard, scriptText: '', keepsName: true }, { apiKey: '' });
   if (!answer.ok) return answer;
   // Whoever tries again for the pages that could not be read pays for those alone.
-  if (!unreadPages.length) await forgetAside(aside);
+  if (!unreadPages.length) await forget();
   return { ...read, isReplaced: isReplacing, ok: true };
 }

@@ -16,6 +16,7 @@ import { accountOf } from './account.ts';
 import { storyCoverageWarning } from './attach.ts';
 import { importStoryboardPdf } from './index.ts';
 import { PANELS } from './onePage.ts';
+import { pagesPaidFor, paidPages } from './paidPages.ts';
 import type { ImportedStoryboard } from './types.ts';
 
 const TAKEN = 'This folder already contains a project — pick an empty folder.';
@@ -51,7 +52,7 @@ async function choose({ platform }: Studio): Promise<Chosen | undefined> {
  */
 const importFilm = (studio: Studio, waiting: Chosen | undefined, wait: (chosen: Chosen) => void): Promise<ImportedStoryboard> =>
   answering<ImportedStoryboard>(async () => {
-    const { database, ownJobs, session, web } = studio;
+    const { database, ownJobs, session, userData, web } = studio;
     const user = session.current;
     const apiKey = loadApiKey(studio);
     if (!apiKey) return refuse('No Claude API key set — add one in Settings (the page reader uses Claude vision).');
@@ -59,25 +60,29 @@ const importFilm = (studio: Studio, waiting: Chosen | undefined, wait: (chosen: 
     if (!picked) return refuse(CANCELLED);
     const { pdfPath, chosen } = picked;
     if (await holdsFilm(chosen)) return refuse(TAKEN);
-    const pages = waiting ? 0 : await countPages(await readFile(pdfPath));
+    const order = { pdfPath, model: readSetting(studio, 'storyboardReadModel') };
+    // The film has no folder yet, and the next attempt may choose another one for it.
+    const pages = waiting ? 0 : (await countPages(await readFile(pdfPath))) - (await pagesPaidFor(userData, order));
     if (pages > MOST_UNASKED) {
       wait(picked);
-      return { ...refuse(`This PDF has ${pages} pages.`), pages };
+      return { ...refuse(`This PDF has ${pages} pages to read.`), pages };
     }
 
     const name = basename(pdfPath).replace(/\.pdf$/i, '').normalize('NFC') || 'Storyboard';
     const place = await folderForFilm(chosen, name);
     return ownJobs.run(`storyboard:${uid()}`, '', async (): Promise<ImportedStoryboard> => {
+      const { kept, forget } = await paidPages(userData, order);
       const { storyboard, ...account } = await importStoryboardPdf(web, {
-        pdfPath,
+        ...order,
         projectFolder: place,
         apiKey,
-        model: readSetting(studio, 'storyboardReadModel'),
         name,
+        kept,
         mayAsk: () => session.current === user,
         onProgress: (progress) => studio.send('storyboardPdf:progress', progress),
       });
       if (!account.shotCount) {
+        await forget();
         if (place !== chosen) await removeEmpty(join(place, PANELS), place);
         return refuse('No shot panels were detected in that PDF.');
       }
@@ -87,6 +92,8 @@ const importFilm = (studio: Studio, waiting: Chosen | undefined, wait: (chosen: 
       const drawings = new Set(boardShots(film).flatMap(({ src }) => src || []));
       const folderPath = isApart ? await folderWithin(place, allowedInNames(name), [...drawings]) : place;
       await saveProject(folderPath, film);
+      // Whoever tries again for the pages that could not be read pays for those alone.
+      if (!account.unreadPages.length) await forget();
       const id = database.linkProject(folderPath, storyboard.name, storyboard.color);
       const elsewhere = isApart ? [`Another film was begun in the folder you chose, so this one is in ${folderPath}.`] : [];
       return { ok: true, id, folderPath, told: [...accountOf(account), ...elsewhere], warning: storyCoverageWarning(account), ...account };

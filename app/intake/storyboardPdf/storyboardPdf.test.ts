@@ -191,13 +191,32 @@ test('after signing out no further page is paid for, and nothing that was is los
   assert.equal(boardShots(await loadProject(folder)).length, 3);
 });
 
+test('pages that were read before the studio was killed are not paid for again, whichever folder is chosen then', async (t) => {
+  const { studio, folder, pdfPath, write, reply, asked, importStoryboardPdf: ask } = await desk(t);
+  saveApiKey(studio, 'sk-secret');
+  reply(/STORYBOARD/, { text: '[]' });
+  await write(...['1', '2'].map((id) => storyboardPage([{ id, story: `Story ${id}.` }])));
+  const { send } = studio;
+  studio.send = (_, progress) => {
+    if ((progress as { phase: string; page: number }).phase === 'read' && asked.length) throw new Error('killed');
+  };
+  studio.dialogAnswers.push([pdfPath], folder);
+  assert.deepEqual([await ask(), asked.length], [{ ok: false, error: 'killed' }, 1]);
+
+  studio.send = send;
+  studio.dialogAnswers.push([pdfPath], studio.userData);
+  const answer = await ask();
+  assert.deepEqual([answer.ok && answer.shotCount, asked.length], [2, 2]);
+  assert.equal((await readdir(studio.userData)).some((name) => name.includes('storyboard-import')), false);
+});
+
 test('a long PDF is read only once its pages were agreed to', async (t) => {
   const { studio, folder, pdfPath, write, asked, importStoryboardPdf: ask } = await desk(t);
   saveApiKey(studio, 'sk-secret');
   await write(...Array.from({ length: 61 }, () => ''));
   studio.dialogAnswers.push([pdfPath], folder);
   const answer = await ask();
-  assert.deepEqual([answer, asked.length], [{ ok: false, error: 'This PDF has 61 pages.', pages: 61 }, 0]);
+  assert.deepEqual([answer, asked.length], [{ ok: false, error: 'This PDF has 61 pages to read.', pages: 61 }, 0]);
   await ask(true);
   assert.ok(asked.length > 0);
 });

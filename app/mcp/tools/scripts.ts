@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { z } from 'zod';
-import { drawingsIntoFilm, pagesPaidFor } from '../../ai/storyboard/drawingsIntoFilm.ts';
+import { drawingsIntoFilm } from '../../ai/storyboard/drawingsIntoFilm.ts';
 import { isForOpenai } from '../../ai/storyboard/index.ts';
 import { planScript, scriptIntoFilm } from '../../ai/storyboard/scriptIntoFilm.ts';
 import { scriptReader } from '../../ai/storyboard/scriptReader.ts';
@@ -8,6 +8,7 @@ import { isFile } from '../../files/exists.ts';
 import { countPages } from '../../files/pdf.ts';
 import { presetFor } from '../../film/directorPrompts/choice.ts';
 import { readSource, SHORTEST_SCRIPT } from '../../intake/script/source.ts';
+import { pagesPaidFor } from '../../intake/storyboardPdf/paidPages.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
 import { readLearnedStyles } from '../../settings/learnedStyles.ts';

@@ -22,7 +22,7 @@ async function importStoryboardPdf(): Promise<void> {
   notice.tell('STORYBOARD-PDF: pick the PDF, then an EMPTY target folder…');
   let answer = await answering(() => api.importStoryboardPdf());
   if (!answer.ok && 'pages' in answer) {
-    const message = `This PDF has ${answer.pages} pages, and a model is paid for each page it reads.`;
+    const message = `This PDF has ${answer.pages} pages to read, and a model is paid for each page it reads.`;
     const isAgreed = await ask({ title: 'Read the whole storyboard?', message, yes: `Read ${answer.pages} pages`, no: 'Cancel' });
     answer = isAgreed ? await answering(() => api.importStoryboardPdf(true)) : refuse(CANCELLED);
   }
