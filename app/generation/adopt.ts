@@ -200,7 +200,7 @@ async function adoptClip({ machine, folder, signal }: Place, { shot, path }: Giv
   const video = await takeIn(folder, shot, file, extension, 'clip');
   const frame = await posterOf(ffmpeg, folder, video);
   const label = labelFrom(wish.source) || 'imported clip';
-  const seconds = hundredths(probed.dur);
+  const seconds = hundredths(probed.shown);
   let previousVideo = '';
   let after = shot;
   await attach(folder, shot, [video, ...(frame ? [frame] : [])], (fresh) => {

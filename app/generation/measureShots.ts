@@ -34,7 +34,8 @@ export async function measureShots(
     const row: MediaRow = { id, ...nameOf(shot), shotDur: duration || 0, voText: vo };
     if (video) {
       const path = await ownFile(folder, video);
-      Object.assign(row, { videoRel: video }, path ? { videoProbe: await probeMedia(program, path, signal) } : { videoFehlt: true });
+      const clip = path && (await probeMedia(program, path, signal));
+      Object.assign(row, { videoRel: video }, clip ? { videoProbe: { ...clip, dur: clip.shown } } : { videoFehlt: true });
     }
     if (voAudio) {
       const path = await ownFile(folder, voAudio);

@@ -26,7 +26,8 @@ const tone = (seconds: number): string[] => ['-f', 'lavfi', '-i', `sine=d=${seco
 before(async () => {
   folder = await mkdtemp(join(tmpdir(), 'films-'));
   await Promise.all([
-    make('red.mp4', ...colour('red', '64x64', 30), ...tone(2)),
+    // Heard for longer than it is seen.
+    make('red.mp4', ...colour('red', '64x64', 30), ...tone(3)),
     make('silent.mp4', ...colour('blue', '128x48', 25)),
     make('blue 50%d.gif', ...colour('blue', '40x30', 5)),
     make('green.png', ...colour('green'), '-frames:v', '1'),

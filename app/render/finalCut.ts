@@ -66,7 +66,7 @@ export function readShots(
         beatId: item.beatId ?? '',
         grade: await grades.bakeGrade(colorGrade, item.grade),
         ...(voSec > 0 && { voSec }),
-        ...(clip && { clipSec: clip.dur }),
+        ...(clip && { clipSec: clip.shown }),
       };
     }),
   );
@@ -111,7 +111,7 @@ export async function renderCut(job: CutJob, work: FilmWork): Promise<CutResult>
   const { items, transition, audio } = applyCutTemplate(job.shots, job.cutTemplate || DEFAULT_KEY);
   const pictures = items.map((shot): Picture => ({
     shotId: shot.id, kind: shot.kind, input: shot.input, still: shot.still, grade: shot.grade, duration: shot.duration,
-    length: shot.clip?.dur || Infinity, isSilentlyHd: shot.clip?.isSilentlyHd ?? false, isHdr: shot.clip?.isHdr, trimStart: 0, speed: 1, opacityKeyframes: [],
+    length: shot.clip?.shown || Infinity, isSilentlyHd: shot.clip?.isSilentlyHd ?? false, isHdr: shot.clip?.isHdr, trimStart: 0, speed: 1, opacityKeyframes: [],
   }));
 
   // A line that faded in with its picture would swell up from silence.

@@ -47,10 +47,10 @@ export function renderHandlers(studio: Studio): Handlers<RenderMember> {
     return Promise.all(
       shots.map(async (shot) => {
         const clip = await fileThere(open.film.folder, shot.video);
-        const { dur } = clip ? await probe(clip) : { dur: 0 };
-        if (!dur) return shot;
+        const { shown } = clip ? await probe(clip) : { shown: 0 };
+        if (!shown) return shot;
         const { duration = 0, lockDur, clipIn = 0, speed = 1 } = shot;
-        const clipSec = Math.max(0, dur - clipIn) / speed;
+        const clipSec = Math.max(0, shown - clipIn) / speed;
         return { ...shot, clipSec, duration: lockDur ? duration : Math.min(duration, Math.max(clipSec, (duration - clipIn) / speed)) };
       }),
     );

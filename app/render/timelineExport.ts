@@ -45,7 +45,7 @@ async function readPicture(
     kind: video ? 'clip' : 'still',
     input: video || still!,
     still: still!,
-    length: clip?.dur || Infinity,
+    length: clip?.shown || Infinity,
     isSilentlyHd: clip?.isSilentlyHd ?? false,
     isHdr: clip?.isHdr,
     duration: positive(item.duration, 3),

@@ -35,7 +35,7 @@ export function videoToolHandlers(studio: Studio): Handlers<'pickVideo' | 'extra
           try {
             const isThere = await writeFrame(ffmpeg, clip, picture, { at: clampNumber(atSec, 0, Infinity, 0), alpha });
             if (!isThere) return refuse('The clip ends before this moment.');
-            const { dur: seconds } = await probeMedia(ffmpeg, clip);
+            const { shown: seconds } = await probeMedia(ffmpeg, clip);
             return { ok: true, dataUrl: `data:image/jpeg;base64,${await readFile(picture, 'base64')}`, seconds };
           } catch (error) {
             if (alpha && messageOf(error).includes('alphaextract')) return refuse('This clip has no alpha channel.');

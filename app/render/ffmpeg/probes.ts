@@ -1,17 +1,26 @@
 import { isFile } from '../../files/exists.ts';
 import { parseProbe, type ProbeResult } from '../../film/checks/mediaReport.ts';
 import { FILM_COLOURS, HDR_TO_FILM, natural, TO_JPEG } from '../encoding.ts';
-import { isEstimated, isHdr, isSilentlyHd, type Loudness, parseLevel, parseLoudness, parseProgress, type SILENT, squareWidth, withoutLongLines } from './report.ts';
+import { endOfPackets, isEstimated, isHdr, isSilentlyHd, type Loudness, parseLevel, parseLoudness, parseProgress, type SILENT, squareWidth, withoutLongLines } from './report.ts';
 import { type FfmpegOptions, runFfmpeg, runFfmpegCapture } from './run.ts';
 
 const PROBE_MS = 60_000;
 
-export type Probed = ProbeResult & { isSilentlyHd: boolean; isHdr: boolean; squareW: number };
+export type Probed = ProbeResult & {
+  /** How long there is something to see: the sound of a clip may go on for longer. */
+  shown: number;
+  isSilentlyHd: boolean;
+  isHdr: boolean;
+  squareW: number;
+};
+
+/** Lists the last packets of a picture, which takes no longer than a look at the beginning of the file. */
+const LAST_PACKETS = ['-map', '0:v:0?', '-c', 'copy', '-f', 'framecrc', '-'];
 
 /** What a file holds; zeros and false for one that can't be read. */
 export async function probeMedia(program: string, path: string, signal?: AbortSignal): Promise<Probed> {
-  // No output is named: FFmpeg describes the input and ends. What others learn from it must not depend on a stopped render.
-  const { err } = await runFfmpegCapture(program, ['-hide_banner', '-i', path], { timeoutMs: PROBE_MS, signal });
+  const look = ['-hide_banner', '-copyts', '-start_at_zero', '-sseof', '-1', '-i', path, ...LAST_PACKETS];
+  const { out, err } = await runFfmpegCapture(program, look, { timeoutMs: PROBE_MS, signal });
   const report = withoutLongLines(err);
   const probed = parseProbe(report);
   if (isEstimated(report)) {
@@ -20,7 +29,8 @@ export async function probeMedia(program: string, path: string, signal?: AbortSi
     const { err: counted } = await runFfmpegCapture(program, count, { timeoutMs: PROBE_MS, signal });
     probed.dur = counted.split(/[\r\n]/).map(parseProgress).findLast((end) => end !== null)?.seconds || probed.dur;
   }
-  return { ...probed, isSilentlyHd: isSilentlyHd(report, Math.min(probed.w, probed.h)), isHdr: isHdr(report), squareW: squareWidth(report, probed.w) };
+  const shown = Math.min(endOfPackets(out) || Infinity, probed.dur);
+  return { ...probed, shown, isSilentlyHd: isSilentlyHd(report, Math.min(probed.w, probed.h)), isHdr: isHdr(report), squareW: squareWidth(report, probed.w) };
 }
 
 /** Fails where this copy of FFmpeg can't turn the light of HDR clips into that of a film. */

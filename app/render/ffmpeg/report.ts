@@ -48,6 +48,13 @@ export const isDiskFull = (report: string): boolean => /No space left on device|
 /** Whether FFmpeg guessed how long a file is, which goes wrong when its sound is packed unevenly. */
 export const isEstimated = (report: string): boolean => report.includes('Estimating duration from bitrate');
 
+/** When the last of the packets that are listed ends, in seconds; 0 without any. Some kinds of files tell only when each is read. */
+export function endOfPackets(list: string): number {
+  const [, above, below] = /^#tb 0: (\d+)\/(\d+)/m.exec(list) ?? [];
+  const ends = [...list.matchAll(/^0, *(-?\d+), *(-?\d+), *(\d+),/gm)].map(([, read, seen, length]) => Math.max(Number(read), Number(seen)) + Number(length));
+  return ends.reduce((latest, end) => Math.max(latest, end), 0) * (Number(above) / Number(below) || 0);
+}
+
 /**
  * Whether a clip of so many lines has the colours of high definition without saying so. Players presume them by the
  * size, FFmpeg does not.

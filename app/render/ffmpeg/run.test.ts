@@ -90,9 +90,15 @@ test('media are probed, measured and shown by one frame', async () => {
   const poster = join(folder, 'poster.jpg');
   await runFfmpeg(ffmpeg, ['-f', 'lavfi', '-i', 'testsrc=s=64x48:d=1', '-f', 'lavfi', '-i', 'sine=d=1', clip]);
   assert.deepEqual(await probeMedia(ffmpeg, clip), {
-    w: 64, h: 48, dur: 1, hasVideo: true, hasAudio: true, vcodec: 'h264', acodec: 'aac', isSilentlyHd: false, isHdr: false, squareW: 64,
+    w: 64, h: 48, dur: 1, shown: 1, hasVideo: true, hasAudio: true, vcodec: 'h264', acodec: 'aac', isSilentlyHd: false, isHdr: false, squareW: 64,
   });
   assert.equal((await probeMedia(ffmpeg, join(folder, 'none.mp4'))).dur, 0);
+  for (const kind of ['mp4', 'webm', 'mkv']) {
+    const heard = join(folder, `heard.${kind}`);
+    await runFfmpeg(ffmpeg, ['-f', 'lavfi', '-i', 'testsrc=s=64x48:d=2', '-f', 'lavfi', '-i', 'sine=d=6', heard]);
+    const { dur, shown } = await probeMedia(ffmpeg, heard);
+    assert.deepEqual([dur, shown].map(Math.round), [6, 2], kind);
+  }
   // Loud at first and silent then: by its first seconds it would be far shorter.
   const uneven = join(folder, 'uneven.aac');
   await runFfmpeg(ffmpeg, ['-f', 'lavfi', '-i', "aevalsrc='(random(0)-0.5)*lt(t,4)':d=10", '-q:a', '2', uneven]);
