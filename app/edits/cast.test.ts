@@ -21,6 +21,7 @@ test('somebody is changed by the name people call them, or new', () => {
   const refusals: [object, RegExp][] = [
     [{ name: ' ' }, /^Which character\?/],
     [{ name: 'Noor', mustExist: true }, /^There is no character called "Noor"/],
+    [{ name: 'Maraa', rename: 'Mara Voss' }, /^There is no character called "Maraa"/],
     [{ name: 'Noor', rename: 'KAI' }, /^There is already a character called "KAI"/],
     [{ name: 'Noor', color: 'red' }, /^The colour must be a hex value/],
     [{ name: 'Mara', description: 'x'.repeat(1201) }, /^The description has 1201 characters; the limit is 1200/],
@@ -30,6 +31,13 @@ test('somebody is changed by the name people call them, or new', () => {
     assert.match(String(applyCharacterEdit(untouched, { ...input }, given()).error), why);
     assert.deepEqual(untouched, film());
   }
+});
+
+test('whoever renames somebody hears which prompts still call them as before', () => {
+  const shots = [['m', 'Mara waits'], ['m', 'A woman waits'], ['k', 'Kai looks for Mara']].map(([character, desc], index) => ({ id: `s${index}`, code: `S${index}`, characters: [character], desc }));
+  const characters = [{ id: 'm', name: 'Mara' }, { id: 'k', name: 'Kai' }];
+  const renamed = (rename: string) => applyCharacterEdit(filmOf(shots, { characters }), { name: 'Mara', rename }, given()).promptsWithOldName;
+  assert.deepEqual([renamed('Nela'), renamed('Mara Voss')], [['S0'], undefined]);
 });
 
 test('a shot has exactly the cast that is named, but no misspelt name empties it', () => {

@@ -1,8 +1,10 @@
 import { asText, listOrEmpty, oneLine } from '../core/values.ts';
 import { dropCharacters, renameCharacter } from '../film/cast/castTags.ts';
+import { castOf, speaksOf } from '../film/cast/presence.ts';
+import { boardShots } from '../project/boardOrder.ts';
 import { exactlyCalled, nameKey, personCalled } from '../project/names.ts';
-import { USUAL_COLOUR, type Character } from '../project/records.ts';
-import { shotNames, type ShotName } from '../project/shotNames.ts';
+import { USUAL_COLOUR, type Character, type LoadedProject, type Shot } from '../project/records.ts';
+import { codesIn, shotNames, type ShotName } from '../project/shotNames.ts';
 import { addressed, anyKeyPresent, editsOf, isYes, namesIn, noneMatched, wishesOf, wordsIn } from './reading.ts';
 import type { Edit } from './types.ts';
 
@@ -14,19 +16,33 @@ const LONGEST_DESCRIPTION = 1200;
 const isNamed = (character: Character) => (name: string): boolean => nameKey(character.name) === nameKey(name);
 
 type CharacterRow = Pick<Character, 'id' | 'name' | 'description' | 'color'> & { references: number };
-export type CharacterSet = { ok: true; created: boolean; character: CharacterRow };
+export type CharacterSet = {
+  ok: true;
+  created: boolean;
+  character: CharacterRow;
+  /** Their pictures may show two people. */
+  promptsWithOldName?: string[];
+};
+
+/** The shots with somebody in them whose prompts call them as they were called before. */
+function promptsNaming(project: LoadedProject, before: string, character: Character): string[] {
+  const isOutdated = (shot: Shot): boolean =>
+    castOf(project, shot).includes(character) && speaksOf(shot.desc, before) && !speaksOf(shot.desc, character.name);
+  return codesIn(project, boardShots(project).filter(isOutdated));
+}
 
 /** Changes somebody of the cast, or adds them. */
 export const applyCharacterEdit: Edit<CharacterSet> = (project, input, { newId }) => {
   const name = oneLine(input.name, LONGEST_NAME);
   if (!name) return { error: 'Which character? Pass `name` — the name the user calls them by.' };
   const known = exactlyCalled(project.characters, name);
-  if (!known && isYes(input.mustExist)) {
-    return { error: `There is no character called "${name}". list_characters shows the real ones.` };
-  }
   const rename = oneLine(input.rename, LONGEST_NAME);
   if (rename && project.characters.some((other) => other !== known && isNamed(other)(rename))) {
     return { error: `There is already a character called "${rename}" — merge them by hand or pick another name.` };
+  }
+  // Whoever renames somebody wants no second person because of a misspelt name.
+  if (!known && (rename || isYes(input.mustExist))) {
+    return { error: `There is no character called "${name}". list_characters shows the real ones.` };
   }
   const color = wordsIn(input, 'color');
   if (color && !/^#[0-9a-f]{6}$/i.test(color)) {
@@ -40,7 +56,9 @@ export const applyCharacterEdit: Edit<CharacterSet> = (project, input, { newId }
 
   const character: Character = known ?? { id: newId(), name, description: '', color: USUAL_COLOUR, references: [], lora: null };
   if (!known) project.characters.push(character);
+  const before = character.name;
   if (rename) renameCharacter(project, character, rename);
+  const outdated = character.name === before ? [] : promptsNaming(project, before, character);
   if (anyKeyPresent(input, ['description'])) character.description = description;
   if (color) character.color = color.toUpperCase();
   const { id, references } = character;
@@ -48,6 +66,7 @@ export const applyCharacterEdit: Edit<CharacterSet> = (project, input, { newId }
     ok: true,
     created: !known,
     character: { id, name: character.name, description: character.description, color: character.color, references: references.length },
+    ...(outdated.length && { promptsWithOldName: outdated }),
   };
 };
 

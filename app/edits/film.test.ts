@@ -18,6 +18,7 @@ test('a look brings the rhythm of its name, where there is one', () => {
     const project = filmOf([], { cutGenre: 'drama' });
     const answer = applyLook(project, { ...input }, given());
     assert.deepEqual([project.ai.image?.lookStyle, project.cutGenre, answer.genreIgnored], [lookStyle, cutGenre, ignored]);
+    assert.deepEqual([answer.cutTemplate, answer.previousCut], cutGenre === 'drama' ? [undefined, undefined] : [cutGenre, 'drama']);
     assert.equal(project.ai.image?.stylePrefix, 'style' in input ? 'pastel' : undefined);
   }
   assert.match(String(applyLook(filmOf([]), { genre: '' }, given()).error), /^Nothing to set/);
@@ -119,7 +120,7 @@ test('a grade takes the place of the whole old one, on the film or on the shots 
   const project = filmOf([{ id: 'a', code: 'S05', grade: { on: true, vhs: true, blur: 9 } }, { id: 'b', code: 'S06' }], { grade: { on: true, tint: 9 } });
   const answer = applyFilmGrade(project, { exposure: 250, shots: ['s05', 'X'] }, given());
   const [first, second] = boardShots(project);
-  assert.deepEqual(answer, { ok: true, scope: 'shots', applied: ['S05'], clearing: false, grade: first!.grade });
+  assert.deepEqual(answer, { ok: true, scope: 'shots', applied: ['S05'], notFound: ['X'], clearing: false, grade: first!.grade });
   assert.deepEqual([first!.grade?.exposure, first!.grade?.vhs, first!.grade?.blur, second!.grade, project.grade?.tint], [100, false, 0, undefined, 9]);
   assert.match(String(applyFilmGrade(project, { exposure: 5, shots: ['X'] }, given()).error), /^No shot matched: X\./);
   assert.equal((applyFilmGrade(project, { preset: 'off' }, given()).replaced as Dict).tint, 9);

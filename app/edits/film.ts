@@ -23,6 +23,9 @@ export type LookSet = {
   genre?: string;
   reference?: string;
   genreIgnored?: string;
+  /** The rhythm of the cut that came with the genre, in place of another one. */
+  cutTemplate?: string;
+  previousCut?: string;
   /** What the film said of its look before, and no longer says. */
   replaced?: Partial<FilmLook>;
 };
@@ -39,6 +42,7 @@ export const applyLook: Edit<LookSet> = (project, input) => {
   const genre = listStyleLooks().find(({ key }) => key.toLowerCase() === wanted)?.key;
   const before = lookOf(project);
   if (style || genre) setForPictures(project, { stylePrefix: style || undefined, lookStyle: genre, cineDefault: undefined });
+  const previousCut = project.cutGenre;
   if (genre && isCutTemplate(genre)) project.cutGenre = genre;
   const now = lookOf(project);
   const replaced = Object.entries(before).filter(([part, words]) => words && words !== now[part as keyof FilmLook]);
@@ -48,6 +52,7 @@ export const applyLook: Edit<LookSet> = (project, input) => {
     ...(genre && { genre }),
     ...(reference && { reference }),
     ...(wanted && !genre && { genreIgnored: wanted }),
+    ...(project.cutGenre !== previousCut && { cutTemplate: project.cutGenre, previousCut }),
     ...(replaced.length && { replaced: Object.fromEntries(replaced) }),
   };
 };

@@ -3,8 +3,8 @@ import { AMOUNTS, gradeActive } from '../film/looks/gradeActive.ts';
 import { lutCalled } from '../film/looks/lutNames.ts';
 import { clampGrade } from '../project/normalForm/index.ts';
 import type { Grade, LoadedProject, Shot } from '../project/records.ts';
-import { shotFinder, shotNames } from '../project/shotNames.ts';
-import { isYes, namesIn, wordsIn } from './reading.ts';
+import { shotNames } from '../project/shotNames.ts';
+import { addressed, isYes, namesIn, wordsIn } from './reading.ts';
 import type { Edit, Refused } from './types.ts';
 
 /** The colours of a film, put into its pictures when it is cut: no picture is made anew. */
@@ -51,7 +51,7 @@ function setGrade(graded: LoadedProject | Shot, grade: Grade | undefined): void 
   else delete graded.grade;
 }
 
-export type GradeSet = { ok: true; scope: 'film' | 'shots'; applied?: string[]; clearing: boolean; grade: Grade | null; replaced?: Grade };
+export type GradeSet = { ok: true; scope: 'film' | 'shots'; applied?: string[]; notFound?: string[]; clearing: boolean; grade: Grade | null; replaced?: Grade };
 
 /** Grades the film, or the shots that are named. The new grade takes the place of the whole old one. */
 export const applyFilmGrade: Edit<GradeSet> = (project, input, { luts }) => {
@@ -65,9 +65,9 @@ export const applyFilmGrade: Edit<GradeSet> = (project, input, { luts }) => {
     setGrade(project, grade);
     return { ok: true, scope: 'film', clearing, grade: grade ?? null, ...(before && gradeActive(before) && { replaced: before }) };
   }
-  const found = names.map(shotFinder(project)).flatMap(([shot]) => shot ?? []);
+  const { found, notFound } = addressed(project, names.map((code) => ({ code })));
   if (!found.length) return { error: `No shot matched: ${names.join(', ')}. Check the codes with list_shots.` };
-  for (const shot of found) setGrade(shot, grade && structuredClone(grade));
+  for (const { shot } of found) setGrade(shot, grade && structuredClone(grade));
   const nameOf = shotNames(project);
-  return { ok: true, scope: 'shots', applied: found.map((shot) => nameOf(shot).code), clearing, grade: grade ?? null };
+  return { ok: true, scope: 'shots', applied: found.map(({ shot }) => nameOf(shot).code), ...(notFound.length && { notFound }), clearing, grade: grade ?? null };
 };

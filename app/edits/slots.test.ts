@@ -45,6 +45,11 @@ test('new shots are described in English unless the user wants it otherwise', ()
   assert.deepEqual(addShots(project, { shots: [{ code: 's01', desc }], lang: 'DE' }, given()).codes, ['s01_2']);
 });
 
+test('new shots may show only who is there, and who is not is told', () => {
+  const added = addShots(filmOf([], { characters: [{ id: 'm', name: 'Mara' }] }), { shots: ['X', { characters: ['mara', 'Noor'] }] }, given());
+  assert.deepEqual(added.unknownCharacters, ['Noor']);
+});
+
 test('whoever asks for codes gets exactly those, or nothing', () => {
   const cases: [shots: unknown[], why: RegExp][] = [
     [['C1', { code: 'c1' }], /^The code "c1" appears twice in this call\. Nothing was created\.$/],

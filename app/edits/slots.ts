@@ -1,12 +1,13 @@
 import { messageOf } from '../core/answers.ts';
-import { isDict, listOrEmpty } from '../core/values.ts';
+import { isDict, listOrEmpty, type Dict } from '../core/values.ts';
+import { personCalled } from '../project/names.ts';
 import type { LoadedProject } from '../project/records.ts';
 import {
   applyAddShots, applyDeleteShots, applyPruneEmptyActs, applyReorderShots, keepingInserts, type Added, type Deleted, type Moved, type Pruned, type Reordered,
 } from '../project/shotSlots/index.ts';
 import { refuseTakenCodes } from './codes.ts';
 import { looksGerman, wantsGerman } from './german.ts';
-import { anyKeyPresent } from './reading.ts';
+import { anyKeyPresent, namesIn } from './reading.ts';
 import type { Asked, Edit, Given } from './types.ts';
 
 /** How many inserts play behind another shot now. */
@@ -30,11 +31,14 @@ export const slotMutate =
     }
   };
 
-export type ShotsAdded = { ok: true; codes: string[] } & Added;
+export type ShotsAdded = { ok: true; codes: string[]; unknownCharacters?: string[] } & Added;
 
-function addThem(project: LoadedProject, input: object, { newId }: Given): Asked<ShotsAdded> {
+function addThem(project: LoadedProject, input: Dict, { newId }: Given): Asked<ShotsAdded> {
   const answer = applyAddShots(project, input, newId);
-  return answer.ok ? { ...answer, codes: answer.added.map(({ code }) => code) } : answer;
+  if (!answer.ok) return answer;
+  const tags = listOrEmpty(input.shots).filter(isDict).flatMap(({ characters }) => namesIn({ characters }, 'characters'));
+  const unknown = [...new Set(tags)].filter((tag) => !personCalled(project.characters, tag));
+  return { ...answer, codes: answer.added.map(({ code }) => code), ...(unknown.length && { unknownCharacters: unknown }) };
 }
 
 const addGuarded = slotMutate('adding shots', addThem);

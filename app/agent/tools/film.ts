@@ -13,8 +13,8 @@ const setContext: typeof EDITS.set_project_context = (project, { context }, give
 
 export const filmTools = {
   set_look: editTool(EDITS.set_look, {
-    tell: ({ style, genre, reference, genreIgnored, replaced }) => {
-      const changed = [style && 'style', genre && `genre "${genre}"`].filter(Boolean).join(' + ');
+    tell: ({ style, genre, reference, genreIgnored, cutTemplate, previousCut, replaced }) => {
+      const changed = [style && 'style', genre && `genre "${genre}"`, cutTemplate && `cut rhythm "${cutTemplate}"`].filter(Boolean).join(' + ');
       const ignored = genreIgnored ? ` — the genre "${genreIgnored}" is unknown and was ignored${style ? ' (the style still applied)' : ''}` : '';
       const from = reference ? ` from the reference "${reference}"` : '';
       const gone = replaced ? ' The look that the film had before is gone: `replaced` tells it, so say so to the user.' : '';
@@ -24,6 +24,7 @@ export const filmTools = {
         styleSet: Boolean(style),
         genre: genre ?? null,
         ...(genreIgnored && { genreIgnored }),
+        ...(cutTemplate && { cutTemplate, previousCut }),
         ...(replaced && { replaced }),
         note: changed
           ? `Project look updated (${changed})${from}${ignored}. It applies to every shot — call generate_images to see it.${gone}`

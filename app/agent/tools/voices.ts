@@ -1,5 +1,5 @@
 import { shouldSkipExisting, voTargets } from '../../film/shots/paidWork.ts';
-import { castVoice, partsOf } from '../../film/speech/speakers.ts';
+import { castVoice, speakersWithoutVoice } from '../../film/speech/speakers.ts';
 import { creditPerChar, estimateCost, voShots } from '../../generation/voices/lines.ts';
 import type { Failure } from '../../generation/runs/troubles.ts';
 import { speakLines, voicesNotAttached } from '../../generation/voices/speakLines.ts';
@@ -9,8 +9,8 @@ import { VOICE_CREDIT_PRICE } from '../../providers/prices.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import { answer, failuresTold, firstOf, inFilm, nothing, notOrderedTold, onFilm, outcome, wantedShots } from './paying.ts';
 
-const voiceless = (lines: number): string =>
-  `${lines} line(s) were SKIPPED because their speaker has no ElevenLabs voice assigned. Call list_voices, then assign_voice for each speaker (a character by ` +
+const voiceless = (lines: number, speakers: readonly string[] = []): string =>
+  `${lines} line(s) were SKIPPED because their speaker has no ElevenLabs voice assigned${speakers.length ? `: ${firstOf(speakers)}` : ''}. Call list_voices, then assign_voice for each speaker (a character by ` +
   'name, or "NARRATOR" for the off-screen narrator), then generate_voiceovers again.';
 
 export const generateVoiceovers = inFilm(async (input, proj, turn, studio) => {
@@ -29,8 +29,9 @@ export const generateVoiceovers = inFilm(async (input, proj, turn, studio) => {
   const isTarget = ({ id }: { id: string }): boolean => targets.has(id);
   const voiceOf = castVoice(proj, {});
   // What nobody can speak is not ordered, so it is not agreed to either.
-  const voiced = voShots(proj).filter((shot) => isTarget(shot) && partsOf(shot).every(({ speaker }) => voiceOf(speaker)));
-  if (!voiced.length) return nothing({ hint: voiceless(targets.size) });
+  const told = voShots(proj).filter(isTarget);
+  const voiced = told.filter((shot) => !speakersWithoutVoice([shot], voiceOf).length);
+  if (!voiced.length) return nothing({ hint: voiceless(targets.size, speakersWithoutVoice(told, voiceOf)) });
   const { credits } = estimateCost(voiced, { creditPerChar: creditPerChar(DEFAULT_MODEL) });
   const estCost = credits * VOICE_CREDIT_PRICE;
   const costOf = (lines: number): number => (lines * estCost) / voiced.length;

@@ -1,8 +1,9 @@
 import { readNumber, shortened, type Dict } from '../../core/values.ts';
 import { castOf } from '../../film/cast/presence.ts';
+import { voDialogueOf } from '../../film/speech/dialogue.ts';
 import { namedBy, namingNone, shotHasImage } from '../../film/shots/paidWork.ts';
 import { boardShots } from '../../project/boardOrder.ts';
-import type { Project, ScriptScene, Shot } from '../../project/records.ts';
+import type { Project, ScriptScene, Shot, VoiceLine } from '../../project/records.ts';
 import { numberOfScene, scenesByNumber } from '../../project/scenes.ts';
 import { shotNames, type ShotName } from '../../project/shotNames.ts';
 import { namesIn } from '../reading.ts';
@@ -37,6 +38,9 @@ export type SelectedShot = SourceText & ShotName & {
   refImageCount: number;
   cine?: string;
   vo?: string;
+  /** Who says it, or who says which line of a dialogue. */
+  speaker?: string;
+  lines?: VoiceLine[];
   sceneNum?: number;
 };
 
@@ -66,7 +70,8 @@ export function selectedShots(project: Project, input: Dict, marked: Marked): Se
       look: shortened(description, 220),
       refCount: references.length,
     }));
-    const [cine, vo] = [shot.cine, shot.vo].map((text) => text?.trim());
+    const [cine, vo, speaker] = [shot.cine, shot.vo, shot.voSpeaker].map((text) => text?.trim());
+    const dialogue = vo && voDialogueOf(shot);
     return {
       ...nameOf(shot),
       ...(shot.title && { title: shot.title }),
@@ -77,6 +82,7 @@ export function selectedShots(project: Project, input: Dict, marked: Marked): Se
       ...source,
       ...(cine && { cine }),
       ...(vo && { vo }),
+      ...(dialogue ? { lines: dialogue } : vo && speaker && { speaker }),
       ...(shot.sceneNum && { sceneNum: shot.sceneNum }),
     };
   };

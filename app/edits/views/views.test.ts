@@ -108,11 +108,12 @@ test('only pictures that nobody has found a place for count as drawings without 
 });
 
 test('names win over marks, and bring all that a prompt is written from', () => {
+  const dialogue = [{ speaker: 'Mara', line: 'Go.' }, { speaker: 'Jonas', line: 'No.' }];
   const shots = [
     { id: 'a', code: 'S05', characters: ['m', 'j', 'nobody'], references: ['1.png', '2.png'], sceneNum: 3, story: '  ' },
-    { id: 'b', code: 'S06', vo: 'Go.' },
+    { id: 'b', code: 'S06', vo: 'Go.', voSpeaker: 'Mara' },
     { id: 'c', code: 'S07', sceneNum: 3, story: 'She waits.' },
-    { id: 's07', code: 'S08', sceneNum: 9, story: 'He leaves.' },
+    { id: 's07', code: 'S08', sceneNum: 9, story: 'He leaves.', vo: 'Go.\nNo.', voSpeaker: 'Mara', voLines: dialogue },
   ];
   const characters = [{ id: 'm', name: 'Mara', references: ['1', '2', '3'] }, { id: 'j', name: 'Jonas', references: ['4'] }];
   const scenes = [{ n: 3, num: null, slug: 'HALL', text: 'Mara waits.' }, { n: 1, num: 1, slug: 'X', text: 'x' }];
@@ -127,6 +128,8 @@ test('names win over marks, and bring all that a prompt is written from', () => 
   assert.deepEqual([rows(drawn).map(({ noSourceText }) => noSourceText), drawn.withoutSourceText], [[true, undefined], 1]);
   const marked = read('list_selected_shots', { codes: [] }, { proj, selectedShotIds: ['b'] });
   assert.deepEqual([marked.source, codes(marked)], ['selection', ['S06']]);
+  const spoken = rows(read('list_selected_shots', { codes: ['S06', 'S08'] }, { proj })).map(({ speaker, lines }) => [speaker, lines]);
+  assert.deepEqual(spoken, [['Mara', undefined], [undefined, dialogue]], 'whoever casts the voices has to know who speaks');
 });
 
 test('a review shows few stills and says what it could not show', () => {

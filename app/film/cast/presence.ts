@@ -79,6 +79,9 @@ function lastNamed(text: string, { name }: Named): number {
   return found.at(-1)?.index ?? -1;
 }
 
+/** Whether a text speaks of somebody who is called so. */
+export const speaksOf = (text: string, name: string): boolean => lastNamed(text, { name }) >= 0;
+
 /** Whether a text shows something else than people, and names none. */
 function isWithoutPeople(text: string, everybody: readonly Named[]): boolean {
   const said = text.replace(NO_PEOPLE, 'nobody');

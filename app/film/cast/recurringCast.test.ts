@@ -34,12 +34,13 @@ test('words that recur are candidates, unless they name someone already', () => 
     [['Hunde laufen', 'Ein Hund'], [['hund', 2]]],
     [['Radfahrer', 'Ein Radfahrer. Ein Radfahrer!'], [['radfahrer', 2]]],
     [['A truck, a cat', 'The truck; the cat'], []],
+    [['Jürgen Weiß waits', 'Jürgen Weiß leaves'], []],
     [['Die Straße im Licht', 'the STRASSE, Straße-light'], [['straße', 2]]],
   ];
   for (const [stories, terms] of cases) {
     const project = film(
       stories.map((story, index) => ({ code: `A${index}`, story, desc: 'dragon' })),
-      { characters: [{ name: 'Red Truck' }] },
+      { characters: [{ name: 'Red Truck' }, { name: 'Jürgen Weiß' }] },
     );
     assert.deepEqual(recurringTerms(project).map(({ term, count }) => [term, count]), terms, stories.join(' / '));
   }

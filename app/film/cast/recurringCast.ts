@@ -1,4 +1,4 @@
-import { asText, isDict, listOrEmpty } from '../../core/values.ts';
+import { asText, folded, isDict, listOrEmpty } from '../../core/values.ts';
 import { nameKey, personCalled } from '../../project/names.ts';
 import type { Character, Loose, Project, Shot } from '../../project/records.ts';
 import { STOP } from './stopWords.ts';
@@ -87,7 +87,7 @@ export function recurringTerms(project: LooseProject): RecurringTerm[] {
   const known = new Set(named.flatMap((record) => nameKey(record?.name).split(/\s+/)));
   const sightings: Sightings<string> = new Map();
   for (const shot of shotsOf(project)) {
-    for (const word of termsFromShot(shot)) if (!known.has(word)) sight(sightings, word, shot);
+    for (const word of termsFromShot(shot)) if (!known.has(folded(word))) sight(sightings, word, shot);
   }
   return [...foldPlurals(sightings)]
     .filter(([, codes]) => codes.size >= MIN_SHOTS)

@@ -54,6 +54,11 @@ export type Part = { speaker: string; line: string };
 /** What a shot has spoken, one part for each change of speaker. */
 export const partsOf = (shot: Spoken): Part[] => voDialogueOf(shot) ?? [{ speaker: shot.voSpeaker.trim(), line: shot.vo }];
 
+/** Who speaks in these shots and has no voice, not even the narrator's, each once. */
+export const speakersWithoutVoice = (shots: readonly Spoken[], voiceOf: (speaker: string) => string): string[] => [
+  ...new Set(shots.flatMap(partsOf).filter(({ speaker }) => !voiceOf(speaker)).map(({ speaker }) => speaker || 'NARRATOR')),
+];
+
 /** How screenplays mark whoever is heard and not seen: "MARA (V.O.)". */
 const UNSEEN = /\(\s*(?:v\.?\s*o|o\.?\s*[sc]|off)\b/i;
 

@@ -15,7 +15,7 @@ const value = z.number().optional();
 export const filmTools = [
   editTool('zemro_set_look', EDITS.set_look, {
     description: `Set the whole film’s cinematography look (project-level). It replaces the look that the film had; \`replaced\` tells what went. ${FREE}`,
-    schema: { genre: z.string().optional().describe(`The key of a look: ${LOOK_KEYS}.`) },
+    schema: { genre: z.string().describe(`The key of a look: ${LOOK_KEYS}.`) },
     input: asGiven,
     tell: (done) => (done.genreIgnored ? { ...done, note: `Nothing was changed: there is no look "${done.genreIgnored}". Known: ${LOOK_KEYS}.` } : done),
   }),
@@ -48,9 +48,10 @@ export const filmTools = [
       shots: z.array(z.string()).optional().describe('Only these codes/ids (default: the whole film).'),
     },
     input: asGiven,
-    tell: ({ scope, applied, clearing, grade, replaced }) => ({
+    tell: ({ scope, applied, notFound, clearing, grade, replaced }) => ({
       scope,
       ...(applied && { applied }),
+      ...(notFound && { notFound }),
       grade,
       ...(replaced && { replaced }),
       note: clearing

@@ -138,7 +138,8 @@ test('voices: a speaker gets a voice, lines are spoken in it, and each counts fo
   const { voices } = (await call('list_voices')) as { voices: Dict[] };
   assert.equal((await call('assign_voice', { edits: [{ speaker: 'ann', voice: voices[0]!.name }, { speaker: 'Nobody', voice: 'x' }] })).ok, true);
   const plan = await call('generate_voiceover');
-  assert.deepEqual([plan.shots, plan.estCredits], [2, 1013]);
+  assert.deepEqual([plan.shots, plan.estCredits, plan.withoutVoice], [2, 1013, ['Bob']]);
+  assert.equal((await call('generate_voiceover', { voiceId: 'a-voice' })).withoutVoice, undefined);
   const ran = await call('generate_voiceover', { confirm: true });
   assert.deepEqual([ran.generated, ran.failed, ran.spentThisSession], [1, 1, 0], JSON.stringify(ran));
   assert.deepEqual((await now()).map(({ voAudio }) => Boolean(voAudio)), [true, false, false]);

@@ -99,7 +99,8 @@ export const modelTools = [
       const shots = resolveScope(project, scope, op === 'image' ? needsImage : needsVideo).filter((shot) => op === 'video' || !isEmpty(shot));
       keepPlan(call, shots.map(shownBy));
       const plan = dryRunPlan(purse, project, op, shots, { unit: cost }, { model: modelKey, modelLabel: def.label });
-      return { ...plan, note: 'Estimate only — nothing was generated.' };
+      const exact = `Without confirm, zemro_generate_${op} tells the exact plan: the film’s own model, ${op === 'image' ? 'and what it sees' : 'the length of each clip, and the shots that lack a still'}.`;
+      return { ...plan, note: `Estimate only — nothing was generated. ${exact}` };
     },
   }),
 

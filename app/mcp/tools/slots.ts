@@ -58,12 +58,12 @@ export const slotTools = [
       confirmDeleteAll: z.boolean().optional().describe('Required true if the deletion would wipe every shot or the whole main line.'),
     },
     input: asGiven,
-    tell: ({ deleted, remaining, reAnchored = 0 }) => ({ deleted: deleted.length, remaining, reAnchored }),
+    tell: ({ deleted, missing, remaining, reAnchored = 0 }) => ({ deleted: deleted.length, ...(missing.length && { missing }), remaining, reAnchored }),
   }),
   editTool('zemro_reorder_shots', EDITS.reorder_shots, {
     description: 'Change the order in which shots are cut, within one layer of the first act. FREE.',
     schema: {
-      order: z.array(z.string()).optional().describe('The shot codes/ids in the new order.'),
+      order: z.array(z.string()).describe('The shot codes/ids in the new order.'),
       layer: z.union([z.string(), z.number()]).optional().describe('Default: the main line.'),
     },
     input: asGiven,

@@ -1,6 +1,8 @@
 import { z } from 'zod';
 import { hundredths } from '../../core/rounding.ts';
 import { EDITS } from '../../edits/index.ts';
+import { voDialogueOf } from '../../film/speech/dialogue.ts';
+import { castVoice, speakersWithoutVoice } from '../../film/speech/speakers.ts';
 import { creditPerChar, estimateCost } from '../../generation/voices/lines.ts';
 import { speechPrice } from '../../generation/voices/speak.ts';
 import { speakLines, voicesNotAttached } from '../../generation/voices/speakLines.ts';
@@ -76,6 +78,9 @@ export const voiceTools = [
       const shots = resolveScope(project, scope, needsVoice).filter(({ vo }) => vo.trim());
       const { lines, chars, credits } = estimateCost(shots, { creditPerChar: creditPerChar(model) });
       if (!confirm) {
+        // One voice for all speaks every line but those of dialogues.
+        const cast = castVoice(project, { narratorVoiceId });
+        const withoutVoice = speakersWithoutVoice(shots.filter((shot) => !voiceId || voDialogueOf(shot)), cast);
         return {
           dryRun: true,
           op: 'voiceover',
@@ -84,6 +89,7 @@ export const voiceTools = [
           characters: chars,
           estCredits: credits,
           codes: codesIn(project, shots.slice(0, LISTED)),
+          ...(withoutVoice.length && { withoutVoice, withoutVoiceNote: 'Their lines would fail: give them voices with zemro_assign_voice first.' }),
           note: shots.length
             ? `DRY RUN — nothing was generated. Pass confirm:true to synthesize ${shots.length} line(s) (~${credits} ElevenLabs credits).`
             : UP_TO_DATE,

@@ -73,6 +73,9 @@ function moveShot(project: Project, { shot, after, before }: ReorderRequest): Sl
   const target = findShot(project, reference);
   if (!target) return { error: `No shot "${reference}" to move it ${behind ? 'after' : 'before'}.` };
   if (target.shot === place.shot) return { error: 'A shot cannot be moved relative to itself.' };
+  if (target.act !== place.act) {
+    return { error: 'Those two shots are in different acts. Reordering only works inside one; the user can drag a shot to another act on the board.' };
+  }
   if (target.layer !== place.layer) {
     return {
       error:

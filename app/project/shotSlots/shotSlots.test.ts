@@ -112,6 +112,7 @@ test('a request that cannot be done as asked is refused and leaves the film alon
     [order({ shot: 'S01', before: 'S9' }), /^No shot "S9" to move it before\.$/],
     [order({ shot: 'S01', after: 'id-S01' }), /relative to itself/],
     [order({ shot: 'S01', after: 'I1' }), /on different layers/],
+    [order({ shot: 'S01', after: 'S03' }), /in different acts/],
     [order({}), /^Nothing to reorder/],
     [order({ order: ['S01', 'S03', 'I1'] }), /^Not in that layer: S03, I1\./],
   ];
