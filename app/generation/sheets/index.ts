@@ -19,6 +19,8 @@ import type { Machine } from '../../studio.ts';
 import { generateAndSave, type StillOrder } from '../imageGen.ts';
 import { stillThere, stoppedBy, type Purse } from '../runs/client.ts';
 import { buyInTurn, notBegunFor, type Losses, type Piece } from '../runs/inTurn.ts';
+import { charge } from '../shotGen/history.ts';
+import { saveGenPatch } from '../shotGen/persist.ts';
 import { composeSheet } from './compose.ts';
 import { FOLDER, keepSheet } from './kept.ts';
 import { writeLook, type Look } from './look.ts';
@@ -158,11 +160,14 @@ async function paintViews(studio: Desk, order: Order, look: Look, code: string, 
       if (made.length) await keep(order, look, pathsIn(made), false);
       const { apiKey } = stillThere(painterFor(studio, modelKey, REFERENCE));
       const still = { apiKey, modelKey, ...references, prompt: look.promptOf(view), projectFolder: film, shotCode: code, shotId: view, size };
+      const model = modelDefForKey(modelKey)!;
       return {
-        price: imagePrice(modelDefForKey(modelKey)!),
+        price: imagePrice(model),
         async buy(run) {
           telling(view);
-          const result = { view, path: (await generateAndSave(studio.web, still, run)).relativePath };
+          const { relativePath: path, modelLabel } = await generateAndSave(studio.web, still, run);
+          await saveGenPatch(film, (project) => charge(project, modelLabel, model.cost));
+          const result = { view, path };
           made.push(result);
           return result;
         },

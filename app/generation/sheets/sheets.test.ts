@@ -62,6 +62,7 @@ test('a person’s views are made from the first one, and a failed one costs the
   const [first, , third] = providers.orders;
   assert.equal(first!.input.prompt, 'a woman in a charcoal coat — front view, full body, neutral A-pose, facing camera');
   assert.deepEqual([first!.model, third!.model].map((model) => /edit/.test(model)), [false, true]);
+  assert.deepEqual((await loadProject(folder)).budget.byModel, { 'Seedream v5.0 Lite': 0.003, 'GPT Image 2 Edit (Reference Mode)': 0.02 });
   assert.equal(models.asked[0]!.body.max_tokens, 6000);
   assert.deepEqual(steps.map((step) => ('view' in step ? `${step.view} ${step.current}/${step.total}` : step.phase)), [
     'thinking', 'front 1/4', 'side 2/4', 'back 3/4', 'face-closeup 4/4', 'done',
