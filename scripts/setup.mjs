@@ -50,10 +50,9 @@ function bringPackages(purpose) {
   const canDoWithout = purpose === 'start' && installed;
   // Without a network, each further try would hold up the start.
   const tries = canDoWithout ? ['--fetch-retries=0'] : [];
-  const { status } = spawnSync('npm', ['install', '--no-save', '--prefer-offline', '--no-audit', '--no-fund', '--loglevel', 'error', ...only, ...tries], {
-    stdio: 'inherit',
-    shell: process.platform === 'win32',
-  });
+  // On Windows npm is a script, which only a shell starts. Node warns of lists of words handed to one.
+  const command = ['npm install --no-save --prefer-offline --no-audit --no-fund --loglevel error', ...only, ...tries].join(' ');
+  const { status } = spawnSync(command, { stdio: 'inherit', shell: true });
   if (status === 0) return writeFileSync(INSTALLED, `${digest} ${only.length ? 'start' : 'all'}`);
   if (!canDoWithout) process.exit(status || 1);
   console.log('The packages could not be updated. ZEMRO starts with those that are there.');

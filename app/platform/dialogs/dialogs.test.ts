@@ -137,6 +137,9 @@ test('where one dialog program fails the other one asks', { skip: process.platfo
   await assert.rejects(dialogs.openFolder({ title: 'Film' }), /could not show the dialog "Film".*zenity or kdialog/);
   await install('zenity', 'echo "cannot open display" >&2; exit 1');
   await assert.rejects(dialogs.message(MESSAGE), /could not show/);
+  await install('zenity', 'echo Close; exit "${ZENITY_EXTRA:-1}"');
+  assert.equal(await dialogs.message(MESSAGE), 1, 'a second button is an answer');
+  await install('zenity', 'exit 1');
   await install('kdialog', 'case "$*" in *getexisting*) echo /film;; *) exit 1;; esac');
   const twice = [1, 2].map(() => dialogs.openFolder({ title: 'Film', startIn: '/gone' }));
   assert.deepEqual(await Promise.all(twice), ['/film', null], 'a second click opens no second dialog');

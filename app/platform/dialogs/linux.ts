@@ -19,7 +19,7 @@ const patterns = ({ extensions }: FileKind, pattern: (extension: string) => stri
 
 const withoutLineEnd = (output: string): string => output.replace(/\n$/, '');
 
-/** Zenity's own code for a dismissed dialog is that of any failure, so it is given another. */
+/** Zenity's own code for a dismissed dialog, and in newer ones for a second button, is that of any failure, so it is given another. */
 const DISMISSED = 10;
 
 export const zenity: DialogProgram = {
@@ -42,8 +42,9 @@ export const zenity: DialogProgram = {
       const kinds = question.ask === 'folders' ? [] : (question.kinds ?? []);
       args.push(...kinds.map((kind) => `--file-filter=${kind.name} | ${patterns(kind, eitherCase)}`));
     }
+    const dismissed = `${DISMISSED}`;
     // Without the character set, names lose their umlauts in a plain locale.
-    return { program: 'zenity', args, env: { ZENITY_CANCEL: `${DISMISSED}`, ZENITY_ESC: `${DISMISSED}`, CHARSET: 'UTF-8' } };
+    return { program: 'zenity', args, env: { ZENITY_CANCEL: dismissed, ZENITY_ESC: dismissed, ZENITY_EXTRA: dismissed, CHARSET: 'UTF-8' } };
   },
   read({ code, output, errors }) {
     if (code !== 0 && code !== DISMISSED) throw new Error(errors);
