@@ -1,6 +1,7 @@
 import { DICTIONARY } from './dictionary.ts';
 import { MORE } from './more.ts';
 import { PATTERNS } from './patterns.ts';
+import { REASONS } from './reasons.ts';
 
 export type Language = 'en' | 'de';
 
@@ -11,10 +12,12 @@ const beginnings = [...english.keys()].filter((text) => /[ …:]$/.test(text)).s
 
 const PARTS: Readonly<Record<string, string>> = { n: '(\\d+)', d: '(\\d+(?:[.,]\\d+)?)', t: '(.+)' };
 
-const patterns = PATTERNS.map(([german, inEnglish]) => {
-  const escaped = german.replace(/[.*+?^$()|[\]\\]/g, '\\$&');
-  return { fits: new RegExp(`^${escaped.replace(/\{(\w)\}/g, (_, part: string) => PARTS[part]!)}$`), texts: inEnglish.split(/\{\w\}/) };
-});
+const escaped = (text: string): string => text.replace(/[.*+?^$()|[\]\\]/g, '\\$&');
+
+const patterns = PATTERNS.map(([german, inEnglish]) => ({
+  fits: new RegExp(`^${escaped(german).replace(/\{(\w)\}/g, (_, part: string) => PARTS[part]!)}$`),
+  texts: inEnglish.split(/\{\w\}/),
+}));
 
 function composed(text: string): string | undefined {
   for (const { fits, texts } of patterns) {
@@ -34,4 +37,18 @@ export function inEnglish(text: string): string {
   if (found !== undefined) return text.replace(core, () => found);
   const beginning = beginnings.find((start) => text.startsWith(start));
   return beginning ? english.get(beginning)! + text.slice(beginning.length) : text;
+}
+
+const longestPiece = (text: string): string => text.split('{t}').reduce((longest, piece) => (piece.length > longest.length ? piece : longest));
+/** Few texts of a page tell why something failed. */
+const mayTell = new RegExp(REASONS.map(([reason]) => escaped(longestPiece(reason))).join('|'));
+
+const reasons = REASONS.map(([reason, german]) => ({ says: new RegExp(escaped(reason).replaceAll('{t}', '(.+?)'), 'g'), german }));
+
+/** A text of the German desk, with the reasons in it that the rest of the studio tells in English. */
+export function reasonsInGerman(text: string): string {
+  if (!mayTell.test(text)) return text;
+  const inGerman = (told: string, { says, german }: (typeof reasons)[number]): string =>
+    told.replace(says, (...found: string[]) => german.replace(/\{(\d)\}/g, (_, number: string) => found[Number(number)]!));
+  return reasons.reduce(inGerman, text);
 }

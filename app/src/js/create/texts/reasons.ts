@@ -1,0 +1,125 @@
+/**
+ * Why something went wrong, as the rest of the studio says it, in German. {t} is any text, which the German has by its
+ * number. What outside services say stays in their own words.
+ */
+export const REASONS: readonly (readonly [english: string, german: string])[] = Object.freeze([
+  ['Generation cancelled.', 'Abgebrochen.'],
+  ['No project open.', 'Es ist kein Film offen.'],
+  ['Unknown error', 'Unbekannter Fehler'],
+  ['API key problem — check your key in Settings → API Keys.', 'Problem mit dem API-Schlüssel — prüfe ihn in den Einstellungen unter API KEYS.'],
+  ['Out of credits / quota — top up at your provider.', 'Das Guthaben ist aufgebraucht — lade es beim Anbieter auf.'],
+  [
+    'The result could not be written to disk — free some space or check the drive.',
+    'Das Ergebnis ließ sich nicht speichern — schaff Platz oder prüfe das Laufwerk.',
+  ],
+  [
+    "Blocked by the model's content filter — rephrase the prompt or try another model. A retry often works.",
+    'Der Inhaltsfilter des Modells hat es abgelehnt — formuliere den Text um oder nimm ein anderes Modell. Oft hilft ein neuer Versuch.',
+  ],
+  ['Provider busy / rate-limited — wait a moment and try again.', 'Der Anbieter ist überlastet — warte einen Moment und versuch es noch einmal.'],
+  ['Network problem — check your connection and try again.', 'Netzwerkproblem — prüfe deine Verbindung und versuch es noch einmal.'],
+  ['  ·  Reason: ', '  ·  Grund: '],
+  [' Submit failed: ', ' hat den Auftrag abgelehnt: '],
+  [' generation failed: ', ' hat nichts geliefert: '],
+
+  ['The disk is full.', 'Das Laufwerk ist voll.'],
+  ['Not found: ', 'Nicht gefunden: '],
+  ['You have no permission for this: ', 'Dafür fehlt dir die Berechtigung: '],
+  ['The disk is write-protected: ', 'Das Laufwerk ist schreibgeschützt: '],
+  ['In use by another program: ', 'Ein anderes Programm benutzt es: '],
+  ['This name is taken: ', 'Diesen Namen gibt es schon: '],
+  ['A file is in the way: ', 'Eine Datei ist im Weg: '],
+  ['This name is too long: ', 'Dieser Name ist zu lang: '],
+  ['The disk does not answer: ', 'Das Laufwerk antwortet nicht: '],
+  ['The drive of this folder does not answer: ', 'Das Laufwerk dieses Ordners antwortet nicht: '],
+
+  ['Project link not found', 'Dieser Film steht nicht mehr in der Liste.'],
+  ['Folder no longer exists: ', 'Den Ordner gibt es nicht mehr: '],
+  ['Folder does not exist', 'Den Ordner gibt es nicht.'],
+  ['Project folder is not reachable: ', 'Der Ordner des Films ist nicht erreichbar: '],
+  ['There is no film in this folder: ', 'In diesem Ordner ist kein Film: '],
+  ['Cannot open: link or folder missing', 'Den Film oder seinen Ordner gibt es nicht mehr.'],
+  ['Could not acquire the project lock. The project was not opened.', 'Der Film ließ sich nicht sperren und wurde nicht geöffnet.'],
+  ['Project file is corrupted and no valid backup was found', 'Die Projektdatei ist beschädigt, und es gibt keine brauchbare Sicherung'],
+  [
+    'Another film lies in this folder now. Open yours again where it lies: unsaved changes of the board come back there.',
+    'In diesem Ordner liegt jetzt ein anderer Film. Öffne deinen dort, wo er liegt: was noch nicht gesichert war, kommt dort wieder.',
+  ],
+  [
+    'Project changed outside this window. Reload the project before saving; your unsaved edits are still in this window.',
+    'Der Film hat sich außerhalb dieses Fensters geändert. Lade ihn neu, bevor du sicherst; deine Änderungen sind noch in diesem Fenster.',
+  ],
+  ['Project changed while this operation was running. The result was not applied.', 'Inzwischen ist ein anderer Film offen. Das Ergebnis wurde nicht eingetragen.'],
+  [
+    'This folder is no film: it holds {t}. Choose the folder of one film, or an empty one for a new film.',
+    'Dieser Ordner ist kein Film: er enthält {1}. Wähle den Ordner eines Films, oder einen leeren für einen neuen.',
+  ],
+  [
+    'This folder already contains a project — pick an empty folder or open the existing project instead.',
+    'In diesem Ordner ist schon ein Film — wähle einen leeren, oder öffne den vorhandenen.',
+  ],
+  ['The secure storage of this computer is not available, so the key was not saved.', 'Der sichere Speicher dieses Rechners ist nicht verfügbar, deshalb wurde der Schlüssel nicht gesichert.'],
+
+  ['Generation is already running for this shot. Stop it or wait before starting again.', 'Für diesen Shot läuft schon etwas. Brich es ab oder warte, bis es fertig ist.'],
+  ['no prompt and no reference — nothing to draw', 'weder Text noch Vorlage — es gibt nichts zu zeichnen'],
+  ['Target shot was deleted.', 'Der Shot wurde gelöscht.'],
+  ['Shot not found: ', 'Den Shot gibt es nicht mehr: '],
+  ['Character not found', 'Diese Figur gibt es nicht mehr.'],
+  ['No API key. Set one in Settings → API Keys.', 'Es fehlt ein Schlüssel — hinterlege ihn in den Einstellungen unter API KEYS.'],
+  ['No {t} key set.', 'Für {1} fehlt der Schlüssel.'],
+  ['No Anthropic key — set one in Settings → API Keys.', 'Für Claude fehlt der Schlüssel — hinterlege ihn in den Einstellungen unter API KEYS.'],
+  [
+    'The {t} was generated and paid for, but could not be saved into the project ({t}). It is at {t}.',
+    'Das Ergebnis ist fertig und bezahlt, ließ sich aber nicht in den Film eintragen ({2}). Es liegt unter {3}.',
+  ],
+  [
+    'The service took the last two orders, and their results never came. They may be billed, so nothing further was ordered.',
+    'Der Anbieter hat die letzten zwei Aufträge angenommen, aber nichts geliefert. Sie können berechnet werden, deshalb wurde nichts weiter bestellt.',
+  ],
+  ['the job is still running at the provider and will be billed.', 'der Auftrag läuft beim Anbieter weiter und wird berechnet.'],
+  ['Keep this id to fetch the result later: ', 'Mit dieser Nummer lässt sich das Ergebnis später holen: '],
+  ['the order may have arrived, and be billed all the same', 'der Auftrag kann angekommen sein und trotzdem berechnet werden'],
+  [
+    'A character or location sheet is already being generated — wait for it to finish or cancel it first.',
+    'Ein Figuren- oder Ortsblatt entsteht schon — warte, bis es fertig ist, oder brich es ab.',
+  ],
+  [
+    "{t} can't see the first view, so every other view would show something else. Choose a model that takes references.",
+    '{1} kann die erste Ansicht nicht sehen, und jede weitere zeigte etwas anderes. Wähle ein Modell, das Vorlagen annimmt.',
+  ],
+
+  ['Script is too short.', 'Das Skript ist zu kurz.'],
+  ['This is not a text file. Save the script as plain text (UTF-8) and try again.', 'Das ist keine Textdatei. Sichere das Skript als reinen Text (UTF-8) und versuch es noch einmal.'],
+  [
+    'This PDF has no text layer — it looks like a scan (pictures of pages). Export the script as a text PDF, or use DOCX/TXT.',
+    'Dieses PDF enthält keinen Text — es sieht nach einem Scan aus. Gib das Skript als PDF mit Text aus, oder nimm DOCX oder TXT.',
+  ],
+  ['Parsed text is empty. The file might be image-only PDF, password-protected, or corrupted.', 'In der Datei steht kein Text. Sie ist vielleicht beschädigt oder durch ein Passwort geschützt.'],
+  ['.doc format is not supported — please save as .docx and try again.', '.doc wird nicht gelesen — sichere das Skript als .docx und versuch es noch einmal.'],
+  ['The AI returned no usable storyboard object. Please generate again.', 'Das Modell hat kein brauchbares Storyboard geliefert. Versuch es noch einmal.'],
+
+  ['Another PDF is still being made — wait for it to finish.', 'Ein anderes PDF entsteht noch — warte, bis es fertig ist.'],
+  ['The clip of shot {t} can’t be read; the film shows its still instead.', 'Der Clip von Shot {1} lässt sich nicht lesen; der Film zeigt stattdessen sein Bild.'],
+  ['The picture of shot {t} can’t be shown; the film stays black there.', 'Das Bild von Shot {1} lässt sich nicht zeigen; der Film bleibt dort schwarz.'],
+  ['Neither a clip nor a still of shot {t} was found; the film goes on without it.', 'Von Shot {1} wurde weder Clip noch Bild gefunden; der Film geht ohne ihn weiter.'],
+  [
+    'The clip of shot {t} looks pale, since this copy of FFmpeg can’t turn its HDR colours into those of a film.',
+    'Der Clip von Shot {1} wirkt blass, weil dieses FFmpeg seine HDR-Farben nicht umrechnen kann.',
+  ],
+  ['A sound of shot {t} can’t be read and was left out.', 'Ein Ton von Shot {1} lässt sich nicht lesen und fehlt.'],
+  [
+    'The sound could not be brought to the level that players expect; it is as loud as it was.',
+    'Der Ton ließ sich nicht auf die übliche Lautstärke bringen; er ist so laut, wie er war.',
+  ],
+  [
+    'The earlier film is open in another program and stays as it is; the new one is called “{t}”.',
+    'Der frühere Film ist in einem anderen Programm offen und bleibt, wie er ist; der neue heißt „{1}“.',
+  ],
+  [
+    'The recording of {t} says other words than the shot does by now, or in another voice. Generate the voice-over again.',
+    'Die Aufnahme von {1} spricht andere Worte als der Shot inzwischen, oder in einer anderen Stimme. Nimm sie neu auf.',
+  ],
+  ['No usable clips or stills found for these shots', 'Von diesen Shots wurde weder Clip noch Bild gefunden.'],
+  ['The film’s cut style isn’t on this computer, so its shots kept their lengths.', 'Der Schnittstil des Films ist nicht auf diesem Rechner, deshalb behielten die Shots ihre Längen.'],
+  ['The LUT “{t}” can’t be found or read, so it was left out.', 'Die LUT „{1}“ wurde nicht gefunden oder ist nicht lesbar und fehlt.'],
+]);
