@@ -4,14 +4,14 @@ import { join } from 'node:path';
 import { test } from 'node:test';
 import { runFfmpegCapture } from '../../app/render/ffmpeg/run.ts';
 import { boardHands } from '../support/hands.ts';
-import { picture, sound } from '../support/media.ts';
+import { LONG, picture, sound } from '../support/media.ts';
 import { openBoard, until } from '../support/openBoard.ts';
 
 test('the board plays as a film, with its sounds, and can be searched through', async (t) => {
   const { app, notices, writeOutside } = await openBoard(t, async (shots, folder) => {
     await writeFile(join(folder, 'still.jpg'), await picture(1));
     await writeFile(join(folder, 'tone.mp3'), await sound());
-    Object.assign(shots[0]!, { src: 'still.jpg', audio: 'tone.mp3', duration: 15, code: '<b>1</b>' });
+    Object.assign(shots[0]!, { src: 'still.jpg', audio: 'tone.mp3', duration: LONG, code: '<b>1</b>' });
     Object.assign(shots[1]!, { duration: 2, code: 'TWO' });
     Object.assign(shots[2]!, { duration: 600, code: 'THREE' });
   });
@@ -25,9 +25,14 @@ test('the board plays as a film, with its sounds, and can be searched through', 
     };
   });
   const heard = () => page.evaluate(() => {
-    const { src, currentTime, paused } = (window as unknown as { heard: HTMLAudioElement }).heard;
-    return { name: src.split('/').at(-1), currentTime, paused };
+    const { src, currentTime, ended, paused } = (window as unknown as { heard: HTMLAudioElement }).heard;
+    return { name: src.split('/').at(-1), currentTime, isInterrupted: paused && !ended };
   });
+  const goTo = (seconds: number): Promise<void> =>
+    page.$eval('#anim-progress', (slider, value) => {
+      (slider as HTMLInputElement).value = String(value);
+      slider.dispatchEvent(new Event('input', { bubbles: true }));
+    }, seconds);
   const state = () => page.evaluate(() => ({
     info: document.getElementById('anim-info')!.textContent,
     active: [...document.querySelectorAll<HTMLElement>('.anim-active')].map((card) => card.querySelector('.badge')!.textContent).join(),
@@ -41,12 +46,13 @@ test('the board plays as a film, with its sounds, and can be searched through', 
 
   // Early in a long shot, which leaves a busy machine the time to load its sound.
   const bar = (await (await page.$('#anim-progress'))!.boundingBox())!;
-  await page.mouse.click(bar.x + bar.width * 0.1, bar.y + bar.height / 2);
-  assert.equal(Math.round((await state()).seconds * 10), 15);
+  await page.mouse.click(bar.x + bar.width / 40, bar.y + bar.height / 2);
+  const { seconds } = await state();
+  assert.ok(seconds > 1 && seconds < 2, `${seconds} in place of ${LONG / 40}`);
   await page.keyboard.press('Space');
   await until('the sound plays along', async () => {
     const { name, currentTime } = await heard();
-    return name === 'tone.mp3' && currentTime > 1.5;
+    return name === 'tone.mp3' && currentTime > seconds;
   });
   // It is over before its shot. On a busy machine a hand would come too late, so the bar goes back in the same moment.
   const isStillOver = await page.evaluate(async () => {
@@ -63,10 +69,10 @@ test('the board plays as a film, with its sounds, and can be searched through', 
     const isHeardAgain = happens('play');
     goTo('0.5');
     await isHeardAgain;
-    goTo('14.5');
     return isOver;
   });
   assert.ok(isStillOver, 'it would begin anew');
+  await goTo(LONG - 0.5);
   await until('the next shots follow', async () => (await state()).info === '3 / 4 · THREE');
   const playing = await state();
   assert.deepEqual([playing.active, playing.preview], ['THREE', true]);
@@ -82,12 +88,13 @@ test('the board plays as a film, with its sounds, and can be searched through', 
   await until('the shot plays', async () => (await state()).preview);
   await page.click('#vw-grid');
   await until('the board itself shows what plays', async () => !(await state()).preview);
-  assert.equal((await heard()).paused, false);
+  assert.equal((await heard()).isInterrupted, false);
   // Two shots come before the first one, which plays on.
-  await writeOutside((shots) => shots.unshift(...['x', 'y'].map((id) => ({ ...shots[1]!, id, code: id }))));
+  await writeOutside((shots) => shots.unshift(...['x', 'y'].map((id) => ({ ...shots[2]!, id, code: id }))));
   await boardHands(page, ({ showResults }) => showResults());
-  await until('the film goes on where it was', async () => (await state()).info === '4 / 6 · TWO');
-  assert.equal((await state()).active, 'TWO');
+  await goTo(LONG - 0.5);
+  await until('the film goes on where it was', async () => (await state()).info === '5 / 6 · THREE');
+  assert.equal((await state()).active, 'THREE');
   await page.click('#anim-play-btn');
   assert.equal(await page.$eval('#anim-bar', (bar) => bar.checkVisibility()), false);
   assert.equal(await notices(), '');
@@ -122,7 +129,11 @@ test('the animatic becomes a film of the chosen layers, and is cancelled without
   await page.click('#av-go');
   await until('the dismissed save dialog was asked', () => dialogs.asked.length === 1);
   dialogs.answers.push(film);
-  await page.click('#av-go:enabled');
+  await until('it is asked once more', async () => {
+    // The page may not know yet that the first one was dismissed.
+    await page.evaluate(() => document.getElementById('av-go')?.click());
+    return dialogs.asked.length === 2;
+  });
   await app.tells(`ANIMATIC SAVED — ${film}`);
   await app.tells(/1 audio file was missing and skipped/);
   assert.equal(await page.$('.modal'), null);

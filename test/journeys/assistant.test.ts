@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test, type TestContext } from 'node:test';
 import type { Dict } from '../../app/core/values.ts';
+import { gate } from '../support/gate.ts';
 import { descOnDisk, openBoard, readFilm, until } from '../support/openBoard.ts';
 import { startProviders } from '../support/providers.ts';
 import { strictModels } from '../support/strictModels.ts';
@@ -25,10 +26,12 @@ test('the assistant answers about the film and changes it, while its user types 
   assert.match(JSON.stringify(asked[1]!.body.messages), /\\"missingImage\\":5/);
 
   const colder = [call('set_shot_prompt', { code: 'S01', prompt: 'A quay in cold blue light' }), call('set_shot_title', { code: 'S01', title: 'The cold quay' })];
-  script.push({ blocks: colder }, { text: 'Colder now.', pauseMs: 100 });
+  const seen = gate();
+  script.push({ blocks: colder }, { text: 'Colder now.', until: seen.opened });
   const turn = app.api('agentSend', { text: 'Make all night shots colder' });
   await describe(1, 'typed meanwhile');
   await card('The cold quay');
+  seen.open();
   await turn;
   await until('both are in the file', async () => (await descOnDisk(folder, 0)) === 'A quay in cold blue light' && (await descOnDisk(folder, 1)) === 'typed meanwhile');
   assert.deepEqual(refusals, []);
@@ -64,7 +67,7 @@ test('nothing is bought before the click, two clicks buy once, and one after Sto
 
 test('leaving the board, signing out and a crash in the middle of a turn lose nothing of it', async (t) => {
   const { app, folder, script, asked } = await boardWithAssistant(t);
-  const work = (title: string) => [{ blocks: [call('set_shot_prompt', { code: 'S01', prompt: title })] }, { text: 'a long answer', pauseMs: 3000 }];
+  const work = (title: string) => [{ blocks: [call('set_shot_prompt', { code: 'S01', prompt: title })] }, { text: 'an answer without an end', until: gate().opened }];
   const begin = async (text: string): Promise<void> => {
     const before = asked.length;
     // Nobody waits for the answer: the page that asked may be gone by then.

@@ -5,6 +5,7 @@ import { test, type TestContext } from 'node:test';
 import type { Dict } from '../../app/core/values.ts';
 import { boardShots } from '../../app/project/boardOrder.ts';
 import type { Shot } from '../../app/project/records.ts';
+import { gate } from '../support/gate.ts';
 import { openBoard, readFilm, until } from '../support/openBoard.ts';
 import { startProviders } from '../support/providers.ts';
 import { strictModels } from '../support/strictModels.ts';
@@ -82,9 +83,9 @@ test('signing out and a crash in the middle of paid work lose nothing that was m
   script.push({ blocks: [call('generate_images')] });
   await ask('Make the stills');
   // The third one stays at its service.
-  providers.next('poll', {}, {}, {}, {}, { afterMs: 60_000 });
+  providers.next('poll', {}, {}, {}, {}, { until: gate().opened });
   await agree(/generate 5 images/);
-  await until('the third is ordered', () => providers.orders.length === 3);
+  await providers.once('poll', 5);
   await until('two are in the film', async () => (await made()).length === 2);
   await app.kill();
   assert.equal((await shots()).filter(({ src }) => src).length, 2);
@@ -105,7 +106,8 @@ test('signing out and a crash in the middle of paid work lose nothing that was m
   const left = app.page.waitForNavigation({ waitUntil: 'load' });
   await app.page.evaluate(() => void (window as unknown as { api: { logout(): Promise<unknown> } }).api.logout());
   await left;
-  const now = await made();
-  assert.ok(now.length >= 2);
-  assert.deepEqual((await shots()).filter(({ src }) => src).map(({ src }) => src).sort(), now.toSorted());
+  const now = await shots();
+  const shown = now.flatMap(({ src }) => src || []);
+  assert.ok(shown.length >= 2);
+  assert.deepEqual(shown.sort(), now.flatMap(({ versions }) => versions.map(({ path }) => path)).sort());
 });

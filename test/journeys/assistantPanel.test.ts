@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { test, type TestContext } from 'node:test';
+import { gate } from '../support/gate.ts';
 import { languageModels } from '../support/languageModels.ts';
 import { openBoard, readFilm, until } from '../support/openBoard.ts';
 import { startProviders } from '../support/providers.ts';
@@ -43,17 +44,19 @@ test('a film that is made by asking stands on the shelf at once', async (t) => {
 });
 
 test('a question is answered, a wish is seen on the cards at once, and typing goes on meanwhile', async (t) => {
-  const { app, page, script, ask, says, rows, describe, shown, folder, refusals } = await openPanel(t);
+  const { app, page, script, asked, ask, says, rows, describe, shown, folder, refusals } = await openPanel(t);
   script.push({ blocks: [call('project_status', {})] }, { text: 'Five shots have <b>no</b> still.' });
   await ask('How many shots have no still?');
   await says('Five shots have <b>no</b> still.');
 
   const [first, second] = [await shown(0), await shown(1)];
-  script.push({ blocks: [call('set_shot_title', { code: first.code, prompt: 'Colder' })] }, { text: 'Done.', pauseMs: 400 });
+  const typed = gate();
+  script.push({ blocks: [call('set_shot_title', { code: first.code, prompt: 'Colder' })] }, { text: 'Done.', until: typed.opened });
   await ask('Make the first shot colder');
   await until('the card shows it', () => page.$eval(`[data-sid="${first.id}"]`, ({ textContent }) => textContent.includes('Colder')));
   assert.equal(await page.$eval('#agent-input', (field) => (field as HTMLTextAreaElement).readOnly), true);
   await describe(1, 'typed meanwhile');
+  typed.open();
   await says('Done.');
   await until('both are on disk', async () => {
     const [one, two] = (await readFilm(folder)).acts[0]!.layers[0]!.shots;
@@ -61,7 +64,7 @@ test('a question is answered, a wish is seen on the cards at once, and typing go
   });
 
   // Another page, in the middle of a turn: the conversation is there, and the turn can be stopped.
-  script.push({ text: 'Never heard', pauseMs: 2000 });
+  script.push({ text: 'Never heard', until: gate().opened });
   await ask('Think for long');
   await until('it thinks', async () => (await rows()).includes('🤔 thinking …'));
   await app.go('settings');
@@ -72,9 +75,14 @@ test('a question is answered, a wish is seen on the cards at once, and typing go
   await says('⏹ Gestoppt.');
 
   // The board comes before the assistant writes, and shows it all the same.
-  script.push({ text: 'At once.', blocks: [call('set_shot_title', { code: first.code, prompt: 'Warmer' })], pauseMs: 400 }, { text: 'Done.' });
+  const shownBoard = gate();
+  const before = asked.length;
+  script.push({ text: 'At once.', blocks: [call('set_shot_title', { code: first.code, prompt: 'Warmer' })], until: shownBoard.opened }, { text: 'Done.' });
   await ask('Warmer again');
+  await until('it was asked', () => asked.length > before);
   await app.go('storyboard');
+  await page.waitForSelector('.card');
+  shownBoard.open();
   await until('the card shows it', () => page.$$eval(`[data-sid="${first.id}"]`, (cards) => cards.some(({ textContent }) => textContent.includes('Warmer'))));
   assert.deepEqual(refusals, []);
 });
@@ -94,7 +102,7 @@ test('a card is confirmed once, skipped, or clicked too late, and nothing else i
   await page.locator(card('.accent')).click({ count: 2 });
   await says('Both are there.');
   assert.equal(providers.orders.length, 2);
-  assert.ok((await shown(0)).src && (await shown(1)).src);
+  await until('the board has them', async () => Boolean((await shown(0)).src && (await shown(1)).src));
 
   // A page that comes while a card waits shows it.
   script.push(making, { text: 'As you wish.' });
@@ -172,6 +180,11 @@ test('pictures and spoken words go along with a message, and none of it is sent 
 
   // A microphone that hums, once the page may listen.
   await page.evaluate(() => {
+    const { start } = MediaRecorder.prototype;
+    MediaRecorder.prototype.start = function () {
+      this.addEventListener('dataavailable', ({ data }) => data.size && Object.assign(window, { hasSound: true }));
+      start.call(this, 50);
+    };
     const leave = new Promise<void>((resolve) => Object.assign(window, { giveLeave: resolve }));
     navigator.mediaDevices.getUserMedia = async () => {
       await leave;
@@ -193,7 +206,7 @@ test('pictures and spoken words go along with a message, and none of it is sent 
   await microphone.click();
   await page.evaluate(() => (window as unknown as { giveLeave(): void }).giveLeave());
   await page.waitForSelector('#agent-mic.recording');
-  await new Promise((resolve) => setTimeout(resolve, 300));
+  await page.waitForFunction(() => 'hasSound' in window);
   await microphone.click();
   await until('the words are in the field', () => page.$eval('#agent-input', (field) => (field as HTMLTextAreaElement).value === 'Make Anna look like these'));
   assert.deepEqual(await page.evaluate(() => (window as unknown as { heard: MediaStreamTrack[] }).heard.map(({ readyState }) => readyState)), ['ended', 'ended']);

@@ -1,6 +1,5 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'puppeteer-core';
 import type { Act, Layer, Shot } from '../../app/project/records.ts';
 import { answer } from '../support/answer.ts';
@@ -22,7 +21,10 @@ async function drag(page: Page, from: Point, to: Point, meanwhile?: () => Promis
   await pressed?.();
   await page.mouse.move(from.x + 6, from.y + 6, { steps: 3 });
   await page.mouse.move(to.x, to.y, { steps: 12 });
-  await wait(250);
+  // The sorter looks for the pointer every 50 ms by the page's clock, and doesn't change what still moves.
+  await page.evaluate(async () => {
+    for (let look = 0; look < 6; look++) await new Promise((resolve) => setTimeout(resolve, 50));
+  });
   await meanwhile?.();
   await page.mouse.up();
 }

@@ -5,8 +5,9 @@ import { test, type TestContext } from 'node:test';
 import { PROJECT_FILE } from '../../app/project/records.ts';
 import { answer } from '../support/answer.ts';
 import { boardHands } from '../support/hands.ts';
+import { gate } from '../support/gate.ts';
 import { languageModels } from '../support/languageModels.ts';
-import { openBoard, readFilm, until } from '../support/openBoard.ts';
+import { hearsStop, openBoard, readFilm, until } from '../support/openBoard.ts';
 import { startProviders } from '../support/providers.ts';
 
 /** A film of Mara and Jonas with its library open, and services that make sheets. */
@@ -31,18 +32,12 @@ async function openLibrary(t: TestContext) {
     says: (selector: string, words: string) =>
       page.waitForFunction((selector, words) => document.querySelector(selector)?.textContent.includes(words), {}, selector, words),
     gone: (selector: string) => page.waitForFunction((selector) => !document.querySelector(selector), {}, selector),
-    /** Orders front, side, back and face, and stops while `last` is made. */
-    async makeSheet(last?: string): Promise<void> {
+    /** Orders front, side, back and face. */
+    async makeSheet(): Promise<void> {
       await page.locator('[data-click=openCharSheetGen]').click();
       await page.locator('#csg-concept').fill('a keeper');
       for (const view of ['three-quarter', 'full-body']) await page.click(`#csg-v-${view}`);
       await page.click('#csg-go');
-      if (!last) return;
-      await page.waitForFunction((view) => document.querySelector('#csg-status b')?.textContent === view, {}, last);
-      // Named before its order is sent: stopped by then, it would not be made.
-      const made = ['front', 'side', 'back'].indexOf(last) + 1;
-      await until('it is at the service', () => providers.orders.length >= made);
-      await page.click('[data-click=csgCancel]');
     },
   };
 }
@@ -89,9 +84,14 @@ test('whoever is changed by keys alone is changed on disk and on the cards of th
 });
 
 test('a sheet stopped during its third view makes somebody of three', async (t) => {
-  const { app, gone, makeSheet, people, providers } = await openLibrary(t);
-  providers.next('download', { afterMs: 1 }, { afterMs: 1 }, { afterMs: 3000 });
-  await makeSheet('back');
+  const { app, click, gone, makeSheet, people, providers } = await openLibrary(t);
+  const stopped = gate();
+  providers.next('download', {}, {}, { until: stopped.opened });
+  await makeSheet();
+  await providers.once('download', 3);
+  await click('[data-click=csgCancel]');
+  await hearsStop(app);
+  stopped.open();
   await gone('#csg-go');
   await app.tells(/"Nela" created â€” 3 view\(s\), 1 failed/);
   const nela = (await people()).at(-1)!;
@@ -103,12 +103,14 @@ test('a finished sheet leaves other dialogs alone, and waits where the film canâ
   const { app, click, gone, makeSheet, page, people, press, providers } = await openLibrary(t);
   const holdUp = (isBusy: boolean) => boardHands(page, ({ board }, isBusy) => void (board.batchInFlight = isBusy), isBusy);
   const before = (await people()).length;
-  providers.next('download', { afterMs: 3000 });
+  const isElsewhere = gate();
+  providers.next('download', { until: isElsewhere.opened });
   await makeSheet();
   await press('closeDialog');
   await click('[data-click=editChar]');
   await page.waitForSelector('#ce-name');
   await holdUp(true);
+  isElsewhere.open();
   await app.tells('The finished sheet waits');
   assert.ok(await page.$('#ce-name'));
   assert.equal((await people()).length, before);

@@ -6,6 +6,7 @@ import type { Page } from 'puppeteer-core';
 import sharp from 'sharp';
 import { answer } from '../support/answer.ts';
 import { boardHands } from '../support/hands.ts';
+import { gate } from '../support/gate.ts';
 import { greenScreen, scenes } from '../support/media.ts';
 import { openBoard, readFilm, until } from '../support/openBoard.ts';
 import { startProviders } from '../support/providers.ts';
@@ -68,7 +69,10 @@ test('somebody before a green screen stands in another place, and it becomes the
   app.dialogs.answers.push([take]);
   await page.waitForSelector('[data-click=vcPickFg]:focus');
   await page.keyboard.press('Enter');
-  await page.waitForFunction(() => (document.querySelector('#vc-frame') as HTMLImageElement).alt === 'footage');
+  await page.waitForFunction(() => {
+    const { alt, complete, naturalWidth } = document.querySelector<HTMLImageElement>('#vc-frame')!;
+    return alt === 'footage' && complete && naturalWidth > 0;
+  });
   const isWhole = await page.$eval('#vc-frame', (frame) => frame.getBoundingClientRect().height <= frame.parentElement!.getBoundingClientRect().height);
   assert.ok(isWhole, 'an upright clip is cut off');
   await page.locator('#vc-eyedropper').click();
@@ -106,11 +110,13 @@ test('a background is made and kept, and a model merges it with the footage unle
   for (const summary of await page.$$('.composite summary')) await summary.click();
   await page.waitForFunction(() => (document.querySelector('#vc-bg-size') as HTMLSelectElement).options.length > 0);
   await page.type('#vc-bg-prompt', 'A harbour at dusk');
-  providers.next('poll', { afterMs: 3000 });
+  const hasStayed = gate();
+  providers.next('poll', { until: hasStayed.opened });
   await page.locator('[data-click=vcBgGenerate]').click();
   await providers.once('poll');
   void press('goProjects');
   assert.match(await answer(page, false), /A background is still being generated/);
+  hasStayed.open();
   await page.waitForSelector('#vc-board [aria-pressed=true]');
   await boardHands(page, ({ flushPendingSave }) => flushPendingSave());
   const film = await readFilm(folder);
@@ -119,7 +125,7 @@ test('a background is made and kept, and a model merges it with the footage unle
   assert.ok(film.budget.total > 0);
 
   await page.type('#vc-merge-prompt', 'Put her at the harbour');
-  providers.next('upload', { afterMs: 60_000 });
+  providers.next('upload', { until: gate().opened });
   await page.locator('[data-click=vcMergeRun]').click();
   await providers.once('upload');
   await page.locator('[data-click=stopMaking]').click();

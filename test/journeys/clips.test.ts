@@ -64,10 +64,10 @@ test('a shot gets its clip, and then all that are marked get theirs', async (t) 
   for (const index of [0, 1, 2, 3]) await click(`${card(index)} .card-pick`);
   await click('[data-click=generateVideoForSelected]');
   await says('#vg-shots', '1 shot(s) skipped');
-  providers.next('order', { afterMs: 1 }, { status: 451, body: { code: 451, msg: 'a safety check failed' } });
+  providers.next('order', {}, { status: 451, body: { code: 451, msg: 'a safety check failed' } });
   await says('.modal-foot', 'GENERATE 3 CLIPS');
   await click('[data-click=startVideoBatch]');
-  await page.waitForSelector('.batch-failures', { timeout: 60_000 });
+  await page.waitForSelector('.batch-failures');
   assert.match(await page.$eval('.batch-failures', ({ textContent }) => textContent), /Blocked by .*a safety check failed/);
   await click('[data-click=closeDialog]');
   await boardHands(page, ({ flushPendingSave }) => flushPendingSave());

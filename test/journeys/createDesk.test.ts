@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { boardShots } from '../../app/project/boardOrder.ts';
-import { openBoard, readFilm, until } from '../support/openBoard.ts';
+import { gate } from '../support/gate.ts';
+import { hearsStop, openBoard, readFilm, until } from '../support/openBoard.ts';
 import { openDesk, standIns } from '../support/openDesk.ts';
 
 /** Everything that can be seen but not whole: outside the window, or text beyond its own box. */
@@ -99,12 +100,13 @@ test('the desk shows a film, turns through it by keys and wheel, and speaks two 
 
 test('what was begun on the board is seen, stopped and told on the desk, in its language', async (t) => {
   const { options, providers } = await standIns(t);
-  const { app, folder } = await openBoard(t, undefined, { ...options, pace: 1 });
+  const { app, folder } = await openBoard(t, undefined, options);
   await app.api('saveProviderKey', 'atlas', 'a-good-key-0000');
-  providers.polls = 5;
+  const stopped = gate();
+  providers.next('poll', { until: stopped.opened }, { until: gate().opened });
   const shots = boardShots(await readFilm(folder)).map(({ id }) => ({ id, src: '', srcLast: '', video: '' }));
   void app.api('generateBatch', { shots, modelKey: 'seedream-v5-lite' }).catch(() => undefined);
-  await providers.once('order');
+  await providers.once('poll');
   const { click, idle, notice, page, reads } = await openDesk(app);
   await reads('#work-text', 'being made');
   await Promise.all([page.waitForNavigation({ waitUntil: 'load' }), page.click('#lang-de')]);
@@ -113,9 +115,12 @@ test('what was begun on the board is seen, stopped and told on the desk, in its 
   void app.api('generateVideo', { shotId: shots[4]!.id, modelKey: 'seedance-2-t2v' }).catch(() => undefined);
   await click('#work-more');
   await reads('#work-text', 'Clip entsteht');
+  await providers.once('poll', 2);
   await click('#work-stop');
   await reads('#work-text', 'Bild entsteht');
   await click('#work-stop');
+  await hearsStop(app);
+  stopped.open();
   await notice('BILDER ABGEBROCHEN');
   await idle();
   const ordered = providers.orders.filter(({ model }) => /seedream/.test(model)).length;
@@ -127,7 +132,7 @@ test('STOP ends the work it stands beside, wherever the user has gone since', as
   const { options, providers } = await standIns(t);
   const { app, folder } = await openBoard(t, undefined, options);
   await app.api('saveProviderKey', 'atlas', 'a-good-key-0000');
-  providers.polls = Infinity;
+  providers.next('poll', { until: gate().opened }, { until: gate().opened });
   const { click, idle, notice, page, reads, title } = await openDesk(app);
   const before = await readFilm(folder);
 
@@ -135,14 +140,14 @@ test('STOP ends the work it stands beside, wherever the user has gone since', as
   await title('GENERATE IMAGE');
   await click('[data-click=sheetGenerate]');
   await reads('#work-text', 'image');
-  await until('the still is being made', () => providers.asked.some(({ step }) => step === 'poll'));
+  await providers.once('poll');
   // What others make meanwhile is seen and stopped beside it.
   const others = boardShots(before)[4]!.id;
   void app.api('generateVideo', { shotId: others, modelKey: 'seedance-2-t2v' }).catch(() => undefined);
   await reads('#work-more', '+1');
   await click('#work-more');
   await reads('#work-text', 'A clip is being made');
-  await until('the clip is ordered', () => providers.orders.length === 2);
+  await providers.once('poll', 2);
   await click('#work-stop');
   await page.waitForSelector('#work-more', { hidden: true });
   await reads('#work-text', 'Image: ');

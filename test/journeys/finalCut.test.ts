@@ -6,8 +6,9 @@ import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { boardShots } from '../../app/project/boardOrder.ts';
 import { runFfmpeg, runFfmpegCapture } from '../../app/render/ffmpeg/run.ts';
+import { gate } from '../support/gate.ts';
 import { languageModels } from '../support/languageModels.ts';
-import { readFilm } from '../support/openBoard.ts';
+import { hearsStop, readFilm } from '../support/openBoard.ts';
 import { startProviders } from '../support/providers.ts';
 import { startApp } from '../support/startApp.ts';
 
@@ -42,7 +43,6 @@ async function editing(t: TestContext, keys = false) {
     film: join(folder, 'Sample_cut.mp4'),
     choose: (id: string, value: string) => page.select(`#${id}`, value),
     notice: app.tells,
-    isOver: () => page.waitForSelector('#fc-progress', { hidden: true, timeout: 120_000 }),
   };
 }
 
@@ -54,14 +54,12 @@ async function probe(film: string): Promise<{ frames: number; streams: string[] 
 }
 
 test('without any key the sample film becomes a film, as long as its style says', async (t) => {
-  const { app, choose, click, film, folder, isOver, notice, page } = await editing(t);
+  const { app, choose, click, film, folder, notice, page } = await editing(t);
   assert.match(await page.$eval('.modal-foot', ({ textContent }) => textContent), /8 still-only shots\s*≈ 0m 40s/);
   await choose('fc-res', '854x480');
   await choose('fc-cut', 'uniform');
   app.dialogs.answers.push(film);
   await click('[data-click=startFinalCut]');
-  await page.waitForSelector('#fc-progress');
-  await isOver();
   await notice(/^✓ EDITING DONE — 0 clips \+ 8 stills$/);
 
   const stored = await readFilm(folder);
@@ -76,7 +74,7 @@ test('without any key the sample film becomes a film, as long as its style says'
 });
 
 test('voices are made once and paid for when agreed to, and subtitles come in several languages', async (t) => {
-  const { app, choose, click, film, folder, isOver, notice, open, page, providers, reply } = await editing(t, true);
+  const { app, choose, click, film, folder, notice, open, page, providers, reply } = await editing(t, true);
   reply(/Deutsch/, ({ user }) => ({ text: user.replace(/^(\d+\.).*$/gm, '$1 Auf Deutsch.') }));
   await page.waitForSelector('#fc-voices:enabled');
   await choose('fc-narrator', '29vD33N1CtxCmqQRPOHJ');
@@ -90,7 +88,6 @@ test('voices are made once and paid for when agreed to, and subtitles come in se
   await page.waitForFunction(() => document.querySelector('.modal.small')?.textContent.includes('Generate 4 AI voice line(s)'));
   assert.deepEqual(providers.orders, []);
   await click('[data-click=answerQuestion]');
-  await isOver();
   await notice(/8 stills · Drama · hard cuts · 🎙 4 voice\(s\) · subtitles — 1 track\(s\): de$/);
   assert.deepEqual((await probe(film)).streams, ['Video', 'Audio', 'ger']);
   assert.match(await readFile(film.replace('.mp4', '.de.srt'), 'utf8'), /Auf Deutsch\./);
@@ -100,8 +97,6 @@ test('voices are made once and paid for when agreed to, and subtitles come in se
   await open();
   await page.waitForSelector('#fc-voices:enabled');
   await make();
-  await page.waitForSelector('#fc-progress');
-  await isOver();
   await notice(/🎙 4 voice/);
   assert.equal(providers.orders.length, spoken);
 });
@@ -135,17 +130,19 @@ test('from the dialog a style is learned, and lines are written and spoken', asy
 });
 
 test('a film that is stopped, while it is spoken or rendered, leaves nothing behind', async (t) => {
-  const { app, choose, click, film, folder, isOver, notice, open, page, providers } = await editing(t, true);
+  const { app, choose, click, film, folder, notice, open, page, providers } = await editing(t, true);
   const before = await readdir(folder);
   await page.waitForSelector('#fc-voices:enabled');
   await choose('fc-narrator', '29vD33N1CtxCmqQRPOHJ');
   await click('#fc-voices');
-  providers.next('order', { afterMs: 3000 });
+  const stopped = gate();
+  providers.next('order', { until: stopped.opened });
   await click('[data-click=startFinalCut]');
   await click('[data-click=answerQuestion]');
   await providers.once('order');
   await click('[data-click=cancelFinalCut]');
-  await isOver();
+  await hearsStop(app);
+  stopped.open();
   await notice(/^■ EDITING CANCELLED$/);
   assert.deepEqual(app.dialogs.asked, []);
 
@@ -155,8 +152,7 @@ test('a film that is stopped, while it is spoken or rendered, leaves nothing beh
   await click('[data-click=startFinalCut]');
   await page.waitForFunction(() => (document.querySelector<HTMLProgressElement>('#fc-bar')?.value ?? 0) > 2);
   await click('[data-click=cancelFinalCut]');
-  await isOver();
-  await notice(/■ EDITING CANCELLED■ EDITING CANCELLED$|^■ EDITING CANCELLED$/);
+  await notice(/^■ EDITING CANCELLED$/);
   assert.ok(!existsSync(film));
   assert.deepEqual((await readdir(folder)).filter((name) => !before.includes(name) && !/^(ai-voice|backups|\.)/.test(name)), []);
 });

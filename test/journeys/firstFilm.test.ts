@@ -5,6 +5,7 @@ import { test, type TestContext } from 'node:test';
 import { boardShots } from '../../app/project/boardOrder.ts';
 import { PROJECT_FILE } from '../../app/project/records.ts';
 import { probeMedia } from '../../app/render/ffmpeg/probes.ts';
+import { gate } from '../support/gate.ts';
 import { sound } from '../support/media.ts';
 import { openDesk, standIns } from '../support/openDesk.ts';
 import { readFilm, until } from '../support/openBoard.ts';
@@ -142,7 +143,9 @@ test('a script that was paid for is offered until it is in a film, and is read o
   await click('#toworkspace');
   await title('STORYBOARD READY');
   // The question for a folder is dismissed.
+  const questions = app.dialogs.asked.length;
   await click('[data-click=readRestOfScript]');
+  await until('it is asked for', () => app.dialogs.asked.length > questions);
   await idle();
   await title('STORYBOARD READY');
   await idle();
@@ -162,9 +165,8 @@ test('a script that was paid for is offered until it is in a film, and is read o
   assert.deepEqual(asked.map(({ model }) => model), Array(3).fill('gpt-6.1-sol'));
 
   // What is typed while another one is read stays.
-  let haveRead = (): void => undefined;
-  const isRead = new Promise<void>((resolve) => (haveRead = resolve));
-  reply(/SKRIPT/, (question) => ({ ...storyboardFrom(question), until: isRead }));
+  const typed = gate();
+  reply(/SKRIPT/, (question) => ({ ...storyboardFrom(question), until: typed.opened }));
   await click('.detent:nth-child(1)');
   await click('#keys [data-click=openNewFilmSheet]');
   app.dialogs.answers.push([script]);
@@ -173,7 +175,7 @@ test('a script that was paid for is offered until it is in a film, and is read o
   await page.keyboard.press('Escape');
   await click('[data-click=openShotSheet]');
   await fill('#sh-desc', 'The light goes out.');
-  haveRead();
+  typed.open();
   await notice('The storyboard is ready.');
   await click('[data-click=saveShotSheet]');
   await notice('Saved.');

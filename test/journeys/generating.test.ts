@@ -4,10 +4,12 @@ import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import { boardShots } from '../../app/project/boardOrder.ts';
+import { LOCK_FILE } from '../../app/project/projectFile/lock.ts';
 import type { Shot } from '../../app/project/records.ts';
 import { answer } from '../support/answer.ts';
+import { gate } from '../support/gate.ts';
 import { boardHands } from '../support/hands.ts';
-import { openBoard, readFilm, until } from '../support/openBoard.ts';
+import { hearsStop, openBoard, readFilm, until } from '../support/openBoard.ts';
 import { startProviders } from '../support/providers.ts';
 
 /** A board of shots without stills, and a key for a service that makes them. */
@@ -48,8 +50,11 @@ test('thirty stills reach their shots while the user types and deletes, and each
   const words = (selector: string): Promise<string> => page.$eval(selector, ({ textContent }) => textContent.replace(/\s+/g, ' '));
   const refused = { status: 400, body: { code: 400, msg: 'flagged by moderation' } };
   const busy = { status: 429, body: { code: 429, msg: 'slow down' } };
-  providers.next('order', refused, { afterMs: 1 }, busy, busy, busy, busy, busy);
+  providers.next('order', refused, {}, busy, busy, busy, busy, busy);
   providers.next('poll', busy, busy);
+  // All others wait until the user has done what they do meanwhile.
+  const done = gate();
+  providers.next('download', { until: done.opened });
 
   await page.$$eval('#sw-act1B .card-pick', ([pick]) => (pick as HTMLElement).click());
   await press('bulkDelete');
@@ -61,12 +66,14 @@ test('thirty stills reach their shots while the user types and deletes, and each
   await describe(1, 'typed meanwhile');
   await describe(20, 'typed in time');
   await boardHands(page, ({ edit, openProject }) => edit('Delete shot', () => openProject().acts[0]!.layers[0]!.shots.pop()));
+  await until('all of it is saved', async () => !(await film()).has('s29'));
   await page.hover('[data-sid=s4]');
   await click('[data-sid=s4] [data-click=editShot]');
   await page.locator('#sf-title').fill('Typed in the editor');
+  done.open();
 
   // The results wait until the editor is closed.
-  await page.locator('#batch-progress.over').setWaitForEnabled(false).setTimeout(60_000).wait();
+  await page.waitForSelector('#batch-progress.over');
   assert.match(await words('#batch-progress'), /BATCH DONE — 27 ok, 2 failed/);
   await click('[data-click=confirmEditShot]');
   await click('#bp-results');
@@ -91,11 +98,13 @@ test('a shot that was deleted while its still was made comes back with it', asyn
     boardHands(app.page, ({ edit, openProject }, at) => void edit('Delete shot', () => openProject().acts[0]!.layers[0]!.shots.splice(at, 1)), index);
 
   // The film has forgotten the shot by the time the still is there.
-  providers.next('poll', { afterMs: 3000 });
+  const removed = gate();
+  providers.next('poll', { until: removed.opened });
   const making = makeOne('s0');
   await providers.once('poll');
   await remove(0);
   await until('the shot is gone from the film', async () => !(await film()).has('s0'));
+  removed.open();
   const made = await making;
   assert.ok(made.ok && made.bought);
   await boardHands(app.page, ({ bringHome }, bought) => bringHome('s0', bought), made.bought);
@@ -121,10 +130,12 @@ test('a shot that was deleted while its still was made comes back with it', asyn
 
   // Somebody else deletes the last shot without a still while a batch makes that.
   const polls = providers.asked.length;
-  providers.next('poll', { afterMs: 3000 });
+  const removedToo = gate();
+  providers.next('poll', { until: removedToo.opened });
   const batch = makeAll();
   await until('the still is in the making', () => providers.asked.slice(polls).some(({ step }) => step === 'poll'));
   await writeOutside((shots) => void shots.splice(shots.findIndex(({ id }) => id === 's2'), 1));
+  removedToo.open();
   await batch;
   await boardHands(app.page, ({ flushPendingSave }) => flushPendingSave());
   assert.ok(!(await film()).has('s2'));
@@ -133,13 +144,16 @@ test('a shot that was deleted while its still was made comes back with it', asyn
 test('a stopped batch keeps what is done, buys nothing that others made meanwhile, and names what was not begun', async (t) => {
   const { app, film, press, providers, writeOutside } = await openStudio(t, 4);
   const { page } = app;
-  providers.next('poll', { afterMs: 1 }, { afterMs: 1 }, { afterMs: 3000 });
+  const stopped = gate();
+  providers.next('poll', {}, {}, { until: stopped.opened });
   await press('openBatchImageGen');
   await page.waitForSelector('[data-click=startBatchGen]');
   await writeOutside((shots) => (shots[0]!.src = 'theirs.jpg'));
   await page.locator('[data-click=startBatchGen]').click();
-  await until('the second still is at the service', () => providers.orders.length === 2);
+  await providers.once('poll', 3);
   await page.locator('#bp-cancel').click();
+  await hearsStop(app);
+  stopped.open();
   const report = await page.waitForSelector('.modal .thumb').then(() => page.$eval('.modal', ({ textContent }) => textContent));
   assert.match(report, /IMAGE BATCH CANCELLED.*2 succeeded · 0 failed · 3 skipped.*Nothing was ordered for S0:.*Not processed: S3, S05/s);
   assert.deepEqual([...(await film()).values()].map(({ src }) => Boolean(src)), [true, true, true, false]);
@@ -149,29 +163,32 @@ test('a stopped batch keeps what is done, buys nothing that others made meanwhil
 test('a batch of clips is seen beside one of stills, and goes on when that is stopped', async (t) => {
   const { app, film, press, providers } = await openStudio(t, 3);
   const { page } = app;
-  providers.next('poll', { afterMs: 3000 }, { afterMs: 3000 });
+  const stopped = gate();
+  providers.next('poll', { until: stopped.opened }, { until: stopped.opened });
   await press('openBatchImageGen');
   await page.locator('[data-click=startBatchGen]').click();
-  await until('the first still is at the service', () => providers.orders.length === 1);
+  await providers.once('poll');
   const shots = [...(await film()).keys()].map((id) => ({ id, src: '', srcLast: '', video: '' }));
   const clips = app.api('generateVideoBatch', { shots, modelKey: 'seedance-2-t2v' });
   await page.waitForFunction(() => /VIDEOS/.test(document.getElementById('under-way')!.textContent));
   await page.locator('#bp-cancel').click();
+  await hearsStop(app);
+  stopped.open();
   const answer = await clips;
   assert.deepEqual(answer.ok && [answer.results.success.length, answer.results.cancelled], [3, false]);
   await page.waitForFunction(() => /IMAGE BATCH CANCELLED/.test(document.querySelector('.modal')?.textContent ?? ''));
 });
 
 test('a sign-out ends the batch, and what was made by then is in the film', async (t) => {
-  const { app, film, makeAll, providers, stills } = await openStudio(t, 5);
+  const { app, film, folder, makeAll, providers, stills } = await openStudio(t, 5);
   providers.polls = 0;
-  providers.next('poll', { afterMs: 1 }, { afterMs: 1 }, undefined);
+  providers.next('poll', {}, {}, undefined);
   void makeAll().catch(() => undefined);
-  await until('the third still is at the service', () => providers.orders.length === 3);
+  await providers.once('poll', 3);
   // The page is gone before it hears the answer.
   void app.api('logout').catch(() => undefined);
   await until('the sign-in page is there', () => app.page.url().endsWith('/login.html'));
-  await wait(300);
+  assert.ok(!existsSync(join(folder, LOCK_FILE)), 'all work on the film has ended');
   assert.equal(providers.orders.length, 3);
   const made = [...(await film()).values()].flatMap(({ src }) => src || []);
   assert.deepEqual(made.map((path) => path.replace('ai-generated/', '')).sort(), stills().sort());
@@ -206,7 +223,7 @@ test('killed between a still and its film, the studio opens the film whole, and 
   const { app, film, folder, makeOne, stills } = await openStudio(t, 1300);
   void makeOne('s0').catch(() => undefined);
   // The film follows within a moment: on a busy machine it may be written as well by then, which must do no harm either.
-  for (let left = 10_000; !stills().length && left; left--) await wait(1);
+  while (!stills().length) await wait(1);
   await app.kill();
   await app.restart();
   await app.api('login', 'Owner', 'long enough');

@@ -21,7 +21,8 @@ test('a shot is graded by eye, and its grade goes on to others and into its expo
     await page.click(`${card(index)} .card-heading`, { button: 'right' });
     await click(`#pq-ctx ::-p-text(${entry})`);
   };
-  const seen = (): Promise<string> => page.$eval('.graded-still > img', (still: HTMLImageElement) => still.src);
+  /** What the picture in the panel is made of, once it can be seen. */
+  const seen = (): Promise<string> => page.$eval('.graded-still > img', (still: HTMLImageElement) => (still.complete && still.naturalWidth ? still.src : ''));
   const colourOf = async (image: string | Uint8Array): Promise<number[]> => {
     const { width, height } = await sharp(image).metadata();
     return [...(await sharp(image).removeAlpha().extract({ left: width >> 1, top: height >> 1, width: 1, height: 1 }).raw().toBuffer())];
@@ -38,7 +39,7 @@ test('a shot is graded by eye, and its grade goes on to others and into its expo
   await page.select('.grading [name=lut]', 'noir.cube');
   await until('the LUT is seen', async () => (await seen()).startsWith('data:image/png'));
   await page.select('.grading [name=lut]', '');
-  assert.match(await seen(), /0\.jpg/);
+  await until('the LUT is gone', async () => /0\.jpg/.test(await seen()));
   await page.select('.grading [name=lut]', 'noir.cube');
   await until('the LUT is seen again', async () => (await seen()).startsWith('data:image/png'));
   assert.equal(await page.$eval('.graded-still', ({ textContent }) => textContent.trim()), '', 'nothing is written on the picture');

@@ -34,7 +34,8 @@ test('twenty pictures come onto the mood board, are tagged, found and removed, w
   await drag.over('.moods');
   await drag.drop('.moods');
   await until('all that can be read are there', async () => (await moods()).length === 21);
-  await app.tells(/Added 20 images.*broken\.jpg/s);
+  await app.tells('Added 20 images');
+  await app.tells('broken.jpg');
   await page.waitForFunction(() => [...document.images].some((image) => image.src.includes('/.thumbs/') && image.naturalWidth));
 
   await page.click('[data-mood]:nth-child(5) [name=tags]');

@@ -3,7 +3,6 @@ import { existsSync } from 'node:fs';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import { test } from 'node:test';
 import { PROJECT_FILE } from '../../app/project/records.ts';
 import { bigFilm } from '../support/bigFilm.ts';
@@ -35,6 +34,7 @@ test('the board is shown once, and news until they were read', async (t) => {
 
   await app.page.locator(`${pill} .accent`).click();
   await app.page.locator(`${pill} [data-tip=Later]`).click();
+  await until('its page is opened', () => app.opened.length > 0);
   assert.deepEqual(app.opened, [release.downloadUrl]);
 
   // As after an update.
@@ -47,7 +47,8 @@ test('the board is shown once, and news until they were read', async (t) => {
 
   await app.go('storyboard');
   await app.page.waitForSelector('.card');
-  await wait(1000);
+  // By the page's own clock, whose timers come in turn.
+  await app.page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 1000)));
   assert.equal(await app.page.$('.tour'), null);
 });
 

@@ -10,8 +10,9 @@ import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import type { Dict } from '../../app/core/values.ts';
 import { languageModels } from '../support/languageModels.ts';
+import { gate } from '../support/gate.ts';
 import { boardHands } from '../support/hands.ts';
-import { descOnDisk, openBoard, until } from '../support/openBoard.ts';
+import { descOnDisk, openBoard, readFilm, until } from '../support/openBoard.ts';
 import { startProviders } from '../support/providers.ts';
 import { startApp, type App } from '../support/startApp.ts';
 
@@ -48,9 +49,12 @@ test('an agent works on the film on the board while its user types there', async
   const { opened } = await agent.call('open_project', { project: folder });
   assert.equal((opened as Dict).shots, 5);
   const { id, code } = await shown(0);
-  const edits = Array.from({ length: 5 }, (_, turn) => agent.call('set_shot_prompt', { code, prompt: `A door opens, take ${turn + 1}` }));
+  const edit = async (): Promise<void> => {
+    for (let take = 1; take <= 5; take++) assert.ok((await agent.call('set_shot_prompt', { code, prompt: `A door opens, take ${take}` })).ok);
+  };
+  const edits = edit();
   for (const words of ['A han', 'A hand', 'A hand waves']) await describe(1, words);
-  assert.ok((await Promise.all(edits)).every(({ ok }) => ok));
+  await edits;
   await until('the board shows what the agent wrote', async () => (await shown(0)).desc === 'A door opens, take 5');
   assert.equal((await shown(1)).desc, 'A hand waves');
   await until('both are kept', async () => (await descOnDisk(folder, 0)) === 'A door opens, take 5' && (await descOnDisk(folder, 1)) === 'A hand waves');
@@ -100,10 +104,13 @@ test('an agent makes a film from its shots to its export, and the board shows ea
   // Its user deletes a shot while its still is made, and thinks better of it.
   const { id: gone } = await shown(2);
   const polls = providers.asked.length;
-  providers.next('poll', { afterMs: 3000 });
+  const deleted = gate();
+  providers.next('poll', { until: deleted.opened });
   const making = agent.call('generate_image', { modelKey: 'seedream-v5-lite', scope: [gone], confirm: true });
   await until('the still is in the making', () => providers.asked.slice(polls).some(({ step }) => step === 'poll'));
   await boardHands(app.page, ({ edit, openProject }) => void edit('Delete shot', () => openProject().acts[0]!.layers[0]!.shots.splice(2, 1)));
+  await until('the film has forgotten the shot', async () => !JSON.stringify((await readFilm(folder)).acts).includes(gone));
+  deleted.open();
   const [lost] = (await making).failures as Dict[];
   assert.match(String(lost!.error), /Target shot was deleted/);
   await boardHands(app.page, ({ doUndo }) => doUndo());

@@ -2,10 +2,10 @@ import assert from 'node:assert/strict';
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { test, type TestContext } from 'node:test';
-import { setTimeout as wait } from 'node:timers/promises';
 import { isDeepStrictEqual } from 'node:util';
 import { answer } from '../support/answer.ts';
 import { bigFilm } from '../support/bigFilm.ts';
+import { until } from '../support/openBoard.ts';
 import { startApp } from '../support/startApp.ts';
 
 type Film = { name: string; subtitle: string; color: string; acts: { layers: { shots: object[] }[] }[] };
@@ -18,11 +18,6 @@ function writeFilm(folder: string, name: string, shots: number): string {
   mkdirSync(folder, { recursive: true });
   writeFileSync(join(folder, 'zolt-project.json'), JSON.stringify(bigFilm({ shots, name })));
   return folder;
-}
-
-async function becomes<T>(read: () => T | Promise<T>, expected: T): Promise<void> {
-  for (let tries = 0; tries < 100 && !isDeepStrictEqual(await read(), expected); tries++) await wait(50);
-  assert.deepEqual(await read(), expected);
 }
 
 /** The projects page as its user sees and works it. */
@@ -41,7 +36,7 @@ async function openShelf(t: TestContext) {
     says: app.tells,
     /** Waits until these films are on the shelf, in this order. */
     shows: (...titles: string[]) =>
-      becomes(() => page.$$eval('.film h3', (names) => names.map(({ textContent }) => textContent)), titles),
+      until(`the shelf shows ${titles.join(', ')}`, async () => isDeepStrictEqual(await page.$$eval('.film h3', (names) => names.map(({ textContent }) => textContent)), titles)),
     arrives: (name: string) => page.waitForFunction((path) => location.pathname === path && 'api' in window, {}, `/${name}.html`),
   };
 }

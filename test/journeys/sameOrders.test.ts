@@ -32,13 +32,12 @@ test('whoever asks for a still and a clip of the same shot orders the same, thro
   }, options);
   await app.api('saveProviderKey', 'kie', 'a-good-key-0000');
   const { page } = app;
-  const notice = (words: string) => page.waitForFunction((words) => document.querySelector('.toasts')?.textContent.includes(words), {}, words);
 
   for (const [dialog, order, done] of [['openSingleImageGen', 'generateStill', 'IMAGE GENERATED'], ['openSingleVideoGen', 'generateClip', 'VIDEO GENERATED']] as const) {
     await page.hover('[data-sid=board]');
     await page.locator(`[data-sid=board] [data-click=${dialog}]`).click();
     await page.locator(`[data-click=${order}]`).click();
-    await notice(done);
+    await app.tells(done);
   }
 
   const desk = await openDesk(app);

@@ -212,14 +212,20 @@ test('a scene shows again after its graphics card was lost, also when the browse
   const viewport = (await page.$('.scn-viewport'))!;
   const seen = async (): Promise<string> => viewport.screenshot({ encoding: 'base64' });
   await page.mouse.move(0, 0);
-  const before = await seen();
+  let before = '';
+  await until('it stands still', async () => before === (before = await seen()));
   for (const comesBack of [true, false]) {
-    const card = await page.evaluateHandle(() =>
-      document.querySelector<HTMLCanvasElement>('.scene-overlay canvas')!.getContext('webgl2')!.getExtension('WEBGL_lose_context')!,
-    );
-    await card.evaluate((card) => card.loseContext());
-    await page.locator('.scn-lost').wait();
-    if (comesBack) await card.evaluate((card) => card.restoreContext());
+    const isTold = await page.evaluate(async (comesBack) => {
+      const canvas = document.querySelector<HTMLCanvasElement>('.scene-overlay canvas')!;
+      const card = canvas.getContext('webgl2')!.getExtension('WEBGL_lose_context')!;
+      const isLost = new Promise((resolve) => canvas.addEventListener('webglcontextlost', resolve));
+      card.loseContext();
+      await isLost;
+      const isTold = document.querySelector('.scn-lost')!.checkVisibility();
+      if (comesBack) setTimeout(() => card.restoreContext());
+      return isTold;
+    }, comesBack);
+    assert.ok(isTold);
     await until('it looks as before', async () => (await seen()) === before);
   }
 });

@@ -5,6 +5,7 @@ import { test, type TestContext } from 'node:test';
 import type { Project } from '../../app/project/records.ts';
 import { boardShots } from '../../app/project/boardOrder.ts';
 import { answer } from '../support/answer.ts';
+import { gate } from '../support/gate.ts';
 import { boardHands } from '../support/hands.ts';
 import { languageModels, type Reply } from '../support/languageModels.ts';
 import { openBoard, readFilm, until } from '../support/openBoard.ts';
@@ -74,9 +75,8 @@ test('a script of twelve pages becomes a film of sixty shots, and a part that fa
 test('reading goes on without its dialog, stops behind the part under way, and goes on again', async (t) => {
   const { app, page, folder, asked, begin, click, describe, notice, press, reply, text, title } = await desk(t);
   await app.api('saveApiKey', 'sk-ant-0123456789');
-  let haveThought = (): void => undefined;
-  const thought = new Promise<void>((resolve) => (haveThought = resolve));
-  reply(/SKRIPT/, (question) => ({ ...storyboardFrom(question), thinking: ['Hm.', 'So.'], until: thought }));
+  const stopped = gate();
+  reply(/SKRIPT/, (question) => ({ ...storyboardFrom(question), thinking: ['Hm.', 'So.'], until: stopped.opened }));
   await begin(screenplay(24));
   const { cutGenre } = await readFilm(folder);
   await page.select('#ai-cutgenre', 'horror');
@@ -88,7 +88,7 @@ test('reading goes on without its dialog, stops behind the part under way, and g
   assert.equal(app.dialogs.asked.at(-1)!.question.title, 'Something is not finished yet');
   await press('openAiImport');
   await click('[data-click=cancelChunkGen]');
-  haveThought();
+  stopped.open();
   await notice('Cancelled — kept 1 part(s)');
   await title('PREVIEW — 1 Acts · 40 Shots');
   assert.match(await text('#ai-run .notice'), /Part\(s\) 2, 3 of 3 are not in it/);
@@ -114,9 +114,8 @@ test('a storyboard takes the place of the film’s own, with the bible as the us
   const { app, page, folder, asked, begin, click, notice, press, reply, text } = await desk(t);
   await press('openAiImport');
   assert.match(await answer(page, false), /No Anthropic or OpenAI API key/);
-  let haveReadIt = (): void => undefined;
-  const isRead = new Promise<void>((resolve) => (haveReadIt = resolve));
-  reply(/CONTINUITY BIBLE from/, { text: 'Nela: red coat\nMood: cold', until: isRead });
+  const reopened = gate();
+  reply(/CONTINUITY BIBLE from/, { text: 'Nela: red coat\nMood: cold', until: reopened.opened });
   reply(/SKRIPT/, storyboardFrom);
 
   // Whoever leaves to store the missing key finds the script again.
@@ -146,7 +145,7 @@ test('a storyboard takes the place of the film’s own, with the bible as the us
   assert.match(await answer(page, false), /The bible is still being written/);
   // It finds its place in whichever dialog is open by then.
   await reopen();
-  haveReadIt();
+  reopened.open();
   await notice('BIBLE WRITTEN');
   await reopen();
   assert.equal(asked.length, 1);

@@ -1,7 +1,6 @@
 import assert from 'node:assert/strict';
 import { readdirSync } from 'node:fs';
 import { test } from 'node:test';
-import { until } from '../support/openBoard.ts';
 import { startProviders, WRONG_KEY } from '../support/providers.ts';
 import { startApp } from '../support/startApp.ts';
 
@@ -105,10 +104,10 @@ test('from the first key to a full reset', async (t) => {
     FILMS,
     OWNERS,
   );
-  const { startedAt } = app;
   await fill('#reset-word', ' reset ');
   await app.page.keyboard.press('Enter');
-  await until('the studio starts anew', async () => app.startedAt > startedAt && (await app.api('isFirstRun').catch(() => false)));
+  await app.startsAnew();
+  assert.equal(await app.api('isFirstRun'), true);
   assert.deepEqual(readdirSync(app.userData).filter((name) => name.endsWith('-key.bin')), []);
   const kept = await app.page.evaluate(
     () =>

@@ -50,20 +50,21 @@ async function openSketch(t: TestContext) {
       }, points),
     firstShot: async () => (await readFilm(folder)).acts[0]!.layers[0]!.shots[0]!,
     isOpen: async (): Promise<boolean> => Boolean(await page.$('.sketch')),
+    closes: () => page.waitForSelector('.sketch', { hidden: true }),
   };
 }
 
 type Point = [x: number, y: number];
 
 test('a drawing becomes the still of its shot, and drawn on again a floor plan that models are told about', async (t) => {
-  const { draw, firstShot, folder, isOpen, open, page } = await openSketch(t);
+  const { closes, draw, firstShot, folder, isOpen, open, page } = await openSketch(t);
   await draw([100, 100], [700, 100]);
   await page.keyboard.down('Control');
   await page.keyboard.press('s');
   await page.keyboard.up('Control');
   await until('the shot has its drawing', async () => (await firstShot()).src.startsWith('drawings/'));
   const drawn = await firstShot();
-  assert.equal(await isOpen(), false);
+  await closes();
   assert.deepEqual([drawn.video, drawn.model], ['', 'DRAW']);
   assert.deepEqual(drawn.versions.slice(-2).map(({ path }) => path), ['ai-generated/still.jpg', drawn.src]);
   assert.equal(drawn.videoVersions.at(-1)!.path, 'ai-generated/clip.mp4');
@@ -84,7 +85,8 @@ test('a drawing becomes the still of its shot, and drawn on again a floor plan t
   await until('the shot has its reference', async () => (await firstShot()).references.length === 1);
   const { references: [path], refNotes, src } = await firstShot();
   assert.match(refNotes![path!]!, /^The rough sketch is an overhead floor plan .* The door is at the top\.$/);
-  assert.deepEqual([src, await isOpen()], [drawn.src, false]);
+  assert.equal(src, drawn.src);
+  await closes();
 });
 
 test('what is drawn can be filled, moved, undone and erased', async (t) => {

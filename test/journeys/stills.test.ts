@@ -3,6 +3,7 @@ import { cp } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { answer } from '../support/answer.ts';
+import { gate } from '../support/gate.ts';
 import { boardHands } from '../support/hands.ts';
 import { languageModels } from '../support/languageModels.ts';
 import { openBoard, readFilm, until } from '../support/openBoard.ts';
@@ -125,7 +126,7 @@ test('a still is ordered by keys alone, which then are back on its card', async 
 
 test('a still can be stopped while it is made, also when its dialog was closed', async (t) => {
   const { app, click, firstShot, openFromMenu, page, providers, says } = await desk(t);
-  providers.polls = 1000;
+  providers.next('poll', { until: gate().opened }, { until: gate().opened });
   await openFromMenu('openSingleImageGen');
   await click('[data-click=generateStill]');
   await providers.once('poll');
@@ -142,9 +143,8 @@ test('a still can be stopped while it is made, also when its dialog was closed',
   await page.waitForSelector('[data-click=generateStill]:enabled');
   assert.equal(providers.orders.length, 1);
 
-  providers.next('poll', { afterMs: 60_000 });
   await click('[data-click=generateStill]:enabled');
-  await until('a second order', () => providers.orders.length === 2);
+  await providers.once('poll', 2);
   await page.keyboard.press('Escape');
   await page.waitForSelector('.card .generating');
   // The board that has ordered it is gone.
@@ -199,13 +199,15 @@ test('a rebuilt still is only a proposal, and whatever was shown before can be h
 
 test('a rebuilt still waits until its user has done what they began meanwhile', async (t) => {
   const { click, firstShot, openFromMenu, page, providers, says } = await desk(t);
-  providers.next('order', { afterMs: 4000 });
+  const begun = gate();
+  providers.next('order', { until: begun.opened });
   await openFromMenu('openEditImageGen');
   await page.locator('#ie-instruction').fill('Make the coat white');
   await click('[data-click=rebuildStill]');
   await page.keyboard.press('Escape');
   await openFromMenu('editShot');
   await page.locator('#sf-title').fill('Half a ti');
+  begun.open();
   await says('is shown once you are done');
   await page.type('#sf-title', 'tle');
   assert.equal(await page.$('.variant'), null);
@@ -234,12 +236,14 @@ test('further angles of a moment are planned, made and set behind its shot', asy
 test('what happens in a shot is read off its picture, beside what was typed meanwhile', async (t) => {
   const { app, click, field, openFromMenu, page, reply, says } = await desk(t);
   await app.api('saveApiKey', 'sk-ant-0123456789');
-  reply(/./, { text: 'A girl reaches for a lantern.', pauseMs: 400 });
+  const typed = gate();
+  reply(/./, { text: 'A girl reaches for a lantern.', until: typed.opened });
   await openFromMenu('openSingleImageGen');
   await page.locator('#ig-prompt').fill('Nela');
   await click('[data-click=craftPrompt]');
   await page.waitForSelector('[data-click=craftPrompt]:disabled');
   await page.locator('#ig-prompt').fill('Nela waits.');
+  typed.open();
   await says('Prompt aus dem Bild geschrieben');
   assert.equal(await field('#ig-prompt'), 'Nela waits.\n\nA girl reaches for a lantern.');
 });

@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { clip, picture, sound } from '../support/media.ts';
+import { clip, LONG, picture, sound } from '../support/media.ts';
 import { openBoard, until } from '../support/openBoard.ts';
 
 const card = (index: number): string => `[data-sid=shot0000${index}]`;
@@ -50,10 +50,11 @@ test('stills are looked at one by one, as closely as wanted', async (t) => {
 
 test('clips play one by one, each with the sounds of its shot', async (t) => {
   const { app } = await openBoard(t, async (shots, folder) => {
-    await writeFile(join(folder, 'clip.mp4'), await clip());
-    await writeFile(join(folder, 'tone.mp3'), await sound());
-    Object.assign(shots[0]!, { video: 'clip.mp4', voAudio: 'tone.mp3', audio: 'tone.mp3', muteClipAudio: true });
-    Object.assign(shots[1]!, { video: 'clip.mp4', voAudio: '' });
+    await writeFile(join(folder, 'clip.mp4'), await clip(LONG));
+    await writeFile(join(folder, 'long.mp3'), await sound(LONG));
+    await writeFile(join(folder, 'short.mp3'), await sound());
+    Object.assign(shots[0]!, { video: 'clip.mp4', voAudio: 'long.mp3', audio: 'long.mp3', muteClipAudio: true });
+    Object.assign(shots[1]!, { video: 'clip.mp4', voAudio: '', audio: 'short.mp3' });
     shots[2]!.video = 'gone.mp4';
   });
   const { page } = app;
@@ -83,11 +84,11 @@ test('clips play one by one, each with the sounds of its shot', async (t) => {
   assert.match(await words(), /^S01/);
   await page.keyboard.press('Escape');
 
-  const chip = (): Promise<string> => page.$eval('.card-audio', ({ textContent }) => textContent);
-  await page.click('.card-audio');
-  assert.equal(await chip(), '■');
-  await page.click('.card-audio');
-  assert.equal(await chip(), '♪');
-  await page.click('.card-audio');
-  await until('the sound is over', async () => (await chip()) === '♪');
+  const chip = (index: number): Promise<string> => page.$eval(`${card(index)} .card-audio`, ({ textContent }) => textContent);
+  await page.click(`${card(0)} .card-audio`);
+  assert.equal(await chip(0), '■');
+  await page.click(`${card(0)} .card-audio`);
+  assert.equal(await chip(0), '♪');
+  await page.click(`${card(1)} .card-audio`);
+  await until('the sound is over', async () => (await chip(1)) === '♪');
 });

@@ -37,12 +37,11 @@ test('pages neither leave the studio nor reach outside it', async () => {
   // Where it came from is forgotten a moment after a page is there.
   await app.page.waitForFunction(() => history.length === 1);
   await app.page.evaluate(() => history.back());
-  await wait(200);
   assert.equal(reached, 'blocked');
-  assert.equal(app.page.url(), address);
+  await until('the system’s browser has what is outside', () => app.opened.length === 3);
   assert.deepEqual(app.opened, ['https://example.com/page', 'https://example.com/window', 'https://example.com/link']);
   for (const blocked of ['http://example.com/data', 'ws://example.com/line']) {
-    assert.ok(app.output.includes(`[security] Blocked outbound request to: ${blocked}`), blocked);
+    await until(`${blocked} is reported`, () => app.output.includes(`[security] Blocked outbound request to: ${blocked}`));
   }
 
   assert.deepEqual(await app.api('openExternal', 'file:///etc/passwd'), { ok: false, error: 'Scheme not allowed' });

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { boardShots } from '../../app/project/boardOrder.ts';
 import { answer } from '../support/answer.ts';
+import { gate } from '../support/gate.ts';
 import { boardHands } from '../support/hands.ts';
 import { languageModels } from '../support/languageModels.ts';
 import { openBoard, readFilm } from '../support/openBoard.ts';
@@ -40,7 +41,8 @@ test('descriptions are written in the editor, and nothing typed meanwhile is los
   assert.equal(asked.length, 0);
 
   await app.api('saveApiKey', 'sk-ant-0123456789');
-  reply(/Rewrite/, { text: 'The lamp swings.' }, { text: 'The lamp glows.', pauseMs: 400 });
+  const typed = gate();
+  reply(/Rewrite/, { text: 'The lamp swings.' }, { text: 'The lamp glows.', until: typed.opened });
   await click('#sf-refine-btn');
   await says('#sf-refine-status', 'Refined');
   assert.equal(await value('#sf-desc'), 'The lamp swings.');
@@ -50,6 +52,7 @@ test('descriptions are written in the editor, and nothing typed meanwhile is los
   await click('#sf-refine-btn');
   await says('#sf-refine-btn', 'THINKING');
   await page.locator('#sf-desc').fill('My own lamp.');
+  typed.open();
   await says('#sf-refine-status', 'typed meanwhile');
   assert.equal(await value('#sf-desc'), 'My own lamp.');
   await click('#sf-refine-status button');
@@ -67,11 +70,13 @@ test('headings are read off the stills, and go to the shots as they are by then'
   const { app, describe, press, page, reply, shots, shown } = await desk(t);
   await app.api('saveApiKey', 'sk-ant-0123456789');
   const [first] = await shots();
-  reply(/storyboard supervisor/, { text: '{"1":"Mara waits","2":"The tunnel"}', pauseMs: 400 });
+  const changed = gate();
+  reply(/storyboard supervisor/, { text: '{"1":"Mara waits","2":"The tunnel"}', until: changed.opened });
   await press('labelShotsFromImages');
   assert.match(await answer(page, true), /3 rendered still\(s\)[^]*2 shot\(s\) without a still are skipped/);
   await app.tells('Reading 3 image(s)');
   await describe(0, 'Changed meanwhile');
+  changed.open();
   await app.tells('✓ 2 heading(s) written');
   await app.tells(/1 shot\(s\) came back empty · 2 without a still skipped/);
   assert.deepEqual((await shots()).slice(0, 3).map(({ title = '' }) => title), ['Mara waits', 'The tunnel', '']);

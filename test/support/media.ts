@@ -23,12 +23,17 @@ async function kept(name: string, args: string[]): Promise<Buffer> {
   }
 }
 
-const TONE = ['-f', 'lavfi', '-i', 'sine=frequency=330:duration=2'];
-const MOVING = ['-f', 'lavfi', '-i', 'testsrc2=size=320x180:rate=24:duration=2'];
+const tone = (seconds: number): string[] => ['-f', 'lavfi', '-i', `sine=frequency=330:duration=${seconds}`];
+const moving = (seconds: number): string[] => ['-f', 'lavfi', '-i', `testsrc2=size=320x180:rate=24:duration=${seconds}`];
 
-export const sound = (): Promise<Buffer> => kept('tone.mp3', [...TONE, '-b:a', '64k']);
-export const clip = (): Promise<Buffer> =>
-  kept('clip.mp4', [...MOVING, ...TONE, '-c:v', 'libx264', '-pix_fmt', 'yuv420p', '-c:a', 'aac', '-movflags', '+faststart']);
+/** Long enough for a test to look at what plays, however busy the machine is. */
+export const LONG = 60;
+
+export const sound = (seconds = 2): Promise<Buffer> => kept(`tone ${seconds}.mp3`, [...tone(seconds), '-b:a', '64k']);
+export const clip = (seconds = 2): Promise<Buffer> =>
+  kept(`clip ${seconds}.mp4`, [
+    ...moving(seconds), ...tone(seconds), '-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', '-c:a', 'aac', '-movflags', '+faststart',
+  ]);
 
 /** Each number has its own colour, so that tests and eyes tell the pictures apart. */
 export const picture = (number: number): Promise<Buffer> =>

@@ -1,6 +1,6 @@
 import type { Page } from 'puppeteer-core';
 
-/** What the page has told since a test last waited for a notice, oldest first. */
+/** What the page has told and no test has waited for yet, oldest first. */
 type Hearing = { unheard: string[] };
 
 /** Runs in each new page: notices go after two seconds, and a busy machine may look later. */
@@ -21,19 +21,16 @@ export function hearNotices(): void {
   });
 }
 
-/** Waits until the page tells this, and answers the notice, or all that stand there when it takes several. */
+/** Waits until the page has told this, and answers the notice. Each is heard once: whoever waits for the same words again waits for another one. */
 export async function tells(page: Page, words: string | RegExp): Promise<string> {
   const [source, flags] = typeof words === 'string' ? [words] : [words.source, words.flags];
   const heard = await page.waitForFunction(
     (source, flags) => {
       const { unheard = [] } = window as unknown as Partial<Hearing>;
-      const fits = (told: string): boolean => (flags === undefined ? told.includes(source) : new RegExp(source, flags).test(told));
-      const shown = [...document.querySelectorAll('.toast')].map(({ textContent }) => textContent);
-      const found = [...unheard, ...shown, shown.join(''), unheard.join('')].find(fits);
-      if (found !== undefined) unheard.length = 0;
-      return found;
+      const place = unheard.findIndex((told) => (flags === undefined ? told.includes(source) : new RegExp(source, flags).test(told)));
+      return place >= 0 && unheard.splice(place, 1)[0];
     },
     {}, source, flags,
   );
-  return (await heard.jsonValue())!;
+  return (await heard.jsonValue()) as string;
 }

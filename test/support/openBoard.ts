@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { TestContext } from 'node:test';
@@ -7,7 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { PROJECT_FILE, type Project, type Shot } from '../../app/project/records.ts';
 import { bigFilm } from './bigFilm.ts';
 import { boardHands } from './hands.ts';
-import { PATIENCE_MS, startApp, type StartOptions } from './startApp.ts';
+import { PATIENCE_MS, startApp, type App, type StartOptions } from './startApp.ts';
 
 const mainLine = ({ acts }: Pick<Project, 'acts'>): Shot[] => acts[0]!.layers[0]!.shots;
 
@@ -22,6 +22,22 @@ export async function until(what: string, holds: () => boolean | Promise<boolean
   for (const end = Date.now() + PATIENCE_MS; !(await holds()); await wait(50)) {
     if (Date.now() > end) assert.fail(`never happened: ${what}`);
   }
+}
+
+/** The page shows at once that something is to stop; the studio hears of it a moment later. */
+export const hearsStop = (app: App): Promise<void> =>
+  until('the studio has heard Stop', async () => (await app.api('jobsNow')).some(({ isStopping }) => isStopping));
+
+/** Another program works on a film's file: whole, and beside what the studio writes in that moment. */
+export async function writeOutside(folder: string, change: (shots: Shot[], film: Project) => void): Promise<void> {
+  const [path, draft] = [join(folder, PROJECT_FILE), join(folder, '.from-outside')];
+  for (let before = ''; before !== (await readFile(path, 'utf8')); ) {
+    before = await readFile(path, 'utf8');
+    const film = JSON.parse(before) as Project;
+    change(mainLine(film), film);
+    await writeFile(draft, JSON.stringify(film));
+  }
+  await rename(draft, path);
 }
 
 /**
@@ -72,10 +88,6 @@ export async function openBoard(
       }, operation),
     notices: (): Promise<string> => app.page.evaluate(() => document.querySelector('.toasts')?.textContent ?? ''),
     /** Another program works on the film's file. */
-    async writeOutside(change: (shots: Shot[], film: Project) => void): Promise<void> {
-      const film = await readFilm(folder);
-      change(mainLine(film), film);
-      await writeFile(join(folder, PROJECT_FILE), JSON.stringify(film));
-    },
+    writeOutside: (change: (shots: Shot[], film: Project) => void): Promise<void> => writeOutside(folder, change),
   };
 }

@@ -103,12 +103,15 @@ export async function startApp(options: StartOptions = {}) {
   let startedAt = 0;
   /** The start that the application asked for itself. */
   let restarting: Promise<void> | undefined;
+  /** Whether a question was answered as somebody does who stays. */
+  let hasStayed = false;
 
   function hear(message: FromApp): void {
     if ('opened' in message) opened.push(message.opened);
     else if ('ask' in message) {
       dialogs.asked.push(message.call);
       const answer = dialogs.answers.length ? dialogs.answers.shift() : DISMISSED[message.call.dialog];
+      hasStayed ||= message.call.dialog === 'message' && answer === 0;
       child.send({ ask: message.ask, answer } satisfies ToApp);
     } else restarting = once(child, 'exit').then(start);
   }
@@ -195,18 +198,21 @@ export async function startApp(options: StartOptions = {}) {
     },
     /** Closes the window as its user does; answers false when the user was asked and stayed. */
     async close(): Promise<boolean> {
-      const questions = dialogs.asked.length;
+      hasStayed = false;
       await page!.close({ runBeforeUnload: true });
-      while (isRunning()) {
-        await wait(20);
-        // Asked whether to lose changes, the user stayed, unless the window goes after all.
-        if (dialogs.asked.slice(questions).some(({ dialog }) => dialog === 'message')) {
-          await wait(500);
-          if (isRunning()) return false;
-        }
+      while (isRunning() && !hasStayed) await wait(20);
+      if (hasStayed) {
+        // By its next answer the application has heard this one, and may be closed again.
+        await app.api('getAppVersion');
+        return false;
       }
       await ended();
       return true;
+    },
+    /** Waits until the application has started again by itself. */
+    async startsAnew(): Promise<void> {
+      while (!restarting) await wait(20);
+      await restarting;
     },
     /** Ends the process as a power cut does. */
     async kill(): Promise<void> {

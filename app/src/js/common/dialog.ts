@@ -147,8 +147,8 @@ export function openDialog<Data extends object = object>(options: Options<Data>)
   layer.addEventListener('click', ({ target }) => {
     if (target === layer && pressed === layer && closesBy.includes('click')) dialog.close();
   });
-  // Not at once: the key that opened the dialog would be typed into it.
-  setTimeout(() => hasKeys() && focusFirst(box), 20);
+  // Not at once: the key that opened the dialog would be typed into it. Whoever has gone on to a field by then stays there.
+  setTimeout(() => hasKeys() && !box.querySelector(':focus') && focusFirst(box), 20);
   refocus();
   return dialog;
 }
