@@ -73,6 +73,7 @@ test('the desk shows a film, turns through it by keys and wheel, and speaks two 
   for (const language of ['en', 'de']) {
     if (language === 'de') await Promise.all([page.waitForNavigation({ waitUntil: 'load' }), page.click('#lang-de')]);
     await page.waitForSelector('.frame');
+    await page.evaluate(() => document.fonts.ready.then(() => undefined));
     // Another language changes the words alone.
     if (language === 'de') await becomes('stepname', '04');
     for (let step = 1; step <= 4; step += 1) {

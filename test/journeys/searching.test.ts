@@ -23,8 +23,7 @@ test('words are found on the whole board, replaced, and put back in one step', a
   await withControl(page, 'f');
   await page.keyboard.type(' MARA ');
   assert.equal(await page.$eval('#pq-find-count', (count) => count.textContent), '3');
-  await page.click('.find-hit:nth-child(2)');
-  await page.waitForSelector('.card.find-highlight');
+  await Promise.all([page.waitForSelector('.card.find-highlight'), page.click('.find-hit:nth-child(2)')]);
 
   await page.click('#pq-find-replace-toggle');
   await page.keyboard.type('$& & <Lou>');

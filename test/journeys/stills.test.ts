@@ -200,7 +200,7 @@ test('a rebuilt still is only a proposal, and whatever was shown before can be h
 test('a rebuilt still waits until its user has done what they began meanwhile', async (t) => {
   const { click, firstShot, openFromMenu, page, providers, says } = await desk(t);
   const begun = gate();
-  providers.next('order', { until: begun.opened });
+  providers.next('poll', { until: begun.opened });
   await openFromMenu('openEditImageGen');
   await page.locator('#ie-instruction').fill('Make the coat white');
   await click('[data-click=rebuildStill]');

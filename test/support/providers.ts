@@ -50,6 +50,8 @@ export async function startProviders(t: { after(end: () => void): void }) {
   const uploads: Upload[] = [];
   const jobs = new Map<string, Job>();
   const disturbances = new Map<Step, (Disturbance | undefined)[]>();
+  /** Questions without an answer so far. After a minute of silence they are asked again, and then wait for the same. */
+  const held = new Map<string, Promise<unknown>>();
   /** Every request, in order. */
   const asked: { provider: Provider; step: Step; request: string }[] = [];
   let origin = '';
@@ -276,7 +278,8 @@ export async function startProviders(t: { after(end: () => void): void }) {
       if (isDisturbed && !disturbance) return;
       const { afterMs = 0, until, ...instead } = disturbance ?? {};
       if (afterMs) await wait(afterMs);
-      await until;
+      if (until && method === 'GET') held.set(message.url!, until);
+      await (until ?? held.get(message.url!));
 
       let told: Told;
       const isKnown = step === 'download' || (isKey(headers) && !JSON.stringify(headers).includes(WRONG_KEY));

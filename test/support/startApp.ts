@@ -137,6 +137,9 @@ export async function startApp(options: StartOptions = {}) {
     const tab = await browser.waitForTarget((target) => String(target.type()) === 'page');
     page = (await tab.page())!;
     page.setDefaultTimeout(PATIENCE_MS);
+    // Pages draw themselves anew at any time: what is to be hit must be there, and stand still.
+    page.click = (selector, options) => page!.locator(selector).click(options);
+    page.hover = (selector) => page!.locator(selector).hover();
     const line = await browser.target().createCDPSession();
     const { processInfo } = await line.send('SystemInfo.getProcessInfo');
     browserId = processInfo.find(({ type }) => type === 'browser')?.id;
