@@ -4,6 +4,7 @@ import type { Project, Shot } from '../../project/records.ts';
 import { modelForStill } from '../../providers/modelChoice.ts';
 import { isEditOnly, modelTakesRefs } from '../../providers/models.ts';
 import type { ImageModelEntry } from '../../providers/types.ts';
+import type { StillBatch } from '../types.ts';
 
 /** What is going to be ordered for stills, told before anything is paid. Pages and the main process ask the same. */
 
@@ -45,6 +46,13 @@ export function filmsModel({ ai }: Pick<Project, 'ai'>, { models, usual }: Usual
   const { key = '', refKey } = ai.image?.modelAnchor ?? {};
   return modelForStill({ models, wanted: [key, usual], refKey, withPictures, mayLeaveFamily: true });
 }
+
+/**
+ * What a batch is ordered with. Where nobody has picked the model that is shown for it, the film's own makes whatever it
+ * can, and the others alone are left to one that sees their pictures.
+ */
+export const batchModel = (film: Pick<Project, 'ai'>, offer: Usual, shown: string, isPicked = false): Pick<StillBatch, 'modelKey' | 'mayLeaveFamily'> =>
+  isPicked ? { modelKey: shown } : { modelKey: filmsModel(film, offer, false)?.key ?? shown, mayLeaveFamily: true };
 
 /** What these shots are made with when nobody chooses. */
 export function usualModel(

@@ -1,6 +1,6 @@
 import { count } from '../../../../core/count.ts';
 import { shownBy } from '../../../../generation/shotGen/history.ts';
-import { ordersFor, usualModel } from '../../../../generation/shotGen/orders.ts';
+import { batchModel, ordersFor, usualModel } from '../../../../generation/shotGen/orders.ts';
 import { momentsOf } from '../../../../film/prompts/shotReferences.ts';
 import { isEmpty, NOTHING_TO_DRAW } from '../../../../film/shots/paidWork.ts';
 import type { Shown } from '../../../../generation/types.ts';
@@ -32,6 +32,11 @@ type Words = { look: string; stylePrefix: string; characterContext: string };
 
 type Asking = Pick<Offer, 'models'> & {
   shots: Shown[];
+  /** The user's own model for films without one. */
+  usual: string;
+  /** The model that the dialog has suggested. */
+  suggested: string;
+  isPicked?: boolean;
   /** The fields as the film filled them in. */
   opened?: Words;
 };
@@ -53,15 +58,19 @@ function refsOf(shots: readonly BoardShot[]): number {
 
 const shotsOf = ({ shots }: Asking): BoardShot[] => findShots(shots.map(({ id }) => id));
 
+const orderedWith = ({ models, usual, isPicked }: Asking, modelKey: string) => batchModel(openProject(), { models, usual }, modelKey, isPicked);
+
 function showBatchOrders(dialog = topDialog<Asking>()!): void {
   const { models } = dialog.data;
   const { value: modelKey } = controlOf(dialog, 'model');
   const size = controlOf(dialog, 'size');
   followModel(size, models, modelKey);
-  const chosen = modelOf(models, modelKey);
+  dialog.data.isPicked ||= modelKey !== dialog.data.suggested;
+  const { modelKey: ordered, mayLeaveFamily } = orderedWith(dialog.data, modelKey);
+  const chosen = modelOf(models, ordered);
   const shots = shotsOf(dialog.data);
   const lostRefs = ignoresRefs(models, modelKey) ? refsOf(shots) : 0;
-  const orders = chosen ? ordersFor(openProject(), shots, { models, model: chosen, size: size.value, noRefs: lostRefs > 0, missing: missingFiles }) : [];
+  const orders = chosen ? ordersFor(openProject(), shots, { models, model: chosen, mayLeaveFamily, size: size.value, noRefs: lostRefs > 0, missing: missingFiles }) : [];
   showIn(controlOf(dialog, 'orders'), batchOrders(orders, lostRefs));
 }
 
@@ -79,13 +88,14 @@ const openBatchImageGen = oneAtATime(async (chosen: readonly BoardShot[] = []): 
   const { models, settings } = offer;
   const { image = {} } = film.ai;
   await lookForFiles(film, shots);
-  const modelKey = usualModel(film, shots, { models, missing: missingFiles, usual: settings.defaultImageModel })?.key ?? '';
+  const usual = settings.defaultImageModel;
+  const modelKey = usualModel(film, shots, { models, missing: missingFiles, usual })?.key ?? '';
   const dialog = openDialog<Asking>({
     title: `BATCH GENERATION — ${count(shots.length, `${isChosen ? 'selected' : 'missing'} shot`).toUpperCase()}`,
     body: batchForm({ stills: shots.length, isChosen, models, modelKey, size: filmSize(settings), image, empty }),
     footer: batchFooter(shots.length),
     size: 'wide',
-    data: { models, shots: shots.map(shownBy) },
+    data: { models, usual, suggested: modelKey, shots: shots.map(shownBy) },
   });
   followFilm(dialog, WORDS, filmWords, () => showBatchOrders(dialog));
   showBatchOrders(dialog);
@@ -106,7 +116,7 @@ async function startBatchGen(): Promise<void> {
   const noRefs = refs > 0 && ignoresRefs(models, modelKey);
   const words = readFields<Words>(dialog, WORDS);
   keepWords(filmWide(changesSince(dialog.data.opened ?? words, words)));
-  await runBatch('still', dialog, shots, () => api.generateBatch({ shots, modelKey, size, noRefs }));
+  await runBatch('still', dialog, shots, () => api.generateBatch({ shots, ...orderedWith(dialog.data, modelKey), size, noRefs }));
 }
 
 publish({

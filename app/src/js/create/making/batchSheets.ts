@@ -1,5 +1,6 @@
 import { html } from '../../../../core/escape.ts';
 import { shownBy } from '../../../../generation/shotGen/history.ts';
+import { batchModel } from '../../../../generation/shotGen/orders.ts';
 import { isEmpty } from '../../../../film/shots/paidWork.ts';
 import type { Shown } from '../../../../generation/types.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
@@ -71,14 +72,15 @@ const openImageBatchSheet = oneAtATime(async (selected: readonly string[]): Prom
 async function sheetBatchImages(): Promise<void> {
   const sheet = openedSheet<StillsData>();
   if (!sheet || isBusy()) return;
-  const { ids, shots, cine, sheetRefs, hadSheetRefs, modelKey, size, look } = sheet.data;
+  const { ids, shots, cine, sheetRefs, hadSheetRefs, modelKey, isModelPicked, size, look } = sheet.data;
   const text = cine.trim();
   const isWritten = await written(
     async () => (await saveShotsPatch(ids, text ? { cine: text } : {})) && saveSheetRefs(hadSheetRefs, sheetRefs),
   );
   if (!isWritten) return;
   sheet.close();
-  await sbGenRun({ kind: 'img', batch: { shots: [...shots], modelKey, size: size || undefined, lookStyle: lookOpt(look) } });
+  const model = batchModel(S.project!, { models: S.models, usual: S.usualModel }, modelKey, isModelPicked);
+  await sbGenRun({ kind: 'img', batch: { shots: [...shots], ...model, size: size || undefined, lookStyle: lookOpt(look) } });
 }
 
 /** Of what is selected only what has a still can be set in motion. */

@@ -15,7 +15,12 @@ import { imRatioOf, imRatios, imSizeEntry, imSizesFor } from './sizes.ts';
 
 /** The model that makes stills, and their aspect and size: never one that the model would refuse. */
 
-export type StillChoice = { modelKey: string; size: string };
+export type StillChoice = {
+  modelKey: string;
+  /** Whether the user has named that model. */
+  isModelPicked?: boolean;
+  size: string;
+};
 
 const imModelDef = (key: string): ImageModelEntry | undefined => S.models.find((model) => model.key === key);
 
@@ -68,7 +73,7 @@ function choose(choice: Partial<StillChoice>): void {
 function pickImModel(): void {
   const models = S.models.map((model) => ({ value: model.key, text: imModelLabel(model), isNamed: true }));
   // Sizes belong to their model.
-  openPick('MODELL', models, chosen().modelKey, (modelKey) => choose({ modelKey, size: filmSize(modelKey, chosen().size) }));
+  openPick('MODELL', models, chosen().modelKey, (modelKey) => choose({ modelKey, isModelPicked: true, size: filmSize(modelKey, chosen().size) }));
 }
 
 function pickImRatio(): void {
