@@ -3,17 +3,18 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { setTimeout as wait } from 'node:timers/promises';
 import { filmAtWork } from '../../test/support/filmAtWork.ts';
+import { gate, when } from '../../test/support/gate.ts';
 import { knownVoices, picturesIn } from './known.ts';
 
 test('a slow service of voices keeps no turn waiting, and what it says late is known the next time', async (t) => {
   const { providers, studio } = await filmAtWork(t, []);
-  providers.next('other', { afterMs: 300 });
+  const answer = gate();
+  // Whoever asks after the first gets no answer, so that what is known later was said late.
+  providers.next('other', { until: answer.opened }, ...Array<undefined>(1000));
   assert.deepEqual(await knownVoices(studio, 20), []);
-  await wait(600);
-  assert.equal((await knownVoices(studio, 20)).length, 2);
-  assert.equal(providers.asked.length, 1);
+  answer.open();
+  await when(async () => (await knownVoices(studio, 20)).length === 2);
 });
 
 test('hundreds of stills that models made leave room for the drawings of a film', async (t) => {

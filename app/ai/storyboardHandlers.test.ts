@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { test, type TestContext } from 'node:test';
-import { setTimeout as wait } from 'node:timers/promises';
+import { gate, when } from '../../test/support/gate.ts';
 import { languageModels } from '../../test/support/languageModels.ts';
 import { openFilm, showFilm } from '../../test/support/openFilm.ts';
 import { testStudio } from '../../test/support/studio.ts';
@@ -114,13 +114,13 @@ test('a script implies no look for a film that has one', async (t) => {
 test('a screenplay that others bring in while the look is read stays in the film’s own', async (t) => {
   const { studio, folder, reply, asked, aiApplyToProject } = await desk(t);
   saveApiKey(studio, 'sk-secret');
-  let haveRead = (): void => undefined;
-  reply(/LOOK of the film/, { text: 'Muted teal.', until: new Promise<void>((resolve) => (haveRead = resolve)) });
+  const look = gate();
+  reply(/LOOK of the film/, { text: 'Muted teal.', until: look.opened });
   const applied = aiApplyToProject(STORY, 'append', LONG_SCRIPT);
-  while (!asked.length) await wait(5);
+  await when(() => asked.length);
   const theirs = await keepScreenplay(folder, SCRIPT);
   await changeProject(folder, ({ ai }) => void (ai.script = theirs));
-  haveRead();
+  look.open();
   assert.deepEqual(await applied, { ok: true });
   const { ai } = await loadProject(folder);
   assert.equal(await readFile(join(folder, ai.script!.file), 'utf8'), `${SCRIPT}\n\n${LONG_SCRIPT}`);

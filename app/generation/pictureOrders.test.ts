@@ -5,6 +5,7 @@ import { test } from 'node:test';
 import sharp from 'sharp';
 import { showFilm } from '../../test/support/openFilm.ts';
 import { filmAtWork } from '../../test/support/filmAtWork.ts';
+import { gate } from '../../test/support/gate.ts';
 import { picture } from '../../test/support/media.ts';
 import { isFile } from '../files/exists.ts';
 import { changeProject, loadProject } from '../project/projectFile/index.ts';
@@ -53,11 +54,13 @@ test('a rebuild sends its base first, leaves the shot alone unless told, and lea
   assert.equal(await paid(), 2 * once);
 
   providers.asked.length = 0;
-  providers.next('poll', { afterMs: 300 });
+  const deletion = gate();
+  providers.next('poll', { until: deletion.opened });
   const making = editImage(wish);
   await providers.once('poll');
   const before = await shotNow();
   await changeProject(folder, ({ acts }) => void (acts[0]!.layers[0]!.shots = []));
+  deletion.open();
   const homeless = await making;
   assert.ok(!homeless.ok && homeless.bought);
   const back = structuredClone(before);
@@ -76,10 +79,12 @@ test('a picture for no shot is paid by the film it was made for, and by no other
   assert.ok(total > 0);
 
   providers.asked.length = 0;
-  providers.next('poll', { afterMs: 100 });
+  const change = gate();
+  providers.next('poll', { until: change.opened });
   const making = generateAsset(wish);
   await providers.once('poll');
   showFilm(studio, `${folder}-2`);
+  change.open();
   const late = await making;
   assert.ok(!late.ok && late.relativePath);
   assert.match(late.error, /^Project changed while/);

@@ -2,8 +2,8 @@ import assert from 'node:assert/strict';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { setTimeout as wait } from 'node:timers/promises';
 import { filmAtWork } from '../../test/support/filmAtWork.ts';
+import { gate } from '../../test/support/gate.ts';
 import { picture } from '../../test/support/media.ts';
 import { leaveProject } from '../session.ts';
 import { changeProject, loadProject, saveProject } from '../project/projectFile/index.ts';
@@ -82,7 +82,8 @@ test('the master shot of a moment is made first, wherever it stands', async (t) 
 
 test('what the user changes during a batch counts for every shot whose turn comes later', async (t) => {
   const { providers, studio, folder, shotNow, seen } = await filmAtWork(t, shots('a', 'a2', 'a3', 'a4'));
-  providers.next('poll', { afterMs: 300 });
+  const changes = gate();
+  providers.next('poll', { until: changes.opened });
   const making = stillBatchHandlers(studio).generateBatch({ shots: await seen('a', 'a2', 'a3', 'a4'), modelKey: MODEL });
   await providers.once('poll');
   await changeProject(folder, (film) => {
@@ -92,6 +93,7 @@ test('what the user changes during a batch counts for every shot whose turn come
     said!.desc = 'Other words';
     film.acts[0]!.layers[0]!.shots.splice(2, 1);
   });
+  changes.open();
   const answer = await making;
   assert.ok(answer.ok);
   assert.deepEqual(answer.results.leftOut.map(({ code }) => code), ['A2', 'A3']);
@@ -104,10 +106,12 @@ test('what the user changes during a batch counts for every shot whose turn come
 test('a still that another program has taken out of the film is named', async (t) => {
   const { providers, studio, folder, seen } = await filmAtWork(t, shots('a', 'b'));
   const before = await loadProject(folder);
-  providers.next('order', { afterMs: 1 }, { afterMs: 300 });
+  const change = gate();
+  providers.next('order', {}, { until: change.opened });
   const making = stillBatchHandlers(studio).generateBatch({ shots: await seen('a', 'b'), modelKey: MODEL });
-  while (providers.asked.filter(({ step }) => step === 'order').length < 2) await wait(5);
+  await providers.once('order', 2);
   await saveProject(folder, { ...before, name: 'As it was' });
+  change.open();
   const answer = await making;
   assert.ok(answer.ok);
   assert.deepEqual(answer.results.success.map(({ code }) => code), ['B']);
@@ -118,11 +122,13 @@ test('a stopped batch finishes the still that is paid for; leaving the film ends
   const { providers, studio, shotNow, seen } = await filmAtWork(t, shots('a', 'b'));
   const { generateBatch, cancelBatch } = stillBatchHandlers(studio);
   const batch = { shots: await seen('a', 'b'), modelKey: MODEL };
-  providers.next('poll', { afterMs: 100 });
+  const stop = gate();
+  providers.next('poll', { until: stop.opened });
   const stopped = generateBatch(batch);
   await providers.once('poll');
   assert.match(JSON.stringify(await generateBatch(batch)), /already running/);
   assert.deepEqual([await cancelBatch(), await cancelBatch()], [{ ok: true }, { ok: false }]);
+  stop.open();
   const answer = await stopped;
   assert.ok(answer.ok && answer.results.cancelled);
   const { src } = await shotNow('a');

@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import sharp from 'sharp';
 import { filmAtWork } from '../../test/support/filmAtWork.ts';
+import { gate } from '../../test/support/gate.ts';
 import { bitmap, picture } from '../../test/support/media.ts';
 import { isFile, isFolder } from '../files/exists.ts';
 import { changeProject, loadProject } from '../project/projectFile/index.ts';
@@ -42,11 +43,13 @@ test('a still takes the place of the one before, which stays in reach, as does t
 
 test('a still for a shot that is gone by then is on disk, and its file is named', async (t) => {
   const { providers, folder, requests } = await setUp(t);
-  providers.next('poll', { afterMs: 300 });
+  const deletion = gate();
+  providers.next('poll', { until: deletion.opened });
   const making = requests.generateImage({ shotId: 'one', modelKey: MODEL });
   await providers.once('poll');
   assert.match(JSON.stringify(await requests.generateImage({ shotId: 'one', modelKey: MODEL })), /already running/);
   await changeProject(folder, ({ acts }) => void (acts[0]!.layers[0]!.shots = []));
+  deletion.open();
   const made = await making;
   assert.ok(made.ok);
   assert.match(made.persistWarning!, /Target shot was deleted\). It is at ai-generated\/s01_one_/);
@@ -56,10 +59,12 @@ test('a still for a shot that is gone by then is on disk, and its file is named'
 
 test('a still for a film whose folder was renamed meanwhile is beside its old place', async (t) => {
   const { providers, folder, requests } = await setUp(t);
-  providers.next('poll', { afterMs: 100 });
+  const move = gate();
+  providers.next('poll', { until: move.opened });
   const making = requests.generateImage({ shotId: 'one', modelKey: MODEL });
   await providers.once('poll');
   await rename(folder, `${folder} moved`);
+  move.open();
   const made = await making;
   const [, file = ''] = /What was made for it is at (.*\.jpg)/.exec(made.ok ? '' : made.error) ?? [];
   assert.deepEqual([dirname(file), await isFile(file), await isFolder(folder)], [dirname(folder), true, false], JSON.stringify(made));

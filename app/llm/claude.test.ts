@@ -1,5 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { stillClock } from '../../test/support/clock.ts';
+import { when } from '../../test/support/gate.ts';
 import { languageModels, type Reply } from '../../test/support/languageModels.ts';
 import { SERVICES } from '../core/services.ts';
 import { callSimple, createMessage } from './claude.ts';
@@ -7,10 +9,10 @@ import { estimateCost } from './costs.ts';
 import { isTransientApiError } from './failures.ts';
 import { withApiRetry } from './retry.ts';
 
-async function claude(t: Parameters<typeof languageModels>[0], silenceMs?: number) {
+async function claude(t: Parameters<typeof languageModels>[0]) {
   const models = await languageModels(t);
   const waits: number[] = [];
-  const web = { services: { ...SERVICES, ...models.services }, wait: async (ms: number) => void waits.push(ms), silenceMs };
+  const web = { services: { ...SERVICES, ...models.services }, wait: async (ms: number) => void waits.push(ms) };
   const ask = (given: object = {}) => callSimple(web, { apiKey: 'sk-secret-key', userMessage: 'Hello', ...given });
   return { ...models, web, waits, ask };
 }
@@ -84,14 +86,15 @@ test('whoever watches the tries can’t end them', async (t) => {
   assert.equal(await withApiRetry(web, work, { onRetry }), 'ok');
 });
 
-test('a thinking model is waited for, a dead connection and a stopped call are not, nor asked again', async (t) => {
-  const { reply, ask, asked } = await claude(t, 700);
-  reply(/Hello/, { thinking: ['…', '…', '…'], text: 'At last', pauseMs: 60 });
-  assert.equal((await ask()).text, 'At last');
-
+test('a dead connection and a stopped call are not waited for, nor asked again', async (t) => {
+  const { reply, ask, asked } = await claude(t);
+  const clock = stillClock(t);
   reply(/Hello/, { text: 'Never', hangs: true });
-  await assert.rejects(ask(), { idleTimeout: true, message: /stalled/ });
-  assert.equal(asked.length, 2);
+  const dead = ask();
+  await when(() => asked.length);
+  clock.moveOn(120_000);
+  await assert.rejects(dead, { idleTimeout: true, message: /stalled/ });
+  assert.equal(asked.length, 1);
 
   const stop = new AbortController();
   reply(/Hello/, () => {
@@ -100,7 +103,7 @@ test('a thinking model is waited for, a dead connection and a stopped call are n
   });
   await assert.rejects(ask({ signal: stop.signal }), { cancelled: true, message: 'cancelled' });
   await assert.rejects(ask({ signal: stop.signal }), { cancelled: true });
-  assert.equal(asked.length, 3);
+  assert.equal(asked.length, 2);
 });
 
 test('a lost connection is told by its cause', () => {

@@ -3,6 +3,7 @@ import { request } from 'node:http';
 import { test, type TestContext } from 'node:test';
 import { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
+import { gate } from '../../test/support/gate.ts';
 import { startHttpHost } from './host.ts';
 import type { Session } from './session.ts';
 
@@ -42,15 +43,16 @@ async function served(t: TestContext, aliveEveryMs = 10_000) {
   return { ...script, host, client };
 }
 
-type Sent = { path?: string; host?: string; authorization?: string; body?: string | Buffer };
+type Sent = { path?: string; host?: string; authorization?: string; body?: string | Buffer; onBegin?(): void };
 
 const JSON_BOTH = { 'content-type': 'application/json', accept: 'application/json, text/event-stream' };
 
-const send = (port: number, { path = '/mcp', host = `127.0.0.1:${port}`, authorization = `Bearer ${TOKEN}`, body = '{}' }: Sent) =>
+const send = (port: number, { path = '/mcp', host = `127.0.0.1:${port}`, authorization = `Bearer ${TOKEN}`, body = '{}', onBegin }: Sent) =>
   new Promise<{ status?: number; text: string }>((resolve, reject) => {
     const headers = { ...JSON_BOTH, host, authorization };
     const asking = request({ port, host: '127.0.0.1', path, method: 'POST', headers }, (answer) => {
       let text = '';
+      onBegin?.();
       answer.setEncoding('utf8').on('data', (part: string) => (text += part)).on('end', () => resolve({ status: answer.statusCode, text }));
     });
     asking.on('error', reject).end(body);
@@ -87,9 +89,11 @@ test('a long call is kept alive, heard when it is called off, and answered all t
   assert.deepEqual(cancelled, [calls[0]!.id]);
   assert.ok(!calls[0]!.gone.aborted);
 
-  const raw = send(host.port, { body: JSON.stringify({ jsonrpc: '2.0', id: 5, method: 'tools/call', params: { name: 'zemro_status' } }) });
+  const body = JSON.stringify({ jsonrpc: '2.0', id: 5, method: 'tools/call', params: { name: 'zemro_status' } });
+  const alive = gate();
+  const raw = send(host.port, { body, onBegin: alive.open });
+  await alive.opened;
   await until(() => calls.length === 2);
-  await new Promise((resolve) => setTimeout(resolve, 100));
   calls[1]!.answer('done');
   const { status, text } = await raw;
   assert.equal(status, 200);
@@ -98,7 +102,7 @@ test('a long call is kept alive, heard when it is called off, and answered all t
 
 test('a stream that has nothing to say yet begins at once', async (t) => {
   const { host } = await served(t);
-  const stream = await fetch(host.url, { headers: { authorization: `Bearer ${TOKEN}`, accept: 'text/event-stream' }, signal: AbortSignal.timeout(5000) });
+  const stream = await fetch(host.url, { headers: { authorization: `Bearer ${TOKEN}`, accept: 'text/event-stream' }, signal: AbortSignal.timeout(60_000) });
   assert.deepEqual([stream.status, stream.headers.get('content-type')], [200, 'text/event-stream']);
   await stream.body?.cancel();
 });

@@ -69,9 +69,10 @@ test('what stays wrong is told, and the earlier file stays', async (t) => {
     [always(() => undefined), /^Download timeout \(0s\) — URL: http/, 30],
   ];
   for (const [answers, message, timeoutMs] of cases) {
-    const { web, address, path, folder, asked } = await setUp(t, answers);
+    const { web, address, path, folder, waits, asked } = await setUp(t, answers);
     await assert.rejects(downloadFile(web, `${address}/clip.mp4`, path, { timeoutMs }), { message });
-    assert.equal(asked(), answers.length);
+    // A request that is given up at once may never have come.
+    assert.equal(timeoutMs ? waits.length + 1 : asked(), answers.length);
     assert.deepEqual(await readdir(folder), ['clip.mp4']);
     assert.equal(await readFile(path, 'utf8'), 'earlier');
   }

@@ -23,8 +23,8 @@ test('every answer is handed on as it is, except for the key it repeats', async 
 
 test('a request without an answer fails, and says where', async (t) => {
   const { address: silent } = await standIn(t, () => undefined);
-  const fails = (url: string, text: RegExp) => assert.rejects(httpRequest({ url, timeoutMs: 50 }), { message: text });
-  await fails(silent, /^Request error: Request timeout — host: 127\.0\.0\.1$/);
+  const fails = (url: string, text: RegExp, timeoutMs?: number) => assert.rejects(httpRequest({ url, timeoutMs }), { message: text });
+  await fails(silent, /^Request error: Request timeout — host: 127\.0\.0\.1$/, 50);
 
   /** Begins an answer and says no more, or hangs up. */
   const half = createServer((socket) => {
@@ -36,7 +36,7 @@ test('a request without an answer fails, and says where', async (t) => {
   });
   await new Promise<void>((resolve) => half.listen(0, '127.0.0.1', resolve));
   const address = `http://127.0.0.1:${(half.address() as AddressInfo).port}`;
-  await fails(`${address}/stalled`, /^Request error: Request timeout — host: /);
+  await fails(`${address}/stalled`, /^Request error: Request timeout — host: /, 50);
   await fails(`${address}/cut`, /^Request error: aborted — host: /);
   await new Promise((resolve) => half.close(resolve));
 

@@ -3,7 +3,7 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
-import { setTimeout as pause } from 'node:timers/promises';
+import { gate, when } from '../../test/support/gate.ts';
 import { openSecretBox, readMasterKey, secretBoxWithKey } from './secrets.ts';
 
 test('what was encrypted comes back, and changed or foreign bytes are refused', () => {
@@ -57,12 +57,11 @@ test('a key store loses no master key', async (t) => {
 });
 
 test('the start does not wait for a store to be unlocked, which may happen later', async () => {
-  const unlocked = pause(50, new Uint8Array(32));
-  const box = await openSecretBox(() => unlocked, 1);
+  const unlocking = gate();
+  const box = await openSecretBox(() => unlocking.opened.then(() => new Uint8Array(32)), 1);
   assert.equal(box.available, false);
   assert.throws(() => box.encrypt('x'), /not available/);
-  await unlocked;
-  await pause(0);
-  assert.equal(box.available, true);
+  unlocking.open();
+  await when(() => box.available);
   assert.equal(box.decrypt(box.encrypt('x')), 'x');
 });

@@ -189,9 +189,11 @@ test('a job that outlasts all patience is named, and a stop ends the wait at onc
   await assert.rejects(order('kie:z-image'), {
     message: 'kie.ai poll timeout — 240s. The job is still running at kie.ai and will be billed. Keep this id to fetch it later: kie-job-1',
   });
+  providers.asked.length = 0;
   providers.next('poll', undefined);
   const waiting = order('fal:flux-dev');
-  setTimeout(() => stop.abort(), 100);
+  await providers.once('poll');
+  stop.abort();
   await assert.rejects(waiting, { message: 'cancelled' });
 });
 

@@ -4,6 +4,7 @@ import { mkdir, mkdtemp, readFile, rm, utimes, writeFile } from 'node:fs/promise
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, before, test, type TestContext } from 'node:test';
+import { when } from '../../test/support/gate.ts';
 import { showFilm } from '../../test/support/openFilm.ts';
 import { testStudio, type TestStudio } from '../../test/support/studio.ts';
 import { beginSession } from '../session.ts';
@@ -289,7 +290,7 @@ test('a stopped render leaves the chosen file and the disk as they were', async 
   const rendering = studio.api.assembleFinalCut({ items, resolution: '1440p' });
   const second = await studio.api.assembleFinalCut({ items });
   assert.deepEqual(second, { ok: false, error: 'A render/export is already running — cancel it first.' });
-  while (!studio.sent.some(({ payload }) => (payload as { pct: number }).pct > 0)) await new Promise((resolve) => setTimeout(resolve, 20));
+  await when(() => studio.sent.some(({ payload }) => (payload as { pct: number }).pct > 0));
   assert.deepEqual(await studio.api.cancelFinalCut(), { ok: true });
   assert.deepEqual(await rendering, { ok: false, error: 'cancelled', cancelled: true });
   assert.equal(await readFile(studio.film, 'utf8'), 'the film of yesterday');

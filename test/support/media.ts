@@ -1,4 +1,5 @@
 import { execFile } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
 import { mkdir, readFile, rename } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -16,7 +17,8 @@ async function kept(name: string, args: string[]): Promise<Buffer> {
     return await readFile(path);
   } catch {
     await mkdir(folder, { recursive: true });
-    const begun = join(folder, `${process.pid}-${name}`);
+    // Two may be asked for at once, here too.
+    const begun = join(folder, `${randomUUID()}-${name}`);
     await promisify(execFile)('ffmpeg', ['-v', 'error', '-y', ...args, begun]);
     await rename(begun, path);
     return readFile(path);

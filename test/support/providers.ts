@@ -4,6 +4,7 @@ import { buffer } from 'node:stream/consumers';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Services } from '../../app/core/services.ts';
 import { asText, isDict, listOrEmpty, type Dict } from '../../app/core/values.ts';
+import { when } from './gate.ts';
 import { clip, picture, sound } from './media.ts';
 import { wrongFields, type WrongField } from './providerFields.ts';
 import type { Told } from './standIn.ts';
@@ -73,7 +74,7 @@ export async function startProviders(t: { after(end: () => void): void }) {
     },
     /** Waits until so many requests of a kind have come. An order may still be refused then; a poll means that one was taken. */
     async once(step: Step, count = 1): Promise<void> {
-      while (asked.filter((one) => one.step === step).length < count) await wait(5);
+      await when(() => asked.filter((one) => one.step === step).length >= count);
     },
     get services(): Pick<Services, Provider> {
       const at = (provider: Provider): string => `${origin}/${provider}`;

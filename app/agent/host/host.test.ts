@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
-import { setTimeout as wait } from 'node:timers/promises';
+import { gate, when } from '../../../test/support/gate.ts';
 import { openFilm } from '../../../test/support/openFilm.ts';
 import { strictModels } from '../../../test/support/strictModels.ts';
 import { testStudio, type TestStudio } from '../../../test/support/studio.ts';
@@ -47,9 +47,8 @@ async function desk(t: TestContext): Promise<Desk> {
 }
 
 const call = (name: string, input: Dict = {}): Dict => ({ type: 'tool_use', name, input });
-const until = async (isSo: () => boolean): Promise<void> => {
-  while (!isSo()) await wait(5);
-};
+/** A long answer, which ends only if its gate is opened. */
+const LONG = { text: 'a long answer', until: gate().opened };
 
 test('a question is answered from the film, a wish is done to it, and both are remembered', async (t) => {
   const { api, script, asked, refusals, heard, kept, folder, studio } = await desk(t);
@@ -77,25 +76,27 @@ test('a question is answered from the film, a wish is done to it, and both are r
 
 test('a turn works on the film and reads the journal as they are by then, whoever goes on with them', async (t) => {
   const { api, script, asked, folder } = await desk(t);
+  const change = gate();
   script.push(
-    { blocks: [call('list_selected_shots', { codes: ['S01'] }), call('set_shot_title', { code: 'S01', title: 'At the quay' })], pauseMs: 150 },
+    { blocks: [call('list_selected_shots', { codes: ['S01'] }), call('set_shot_title', { code: 'S01', title: 'At the quay' })], until: change.opened },
     { blocks: [call('get_work_journal')] },
     { text: 'So it is.' },
   );
   const turn = api.agentSend({ text: 'Look, then title it' });
-  await until(() => asked.length === 1);
+  await when(() => asked.length === 1);
   const film = await loadProject(folder);
   boardShots(film)[0]!.desc = 'Quay, at dawn';
   await saveProject(folder, film, film._rev);
+  change.open();
   await turn;
   assert.match(JSON.stringify(asked[2]!.body.messages), /Quay, at dawn.*set_title/);
 });
 
 test('a second message waits for the first; Stop ends it, and the next one knows what was done', async (t) => {
   const { api, script, asked, heard, kept } = await desk(t);
-  script.push({ blocks: [call('set_shot_title', { code: 'S01', title: 'At the quay' })] }, { text: 'a long answer', pauseMs: 300 });
+  script.push({ blocks: [call('set_shot_title', { code: 'S01', title: 'At the quay' })] }, LONG);
   const first = api.agentSend({ text: 'Title them' });
-  await until(() => asked.length === 2);
+  await when(() => asked.length === 2);
   assert.match(JSON.stringify(await api.agentSend({ text: 'And colder' })), /still working/);
   assert.equal((await api.agentHistory()).isRunning, true);
   // As a studio finds it that was killed just now.
@@ -114,7 +115,7 @@ test('a studio that ended while something was made for money says so to the next
   const order = call('generate_images', { shots: ['S02'], ignorePreflight: true });
   script.push({ text: 'I draw the street.', blocks: [order] }, { text: 'Well.' });
   const turn = api.agentSend({ text: 'Draw it' });
-  await until(() => existsSync(join(folder, AGENT_SESSION_FILE)) && kept().length === 2);
+  await when(() => existsSync(join(folder, AGENT_SESSION_FILE)) && kept().length === 2);
   assert.deepEqual((await api.agentHistory()).rows.map(({ text }) => text), ['Draw it', 'I draw the street.']);
   const found = readFileSync(join(folder, AGENT_SESSION_FILE));
   await api.agentStop();
@@ -144,9 +145,9 @@ test('a turn that fails keeps what it has done and says why in words that help',
 
 test('a turn stays with its film when another one is opened, and a reset leaves nothing of it', async (t) => {
   const { api, script, asked, heard, kept, folder, studio } = await desk(t);
-  script.push({ text: 'a long answer', pauseMs: 300 });
+  script.push(LONG);
   const turn = api.agentSend({ text: 'Tell me' });
-  await until(() => asked.length === 1);
+  await when(() => asked.length === 1);
   heard();
   await leaveProject(studio);
   await turn;
@@ -154,9 +155,9 @@ test('a turn stays with its film when another one is opened, and a reset leaves 
   assert.deepEqual((await api.agentHistory()).rows, []);
   assert.deepEqual([kept(folder).length, existsSync(join(other, AGENT_SESSION_FILE))], [1, false]);
 
-  script.push({ text: 'a long answer', pauseMs: 300 });
+  script.push(LONG);
   const dropped = api.agentSend({ text: 'In the other film' });
-  await until(() => asked.length === 2);
+  await when(() => asked.length === 2);
   heard();
   assert.deepEqual(await api.agentReset(), { ok: true });
   assert.deepEqual((await api.agentHistory()).rows, []);

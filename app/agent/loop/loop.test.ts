@@ -3,6 +3,7 @@ import { test, type TestContext } from 'node:test';
 import { setTimeout as wait } from 'node:timers/promises';
 import { SERVICES } from '../../core/services.ts';
 import type { Dict } from '../../core/values.ts';
+import { gate, when } from '../../../test/support/gate.ts';
 import { strictModels, type Doubts, type Reply } from '../../../test/support/strictModels.ts';
 import type { AgentEvent, AgentMessage, ContentBlock, ToolResult, ToolResultBlock, Turn } from '../types.ts';
 import { blocksOf, completedWorkNote, endedTurns, salvageFailedTurn } from './history.ts';
@@ -125,11 +126,10 @@ test('a model that never stops calling tools answers in words in the end, and on
 });
 
 test('Stop ends a request under way, and what was answered stays', async (t) => {
-  const { script, say, stop, events, messages } = await desk(t);
-  script.push({ blocks: [call('list_shots')] }, { text: 'a long answer', pauseMs: 400 });
+  const { script, say, stop, asked, events, messages } = await desk(t);
+  script.push({ blocks: [call('list_shots')] }, { text: 'a long answer', until: gate().opened });
   const turn = say('Look', 'claude-opus-5-5');
-  while (messages.length < 3) await wait(5);
-  await wait(50);
+  await when(() => asked.length === 2);
   stop();
   await turn;
   assert.deepEqual(typesOf(events), ['tool', 'usage', 'stopped']);

@@ -3,6 +3,7 @@ import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { filmAtWork } from '../../../test/support/filmAtWork.ts';
+import { gate } from '../../../test/support/gate.ts';
 import { languageModels } from '../../../test/support/languageModels.ts';
 import { picture, sound } from '../../../test/support/media.ts';
 import { testTurn } from '../../../test/support/turns.ts';
@@ -93,14 +94,17 @@ test('stills: what is sure to fail is told before the card, and a refused shot i
 
 test('an empty account and a stop on the board are told as what they are', async (t) => {
   const { card, providers, studio } = await desk(t, ['a', 'b', 'c', 'd'].map((id) => ({ ...QUAY, id, code: id })));
-  providers.next('order', { afterMs: 1 }, { status: 402, body: { code: 402, msg: 'no credit' } });
+  providers.next('order', {}, { status: 402, body: { code: 402, msg: 'no credit' } });
   const poor = await (await card('generate_images')).run();
   assert.deepEqual([poor.generated, poor.failed], [1, 1]);
   assert.match(String(poor.note), /^2 further shot\(s\) were not begun: .*credit/);
-  providers.next('poll', { afterMs: 50 });
+  const stop = gate();
+  providers.asked.length = 0;
+  providers.next('poll', { until: stop.opened });
   const running = (await card('generate_images')).run();
-  while (providers.orders.length < 2) await new Promise((resolve) => setTimeout(resolve, 5));
+  await providers.once('poll');
   studio.jobs.stop('stills');
+  stop.open();
   assert.match(String((await running).note), /^stopped by user partway through/);
   assert.equal(providers.orders.length, 2);
 });
@@ -108,12 +112,14 @@ test('an empty account and a stop on the board are told as what they are', async
 test('Stop spares the still that is paid for; leaving the film ends the run, and writes nothing after', async (t) => {
   const { card, providers, turn, now, studio } = await desk(t, [QUAY, { ...QUAY, id: 'c', code: 'S03' }], ANCHOR);
   const action = await card('generate_images');
-  providers.next('poll', { afterMs: 50 });
+  const stop = gate();
+  providers.next('poll', { until: stop.opened });
   const running = action.run();
   await providers.once('poll');
   // The board can’t order the same meanwhile.
   assert.match(JSON.stringify(await (await card('generate_images')).run()), /already running/);
   turn.stop();
+  stop.open();
   const stopped = await running;
   assert.deepEqual([stopped.generated, stopped.failed, providers.orders.length], [1, 0, 1]);
   assert.deepEqual(turn.events.findLast(({ type }) => type === 'progress'), { type: 'progress', done: 1, total: 2 });
@@ -150,22 +156,28 @@ test('an edited still lets go of its clip, and one whose shot is gone is named',
   const waiting = await card('edit_shot_image', { code: 'S01', change: 'Make the coat green' });
   await rm(join(folder, String(result.file)));
   await choose('refs/b.jpg');
-  providers.next('poll', { afterMs: 100 });
+  const change = gate();
+  providers.asked.length = 0;
+  providers.next('poll', { until: change.opened });
   const editing = waiting.run();
-  while (providers.orders.length < 2) await new Promise((resolve) => setTimeout(resolve, 5));
+  await providers.once('poll');
   await choose('refs/a.jpg');
+  change.open();
   const joined = await editing;
   assert.match(String(joined.note), /given another picture meanwhile, which stays/, JSON.stringify(joined));
   const [{ src, versions }] = boardShots(await now()) as [Shot];
   assert.deepEqual([joined.adopted, src, versions.at(-1)!.path], [false, 'refs/a.jpg', joined.file]);
 
   const late = await card('edit_shot_image', { code: 'S01', change: 'Make the coat blue' });
-  providers.next('poll', { afterMs: 50 });
+  const deletion = gate();
+  providers.asked.length = 0;
+  providers.next('poll', { until: deletion.opened });
   const running = late.run();
-  while (providers.orders.length < 3) await new Promise((resolve) => setTimeout(resolve, 5));
+  await providers.once('poll');
   await saveGenPatch(folder, (project) => void project.acts[0]!.layers[0]!.shots.shift());
   const told: unknown[] = [];
   boughtForGone.follow(({ shotId, bought }) => void told.push([shotId, bought.path]));
+  deletion.open();
   const lost = await running;
   assert.match(String(lost.error), /PAID FOR.*Target shot was deleted/);
   assert.deepEqual(told, [['a', lost.file]]);
@@ -237,10 +249,12 @@ test('voices: lines are spoken by their speakers, a stopped run keeps what it ha
 
   const action = await card('generate_voiceovers');
   assert.equal(action.card.count, 3);
-  providers.next('order', { afterMs: 1 }, { afterMs: 50 });
+  const stop = gate();
+  providers.next('order', {}, { until: stop.opened });
   const running = action.run();
-  while (providers.asked.filter(({ step }) => step === 'order').length < 2) await new Promise((resolve) => setTimeout(resolve, 5));
+  await providers.once('order', 2);
   turn.stop();
+  stop.open();
   const result = await running;
   assert.deepEqual([result.generated, result.note], [2, 'stopped by user — 2 line(s) already generated were kept']);
   assert.deepEqual(boardShots(await now()).map(({ voAudio }) => Boolean(voAudio)), [true, true, false, false]);
@@ -252,16 +266,19 @@ test('sheets: an empty account is asked for nobody further, and nobody who was d
   models.reply(/return STRICT JSON/, { text: JSON.stringify({ name: 'Mara', description: 'a woman in grey' }) });
   const characters = [{ concept: 'a detective', views: ['front', 'side', 'back'] }, { concept: 'a dog', views: ['front'] }];
   const action = await card('generate_character_sheet', { characters });
-  providers.next('order', { afterMs: 1 }, { status: 402, body: { code: 402, msg: 'no credit' } });
+  providers.next('order', {}, { status: 402, body: { code: 402, msg: 'no credit' } });
   const poor = await action.run();
   assert.deepEqual([poor.charactersCreated, providers.asked.filter(({ step }) => step === 'order').length], [1, 2]);
   assert.match(String(poor.note), /^1 further characters were not begun: .*credit/);
 
-  providers.orders.length = 0;
-  providers.next('poll', { afterMs: 1 }, { afterMs: 1 }, { afterMs: 200 });
+  providers.orders.length = providers.asked.length = 0;
+  const deletion = gate();
+  // Two for the first view.
+  providers.next('poll', {}, {}, { until: deletion.opened });
   const running = action.run();
-  while (providers.orders.length < 2) await new Promise((resolve) => setTimeout(resolve, 5));
+  await providers.once('poll', 3);
   await saveGenPatch(folder, (project) => void project.characters.pop());
+  deletion.open();
   const { characters: [detective, dog] } = (await running) as { characters: Dict[] };
   assert.match(String(detective!.error), /deleted meanwhile/);
   assert.deepEqual([dog!.views, providers.orders.length], [1, 3]);
@@ -291,11 +308,15 @@ test('sheets: as many views as the card says, somebody new in the film, and none
   const action = await card('generate_character_sheet', { characters });
   assert.deepEqual([action.card.count, action.card.chars], [10, 3]);
 
+  const stop = gate();
+  // Two for each view of the detective.
+  providers.next('poll', {}, {}, {}, {}, { until: stop.opened });
   const running = action.run();
-  while (!providers.orders.some(({ input }) => /back view/.test(String(input.prompt)))) await new Promise((resolve) => setTimeout(resolve, 5));
+  await providers.once('poll', 5);
   // The studio may be killed here: the child is in the cast by now.
   assert.deepEqual((await now()).characters.map(({ name, references }) => [name, references.length]), [['Mara', 3], ['Tim', 1]]);
   turn.stop();
+  stop.open();
   const result = await running;
   assert.deepEqual(result.characters, [{ name: 'Mara', views: 2, failed: 0 }, { name: 'Tim', views: 2, failed: 1 }]);
   const film = await now();

@@ -108,7 +108,7 @@ test('a film that is left gets the angles that were made by then, and no more ar
     const { studio, providers, plan, cover, told } = await setUp(t, { vo: LINE });
     plan(PARTS);
     providers.polls = 0;
-    providers.next('poll', ...Array.from({ length: made }, () => ({ afterMs: 1 })), undefined);
+    providers.next('poll', ...Array.from({ length: made }, () => ({})), undefined);
     const covering = cover(2);
     await providers.once('poll', made + 1);
     await leaveProject(studio);

@@ -2,9 +2,9 @@ import assert from 'node:assert/strict';
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
-import { setTimeout as wait } from 'node:timers/promises';
 import sharp from 'sharp';
 import { filmAtWork } from '../../../test/support/filmAtWork.ts';
+import { gate } from '../../../test/support/gate.ts';
 import { languageModels } from '../../../test/support/languageModels.ts';
 import { picture } from '../../../test/support/media.ts';
 import { normalizeProject } from '../../project/normalForm/index.ts';
@@ -38,7 +38,7 @@ const told = ({ results }: Sheet): string[] => results.map((result) => `${result
 test('an empty account is asked for no further view', async (t) => {
   const { look, make, providers } = await atDesk(t);
   look({ name: 'Mara', description: 'a woman' });
-  providers.next('order', { afterMs: 1 }, { status: 402, body: { code: 402, msg: 'refused' } });
+  providers.next('order', {}, { status: 402, body: { code: 402, msg: 'refused' } });
   const sheet = await make({ concept: 'a detective', views: ['front', 'side', 'back'] });
   assert.ok(sheet.ok, JSON.stringify(sheet));
   assert.deepEqual([told(sheet), providers.orders.length], [['front: made', 'side: refused', 'back: refused'], 1]);
@@ -48,7 +48,7 @@ test('a person’s views are made from the first one, and a failed one costs the
   const { folder, look, make, models, providers, steps, studio } = await atDesk(t);
   const name = 'Détective & <Noir> of the Seventh Precinct, weathered and tired';
   look({ name, description: 'a woman in a charcoal coat', views: { side: 'The woman from her left side' } });
-  providers.next('order', { afterMs: 1 }, { status: 451, body: { code: 451, msg: 'refused' } });
+  providers.next('order', {}, { status: 451, body: { code: 451, msg: 'refused' } });
   const sheet = await make({ concept: 'a detective', views: ['side', 'back', 'front', '../', 'face-closeup'] });
   assert.ok(sheet.ok, JSON.stringify(sheet));
   assert.deepEqual(told(sheet), ['front: made', 'side: refused', 'back: made', 'face-closeup: made']);
@@ -78,15 +78,17 @@ test('a person’s views are made from the first one, and a failed one costs the
 test('stopped during the third view, a sheet has three, and a second one is refused meanwhile', async (t) => {
   const { folder, look, make, pictures, providers, studio } = await atDesk(t);
   look({ name: 'Tom', description: 'a man of 61', views: {} });
-  providers.next('download', { afterMs: 1 }, { afterMs: 1 }, { afterMs: 400 });
+  const third = gate();
+  providers.next('download', {}, {}, { until: third.opened });
   const making = make({ concept: 'a man' });
-  while (providers.asked.filter(({ step }) => step === 'download').length < 3) await wait(5);
+  await providers.once('download', 3);
   assert.match(JSON.stringify(await make({ concept: 'another' })), /already being generated/);
   // Nobody can take an unfinished sheet, but whoever loses the power finds it at the next start.
   const note = (await pictures()).find((name) => name.endsWith('.json'));
   assert.match(await readFile(join(folder, 'ai-generated', note!), 'utf8'), /_front\.jpg.*_three-quarter\.jpg/s);
   assert.deepEqual(await sheetHandlers(studio).listKeptSheets(), []);
   await sheetHandlers(studio).cancelCharacterSheet();
+  third.open();
   const sheet = await making;
   assert.ok(sheet.ok);
   assert.deepEqual(told(sheet), ['front: made', 'three-quarter: made', 'side: made', 'back: cancelled', 'full-body: cancelled', 'face-closeup: cancelled']);
@@ -182,9 +184,9 @@ test('when the film is left, what was made by then waits in its folder', async (
   const { folder, look, make, pictures, providers, studio } = await atDesk(t);
   look({ name: 'Tom', description: 'a man of 61', views: {} });
   providers.polls = 0;
-  providers.next('poll', { afterMs: 1 }, { afterMs: 1 }, undefined);
+  providers.next('poll', {}, {}, undefined);
   const making = make({ concept: 'a man' });
-  while (providers.orders.length < 3) await wait(5);
+  await providers.once('poll', 3);
   await leaveProject(studio);
   const sheet = await making;
   assert.ok(sheet.ok);

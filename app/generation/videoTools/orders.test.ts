@@ -4,6 +4,7 @@ import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { filmAtWork } from '../../../test/support/filmAtWork.ts';
+import { gate } from '../../../test/support/gate.ts';
 import { clip, picture, scenes } from '../../../test/support/media.ts';
 import { changeProject, loadProject } from '../../project/projectFile/index.ts';
 import { probeMedia } from '../../render/ffmpeg/probes.ts';
@@ -55,9 +56,12 @@ test('a model makes a clip anew for its shot, which is looked for before anythin
 test('a clip that was merged for a shot that is gone is paid for all the same, and named', async (t) => {
   const { studio, folder, providers } = await filmAtWork(t, [{ id: 'one' }, { id: 'two' }]);
   await writeFile(join(folder, 'take.mp4'), await clip());
+  const deletion = gate();
+  providers.next('poll', { until: deletion.opened });
   const merging = mergeHandlers(studio).aiMerge({ shotId: 'one', fgPath: 'take.mp4', prompt: 'Put the sky behind her' });
-  await providers.once('order');
+  await providers.once('poll');
   await changeProject(folder, ({ acts }) => void acts[0]!.layers[0]!.shots.shift());
+  deletion.open();
   const made = await merging;
   assert.ok(!made.ok && existsSync(join(folder, made.relativePath!)) && made.error.includes(made.relativePath!), JSON.stringify(made));
   assert.equal((await loadProject(folder)).budget.total, 0.14);

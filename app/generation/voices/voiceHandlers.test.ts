@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
+import { gate } from '../../../test/support/gate.ts';
 import { openFilm } from '../../../test/support/openFilm.ts';
 import { startProviders } from '../../../test/support/providers.ts';
 import { testStudio } from '../../../test/support/studio.ts';
@@ -28,10 +29,7 @@ async function setUp(t: TestContext, shots: object[]) {
   await saveProject(folder, { name: 'Film', characters, narrationVoiceId: 'narrator', acts: [{ id: 'a', layers: [{ id: 'l', shots }] }] });
   const shotNow = async (id: string): Promise<Shot> => boardShots(await loadProject(folder)).find((shot) => shot.id === id)!;
   const spoken = (): string[] => providers.orders.map(({ model, input }) => `${model.split('/')[1]}: ${String(input.text)}`);
-  const inFlight = async (count: number): Promise<void> => {
-    while (providers.asked.filter(({ step }) => step === 'order').length < count) await new Promise((resolve) => setTimeout(resolve, 5));
-  };
-  return { providers, studio, folder, shotNow, spoken, inFlight, ...voiceHandlers(studio) };
+  return { providers, studio, folder, shotNow, spoken, ...voiceHandlers(studio) };
 }
 
 test('each line is spoken once, by whoever says it, and a dialogue becomes one recording', async (t) => {
@@ -74,11 +72,13 @@ test('a dialogue that broke off is not paid for twice', async (t) => {
 });
 
 test('a cancel in the middle of a dialogue buys none of its further lines, and the next run goes on from there', async (t) => {
-  const { providers, generateVoiceOvers, cancelVoiceOvers, inFlight, spoken } = await setUp(t, [DIALOGUE]);
-  providers.next('order', { afterMs: 100 });
+  const { providers, generateVoiceOvers, cancelVoiceOvers, spoken } = await setUp(t, [DIALOGUE]);
+  const line = gate();
+  providers.next('order', { until: line.opened });
   const speaking = generateVoiceOvers({});
-  await inFlight(1);
+  await providers.once('order');
   await cancelVoiceOvers();
+  line.open();
   assert.deepEqual(await speaking, { ok: false, error: 'cancelled', cancelled: true });
   assert.deepEqual(spoken(), ['mara: Who is it?']);
   assert.match(JSON.stringify(await generateVoiceOvers({})), /"generated":1,"failed":0/);
@@ -87,12 +87,14 @@ test('a cancel in the middle of a dialogue buys none of its further lines, and t
 
 test('a cancel keeps every line that is paid for', async (t) => {
   const shots = ['one', 'two', 'three'].map((id) => ({ id, code: id, vo: id }));
-  const { providers, generateVoiceOvers, cancelVoiceOvers, generateBeatVO, inFlight, shotNow } = await setUp(t, shots);
-  providers.next('order', {}, { afterMs: 100 });
+  const { providers, generateVoiceOvers, cancelVoiceOvers, generateBeatVO, shotNow } = await setUp(t, shots);
+  const line = gate();
+  providers.next('order', {}, { until: line.opened });
   const speaking = generateVoiceOvers({});
-  await inFlight(2);
+  await providers.once('order', 2);
   assert.match(JSON.stringify(await generateBeatVO({ text: 'Hello' })), /already running/);
   assert.deepEqual(cancelVoiceOvers(), { ok: true });
+  line.open();
   assert.deepEqual(await speaking, { ok: false, error: 'cancelled', cancelled: true });
   assert.deepEqual(await Promise.all(shots.map(async ({ id }) => Boolean((await shotNow(id)).voAudio))), [true, true, false]);
   assert.equal(providers.orders.length, 2);
@@ -101,10 +103,11 @@ test('a cancel keeps every line that is paid for', async (t) => {
 
 test('a run speaks what the film says by then, and nothing for whoever has fallen silent', async (t) => {
   const ids = ['silenced', 'rewritten', 'deleted', 'emptied', 'last'];
-  const { folder, providers, generateVoiceOvers, inFlight, shotNow, spoken } = await setUp(t, ids.map((id) => ({ id, code: id, vo: id })));
-  providers.next('order', { afterMs: 200 });
+  const { folder, providers, generateVoiceOvers, shotNow, spoken } = await setUp(t, ids.map((id) => ({ id, code: id, vo: id })));
+  const line = gate();
+  providers.next('order', { until: line.opened });
   const speaking = generateVoiceOvers({ onlyMissing: false });
-  await inFlight(1);
+  await providers.once('order');
   await changeProject(folder, (film) => {
     const { shots } = film.acts[0]!.layers[0]!;
     shots[0]!.vo = '';
@@ -112,6 +115,7 @@ test('a run speaks what the film says by then, and nothing for whoever has falle
     shots[3]!.vo = ' ';
     shots.splice(2, 1);
   });
+  line.open();
   const answer = await speaking;
   assert.ok(answer.ok && /no words any more/.test(answer.persistWarning!), JSON.stringify(answer));
   assert.deepEqual(spoken(), ['narrator: silenced', 'narrator: Other words', 'narrator: last']);
@@ -121,11 +125,13 @@ test('a run speaks what the film says by then, and nothing for whoever has falle
 });
 
 test('a recording in a voice that its speaker has lost meanwhile is to be made anew', async (t) => {
-  const { folder, providers, estimateVO, generateVoiceOvers, inFlight } = await setUp(t, [{ id: 'a', vo: 'Who is it?', voSpeaker: 'MARA' }, { id: 'b', vo: 'Me.', voSpeaker: 'MARA' }]);
-  providers.next('order', { afterMs: 200 });
+  const { folder, providers, estimateVO, generateVoiceOvers } = await setUp(t, [{ id: 'a', vo: 'Who is it?', voSpeaker: 'MARA' }, { id: 'b', vo: 'Me.', voSpeaker: 'MARA' }]);
+  const line = gate();
+  providers.next('order', { until: line.opened });
   const speaking = generateVoiceOvers({});
-  await inFlight(1);
+  await providers.once('order');
   await changeProject(folder, (film) => void (film.characters[0]!.voiceId = 'another'));
+  line.open();
   await speaking;
   assert.deepEqual(await estimateVO({ onlyMissing: true }), { ok: true, lines: 1, chars: 10, credits: 10 });
 });
@@ -165,7 +171,7 @@ test('nothing is spoken that could not be kept', async (t) => {
 });
 
 test('the narration of a screenplay is spoken block by block', async (t) => {
-  const { providers, spoken, inFlight, generateNarration, cancelVoiceOvers } = await setUp(t, []);
+  const { providers, spoken, generateNarration, cancelVoiceOvers } = await setUp(t, []);
   const scriptText = 'THE SEA\n\nNARRATOR (V.O.)\nIt began\n2.\n(softly)\nat night.\nWide shot: the sea.\nA gull.\n\nMARA: young (CONT\'D)\nWho?\n';
   const answer = await generateNarration({ scriptText });
   assert.ok(answer.ok);
@@ -173,10 +179,12 @@ test('the narration of a screenplay is spoken block by block', async (t) => {
   assert.deepEqual(spoken(), ['narrator: It began at night.', 'narrator: Who?']);
   assert.match(JSON.stringify(await generateNarration({ scriptText: 'Just words.' })), /No narration/);
 
-  providers.next('order', { afterMs: 100 });
+  const line = gate();
+  providers.next('order', { until: line.opened });
   const speaking = generateNarration({ scriptText });
-  await inFlight(3);
+  await providers.once('order', 3);
   await cancelVoiceOvers();
+  line.open();
   const stopped = await speaking;
   assert.ok(!stopped.ok && stopped.cancelled);
   assert.match(JSON.stringify(stopped.blocks), /narr_000_2\.mp3/);

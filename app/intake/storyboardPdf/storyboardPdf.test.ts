@@ -4,6 +4,8 @@ import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import sharp from 'sharp';
+import { stillClock } from '../../../test/support/clock.ts';
+import { when } from '../../../test/support/gate.ts';
 import { languageModels, type Reply } from '../../../test/support/languageModels.ts';
 import { pdfFile, storyboardPage, type DrawnRow } from '../../../test/support/pdf.ts';
 import { testStudio } from '../../../test/support/studio.ts';
@@ -150,7 +152,13 @@ test('a reader that falls silent is not waited for on every page', async (t) => 
   const { studio, order, write, reply, asked } = await desk(t);
   reply(/STORYBOARD/, { text: '[]' }, { text: '', hangs: true });
   await write(...['1', '2', '3', '4', '5'].map((id) => storyboardPage([{ id, story: `Story ${id}.` }])));
-  const { panelSaved, unreadPages } = await importStoryboardPdf({ ...studio.web, silenceMs: 500 }, order);
+  const clock = stillClock(t);
+  const importing = importStoryboardPdf(studio.web, order);
+  for (const requests of [2, 3]) {
+    await when(() => asked.length === requests);
+    clock.moveOn(120_000);
+  }
+  const { panelSaved, unreadPages } = await importing;
   assert.deepEqual([asked.length, panelSaved, unreadPages.map(({ page }) => page)], [3, 5, [2, 3, 4, 5]]);
 });
 

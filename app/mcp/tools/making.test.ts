@@ -3,6 +3,7 @@ import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { filmAtWork } from '../../../test/support/filmAtWork.ts';
+import { gate } from '../../../test/support/gate.ts';
 import { languageModels } from '../../../test/support/languageModels.ts';
 import { picture, sound } from '../../../test/support/media.ts';
 import type { Dict } from '../../core/values.ts';
@@ -75,11 +76,13 @@ test('a film begun with a model that has no key is made with one that has, in it
 test('whoever hangs up pays for the piece under way, gets it, and buys no other', async (t) => {
   const { call, providers, now } = await atWork(t, SHOTS.map((shot) => ({ ...shot, src: 'a.jpg' })));
   const hangUp = new AbortController();
-  providers.next('poll', { afterMs: 50 });
+  const stop = gate();
+  providers.next('poll', { until: stop.opened });
   const order = { modelKey: 'seedance-2-i2v', scope: ['a', 'b', 'c', 'd'], confirm: true };
   const running = call('generate_video', order, hangUp.signal);
   await providers.once('poll');
   hangUp.abort();
+  stop.open();
   const ran = await running;
   assert.deepEqual([ran.generated, providers.orders.length, ran.stoppedAtSpendCap], [1, 1, undefined], JSON.stringify(ran));
   assert.match(String(ran.stopped), /^Cancelled by the client before S02\. 3 shot.*Left to order: b, c, d\.$/);
@@ -110,10 +113,12 @@ test('a plan that is agreed to later buys and replaces nothing that its shots we
 test('an agent hears that it was the user who has stopped its run, and orders of the rest only what its user has not made', async (t) => {
   const { call, folder, now, providers, studio } = await atWork(t, SHOTS);
   const { jobs } = (await studio.films.hold(folder)) as Film;
-  providers.next('poll', { afterMs: 50 });
+  const stop = gate();
+  providers.next('poll', { until: stop.opened });
   const running = call('generate_image', { modelKey: MODEL, confirm: true });
   await providers.once('poll');
   assert.ok(jobs.stopListed(jobs.list()[0]!.id));
+  stop.open();
   const ran = await running;
   assert.deepEqual([ran.generated, providers.orders.length], [1, 1]);
   assert.match(String(ran.stopped), /^Stopped by the user in ZEMRO \(ask them .*\) before S02\. 3 shot/);
@@ -189,7 +194,7 @@ test('a sheet counts for the views that were made, and shows whatever an agent c
   const painters = await call('generate_location_sheet', { ...wish, model: 'gpt-image-2-edit' });
   assert.deepEqual([painters.model, painters.editModel], ['gpt-image-2', 'gpt-image-2-edit'], 'the first view is made from words');
 
-  providers.next('order', { afterMs: 1 }, { status: 451, body: { code: 451, msg: 'refused' } });
+  providers.next('order', {}, { status: 451, body: { code: 451, msg: 'refused' } });
   const sheet = await call('generate_location_sheet', { ...wish, confirm: true });
   assert.deepEqual([sheet.views, sheet.failedViews, sheet.references], [2, 1, 3], JSON.stringify(sheet));
   const [failure] = sheet.failures as Dict[];

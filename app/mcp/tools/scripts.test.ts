@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
-import { setTimeout as wait } from 'node:timers/promises';
+import { gate, when } from '../../../test/support/gate.ts';
 import { languageModels, type Reply } from '../../../test/support/languageModels.ts';
 import { pdfFile, storyboardPage } from '../../../test/support/pdf.ts';
 import { testStudio } from '../../../test/support/studio.ts';
@@ -37,14 +37,13 @@ async function atWork(t: TestContext) {
   const acts = async (): Promise<unknown> => (await call('project_status')).acts;
   /** Hangs up while a model answers, which then comes to its end. */
   const giveUpOn = async (name: string, args: Dict, answer: Reply): Promise<Dict> => {
-    let release = (): void => undefined;
-    const until = new Promise<void>((resolve) => (release = resolve));
-    reply(/./, { ...answer, until });
+    const end = gate();
+    reply(/./, { ...answer, until: end.opened });
     const [before, hangUp] = [asked.length, new AbortController()];
     const running = call(name, args, hangUp.signal);
-    while (asked.length === before) await wait(5);
+    await when(() => asked.length > before);
     hangUp.abort();
-    release();
+    end.open();
     return running;
   };
   return { studio, reply, asked, call, file, acts, giveUpOn };

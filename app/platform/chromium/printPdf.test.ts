@@ -1,8 +1,10 @@
 import assert from 'node:assert/strict';
+import { getEventListeners } from 'node:events';
 import { writeFile, mkdtemp, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { when } from '../../../test/support/gate.ts';
 import { withPdf } from '../../files/pdf.ts';
 import { findFolders } from '../folders.ts';
 import { printPdf } from './printPdf.ts';
@@ -31,8 +33,12 @@ test('a document is printed up to the edges, with no right to run or reach anyth
   assert.equal(seen.info.Title, 'Metro');
   assert.match(seen.info.Creator, /^Mozilla/);
 
-  const ending = new AbortController();
-  const printing = printPdf(folders, document, { size: 'A4', landscape: true }, ending.signal);
-  setTimeout(() => ending.abort(), 50);
-  await assert.rejects(printing);
+  // Before there is a browser, and while it starts.
+  for (const isStarted of [false, true]) {
+    const ending = new AbortController();
+    const refused = assert.rejects(printPdf(folders, document, { size: 'A4', landscape: true }, ending.signal));
+    if (isStarted) await when(() => getEventListeners(ending.signal, 'abort').length);
+    ending.abort();
+    await refused;
+  }
 });

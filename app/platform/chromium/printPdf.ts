@@ -56,6 +56,7 @@ async function print(page: DevTools, { size, landscape }: Paper): Promise<Buffer
 export function printPdf(folders: Folders, ...[document, paper, signal]: Parameters<Platform['printPdf']>): Promise<Uint8Array> {
   const executable = findBrowser(process.platform, process.env);
   return inTemporaryFolder(scratchFolder(executable, folders), 'zemro-pdf-', async (folder) => {
+    signal.throwIfAborted();
     const asRoot = process.getuid?.() === 0;
     const line = launchBrowser({ executable, profile: join(folder, 'browser'), headless: true, asRoot }, SWITCHES);
     let tellEnded: () => void;

@@ -4,8 +4,9 @@ import { once } from 'node:events';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import { after, test } from 'node:test';
+import { stillClock } from '../../../test/support/clock.ts';
+import { when } from '../../../test/support/gate.ts';
 import { findFfmpeg, ffmpegPlaces } from './find.ts';
 import { extractVideoPoster, measureGain, measureLoudness, probeMedia } from './probes.ts';
 import { endFfmpeg, type FfmpegOptions, runFfmpeg, runFfmpegCapture } from './run.ts';
@@ -37,22 +38,23 @@ test('a pass that fails tells the last words of FFmpeg', async () => {
   assert.match(err, /ENOENT/);
 });
 
-test('a pass that stands still is ended, one that goes on is not', async () => {
+test('a pass that stands still is ended, one that goes on is not', async (t) => {
+  const clock = stillClock(t);
   const line = (frame: string): string => `frame= ' + ${frame} + ' fps=25 time=00:00:01.00 speed=1x`;
-  const moving = `let n = 0; setInterval(() => { process.stderr.write('${line('n')}\\r'); if (++n > 35) process.exit(); }, 100)`;
-  const standing = `setInterval(() => process.stderr.write('${line('7')}\\r'), 50)`;
-  // Shorter than the moving pass lasts, and longer than a busy machine takes to start it.
-  const STALL = 3000;
+  const moving = `let n = 0; setInterval(() => { process.stderr.write('${line('n')}\\r'); if (++n > 5) process.exit(); }, 5)`;
+  const standing = `setInterval(() => process.stderr.write('${line('7')}\\r'), 5)`;
   const heard: string[] = [];
-  await pass(moving, { stallMs: STALL, onLine: (text) => heard.push(text) });
-  assert.match(heard.at(-1)!, /^frame= 3\d /);
+  const onLine = (text: string): void => {
+    heard.push(text);
+    clock.moveOn(2000);
+  };
+  await pass(moving, { stallMs: 3000, onLine });
+  assert.match(heard.at(-1)!, /^frame= 5 /);
+  await assert.rejects(pass(standing, { stallMs: 3000, onLine }), /^Error: ffmpeg timed out after 3s \(killed\)/);
   // What follows this line is as silent as the film is long.
   const rearranging = `process.stderr.write('[mp4 @ 0x5] Starting second pass: moving the moov atom to the beginning of the file\\n')`;
-  await Promise.all([
-    assert.rejects(pass(standing, { stallMs: STALL }), /^Error: ffmpeg timed out after 3s \(killed\)/),
-    pass(`${rearranging}; setTimeout(() => {}, ${STALL + 1000})`, { stallMs: STALL }),
-  ]);
-  await assert.rejects(pass(moving, { timeoutMs: 500 }), /timed out/);
+  await pass(rearranging, { stallMs: 1000, onLine });
+  await assert.rejects(pass(moving, { timeoutMs: 5000, onLine }), /timed out/);
 });
 
 test('a pass ends with its own work, and all of them with the studio', async () => {
@@ -81,8 +83,7 @@ test('no pass outlives the studio, even one that is killed', async () => {
   const [pid] = (await once(studio.stdout, 'data')).map(Number) as [number];
   assert.ok(isAlive(pid));
   studio.kill('SIGKILL');
-  for (let left = 100; isAlive(pid) && left; left -= 1) await wait(50);
-  assert.ok(!isAlive(pid));
+  await when(() => !isAlive(pid));
 });
 
 test('media are probed, measured and shown by one frame', async () => {
