@@ -62,6 +62,7 @@ test('stills: the card tells what is ordered and booked, and nobody pays twice',
   await saveGenPatch(folder, (project) => void (boardShots(project)[2]!.src = 'refs/a.jpg'));
   const result = await action.run();
   assert.deepEqual([result.generated, result.failed, result.skipped], [2, 0, 1], JSON.stringify(result));
+  assert.equal(result.model, 'seedream-v5-lite + seedream-v5-edit');
   assert.deepEqual(providers.orders.map(({ model }) => model), ['bytedance/seedream-v5.0-lite', 'bytedance/seedream-v5.0-lite/edit']);
   assert.equal((await now()).budget.total.toFixed(2), Number(result.cost).toFixed(2));
   assert.equal(turn.ctx.proj!.acts[0]!.layers[0]!.shots[0]!.src, boardShots(await now())[0]!.src);
@@ -307,6 +308,7 @@ test('sheets: as many views as the card says, somebody new in the film, and none
   const characters = [{ concept: 'a detective', views: ['side', 'side'] }, { concept: 'a child', name: 'Tim', seedAttachmentIndex: 0, views: ['front', 'back', 'side'] }, { concept: 'a dog' }];
   const action = await card('generate_character_sheet', { characters });
   assert.deepEqual([action.card.count, action.card.chars], [10, 3]);
+  assert.equal((await card('generate_character_sheet', { characters: [{ concept: 'a dog' }, characters[0]], views: ['front'] })).card.count, 3);
 
   const stop = gate();
   // Two for each view of the detective.

@@ -48,7 +48,8 @@ function entriesIn(input: Dict, kind: SheetKind, attachments: readonly string[])
     const place = number >= 0 ? number : undefined;
     const seedImage = place === undefined ? undefined : attachments[place];
     if (!concept && !(kind === 'location' && place !== undefined)) return [];
-    const named = nonEmptyTexts(entry.views).map((view) => view.trim());
+    // Models also name them once for everybody.
+    const named = nonEmptyTexts(entry.views ?? input.views).map((view) => view.trim());
     // All other views of a person are made from the front.
     const views = viewsOf(kind, kind === 'character' && named.length ? ['front', ...named] : named);
     return [{ concept, name: wordsIn(entry, 'name'), views, seedImage, place }];

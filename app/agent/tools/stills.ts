@@ -137,7 +137,9 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
       for (const { code, file, model: by } of success) log(`${code} | OK ${file} (model=${by})`);
       for (const { shot, error } of failures) log(`${shot} | FAILED: ${error}`);
       log(`=== AGENT IMAGE RUN DONE === ok=${success.length} fail=${failures.length}${isStopped ? ' (stopped by user)' : ''}`);
-      const told = { ...outcomeOf(made, refused, notOrderedTold(proj, codes, shots, 'no shot is called so')), model: plan.model.key, ...(source === 'agent' && { anchored: false }), ...(modelNote && { modelNote }) };
+      // Shots with references may need a sibling of the model.
+      const makers = [...new Set(success.map(({ model: by = plan.model.key }) => by))].join(' + ');
+      const told = { ...outcomeOf(made, refused, notOrderedTold(proj, codes, shots, 'no shot is called so')), model: makers || plan.model.key, ...(source === 'agent' && { anchored: false }), ...(modelNote && { modelNote }) };
       return outcome(success.length, failures, told);
     });
   const ordered = plan.orders.map(({ shot }) => shot.id);

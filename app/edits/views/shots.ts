@@ -1,9 +1,9 @@
-import { readNumber, shortened, type Dict } from '../../core/values.ts';
+import { asText, shortened, type Dict } from '../../core/values.ts';
 import { shotHasImage, shotHasLine, shotHasVideo } from '../../film/shots/paidWork.ts';
 import { boardShots, shotPlaces, type ShotPlace } from '../../project/boardOrder.ts';
 import type { ImageVersion, Project, Shot } from '../../project/records.ts';
 import { shotNames, type ShotName } from '../../project/shotNames.ts';
-import { findShot } from '../../project/shotSlots/index.ts';
+import { findAct, findShot } from '../../project/shotSlots/index.ts';
 import { kindOf, versionsListe, type VersionRow } from '../../generation/shotGen/history.ts';
 import { wordsIn } from '../reading.ts';
 import type { Known, Refused } from '../types.ts';
@@ -42,17 +42,19 @@ type Page = { act: number | null; places: ShotPlace[]; more: { truncated?: true;
 
 /** As many shots as fit into one answer, of one act or of the film; `after` names the last one that is known already. */
 export function pageOf(project: Project, input: Dict, isMeant: (place: ShotPlace) => boolean = () => true): Page | Refused {
-  const wanted = isGiven(input.act) ? readNumber(input.act) : undefined;
+  const act = isGiven(input.act) ? findAct(project, input.act) : undefined;
+  // Without a word, an empty list would say that the film has no shots.
+  if (isGiven(input.act) && !act) return { error: `No act "${asText(input.act)}" — this film has ${project.acts.length} act(s), counted from 1.` };
   const name = wordsIn(input, 'after');
   const known = name ? findShot(project, name)?.shot : undefined;
   if (name && !known) return { error: `No shot with code/id "${name}" to go on from. Call list_shots without \`after\` for the first ones.` };
   const all = shotPlaces(project);
   const from = known ? all.findIndex(({ shot }) => shot === known) + 1 : 0;
-  const matched = all.slice(from).filter((place) => (wanted === undefined || place.ai + 1 === wanted) && isMeant(place));
+  const matched = all.slice(from).filter((place) => (!act || place.ai === act.ai) && isMeant(place));
   const places = matched.slice(0, MAX_ROWS);
   const last = places.at(-1);
   return {
-    act: wanted === undefined || Number.isNaN(wanted) ? null : wanted,
+    act: act ? act.ai + 1 : null,
     places,
     more: last && places.length < matched.length
       ? {

@@ -106,7 +106,7 @@ export const modelTools = [
 
   tool('zemro_budget', {
     description:
-      'What the stills and clips of the open project have cost so far, in total and per model, without voices and sheets, and what this server has ' +
+      'What the stills, clips and sheets of the open project have cost so far, in total and per model, without voices, and what this server has ' +
       'spent against its cap. Free.',
     schema: {},
     async run(_args, { film, purse }) {
@@ -119,9 +119,9 @@ export const modelTools = [
           remaining: purse.cap ? hundredths(purse.left()) : 'unlimited',
         },
         note:
-          'Project figures are what ZEMRO recorded when it made stills and clips. `total` and `byModel` go by its catalogue, and some services charge far ' +
+          'Project figures are what ZEMRO recorded when it made stills, clips and the views of sheets. `total` and `byModel` go by its catalogue, and some services charge far ' +
           'more: `estPaid` is the nearest to what was paid, though clips longer than usual and changed clips may have cost more still. Treat it as an ' +
-          'estimate, not a provider invoice. Voices and the sheets of characters and locations are not in it. The session figures count what THIS server spent.',
+          'estimate, not a provider invoice. Voices are not in it. The session figures count what THIS server spent.',
       };
     },
   }),
