@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { answer } from '../support/answer.ts';
+import { boardHands } from '../support/hands.ts';
 import { openBoard, readFilm, until } from '../support/openBoard.ts';
 
 test('a dialog opened over another gives it back as it was left', async (t) => {
@@ -40,4 +41,31 @@ test('a dialog opened over another gives it back as it was left', async (t) => {
   await page.click('[data-click=confirmEditShot]');
   await until('the note is saved', async () => (await readFilm(folder)).acts[0]!.layers[0]!.shots[0]!.notes.endsWith('Half a thought'));
   assert.equal(await page.$('.modal'), null);
+});
+
+/** Controls of what is open that leave the window sideways, or lie on each other. */
+function misplaced(surface: string): string[] {
+  const controls = [...document.querySelectorAll<HTMLElement>(`${surface} :is(button, input, select, textarea)`)].filter((control) => control.checkVisibility());
+  const places = controls.map((control) => ({ name: control.id || control.textContent.trim(), ...(control.getBoundingClientRect().toJSON() as DOMRect) }));
+  return places.flatMap((one, index) => {
+    const isOut = one.left < 0 || one.right > innerWidth;
+    const below = places.slice(index + 1).find(({ left, right, top, bottom }) =>
+      Math.min(right, one.right) - Math.max(left, one.left) > 2 && Math.min(bottom, one.bottom) - Math.max(top, one.top) > 2);
+    return isOut || below ? [`${one.name} ${below?.name ?? ''}`] : [];
+  });
+}
+
+test('in a large zoom a small window shows all controls of what opens over the board', async (t) => {
+  const { app } = await openBoard(t);
+  const { page } = app;
+  await app.api('saveProviderKey', 'atlas', 'a-good-key-0000');
+  await page.setViewport({ width: 900, height: 600 });
+  await page.evaluate(() => (document.documentElement.style.zoom = '1.5'));
+  for (const [operation, surface] of [['editShot', '.modal-body'], ['openSingleImageGen', '.modal-body'], ['openSceneEditor', '.scn-bar']] as const) {
+    await boardHands(page, ({ findOperation }, name) => void findOperation(name)!('shot00001'), operation);
+    await page.waitForSelector(surface, { visible: true });
+    assert.deepEqual(await page.evaluate(misplaced, surface), [], operation);
+    await page.keyboard.press('Escape');
+    await page.waitForSelector(surface, { hidden: true });
+  }
 });
