@@ -12,6 +12,8 @@ test('the words of a provider tell what to do about a failure', () => {
     ['Submit failed: HTTP 402 — {}', /^Out of credits/],
     ['401 Unauthorized: not enough credits', /^Out of credits/],
     ['HTTP 403', /^API key problem/],
+    ['Atlas poll timeout — the job is still running at the provider and will be billed.', /^The order may be billed/],
+    ['Request error: fetch failed — the order may have arrived, and be billed all the same', /^The order may be billed/],
     ['getaddrinfo ENOTFOUND api.example.com', /^Network problem/],
     ['File write error: The disk is full. — pause the network drive', /^The result could not be written to disk/],
     ['Job 40312 has no result', /^Job 40312 has no result$/],

@@ -12,6 +12,8 @@ const CREDIT = 'Out of credits / quota — top up at your provider.';
 /** What a provider's words mean to the user; the first that fits counts. */
 const CATEGORIES: readonly (readonly [sign: RegExp, message: string])[] = [
   [/^File write error/, 'The result could not be written to disk — free some space or check the drive.'],
+  // To try again at once would buy it twice.
+  [/still running at|may have arrived/, 'The order may be billed — look at your provider before you order again.'],
   [
     /nsfw|moderat|content policy|content filter|flagged|safety|sensitive|prohibited|restricted|disallow|violat/i,
     "⚠ Blocked by the model's content filter — rephrase the prompt or try another model. A retry often works.",
