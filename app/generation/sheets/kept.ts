@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { withoutExtension } from '../../core/fileNames.ts';
 import { isDict, nonEmptyTexts, textOrEmpty } from '../../core/values.ts';
 import { atomicWrite } from '../../files/atomicWrite.ts';
+import { isReallyWithin } from '../../files/isWithin.ts';
 import { readRegular } from '../../files/regularFile.ts';
 import type { KeptSheet } from './types.ts';
 
@@ -57,5 +58,8 @@ export async function keptSheets(film: string): Promise<KeptSheet[]> {
 
 /** Called once somebody has these pictures, or nobody wants them; the pictures stay where they are. */
 export async function forgetSheets(film: string, references: unknown): Promise<void> {
-  for (const note of notesOf(references)) await rm(join(film, FOLDER, `${note}.json`), { force: true });
+  for (const path of notesOf(references).map((note) => join(film, FOLDER, `${note}.json`))) {
+    // Where a link leads out of the film, the notes there may be those of another.
+    if (await isReallyWithin(film, path).catch(() => false)) await rm(path, { force: true });
+  }
 }
