@@ -60,6 +60,11 @@ test('the desk shows a film, turns through it by keys and wheel, and speaks two 
   assert.ok(await tells());
   await page.$eval('.detent:nth-child(2)', (step) => (step as HTMLElement).click());
 
+  // The arrow keys go through the shots; the Tab key passes them, however many they are.
+  await page.focus('#navL');
+  await page.keyboard.press('Tab');
+  assert.equal(await page.evaluate(() => document.activeElement?.id), 'navR');
+
   // What the mouse has pressed is not pressed once more.
   await page.click('.frame:nth-child(2)');
   await page.keyboard.press('Enter');

@@ -15,7 +15,7 @@ function frame(index: number): Markup {
   const picture = toThumb(shot);
   const tip = shot.desc ? `${shotLabel(index)} — ${startOf(shot.desc, 90)}` : shotLabel(index);
   return html`
-    <button class="frame ${!medium && 'waiting'}" data-click="selShot" data-a0="n:${index}" data-tip="${tip}" translate="no">
+    <button class="frame ${!medium && 'waiting'}" tabindex="-1" data-click="selShot" data-a0="n:${index}" data-tip="${tip}" translate="no">
       ${picture && html`<img src="${picture}" alt="" loading="lazy" data-error="zemroHideSelfV" data-a0="@t">`}<span>${shotNo(index)}</span>
     </button>`;
 }
