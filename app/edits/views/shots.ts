@@ -1,4 +1,4 @@
-import { asText, shortened, type Dict } from '../../core/values.ts';
+import { shortened, type Dict } from '../../core/values.ts';
 import { shotHasImage, shotHasLine, shotHasVideo } from '../../film/shots/paidWork.ts';
 import { boardShots, shotPlaces, type ShotPlace } from '../../project/boardOrder.ts';
 import type { ImageVersion, Project, Shot } from '../../project/records.ts';
@@ -44,7 +44,7 @@ type Page = { act: number | null; places: ShotPlace[]; more: { truncated?: true;
 export function pageOf(project: Project, input: Dict, isMeant: (place: ShotPlace) => boolean = () => true): Page | Refused {
   const act = isGiven(input.act) ? findAct(project, input.act) : undefined;
   // Without a word, an empty list would say that the film has no shots.
-  if (isGiven(input.act) && !act) return { error: `No act "${asText(input.act)}" — this film has ${project.acts.length} act(s), counted from 1.` };
+  if (isGiven(input.act) && !act) return { error: `No act "${String(input.act)}" — this film has ${project.acts.length} act(s), counted from 1.` };
   const name = wordsIn(input, 'after');
   const known = name ? findShot(project, name)?.shot : undefined;
   if (name && !known) return { error: `No shot with code/id "${name}" to go on from. Call list_shots without \`after\` for the first ones.` };
