@@ -329,12 +329,31 @@ test('the board saves beside an agent that never pauses, and nothing of either i
     while (isAtWork) await app.api('updateProjectMeta', link!.id, { subtitle: `Take ${++takes}` }).catch(() => wait(50));
   });
   t.after(() => (isAtWork = false));
-  await describe(0, 'typed beside an agent');
-  await until('the words are saved', async () => (await descOnDisk(folder, 0)) === 'typed beside an agent');
-  await until('the board knows it', () => page.$eval('#save-indicator', ({ textContent }) => /Saved/.test(textContent)));
+  const isSaved = (): Promise<boolean> => page.$eval('#save-indicator', ({ textContent }) => textContent.includes('Saved'));
+  /** What the board said of the save whenever it began to read what others had written before it. */
+  const told = (): Promise<string[]> => page.evaluate(() => (window as unknown as { told: string[] }).told);
+  await page.evaluate(() => {
+    const { send } = WebSocket.prototype;
+    const told: string[] = [];
+    let isSent = false;
+    WebSocket.prototype.send = function (message) {
+      if (isSent && typeof message === 'string' && message.includes('loadResults')) told.push(document.getElementById('save-indicator')!.textContent);
+      isSent = typeof message === 'string' && (message.includes('saveChanges') || (isSent && !message.includes('loadResults')));
+      send.call(this, message);
+    };
+    Object.assign(window, { told });
+  });
+  let typed = '';
+  await until('others were quicker', async () => {
+    await describe(0, (typed = `typed beside an agent at ${takes}`));
+    await until('the board knows that it is saved', isSaved);
+    return (await told()).length > 0;
+  });
+  assert.match((await told())[0]!, /Saved/);
+  await until('the words are saved', async () => (await descOnDisk(folder, 0)) === typed);
   const then = takes;
   await until('the agent goes on', () => takes > then);
-  assert.equal((await shown(0)).desc, 'typed beside an agent');
+  assert.equal((await shown(0)).desc, typed);
 
   isAtWork = false;
   await Promise.all(agent);
@@ -353,4 +372,11 @@ test('the board saves beside an agent that never pauses, and nothing of either i
     return count;
   });
   assert.ok(readings <= 2, `${readings} readings, of which one may be for the agent’s last change`);
+
+  // Nor is a save put off by each reading.
+  await describe(1, 'typed while the board reads');
+  await boardHands(page, async ({ reloadProjectFromDisk }) => {
+    while (!document.getElementById('save-indicator')!.textContent.includes('Saved')) await reloadProjectFromDisk();
+  });
+  assert.equal(await descOnDisk(folder, 1), 'typed while the board reads');
 });

@@ -1,3 +1,4 @@
+import { isUtf8, transcode } from 'node:buffer';
 import { hash } from 'node:crypto';
 import { setImmediate as otherRequests } from 'node:timers/promises';
 import { messageOf } from '../../core/answers.ts';
@@ -16,7 +17,11 @@ export const isNewerFormat = (error: unknown): boolean => (error as NodeJS.Errno
 /** Tells contents apart; the revision a page hands back with its save. */
 export const digestOf = (content: Uint8Array): string => hash('sha1', content);
 
-export const textOf = (content: Buffer): string => content.toString('utf8').replace(/^\uFEFF/, '');
+/** The text of a long film comes several times faster by way of the form that it has in memory. */
+const decoded = (content: Buffer): string =>
+  content.length && isUtf8(content) ? transcode(content, 'utf8', 'utf16le').toString('utf16le') : content.toString('utf8');
+
+export const textOf = (content: Buffer): string => decoded(content).replace(/^\uFEFF/, '');
 
 function parsed(text: string): unknown {
   try {

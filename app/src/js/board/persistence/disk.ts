@@ -148,12 +148,13 @@ async function sendChanges(state: BoardProject): Promise<Answer> {
  */
 let isOutrun = false;
 
-async function write(): Promise<Answer> {
+async function write(onDisk: () => void): Promise<Answer> {
   await giveWay();
   for (let state = boardNow(); state !== known; state = boardNow()) {
     if (isOutrun) {
       const saved = await sendChanges(state);
       if (!saved.ok) return saved;
+      onDisk();
     } else {
       const saved = await send(state);
       if (saved.ok || !saved.stale) return saved;
@@ -168,8 +169,11 @@ async function write(): Promise<Answer> {
 const settled = (work: () => Promise<Answer>): Promise<Answer> =>
   inTurn('', work).catch((error: unknown): Refusal => refuse(messageOf(error)));
 
-/** Brings the board to disk, together with what others have written there meanwhile. */
-export const writeBoard = (): Promise<Answer> => settled(() => write().finally(keepUnsaved));
+/**
+ * Brings the board to disk, together with what others have written there meanwhile. `onDisk` is told of the first of both,
+ * since reading a long film takes as long again.
+ */
+export const writeBoard = (onDisk: () => void): Promise<Answer> => settled(() => write(onDisk).finally(keepUnsaved));
 
 let waiting: Promise<Answer> | undefined;
 

@@ -14,6 +14,7 @@ const PATIENCE_MS = 5000;
 const GENERATING = 'Generation is still running. Wait for it to finish or stop it before leaving.';
 
 let pending: ReturnType<typeof setTimeout> | undefined;
+let writesUnderWay = 0;
 let isKeeping = false;
 
 function cancelPending(): void {
@@ -35,9 +36,15 @@ export const areOthersAtWork = (): boolean => board.batchInFlight || board.agent
 export async function writeNow(): Promise<Answer> {
   cancelPending();
   const silence = setTimeout(setSaveStatus, PATIENCE_MS, 'waiting');
-  const saved = await writeBoard();
-  clearTimeout(silence);
-  setSaveStatus(saved.ok ? 'saved' : 'error');
+  const tell = (status: string): void => {
+    clearTimeout(silence);
+    setSaveStatus(status);
+  };
+  writesUnderWay++;
+  // What was changed since then is still to be saved.
+  const saved = await writeBoard(() => pending === undefined && tell('saved'));
+  writesUnderWay--;
+  tell(saved.ok ? 'saved' : 'error');
   return saved;
 }
 
@@ -94,7 +101,8 @@ export function sendPending(): void {
 /** After the main process has worked on the film: its work comes to the board, beside what is unsaved there. */
 export async function reloadProjectFromDisk(): Promise<Answer> {
   const merged = await mergeFromDisk();
-  if (hasUnsaved()) void save();
+  // Others may write without a pause, and would put off for ever a save that is about to begin.
+  if (pending === undefined && !writesUnderWay && hasUnsaved()) void save();
   return merged;
 }
 
