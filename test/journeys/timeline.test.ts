@@ -12,7 +12,7 @@ import { gate } from '../support/gate.ts';
 import { boardHands } from '../support/hands.ts';
 import { languageModels } from '../support/languageModels.ts';
 import { startProviders } from '../support/providers.ts';
-import { hearsStop, readFilm, until, writeOutside } from '../support/openBoard.ts';
+import { readFilm, until, writeOutside } from '../support/openBoard.ts';
 
 const frames = (list: readonly { duration: number }[]): number[] => list.map(({ duration }) => Math.round(duration * 24));
 const block = ({ id }: { id: string }): string => `.tl-lane [data-id="${id}"]`;
@@ -332,7 +332,6 @@ test('voices are made from the timeline, each paid for once it was agreed to', a
   await agree(/Regenerate 3 voice line/);
   await providers.once('order', 6);
   await click('#tl-work-stop');
-  await hearsStop(app);
   stopped.open();
   await notice(/Voices stopped/);
   assert.equal(spoken().length, 6);

@@ -77,8 +77,7 @@ test('headings are read off the stills, and go to the shots as they are by then'
   await app.tells('Reading 3 image(s)');
   await describe(0, 'Changed meanwhile');
   changed.open();
-  await app.tells('✓ 2 heading(s) written');
-  await app.tells(/1 shot\(s\) came back empty · 2 without a still skipped/);
+  await app.tells(/✓ 2 heading\(s\) written[^]*1 shot\(s\) came back empty · 2 without a still skipped/);
   assert.deepEqual((await shots()).slice(0, 3).map(({ title = '' }) => title), ['Mara waits', 'The tunnel', '']);
   assert.equal((await shown(0)).desc, 'Changed meanwhile');
   await press('doUndo');

@@ -8,6 +8,7 @@ import { printPdf } from '../../app/platform/chromium/printPdf.ts';
 import type { Folders } from '../../app/platform/folders.ts';
 import { secretBoxWithKey } from '../../app/platform/secrets.ts';
 import { startStudio } from '../../app/start.ts';
+import { gate } from './gate.ts';
 import type { DialogCall, FromApp, Setting, ToApp } from './protocol.ts';
 
 /** The whole application, with a desktop whose dialogs the test answers. */
@@ -15,7 +16,8 @@ const setting = JSON.parse(process.argv[2]!) as Setting;
 const tell = (message: FromApp): void => void process.send!(message);
 
 const waiting = new Map<number, (answer: unknown) => void>();
-process.on('message', ({ ask, answer }: ToApp) => waiting.get(ask)?.(answer));
+const watched = gate();
+process.on('message', (message: ToApp) => ('ask' in message ? waiting.get(message.ask)?.(message.answer) : watched.open()));
 // A test that ends takes its application along.
 process.on('disconnect', () => process.exit(1));
 
@@ -45,8 +47,8 @@ await startStudio({
   args: setting.args,
   // The test looks at it.
   hasDisplay: true,
-  openWindow: (userData) =>
-    openChromiumWindow({
+  async openWindow(userData) {
+    const opened = await openChromiumWindow({
       executable: findBrowser(process.platform, process.env),
       profile: join(userData, 'window'),
       program: folders.program,
@@ -54,7 +56,11 @@ await startStudio({
       asRoot: process.getuid?.() === 0,
       // A second line to the browser, for the test's own eyes and hands.
       moreFlags: ['--remote-debugging-port=0'],
-    }),
+    });
+    // The first page comes when the test is there to look at it.
+    await watched.opened;
+    return opened;
+  },
   openPlatform: async () => ({
     system: process.platform,
     folders,

@@ -20,4 +20,4 @@ export type DialogCall = { dialog: 'openFiles' | 'openFolder' | 'openFolders' | 
 export type FromApp = { ask: number; call: DialogCall } | { opened: string } | { relaunch: true };
 
 /** From the test to the application. */
-export type ToApp = { ask: number; answer: unknown };
+export type ToApp = { ask: number; answer: unknown } | { isWatching: true };

@@ -144,17 +144,11 @@ export async function startApp(options: StartOptions = {}) {
     const { processInfo } = await line.send('SystemInfo.getProcessInfo');
     browserId = processInfo.find(({ type }) => type === 'browser')?.id;
     // The compiler of the tests names inner functions with this helper, which pages lack.
-    const named = 'window.__name = (value) => value';
-    // The first page may still be on its way; it then comes with the helper. What stands there before it can store nothing.
-    const seen = options.isFirstVisit ? '' : "if (location.protocol !== 'data:') localStorage.setItem('zemro-tour-seen', '1');";
-    await Promise.all([
-      page.evaluateOnNewDocument(seen + named),
-      page.evaluateOnNewDocument(hearNotices),
-      page.evaluate(named).catch(() => undefined),
-    ]);
+    const named = 'window.__name = (value) => value;';
+    const seen = options.isFirstVisit ? '' : "localStorage.setItem('zemro-tour-seen', '1');";
+    await Promise.all([page.evaluateOnNewDocument(named + seen), page.evaluateOnNewDocument(hearNotices), page.evaluateOnNewDocument(stayOnSplash)]);
+    child.send({ isWatching: true } satisfies ToApp);
     await page.waitForFunction(() => 'api' in window && document.readyState === 'complete');
-    // The first page goes on by itself after a while: on a busy machine, in the middle of what the test does there.
-    await page.evaluate(stopTimers).catch(() => undefined);
   }
 
   const isRunning = (): boolean => child.exitCode === null && child.signalCode === null;
@@ -275,9 +269,11 @@ export async function startApp(options: StartOptions = {}) {
 
 export type App = Awaited<ReturnType<typeof startApp>>;
 
-/** Runs in the page. Timers are numbered in the order they were started in. */
-function stopTimers(): void {
-  for (let last = Number(setTimeout(() => undefined)); last > 0; last -= 1) clearTimeout(last);
+/** Runs in each new page. The first one would go on by itself after a while: on a busy machine, in the middle of what a test does there. */
+function stayOnSplash(): void {
+  if (location.pathname !== '/splash.html') return;
+  const later = setTimeout;
+  Object.assign(window, { setTimeout: (work: () => void, ms = 0) => (ms < 1000 ? later(work, ms) : 0) });
 }
 
 /** The machine's key store: the same folder finds its key again, also in another process. */
