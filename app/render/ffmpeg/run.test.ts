@@ -2,11 +2,11 @@ import assert from 'node:assert/strict';
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { createServer, type AddressInfo, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { stillClock } from '../../../test/support/clock.ts';
-import { when } from '../../../test/support/gate.ts';
 import { findFfmpeg, ffmpegPlaces } from './find.ts';
 import { extractVideoPoster, measureGain, measureLoudness, probeMedia } from './probes.ts';
 import { endFfmpeg, type FfmpegOptions, runFfmpeg, runFfmpegCapture } from './run.ts';
@@ -18,14 +18,6 @@ after(() => rm(folder, { recursive: true, force: true }));
 /** A program that behaves as the script says, in place of FFmpeg. */
 const pass = (script: string, options?: FfmpegOptions): Promise<void> => runFfmpeg(process.execPath, ['-e', script], options);
 const FOREVER = 'setInterval(() => {}, 1000)';
-
-const isAlive = (pid: number): boolean => {
-  try {
-    return process.kill(pid, 0);
-  } catch {
-    return false;
-  }
-};
 
 test('a pass that fails tells the last words of FFmpeg', async () => {
   const long = `process.stderr.write('x'.repeat(50000) + 'y'.repeat(400), () => process.exit(1))`;
@@ -72,18 +64,20 @@ test('a pass ends with its own work, and all of them with the studio', async () 
   await assert.rejects(pass(FOREVER, { signal: job.signal }), /cancelled/);
 });
 
-test('no pass outlives the studio, even one that is killed', async () => {
+test('no pass outlives the studio, even one that is killed', async (t) => {
+  const server = createServer().listen(0, '127.0.0.1');
+  t.after(() => server.close());
+  await once(server, 'listening');
   const script = join(folder, 'studio.mjs');
-  const run = new URL('run.ts', import.meta.url).href;
-  const inner = `console.error('pid ' + process.pid); ${FOREVER}`;
-  const onLine = '(line) => console.log(line.slice(4))';
-  await writeFile(script, `import { runFfmpeg } from '${run}';
-    await runFfmpeg(process.execPath, ['-e', ${JSON.stringify(inner)}], { onLine: ${onLine} });`);
-  const studio = spawn(process.execPath, ['--import', import.meta.resolve('tsx'), script], { stdio: ['ignore', 'pipe', 'inherit'] });
-  const [pid] = (await once(studio.stdout, 'data')).map(Number) as [number];
-  assert.ok(isAlive(pid));
+  const inner = `require('node:net').connect(${(server.address() as AddressInfo).port}, '127.0.0.1')`;
+  await writeFile(script, `import { runFfmpeg } from '${new URL('run.ts', import.meta.url).href}';
+    await runFfmpeg(process.execPath, ['-e', ${JSON.stringify(inner)}]);`);
+  const studio = spawn(process.execPath, ['--import', import.meta.resolve('tsx'), script], { stdio: 'inherit' });
+  // The line ends with the pass.
+  const [line] = (await once(server, 'connection')) as [Socket];
+  line.resume();
   studio.kill('SIGKILL');
-  await when(() => !isAlive(pid));
+  await once(line, 'close');
 });
 
 test('media are probed, measured and shown by one frame', async () => {
