@@ -1,5 +1,6 @@
 import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
+import type { LoadedProject } from '../../project/records.ts';
 import { shotNames } from '../../project/shotNames.ts';
 import type { Arrival, BatchResults } from '../types.ts';
 
@@ -20,9 +21,14 @@ export type Troubles = {
   skipped: number;
 };
 
+/** Its drive may have gone by the end of a run: what was paid for is told of all the same. */
+const filmLeft = (folder: string): Promise<LoadedProject | undefined> => loadProject(folder).catch(() => undefined);
+
 /** The results of a run, each under the name by which tools find its shot. */
 export async function namedForTools(folder: string, results: BatchResults): Promise<BatchResults> {
-  const nameOf = shotNames(await loadProject(folder));
+  const film = await filmLeft(folder);
+  if (!film) return results;
+  const nameOf = shotNames(film);
   const named = <One extends { shotId: string; code?: string }>(one: One): One & { code: string } => ({
     ...one,
     code: nameOf({ id: one.shotId, code: one.code ?? '' }).code,
@@ -46,8 +52,9 @@ export function arrivalNotes(success: BatchResults['success']): string[] {
 }
 
 export async function troublesOf(folder: string, { failed, leftOut }: Pick<BatchResults, 'failed' | 'leftOut'>): Promise<Troubles> {
-  const there = new Set(leftOut.length ? boardShots(await loadProject(folder)).map(({ id }) => id) : []);
-  const deleted = leftOut.filter(({ shotId }) => !there.has(shotId));
+  const film = leftOut.length ? await filmLeft(folder) : undefined;
+  const there = film && new Set(boardShots(film).map(({ id }) => id));
+  const deleted = leftOut.filter(({ shotId }) => there?.has(shotId) === false);
   return {
     failures: [
       ...deleted.map(({ shotId }) => ({ shot: shotId, error: NO_SHOT })),

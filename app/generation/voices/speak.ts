@@ -146,7 +146,9 @@ export async function generateVoiceForShots(
   const rememberNarrator = async (): Promise<void> => {
     const voiceId = narrator;
     narrator = undefined;
-    if (!voiceId || (await loadProject(folder)).narrationVoiceId === voiceId) return;
+    // The recording is there already, and is told of also when its film has gone.
+    const film = voiceId && (await loadProject(folder).catch(() => undefined));
+    if (!film || film.narrationVoiceId === voiceId) return;
     await saveGenPatch(folder, (project) => void changeVoices(project, () => void (project.narrationVoiceId = voiceId)));
   };
   const attach = async (line: Line, voAudio: string): Promise<void> => {

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
-import { writeFile } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { filmAtWork } from '../../../test/support/filmAtWork.ts';
@@ -52,6 +53,19 @@ test('stills: nothing is ordered unconfirmed, and the cap stops the run before t
   assert.deepEqual([session!.remaining, project!.total, project!.estPaid], [0.01, 0.01, 0.06]);
   assert.match(String((await call('generate_image', { modelKey: MODEL, scope: ['S01'] })).error), /^Unknown shot id\(s\): S01/);
   assert.match(String((await call('generate_image', { modelKey: MODEL, lookStyle: 'horor', confirm: true })).error), /^There is no look "horor"/);
+});
+
+test('a still whose film was unplugged meanwhile is told of, with its place', async (t) => {
+  const { call, folder, providers } = await atWork(t, SHOTS.slice(0, 1));
+  const unplugged = gate();
+  providers.next('poll', { until: unplugged.opened });
+  const making = call('generate_image', { modelKey: MODEL, confirm: true });
+  await providers.once('poll');
+  await rename(folder, `${folder} gone`);
+  unplugged.open();
+  const [failure] = (await making).failures as Dict[];
+  const [, place = ''] = /What was made for it is at (.+)\.$/.exec(String(failure?.error)) ?? [];
+  assert.ok(existsSync(place), place);
 });
 
 test('the plan of a model that only changes pictures names what shots without any will cost', async (t) => {
