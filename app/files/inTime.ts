@@ -9,10 +9,17 @@ import { refuse, type Refusal } from '../core/answers.ts';
  */
 const MOMENT_MS = 2000;
 
+const STEPS = 10;
+
+/** In steps: on a machine that stood still meanwhile the time is over first, though the answer is there too. */
+async function pass(ms: number, signal: AbortSignal): Promise<undefined> {
+  for (let step = 0; step < STEPS; step++) await wait(ms / STEPS, undefined, { signal });
+}
+
 /** Nothing takes the place of an answer that takes too long. */
 export async function inTime<T>(answer: Promise<T>, withinMs = MOMENT_MS): Promise<T | undefined> {
   const timer = new AbortController();
-  const end = wait(Math.max(0, withinMs), undefined, { signal: timer.signal });
+  const end = pass(Math.max(0, withinMs), timer.signal);
   return Promise.race([answer, end]).finally(() => timer.abort());
 }
 

@@ -3,6 +3,7 @@ import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { stillClock } from '../../test/support/clock.ts';
 import { openCommand, systemOpener } from './opening.ts';
 
 test('on Windows the address stays outside the script', () => {
@@ -23,6 +24,8 @@ test('opening reports what the system says, and refuses what is no web or mail a
   t.after(() => (process.env.PATH = path));
   process.env.PATH = `${folder}:${path}`;
 
+  // No news is good news after a while, and a busy machine brings them late.
+  stillClock(t);
   const { openPath, openExternal } = systemOpener('linux', process.env);
   const seen = (): Promise<string> => readFile(join(folder, 'seen'), 'utf8');
   assert.equal(await openPath('--help'), '');

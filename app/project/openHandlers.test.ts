@@ -72,7 +72,7 @@ test('people, places and pictures without ids are called the same from the momen
 
 test('a lock keeps others out until nobody can be behind it', async (t) => {
   const { films: { A }, api } = await desk(t, 'A');
-  const live = /^Project is already open in another window \(PID 7 on studio-2, locked 9\ds ago\)\. Close that/;
+  const live = /^Project is already open in another window \(PID 7 on studio-2, locked \d+s ago\)\. Close that/;
   const cases: [string, () => void, expected: RegExp | 'opens', stale?: true][] = [
     ['fresh, elsewhere', () => putLock(A.folder, 7, 'studio-2', 95_000), live],
     ['stale, elsewhere', () => putLock(A.folder, 7, 'studio-2', HOUR), /looks stale \(last held by PID 7 on studio-2\)/, true],

@@ -353,7 +353,8 @@ test('a restored backup replaces the film, which is kept', async () => {
   assert.equal(onDisk().name, 'now');
 });
 
-test('one running copy writes a folder, until it lets go or another takes over', async () => {
+test('one running copy writes a folder, until it lets go or another takes over', async (t) => {
+  t.mock.timers.enable({ apis: ['Date'], now: Date.now() });
   assert.deepEqual(await checkLock(folder), { ok: true });
   assert.ok(await acquireLock(folder));
   assert.ok(await acquireLock(folder), 'refreshing');
