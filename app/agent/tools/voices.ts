@@ -1,5 +1,5 @@
 import { shouldSkipExisting, voTargets } from '../../film/shots/paidWork.ts';
-import { castVoice, speakersWithoutVoice } from '../../film/speech/speakers.ts';
+import { castVoice, speakersInNarratorsVoice, speakersWithoutVoice } from '../../film/speech/speakers.ts';
 import { creditPerChar, estimateCost, voShots } from '../../generation/voices/lines.ts';
 import type { Failure } from '../../generation/runs/troubles.ts';
 import { speakLines, voicesNotAttached } from '../../generation/voices/speakLines.ts';
@@ -60,10 +60,12 @@ export const generateVoiceovers = inFilm(async (input, proj, turn, studio) => {
       const generated = made.spoken.length;
       const withoutVoice = made.failures.filter(({ error }) => /no voice/i.test(error)).length;
       const persistWarning = voicesNotAttached(homeless);
+      const borrowing = speakersInNarratorsVoice(proj, voiced);
       const notes = [
         cancelled && `stopped by user${generated ? ` — ${generated} line(s) already generated were kept` : ''}`,
         skipped && skippedNote,
         notOrderedTold(proj, codes, voShots(proj).filter(isTarget), 'no shot is called so, or it has no spoken line'),
+        generated && borrowing.length && `${firstOf(borrowing)} spoke in the narrator's voice, having none of their own: assign_voice gives them one`,
         leftOut.length && `nothing was spoken for ${firstOf(leftOut)}: deleted or without words meanwhile`,
       ].filter(Boolean);
       return outcome(generated, failures, {

@@ -59,6 +59,10 @@ export const speakersWithoutVoice = (shots: readonly Spoken[], voiceOf: (speaker
   ...new Set(shots.flatMap(partsOf).filter(({ speaker }) => !voiceOf(speaker)).map(({ speaker }) => speaker || 'NARRATOR')),
 ];
 
+/** Who speaks in the narrator's voice for want of one of their own. */
+export const speakersInNarratorsVoice = ({ characters }: Pick<Project, 'characters'>, shots: readonly Spoken[]): string[] =>
+  speakersWithoutVoice(shots, castVoice({ characters, narrationVoiceId: '' }, {})).filter((speaker) => !isNarrator(speaker));
+
 /** How screenplays mark whoever is heard and not seen: "MARA (V.O.)". */
 const UNSEEN = /\(\s*(?:v\.?\s*o|o\.?\s*[sc]|off)\b/i;
 

@@ -159,6 +159,8 @@ test('voices: a speaker gets a voice, lines are spoken in it, and each counts fo
   const plan = await call('generate_voiceover');
   assert.deepEqual([plan.shots, plan.estCredits, plan.withoutVoice], [2, 1013, ['Bob']]);
   assert.equal((await call('generate_voiceover', { voiceId: 'a-voice' })).withoutVoice, undefined);
+  const narrated = await call('generate_voiceover', { narratorVoiceId: 'a-voice' });
+  assert.deepEqual([narrated.withoutVoice, narrated.inNarratorsVoice], [undefined, ['Bob']]);
   const ran = await call('generate_voiceover', { confirm: true });
   assert.deepEqual([ran.generated, ran.failed, ran.spentThisSession], [1, 1, 0], JSON.stringify(ran));
   assert.deepEqual((await now()).map(({ voAudio }) => Boolean(voAudio)), [true, false, false]);

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { hundredths } from '../../core/rounding.ts';
 import { EDITS } from '../../edits/index.ts';
 import { voDialogueOf } from '../../film/speech/dialogue.ts';
-import { castVoice, speakersWithoutVoice } from '../../film/speech/speakers.ts';
+import { castVoice, speakersInNarratorsVoice, speakersWithoutVoice } from '../../film/speech/speakers.ts';
 import { creditPerChar, estimateCost } from '../../generation/voices/lines.ts';
 import { speechPrice } from '../../generation/voices/speak.ts';
 import { speakLines, voicesNotAttached } from '../../generation/voices/speakLines.ts';
@@ -80,7 +80,9 @@ export const voiceTools = [
       if (!confirm) {
         // One voice for all speaks every line but those of dialogues.
         const cast = castVoice(project, { narratorVoiceId });
-        const withoutVoice = speakersWithoutVoice(shots.filter((shot) => !voiceId || voDialogueOf(shot)), cast);
+        const voicedByCast = shots.filter((shot) => !voiceId || voDialogueOf(shot));
+        const withoutVoice = speakersWithoutVoice(voicedByCast, cast);
+        const inNarratorsVoice = speakersInNarratorsVoice(project, voicedByCast).filter((speaker) => !withoutVoice.includes(speaker));
         return {
           dryRun: true,
           op: 'voiceover',
@@ -90,6 +92,7 @@ export const voiceTools = [
           estCredits: credits,
           codes: codesIn(project, shots.slice(0, LISTED)),
           ...(withoutVoice.length && { withoutVoice, withoutVoiceNote: 'Their lines would fail: give them voices with zemro_assign_voice first.' }),
+          ...(inNarratorsVoice.length && { inNarratorsVoice }),
           note: shots.length
             ? `DRY RUN — nothing was generated. Pass confirm:true to synthesize ${shots.length} line(s) (~${credits} ElevenLabs credits).`
             : UP_TO_DATE,
