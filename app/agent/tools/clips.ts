@@ -125,7 +125,8 @@ export const generateVideos = inFilm(async (input, proj, turn, studio) => {
       const { success, failures, skipped, cost, isStopped } = made;
       noteEnd(log, 'AGENT VIDEO RUN', made);
       const clips = new Set(success.map(({ shotId }) => shotId));
-      const noMotion = boardShots(await loadProject(folder)).filter((shot) => clips.has(shot.id) && isUnmoved(shot)).map((shot) => nameOf(shot).code);
+      const now = await loadProject(folder).then(boardShots, () => []);
+      const noMotion = now.filter((shot) => clips.has(shot.id) && isUnmoved(shot)).map((shot) => nameOf(shot).code);
       const notes = [
         `${isStopped ? STOPPED : ''}${ratioNote}`,
         notOrderedTold(proj, codes, shots, 'no shot is called so, or it has no still to animate'),
