@@ -41,6 +41,15 @@ test('a dialog opened over another gives it back as it was left', async (t) => {
   await page.click('[data-click=confirmEditShot]');
   await until('the note is saved', async () => (await readFilm(folder)).acts[0]!.layers[0]!.shots[0]!.notes.endsWith('Half a thought'));
   assert.equal(await page.$('.modal'), null);
+
+  // Whoever is quicker than the dialog goes on in the field of their choice.
+  const chosen = await boardHands(page, async ({ findOperation }) => {
+    findOperation('editProjectMeta')!();
+    document.getElementById('pm-sub')!.focus();
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    return document.activeElement!.id;
+  });
+  assert.equal(chosen, 'pm-sub');
 });
 
 /** Controls of what is open that leave the window sideways, or lie on each other. */

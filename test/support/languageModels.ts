@@ -2,7 +2,6 @@ import { createServer, type IncomingHttpHeaders, type ServerResponse } from 'nod
 import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import type { TestContext } from 'node:test';
-import { setTimeout as wait } from 'node:timers/promises';
 import type { Services } from '../../app/core/services.ts';
 import { isDict, listOrEmpty, textOrEmpty, valueAt, type Dict } from '../../app/core/values.ts';
 
@@ -18,8 +17,6 @@ export type Reply = {
   /** The model declines. */
   refused?: boolean;
   usage?: { input: number; output: number };
-  /** Silence before each event. */
-  pauseMs?: number;
   /** Its last event waits for this, or all of an answer that comes in one piece. */
   until?: Promise<unknown>;
   /** Says nothing more after its first event. */
@@ -160,12 +157,11 @@ async function stream(response: ServerResponse, asked: Asked, reply: Reply): Pro
   const events = isClaude ? claudeEvents(asked, reply) : chatEvents(asked, reply);
   const end = reply.breaksOff ? Math.ceil(events.length / 2) : reply.hangs || reply.error ? 1 : events.length;
   for (const event of events.slice(0, end)) {
-    if (reply.pauseMs) await wait(reply.pauseMs);
     if (event === events.at(-1)) await reply.until;
     send(event);
   }
   if (reply.hangs) return;
-  if (reply.breaksOff) return void setTimeout(() => response.destroy(), 20);
+  if (reply.breaksOff) return void response.socket!.end();
   if (reply.error) send({ ...(isClaude && { type: 'error' }), error: reply.error });
   else if (!isClaude) response.write('data: [DONE]\n\n');
   response.end();

@@ -1,7 +1,6 @@
 import { createServer, type IncomingHttpHeaders } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { buffer } from 'node:stream/consumers';
-import { setTimeout as wait } from 'node:timers/promises';
 import type { Services } from '../../app/core/services.ts';
 import { asText, isDict, listOrEmpty, type Dict } from '../../app/core/values.ts';
 import { when } from './gate.ts';
@@ -28,9 +27,8 @@ export type Upload = { provider: Provider; name: string; type: string; bytes: Bu
 /** What a request is about: tests say by it which one they disturb. */
 type Step = 'order' | 'poll' | 'result' | 'upload' | 'download' | 'other';
 
-/** An answer in place of the usual one, or only a wait before that. */
+/** An answer in place of the usual one, or the usual one later. */
 type Disturbance = Told & {
-  afterMs?: number;
   /** Nothing is said before this has come to pass. */
   until?: Promise<unknown>;
 };
@@ -277,8 +275,7 @@ export async function startProviders(t: { after(end: () => void): void }) {
       const isDisturbed = Boolean(waiting?.length);
       const disturbance = waiting?.shift();
       if (isDisturbed && !disturbance) return;
-      const { afterMs = 0, until, ...instead } = disturbance ?? {};
-      if (afterMs) await wait(afterMs);
+      const { until, ...instead } = disturbance ?? {};
       if (until && method === 'GET') held.set(message.url!, until);
       await (until ?? held.get(message.url!));
 
