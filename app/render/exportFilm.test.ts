@@ -79,6 +79,10 @@ test('each selection of a film gets a file of its own, and what could not be sho
   const again = await render({ shots: ['d', 'nobody'] });
   assert.deepEqual([basename(again.outPath), again.missing], [names[2], ['nobody']]);
 
+  // Whoever is told of a failure tries again what its user has stopped.
+  const stopped = await exportFilm(studio, studio.session.film!, { resolution: '480p' }, () => undefined, AbortSignal.abort());
+  assert.equal(stopped.error, 'cancelled');
+
   await writeFile(join(folder, 'red.png'), '');
   const refused = await exportFilm(studio, studio.session.film!, { resolution: '480p', shots: ['b'] }, () => undefined);
   assert.match(String(refused.error), /No shots have a clip or a still yet/);

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { messageOf } from '../core/answers.ts';
+import { CANCELLED, messageOf } from '../core/answers.ts';
 import { freeName, startInBytes } from '../core/fileNames.ts';
 import { asText } from '../core/values.ts';
 import { isReallyWithin } from '../files/isWithin.ts';
@@ -137,6 +137,7 @@ export async function exportFilm(
       subtitles: hasSubtitles ? { languages: [], burn: ORIGINAL_LANG } : null,
     }),
   );
+  if (!answer.ok && answer.error === CANCELLED) return { error: CANCELLED };
   if (!answer.ok) return { error: answer.error === NOTHING_FOUND ? NOTHING_TO_SHOW : `Export failed: ${answer.error ?? 'unknown'}` };
   const { outPath, subtitles, notices, stats } = answer;
   return { outPath, subtitles, notices: [...(style.isGone ? [STYLE_GONE] : []), ...notices], stats, scope, cut: style.name, ...size, missing };
