@@ -47,7 +47,7 @@ test('stills: nothing is ordered unconfirmed, and the cap stops the run before t
 
   const ran = await call('generate_image', { modelKey: MODEL, confirm: true });
   assert.deepEqual([ran.generated, ran.failed, ran.spentThisSession, providers.orders.length], [2, 0, 0.06, 2], JSON.stringify(ran));
-  assert.match(String(ran.stoppedAtSpendCap), /^STOPPED at shot S03 — .* \(0\.07\) .* 2 shot\(s\) NOT generated\. Raise ZEMRO_MCP_SPEND_CAP/);
+  assert.match(String(ran.stoppedAtSpendCap), /^STOPPED at shot S03 — .* \(0\.07\) .* 2 shot\(s\) NOT generated\. Raise ZEMRO_MCP_SPEND_CAP .* Left to order: c, d\.$/);
   assert.deepEqual((await now()).map(({ src }) => Boolean(src)), [true, true, false, false]);
   const { session, project } = (await call('budget')) as Record<string, Dict>;
   assert.deepEqual([session!.remaining, project!.total, project!.estPaid], [0.01, 0.01, 0.06]);
@@ -196,6 +196,13 @@ test('a still is edited, mirrored and made to speak; what it replaces stays, and
   assert.equal((await call('flip_shot_image', { code: 'S01' })).clearedVideo, true);
   const [shot] = await now();
   assert.deepEqual([shot!.versions.map(({ path }) => path).includes(String(flipped.file)), shot!.versions.length, shot!.videoVersions.length], [true, 4, 2]);
+});
+
+test('lip-syncs that the limit has left over are named, since the same call would buy the others again', async (t) => {
+  const { call, folder, providers } = await atWork(t, SHOTS.slice(0, 2).map((shot) => ({ ...shot, src: 'a.jpg', vo: 'Hello', voSpeaker: 'Ann', voAudio: 'a.mp3' })), { cap: 0.04 });
+  await writeFile(join(folder, 'a.mp3'), await sound());
+  const spoken = await call('lipsync_shots', { shots: ['S01', 'S02'], confirm: true });
+  assert.deepEqual([spoken.generated, spoken.stoppedAtSpendCap, spoken.leftToOrder, providers.orders.length], [1, 'S02', ['b'], 1], JSON.stringify(spoken));
 });
 
 test('a sheet counts for the views that were made, and shows whatever an agent calls a view', async (t) => {
