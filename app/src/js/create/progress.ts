@@ -2,6 +2,8 @@ import type { BatchProgress, GenProgress } from '../../../generation/types.ts';
 import { api } from '../common/api.ts';
 import { reloadShots } from './film.ts';
 import { S } from './state.ts';
+import { zemroLang } from './texts/index.ts';
+import { stateInGerman } from './texts/states.ts';
 import { isAtWork, workDone, workStep, workText, type WorkKind } from './work.ts';
 
 /** What the main process tells of its work while it goes on, and of others who work on the film. */
@@ -23,7 +25,7 @@ const CLIP: Words = {
 };
 
 const tellStep = ({ one, step }: Words) => ({ shotId, message, status }: GenProgress & { shotId: string }): void => {
-  const text = message || (status && step(status));
+  const text = message || (status && step(zemroLang() === 'de' ? stateInGerman(status) : status));
   if (text && isAtWork(one, shotId)) workText(text);
 };
 

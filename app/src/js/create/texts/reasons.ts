@@ -13,6 +13,10 @@ export const REASONS: readonly (readonly [english: string, german: string])[] = 
     'Das Ergebnis ließ sich nicht speichern — schaff Platz oder prüfe das Laufwerk.',
   ],
   [
+    'The order may be billed — look at your provider before you order again.',
+    'Der Auftrag wird vielleicht berechnet — sieh beim Anbieter nach, bevor du ihn neu erteilst.',
+  ],
+  [
     "Blocked by the model's content filter — rephrase the prompt or try another model. A retry often works.",
     'Der Inhaltsfilter des Modells hat es abgelehnt — formuliere den Text um oder nimm ein anderes Modell. Oft hilft ein neuer Versuch.',
   ],

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { test } from 'node:test';
 import { LOCK_WARNING } from './more.ts';
 import { REASONS } from './reasons.ts';
+import { stateInGerman } from './states.ts';
 import { inEnglish, reasonsInGerman } from './translate.ts';
 
 test('a text is translated whole, around its numbers, or up to what follows it', () => {
@@ -35,6 +36,11 @@ test('on a German desk the reasons of the studio are German, whatever they stand
     ['Der Hund bellt', 'Der Hund bellt'],
   ];
   for (const [text, german] of cases) assert.equal(reasonsInGerman(text), german);
+});
+
+test('on a German desk a job at a service is German too', () => {
+  const states = ['starting', 'IN_QUEUE', 'processing', 'IN_PROGRESS', 'generating', 'retrying', 'COMPLETED', 'upscaling'];
+  assert.deepEqual(states.map(stateInGerman), ['wartet', 'wartet', 'entsteht', 'entsteht', 'entsteht', 'neuer Versuch', 'fertig', 'upscaling']);
 });
 
 test('a reason that the studio words otherwise needs its German anew', () => {
