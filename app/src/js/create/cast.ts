@@ -62,7 +62,7 @@ const personFields = ({ references }: Character): Markup => html`
     placeholder="Alter, Haar, Gesicht, Kleidung — je genauer, desto eher hält das Gesicht."></textarea>
   <p class="label">BILDER (${references.length})</p>
   <div class="photos">
-    ${references.slice(0, MOST_PHOTOS).map((path) => html`<img src="${toSrc(path)}" alt="" data-error="zemroHideSelfV" data-a0="@t">`)}
+    ${references.slice(0, MOST_PHOTOS).map((path) => html`<span><img src="${toSrc(path)}" alt="" data-error="zemroHideSelfV" data-a0="@t"></span>`)}
     <button class="round" data-click="addCharRef" data-tip="Foto von der Platte hinzufügen" aria-label="Foto von der Platte hinzufügen">${ic('plus')}</button>
   </div>`;
 
