@@ -7,6 +7,7 @@ import { after, before, test, type TestContext } from 'node:test';
 import { when } from '../../test/support/gate.ts';
 import { showFilm } from '../../test/support/openFilm.ts';
 import { testStudio, type TestStudio } from '../../test/support/studio.ts';
+import type { SubtitleCue } from '../project/records.ts';
 import { beginSession } from '../session.ts';
 import { FILM_COLOURS, TO_FILM } from './encoding.ts';
 import { findFfmpeg } from './ffmpeg/find.ts';
@@ -208,15 +209,17 @@ test('transitions shorten a film, and everything on it moves along', async (t) =
   const answer = await api.assembleFromTimeline({
     ...FORMAT,
     videoItems: [clip('a', 'red.mp4', 0), clip('b', 'silent.mp4', 2.7), clip('c', 'red.mp4', 5.4)],
-    audioItems: [{ src: 'tone.wav', startTime: 5.4, duration: 1 }],
+    audioItems: [{ src: 'tone.wav', startTime: 2, duration: 1 }, { src: 'tone.wav', startTime: 5.4, duration: 1 }],
     transition: { type: 'dipblack', duration: 0.5 },
-    cues: [{ start: 5.4, end: 6.4, text: 'Here.', speaker: '' }],
+    // The first voice runs on while the pictures blend.
+    cues: [['Come', 2, 2.75], ['in.', 2.75, 3], ['Here.', 5.4, 6.4]].map(([text, start, end]) => ({ text, start, end, speaker: '' }) as SubtitleCue),
     subtitles: { languages: ['__original'], burn: null },
   });
   assert.ok(answer.ok, JSON.stringify(answer));
-  assert.match(await readFile(film.replace('.mp4', '.__original.srt'), 'utf8'), /00:00:04,400 --> 00:00:05,400\nHere\.\n/);
+  const subtitles = await readFile(film.replace('.mp4', '.__original.srt'), 'utf8');
+  assert.match(subtitles, /00:00:02,000 --> 00:00:02,750\nCome\n[^]*00:00:02,750 --> 00:00:03,000\nin\.\n[^]*00:00:04,400 --> 00:00:05,400\nHere\.\n/);
   const seen = await look(film, [1, 2.45, 3.5, 6]);
-  assert.deepEqual([seen.frames, seen.colours, seen.silences], [170, ['red', 'black', 'blue', 'red'], [0, 4.4, 5.4, 7.1]]);
+  assert.deepEqual([seen.frames, seen.colours, seen.silences], [170, ['red', 'black', 'blue', 'red'], [0, 2, 3, 4.4, 5.4, 7.1]]);
 });
 
 test('overlays have the colours of the film, and can still be seen through', async (t) => {

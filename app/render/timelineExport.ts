@@ -82,13 +82,21 @@ function missingPicture(item: TimelineVideoItem | TimelineOverlayItem, found: Pi
 
 const isClip = (item: Chain['items'][number]): item is Clip => 'shotId' in item;
 
-/** Cues that were made or changed by hand lie on the editor's clock, as everything that is heard does. */
-const storedCues = (cues: readonly Cue[], onFilm: (time: number) => number): Cue[] =>
+type Heard = TimelineAudioItem & { duration: number };
+
+/**
+ * Cues lie on the editor's clock, as everything that is heard does. One over a voice keeps to that, which runs on at its
+ * own pace while pictures blend.
+ */
+const onFilmClock = (cues: readonly Cue[], sounds: readonly Heard[], onFilm: (time: number) => number): Cue[] =>
   cues
     .filter(({ text, start, end }) => text.trim() && end > start)
     .map(({ start, end, text, speaker }) => {
-      const from = onFilm(Math.max(0, start));
-      return { start: from, end: Math.max(from + 0.1, onFilm(end)), text, speaker };
+      const voice = sounds.find(({ isMusic, startTime = 0, duration }) => !isMusic && startTime <= start + 0.01 && start < startTime + duration);
+      const { startTime = 0 } = voice ?? {};
+      const placed = (time: number): number => (voice ? onFilm(startTime) + time - startTime : onFilm(time));
+      const from = placed(Math.max(0, start));
+      return { start: from, end: Math.max(from + 0.1, placed(end)), text, speaker };
     })
     .sort((a, b) => a.start - b.start);
 
@@ -135,7 +143,7 @@ export async function exportTimeline(
   const length = shared ? layOut(pictures, fps, joining.frames).reduce((end, { at, frames }) => Math.max(end, at + frames), 0) / fps : chain.totalDur;
 
   const overlays: Overlay[] = [];
-  const sounds: Sound[] = lanes.map((item: TimelineAudioItem & { duration: number }) => ({
+  const sounds: Sound[] = lanes.map((item: Heard) => ({
     shotId: '', input: item.src, startTime: onFilm(item.startTime ?? 0), inOffset: Math.max(0, item.inOffset ?? 0), duration: item.duration,
     gain: Math.max(0, item.gain ?? 1), volumeKeyframes: item.volumeKeyframes ?? [], speed: 1, bed: Boolean(item.bed), isMusic: item.isMusic,
   }));
@@ -168,8 +176,8 @@ export async function exportTimeline(
   }
   overlays.sort((a, b) => a.track - b.track);
 
-  const stored = request.subsFromCut ? [] : storedCues(request.written ?? work.stored?.timeline.subtitles ?? [], onFilm);
-  const spoken = request.cues ? storedCues(request.cues, onFilm) : buildCues(cueItems(chain.items, work.stored ?? undefined), { overlap: shared });
+  const stored = request.subsFromCut ? [] : onFilmClock(request.written ?? work.stored?.timeline.subtitles ?? [], lanes, onFilm);
+  const spoken = request.cues ? onFilmClock(request.cues, lanes, onFilm) : buildCues(cueItems(chain.items, work.stored ?? undefined), { overlap: shared });
   const cues = stored.length ? stored : spoken;
   const range = readRange(request.trim, shared > 0, length, onFilm);
   const subtitles = await prepareSubtitles(request.subtitles, cues, work, { range, softOriginal: true });
