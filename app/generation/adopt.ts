@@ -195,7 +195,7 @@ async function adoptClip({ machine, folder, signal }: Place, { shot, path }: Giv
   if (!CLIPS.includes(extension)) throw new Error(`Unsupported clip type "${extension || '.?'}" — use MP4, MOV, M4V or WebM.`);
   // A list of clips is a text, and opens other files than the one that was named.
   const probed = isMedia(head) ? await probeMedia(ffmpeg, file, signal) : undefined;
-  if (!probed?.hasVideo || !probed.w || !(probed.dur > 0)) throw new Error(`That file is not a readable video clip: ${path}`);
+  if (!probed?.hasVideo || !probed.w || !(probed.shown > 0)) throw new Error(`That file is not a readable video clip: ${path}`);
 
   const video = await takeIn(folder, shot, file, extension, 'clip');
   const frame = await posterOf(ffmpeg, folder, video);

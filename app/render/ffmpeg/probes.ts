@@ -29,7 +29,9 @@ export async function probeMedia(program: string, path: string, signal?: AbortSi
     const { err: counted } = await runFfmpegCapture(program, count, { timeoutMs: PROBE_MS, signal });
     probed.dur = counted.split(/[\r\n]/).map(parseProgress).findLast((end) => end !== null)?.seconds || probed.dur;
   }
-  const shown = Math.min(endOfPackets(out) || Infinity, probed.dur);
+  const end = endOfPackets(out);
+  // What a browser recorded doesn't say how long it is.
+  const shown = Math.min(end || probed.dur, probed.dur || end);
   return { ...probed, shown, isSilentlyHd: isSilentlyHd(report, Math.min(probed.w, probed.h)), isHdr: isHdr(report), squareW: squareWidth(report, probed.w) };
 }
 

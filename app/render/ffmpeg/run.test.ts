@@ -94,6 +94,10 @@ test('media are probed, measured and shown by one frame', async () => {
     const { dur, shown } = await probeMedia(ffmpeg, heard);
     assert.deepEqual([dur, shown].map(Math.round), [6, 2], kind);
   }
+  const recorded = join(folder, 'recorded.webm');
+  await runFfmpeg(ffmpeg, ['-f', 'lavfi', '-i', 'testsrc=s=64x48:d=2', '-live', '1', recorded]);
+  const live = await probeMedia(ffmpeg, recorded);
+  assert.deepEqual([live.dur, Math.round(live.shown)], [0, 2]);
   // Loud at first and silent then: by its first seconds it would be far shorter.
   const uneven = join(folder, 'uneven.aac');
   await runFfmpeg(ffmpeg, ['-f', 'lavfi', '-i', "aevalsrc='(random(0)-0.5)*lt(t,4)':d=10", '-q:a', '2', uneven]);
