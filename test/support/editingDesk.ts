@@ -20,7 +20,7 @@ export async function filmWithMedia(shots: number, prepare?: (film: Project) => 
   film.workspace.aspect = '169';
   await mkdir(join(folder, 'media'));
   const stills = Array.from({ length: STILLS }, (_, i) => picture(i).then((bytes) => writeFile(join(folder, `media/${i}.jpg`), bytes)));
-  await Promise.all([...stills, writeFile(join(folder, 'media/clip.mp4'), await clip()), writeFile(join(folder, 'media/voice.mp3'), await sound())]);
+  await Promise.all([...stills, writeFile(join(folder, 'media/clip.mp4'), await clip()), writeFile(join(folder, 'media/voice.mp3'), await sound(1))]);
   for (const [i, shot] of boardShots(film).entries()) {
     Object.assign(shot, { src: `media/${i % STILLS}.jpg`, video: i % 3 ? '' : 'media/clip.mp4', voAudio: shot.vo && 'media/voice.mp3' });
   }

@@ -203,7 +203,7 @@ publish({
       yes: 'Reset',
       danger: true,
     });
-    if (isSure) onMainTrack('Reset to storyboard', (edit) => resetToStoryboard(edit, sourcesOf(openProject().acts, desk.layers), isFixed));
+    if (isSure) onMainTrack('Reset to storyboard', (edit) => resetToStoryboard(edit, sourcesOf(openProject().acts, desk.layers, lengthOf), isFixed));
   },
   tlBringBack() {
     const { length } = editNow().removedShots ?? [];

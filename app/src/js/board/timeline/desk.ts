@@ -139,7 +139,7 @@ export const change = (action: string, to: (edit: Edit) => Edit, begun?: Step): 
 export function inLine(edit: Edit): Edit {
   const { acts } = openProject();
   const { layers } = desk;
-  const followed = follow(edit, sourcesOf(acts, layers), shotsIn(acts, layers));
+  const followed = follow(edit, sourcesOf(acts, layers, lengthOf), shotsIn(acts, layers));
   return followVoices(followed, layVoices(followed, shotsNow(), lengthOf), shotsNow(), uid);
 }
 

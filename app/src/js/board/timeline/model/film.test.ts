@@ -76,7 +76,7 @@ const act = (id: string, ...layers: string[][]): Act => ({ id, layers: layers.ma
 test('layers that were left out stay out, and come back when they are chosen', () => {
   const acts = [act('one', ['A', 'B'], ['C']), act('two', [], ['D'])];
   const laid = (edit: Edit, layers: Set<string>): Edit =>
-    follow(chooseLayers(edit, acts, layers), sourcesOf(acts, layers), shotsIn(acts, layers));
+    follow(chooseLayers(edit, acts, layers), sourcesOf(acts, layers, () => undefined), shotsIn(acts, layers));
   const shown = ({ clips }: Edit): string => clips.map(({ shotId, track }) => shotId + track).join(' ');
   const keys = layerInventory(acts).flatMap(({ layers }) => layers.map(({ key }) => key));
   assert.deepEqual(keys, ['one::0', 'one::1', 'two::1']);
@@ -94,4 +94,14 @@ test('layers that were left out stay out, and come back when they are chosen', (
   const chosen = chooseLayers(empty, acts, new Set(['one::0', 'one::1']));
   assert.deepEqual([...layersInCut(acts, chosen)], ['one::0', 'one::1']);
   assert.equal(shown(laid(chosen, layersInCut(acts, chosen))), 'A0 B0 C1');
+});
+
+test('nobody begins to speak before the one before has ended', () => {
+  const acts = [act('one', ['A', 'B', 'C'])];
+  const { shots } = acts[0]!.layers[0]!;
+  for (const shot of shots) shot.voAudio = `${shot.id}.mp3`;
+  const lengths = new Map([['A.mp3', 4], ['B.mp3', 1]]);
+  const layers = new Set(['one::0']);
+  const edit = follow(editOf({ clips: '' }), sourcesOf(acts, layers, (path) => lengths.get(path)), shotsIn(acts, layers));
+  assert.deepEqual(edit.clips.map(({ duration }) => duration), [4.5, 3, 3]);
 });

@@ -1,26 +1,31 @@
+import { lineSeconds } from '../../../../../film/cutting/cutTemplates.ts';
 import { shotPlaces } from '../../../../../project/boardOrder.ts';
 import type { Act } from '../../../../../project/records.ts';
 import { gatherItems, layerKey } from '../../../../../render/cutItems.ts';
 import { defaultSelection, layerInventory } from '../../finalCut/shots.ts';
 import type { Source } from './building.ts';
 import type { Edit } from './clips.ts';
+import type { LengthOf } from './voices.ts';
 
 /** What the timeline takes from the storyboard, and of which of its layers. */
 
 type Layers = ReadonlySet<string>;
 
-/** Inserts lie above the main line of their act; in an act without one they take its place. */
-export function sourcesOf(acts: readonly Act[], layers: Layers): Source[] {
+/**
+ * Inserts lie above the main line of their act; in an act without one they take its place. A shot stands until its
+ * recording is over, or the next one would speak into it.
+ */
+export function sourcesOf(acts: readonly Act[], layers: Layers, lengthOf: LengthOf): Source[] {
   const actOf = new Map(shotPlaces({ acts: [...acts] }).map(({ shot, ai }) => [shot.id, ai]));
   const items = gatherItems(acts, layers);
   const firstOf = new Map<number, string>();
   for (const { id, insert } of items.toReversed()) if (!insert) firstOf.set(actOf.get(id)!, id);
   const before = new Map<number, string>();
-  return items.map(({ id, duration, insert }) => {
+  return items.map(({ id, duration = 0, insert, voAudio = '' }) => {
     const act = actOf.get(id)!;
     if (!insert) before.set(act, id);
     const anchorId = insert ? (before.get(act) ?? firstOf.get(act) ?? null) : null;
-    return { id, duration, anchorId, isAbove: anchorId !== null };
+    return { id, duration: Math.max(duration, lineSeconds({ voSec: lengthOf(voAudio) })), anchorId, isAbove: anchorId !== null };
   });
 }
 

@@ -10,7 +10,7 @@ import { carried, isSpoken, relay, type IsFixed } from './mainTrack.ts';
 
 export type Shots = ReadonlyMap<string, Shot>;
 /** How long a recording is; undefined while nobody knows, 0 when it can't be played. */
-type LengthOf = (path: string) => number | undefined;
+export type LengthOf = (path: string) => number | undefined;
 
 const LONGEST_SOUND = 600;
 
