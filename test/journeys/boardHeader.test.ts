@@ -17,7 +17,6 @@ test('the header’s menus lead everywhere and stay inside the window', async (t
   );
   assert.deepEqual(dead, []);
 
-  await page.evaluate(() => document.fonts.ready.then(() => undefined));
   for (const [width, zoom] of [[1440, 0], [900, 0], [900, 2]] as const) {
     await page.setViewport({ width, height: 600 });
     await page.evaluate((level) => (document.documentElement.style.zoom = String(1.2 ** level)), zoom);

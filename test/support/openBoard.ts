@@ -59,6 +59,8 @@ export async function openBoard(
     await rm(folder, { recursive: true, force: true });
   });
   await app.page.waitForSelector('.card');
+  // Other letters take other room.
+  await app.page.evaluate(() => document.fonts.ready.then(() => undefined));
   return {
     app,
     folder,
