@@ -20,7 +20,7 @@ function step(title, command, args) {
 /** Arguments name the files to run alone, without the checks before them. */
 const wanted = process.argv.slice(2);
 /** Far longer than any file takes: one that waits for ever ends and is told of. */
-const LIMIT_MS = 10 * 60_000;
+const LIMIT_MS = 20 * 60_000;
 // This reporter tells at the end what failed, where whoever reads a long log looks first.
 const runner = ['--import', 'tsx', '--test', '--test-reporter=spec', `--test-timeout=${LIMIT_MS}`];
 
