@@ -119,6 +119,28 @@ test('an agent makes a film from its shots to its export, and the board shows ea
   const film = await done('export_film', { shots: [code], resolution: '480p' });
   assert.ok(existsSync(String(film.absolutePath)));
   assert.deepEqual([film.shots, film.voiceOvers], [1, 1]);
+
+  // The same on the desk.
+  const { page } = app;
+  await app.go('create');
+  await page.locator('#sbbtn:not([hidden])').click();
+  await page.locator(`#sb-inner [data-sid=${gone}] .no`).click();
+  const deletedToo = gate();
+  providers.next('poll', { until: deletedToo.opened });
+  const before = providers.asked.filter(({ step }) => step === 'poll').length;
+  const makingToo = agent.call('generate_image', { modelKey: 'seedream-v5-lite', scope: [gone], confirm: true });
+  await providers.once('poll', before + 1);
+  await page.keyboard.press('Delete');
+  await page.locator('[data-click=sbDeleteRun]').click();
+  const isThere = async (words: string): Promise<boolean> => JSON.stringify((await readFilm(folder)).acts).includes(words);
+  await until('the film has forgotten the shot', async () => !(await isThere(gone)));
+  deletedToo.open();
+  const file = String(((await makingToo).failures as Dict[])[0]!.file);
+  await page.waitForFunction(() => !document.getElementById('work')!.checkVisibility());
+  await page.keyboard.down('Control');
+  await page.keyboard.press('z');
+  await page.keyboard.up('Control');
+  await until('the shot is back with its still', () => isThere(file));
 });
 
 test('an agent starts the server by itself, beside a studio that has another film open', async (t) => {

@@ -1,14 +1,18 @@
 import { answering, isRefusal, type Refusal } from '../../../../core/answers.ts';
+import { takeBought } from '../../../../generation/shotGen/history.ts';
+import { placeOfShot } from '../../../../project/boardOrder.ts';
 import { revive, snapshot } from '../../../../project/snapshot.ts';
 import type { OpenProject } from '../../../../project/types.ts';
+import { api } from '../../common/api.ts';
 import type { Asked } from '../../common/film/asked.ts';
+import { bringingIn } from '../../common/film/changedShots.ts';
 import { withChange } from '../../common/film/withChange.ts';
 import { publish } from '../../common/operations.ts';
 import { filmForgotten, reloadShots } from '../film.ts';
 import { S } from '../state.ts';
 import { T } from '../texts/index.ts';
 import { isBusy, toast, whileBusy } from '../work.ts';
-import { writeFilm, type Change, type Written } from './writeFilm.ts';
+import { settled, writeFilm, type Change, type Written } from './writeFilm.ts';
 
 /** What the user did to the film, step by step, and the way back. */
 
@@ -101,5 +105,22 @@ export const doUndo = (): Promise<void> => go(BACK);
 export const doRedo = (): Promise<void> => go(FORWARD);
 
 filmForgotten.follow(reset);
+
+/** What an agent has paid for and found its shot deleted comes back with it. */
+api.onBoughtForGone(async ({ shotId, bought }) => {
+  const steps = [...past, ...future];
+  const was = steps.flatMap(({ before, after }) => [before, after]).map((film) => placeOfShot(film, shotId)?.shot).findLast(Boolean);
+  if (!was) return;
+  const now = structuredClone(was);
+  takeBought(now, bought);
+  const changed = bringingIn<OpenProject>(new Map([[shotId, { was, now }]]));
+  for (const step of steps) Object.assign(step, { before: changed(step.before), after: changed(step.after) });
+  // It may be on its way back already.
+  await settled();
+  await changeFilm('', (film) => {
+    const shot = placeOfShot(film, shotId)?.shot;
+    if (shot && !JSON.stringify(shot).includes(bought.path)) takeBought(shot, bought);
+  });
+});
 
 publish({ createUndo: doUndo, createRedo: doRedo });
