@@ -16,7 +16,7 @@ test('an agent uses the film’s model, another only for a reason, and one that 
     [gpt, ['atlas'], { named: 'Seedream' }, 'gpt-image-2 gpt-image-2-edit anchor', /NOT used/],
     [gpt, ['atlas'], { named: 'Seedream', ...reason }, 'seedream-v5-lite  agent named', /as asked for/],
     [gpt, ['atlas'], { named: 'nobody' }, 'gpt-image-2 gpt-image-2-edit anchor', /There is no model "nobody"/],
-    [film(), ['atlas'], { named: 'Imagen 4 Ultra' }, 'imagen4-ultra  agent named'],
+    [film(), ['atlas'], { named: 'Imagen 4 Ultra' }, 'imagen4-ultra  named named'],
     [film(), ['atlas'], {}, 'flux-dev  default'],
 
     // The film was begun with another key.

@@ -22,7 +22,8 @@ export type AgentModel = {
   refKey: string;
   /** It is the one that was named. */
   isNamed: boolean;
-  source: 'agent' | 'anchor' | 'default';
+  /** 'agent' passes over the film's own model, 'named' is chosen for a film without one. */
+  source: 'agent' | 'named' | 'anchor' | 'default';
   /** For the agent to pass on. */
   note: string;
 };
@@ -52,13 +53,14 @@ export function modelForAgent(
   const model = payableModel(models, decision.key) ?? modelForStill({ models, wanted: [usual], withPictures: false });
   if (!model) return undefined;
   const isNamed = requested === model.key;
-  const source = isNamed && !decision.anchored ? 'agent' : own ? 'anchor' : 'default';
+  const isChosen = isNamed && !decision.anchored;
+  const source = isChosen ? (stored.key ? 'agent' : 'named') : own ? 'anchor' : 'default';
   const missing = [
     ...(stored.key && !own ? [modelDefForKey(stored.key) ? withoutKey(stored.key) : gone(stored.key)] : []),
     ...(isUnpaid ? [withoutKey(named.trim())] : []),
   ];
   const notes = missing.length ? [...missing, 'Another one is used instead.'] : [];
-  return { model, refKey: source === 'agent' ? '' : refKey, isNamed, source, note: [...notes, decision.note].filter(Boolean).join(' ') };
+  return { model, refKey: isChosen ? '' : refKey, isNamed, source, note: [...notes, decision.note].filter(Boolean).join(' ') };
 }
 
 export type Painters = { front: ImageModelEntry; others: ImageModelEntry; note: string };
