@@ -33,6 +33,15 @@ test('somebody is changed by the name people call them, or new', () => {
   }
 });
 
+test('an empty description clears the old one only where nothing else is asked for', () => {
+  const descriptionAfter = (input: object): string => {
+    const project = filmOf([], { characters: [{ id: 'm', name: 'Mara', description: 'red coat' }] });
+    applyCharacterEdit(project, { name: 'Mara', description: '', ...input }, given());
+    return project.characters[0]!.description;
+  };
+  assert.deepEqual([descriptionAfter({ rename: 'Nela', color: '' }), descriptionAfter({})], ['red coat', '']);
+});
+
 test('whoever renames somebody hears which prompts still call them as before', () => {
   const shots = [['m', 'Mara waits'], ['m', 'A woman waits'], ['k', 'Kai looks for Mara']].map(([character, desc], index) => ({ id: `s${index}`, code: `S${index}`, characters: [character], desc }));
   const characters = [{ id: 'm', name: 'Mara' }, { id: 'k', name: 'Kai' }];

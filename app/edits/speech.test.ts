@@ -28,6 +28,7 @@ test('a shot says one line, or a dialogue', () => {
     [{ code: 'S01', lines: [], line: 'Dark.', speaker: 'MARA' }, 'Dark.', 'MARA', false],
     [{ code: 'S01', lines: ['Me.'], line: '', speaker: '' }, 'Me.', '', false],
     [{ code: 'S01', speaker: null, edits: [] }, 'Night.', '', false],
+    [{ code: 'S01', speaker: 'MARA', line: '', lines: [] }, 'Night.', 'MARA', false],
   ];
   for (const [input, vo, voSpeaker, isDialogue] of cases) {
     const project = film();

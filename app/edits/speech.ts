@@ -62,7 +62,8 @@ function dialogueIn(code: string, edit: Dict): Words | Refused {
 function wordsOf(code: string, edit: Dict, shot: Shot, cast: readonly Character[]): Words | Refused | undefined {
   const isSingle = isEmpty(edit.lines) && Boolean(wordsIn(edit, 'line') || wordsIn(edit, 'speaker'));
   if (edit.lines != null && !isSingle) return dialogueIn(code, edit);
-  const hasLine = anyKeyPresent(edit, ['line']);
+  // Some clients send every field there is: beside a speaker an empty line deletes none.
+  const hasLine = wordsIn(edit, 'line') !== '' || (anyKeyPresent(edit, ['line']) && !wordsIn(edit, 'speaker'));
   const hasSpeaker = anyKeyPresent(edit, ['speaker']);
   if (!hasLine && !hasSpeaker) return undefined;
   const rows = voDialogueOf(shot);

@@ -23,6 +23,6 @@ export function resolveScope(project: Project, scope: unknown, needsIt: (shot: S
   const wanted = new Set(scope.map(asText));
   const known = new Set(shots.map(({ id }) => id));
   const unknown = [...wanted].filter((id) => !known.has(id));
-  if (unknown.length) throw new Error(`Unknown shot id(s): ${unknown.join(', ')}`);
+  if (unknown.length) throw new Error(`Unknown shot id(s): ${unknown.join(', ')}. Pass each shot’s id, not its code: zemro_list_shots tells both.`);
   return shots.filter(({ id }) => wanted.has(id));
 }

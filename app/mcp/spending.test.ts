@@ -63,5 +63,5 @@ test('a scope is what is missing, everything, or ids', () => {
   const film = filmOf([{ id: 'a', code: 'S01', src: 'a.png' }, { id: 'b', code: 'S02' }]);
   const ids = (scope?: unknown): string[] => resolveScope(film, scope, needsImage).map(({ id }) => id);
   assert.deepEqual([ids(), ids('all'), ids(['b', 'a'])], [['b'], ['a', 'b'], ['a', 'b']]);
-  assert.throws(() => ids(['a', 'S02', 'x']), /^Error: Unknown shot id\(s\): S02, x$/);
+  assert.throws(() => ids(['a', 'S02', 'x']), /^Error: Unknown shot id\(s\): S02, x\. .* not its code/);
 });

@@ -104,6 +104,7 @@ export async function exportFilm(
   if ('error' in project) return { error: `Could not load the project: ${project.error}` };
 
   const all = filmOrder(project.acts, { keep: isSeen });
+  if (!all.length) return { error: NOTHING_TO_SHOW };
   const pick = pickCutEntries(all, request, selection, project.acts);
   if (pick.error !== undefined) return { error: pick.error };
   const { entries, scope, missing = [] } = pick;

@@ -33,7 +33,8 @@ export type ShotList = {
   note?: string;
 };
 
-const isGiven = (value: unknown): boolean => value != null && !(typeof value === 'string' && value.trim() === '');
+/** Some clients send every field there is, with 0 or nothing in it. */
+const isGiven = (value: unknown): boolean => value != null && value !== 0 && !(typeof value === 'string' && value.trim() === '');
 
 /** An answer is sent again with each further call of a turn; all shots of a long film would be half a million characters. */
 const MAX_ROWS = 300;
