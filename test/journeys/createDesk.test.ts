@@ -31,6 +31,18 @@ test('the desk shows a film, turns through it by keys and wheel, and speaks two 
   const becomes = (id: string, text: string): Promise<void> => until(`${id} reads ${text}`, async () => (await textOf(id)).startsWith(text));
 
   await page.setViewport({ width: 900, height: 600 });
+  // Whoever turns the dial before the film is there gets what they have chosen.
+  const { identifier } = await page.evaluateOnNewDocument(() => {
+    const watch = new MutationObserver(() => {
+      const step = document.querySelector<HTMLElement>('.detent:nth-child(4)');
+      if (step) watch.disconnect();
+      step?.click();
+    });
+    watch.observe(document, { childList: true, subtree: true });
+  });
+  await app.go('create');
+  await becomes('stepname', '04 EXPORT');
+  await page.removeScriptToEvaluateOnNewDocument(identifier);
   await app.go('create');
   await becomes('stepname', '02 IMAGES');
   const count = await page.$$eval('.frame', (frames) => frames.length);

@@ -95,6 +95,11 @@ export async function adoptOpenProject(): Promise<void> {
   if (!isRefusal(loaded) && 'acts' in loaded) takeFilm(loaded);
 }
 
+let know = (): void => undefined;
+/** Whoever is quicker than the desk waits for this: until then nobody can say that no film is open. */
+export const filmKnown = new Promise<void>((resolve) => (know = resolve));
+export const tellFilmKnown = (): void => know();
+
 /** Shows what others have written into the film, such as a still that was just made. */
 export async function reloadShots(): Promise<void> {
   const loaded = await answering(() => api.loadProject());

@@ -4,7 +4,7 @@ import { findOperation, publish } from '../common/operations.ts';
 import { ask } from '../common/questions.ts';
 import { holdsUnsaved } from '../common/surfaces.ts';
 import { markWayBack } from '../common/wayBack.ts';
-import { forgetFilm } from './film.ts';
+import { filmKnown, forgetFilm } from './film.ts';
 import { closeAllOverlays } from './overlays.ts';
 import { render } from './render.ts';
 import { hasProject, S } from './state.ts';
@@ -43,6 +43,7 @@ export async function toSettings(): Promise<void> {
 
 /** Leaving would take away the bar of work that goes on, and the key that stops it. */
 async function toWorkspace(): Promise<void> {
+  await filmKnown;
   if (holdsDraft()) return;
   if (isBusy()) return;
   if (!(await mayDropSheet())) return;

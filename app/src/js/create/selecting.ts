@@ -1,4 +1,5 @@
 import { publish } from '../common/operations.ts';
+import { filmKnown } from './film.ts';
 import { render } from './render.ts';
 import { hasProject, S, type Step } from './state.ts';
 import { toast } from './work.ts';
@@ -19,4 +20,4 @@ export function setStep(step: number): void {
   render();
 }
 
-publish({ selShot, stepShot, setStep, selFirst: () => selShot(0), selLast: () => selShot(S.shots.length - 1) });
+publish({ selShot, stepShot, setStep: (step: number) => filmKnown.then(() => setStep(step)), selFirst: () => selShot(0), selLast: () => selShot(S.shots.length - 1) });

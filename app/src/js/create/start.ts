@@ -3,7 +3,7 @@ import { holdsUnsaved } from '../common/surfaces.ts';
 import { beforeClosing } from '../common/window.ts';
 import { installControls } from './controls.ts';
 import { buildDial } from './dial/index.ts';
-import { adoptOpenProject } from './film.ts';
+import { adoptOpenProject, tellFilmKnown } from './film.ts';
 import { installHover } from './hoverInfo.ts';
 import { loadModels } from './models.ts';
 import { loadProjects } from './navigation.ts';
@@ -40,5 +40,6 @@ export async function boot(): Promise<void> {
   await adoptOpenProject();
   takePlace();
   render();
+  tellFilmKnown();
   await offers;
 }
