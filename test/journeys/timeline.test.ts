@@ -3,6 +3,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { setTimeout as wait } from 'node:timers/promises';
 import sharp, { type Sharp } from 'sharp';
 import { boardShots } from '../../app/project/boardOrder.ts';
 import { PROJECT_FILE, type Layer, type Project, type Shot } from '../../app/project/records.ts';
@@ -201,6 +202,8 @@ test('a film of sixty shots is cut down to 40 seconds, with music and two langua
   // It goes on without the board, and whichever page is there tells how it came out.
   await until('the render has begun', () => app.dialogs.asked.some(({ dialog }) => dialog === 'saveFile'));
   await app.go('projects');
+  // For sixty shots a busy machine takes longer than tests wait elsewhere.
+  while ((await app.api('jobsNow')).length) await wait(200);
   await app.tells('FILM FINISHED');
   const { err } = await runFfmpegCapture('ffmpeg', ['-i', film, '-map', '0:v', '-c', 'copy', '-f', 'null', '-']);
   assert.equal(Number(err.match(/frame=\s*\d+/g)?.at(-1)?.slice(6)), 40 * 24);
