@@ -90,7 +90,7 @@ test('what others write meanwhile comes onto the timeline, and the edit stays', 
   await press('ArrowRight');
   await app.page.waitForFunction(() => document.getElementById('tl-lost')?.textContent?.includes('can’t play the clip’s format'));
   await app.page.waitForFunction(() => [...document.querySelectorAll<HTMLElement>('#tl-screen img')].some(({ style }) => style.visibility === 'visible'));
-  assert.ok(!app.output.includes('Error'));
+  assert.doesNotMatch(app.output, /Error/);
 });
 
 test('a look at the timeline changes nothing, and a step back takes back what the user did there, and no more', async (t) => {

@@ -145,7 +145,8 @@ export async function startApp(options: StartOptions = {}) {
     browserId = processInfo.find(({ type }) => type === 'browser')?.id;
     // The compiler of the tests names inner functions with this helper, which pages lack.
     const named = 'window.__name = (value) => value;';
-    const seen = options.isFirstVisit ? '' : "localStorage.setItem('zemro-tour-seen', '1');";
+    // What stands there before the first page can store nothing.
+    const seen = options.isFirstVisit ? '' : "if (location.protocol !== 'data:') localStorage.setItem('zemro-tour-seen', '1');";
     await Promise.all([page.evaluateOnNewDocument(named + seen), page.evaluateOnNewDocument(hearNotices), page.evaluateOnNewDocument(stayOnSplash)]);
     child.send({ isWatching: true } satisfies ToApp);
     await page.waitForFunction(() => 'api' in window && document.readyState === 'complete');
