@@ -39,7 +39,7 @@ test('an empty description clears the old one only where nothing else is asked f
     applyCharacterEdit(project, { name: 'Mara', description: '', ...input }, given());
     return project.characters[0]!.description;
   };
-  assert.deepEqual([descriptionAfter({ rename: 'Nela', color: '' }), descriptionAfter({})], ['red coat', '']);
+  assert.deepEqual([{ rename: 'Nela', color: '' }, { rename: '', color: '' }, {}].map(descriptionAfter), ['red coat', '', '']);
 });
 
 test('whoever renames somebody hears which prompts still call them as before', () => {

@@ -59,8 +59,8 @@ export const applyCharacterEdit: Edit<CharacterSet> = (project, input, { newId }
   const before = character.name;
   if (rename) renameCharacter(project, character, rename);
   const outdated = character.name === before ? [] : promptsNaming(project, before, character);
-  // Some clients send every field there is: beside others an empty one clears nothing.
-  if (description || (anyKeyPresent(input, ['description']) && !anyKeyPresent(input, ['rename', 'color']))) character.description = description;
+  // Some clients send every field there is: beside another change an empty one clears nothing.
+  if (description || (anyKeyPresent(input, ['description']) && !rename && !color)) character.description = description;
   if (color) character.color = color.toUpperCase();
   const { id, references } = character;
   return {

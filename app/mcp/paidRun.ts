@@ -57,26 +57,22 @@ type Ran = {
 export const stopperOf = ({ stopped }: Pick<FilmCall, 'stopped'>): string =>
   stopped.aborted ? 'Cancelled by the client' : 'Stopped by the user in ZEMRO (ask them before you order the rest)';
 
-/** The shots that a run has not come to. */
-export function leftBy({ shots, results }: Pick<Ran, 'shots' | 'results'>): Shot[] {
-  const treated = treatedIn(results);
-  return shots.filter(({ id }) => !treated.has(id));
-}
-
 /** Why a run ended before its last shot. */
 export function endOf(call: FilmCall, { kind, shots, results }: Ran): object {
   const { beyondLimit, endedBy } = results;
-  const rest = leftBy({ shots, results });
+  const treated = treatedIn(results);
+  const rest = shots.filter(({ id }) => !treated.has(id));
   const [next] = rest;
   if (!next) return {};
   const left = `${rest.length} shot(s) NOT generated.`;
   // The same call would order what it has made as well.
-  const ids = `Left to order: ${rest.map(({ id }) => id).join(', ')}.`;
-  if (!beyondLimit) return { stopped: `${endedBy === undefined ? stopperOf(call) : `Ended (${endedBy})`} before ${labelOf(next)}. ${left} ${ids}` };
+  const leftToOrder = rest.map(({ id }) => id);
+  if (!beyondLimit) return { stopped: `${endedBy === undefined ? stopperOf(call) : `Ended (${endedBy})`} before ${labelOf(next)}. ${left} Left to order: ${leftToOrder.join(', ')}.` };
   return {
     stoppedAtSpendCap:
       `STOPPED at shot ${beyondLimit} — the session spend cap (${call.purse.limit}) would have been crossed. ${kind === 'image' ? `${left} ` : ''}` +
-      `Raise ZEMRO_MCP_SPEND_CAP and re-run to continue. ${ids}`,
+      'Raise ZEMRO_MCP_SPEND_CAP and re-run to continue.',
+    leftToOrder,
   };
 }
 

@@ -134,13 +134,13 @@ export const SHOT_TOOLS = [
     'set_shot_vo',
     [
       'FREE — spends nothing. Writes a shot’s SPOKEN LINE (narration or dialogue) and who says it: the text that generate_voiceovers later speaks, that the subtitles are built from, and that the cut uses to work out how long the shot must be. Write lines yourself; never tell the user to type them into the shot editor.',
-      'One shot through `code` and `line`, many through `edits` (preferred). `speaker` is the character’s name, or "NARRATOR" for an off-screen voice; assign_voice maps that name to a real voice. An empty `line` deletes the line.',
+      'One shot through `code` and `line`, many through `edits` (preferred). `speaker` is the character’s name, or "NARRATOR" for an off-screen voice; assign_voice maps that name to a real voice. An empty `line` deletes the line, unless a `speaker` comes with it: then only the speaker changes.',
       'When the shot already has a recording, changing the line does NOT change the recording: the film keeps speaking the old words until generate_voiceovers runs again for that shot. The result names the shots this affects.',
       'One spoken beat per shot: the cut gives a shot about one second per two words, so a long paragraph in one shot either overruns or is cut off.',
     ],
     {
       code: text('The exact code of one shot, used with `line`.'),
-      line: text('The spoken line, word for word as it will be heard. An empty string deletes it.'),
+      line: text('The spoken line, word for word as it will be heard. An empty string without a `speaker` deletes it.'),
       speaker: text('A character’s name as list_characters reports it, or "NARRATOR". Leave it out to keep the current speaker.'),
       lines: records(
         'A DIALOGUE within this one shot: several lines in speaking order, each with its own speaker, up to 12. Use it in place of `line` and `speaker` when two or more characters talk in the same shot; each line is voiced with its own speaker’s voice. An empty list clears the spoken text.',
@@ -148,7 +148,7 @@ export const SHOT_TOOLS = [
       ),
       edits: records('Batch form, preferred.', {
         code: required(text('Exact shot code.')),
-        line: text('The spoken line. An empty string deletes it.'),
+        line: text('The spoken line. An empty string without a `speaker` deletes it.'),
         speaker: text('A character’s name or "NARRATOR". Leave it out to keep it.'),
         lines: records('A dialogue for that shot in place of `line` and `speaker`, in speaking order.', DIALOGUE),
       }),
@@ -166,7 +166,7 @@ export const SHOT_TOOLS = [
     ],
     {
       name: required(text('The name the user calls the character by. An existing character of that name is edited, otherwise one is created.')),
-      description: text('What they look like, visual and concrete: ALL of it, since it replaces the old description.'),
+      description: text('What they look like, visual and concrete: ALL of it, since it replaces the old description. An empty string clears it, unless `rename` or `color` comes with it.'),
       rename: text('A new name for the character found through `name`.'),
       color: text('Hex colour of the swatch on the board, e.g. "#00F0FF". Cosmetic.'),
       mustExist: yesNo('true refuses to create anyone and only edits an existing character: for corrections that must not add a duplicate.'),

@@ -1,4 +1,4 @@
-import { shortened, type Dict } from '../../core/values.ts';
+import { asText, shortened, type Dict } from '../../core/values.ts';
 import { shotHasImage, shotHasLine, shotHasVideo } from '../../film/shots/paidWork.ts';
 import { boardShots, shotPlaces, type ShotPlace } from '../../project/boardOrder.ts';
 import type { ImageVersion, Project, Shot } from '../../project/records.ts';
@@ -34,7 +34,7 @@ export type ShotList = {
 };
 
 /** Some clients send every field there is, with 0 or nothing in it. */
-const isGiven = (value: unknown): boolean => value != null && value !== 0 && !(typeof value === 'string' && value.trim() === '');
+const isGiven = (value: unknown): boolean => !['', '0'].includes(asText(value).trim());
 
 /** An answer is sent again with each further call of a turn; all shots of a long film would be half a million characters. */
 const MAX_ROWS = 300;

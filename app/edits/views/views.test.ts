@@ -48,7 +48,7 @@ test('shots are listed by act, each with what is there and where it plays', () =
     },
     { code: 'S4', desc: '', hasImage: false, hasVideo: false, hasVO: false },
   ]);
-  const cases: [unknown, string[]][] = [[2, ['S4']], ['2', ['S4']], ['', ['S1', 'S2', 'S3', 'S4']], [0, ['S1', 'S2', 'S3', 'S4']]];
+  const cases: [unknown, string[]][] = [[2, ['S4']], ['2', ['S4']], ['', ['S1', 'S2', 'S3', 'S4']], [0, ['S1', 'S2', 'S3', 'S4']], ['0', ['S1', 'S2', 'S3', 'S4']]];
   for (const [act, expected] of cases) assert.deepEqual(codes(read('list_shots', { act }, { proj })), expected, String(act));
   for (const act of [3, 'two']) assert.match(String(read('list_shots', { act }, { proj }).error), /^No act "\w+" — this film has 2 act/);
 });

@@ -19,7 +19,7 @@ export const castTools = [
     schema: {
       name: z.string().optional().describe('An existing character of that name is edited, otherwise one is created.'),
       rename: z.string().optional().describe('A new name for the character found by `name`.'),
-      description: z.string().optional().describe('ALL of what they look like: it replaces the old description, which zemro_list_characters shows. It goes into the prompt of every shot they are in.'),
+      description: z.string().optional().describe('ALL of what they look like: it replaces the old description, which zemro_list_characters shows. It goes into the prompt of every shot they are in. Empty clears it, unless rename or color comes with it.'),
       color: z.string().optional().describe('#rrggbb, the colour of their mark on the board.'),
     },
     input: asGiven,

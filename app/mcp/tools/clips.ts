@@ -10,7 +10,7 @@ import { loadProject } from '../../project/projectFile/index.ts';
 import { codesIn } from '../../project/shotNames.ts';
 import { lookStyleSchema, lookWanted } from '../looks.ts';
 import { clipPrice } from '../../providers/prices.ts';
-import { confirmSchema, endOf, keepPlan, leftBy, NOTHING_TO_DO, runAsPlanned, toldOf } from '../paidRun.ts';
+import { confirmSchema, endOf, keepPlan, NOTHING_TO_DO, runAsPlanned, toldOf } from '../paidRun.ts';
 import { needsVideo, resolveScope, scopeSchema } from '../scope.ts';
 import { apiKeyFor, dryRunPlan, standOf, unitCostFor } from '../spending.ts';
 import { tool } from '../tool.ts';
@@ -126,7 +126,8 @@ export const clipTools = [
         ...notReady,
         cost: hundredths(purse.spent - before),
         resolution,
-        ...(beyondLimit ? { stoppedAtSpendCap: beyondLimit, leftToOrder: leftBy({ shots, results }).map(({ id }) => id) } : endOf(call, { kind: 'video', shots, results })),
+        ...endOf(call, { kind: 'video', shots, results }),
+        ...(beyondLimit && { stoppedAtSpendCap: beyondLimit }),
         ...(failures.length && { failures }),
         ...(skipped && { skipped, skippedMeanwhile: 'Somebody gave these shots a clip of their own meanwhile. Ask the user before you replace it.' }),
         ...(notes.length && { notes }),

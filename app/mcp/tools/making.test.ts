@@ -47,7 +47,8 @@ test('stills: nothing is ordered unconfirmed, and the cap stops the run before t
 
   const ran = await call('generate_image', { modelKey: MODEL, confirm: true });
   assert.deepEqual([ran.generated, ran.failed, ran.spentThisSession, providers.orders.length], [2, 0, 0.06, 2], JSON.stringify(ran));
-  assert.match(String(ran.stoppedAtSpendCap), /^STOPPED at shot S03 — .* \(0\.07\) .* 2 shot\(s\) NOT generated\. Raise ZEMRO_MCP_SPEND_CAP .* Left to order: c, d\.$/);
+  assert.match(String(ran.stoppedAtSpendCap), /^STOPPED at shot S03 — .* \(0\.07\) .* 2 shot\(s\) NOT generated\. Raise ZEMRO_MCP_SPEND_CAP and re-run to continue\.$/);
+  assert.deepEqual(ran.leftToOrder, ['c', 'd']);
   assert.deepEqual((await now()).map(({ src }) => Boolean(src)), [true, true, false, false]);
   const { session, project } = (await call('budget')) as Record<string, Dict>;
   assert.deepEqual([session!.remaining, project!.total, project!.estPaid], [0.01, 0.01, 0.06]);

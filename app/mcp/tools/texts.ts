@@ -37,7 +37,7 @@ export const textTools = [
       `through edits. ${FREE}`,
     schema: {
       ...shotSelector,
-      line: z.string().optional().describe('What is said, word for word. Empty deletes it.'),
+      line: z.string().optional().describe('What is said, word for word. Empty, and without a speaker, it deletes the line.'),
       speaker: z.string().optional().describe('A character’s name, or NARRATOR.'),
       lines: z
         .array(z.object({ speaker: z.string().optional(), line: z.string() }))
