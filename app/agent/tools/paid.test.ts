@@ -308,7 +308,7 @@ test('sheets: as many views as the card says, somebody new in the film, and none
   const characters = [{ concept: 'a detective', views: ['side', 'side'] }, { concept: 'a child', name: 'Tim', seedAttachmentIndex: 0, views: ['front', 'back', 'side'] }, { concept: 'a dog' }];
   const action = await card('generate_character_sheet', { characters });
   assert.deepEqual([action.card.count, action.card.chars], [10, 3]);
-  assert.equal((await card('generate_character_sheet', { characters: [{ concept: 'a dog' }, characters[0]], views: ['front'] })).card.count, 3);
+  assert.equal((await card('generate_character_sheet', { characters: [{ concept: 'a dog', views: [] }, characters[0]], views: ['front'] })).card.count, 3);
 
   const stop = gate();
   // Two for each view of the detective.

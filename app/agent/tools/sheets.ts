@@ -1,7 +1,7 @@
-import { asText, isDict, listOrEmpty, nonEmptyTexts, type Dict } from '../../core/values.ts';
+import { asText, isDict, listOrEmpty, type Dict } from '../../core/values.ts';
 import { CANCELLED } from '../../core/answers.ts';
 import { hundredths } from '../../core/rounding.ts';
-import { wordsIn } from '../../edits/reading.ts';
+import { namesIn, wordsIn } from '../../edits/reading.ts';
 import { mediaFile } from '../../files/mediaFile.ts';
 import { makeSheetInFilm } from '../../generation/sheets/intoFilm.ts';
 import type { SheetKind } from '../../generation/sheets/types.ts';
@@ -48,8 +48,9 @@ function entriesIn(input: Dict, kind: SheetKind, attachments: readonly string[])
     const place = number >= 0 ? number : undefined;
     const seedImage = place === undefined ? undefined : attachments[place];
     if (!concept && !(kind === 'location' && place !== undefined)) return [];
-    // Models also name them once for everybody.
-    const named = nonEmptyTexts(entry.views ?? input.views).map((view) => view.trim());
+    // Models also name them once for everybody, and leave each one's own list empty.
+    const own = namesIn(entry, 'views');
+    const named = own.length ? own : namesIn(input, 'views');
     // All other views of a person are made from the front.
     const views = viewsOf(kind, kind === 'character' && named.length ? ['front', ...named] : named);
     return [{ concept, name: wordsIn(entry, 'name'), views, seedImage, place }];
