@@ -160,8 +160,6 @@ export type LipsyncOrder = Omit<Ordered, 'modelKey' | 'prompt'> & {
   /** Absolute paths of the face and of the words it speaks. */
   stillPath: string;
   audioPath: string;
-  /** What is sent in place of those words. */
-  voice?: Uint8Array<ArrayBuffer>;
 };
 
 /** Paths in a film's file may lead anywhere, and what they lead to leaves the machine. */
@@ -183,14 +181,14 @@ async function refuseOtherFiles({ stillPath, audioPath, projectFolder }: Lipsync
 }
 
 /** A file under a plain name: its own may hold anything. */
-const plainFile = async (path: string, name: string, fallback: string, content?: Uint8Array<ArrayBuffer>): Promise<File> => {
+const plainFile = async (path: string, name: string, fallback: string): Promise<File> => {
   const extension = extensionOf(path) || fallback;
-  return new File([content ?? new Uint8Array(await readFile(path))], name + extension, { type: ZEMRO_MIME[extension.slice(1)] });
+  return new File([new Uint8Array(await readFile(path))], name + extension, { type: ZEMRO_MIME[extension.slice(1)] });
 };
 
 /** Makes a still speak. */
 export async function lipsyncAndSave(web: Web, order: LipsyncOrder, run: Run): Promise<ClipGenResult> {
-  const { apiKey, modelKey = 'infinitetalk', prompt, resolution, stillPath, audioPath, voice } = order;
+  const { apiKey, modelKey = 'infinitetalk', prompt, resolution, stillPath, audioPath } = order;
   const model = LIPSYNC_MODELS.get(modelKey);
   if (!model) throw new Error(`Unknown lip-sync model: ${modelKey}`);
   if (!apiKey) throw new Error('No Atlas API key set');
@@ -200,7 +198,7 @@ export async function lipsyncAndSave(web: Web, order: LipsyncOrder, run: Run): P
   run.onProgress({ phase: 'uploading', what: 'portrait' });
   const image = await uploadMedia(web, apiKey, await plainFile(stillPath, 'portrait', '.jpg'), run);
   run.onProgress({ phase: 'uploading', what: 'audio' });
-  const audio = await uploadMedia(web, apiKey, await plainFile(audioPath, 'voice', '.mp3', voice), run);
+  const audio = await uploadMedia(web, apiKey, await plainFile(audioPath, 'voice', '.mp3'), run);
   stopIfCancelled(run);
   const wanted = { localKey: modelKey, image, audio, prompt, resolution: resolution || model.defaultResolution };
   const kind = { what: 'Lip-sync video', nothing: 'No video output from the lip-sync.', mark: '_lipsync' };

@@ -1,10 +1,7 @@
-import { readFile } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
-import { answering, messageOf, refuse, type Refusal } from '../../core/answers.ts';
-import { extensionOf } from '../../core/fileNames.ts';
+import { resolve } from 'node:path';
+import { answering, refuse, type Refusal } from '../../core/answers.ts';
 import { isFile } from '../../files/exists.ts';
 import { isReallyWithin } from '../../files/isWithin.ts';
-import { inTemporaryFolder } from '../../files/temporaryFolder.ts';
 import { namedBy } from '../../film/shots/paidWork.ts';
 import { mayShowPeople } from '../../film/cast/presence.ts';
 import { voNeedsGen } from '../../film/speech/recordings.ts';
@@ -12,10 +9,8 @@ import { isOneFace } from '../../film/speech/speakers.ts';
 import type { Film } from '../../project/films.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import { LIPSYNC_MODELS } from '../../providers/atlas/clipModels.ts';
-import { runFfmpeg } from '../../render/ffmpeg/run.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import type { Machine } from '../../studio.ts';
-import { secondsOfLines } from '../lineLengths.ts';
 import { shownBy, takeBought } from '../shotGen/history.ts';
 import { attachBought } from '../shotGen/persist.ts';
 import { notAttached } from '../shotGen/still.ts';
@@ -52,25 +47,6 @@ export async function speakingShots(folder: string, film: Project, names: readon
   return shots.filter((_, index) => !missing[index]);
 }
 
-const COPY_MS = 60_000;
-
-/**
- * A recording that is silent at its end until the film cuts away: the clip is as long as what it speaks, and would stand
- * still after the last word.
- */
-async function withBreath({ ffmpeg, platform, userData }: Machine, folder: string, proj: Project, shot: Shot, signal: AbortSignal): Promise<Uint8Array<ArrayBuffer> | undefined> {
-  if (!ffmpeg) return undefined;
-  const seconds = (await secondsOfLines({ ffmpeg, userData }, folder, proj, [shot])).get(shot.id);
-  return inTemporaryFolder(platform.folders.temp, 'zemro-voice-', async (temporary) => {
-    const copy = join(temporary, `voice${extensionOf(shot.voAudio)}`);
-    await runFfmpeg(ffmpeg, ['-i', resolve(folder, shot.voAudio), '-vn', '-af', 'apad', '-t', String(seconds), copy], { timeoutMs: COPY_MS, signal });
-    return new Uint8Array(await readFile(copy));
-  }).catch((error: unknown) => {
-    console.warn('[lipsync]', messageOf(error));
-    return undefined;
-  });
-}
-
 export type LipsyncBatch = {
   shots: Shown[];
   resolution?: string;
@@ -91,11 +67,11 @@ export const runLipsync = (machine: Machine, film: Film, batch: LipsyncBatch, cl
     const { resolution, prompt } = batch;
     return clipAfterClip(film, batch.shots, client, {
       priceOf: () => LIPSYNC_MODEL.cost,
-      async make({ shot, proj }, tell, job): Promise<ShotVideoResult> {
+      async make({ shot }, tell, job): Promise<ShotVideoResult> {
         const missing = await missingFor(folder, shot);
         if (missing) throw new Error(missing);
         const { apiKey } = stillThere(keyNow());
-        const files = { stillPath: resolve(folder, shot.src), audioPath: resolve(folder, shot.voAudio), voice: await withBreath(machine, folder, proj, shot, job.signal) };
+        const files = { stillPath: resolve(folder, shot.src), audioPath: resolve(folder, shot.voAudio) };
         const order = { apiKey, modelKey: LIPSYNC_KEY, ...files, resolution, prompt, projectFolder: folder, shotId: shot.id, shotCode: shot.code };
         const made = await lipsyncAndSave(machine.web, order, { ...job, onProgress: (step) => tell(step) });
         const { relativePath, absolutePath, modelLabel, modelUsed, cost } = made;
