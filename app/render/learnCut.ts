@@ -111,7 +111,7 @@ export async function learnCut(studio: Studio, video: unknown, signal: AbortSign
   const tell = (phase: string, pct: number): void => studio.send('cutlearn:progress', { phase, pct, note: '' });
 
   tell('Reading video', 5);
-  const { dur, hasAudio } = await probeMedia(ffmpeg, input, signal);
+  const { shown: dur, hasAudio } = await probeMedia(ffmpeg, input, signal);
   signal.throwIfAborted();
   if (dur < SHORTEST_FILM) return refuse('Could not read the video duration');
 

@@ -87,14 +87,14 @@ test('what phones and cinema cameras record is keyed and shown as players show i
   }
 });
 
-test('a clip that is see-through needs no key, and the shorter clip ends the composite', async (t) => {
+test('a clip that is see-through needs no key, and the shorter picture ends the composite', async (t) => {
   const { studio, folder } = await filmAtWork(t, [{ id: 'one' }]);
   const { compositeRender } = compositeHandlers(studio);
   const fgPath = join(folder, 'cut out.webm');
   const seeThrough = 'color=black@0:size=320x180:rate=24:duration=3,format=yuva420p,drawbox=100:50:100:80:0xc8643c@1:fill:replace=1';
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', seeThrough, '-f', 'lavfi', '-i', 'sine=duration=3', '-c:v', 'libvpx-vp9', fgPath]);
   const sky = 'color=0x3c64c8:size=640x360:rate=30:duration=1';
-  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', sky, '-pix_fmt', 'yuv420p', join(folder, 'sky.mp4')]);
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', sky, '-f', 'lavfi', '-i', 'sine=duration=2', '-pix_fmt', 'yuv420p', join(folder, 'sky.mp4')]);
 
   const made = await compositeRender({ fgPath, bgPath: 'sky.mp4', preKeyed: true, shotId: 'one' });
   assert.ok(made.ok, JSON.stringify(made));

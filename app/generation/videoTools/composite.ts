@@ -57,11 +57,11 @@ export function compositeHandlers(studio: Studio): Handlers<'compositePreview' |
     const { bgIsImage: isImage = false, preKeyed } = wish;
     const folder = await mkdtemp(join(platform.folders.temp, 'zemro_comp_'));
     try {
-      const { squareW: W, h: H, vcodec, dur, ...colours } = await probeColours(program, fg, signal);
+      const { squareW: W, h: H, vcodec, shown, ...colours } = await probeColours(program, fg, signal);
       if (!vcodec) throw new Error(NO_PICTURE);
       const behind = isImage ? null : await probeColours(program, bg, signal);
       const background = behind ? { ...behind, path: bg } : { path: await stage(bg, folder), isImage };
-      const seconds = Math.min(dur || Infinity, behind?.dur || Infinity);
+      const seconds = Math.min(shown || Infinity, behind?.shown || Infinity);
       const foreground = { ...colours, path: fg, decoder: preKeyed ? SEE_THROUGH_DECODERS.get(vcodec) : undefined };
       await runFfmpeg(program, buildChromaCompositeArgs({ ...wish, ...output, background, foreground, W, H, seconds: isFinite(seconds) ? seconds : 0 }), { cwd: folder, timeoutMs, signal });
       return await take(folder);

@@ -35,6 +35,10 @@ test('a clip is split into its scenes to the frame, and odd sizes lose a line', 
     ],
   });
   assert.deepEqual(readdirSync(folder).filter((name) => name === 'imports'), []);
+  // The last scene ends with its picture, however long the clip is heard.
+  execFileSync('ffmpeg', ['-v', 'error', '-i', src, '-f', 'lavfi', '-i', 'sine=duration=9', '-map', '0:v', '-map', '1:a', '-c:v', 'copy', join(folder, 'heard.mp4')]);
+  assert.deepEqual(await splitClipToShots({ src: 'heard.mp4', detectOnly: true }), found);
+
 
   const made = await splitClipToShots({ src });
   assert.ok(made.ok, JSON.stringify(made));

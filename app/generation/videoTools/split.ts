@@ -45,7 +45,7 @@ export function splitHandlers(studio: Studio): Handlers<'splitClipToShots'> {
 
     tell('probe');
     const probed = await probeColours(program, clip, signal);
-    const { dur, vcodec } = probed;
+    const { shown: dur, vcodec } = probed;
     signal.throwIfAborted();
     if (dur < SHORTEST_CLIP) return refuse('Could not read the clip duration');
     if (!vcodec) return refuse(NO_PICTURE);

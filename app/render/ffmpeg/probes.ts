@@ -1,3 +1,4 @@
+import { hundredths } from '../../core/rounding.ts';
 import { isFile } from '../../files/exists.ts';
 import { parseProbe, type ProbeResult } from '../../film/checks/mediaReport.ts';
 import { FILM_COLOURS, HDR_TO_FILM, natural, TO_JPEG } from '../encoding.ts';
@@ -31,7 +32,7 @@ export async function probeMedia(program: string, path: string, signal?: AbortSi
   }
   const end = endOfPackets(out);
   // What a browser recorded doesn't say how long it is.
-  const shown = Math.min(end || probed.dur, probed.dur || end);
+  const shown = hundredths(Math.min(end || probed.dur, probed.dur || end));
   return { ...probed, shown, isSilentlyHd: isSilentlyHd(report, Math.min(probed.w, probed.h)), isHdr: isHdr(report), squareW: squareWidth(report, probed.w) };
 }
 

@@ -7,6 +7,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { stillClock } from '../../../test/support/clock.ts';
+import { hundredths } from '../../core/rounding.ts';
 import { findFfmpeg, ffmpegPlaces } from './find.ts';
 import { extractVideoPoster, measureGain, measureLoudness, probeMedia } from './probes.ts';
 import { endFfmpeg, type FfmpegOptions, runFfmpeg, runFfmpegCapture } from './run.ts';
@@ -90,9 +91,9 @@ test('media are probed, measured and shown by one frame', async () => {
   assert.equal((await probeMedia(ffmpeg, join(folder, 'none.mp4'))).dur, 0);
   for (const kind of ['mp4', 'webm', 'mkv']) {
     const heard = join(folder, `heard.${kind}`);
-    await runFfmpeg(ffmpeg, ['-f', 'lavfi', '-i', 'testsrc=s=64x48:d=2', '-f', 'lavfi', '-i', 'sine=d=6', heard]);
+    await runFfmpeg(ffmpeg, ['-f', 'lavfi', '-i', 'testsrc=s=64x48:r=24:d=2.04', '-f', 'lavfi', '-i', 'sine=d=6', heard]);
     const { dur, shown } = await probeMedia(ffmpeg, heard);
-    assert.deepEqual([dur, shown].map(Math.round), [6, 2], kind);
+    assert.deepEqual([Math.round(dur), Math.round(shown), hundredths(shown)], [6, 2, shown], kind);
   }
   const recorded = join(folder, 'recorded.webm');
   await runFfmpeg(ffmpeg, ['-f', 'lavfi', '-i', 'testsrc=s=64x48:d=2', '-live', '1', recorded]);
