@@ -1,7 +1,7 @@
 import { USUAL_SECONDS } from '../../../../../core/lengths.ts';
 import type { CutPlan, CutPlanRequest } from '../../../../../render/types.ts';
 import { baseOf, FRAME, NEAR, onFrame, withLength, type Clip, type Edit } from './clips.ts';
-import { carried, flowed, relay, type IsFixed } from './mainTrack.ts';
+import { carried, flowed, lengthWithInserts, relay, type IsFixed } from './mainTrack.ts';
 import { isShotLine, type Shots } from './voices.ts';
 
 const lengthOf = (clips: readonly Clip[]): number => clips.reduce((sum, { duration }) => sum + duration, 0);
@@ -73,7 +73,9 @@ export function applyPlan(edit: Edit, { items, transition, audio }: CutPlan, sho
   for (const pieces of shotsOn(edit)) {
     const [first] = pieces as [Clip];
     const seconds = lengths.get(first.id);
-    if (seconds) for (const clip of shared(pieces, seconds, secondsOf(first, shots))) cut.set(clip.id, clip);
+    if (!seconds) continue;
+    const whole = pieces.every(({ lockDur }) => lockDur) ? seconds : lengthWithInserts(edit, pieces.at(-1), seconds);
+    for (const clip of shared(pieces, whole, secondsOf(first, shots))) cut.set(clip.id, clip);
   }
   const base = flowed(baseOf(edit).map((clip) => ({ ...(cut.get(clip.id) ?? clip), lockDur: true })));
   const made = relay(edit, base, carried(edit, base, isFixed));

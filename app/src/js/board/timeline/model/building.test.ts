@@ -225,6 +225,15 @@ test('subtitles follow what their voices say, and leave what somebody typed or d
   assert.equal(shown(laid(captions, rewritten, 1)), 'LONDON 0-2');
 });
 
+test('who speaks in an insert waits for the one beneath, however the main track is laid', () => {
+  const LINES: Readonly<Record<string, number>> = { A: 2.5, B: 2, E: 2.5 };
+  const film = sources('A3 B4>A C2 D4 E3>D').map((source) => ({ ...source, line: LINES[source.id] }));
+  const shots = shotsOf(...film.map(({ id, duration }) => (LINES[id] ? recorded(id, { duration }) : { id, duration })));
+  const laid = layVoices(follow(empty(), film, new Set(shots.keys())), shots, (path) => LINES[path[0]!]! - 0.5);
+  const heard = 'A 0-4.5 C 4.5-6.5 D 6.5-11 / B 2.5-4.5 E 8.5-11 | voice-A 0-2 voice-B 2.5-4 voice-E 8.5-10.5';
+  for (const edit of [laid, cutAgain(laid, shots), resetToStoryboard(laid, film), fitToVoices(laid).edit]) assert.equal(written(edit), heard);
+});
+
 /** The main track as a planner that changes no shot would cut it. */
 const cutAgain = (edit: Edit, shots: ReturnType<typeof shotsOf>): Edit => {
   const { items, transition, audio, hardCutEdges } = applyCutTemplate(planItems(edit, shots), 'uniform');

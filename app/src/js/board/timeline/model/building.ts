@@ -2,7 +2,7 @@ import { USUAL_SECONDS } from '../../../../../core/lengths.ts';
 import type { Timeline, TimelineClip } from '../../../../../project/records.ts';
 import { baseOf, clipLength, endOf, FRAME, inTime, lastEnd, onFrame, overlaysOf, type Clip, type Edit } from './clips.ts';
 import { freeTrack } from './changes.ts';
-import { apart, carried, flowed, isSpoken, relay, type IsFixed } from './mainTrack.ts';
+import { apart, carried, flowed, isSpoken, lengthWithInserts, relay, withInserts, type IsFixed } from './mainTrack.ts';
 
 /** Brings the timeline in line with the storyboard, which is where its pictures come from. */
 
@@ -14,6 +14,8 @@ export type Source = {
   isAbove: boolean;
   /** The shot on the main track that it lies over. */
   anchorId: string | null;
+  /** The seconds that its recording needs, if there is one. */
+  line?: number;
 };
 
 /** Called after its shot, a clip that is laid once more, after a step back and forth, is the same one. */
@@ -60,15 +62,25 @@ function withNewShots(base: readonly Clip[], sources: readonly Source[], isNew: 
   ];
 }
 
-/** Lays what comes in above a picture over its second half, so that both are seen. */
-function above(sources: readonly Source[], base: readonly Clip[], overlays: readonly Clip[]): Clip[] {
+/** How long the inserts over each picture take where one of them speaks, so that none may cover another voice. */
+function roomsFor(inserts: readonly Source[]): Map<string | null, number> {
+  const spoken = new Set(inserts.filter(({ line }) => line).map(({ anchorId }) => anchorId));
+  const rooms = new Map<string | null, number>();
+  for (const { line, duration = USUAL_SECONDS, anchorId } of inserts) {
+    if (spoken.has(anchorId)) rooms.set(anchorId, (rooms.get(anchorId) ?? 0) + clipLength(line || duration));
+  }
+  return rooms;
+}
+
+/** Lays what comes in above a picture into the room that was made for it, or else over the second half, so that both are seen. */
+function above(sources: readonly Source[], base: readonly Clip[], overlays: readonly Clip[], rooms: ReadonlyMap<string | null, number>): Clip[] {
   const firstOf = new Map(base.toReversed().map((clip) => [clip.shotId, clip]));
   const siblings = new Map<string | null, number>();
   for (const { anchorId } of sources) siblings.set(anchorId, (siblings.get(anchorId) ?? 0) + 1);
   /** Where the next one over the same picture begins. */
   const ends = new Map<string | null, number>();
   const all = [...overlays];
-  for (const { id, duration: seconds, anchorId } of sources) {
+  for (const { id, duration: seconds, anchorId, line } of sources) {
     const anchor = firstOf.get(anchorId ?? '') ?? base.at(-1);
     const clip = newClip(id, seconds, 1);
     if (!anchor) {
@@ -76,8 +88,9 @@ function above(sources: readonly Source[], base: readonly Clip[], overlays: read
       all.push({ ...clip, startTime: onFrame(lastEnd(all)) });
       continue;
     }
-    const duration = Math.min(clip.duration, Math.max(FRAME, onFrame(anchor.duration / 2 / siblings.get(anchorId)!)));
-    const startTime = ends.get(anchorId) ?? onFrame(endOf(anchor) - anchor.duration / 2);
+    const room = rooms.get(anchorId);
+    const duration = room ? clipLength(line || clip.duration) : Math.min(clip.duration, Math.max(FRAME, onFrame(anchor.duration / 2 / siblings.get(anchorId)!)));
+    const startTime = ends.get(anchorId) ?? onFrame(endOf(anchor) - (room ?? anchor.duration / 2));
     ends.set(anchorId, startTime + duration);
     all.push({ ...clip, startTime, duration, track: freeTrack(all, { startTime, duration }) });
   }
@@ -107,9 +120,13 @@ export function follow(edit: Edit, sources: readonly Source[], shotIds: Readonly
     if (isThere(clip)) closed.push(by ? { ...clip, startTime: onFrame(clip.startTime + by) } : clip);
     else by -= clip.duration;
   }
-  const base = withNewShots(closed, sources.filter(({ isAbove }) => !isAbove), isNewBelow);
+  // A picture that was edited keeps its length.
+  const laidNow = new Set<string | null>(sources.filter(isNewBelow).map(({ id }) => id));
+  const rooms = roomsFor(coming.filter(({ anchorId }) => laidNow.has(anchorId)));
+  const below = sources.filter(({ isAbove }) => !isAbove).map((source) => ({ ...source, duration: withInserts(source.duration || USUAL_SECONDS, source.line, rooms.get(source.id)) }));
+  const base = withNewShots(closed, below, isNewBelow);
   const overlays = carried(edit, base).filter(isThere);
-  const made = relay(edit, base, [...overlays, ...above(coming, base, overlays)]);
+  const made = relay(edit, base, [...overlays, ...above(coming, base, overlays, rooms)]);
   return { ...made, placedInserts: [...new Set([...(edit.placedInserts ?? []), ...coming.map(({ id }) => id)])] };
 }
 
@@ -125,7 +142,8 @@ export function resetToStoryboard(edit: Edit, sources: readonly Source[], isFixe
   const base = sources.flatMap(({ id, duration, isAbove }): Clip[] => {
     if (isAbove || removed.has(id)) return [];
     const before = old.find(({ shotId }) => shotId === id);
-    const clip = { ...newClip(id, duration), ...(before && { id: before.id }), startTime: onFrame(end) };
+    const seconds = lengthWithInserts(edit, old.findLast(({ shotId }) => shotId === id), duration || USUAL_SECONDS);
+    const clip = { ...newClip(id, seconds), ...(before && { id: before.id }), startTime: onFrame(end) };
     end = endOf(clip);
     return before || !lifted.has(id) ? [clip] : [];
   });

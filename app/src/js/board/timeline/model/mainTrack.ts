@@ -1,3 +1,4 @@
+import { lineSeconds } from '../../../../../film/cutting/cutTemplates.ts';
 import type { SubtitleCue } from '../../../../../project/records.ts';
 import {
   baseOf, covers, endOf, inTime, lastEnd, NEAR, onFrame, overlaysOf, withLength, type Clip, type Edit, type Sound,
@@ -103,6 +104,28 @@ export function carried(edit: Edit, base: readonly Clip[], isFixed?: IsFixed): C
     const startTime = same && isLate ? Math.max(same.startTime, clip.startTime + endOf(same) - endOf(under)) : move(clip.startTime);
     return later(clip, startTime - clip.startTime);
   });
+}
+
+/**
+ * How long a picture stands that would take so many seconds, when inserts with voices lie over its end: they wait until
+ * its own line is over, and leave half of it to be seen.
+ */
+export const withInserts = (seconds: number, line = 0, inserts = 0): number =>
+  inserts ? Math.max(seconds, inserts + Math.max(line, seconds / 2)) : seconds;
+
+/** The same for a picture on the main track, from what lies over it there. */
+export function lengthWithInserts(edit: Edit, picture: Clip | undefined, seconds: number): number {
+  if (!picture) return seconds;
+  const heard = (shotId: string): number =>
+    Math.max(0, ...edit.audioTracks.filter((sound) => sound.src && sound.shotId === shotId).map(({ inOffset, duration }) => inOffset + duration));
+  let start = endOf(picture);
+  let isSpoken = false;
+  for (const clip of inTime(overlaysOf(edit)).reverse()) {
+    if (Math.abs(endOf(clip) - start) > NEAR || clip.startTime < picture.startTime + NEAR) continue;
+    start = clip.startTime;
+    isSpoken ||= heard(clip.shotId) > 0;
+  }
+  return isSpoken ? withInserts(seconds, lineSeconds({ voSec: heard(picture.shotId) }), endOf(picture) - start) : seconds;
 }
 
 /** One behind the other from the beginning. */

@@ -25,7 +25,8 @@ export function sourcesOf(acts: readonly Act[], layers: Layers, lengthOf: Length
     const act = actOf.get(id)!;
     if (!insert) before.set(act, id);
     const anchorId = insert ? (before.get(act) ?? firstOf.get(act) ?? null) : null;
-    return { id, duration: Math.max(duration, lineSeconds({ voSec: lengthOf(voAudio) })), anchorId, isAbove: anchorId !== null };
+    const line = lineSeconds({ voSec: lengthOf(voAudio) });
+    return { id, duration: Math.max(duration, line), line, anchorId, isAbove: anchorId !== null };
   });
 }
 

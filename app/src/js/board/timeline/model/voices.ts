@@ -4,7 +4,7 @@ import { MOST_SOUNDS } from '../../../../../project/normalForm/timeline.ts';
 import type { Shot } from '../../../../../project/records.ts';
 import { changeClips } from './changes.ts';
 import { baseOf, endOf, FPS, FRAME, inTime, NEAR, onFrame, soundLength, withLength, type Clip, type Edit, type Sound } from './clips.ts';
-import { carried, isSpoken, relay, type IsFixed } from './mainTrack.ts';
+import { carried, isSpoken, lengthWithInserts, relay, type IsFixed } from './mainTrack.ts';
 
 /** Voices, each under the picture of its shot. */
 
@@ -136,7 +136,7 @@ export function fitToVoices(edit: Edit, ids?: ReadonlySet<string>, isFixed?: IsF
     // The other pieces would repeat what follows them.
     const last = group.at(-1)!;
     const seconds = Math.max(...group.map(({ id }) => ends.get(id) ?? 0)) - last.startTime;
-    if (seconds > NEAR) lengths.set(last.id, Math.ceil(seconds * FPS - 0.01) / FPS);
+    if (seconds > NEAR) lengths.set(last.id, Math.ceil((ids ? seconds : lengthWithInserts(edit, last, seconds)) * FPS - 0.01) / FPS);
   }
   const isFitted = ({ id, lockDur }: Clip): boolean => lengths.has(id) && !lockDur;
   const fitted = new Set(edit.clips.filter(isFitted).map(({ id }) => id));
