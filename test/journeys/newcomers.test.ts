@@ -66,7 +66,8 @@ test('from the first account to the first picture, with the one key it needs', a
     await click('.card [data-click=openSingleImageGen]');
   };
 
-  await page.keyboard.press('Space');
+  // By mouse: a window that has just come up may not have the keys yet.
+  await page.mouse.click(300, 300);
   await fill('#account-name', 'Mira');
   await fill('#account-password', 'long enough');
   await fill('#account-repeat', 'long enough');

@@ -16,7 +16,7 @@ test('from the first account to a forgotten password', async (t) => {
     app.page.waitForFunction((name, words) => document.getElementById(name)?.textContent === words, {}, id, text);
   const leaveSplash = async () => {
     await arrives('splash');
-    await app.page.keyboard.press('Space');
+    await app.page.mouse.click(300, 300);
   };
   const signIn = async (name: string, password: string) => {
     await fill('user', name);
