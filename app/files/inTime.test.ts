@@ -1,11 +1,12 @@
 import assert from 'node:assert/strict';
-import { stat } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { test } from 'node:test';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { inTime } from './inTime.ts';
 
 test('a drive that has answered is heard, also if the studio stood still until long after', async () => {
-  const looking = inTime(stat(tmpdir()), 50);
+  // From here on whatever is answered is heard only after the clock was looked at.
+  await nextTurn();
+  const looking = inTime(nextTurn('there'), 50);
   Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 200);
-  assert.ok(await looking);
+  assert.equal(await looking, 'there');
 });
