@@ -39,7 +39,6 @@ test('a clip is split into its scenes to the frame, and odd sizes lose a line', 
   execFileSync('ffmpeg', ['-v', 'error', '-i', src, '-f', 'lavfi', '-i', 'sine=duration=9', '-map', '0:v', '-map', '1:a', '-c:v', 'copy', join(folder, 'heard.mp4')]);
   assert.deepEqual(await splitClipToShots({ src: 'heard.mp4', detectOnly: true }), found);
 
-
   const made = await splitClipToShots({ src });
   assert.ok(made.ok, JSON.stringify(made));
   const colours = await Promise.all(made.segments.map(({ video }) => coloursIn(join(folder, video!))));
