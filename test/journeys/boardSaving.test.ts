@@ -13,6 +13,7 @@ import { descOnDisk, openBoard, readFilm, until } from '../support/openBoard.ts'
 
 test('what others write into the film and what is typed on the board come together', async (t) => {
   const { app, folder, describe, shown, writeOutside } = await openBoard(t);
+  const { page } = app;
   await describe(0, 'typed');
   await until('the typed words are saved', async () => (await descOnDisk(folder, 0)) === 'typed');
 
@@ -21,6 +22,27 @@ test('what others write into the film and what is typed on the board come togeth
   await until('both are in the file', async () => (await descOnDisk(folder, 1)) === 'typed too');
   assert.equal((await readFilm(folder)).acts[0]!.layers[0]!.shots[1]!.src, 'ai-generated/paid.jpg');
   assert.equal((await shown(1)).src, 'ai-generated/paid.jpg');
+
+  const told = await page.evaluateHandle(() => {
+    const told: string[] = [];
+    const { send } = WebSocket.prototype;
+    WebSocket.prototype.send = function (message) {
+      const goOn = (): void => send.call(this, message);
+      // A whole film is no text.
+      const isSave = typeof message !== 'string' || message.includes('saveChanges');
+      const isHeld = isSave && told.push(document.getElementById('save-indicator')!.textContent) === 1;
+      if (isHeld) Object.assign(window, { goOn });
+      else goOn();
+    };
+    return told;
+  });
+  await describe(0, 'typed before a slow save');
+  await page.waitForFunction('window.goOn');
+  await describe(1, 'typed during it');
+  await boardHands(page, ({ saveAll }) => void saveAll());
+  await page.evaluate('goOn()');
+  await until('the second is saved', async () => (await descOnDisk(folder, 1)) === 'typed during it');
+  assert.doesNotMatch((await told.jsonValue()).join(), /Saved/, 'nothing counts as saved before all is');
 
   await describe(3, 'typed while the page was taken away');
   await app.go('projects');

@@ -38,13 +38,13 @@ export async function writeNow(): Promise<Answer> {
   const silence = setTimeout(setSaveStatus, PATIENCE_MS, 'waiting');
   const tell = (status: string): void => {
     clearTimeout(silence);
-    setSaveStatus(status);
+    // What was changed since then has a save of its own, which tells.
+    if (pending === undefined && writesUnderWay === 1) setSaveStatus(status);
   };
   writesUnderWay++;
-  // What was changed since then is still to be saved.
-  const saved = await writeBoard(() => pending === undefined && tell('saved'));
-  writesUnderWay--;
+  const saved = await writeBoard(() => tell('saved'));
   tell(saved.ok ? 'saved' : 'error');
+  writesUnderWay--;
   return saved;
 }
 
