@@ -47,7 +47,7 @@ export const REASONS: readonly (readonly [english: string, german: string])[] = 
   ['Project file is corrupted and no valid backup was found', 'Die Projektdatei ist beschädigt, und es gibt keine brauchbare Sicherung'],
   [
     'Another film lies in this folder now. Open yours again where it lies: unsaved changes of the board come back there.',
-    'In diesem Ordner liegt jetzt ein anderer Film. Öffne deinen dort, wo er liegt: was noch nicht gesichert war, kommt dort wieder.',
+    'In diesem Ordner liegt jetzt ein anderer Film. Öffne deinen dort, wo er liegt: was noch nicht gesichert war, ist dort wieder da.',
   ],
   [
     'Project changed outside this window. Reload the project before saving; your unsaved edits are still in this window.',
@@ -78,7 +78,7 @@ export const REASONS: readonly (readonly [english: string, german: string])[] = 
   ],
   [
     'The service took the last two orders, and their results never came. They may be billed, so nothing further was ordered.',
-    'Der Anbieter hat die letzten zwei Aufträge angenommen, aber nichts geliefert. Sie können berechnet werden, deshalb wurde nichts weiter bestellt.',
+    'Der Anbieter hat die letzten zwei Aufträge angenommen, aber nichts geliefert. Vielleicht werden sie trotzdem berechnet, deshalb wurde nichts weiter bestellt.',
   ],
   ['the job is still running at the provider and will be billed.', 'der Auftrag läuft beim Anbieter weiter und wird berechnet.'],
   ['Keep this id to fetch the result later: ', 'Mit dieser Nummer lässt sich das Ergebnis später holen: '],
@@ -89,14 +89,14 @@ export const REASONS: readonly (readonly [english: string, german: string])[] = 
   ],
   [
     "{t} can't see the first view, so every other view would show something else. Choose a model that takes references.",
-    '{1} kann die erste Ansicht nicht sehen, und jede weitere zeigte etwas anderes. Wähle ein Modell, das Vorlagen annimmt.',
+    '{1} kann die erste Ansicht nicht sehen, und jede weitere würde etwas anderes zeigen. Wähle ein Modell, das Vorlagen annimmt.',
   ],
 
   ['Script is too short.', 'Das Skript ist zu kurz.'],
   ['This is not a text file. Save the script as plain text (UTF-8) and try again.', 'Das ist keine Textdatei. Sichere das Skript als reinen Text (UTF-8) und versuch es noch einmal.'],
   [
     'This PDF has no text layer — it looks like a scan (pictures of pages). Export the script as a text PDF, or use DOCX/TXT.',
-    'Dieses PDF enthält keinen Text — es sieht nach einem Scan aus. Gib das Skript als PDF mit Text aus, oder nimm DOCX oder TXT.',
+    'Dieses PDF enthält keinen Text — es sieht nach einem Scan aus. Exportiere das Skript als PDF mit Text, oder nimm DOCX oder TXT.',
   ],
   ['Parsed text is empty. The file might be image-only PDF, password-protected, or corrupted.', 'In der Datei steht kein Text. Sie ist vielleicht beschädigt oder durch ein Passwort geschützt.'],
   ['.doc format is not supported — please save as .docx and try again.', '.doc wird nicht gelesen — sichere das Skript als .docx und versuch es noch einmal.'],
@@ -121,7 +121,7 @@ export const REASONS: readonly (readonly [english: string, german: string])[] = 
   ],
   [
     'The recording of {t} says other words than the shot does by now, or in another voice. Generate the voice-over again.',
-    'Die Aufnahme von {1} spricht andere Worte als der Shot inzwischen, oder in einer anderen Stimme. Nimm sie neu auf.',
+    'Die Aufnahme von {1} passt nicht mehr zum Text oder zur Stimme. Lass sie neu erzeugen.',
   ],
   ['No usable clips or stills found for these shots', 'Von diesen Shots wurde weder Clip noch Bild gefunden.'],
   ['The film’s cut style isn’t on this computer, so its shots kept their lengths.', 'Der Schnittstil des Films ist nicht auf diesem Rechner, deshalb behielten die Shots ihre Längen.'],
