@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { testStudio, type TestStudio } from '../../test/support/studio.ts';
 import { refuse } from '../core/answers.ts';
+import { keepAside, printOf } from '../files/keptAside.ts';
 import { accountHandlers } from './accountHandlers.ts';
 import { administrationHandlers } from './administrationHandlers.ts';
 
@@ -92,6 +93,8 @@ test('a full reset leaves no account, key or preset, and starts the studio anew'
   for (const name of [...KEY_FILES, 'image-gen.log', 'image-gen.log.1', 'director-prompts/mine.json', 'carry-over-under-way']) {
     await writeFile(inside(name), 'x');
   }
+  // A drawn storyboard that was read and never became a film.
+  await keepAside({ folder: studio.userData, kind: 'storyboard-import', source: printOf('drawn'), print: '' }, ['A lighthouse.']);
   t.mock.timers.enable({ apis: ['setTimeout'] });
 
   // Whatever stays behind is named, and the accounts stay with it.

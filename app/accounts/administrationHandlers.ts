@@ -1,8 +1,9 @@
-import { rmSync } from 'node:fs';
+import { readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { answering, refuse, type Answer } from '../core/answers.ts';
 import { textOrEmpty } from '../core/values.ts';
 import type { Handlers } from '../bridge/requests/index.ts';
+import { isKeptAside } from '../files/keptAside.ts';
 import { keyFiles } from '../settings/keyFiles.ts';
 import { CARRY_OVER_MARKER } from '../shell/carryOver.ts';
 import type { Studio } from '../studio.ts';
@@ -89,7 +90,7 @@ export function administrationHandlers(studio: Studio): Handlers<AdministrationM
           return refuse(`The reset is not complete: ${left.join(', ')} could not be removed. Close whatever uses it and try again.`);
         }
         database.retire();
-        REMNANTS.forEach(isRemoved);
+        [...REMNANTS, ...readdirSync(userData).filter(isKeptAside)].forEach(isRemoved);
         setTimeout(() => studio.restart(), RESTART_AFTER_MS);
         return { ok: true };
       }),

@@ -23,6 +23,9 @@ type Place = {
 
 const pathOf = ({ folder, kind, source }: Omit<Place, 'print'>): string => join(folder, `.zemro-${kind}-${source.slice(0, 16)}.json`);
 
+/** Whether a file is called like one that holds such answers. */
+export const isKeptAside = (name: string): boolean => /^\.zemro-[a-z-]+-[0-9a-f]{16}\.json$/.test(name);
+
 /** Two orders with the same print lead to the same answers. */
 export function printOf(...parts: readonly BinaryLike[]): string {
   const hash = createHash('sha256');
