@@ -114,6 +114,17 @@ test('the desk shows a film, turns through it by keys and wheel, and speaks two 
   await follow('[data-click=openSettings]');
   assert.equal(await follow('[data-click=goBack]'), '/projects.html');
   assert.equal(await follow('[data-click=openCreateMode]'), '/create.html');
+
+  // The drive of the film has stopped answering.
+  await page.evaluateOnNewDocument(() => {
+    const { send } = WebSocket.prototype;
+    WebSocket.prototype.send = function (message) {
+      if (typeof message !== 'string' || !message.includes('loadProject')) send.call(this, message);
+    };
+  });
+  await app.go('create');
+  await page.waitForSelector('.detent');
+  assert.equal(await follow('#toworkspace'), '/projects.html');
 });
 
 test('what was begun on the board is seen, stopped and told on the desk, in its language', async (t) => {

@@ -41,9 +41,12 @@ export async function toSettings(): Promise<void> {
   await leaveFor('settings');
 }
 
+const PATIENCE_MS = 5000;
+
 /** Leaving would take away the bar of work that goes on, and the key that stops it. */
 async function toWorkspace(): Promise<void> {
-  await filmKnown;
+  // A drive that has stopped answering keeps nobody on the desk.
+  await Promise.race([filmKnown, new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))]);
   if (holdsDraft()) return;
   if (isBusy()) return;
   if (!(await mayDropSheet())) return;
