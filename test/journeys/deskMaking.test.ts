@@ -102,3 +102,22 @@ test('stills and clips are made for what is selected, and a sheet writes only wh
   assert.deepEqual(await shown(), back.map((shot) => ({ ...shot, video: '' })));
   assert.equal((await shots())[1]!.motionPrompt, 'Snow drifts.');
 });
+
+test('a batch names each model that it is going to be paid for with', async (t) => {
+  const { options, providers } = await standIns(t);
+  const prepare = async ([first]: { references: string[] }[], folder: string): Promise<void> => {
+    await cp('app/sample-project/storyboard/S02.webp', join(folder, 'photo.webp'));
+    first!.references = ['photo.webp'];
+  };
+  const { app } = await openBoard(t, prepare, options);
+  await app.api('saveProviderKey', 'atlas', 'a-good-key-0000');
+  await app.api('setDefault', 'defaultImageModel', 'gpt-image-2');
+  const { click, notice, reads } = await openDesk(app);
+  await click('#sbbtn');
+  await click('[data-click=sbSelectAll]');
+  await click('[data-click=sbGenImages]');
+  await reads('#sh-model', 'GPT Image 2 Edit (Reference Mode) · REF + GPT Image 2 (OpenAI)');
+  await click('[data-click=sheetBatchImages]');
+  await notice('done.');
+  assert.deepEqual([...new Set(providers.orders.map(({ model }) => model))], ['openai/gpt-image-2/edit', 'openai/gpt-image-2/text-to-image']);
+});

@@ -72,14 +72,14 @@ const openImageBatchSheet = oneAtATime(async (selected: readonly string[]): Prom
 async function sheetBatchImages(): Promise<void> {
   const sheet = openedSheet<StillsData>();
   if (!sheet || isBusy()) return;
-  const { ids, shots, cine, sheetRefs, hadSheetRefs, modelKey, isModelPicked, size, look } = sheet.data;
+  const { ids, shots, cine, sheetRefs, hadSheetRefs, modelKey, shared, size, look } = sheet.data;
   const text = cine.trim();
   const isWritten = await written(
     async () => (await saveShotsPatch(ids, text ? { cine: text } : {})) && saveSheetRefs(hadSheetRefs, sheetRefs),
   );
   if (!isWritten) return;
   sheet.close();
-  const model = batchModel(S.project!, { models: S.models, usual: S.usualModel }, modelKey, isModelPicked);
+  const model = batchModel(S.project!, { models: S.models, usual: S.usualModel }, modelKey, !shared);
   await sbGenRun({ kind: 'img', batch: { shots: [...shots], ...model, size: size || undefined, lookStyle: lookOpt(look) } });
 }
 

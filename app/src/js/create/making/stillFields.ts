@@ -1,7 +1,7 @@
 import { html, type Markup } from '../../../../core/escape.ts';
 import { filesToSend } from '../../../../film/prompts/sending.ts';
 import { stillSizeOf } from '../../../../film/shape.ts';
-import { usualModel } from '../../../../generation/shotGen/orders.ts';
+import { batchModel, ordersFor, usualModel } from '../../../../generation/shotGen/orders.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import { sizeChosen } from '../../../../providers/sizes.ts';
 import type { ImageModelEntry } from '../../../../providers/types.ts';
@@ -17,8 +17,8 @@ import { imRatioOf, imRatios, imSizeEntry, imSizesFor } from './sizes.ts';
 
 export type StillChoice = {
   modelKey: string;
-  /** Whether the user has named that model. */
-  isModelPicked?: boolean;
+  /** The models that make these shots between them, until the user names one for all. */
+  shared?: readonly string[];
   size: string;
 };
 
@@ -26,11 +26,11 @@ const imModelDef = (key: string): ImageModelEntry | undefined => S.models.find((
 
 const imModelLabel = ({ label, key, requiresReference }: ImageModelEntry): string => `${label || key}${requiresReference ? ' · REF' : ''}`;
 
-function labelsOf({ modelKey, size }: StillChoice) {
+function labelsOf({ modelKey, shared = [modelKey], size }: StillChoice) {
   const model = imModelDef(modelKey);
   const entry = model && imSizeEntry(model, size);
   return {
-    model: model ? imModelLabel(model) : 'KEIN MODELL',
+    model: shared.flatMap((key) => imModelDef(key) ?? []).map(imModelLabel).join(' + ') || 'KEIN MODELL',
     ratio: (entry && imRatioOf(entry)) || 'STANDARD',
     size: entry?.t ?? 'STANDARD',
   };
@@ -45,10 +45,16 @@ function filmSize(modelKey: string, chosen = ''): string {
 /** What these shots are made with when nobody chooses. */
 export async function usualStill(ids: readonly string[]): Promise<StillChoice> {
   const film = S.project!;
+  const { models, usualModel: usual } = S;
   const shots = boardShots(film).filter(({ id }) => ids.includes(id));
   const missing = new Set(await api.missingFiles(filesToSend(film, shots)).catch(() => []));
-  const modelKey = usualModel(film, shots, { models: S.models, missing, usual: S.usualModel })?.key ?? '';
-  return { modelKey, size: filmSize(modelKey) };
+  const modelKey = usualModel(film, shots, { models, missing, usual })?.key ?? '';
+  const size = filmSize(modelKey);
+  const { modelKey: first, mayLeaveFamily } = batchModel(film, { models, usual }, modelKey);
+  const model = imModelDef(first);
+  if (shots.length < 2 || !model) return { modelKey, size };
+  const orders = ordersFor(film, shots, { models, missing, model, mayLeaveFamily, size });
+  return { modelKey, shared: [...new Set(orders.map(({ model }) => model.key))], size };
 }
 
 export function stillFields(choice: StillChoice): Markup {
@@ -73,7 +79,7 @@ function choose(choice: Partial<StillChoice>): void {
 function pickImModel(): void {
   const models = S.models.map((model) => ({ value: model.key, text: imModelLabel(model), isNamed: true }));
   // Sizes belong to their model.
-  openPick('MODELL', models, chosen().modelKey, (modelKey) => choose({ modelKey, isModelPicked: true, size: filmSize(modelKey, chosen().size) }));
+  openPick('MODELL', models, chosen().modelKey, (modelKey) => choose({ modelKey, shared: undefined, size: filmSize(modelKey, chosen().size) }));
 }
 
 function pickImRatio(): void {
