@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import sharp from 'sharp';
@@ -7,10 +7,13 @@ import { filmAtWork } from '../../../test/support/filmAtWork.ts';
 import { gate } from '../../../test/support/gate.ts';
 import { languageModels } from '../../../test/support/languageModels.ts';
 import { picture } from '../../../test/support/media.ts';
+import { copyTree } from '../../files/copyTree.ts';
+import { isKeptAside } from '../../files/keptAside.ts';
 import { leaveProject } from '../../session.ts';
 import { boardShots, placeOfShot } from '../../project/boardOrder.ts';
 import { changeProject, loadProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
+import { modelDefForKey } from '../../providers/index.ts';
 import { saveApiKey } from '../../settings/keyVault.ts';
 import { coverageHandlers } from './index.ts';
 
@@ -28,7 +31,7 @@ async function setUp(t: TestContext, shot: object = {}) {
   const plan = (voParts: string[], angles: object[] = ANGLES): void =>
     models.reply(/COVERAGE/, { text: `\`\`\`json\n${JSON.stringify({ voParts, angles })}\n\`\`\`` });
   const { generateCoverageAngles } = coverageHandlers(desk.studio);
-  const cover = (count?: number) => generateCoverageAngles({ shotId: 'one', count, editModelKey: 'gpt-image-2-edit' });
+  const cover = (count?: number, editModelKey = 'gpt-image-2-edit') => generateCoverageAngles({ shotId: 'one', count, editModelKey });
   const told = async (): Promise<string[]> =>
     boardShots(await loadProject(desk.folder)).map(({ code, vo, duration }: Shot) => `${code}|${vo}|${duration}`);
   return { ...desk, models, plan, cover, told };
@@ -76,6 +79,63 @@ test('a line stays whole when it was changed, belongs to several people, or the 
     assert.ok(answer.ok && !answer.splitVo);
     assert.deepEqual((await told()).map((shot) => shot.split('|')[1]), [line, '', '', '']);
   }
+});
+
+test('angles that were finished when the studio was killed are not paid for again, also in a copy of the film', async (t) => {
+  const killed = await setUp(t, { vo: LINE });
+  killed.plan(PARTS);
+  killed.providers.polls = 0;
+  const end = gate();
+  killed.providers.next('poll', {}, { until: end.opened });
+  const covering = killed.cover(2);
+  await killed.providers.once('poll', 2);
+  const [first, other] = ['gpt-image-2-edit', 'seedream-v5-edit'].map((key) => modelDefForKey(key)!);
+  const spread = ['The lamp went out,', 'nobody came,', 'and the sea took the bridge.', ''];
+  const replaceStill = (folder: string) => changeProject(folder, (project) => void (placeOfShot(project, 'one')!.shot.src = 'refs/b.jpg'));
+  const removeAngles = (folder: string) => rm(join(folder, 'ai-generated'), { recursive: true });
+  const cases: [count: number, bought: { planned: number; made: number }, counted: object, lines: string[], change?: (folder: string) => Promise<void>][] = [
+    [2, { planned: 0, made: 1 }, { [first!.label]: first!.cost, [other!.label]: other!.cost }, spread],
+    [1, { planned: 0, made: 0 }, { [first!.label]: first!.cost }, [LINE, '', '']],
+    [4, { planned: 0, made: 1 }, { [first!.label]: first!.cost, [other!.label]: other!.cost }, [LINE, '', '', '']],
+    [2, { planned: 0, made: 2 }, { [other!.label]: 2 * other!.cost }, spread, removeAngles],
+    [2, { planned: 1, made: 2 }, { [other!.label]: 2 * other!.cost }, spread, replaceStill],
+  ];
+  for (const [count, bought, counted, lines, change] of cases) {
+    const { folder, plan, cover, providers, models, told } = await setUp(t);
+    await copyTree(killed.folder, folder);
+    await writeFile(join(folder, 'refs/b.jpg'), await picture(2));
+    await change?.(folder);
+    plan(PARTS);
+    const answer = await cover(count, 'seedream-v5-edit');
+    assert.ok(answer.ok, JSON.stringify(answer));
+    assert.deepEqual({ planned: models.asked.length, made: providers.orders.length }, bought);
+    assert.deepEqual((await told()).map((shot) => shot.split('|')[1]), lines);
+    assert.deepEqual((await loadProject(folder)).budget.byModel, counted);
+    assert.equal(answer.failure !== undefined, count > 2);
+    assert.deepEqual((await readdir(folder)).filter(isKeptAside), []);
+  }
+  end.open();
+  await covering;
+});
+
+test('angles whose shot was gone for a while are neither paid for nor counted again', async (t) => {
+  const { folder, providers, plan, cover } = await setUp(t);
+  plan(PARTS);
+  const change = gate();
+  providers.next('poll', { until: change.opened });
+  const covering = cover(1);
+  await providers.once('poll');
+  const { acts } = await loadProject(folder);
+  await changeProject(folder, (project) => void (project.acts = []));
+  change.open();
+  assert.match(JSON.stringify(await covering), /could not be saved .*ask for them again/);
+  const { budget } = await loadProject(folder);
+  assert.ok(budget.total > 0);
+  await changeProject(folder, (project) => void (project.acts = acts));
+  const answer = await cover(1);
+  assert.ok(answer.ok && answer.added === 1, JSON.stringify(answer));
+  assert.equal(providers.orders.length, 1);
+  assert.deepEqual((await loadProject(folder)).budget, budget);
 });
 
 test('what a failed angle was to say goes to the shot before it', async (t) => {

@@ -23,7 +23,8 @@ import { saveGenPatch } from '../shotGen/persist.ts';
 import { stillDesk } from '../stillHandlers.ts';
 import type { Coverage, CoverageWish } from '../types.ts';
 import { cutLine, joinMissing, secondsOf } from './line.ts';
-import { planCoverage, stillForPlan, type Angle } from './plan.ts';
+import { paidAngles } from './paid.ts';
+import { planCoverage, stillForPlan, type Angle, type Finished } from './plan.ts';
 
 /** Further camera angles of a shot's moment, made from its still and set behind it. */
 
@@ -31,10 +32,12 @@ const PROJECT_CHANGED = 'Project changed while coverage was being generated — 
 
 const BUSY = 'Further angles of this shot are already being made. They come to the board once all of them are there.';
 
+const EARLIER_FIRST = 'Angles that had been begun earlier were finished first. Ask again for more.';
+
 const slug = (code: string): string =>
   code.toLowerCase().replace(/[^a-z0-9]+/g, '-').slice(0, 30).replace(/^-|-$/g, '') || 'shot';
 
-type Made = Angle & { index: number; src: string };
+type Made = Angle & Finished & { index: number };
 
 type Result = {
   /** As it was when its angles were planned. */
@@ -110,18 +113,22 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
     send('coverage:progress', { phase: 'thinking' });
     const picture = await answering(async () => ({ ok: true as const, ...(await stillForPlan(still)) }), 'Could not read the shot image: ');
     if (!picture.ok) return picture;
-    const planned = await answering(
-      async () => ({ ok: true as const, ...(await planCoverage(web, { apiKey: claudeKey, shot: covered, still: picture.jpeg, count, signal })) }),
-      'Angle planning failed: ',
-    );
+    const paid = await paidAngles(folder, covered);
+    const planned = await answering(async () => {
+      const plan = paid.plan ?? (await planCoverage(web, { apiKey: claudeKey, shot: covered, still: picture.jpeg, count, signal }));
+      return { ok: true as const, ...plan };
+    }, 'Angle planning failed: ');
     if (hasLeft()) return refuse(PROJECT_CHANGED);
     if (!planned.ok) return planned;
-    const { angles } = planned;
+    // More may have been planned before the studio ended than is asked for now.
+    const angles = planned.angles.filter(({ finished }, at) => finished || at < count);
     if (!angles.length) return refuse('Model returned no angles.');
 
     const beatId = covered.beatId || `b${crypto.randomUUID().slice(0, 8)}`;
-    const pieces = angles.map(({ angle, desc }, at): Piece<Made> => ({
+    const pieces = angles.map((one, at): Piece<void> => ({
       async prepare() {
+        const { angle, desc, finished } = one;
+        if (finished) return undefined;
         const now = placeOfShot(await loadProject(folder), covered.id)?.shot;
         // Nobody wants further angles of what they have deleted, or replaced.
         if (!now) return undefined;
@@ -143,7 +150,8 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
             send('coverage:progress', { phase: 'generating', current: at + 1, total: angles.length, angle });
             try {
               const { relativePath: src } = await generateAndSave(web, order, run);
-              return { angle, desc, src, index: at + 1 };
+              one.finished = { src, label: model.label, cost: model.cost };
+              await paid.keep(planned);
             } catch (error) {
               if (!isNotBegun(error)) send('coverage:progress', { phase: 'angle-failed', angle, error: messageOf(error) });
               throw error;
@@ -154,8 +162,9 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
     }));
     const ran = await buyInTurn(pieces, { signal, isStopping: () => isStopping() || hasLeft() });
     const { outcomes } = ran;
-    const made = outcomes.flatMap((outcome) => (outcome !== 'left out' && 'made' in outcome ? outcome.made : []));
-    const failure = notBegunFor(ran) ?? outcomes.flatMap((outcome) => (outcome !== 'left out' && 'error' in outcome ? messageOf(outcome.error) : []))[0];
+    const made = angles.flatMap((one, at): Made[] => (one.finished ? [{ ...one, ...one.finished, index: at + 1 }] : []));
+    const [error] = outcomes.flatMap((outcome) => (outcome !== 'left out' && 'error' in outcome ? messageOf(outcome.error) : []));
+    const failure = notBegunFor(ran) ?? error ?? (paid.plan && angles.length < count ? EARLIER_FIRST : undefined);
     // What was made by then is paid for, and goes into its own film also when that has been left.
     if (!made.length) {
       if (hasLeft()) return refuse(PROJECT_CHANGED);
@@ -165,7 +174,7 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
     // People who take turns are recorded as a whole.
     const parts = covered.voLines ? undefined : cutLine(covered.vo, planned.voParts, count + 1);
     let splitVo = false;
-    const pay = (project: LoadedProject): void => charge(project, model.label, model.cost * made.length);
+    const pay = (project: LoadedProject): void => made.forEach(({ label, cost }) => charge(project, label, cost));
     const saved = await saveGenPatch(folder, (project) => {
       const inserted = insert(project, { covered, layerId: place.layer.id, beatId, count, made, parts });
       if (typeof inserted !== 'boolean') return inserted;
@@ -173,12 +182,15 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
       pay(project);
     });
     if (!saved.ok) {
-      await saveGenPatch(folder, pay);
+      // The budget counts them once, also when they come into the film later.
+      if ((await saveGenPatch(folder, pay)).ok) for (const { finished } of made) finished!.cost = 0;
+      await paid.keep(planned);
       return refuse(
         `The angles were generated and paid for, but could not be saved to the project (${saved.error}). ` +
-          'The images are in the ai-generated folder — retrying would pay for them again.',
+          'The images are in the ai-generated folder — ask for them again, and only what is missing is paid for.',
       );
     }
+    await paid.forget();
     send('coverage:progress', { phase: 'done' });
     return { ok: true, added: made.length, beatId, splitVo, ...(failure && { failure }) };
   }

@@ -1,13 +1,15 @@
 import { callSimple } from '../../llm/claude.ts';
 import { MODELS } from '../../llm/claudeModels.ts';
 import { jsonWithin } from '../../llm/modelJson.ts';
-import { asText, isDict, listOrEmpty, oneLine, valueAt } from '../../core/values.ts';
+import { asText, isDict, listOrEmpty, oneLine, valueAt, type Dict } from '../../core/values.ts';
 import { smallJpeg } from '../../files/smallJpeg.ts';
 import type { Web } from '../../net/web.ts';
 import type { Shot } from '../../project/records.ts';
 
 /** Another view of a shot's moment: what its picture shows, and its name. */
-export type Angle = { angle: string; desc: string };
+export type Angle = { angle: string; desc: string; finished?: Finished };
+/** Its picture, and what the budget has to count for it. */
+export type Finished = { src: string; label: string; cost: number };
 export type CoveragePlan = {
   angles: Angle[];
   /** The spoken line in one part for the shot itself and one for each angle. */
@@ -26,6 +28,16 @@ const instruction = (count: number): string =>
       across the cuts. When the line is empty or very short, give ${count + 1} empty texts.`),
     'Reply with ONLY the JSON.',
   ].join('\n');
+
+export const readPlan = (plan: Dict): CoveragePlan => ({
+  angles: listOrEmpty(plan.angles)
+    .filter(isDict)
+    .map((entry, index) => ({
+      angle: asText(valueAt(entry, 'angle')).trim().toUpperCase().slice(0, 12) || `ANGLE${index + 2}`,
+      desc: asText(valueAt(entry, 'desc')).trim(),
+    })),
+  voParts: listOrEmpty(plan.voParts).map((part) => asText(part)),
+});
 
 /** Has a model look at a shot's still and plan other angles of it. */
 export async function planCoverage(
@@ -49,16 +61,8 @@ export async function planCoverage(
   });
   const plan = jsonWithin(answer.text);
   if (!isDict(plan)) throw new Error('the answer of the model could not be read');
-  return {
-    angles: listOrEmpty(plan.angles)
-      .filter(isDict)
-      .slice(0, count)
-      .map((entry, index) => ({
-        angle: asText(valueAt(entry, 'angle')).trim().toUpperCase().slice(0, 12) || `ANGLE${index + 2}`,
-        desc: asText(valueAt(entry, 'desc')).trim(),
-      })),
-    voParts: listOrEmpty(plan.voParts).map((part) => asText(part)),
-  };
+  const { angles, voParts } = readPlan(plan);
+  return { angles: angles.slice(0, count), voParts };
 }
 
 /** A still as the model gets to see it, and its shape, which its other angles share. */
