@@ -50,5 +50,6 @@ export const keepAside = ({ print, ...place }: Place, answers: readonly unknown[
     console.warn('[files] nothing could be kept aside:', messageOf(error)),
   );
 
-/** Called once the answers are in a film. */
-export const forgetAside = (place: Place): Promise<void> => rm(pathOf(place), { force: true });
+/** Called once the answers are in a film, which is no worse for a file that stays. */
+export const forgetAside = (place: Place): Promise<void> =>
+  rm(pathOf(place), { force: true }).catch((error: unknown) => console.warn('[files] what was kept aside stays:', messageOf(error)));

@@ -92,6 +92,10 @@ test('angles that were finished when the studio was killed are not paid for agai
   const [first, other] = ['gpt-image-2-edit', 'seedream-v5-edit'].map((key) => modelDefForKey(key)!);
   const spread = ['The lamp went out,', 'nobody came,', 'and the sea took the bridge.', ''];
   const replaceStill = (folder: string) => changeProject(folder, (project) => void (placeOfShot(project, 'one')!.shot.src = 'refs/b.jpg'));
+  const addAngle = async (folder: string) => {
+    const [name] = await readdir(join(folder, 'ai-generated'));
+    await changeProject(folder, (project) => void (placeOfShot(project, 'two')!.shot.src = `ai-generated/${name}`));
+  };
   const removeAngles = (folder: string) => rm(join(folder, 'ai-generated'), { recursive: true });
   const cases: [count: number, bought: { planned: number; made: number }, counted: object, lines: string[], change?: (folder: string) => Promise<void>][] = [
     [2, { planned: 0, made: 1 }, { [first!.label]: first!.cost, [other!.label]: other!.cost }, spread],
@@ -99,6 +103,7 @@ test('angles that were finished when the studio was killed are not paid for agai
     [4, { planned: 0, made: 1 }, { [first!.label]: first!.cost, [other!.label]: other!.cost }, [LINE, '', '', '']],
     [2, { planned: 0, made: 2 }, { [other!.label]: 2 * other!.cost }, spread, removeAngles],
     [2, { planned: 1, made: 2 }, { [other!.label]: 2 * other!.cost }, spread, replaceStill],
+    [2, { planned: 1, made: 2 }, { [other!.label]: 2 * other!.cost }, spread, addAngle],
   ];
   for (const [count, bought, counted, lines, change] of cases) {
     const { folder, plan, cover, providers, models, told } = await setUp(t);

@@ -104,7 +104,8 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
     const leaving = sessionMark(session);
     const hasLeft = (): boolean => signal.aborted || leaving() !== null;
 
-    const place = placeOfShot(await loadProject(folder), textOrEmpty(shotId));
+    const film = await loadProject(folder);
+    const place = placeOfShot(film, textOrEmpty(shotId));
     if (!place) return refuse('Shot not found.');
     const covered = place.shot;
     if (!covered.src) return refuse('Generate this shot’s image first — coverage angles lock to it.');
@@ -113,7 +114,7 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
     send('coverage:progress', { phase: 'thinking' });
     const picture = await answering(async () => ({ ok: true as const, ...(await stillForPlan(still)) }), 'Could not read the shot image: ');
     if (!picture.ok) return picture;
-    const paid = await paidAngles(folder, covered);
+    const paid = await paidAngles(folder, film, covered);
     const planned = await answering(async () => {
       const plan = paid.plan ?? (await planCoverage(web, { apiKey: claudeKey, shot: covered, still: picture.jpeg, count, signal }));
       return { ok: true as const, ...plan };
