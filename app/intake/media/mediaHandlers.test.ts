@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdir, readdir, readFile, stat, symlink, utimes, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, stat, symlink, utimes, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import sharp, { type Sharp } from 'sharp';
@@ -93,7 +93,7 @@ test('a folder is searched for pictures and clips, without what is hidden or lin
 });
 
 test('thumbnails are made once, kept while they are current, and left out where there is no picture', async (t) => {
-  const { film, media } = await atDesk(t);
+  const { film, outside, media } = await atDesk(t);
   const still = join(film, 'still.jpg');
   await plain(1600, 900).jpeg().toFile(still);
   await writeFile(join(film, 'broken.png'), 'no picture');
@@ -128,6 +128,12 @@ test('thumbnails are made once, kept while they are current, and left out where 
   await writeFile(thumb, '');
   await utimes(thumb, ahead, new Date(ahead.getTime() + 1000));
   assert.equal(await madeAnew(), true);
+
+  // Outdated ones of another film stay as they are.
+  await rename(join(film, '.thumbs'), join(outside, '.thumbs'));
+  await symlink(join(outside, '.thumbs'), join(film, '.thumbs'), 'junction');
+  await utimes(thumb, 1, 1);
+  assert.equal(await madeAnew(), false);
 });
 
 test('the mood board takes every picture of a drop that it can', async (t) => {

@@ -5,6 +5,7 @@ import { join, resolve } from 'node:path';
 import { asText, isDict, listOrEmpty } from '../../core/values.ts';
 import { limited } from '../../core/limited.ts';
 import { ifThere } from '../../files/ifThere.ts';
+import { isReallyWithin } from '../../files/isWithin.ts';
 import { smallJpeg } from '../../files/smallJpeg.ts';
 import { ensureFolder, replaceFile } from '../../files/wholeFile.ts';
 import { hasExtension, IMAGE_EXTS } from '../../core/mediaExtensions.ts';
@@ -58,7 +59,9 @@ const hasThumb = (item: unknown): item is ThumbWish =>
 export async function ensureThumbs(folder: string, items: unknown, passOver: (path: string) => boolean): Promise<Record<string, string>> {
   const wishes = listOrEmpty(items).filter(hasThumb);
   const thumbs: [string, string][] = [];
-  if (!wishes.length || !(await ensureFolder(join(folder, THUMBS)).catch(() => null))) return {};
+  // Where a link leads out of the film, the thumbnails there may be those of another.
+  const hasPlace = async (): Promise<boolean> => isReallyWithin(folder, await ensureFolder(join(folder, THUMBS)));
+  if (!wishes.length || !(await hasPlace().catch(() => false))) return {};
   const inTurn = limited(AT_ONCE);
   const one = async ({ id, src }: ThumbWish): Promise<void> => {
     if (!passOver(_thumbPaths(folder, src).masterAbs)) thumbs.push([asText(id), await ensureThumb(folder, src)]);
