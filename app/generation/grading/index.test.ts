@@ -1,4 +1,5 @@
 import assert from 'node:assert/strict';
+import { execFileSync } from 'node:child_process';
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
@@ -149,6 +150,9 @@ test('LUTs of other programs join the library, and what is none stays out', asyn
   await mkdir(join(folder, 'luts'), { recursive: true });
   await writeFile(join(folder, 'luts', 'My LUT _final_.cube'), other);
   assert.equal(await findLut(studio, folder, 'My LUT _final_.cube'), join(folder, 'luts', 'My LUT _final_.cube'));
+  // A film from somebody else may bring a pipe, and whoever reads that waits for ever.
+  if (process.platform !== 'win32') execFileSync('mkfifo', [join(folder, 'luts', 'pipe.cube')]);
+  assert.equal((await bring('Pipe.cube', CUBE)).ok, true);
 
   const refusals: [answer: unknown, error: string][] = [
     [await grading.previewLUT({ shotId: 'one', lut: '../x' }), 'LUT not found'],

@@ -9,6 +9,7 @@ import { FILM_WIDTH } from '../../film/looks/gradeSteps.ts';
 import { writeFlushed } from '../../files/atomicWrite.ts';
 import { isFile } from '../../files/exists.ts';
 import { openPicture } from '../../files/picture.ts';
+import { readRegular } from '../../files/regularFile.ts';
 import { inTemporaryFolder } from '../../files/temporaryFolder.ts';
 import { copyOf, ensureFolder, newFile, replaceFile } from '../../files/wholeFile.ts';
 import { placeOfShot } from '../../project/boardOrder.ts';
@@ -83,7 +84,7 @@ export function gradingHandlers(studio: Studio): Handlers<
         const name = libraryName(file);
         const folder = await ensureFolder(luts.user);
         const own = await readFile(file);
-        const isSame = (path: string): Promise<boolean> => readFile(path).then((table) => table.equals(own), () => false);
+        const isSame = (path: string): Promise<boolean> => readRegular(path).then((table) => table.equals(own), () => false);
         const film = filmFolder(session);
         const ofFilm = film ? join(film, 'luts') : '';
         const others = await Promise.all((await lutsIn(ofFilm)).map(async (one) => ((await isSame(join(ofFilm, one))) ? [] : [one])));
