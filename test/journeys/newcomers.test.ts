@@ -74,7 +74,11 @@ test('from the first account to the first picture, with the one key it needs', a
   await click('#account-accept');
   await page.keyboard.press('Enter');
 
+  // On both pages the controls move once it is known that there is no film.
+  await says('#projname', 'NO FILM');
+  await page.evaluate(() => document.fonts.ready.then(() => undefined));
   await click('#toworkspace');
+  await page.locator('.sample').wait();
   await click('[data-click=openNewProjectModal]');
   await fill('#project-name', 'Night Train');
   await page.keyboard.press('Enter');

@@ -54,8 +54,9 @@ await startStudio({
       program: folders.program,
       headless: true,
       asRoot: process.getuid?.() === 0,
-      // A second line to the browser, for the test's own eyes and hands.
-      moreFlags: ['--remote-debugging-port=0'],
+      // A second line to the browser, for the test's own eyes and hands. They are quicker than any user's: the browser
+      // would drop what they press on a page that is there and not yet painted.
+      moreFlags: ['--remote-debugging-port=0', '--allow-pre-commit-input'],
     });
     // The first page comes when the test is there to look at it.
     await watched.opened;

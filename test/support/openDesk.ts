@@ -16,6 +16,8 @@ export async function openDesk(app: App) {
   await app.go('create');
   const { page } = app;
   await page.waitForSelector('#keys .key');
+  // Other letters take other room.
+  await page.evaluate(() => document.fonts.ready.then(() => undefined));
   const reads = (selector: string, words: string): Promise<unknown> =>
     page.waitForFunction((selector, words) => document.querySelector(selector)?.textContent.includes(words), {}, selector, words);
   const hidden = (selector: string): Promise<void> =>
