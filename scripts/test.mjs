@@ -11,9 +11,9 @@ const testFiles = (folder) =>
     .filter((name) => name.endsWith('.test.ts'))
     .sort();
 
-function step(title, command, args) {
+function step(title, command, args, env = {}) {
   console.log(`\n== ${title}`);
-  const { status } = spawnSync(command, args, { stdio: 'inherit' });
+  const { status } = spawnSync(command, args, { stdio: 'inherit', env: { ...process.env, ...env } });
   if (status !== 0) process.exit(status || 1);
 }
 
@@ -30,7 +30,8 @@ if (wanted.length) {
 } else {
   step('types', process.execPath, ['scripts/typecheck.mjs']);
   step('lint', process.execPath, ['node_modules/eslint/bin/eslint.js', '--cache', '--max-warnings', '0', '.']);
-  step('tests', process.execPath, [...runner, ...testFiles('app')]);
+  // As in a terminal, where the runner has whatever tests start write in colour.
+  step('tests', process.execPath, [...runner, ...testFiles('app')], { FORCE_COLOR: '1' });
   // Each journey keeps about two cores busy, with a browser, a studio and FFmpeg of its own.
   const lanes = Math.ceil(availableParallelism() / 2);
   step('journeys', process.execPath, [...runner, `--test-concurrency=${lanes}`, ...testFiles('test')]);

@@ -25,14 +25,15 @@ test('a second start wakes the first, and can follow it', async () => {
   assert.ok(!existsSync(userData));
 });
 
-test('of many copies started at once, one follows a crashed copy', async () => {
+test('of many copies started at once, one follows a crashed copy', async (t) => {
   const userData = freshFolder();
   const script = `
     const { takeInstanceLock } = await import(${JSON.stringify(new URL('./instanceLock.ts', import.meta.url).href)});
-    console.log('release' in (await takeInstanceLock(${JSON.stringify(userData)}, '', () => '')));
+    console.log('release' in (await takeInstanceLock(${JSON.stringify(userData)}, '', () => '')) ? 'taken' : 'refused');
     setInterval(() => undefined, 1000);`;
   const crashed = spawn(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', script]);
-  assert.equal(String((await once(crashed.stdout, 'data'))[0]), 'true\n');
+  t.after(() => crashed.kill('SIGKILL'));
+  assert.equal(String((await once(crashed.stdout, 'data'))[0]), 'taken\n');
   crashed.kill('SIGKILL');
   await once(crashed, 'exit');
 

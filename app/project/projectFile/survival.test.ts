@@ -11,7 +11,11 @@ import type { Project } from '../records.ts';
 import { loadProject, saveProject, takeRecovery } from './index.ts';
 
 const root = mkdtempSync(join(tmpdir(), 'zemro-survival-'));
-after(() => rmSync(root, { recursive: true, force: true }));
+const copies: ChildProcess[] = [];
+after(() => {
+  for (const copy of copies) copy.kill('SIGKILL');
+  rmSync(root, { recursive: true, force: true });
+});
 
 const SHOTS = 300;
 const LIMIT_BLOCKS = 200;
@@ -25,7 +29,9 @@ const otherCopy = (folder: string, code: string, shell = 'exec "$@"'): ChildProc
     console.log('ready');
     ${code}`;
   const node = [process.execPath, '--import', 'tsx', '--input-type=module', '-e', program];
-  return spawn('sh', ['-c', shell, 'sh', ...node], { stdio: ['ignore', 'pipe', 'inherit'] });
+  const copy = spawn('sh', ['-c', shell, 'sh', ...node], { stdio: ['ignore', 'pipe', 'inherit'] });
+  copies.push(copy);
+  return copy;
 };
 
 const whole = (folder: string): Project => {
@@ -54,10 +60,10 @@ test('a copy killed in the middle of its saves leaves a whole film', onPosix, as
 test('two copies that save at once never mix their films', onPosix, async () => {
   const folder = mkdtempSync(join(root, 'film-'));
   await saveProject(folder, bigFilm({ shots: SHOTS }));
-  const copies = ['one', 'two'].map((name) =>
+  const both = ['one', 'two'].map((name) =>
     otherCopy(folder, `for (let i = 0; i < 15; i++) await saveProject(folder, { ...film, name: '${name} ' + i });`),
   );
-  const ends = copies.map((copy) => once(copy, 'exit'));
+  const ends = both.map((copy) => once(copy, 'exit'));
   let isOver = false;
   const over = Promise.all(ends).then((codes) => {
     isOver = true;

@@ -74,6 +74,7 @@ test('no pass outlives the studio, even one that is killed', async (t) => {
   await writeFile(script, `import { runFfmpeg } from '${new URL('run.ts', import.meta.url).href}';
     await runFfmpeg(process.execPath, ['-e', ${JSON.stringify(inner)}]);`);
   const studio = spawn(process.execPath, ['--import', import.meta.resolve('tsx'), script], { stdio: 'inherit' });
+  t.after(() => studio.kill('SIGKILL'));
   // The line ends with the pass.
   const [line] = (await once(server, 'connection')) as [Socket];
   line.resume();
