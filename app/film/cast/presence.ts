@@ -94,9 +94,11 @@ const isAnimal = ({ name, description }: Character): boolean =>
 
 type Film = Pick<Project, 'characters'>;
 
+/** Whether a person has said who is in a shot. */
+export const hasChosenCast = ({ castLocked, characters }: Shot): boolean => Boolean(castLocked && characters.length);
+
 /** Whether somebody may be seen in a shot: it is tagged with a cast that a person chose, or its words don't speak against it. */
-export const mayShowPeople = (film: Film, { castLocked, characters, desc }: Shot): boolean =>
-  Boolean(castLocked && characters.length) || !isWithoutPeople(desc, film.characters);
+export const mayShowPeople = (film: Film, shot: Shot): boolean => hasChosenCast(shot) || !isWithoutPeople(shot.desc, film.characters);
 
 /** The tagged cast that is in the picture, in the order of the tags. */
 export function taggedCharsFor(film: Film, shot: Shot): Character[] {

@@ -2,7 +2,7 @@ import type { Character, Project, Shot } from '../../project/records.ts';
 import { moveToMotion } from '../../core/cameraVocab.ts';
 import { effectiveStylePrefix } from '../looks/filmLook.ts';
 import { buildPrompt, cameraLeadFor, type ImagePromptInput } from '../imagePrompt/index.ts';
-import { shiftedFormNames, taggedCharsFor } from '../cast/presence.ts';
+import { hasChosenCast, shiftedFormNames, speaksOf, taggedCharsFor } from '../cast/presence.ts';
 import type { Reference } from './shotReferences.ts';
 
 /** What a model is told of a shot: its own words, and around them what the whole film has in common. */
@@ -14,9 +14,11 @@ export type PromptWish = {
   lookStyle?: string;
 };
 
-function filmAround(project: Project, shot: Shot, references: readonly Reference[], { lookStyle }: PromptWish): ImagePromptInput {
+function filmAround(project: Project, shot: Shot, references: readonly Reference[], { lookStyle, customPrompt }: PromptWish): ImagePromptInput {
   const characters = taggedCharsFor(project, shot);
-  const isAbsent = (character: Character): boolean => !characters.includes(character);
+  // An import tags nobody: who is there is told by the words alone until somebody chooses.
+  const said = hasChosenCast(shot) ? '' : [shot.desc, shot.blocking, customPrompt].join('\n');
+  const isAbsent = (character: Character): boolean => !characters.includes(character) && !speaksOf(said, character.name);
   return {
     stylePrefix: effectiveStylePrefix(project, lookStyle),
     characterContext: project.ai.image?.characterContext,

@@ -141,3 +141,22 @@ test('the prompt speaks of the pictures in the order they are sent, and of nobod
   assert.doesNotMatch(prompt({ customPrompt: 'All is said', lookStyle: 'horror' }), /Winter film|red van|letter|horror/i);
   assert.match(prompt({ customPrompt: 'They shake hands', promptIsActionOnly: true, lookStyle: 'horror' }), /They shake hands.*red van.*Atmospheric horror/s);
 });
+
+test('whoever a shot’s words name keeps their line of the bible, unless somebody chose who is there', () => {
+  const characterContext = 'MARA VELL: yellow raincoat\nTOM: grey beard';
+  const cases: [shot: object, has: RegExp, lacks: RegExp, wish?: object][] = [
+    [{ desc: 'Mara walks in the rain' }, /yellow raincoat/, /grey beard/],
+    [{ desc: 'They argue', blocking: 'Tom on the left' }, /grey beard/, /yellow raincoat/],
+    [{ desc: 'Rain' }, /Rain/, /yellow raincoat|grey beard/],
+    [{ desc: 'Rain' }, /yellow raincoat/, /grey beard/, { customPrompt: 'Mara runs', promptIsActionOnly: true }],
+    [{ desc: 'Tom looks for Mara', characters: ['tom'], castLocked: true }, /a man of 60/, /yellow raincoat/],
+    [{ desc: 'Tom looks for Mara', castLocked: true }, /yellow raincoat\nTOM: grey beard/, /a man of 60/],
+  ];
+  for (const [shot, has, lacks, wish] of cases) {
+    const project = film([shot], { characterContext });
+    const [only] = boardShots(project);
+    const prompt = stillPrompt(project, only!, [], { tails: { qualityBoost: '', compositionHint: '' }, ...wish });
+    assert.match(prompt, has);
+    assert.doesNotMatch(prompt, lacks);
+  }
+});
