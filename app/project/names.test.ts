@@ -4,7 +4,8 @@ import { exactlyCalled, personCalled } from './names.ts';
 
 const cast = [
   { id: 'old', name: 'Mara' }, { id: 'm', name: 'MARA ' }, { id: 'm2', name: 'Mara (2)' }, { id: 'j', name: 'Jürgen Weiß' },
-  { id: 'w', name: 'The Warden' }, { id: '', name: '(V.O.)' }, { id: 'k', name: 'old' },
+  { id: 'w', name: 'The Warden' }, { id: '', name: '(V.O.)' }, { id: 'k', name: 'old' }, { id: 'mv', name: 'Mara Vell' },
+  { id: 't1', name: 'Tom Reed' }, { id: 't2', name: 'Tom Hale' }, { id: 'l', name: 'Lena Hale' }, { id: 'b', name: 'Woman in black' },
 ];
 
 test('everybody who asks for a name means the same person', () => {
@@ -20,6 +21,10 @@ test('everybody who asks for a name means the same person', () => {
     ['', undefined, undefined],
     ['(whispers)', undefined, undefined],
     ['Noor', undefined, undefined],
+    ['LENA (V.O.)', 'l', undefined],
+    ['Tom', undefined, undefined],
+    ['Hale', undefined, undefined],
+    ['WOMAN', undefined, undefined],
   ];
   for (const [wanted, called, exactly] of cases) {
     assert.deepEqual([personCalled(cast, wanted)?.id, exactlyCalled(cast, wanted)?.id], [called, exactly], wanted);

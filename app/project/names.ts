@@ -39,8 +39,32 @@ function called<One extends Named>(records: readonly One[], wanted: unknown): On
   return withKey(records, label, nameKey) ?? withKey(records, label, normalizeSpeaker);
 }
 
+/** What many are called: "Old man", "Woman in red", "Mrs Vell", "Mara’s mother". */
+const NO_FIRST_NAME =
+  /['’]s$|^(?:an?|old|young|little|big|small|tall|other|another|first|second|man|woman|boy|girl|m(?:rs?|s)\.?|miss|(?:alte|junge|kleine|grosse)[rs]?|mann|frau|mädchen|herr)$/;
+
+/** What somebody with several names is called for short; empty where there is nothing of the kind. */
+export function firstNameOf(name: unknown): string {
+  const [first = '', ...more] = bareName(name).split(/\s+/);
+  return more.length && !NO_FIRST_NAME.test(first) ? first : '';
+}
+
+/** How a film may call somebody: by the whole name, and by the first one where nobody else of the cast has it. */
+export function callsOf(name: unknown, everybody: readonly unknown[]): string[] {
+  const whole = bareName(name);
+  const first = firstNameOf(name);
+  const isShared = everybody.some((other) => bareName(other) !== whole && [bareName(other), firstNameOf(other)].includes(first));
+  return first && !isShared ? [whole, first] : [whole];
+}
+
 /** Who of the cast is meant. Whoever makes or renames somebody asks `exactlyCalled`. */
-export const personCalled = <One extends Loose<Character>>(cast: readonly One[], wanted: unknown): One | undefined => called(cast, wanted);
+export function personCalled<One extends Loose<Character>>(cast: readonly One[], wanted: unknown): One | undefined {
+  const whole = called(cast, wanted);
+  const key = bareName(normalizeSpeaker(asText(wanted)));
+  if (whole || !key) return whole;
+  const everybody = cast.map(({ name }) => name);
+  return cast.findLast(({ name }) => firstNameOf(name) === key && callsOf(name, everybody).includes(key));
+}
 
 /** Which place is meant. */
 export const placeCalled = <One extends Loose<Location>>(places: readonly One[], wanted: unknown): One | undefined => called(places, wanted);

@@ -57,6 +57,21 @@ test('a new name goes into the bible and to the lines, whoever wrote them how', 
   assert.deepEqual(project, before);
 });
 
+test('the bible may call somebody by a first name that nobody else has', () => {
+  const changes: [change: (project: ReturnType<typeof film>) => void, bible: string][] = [
+    [(project) => renameCharacter(project, project.characters.find(({ id }) => id === 'm')!, 'Lena'), 'Lena: red coat'],
+    [(project) => dropCharacters(project, new Set(['m'])), ''],
+  ];
+  for (const [change, bible] of changes) {
+    for (const [others, expected] of [[[], bible], [[{ id: 'o', name: 'Mara' }], 'Mara: red coat'], [[{ id: 'o', name: 'Mara Stone' }], 'Mara: red coat']] as const) {
+      const project = film(...others);
+      project.ai.image = { characterContext: 'Mara: red coat' };
+      change(project);
+      assert.equal(project.ai.image.characterContext, expected);
+    }
+  }
+});
+
 test('somebody without a name takes nothing along that is about the whole film', () => {
   const project = film({ id: 'nameless', name: ' ' });
   dropCharacters(project, new Set(['nameless']));

@@ -1,5 +1,5 @@
 import { folded } from '../../core/values.ts';
-import { bareName, personCalled } from '../../project/names.ts';
+import { bareName, firstNameOf, personCalled } from '../../project/names.ts';
 import type { Character, Project, Shot } from '../../project/records.ts';
 
 /**
@@ -68,11 +68,11 @@ const NO_PEOPLE = /\b(?:no|without)\s+(?:any\s+)?(?:people|person|persons|humans
 
 type Named = Pick<Character, 'name'>;
 
-/** Where a text speaks of a character last, by the whole name or the first one; -1 when it does not. */
-function lastNamed(text: string, { name }: Named): number {
-  const whole = bareName(name);
-  const [first = ''] = whole.split(/\s+/);
-  const called = [whole, first].filter((one) => one.length > 2).map((one) => one.replace(/[^\p{L}\p{N}\s]/gu, '\\$&'));
+/** Where a text speaks of a character last, by the whole name or a first one that is nobody else's whole name; -1 when it does not. */
+function lastNamed(text: string, { name }: Named, everybody: readonly Named[] = []): number {
+  const first = firstNameOf(name);
+  const isTaken = everybody.some((other) => bareName(other.name) === first);
+  const called = [bareName(name), isTaken ? '' : first].filter((one) => one.length > 2).map((one) => one.replace(/[^\p{L}\p{N}\s]/gu, '\\$&'));
   if (!called.length) return -1;
   // German adds the s of "Maras Arme" to the bare name.
   const found = [...folded(text).matchAll(new RegExp(`(?<![\\p{L}\\p{N}])(?:${called.join('|')})s?(?![\\p{L}\\p{N}])`, 'gu'))];
@@ -80,7 +80,7 @@ function lastNamed(text: string, { name }: Named): number {
 }
 
 /** Whether a text speaks of somebody who is called so. */
-export const speaksOf = (text: string, name: string): boolean => lastNamed(text, { name }) >= 0;
+export const speaksOf = (text: string, name: string, everybody?: readonly Named[]): boolean => lastNamed(text, { name }, everybody) >= 0;
 
 /** Whether a text shows something else than people, and names none. */
 function isWithoutPeople(text: string, everybody: readonly Named[]): boolean {

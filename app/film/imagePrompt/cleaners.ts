@@ -1,5 +1,5 @@
 import { asText } from '../../core/values.ts';
-import { bareName } from '../../project/names.ts';
+import { bareName, callsOf } from '../../project/names.ts';
 
 /**
  * Texts about a person or a place are written once and ride along with every shot, so whatever they say about
@@ -77,9 +77,9 @@ export const nameOfLine = (line: string): string => bareName(OPENING.exec(line)?
 /** The same line about somebody who is called otherwise. */
 export const lineNamed = (line: string, name: string): string => line.replace(OPENING, (_all, before: string, _name, after: string) => before + name + after);
 
-/** The continuity bible without its lines "NAME: …" for these names. */
-export function dropBibleLinesFor(characterContext: unknown, names: readonly unknown[]): string {
-  const dropped = new Set(names.map(bareName));
+/** The continuity bible without its lines "NAME: …" for these names out of a film's cast. */
+export function dropBibleLinesFor(characterContext: unknown, names: readonly unknown[], everybody: readonly unknown[] = names): string {
+  const dropped = new Set(names.flatMap((name) => callsOf(name, everybody)));
   dropped.delete('');
   return asText(characterContext)
     .trim()

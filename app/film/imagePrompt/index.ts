@@ -35,6 +35,8 @@ export type ImagePromptInput = {
   refOrder?: ReferenceBinding[] | null;
   /** The film's characters that are not in this shot. */
   absentNames?: string[] | null;
+  /** Everybody in the film, since the bible may call those by their first name who alone have it. */
+  castNames?: string[] | null;
   refsPresent?: boolean;
   /** Tagged characters that are an animal in this shot. */
   animalForm?: string[] | null;
@@ -132,13 +134,12 @@ export function buildPrompt(input: ImagePromptInput): string {
   ];
   const animals = new Set(listOrEmpty(input.animalForm).map(nameKey));
   // One person is described once, and nobody who is not there.
-  let bible = stripVantage(
-    dropBibleLinesFor(input.characterContext, [
-      ...photographed,
-      ...characters.filter(({ description }) => stripSheetFraming(description)).map(({ name }) => name),
-      ...listOrEmpty(input.absentNames),
-    ]),
-  ).split('\n');
+  const toldElsewhere = [
+    ...photographed,
+    ...characters.filter(({ description }) => stripSheetFraming(description)).map(({ name }) => name),
+    ...listOrEmpty(input.absentNames),
+  ];
+  let bible = stripVantage(dropBibleLinesFor(input.characterContext, toldElsewhere, input.castNames ?? undefined)).split('\n');
   const look = [
     input.stylePrefix,
     cineBlock,

@@ -18,12 +18,13 @@ function filmAround(project: Project, shot: Shot, references: readonly Reference
   const characters = taggedCharsFor(project, shot);
   // An import tags nobody: who is there is told by the words alone until somebody chooses.
   const said = hasChosenCast(shot) ? '' : [shot.desc, shot.blocking, customPrompt].join('\n');
-  const isAbsent = (character: Character): boolean => !characters.includes(character) && !speaksOf(said, character.name);
+  const isAbsent = (character: Character): boolean => !characters.includes(character) && !speaksOf(said, character.name, project.characters);
   return {
     stylePrefix: effectiveStylePrefix(project, lookStyle),
     characterContext: project.ai.image?.characterContext,
     characters,
     absentNames: project.characters.filter(isAbsent).map(({ name }) => name),
+    castNames: project.characters.map(({ name }) => name),
     animalForm: shiftedFormNames(project, shot),
     refBacked: [...new Set(references.flatMap(({ name }) => name ?? []))],
   };

@@ -143,7 +143,7 @@ test('the prompt speaks of the pictures in the order they are sent, and of nobod
 });
 
 test('whoever a shot’s words name keeps their line of the bible, unless somebody chose who is there', () => {
-  const characterContext = 'MARA VELL: yellow raincoat\nTOM: grey beard';
+  const characterContext = 'MARA: yellow raincoat\nTOM: grey beard';
   const cases: [shot: object, has: RegExp, lacks: RegExp, wish?: object][] = [
     [{ desc: 'Mara walks in the rain' }, /yellow raincoat/, /grey beard/],
     [{ desc: 'They argue', blocking: 'Tom on the left' }, /grey beard/, /yellow raincoat/],
@@ -151,6 +151,7 @@ test('whoever a shot’s words name keeps their line of the bible, unless somebo
     [{ desc: 'Rain' }, /yellow raincoat/, /grey beard/, { customPrompt: 'Mara runs', promptIsActionOnly: true }],
     [{ desc: 'Tom looks for Mara', characters: ['tom'], castLocked: true }, /a man of 60/, /yellow raincoat/],
     [{ desc: 'Tom looks for Mara', castLocked: true }, /yellow raincoat\nTOM: grey beard/, /a man of 60/],
+    [{ desc: 'Mara walks', characters: ['mara'] }, /Mara Vell: a woman of 30/, /yellow raincoat/],
   ];
   for (const [shot, has, lacks, wish] of cases) {
     const project = film([shot], { characterContext });

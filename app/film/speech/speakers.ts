@@ -1,4 +1,4 @@
-import { normalizeSpeaker, personCalled } from '../../project/names.ts';
+import { nameKey, normalizeSpeaker, personCalled } from '../../project/names.ts';
 import { voDialogueOf, type Spoken } from './dialogue.ts';
 import type { Character, Project, Shot } from '../../project/records.ts';
 
@@ -33,8 +33,10 @@ export function resolveVoiceId(speaker: string, { narratorVoiceId, defaultVoiceI
   const narrator = narratorVoiceId || defaultVoiceId || '';
   if (isNarrator(speaker)) return narrator;
   const label = speaker.trim();
-  const known = personCalled(characters.filter(({ voiceId }) => voiceId), label);
-  return known?.voiceId || fromPool(label, voicePool.filter(Boolean)) || narrator;
+  const known = personCalled(characters, label);
+  // Of two namesakes one may have the voice of both.
+  const own = known && characters.findLast(({ name, voiceId }) => voiceId && nameKey(name) === nameKey(known.name));
+  return own?.voiceId || fromPool(label, voicePool.filter(Boolean)) || narrator;
 }
 
 /** The voice for whoever speaks, where one given for the narrator speaks what nobody else does. */

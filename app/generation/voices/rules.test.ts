@@ -9,11 +9,15 @@ import { expandForSpeech } from './spokenText.ts';
 const shot = (given: Partial<Shot>): Shot => ({ id: 'a', vo: '', voSpeaker: '', voAudio: '', voAudioFor: '', ...given }) as Shot;
 
 test('each speaker has their voice, however a screenplay names them', () => {
-  const characters = [{ name: 'Lena', voiceId: 'lena' }, { name: 'Warden', voiceId: 'warden' }, { name: 'Nobody', voiceId: null }] as Character[];
+  const characters = [
+    { name: 'Lena', voiceId: 'lena' }, { name: 'Warden', voiceId: 'warden' }, { name: 'Nobody', voiceId: null },
+    { name: 'Noor Reed', voiceId: 'noor' }, { name: 'Nobody Else', voiceId: 'else' },
+  ] as Character[];
   const voice = (speaker: string, voicePool?: string[]): string =>
     resolveVoiceId(speaker, { narratorVoiceId: 'narrator', characters, voicePool });
   const cases: Record<string, string[]> = {
     lena: ['LENA (V.O.)', "Lena (CONT'D)", 'LENA CONT’D', 'LENA V. O.', 'lena_', 'LENA O.S.'],
+    noor: ['NOOR', 'Noor Reed (V.O.)'],
     warden: ['THE WARDEN', 'The Warden (whispers)'],
     narrator: ['', ' ', 'NARRATOR', 'Erzähler', 'V.O.', 'vo', 'OFF', 'Off-Stimme', '(V.O.)', 'Nobody', 'Voss'],
   };
