@@ -64,6 +64,28 @@ test('lists of records are merged entry by entry, everything else is taken whole
   }
 });
 
+test('a shot that still has its picture does not count as missing', () => {
+  type State = [src: string, status: string];
+  const cases: [what: string, base: State, board: State, disk: State, merged: State][] = [
+    ['a step back to no picture, after the picture was changed', ['a.jpg', 'generated'], ['edited.jpg', 'generated'], ['', 'missing'], ['edited.jpg', 'generated']],
+    ['a picture here, deleted there', ['a.jpg', 'generated'], ['b.jpg', 'generated'], ['', 'missing'], ['b.jpg', 'generated']],
+    ['approved there with its old picture, another one here', ['a.jpg', 'generated'], ['b.jpg', 'generated'], ['a.jpg', 'approved'], ['b.jpg', 'approved']],
+    ['a picture taken out here, untouched there', ['a.jpg', 'generated'], ['', 'missing'], ['a.jpg', 'generated'], ['', 'missing']],
+    ['the same picture, called missing by hand', ['a.jpg', 'generated'], ['a.jpg', 'missing'], ['a.jpg', 'generated'], ['a.jpg', 'missing']],
+  ];
+  const showing = ([src, status]: State, desc = ''): BoardProject => {
+    const shown = film(`A 1:${desc}`);
+    Object.assign(shown.acts[0]!.layers[0]!.shots[0]!, { src, status });
+    return shown;
+  };
+  for (const [what, base, board, disk, merged] of cases) {
+    assert.deepEqual(mergeConcurrentProject(showing(base), showing(board), showing(disk, 'new')), showing(merged, 'new'), what);
+    const states = [base, board].map((shown) => snapshot(showing(shown)));
+    const unsaved = JSON.parse(packUnsaved([states[0]!, snapshot(states[1]!, states[0]!)])) as [BoardProject, BoardProject][];
+    if (unsaved.length) assert.deepEqual(mergeConcurrentProject(...unsaved[0]!, showing(disk, 'new')), showing(merged, 'new'), `${what}, kept aside`);
+  }
+});
+
 test('a picture stands with its own clip, whoever changed what', () => {
   type Shown = [src: string, srcLast?: string, model?: string, video?: string];
   const still: Shown = ['a.jpg', 'a end.jpg', 'One', ''];

@@ -97,6 +97,8 @@ function mergeRecords(base: Dict, local: Dict, remote: Dict): Dict {
     const value = isGiven ? picture[key] : mergeValues(base[key], local[key], remote[key]);
     if (value !== undefined) merged[key] = value;
   }
+  // A step back that leaves a newer picture would else call it missing, and the next batch buy it again.
+  if (picture?.status !== undefined && merged.status === 'missing') merged.status = picture.status;
   return merged;
 }
 

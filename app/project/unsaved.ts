@@ -15,6 +15,8 @@ type Pair = readonly [before: unknown, after: unknown];
 
 /** Where the shots of a film stand. */
 const HOMES: ReadonlySet<string> = new Set(['acts', 'layers', 'shots']);
+/** A merge decides these together. */
+const isOfLook = (key: string): boolean => OF_PICTURE.has(key) || key === 'status';
 const isHome = (record: unknown): boolean => isDict(record) && ('layers' in record || 'shots' in record);
 
 /**
@@ -36,11 +38,11 @@ function differences(before: unknown, after: unknown, isWhole = false): Pair {
   const [less, more]: [Dict, Dict] = [{}, {}];
   const keys = [...new Set([...Object.keys(before), ...Object.keys(after)])];
   const isChanged = (key: string): boolean => before[key] !== after[key];
-  const isShownAnew = keys.some((key) => OF_PICTURE.has(key) && isChanged(key));
+  const isShownAnew = keys.some((key) => isOfLook(key) && isChanged(key));
   const isAll = isWhole && before !== after && isHome(before);
   for (const key of keys) {
     const isPlace = key === 'id' || key === 'path' || (isWhole && HOMES.has(key));
-    const isNeeded = isPlace || isAll || (isShownAnew && OF_PICTURE.has(key));
+    const isNeeded = isPlace || isAll || (isShownAnew && isOfLook(key));
     if (isNeeded || isChanged(key)) [less[key], more[key]] = differences(before[key], after[key], isWhole);
   }
   return [less, more];

@@ -28,7 +28,7 @@ export { PROJECT_FILE, SCHEMA_VERSION } from '../records.ts';
 export { listBackups } from './backups.ts';
 export { contentCounts, countShots } from './counts.ts';
 export { getDisplayInfo, summaryOf, type DisplayInfo } from './displayInfo.ts';
-export { checkLock, hasEnded, type LockRecord, type LockState } from './lock.ts';
+export { checkLock, hasEnded, isHeldElsewhere, type LockRecord, type LockState } from './lock.ts';
 export { revisionNow } from './memory.ts';
 export { holdsFilm, lookAtFilm } from './read.ts';
 export type { Saved } from './write.ts';
