@@ -16,6 +16,7 @@ import { describe, refuseNowhere, saveResult, type Place } from './saveResult.ts
 /** Characters of all references of an order together. */
 export const REF_PAYLOAD_BUDGET = 6 * 1024 * 1024;
 const RAW_IMAGES = 8;
+const FOLDER = 'ai-generated';
 
 type Encoding = { maxDim: number; quality: number };
 
@@ -94,7 +95,7 @@ export async function generateAndSave(web: Web, order: StillOrder, run: Run): Pr
   const model = modelDefForKey(modelKey);
   if (!adapter || !model) throw new Error(`Unknown model: ${modelKey}`);
   if (!apiKey) throw new Error(`No ${adapter.label} API key set`);
-  await refuseNowhere(order);
+  await refuseNowhere(order, FOLDER);
   if (model.requiresReference && !order.referenceImagePaths?.length && !order.rawImages?.length) {
     throw new Error(`Model "${model.label}" needs at least 1 reference image`);
   }
@@ -112,7 +113,7 @@ export async function generateAndSave(web: Web, order: StillOrder, run: Run): Pr
     const [url, ...extraOutputs] = await adapter.generate(web, apiKey, { localKey, prompt, size, images, extra }, run);
     if (!url) throw new Error('The provider reported success but returned no image — try again or pick another model.');
     onProgress({ phase: 'downloading', url: url.slice(0, 80) });
-    const kind = { folder: 'ai-generated', extension: '.jpg', lost: 'Image was generated but could not be saved to disk' };
+    const kind = { folder: FOLDER, extension: '.jpg', lost: 'Image was generated but could not be saved to disk' };
     const saved = await saveResult(web, url, order, kind, run);
     return { ...saved, modelUsed: model.id, modelLabel: model.label, extraOutputs };
   });

@@ -5,11 +5,11 @@ import { messageOf } from '../core/answers.ts';
 import { mediaBaseName } from '../core/fileNames.ts';
 import { idCharacters } from '../core/ids.ts';
 import { isFolder } from '../files/exists.ts';
-import { tryPlace } from '../files/wholeFile.ts';
+import { ensureFolder, tryPlace } from '../files/wholeFile.ts';
 import { downloadNewFile } from '../net/download.ts';
 import { pointless } from '../net/orders.ts';
 import type { Run, Web } from '../net/web.ts';
-import { isReplaced } from '../project/projectFile/index.ts';
+import { isHeldElsewhere, isReplaced } from '../project/projectFile/index.ts';
 
 /** Where a result goes, and whose it is. */
 export type Place = {
@@ -33,10 +33,20 @@ async function isFull(folder: string): Promise<boolean> {
   return drive !== null && drive.blocks > 0 && drive.bavail * drive.bsize < ROOM_BYTES;
 }
 
-/** Before anything is bought: what can't be kept would be paid for and lost. */
-export async function refuseNowhere({ projectFolder }: Pick<Place, 'projectFolder'>): Promise<void> {
+/** Before anything is bought: what can't be kept in the film, or in its folder of `results`, would be paid for and lost. */
+export async function refuseNowhere({ projectFolder }: Pick<Place, 'projectFolder'>, results?: string): Promise<void> {
   if (!projectFolder || !(await isFolder(projectFolder))) throw pointless('Project folder invalid');
+  if (await isHeldElsewhere(projectFolder)) {
+    throw pointless('Another copy of the studio works on this film now, so nothing was ordered. Open the film again to go on here.');
+  }
   if (await isFull(projectFolder)) throw pointless('The disk of this film is full. Nothing was ordered.');
+  if (results === undefined) return;
+  try {
+    // The folder may belong to another account of this computer.
+    await tryPlace(join(await ensureFolder(join(projectFolder, results)), 'result'));
+  } catch (error) {
+    throw pointless(`Nothing can be saved in the film’s folder “${results}”, so nothing was ordered. ${messageOf(error)}`);
+  }
 }
 
 type Kind = {

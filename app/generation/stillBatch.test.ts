@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
 import { filmAtWork } from '../../test/support/filmAtWork.ts';
@@ -70,6 +70,30 @@ test('an empty account ends a batch at once', async (t) => {
   const answer = await stillBatchHandlers(studio).generateBatch({ shots: await seen('a', 'b', 'c'), modelKey: MODEL });
   assert.ok(answer.ok);
   assert.deepEqual([answer.results.failed.map(({ shotId }) => shotId), providers.asked.length], [['a'], 1]);
+});
+
+test('nothing is ordered for a film that somebody else has taken over, or that can’t keep it', async (t) => {
+  const { providers, studio, folder, seen } = await filmAtWork(t, shots('a', 'b', 'c'));
+  const { generateBatch } = stillBatchHandlers(studio);
+  const taken = gate();
+  providers.next('poll', { until: taken.opened });
+  const making = generateBatch({ shots: await seen('a', 'b', 'c'), modelKey: MODEL });
+  await providers.once('poll');
+  const lock = join(folder, '.zemro-lock');
+  await writeFile(lock, JSON.stringify({ pid: 1, host: 'another computer', ts: new Date().toISOString() }));
+  taken.open();
+  const lost = await making;
+  assert.ok(lost.ok);
+  assert.match(lost.results.endedBy!, /^Another copy of the studio works on this film now/);
+  assert.equal(providers.orders.length, 1);
+
+  await rm(lock);
+  await rm(join(folder, 'ai-generated'), { recursive: true });
+  await writeFile(join(folder, 'ai-generated'), 'no folder');
+  const unkept = await generateBatch({ shots: await seen('a', 'b', 'c'), modelKey: MODEL });
+  assert.ok(unkept.ok);
+  assert.match(unkept.results.endedBy!, /^Nothing can be saved in the film’s folder “ai-generated”/);
+  assert.equal(providers.orders.length, 1);
 });
 
 test('the master shot of a moment is made first, wherever it stands', async (t) => {

@@ -18,6 +18,8 @@ import { describe, refuseNowhere, saveResult, type Place } from './saveResult.ts
 
 /** Buys a single clip and puts it into the film's folder. Which shot it is for, its callers know. */
 
+const FOLDER = 'ai-video';
+
 /** A clip goes on from its frames as sharp as they are sent; references only show what people look like. */
 const FRAME = { maxDim: 1920, quality: 88 };
 const REFERENCE = { maxDim: 1280, quality: 82 };
@@ -68,7 +70,7 @@ const buyClip = (
     const [url, ...others] = await order(run);
     if (!url) throw new Error(nothing);
     run.onProgress({ phase: 'downloading', url });
-    const kind = { folder: 'ai-video', extension: '.mp4', lost: `${what} was generated but could not be saved correctly`, timeoutMs: 300_000, mark };
+    const kind = { folder: FOLDER, extension: '.mp4', lost: `${what} was generated but could not be saved correctly`, timeoutMs: 300_000, mark };
     const saved = await saveResult(web, url, place, kind, run);
     return { ...saved, modelUsed: id, modelLabel: label, cost, others };
   });
@@ -121,7 +123,7 @@ export async function generateAndSave(web: Web, order: ClipOrder, run: Run): Pro
   const model = videoModelDefForKey(modelKey);
   if (!adapter || !model) throw new Error(`Unknown video model: ${modelKey}`);
   if (!apiKey) throw new Error(`No ${adapter.label} API key set`);
-  await refuseNowhere(order);
+  await refuseNowhere(order, FOLDER);
   stopIfCancelled(run);
   const pictures = await picturesFor(model, order, run);
   // From here on the provider may bill the clip, also when nobody waits for it any more.
@@ -147,7 +149,7 @@ export async function videoEditAndSave(web: Web, order: EditOrder, run: Run): Pr
   const model = VIDEO_EDIT_MODELS.get(modelKey);
   if (!model) throw new Error(`Unknown video-edit model: ${modelKey}`);
   if (!apiKey) throw new Error('No Atlas API key set');
-  await refuseNowhere(order);
+  await refuseNowhere(order, FOLDER);
   stopIfCancelled(run);
   const wanted = { ...order, localKey: modelKey, resolution: resolution || model.defaultResolution };
   const kind = { what: 'Merge video', nothing: 'No video output from the merge.', mark: '_merge' };
@@ -192,7 +194,7 @@ export async function lipsyncAndSave(web: Web, order: LipsyncOrder, run: Run): P
   const model = LIPSYNC_MODELS.get(modelKey);
   if (!model) throw new Error(`Unknown lip-sync model: ${modelKey}`);
   if (!apiKey) throw new Error('No Atlas API key set');
-  await refuseNowhere(order);
+  await refuseNowhere(order, FOLDER);
   await refuseOtherFiles(order);
   stopIfCancelled(run);
   run.onProgress({ phase: 'uploading', what: 'portrait' });

@@ -1,6 +1,5 @@
 import { rename, rm } from 'node:fs/promises';
 import { join, posix } from 'node:path';
-import { ensureFolder } from '../../files/wholeFile.ts';
 import { NO_PROJECT, filmFolder } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse, type Answer } from '../../core/answers.ts';
@@ -43,8 +42,7 @@ export function matteHandlers(studio: Studio): Handlers<'aiMatte'> {
           const base = posix.join('comp', `${mediaBaseName(textOrEmpty(wish.shotCode) || 'shot', 24)}_matte_${timeStamp()}${markOfWords(wish.fgPath)}`);
           const mattePath = `${base}.mov`;
           const [silent, whole] = [join(folder, `${base}_v.mov`), join(folder, mattePath)];
-          await refuseNowhere({ projectFolder: folder });
-          await ensureFolder(join(folder, 'comp'));
+          await refuseNowhere({ projectFolder: folder }, 'comp');
           await keepingJob(web, `AI matte for ${base}`, { signal, isStopping, onProgress: () => undefined }, async (run) => {
             const { url } = await matteVideo(web, apiKey, { videoDataUrl, model }, run);
             await downloadFile(web, url, silent, { signal, timeoutMs: 300_000 });

@@ -66,7 +66,7 @@ export async function recordParts(
   parts: readonly { line: string; voiceId: string }[],
   base: string,
 ): Promise<string> {
-  await refuseNowhere({ projectFolder: folder });
+  await refuseNowhere({ projectFolder: folder }, FOLDER);
   const spoken = new Map<string, Buffer>();
   const keyOf = ({ line, voiceId }: (typeof parts)[number]): string => JSON.stringify([voiceId, modelId, line]);
   for (const part of parts) {
