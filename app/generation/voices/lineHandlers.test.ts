@@ -91,6 +91,38 @@ test('each line of a screenplay keeps its speaker, and what is said already stay
   assert.deepEqual(dialogue!.voLines, [{ speaker: 'MARA', line: 'Come in.' }, { speaker: 'JONAS', line: 'No.' }]);
 });
 
+test('speech keeps every line, whatever word a line begins with, and action stays out of it', async (t) => {
+  const { reply, shotsNow, syncNarration } = await setUp(t, [{ id: 'a' }]);
+  const cases: [script: string, spoken: number[], said: string][] = [
+    [
+      'INT. HALL - NIGHT\n\nNARRATOR (V.O.)\nThat winter we walked the whole\nnight, and nobody said a word.\nHe just held my hand.\n\nThe door creaks.\n\nPAPA\n(looking at her for\na long time)\nMatch me, then.\n\nMARA\nClose the door, Papa.',
+      [0, 7, 9, 10, 12, 14, 15],
+      ': That winter we walked the whole night, and nobody said a word. He just held my hand. The door creaks. | PAPA: Match me, then. | MARA: Close the door, Papa.',
+    ],
+    ['THE SEA\n\nNARRATOR (V.O.)\nOver and\n(MORE)\n3.\n[beat]\nover again.\nFADE OUT.\nBlack.', [], ': Over and over again.'],
+    [
+      'INT. HALL - NIGHT\nNARRATOR (V.O.)\nIt began.\nMara opens the door.\n2.\n\nMARA\nWho is it?\nNO\nShe listens.\nPAPA\nMe.',
+      [2, 7, 8, 11],
+      ': It began. | MARA: Who is it? NO | PAPA: Me.',
+    ],
+  ];
+  for (const [scriptText, spoken, expected] of cases) {
+    reply(/You route the spoken lines/, { text: JSON.stringify({ spoken, shots: [{ i: 1, lines: spoken }] }) });
+    assert.ok((await syncNarration({ scriptText })).ok);
+    const [{ vo, voSpeaker, voLines }] = (await shotsNow()) as [Shot];
+    assert.equal((voLines ?? [{ speaker: voSpeaker, line: vo }]).map(({ speaker, line }) => `${speaker}: ${line}`).join(' | '), expected);
+  }
+});
+
+test('whoever was renamed keeps what they say when the screenplay is read again', async (t) => {
+  const { reply, folder, shotsNow, syncNarration } = await setUp(t, [{ id: 'a', vo: 'Look there.', voSpeaker: 'Mara', voAudio: 'ai-voice/a.mp3' }, { id: 'b', vo: 'Old words', voSpeaker: 'Mara' }]);
+  assert.equal((await loadProject(folder)).characters[0]!.name, 'Mara');
+  reply(/You route the spoken lines/, { text: '{"spoken":[],"shots":[{"i":1,"lines":[1]},{"i":2,"lines":[4]}]}' });
+  assert.ok((await syncNarration({ scriptText: 'ANNA (O.S.)\nLook there.\n\nANNA (O.S.)\nNew words' })).ok);
+  const now = await shotsNow();
+  assert.deepEqual([said(now), voNeedsGen(now[0]!)], [['Mara: Look there.', 'ANNA: New words'], false]);
+});
+
 test('a long screenplay is read in parts, and every shot is seen', async (t) => {
   const shots = Array.from({ length: 900 }, (_, index) => ({ id: `s${index}`, code: `C${index}` }));
   const scriptText = shots.map((_, index) => `MARA (O.S.)\nWord ${index}.\n`).join('\n');

@@ -4,7 +4,7 @@ import { answering, messageOf, refuse, type Refusal } from '../../core/answers.t
 import { cutText } from '../../core/values.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Spoken } from '../../film/speech/dialogue.ts';
-import { sayInstead } from '../../film/speech/recordings.ts';
+import { sayInstead, withKnownSpeakers } from '../../film/speech/recordings.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
@@ -34,7 +34,7 @@ export function lineHandlers(studio: Studio): Handlers<'generateSubtitles' | 'sy
     return saveGenPatch(folder, (project) => {
       for (const shot of boardShots(project)) {
         const own = words.get(shot.id);
-        if (own && shot.vo === before.get(shot.id)) sayInstead(shot, own);
+        if (own && shot.vo === before.get(shot.id)) sayInstead(shot, withKnownSpeakers(shot, own, project.characters));
       }
     });
   };

@@ -1,73 +1,103 @@
+import { isSceneHeading } from '../../intake/script/scenes.ts';
 import type { NarrationBlock } from './types.ts';
 
 /** Reads from a screenplay which of its lines are spoken, without asking anybody. */
 
-/** A speaker's line is known by a mark in parentheses: titles stand in capitals too. */
+/** A name that opens a speech is known by its mark in parentheses: titles stand in capitals too. */
 const CUE = /\(\s*(v\.?\s*o\.?|o\.?\s*s\.?|cont['’]?d|forts)\s*\)/i;
-const SCENE = /^(int\.|ext\.|fade|cut to|cut:|smash|dissolve|match)/i;
+/** "Fade away, then" is said by somebody: an instruction to the editor stands in capitals, or ends with a colon. */
+const TRANSITION = /^(?:FADE|CUT TO|CUT:|SMASH|DISSOLVE|MATCH)\b[^\p{Ll}]*$|^(?:[Ff]ade|[Cc]ut|[Ss]mash|[Dd]issolve|[Mm]atch)\b[^.!?]*:$/u;
 const PAGE_BREAK = /^(\(more\)|\d+(\.\s*)?$)/i;
-const ACTION =
-  /^(slow|wide|medium|close|archival|chaotic|low|series|same|night|day|montage|establishing|pov|aerial|tight|push|pull|pan|tracking|static|over|reverse|two-shot|extreme|handheld|quick|high|insert|behind|sudden|we see|we hear)\b|\b(shot|footage|cuts|angle|frame|push-in)\b[^.!?]{0,70}[:,]/i;
-const BRACKETED = /^(\(.*\)|\[.*\])$/;
+/** How something is said, also where it goes on in the next line. */
+const REMARK = /^(?:\([^)]*\)|\[[^\]]*\])$/;
+const OPENS_REMARK = /^(?:\([^)]*|\[[^\]]*)$/;
 
-type Kind = 'empty' | 'cue' | 'page break' | 'description' | 'remark' | 'spoken';
+type Kind = 'empty' | 'cue' | 'page break' | 'heading' | 'remark' | 'words';
 
 function kindOf(line: string): Kind {
   const text = line.trim();
   if (!text) return 'empty';
   if (CUE.test(text)) return 'cue';
   if (PAGE_BREAK.test(text)) return 'page break';
-  if (SCENE.test(text) || ACTION.test(text)) return 'description';
-  return BRACKETED.test(text) ? 'remark' : 'spoken';
+  if (isSceneHeading(text) || TRANSITION.test(text)) return 'heading';
+  return REMARK.test(text) ? 'remark' : 'words';
+}
+
+function kindsOf(lines: readonly string[]): Kind[] {
+  const kinds = lines.map(kindOf);
+  for (const [start, line] of lines.entries()) {
+    if (kinds[start] !== 'words' || !OPENS_REMARK.test(line.trim())) continue;
+    let end = start + 1;
+    while (kinds[end] === 'words' && !/[)\]]/.test(lines[end]!)) end++;
+    if (kinds[end] === 'words' && REMARK.test(said(lines.slice(start, end + 1)))) kinds.fill('remark', start, end + 1);
+  }
+  return kinds;
 }
 
 export const linesOf = (script: string): string[] => script.split(/\r?\n/);
 
-export const isSpokenLine = (line: string): boolean => kindOf(line) === 'spoken';
+export const mayBeSpoken = (line: string): boolean => kindOf(line) === 'words';
 
 /** A name that opens a speech has no mark where it is heard in the picture. */
 const UNMARKED = /^(?=.{1,40}$)[^\p{Ll}]*\p{Lu}[^\p{Ll}]*(?<![.!?…,;:–-])$/u;
 
 const nameIn = (cue: string): string => cue.replace(/\(.*|:.*/, '').trim();
 
-/** The name above the speech that a line belongs to; empty when there is none. */
-export function speakerAbove(lines: readonly string[], number: number): string {
-  for (let at = number - 1; at >= 0; at--) {
-    const [line, kind] = [lines[at]!, kindOf(lines[at]!)];
-    if (kind === 'cue') return nameIn(line);
-    if (kind === 'empty' || kind === 'description') return '';
-    const isFirst = at === 0 || ['empty', 'description', 'page break'].includes(kindOf(lines[at - 1]!));
-    if (kind === 'spoken' && isFirst && UNMARKED.test(line.trim())) return nameIn(line);
-  }
-  return '';
+/** Text that was copied from a PDF has empty lines at most where a page ends. Nothing in it tells speech from action. */
+function hasParagraphs(kinds: readonly Kind[]): boolean {
+  const written = kinds.filter((kind, at) => kind !== 'empty' || !(kinds[at - 1] === 'page break' || kinds[at + 1] === 'page break'));
+  return written.slice(written.findIndex((kind) => kind !== 'empty'), written.findLastIndex((kind) => kind !== 'empty')).includes('empty');
 }
 
-type Speech = { cue: string; lines: number[] };
+export type Speech = { speaker: string; lines: number[] };
 
-/** The speeches, each with the numbers of its lines. One goes on across a page, and through remarks. */
-function speechesIn(lines: readonly string[]): Speech[] {
+/**
+ * The speeches, each with the name above it and the numbers of its lines. Below a marked name everything is spoken up to
+ * the next empty line, across a page too; elsewhere only what a reader has `named`, who alone is believed where a text has
+ * no paragraphs.
+ */
+export function speechesIn(lines: readonly string[], named?: ReadonlySet<number>): Speech[] {
+  const kinds = kindsOf(lines);
+  const isDense = named !== undefined && !hasParagraphs(kinds);
   const speeches: Speech[] = [];
-  let open: Speech | undefined;
-  for (const [number, line] of lines.entries()) {
-    const kind = kindOf(line);
-    if (kind === 'cue') speeches.push((open = { cue: line, lines: [] }));
-    else if (kind === 'empty' || kind === 'description') open = undefined;
-    else if (kind === 'spoken') open?.lines.push(number);
+  let isMarked = false;
+  const open = (speaker: string): Speech => {
+    const speech = { speaker, lines: [] };
+    speeches.push(speech);
+    return speech;
+  };
+  let speech = open('');
+  for (const [number, kind] of kinds.entries()) {
+    const line = lines[number]!;
+    if (kind === 'cue') {
+      speech = open(nameIn(line));
+      isMarked = !isDense;
+    } else if (kind === 'empty' || kind === 'heading') {
+      speech = open('');
+      isMarked = false;
+    } else if (kind === 'words') {
+      const isFirst = number === 0 || ['empty', 'heading', 'page break'].includes(kinds[number - 1]!);
+      const mayOpen = isDense ? !named.has(number) : isFirst && !isMarked;
+      if (mayOpen && UNMARKED.test(line.trim())) speech = open(nameIn(line));
+      else if (isMarked || named?.has(number)) speech.lines.push(number);
+    }
   }
-  return speeches;
+  return speeches.filter((one) => one.lines.length);
 }
-
-export const spokenLinesIn = (lines: readonly string[]): number[] => speechesIn(lines).flatMap((speech) => speech.lines);
 
 /** Some lines as one text. */
 export const said = (lines: readonly string[]): string => lines.join(' ').replace(/\s+/g, ' ').trim();
 
+/** Whether action would be read out as speech, since nothing stands between them. */
+export function runsTogether(script: string): boolean {
+  const kinds = kindsOf(linesOf(script));
+  return kinds.includes('heading') && !hasParagraphs(kinds);
+}
+
 export function extractNarrationBlocks(script: string): NarrationBlock[] {
   const lines = linesOf(script);
-  return speechesIn(lines)
-    .map((speech) => ({
-      speaker: nameIn(speech.cue) || 'NARRATOR',
-      text: said(speech.lines.map((number) => lines[number]!)),
-    }))
-    .filter(({ text }) => text);
+  return speechesIn(lines).map((speech) => ({
+    speaker: speech.speaker || 'NARRATOR',
+    text: said(speech.lines.map((number) => lines[number]!)),
+  }));
 }

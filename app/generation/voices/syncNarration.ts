@@ -6,7 +6,7 @@ import { cutText, listOrEmpty, oneLine, readNumber, valueAt } from '../../core/v
 import { spokenBy, type Spoken } from '../../film/speech/dialogue.ts';
 import { isSameSpeaker } from '../../film/speech/speakers.ts';
 import type { Shot } from '../../project/records.ts';
-import { isSpokenLine, linesOf, said, speakerAbove, spokenLinesIn } from './screenplay.ts';
+import { linesOf, mayBeSpoken, said, speechesIn } from './screenplay.ts';
 
 /**
  * Gives the spoken lines of a screenplay to the shots of its film. A model only says which line belongs to which shot,
@@ -71,26 +71,26 @@ async function route(web: ModelWeb, call: SimpleWish, lines: readonly string[], 
   const entries = valueAt(answer, 'shots');
   if (!Array.isArray(entries)) throw new Error('Could not parse the AI response. Try again.');
   const spokenHere = (value: unknown): number[] =>
-    numbersIn(value).filter((number) => number >= from && number < to && isSpokenLine(lines[number]!));
-  return {
-    spoken: spokenHere(valueAt(answer, 'spoken')),
-    shots: entries
-      .map((entry) => ({
-        index: readNumber(valueAt(entry, 'i')) - 1,
-        speaker: cutText(valueAt(entry, 'speaker')),
-        lines: spokenHere(valueAt(entry, 'lines')),
-      }))
-      .filter(({ index }) => shots[index]),
-  };
+    numbersIn(value).filter((number) => number >= from && number < to && mayBeSpoken(lines[number]!));
+  const routed = entries
+    .map((entry) => ({
+      index: readNumber(valueAt(entry, 'i')) - 1,
+      speaker: cutText(valueAt(entry, 'speaker')),
+      lines: spokenHere(valueAt(entry, 'lines')),
+    }))
+    .filter(({ index }) => shots[index]);
+  const spoken = spokenHere(valueAt(answer, 'spoken'));
+  // Some leave the list of all lines out, since the shots hold them.
+  return { spoken: spoken.length ? spoken : routed.flatMap((shot) => shot.lines), shots: routed };
 }
 
-type Speech = { speaker: string; lines: string[] };
+type Part = { speaker: string; lines: string[] };
 
 type SimpleWish = Pick<SimpleCall, 'apiKey' | 'signal'>;
 /** What each of the shots says, in their order. */
 export async function narrationFor(web: ModelWeb, call: SimpleWish, script: string, shots: readonly Shot[]): Promise<Spoken[]> {
   const lines = linesOf(script);
-  const isSpoken = new Set(spokenLinesIn(lines));
+  const named = new Set<number>();
   const shotOf = new Map<number, number>();
   const speakers = new Map<number, string>();
   const stretches = stretchesOf(lines, Math.ceil(shots.length / MOST_SHOTS));
@@ -99,7 +99,7 @@ export async function narrationFor(web: ModelWeb, call: SimpleWish, script: stri
     // What is left of the shots must fit into what is left to ask.
     first = Math.max(first, shots.length - (stretches.length - index) * MOST_SHOTS);
     const routed = await route(web, call, lines, stretch, shots.slice(first, first + MOST_SHOTS));
-    for (const number of routed.spoken) isSpoken.add(number);
+    for (const number of routed.spoken) named.add(number);
     for (const shot of routed.shots) {
       // Where two parts meet, both name a speaker for the same shot: the one counts whose words it says.
       if (shot.lines.length || !speakers.get(first + shot.index)) speakers.set(first + shot.index, shot.speaker);
@@ -109,14 +109,14 @@ export async function narrationFor(web: ModelWeb, call: SimpleWish, script: stri
     first = shotOf.get(Math.max(...shotOf.keys())) ?? first;
   }
 
-  const speeches = shots.map((): Speech[] => []);
-  const spoken = [...isSpoken].sort((a, b) => a - b);
-  let current = spoken.map((number) => shotOf.get(number)).find((shot) => shot !== undefined) ?? 0;
-  for (const number of spoken) {
+  const speeches = shots.map((): Part[] => []);
+  const spoken = speechesIn(lines, named).flatMap((speech) => speech.lines.map((number) => ({ number, name: speech.speaker })));
+  let current = spoken.map(({ number }) => shotOf.get(number)).find((shot) => shot !== undefined) ?? 0;
+  for (const { number, name } of spoken) {
     // A line that was given to no shot follows the one before it.
     current = shotOf.get(number) ?? current;
     const own = speeches[current]!;
-    const speaker = speakerAbove(lines, number) || speakers.get(current) || '';
+    const speaker = name || speakers.get(current) || '';
     if (own.length && isSameSpeaker(own.at(-1)!.speaker, speaker)) own.at(-1)!.lines.push(lines[number]!);
     else own.push({ speaker, lines: [lines[number]!] });
   }

@@ -172,12 +172,14 @@ test('nothing is spoken that could not be kept', async (t) => {
 
 test('the narration of a screenplay is spoken block by block', async (t) => {
   const { providers, spoken, generateNarration, cancelVoiceOvers } = await setUp(t, []);
-  const scriptText = 'THE SEA\n\nNARRATOR (V.O.)\nIt began\n2.\n(softly)\nat night.\nWide shot: the sea.\nA gull.\n\nMARA: young (CONT\'D)\nWho?\n';
+  const scriptText = 'THE SEA\n\nNARRATOR (V.O.)\nIt began\n2.\n(softly)\nat night.\n\nWide shot: the sea.\nA gull.\n\nMARA: young (CONT\'D)\nWho?\n';
   const answer = await generateNarration({ scriptText });
   assert.ok(answer.ok);
   assert.deepEqual(answer.blocks.map(({ speaker, text }) => [speaker, text]), [['NARRATOR', 'It began at night.'], ['MARA', 'Who?']]);
   assert.deepEqual(spoken(), ['narrator: It began at night.', 'narrator: Who?']);
   assert.match(JSON.stringify(await generateNarration({ scriptText: 'Just words.' })), /No narration/);
+  const copied = 'INT. KITCHEN - NIGHT\nNARRATOR (V.O.)\nIt began.\nMara opens the door.\n2.\n\nMARA\nWho?';
+  assert.match(JSON.stringify(await generateNarration({ scriptText: copied })), /no empty lines/);
 
   const line = gate();
   providers.next('order', { until: line.opened });

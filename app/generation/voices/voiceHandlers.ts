@@ -13,7 +13,7 @@ import { loadProviderKey } from '../../settings/keyVault.ts';
 import type { Studio } from '../../studio.ts';
 import { creditPerChar, estimateCost, scopeShots, voShots } from './lines.ts';
 import { recordLine, speakBlocks } from './narration.ts';
-import { extractNarrationBlocks } from './screenplay.ts';
+import { extractNarrationBlocks, runsTogether } from './screenplay.ts';
 import { speakShot, type Speech } from './speak.ts';
 import { NO_KEY, speakLines, VOICES_BUSY, VOICES_JOB, voicesNotAttached } from './speakLines.ts';
 import type { VoProgress } from './types.ts';
@@ -22,6 +22,8 @@ type VoiceMember =
   | 'elevenlabsListVoices' | 'estimateVO' | 'generateVoiceOvers' | 'generateBeatVO' | 'generateLine' | 'generateNarration' | 'cancelVoiceOvers';
 
 const NO_TEXT = 'No text';
+const NO_PARAGRAPHS =
+  'This screenplay has no empty lines between its paragraphs, so the action would be read out too. Put an empty line above each name and below each speech, then try again.';
 
 /** The part of a recording's name that a page gives. */
 const nameOf = (given: unknown, limit: number, otherwise: string): string => idCharacters(textOrEmpty(given)).slice(0, limit) || otherwise;
@@ -118,6 +120,7 @@ export function voiceHandlers(studio: Studio): Handlers<VoiceMember> {
       if (!speech.ok) return speech;
       const script = cutText(scriptText);
       if (!script) return refuse('Paste your screenplay first');
+      if (runsTogether(script)) return refuse(NO_PARAGRAPHS);
       return jobs.run(VOICES_JOB, VOICES_BUSY, (job) =>
         answering(async () => {
           const proj = await loadProject(speech.folder);
