@@ -33,7 +33,7 @@ const FRAMINGS: readonly [RegExp, CameraType][] = [
   [/ (TOP ?SHOT|AUFSICHT|VOGELPERSPEKTIVE)/, 'AERIAL'],
 ];
 
-/** Words of the camera that sentences use as well: "They close the door." */
+/** Words of the camera that sentences use as well: "They close the door." A colon tells: "Ganz nah: das Auge". */
 const EVERYDAY = new Set(['CLOSE', 'WIDE', 'NAH', 'NAHE']);
 const OF_THE_CAMERA = new Set(['SHOT', 'UP', 'ANGLE', 'EXTREME', 'MEDIUM', 'EINSTELLUNG', 'AUFNAHME']);
 const FEW_WORDS = 3;
@@ -43,17 +43,17 @@ export function normFraming(text: unknown): CameraType | '' {
   const said = asText(text);
   const only = CAMERA_TYPES.find((code) => code === _code(said));
   if (only) return only;
-  const words = said
+  const found = said
     .trim()
     // A lady is no medium shot.
     .replace(/^Ms\b/, '')
     .toUpperCase()
     // "C.U." is one word.
     .replace(/(?<=\b[A-Z])\.(?=[A-Z]\b|\s|$)/g, '')
-    .split(/[^A-ZÄÖÜ]+/)
-    .filter(Boolean);
+    .match(/[A-ZÄÖÜ]+:?/g) ?? [];
+  const words = found.map((word) => word.replace(':', ''));
   const means = (word: string, index: number): boolean =>
-    words.length <= FEW_WORDS || !EVERYDAY.has(word) || index === 0 ||
+    words.length <= FEW_WORDS || !EVERYDAY.has(word) || index === 0 || (index === 1 && found[index]!.endsWith(':')) ||
     [words[index - 1], words[index + 1]].some((beside) => beside !== undefined && OF_THE_CAMERA.has(beside));
   const phrase = ` ${words.map((word, index) => (means(word, index) ? word : '–')).join(' ')} `;
   return FRAMINGS.find(([pattern]) => pattern.test(phrase))?.[1] ?? '';

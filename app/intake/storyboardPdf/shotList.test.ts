@@ -47,6 +47,20 @@ test('numbers that go on through the film stay as they are, and a scene goes on 
   assert.deepEqual(pages.flatMap(({ rows }) => rows.map(({ shotId, sceneNum }) => [shotId, sceneNum])), [['1', 4], ['2', 4], ['3', 4], ['4', 5]]);
 });
 
+test('shots are counted by their own column, not by that of their scenes, below a title, and also where nothing describes them', () => {
+  const cases: [table: Table, rows: string[][]][] = [
+    [
+      [['The Lamp', '', 'Version 2', ''], ['Scene', 'Cut', 'Description', 'Time'], ['1', '9A', 'Rain.', '3'], ['1', '9B', '', '2'], ['2', '10', 'Wind.', '4']],
+      [['9A', 'Rain.'], ['9B', 'Rain.'], ['10', 'Wind.']],
+    ],
+    [[['Szene', 'Einstellung', 'Beschreibung'], ['1', '1', 'Regen.'], ['2', '2', 'Wind.']], [['1', 'Regen.'], ['2', 'Wind.']]],
+    // Sizes and the captions of drawings are no numbers of shots.
+    [[['Szene', 'Einstellung', 'Beschreibung'], ['7', 'Totale', 'Regen.']], [['7', 'Regen.']]],
+    [[['Scene', 'Storyboard', 'Story', 'Lens'], ['9A', '#1', 'Rain.', '35'], ['9B', '', '', '50']], [['9A', 'Rain.'], ['9B', 'Rain.']]],
+  ];
+  for (const [table, rows] of cases) assert.deepEqual(listed(table), rows);
+});
+
 test('a table is known to hold no drawings when words fill all of its columns', () => {
   const isWordsOnly = (...header: string[]) => rowsFromTables([{ num: 1, tables: [[header, ['1', '', '']]] }])[0]?.rows[0]?.isWordsOnly ?? false;
   assert.equal(isWordsOnly('Shot', 'Size', 'Description'), true);
@@ -77,14 +91,14 @@ test('a framing is read out of words only when it is meant', () => {
     WS: ['TOTALE / TOPSHOT', 'WS', 'Wide. The sea.', 'Nela on the pier, wide shot, at dawn'],
     EWS: ['Weite Totale', 'extreme long shot'],
     MCU: ['mcu', 'Halbnaher Blick', 'HALBNAHE Nela', 'Halbnah', 'medium close-up'],
-    CU: ['TOPSHOT NAHE', 'Großaufnahme', 'Close-Up', 'C.U.', 'C.U. of the key in her hand', 'Close on the key in her hand', 'NAHE Nela, sie schaut aufs Meer'],
+    CU: ['TOPSHOT NAHE', 'Großaufnahme', 'Close-Up', 'C.U.', 'C.U. of the key in her hand', 'Close on the key in her hand', 'NAHE Nela, sie schaut aufs Meer', 'Ganz nah: das Auge'],
     MS: ['Mid shot', 'MS Nela on the pier'],
     OTS: ['over-the-shoulder'],
     AERIAL: ['Drone', "bird's eye", 'Aufsicht'],
     INSERT: ['Detail'],
     '': [
       '', 'a long corridor', 'Customer enters', 'Elsa opens the door', 'Ms. Miller enters', 'They close the door',
-      'She opens the window wide and shouts', 'Er steht nah am Wasser', 'Postman rings',
+      'She opens the window wide and shouts', 'Er steht nah am Wasser', 'Ganz nah am Wasser steht ein Haus', 'Postman rings',
     ],
   };
   for (const [code, texts] of Object.entries(cases)) for (const text of texts) assert.equal(normFraming(text), code, text);

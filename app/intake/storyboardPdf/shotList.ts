@@ -30,24 +30,37 @@ const SCENE = /^(scene|szene|sc\.?|sz\.?)( ?(no|nr|#)\.?)?$/i;
 const FRAMING = /^((shot )?size|framing|einstellung|(einstellungs)?größe)$/i;
 const MOVE = /^((camera )?move(ment)?|(kamera)?bewegung)$/i;
 const SPOKEN = /^(dialog(ue)?|voice ?over|v\.?o\.?)$/i;
+/** Numbers below these are no shots'. */
+const MEASURE = /^(storyboard|sketch|skizze|frame|picture|image|time(code)?|tc|zeit|dauer|duration|length|länge|sec(ond)?s?|sek(unden)?|lens|objektiv|brennweite|page|seite)\b/i;
 
 const isNumberHeader = (cell: string): boolean => NUMBER.test(cell);
 /** "Action / Description" as well. */
 const isStoryHeader = (cell: string): boolean => cell.split(/[/&,+]/).some((words) => STORY.test(words.trim()));
 const isNumber = (cell: string): boolean => cell.length <= LONGEST_NUMBER && /\d/.test(cell);
+const isOtherHeader = (cell: string): boolean => isStoryHeader(cell) || [SCENE, FRAMING, MOVE, SPOKEN].some((name) => name.test(cell));
+
+/** Where the row stands that names the columns: a title or a date may lie above it. */
+const headerIn = (table: Table): number =>
+  Math.max(0, table.findIndex((row) => row.filter((cell) => isNumberHeader(cell) || isOtherHeader(cell)).length > 1));
 
 /** Shots that stand side by side share a table, whose header begins anew for each of them. */
-function oneShotPerRow(table: Table): { rows: Table; perRow: number } {
-  const header = table[0]!;
+function oneShotPerRow(table: Table, header: readonly string[]): { rows: Table; perRow: number } {
   const number = header.find(isNumberHeader)?.toLowerCase();
   const starts = header.flatMap((cell, index) => (cell.toLowerCase() === number ? index : []));
   if (starts.length < 2) return { rows: table, perRow: 1 };
   return { rows: table.flatMap((row) => starts.map((start, index) => row.slice(start, starts[index + 1]))), perRow: starts.length };
 }
 
-const isWordsOnly = (header: readonly string[]): boolean =>
-  header.filter(isNumberHeader).length === 1 &&
-  header.every((cell) => isNumberHeader(cell) || isStoryHeader(cell) || [SCENE, FRAMING, MOVE, SPOKEN].some((name) => name.test(cell)));
+/** The column of the shots' numbers. Beside one of scenes, any heading may stand above them: "Cut", "Einstellung". */
+function numbersIn(header: readonly string[], rows: Table): number {
+  const named = header.findIndex(isNumberHeader);
+  if (named >= 0 || !header.some((cell) => SCENE.test(cell))) return named;
+  return header.findIndex((name, column) => {
+    if (SCENE.test(name) || isStoryHeader(name) || MEASURE.test(name)) return false;
+    const below = rows.flatMap((row) => (row[column] && row[column] !== name ? row[column] : []));
+    return below.length > 0 && below.every(isNumber);
+  });
+}
 
 const inScene = (scene: string, shotId: string): string =>
   !scene || new RegExp(`^${scene}\\D`, 'i').test(shotId) ? shotId : `${scene}_${shotId}`;
@@ -66,19 +79,26 @@ function beginAnew(rows: readonly SceneRow[]): boolean {
 
 /** The shots of a table, which may go on in the scene of the one before. */
 function shotsOf(table: Table, sceneBefore: string): SceneRow[] {
-  const { rows, perRow } = oneShotPerRow(table);
-  const header = rows[0]!;
-  const numberColumn = header.findIndex(isNumberHeader);
+  const top = headerIn(table);
+  const { rows, perRow } = oneShotPerRow(table, table[top]!);
+  const header = rows[top * perRow]!;
+  const numberColumn = numbersIn(header, rows.slice(top * perRow));
+  const isNamed = header.some(isNumberHeader);
   const storyColumn = header.findIndex(isStoryHeader);
-  const columnOf = (name: RegExp): number => (numberColumn < 0 ? -1 : header.findIndex((cell) => name.test(cell)));
+  const columnOf = (name: RegExp): number =>
+    numberColumn < 0 ? -1 : header.findIndex((cell, column) => column !== numberColumn && name.test(cell));
   const [sceneColumn, ...told] = [SCENE, FRAMING, MOVE, SPOKEN].map(columnOf) as [number, ...number[]];
+  const idColumn = numberColumn < 0 ? Math.max(0, header.findIndex((cell) => SCENE.test(cell))) : numberColumn;
+  const isWordsOnly = numberColumn >= 0 && header.every((cell, column) => column === numberColumn || isOtherHeader(cell));
   let scene = sceneColumn < 0 ? '' : sceneBefore;
-  return rows.flatMap((row) => {
-    const shotId = row[Math.max(0, numberColumn)] ?? '';
+  return rows.flatMap((row, place) => {
+    const shotId = row[idColumn] ?? '';
     if (!shotId || isNumberHeader(shotId) || shotId.length > LONGEST_NUMBER) return [];
-    const others = row.filter((cell, index) => cell && index !== Math.max(0, numberColumn));
+    const others = row.filter((cell, index) => cell && index !== idColumn);
     // Without a header, "Director" would be a shot, and so would the numbers below a row of drawings.
-    if (numberColumn < 0 && (!isNumber(shotId) || (others.length > 0 && others.every(isNumber)))) return [];
+    if (!isNamed && (!isNumber(shotId) || (storyColumn < 0 && others.length > 0 && others.every(isNumber)))) return [];
+    // Above a header may stand the last shots of the page before, or a title with its version.
+    if (place < top * perRow && !(isNumber(shotId) && row[storyColumn])) return [];
     const longest = others.reduce((found, cell) => (cell.length > found.length ? cell : found), '');
     scene = /\d{1,4}[a-z]?\b/i.exec(row[sceneColumn] ?? '')?.[0] ?? scene;
     const [framing, cameraMove, vo] = told.map((column) => row[column]);
@@ -86,7 +106,7 @@ function shotsOf(table: Table, sceneBefore: string): SceneRow[] {
       shotId, scene, story: storyColumn < 0 ? longest : (row[storyColumn] ?? ''),
       ...(framing && { framing }), ...(cameraMove && { cameraMove }), ...(vo && { vo }),
       ...(perRow > 1 && { perRow }),
-      ...(isWordsOnly(header) && { isWordsOnly: true }),
+      ...(isWordsOnly && { isWordsOnly }),
     };
   });
 }
