@@ -84,8 +84,9 @@ test('a brief keeps what is not said again', () => {
   assert.match(String(second.note), /^Noted/);
   assert.equal(applyProjectBrief(project, { kind: 'qqq', targetSec: 50_000 }, given()).kindUnknown, 'qqq');
   assert.deepEqual([project.brief.kind, project.brief.targetSec], ['qqq', 36_000]);
-  applyProjectBrief(project, { kind: '', targetSec: -5 }, given());
-  assert.deepEqual([project.brief.kind, project.brief.targetSec], ['', 0]);
+  // Some clients send every field there is.
+  assert.equal(applyProjectBrief(project, { kind: '', look: '', notes: '', targetSec: 0, skipped: '' }, given()).kindUnknown, undefined);
+  assert.deepEqual([project.brief.kind, project.brief.notes, project.brief.targetSec, project.brief.skipped], ['qqq', 'dry', 36_000, true]);
 });
 
 test('only an empty text clears the continuity bible', () => {

@@ -145,14 +145,14 @@ function secondsOf(value: unknown): number {
   return seconds > 0 ? Math.min(LONGEST_FILM, Math.round(seconds)) : 0;
 }
 
-/** Keeps what the user said about the film they want. What isn't said again stays. */
+/** Keeps what the user said about the film they want. What isn't said again stays, also where a client sends it empty. */
 export const applyProjectBrief: Edit<BriefSet> = (project, input, { stamp }) => {
   const earlier: Partial<Brief> = isDict(project.brief) ? project.brief : {};
   const textOf = (name: BriefText): string =>
-    input[name] == null ? (earlier[name] ?? '') : cutText(input[name], BRIEF_TEXTS[name]);
+    wordsIn(input, name) ? cutText(input[name], BRIEF_TEXTS[name]) : (earlier[name] ?? '');
   const choice = kindFor(input.kind);
   const kind = choice?.key;
-  const kindUnknown = input.kind != null && !kind ? textOf('kind') : '';
+  const kindUnknown = wordsIn(input, 'kind') && !kind ? textOf('kind') : '';
   const brief: Brief = {
     at: stamp() || (earlier.at ?? ''),
     kind: kind ?? textOf('kind'),
@@ -160,9 +160,9 @@ export const applyProjectBrief: Edit<BriefSet> = (project, input, { stamp }) => 
     look: textOf('look'),
     cut: textOf('cut'),
     lang: textOf('lang'),
-    targetSec: input.targetSec == null ? (earlier.targetSec ?? 0) : secondsOf(input.targetSec),
+    targetSec: secondsOf(input.targetSec) || (earlier.targetSec ?? 0),
     notes: textOf('notes'),
-    skipped: input.skipped == null ? Boolean(earlier.skipped) : isYes(input.skipped),
+    skipped: input.skipped == null || input.skipped === '' ? Boolean(earlier.skipped) : isYes(input.skipped),
   };
   project.brief = brief;
   const noted = brief.skipped ? 'Noted — this' : 'The intake is recorded. This';

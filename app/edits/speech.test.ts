@@ -22,6 +22,8 @@ test('a shot says one line, or a dialogue', () => {
     [{ code: 's01', line: ' Dark\r\n  night. ' }, 'Dark\n night.', 'KAI', false],
     [{ code: 'a', lines: [{ speaker: 'MARA', line: 'Who\nis there?' }, 'Me.'] }, 'Who is there?\nMe.', 'MARA', true],
     [{ code: 'S01', lines: ['Me.'] }, 'Me.', '', false],
+    [{ code: 'S01', lines: ['MARA: Who?', { speaker: '', line: 'KAI: Me.' }, { speaker: 'KAI', line: 'Note: it is five.' }] }, 'Who?\nMe.\nNote: it is five.', 'MARA', true],
+    [{ code: 'S01', line: 'Dark.', speaker: '' }, 'Dark.', 'KAI', false],
     [{ code: 'S01', line: 'Mara: Dark night.' }, 'Dark night.', 'Mara', false],
     [{ code: 'S01', line: 'MARA: Who?\nKAI: Me.' }, 'Who?\nMe.', 'MARA', true],
     [{ code: 'S01', lines: [] }, '', 'KAI', false],

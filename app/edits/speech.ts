@@ -14,7 +14,7 @@ import type { Edit, Refused, VoiceRow } from './types.ts';
 export const VO_MAX = 2000;
 const LONGEST_NAME = 80;
 
-function rowsIn(code: string, lines: unknown): VoiceLine[] | Refused {
+function rowsIn(code: string, lines: unknown, cast: readonly Character[]): VoiceLine[] | Refused {
   if (!Array.isArray(lines)) {
     return {
       error: `\`lines\` for ${code} must be a list like [{"speaker":"MARA","line":"Who is there?"},{"speaker":"KAI","line":"Only me."}].`,
@@ -33,7 +33,9 @@ function rowsIn(code: string, lines: unknown): VoiceLine[] | Refused {
     const line = oneLine(row.line);
     if (!line) return { error: `${which} is empty — every dialogue line needs its words (\`line\`).` };
     if (line.length > VO_MAX) return { error: `${which} is ${line.length} characters; the limit is ${VO_MAX}.` };
-    rows.push({ speaker: oneLine(row.speaker, LONGEST_NAME), line });
+    const said: Spoken = { vo: line, voSpeaker: oneLine(row.speaker, LONGEST_NAME) };
+    nameSpeakers([said], cast);
+    rows.push({ speaker: said.voSpeaker, line: said.vo });
   }
   return rows;
 }
@@ -43,11 +45,11 @@ const isEmpty = (lines: unknown): boolean => lines == null || lines === '' || (A
 
 type Words = Partial<Spoken> & { error?: undefined };
 
-function dialogueIn(code: string, edit: Dict): Words | Refused {
+function dialogueIn(code: string, edit: Dict, cast: readonly Character[]): Words | Refused {
   if (wordsIn(edit, 'line') || wordsIn(edit, 'speaker')) {
     return { error: `For ${code} pass EITHER \`lines\` (a dialogue) OR \`line\`/\`speaker\` (one line), not both.` };
   }
-  const rows = rowsIn(code, edit.lines);
+  const rows = rowsIn(code, edit.lines, cast);
   if (!Array.isArray(rows)) return rows;
   const [first] = rows;
   if (!first) return { vo: '', voLines: undefined };
@@ -61,7 +63,7 @@ function dialogueIn(code: string, edit: Dict): Words | Refused {
 /** What an edit has a shot say; nothing when it gives neither words nor a speaker. */
 function wordsOf(code: string, edit: Dict, shot: Shot, cast: readonly Character[]): Words | Refused | undefined {
   const isSingle = isEmpty(edit.lines) && Boolean(wordsIn(edit, 'line') || wordsIn(edit, 'speaker'));
-  if (edit.lines != null && !isSingle) return dialogueIn(code, edit);
+  if (edit.lines != null && !isSingle) return dialogueIn(code, edit, cast);
   // Some clients send every field there is: beside a speaker an empty line deletes none.
   const hasLine = wordsIn(edit, 'line') !== '' || (anyKeyPresent(edit, ['line']) && !wordsIn(edit, 'speaker'));
   const hasSpeaker = anyKeyPresent(edit, ['speaker']);
@@ -82,7 +84,8 @@ function wordsOf(code: string, edit: Dict, shot: Shot, cast: readonly Character[
   nameSpeakers([said], cast);
   return {
     ...(hasLine && { vo: said.vo, voLines: said.voLines }),
-    ...((hasSpeaker || said.voSpeaker) && { voSpeaker: said.voSpeaker }),
+    // Nor does an empty speaker beside a line take its own away.
+    ...((said.voSpeaker || !hasLine) && { voSpeaker: said.voSpeaker }),
   };
 }
 
