@@ -163,6 +163,14 @@ export type ImageSettings = {
 
 export type ScriptScene = { n: number; num: number | null; slug: string; text: string };
 
+export type Script = {
+  file: string;
+  importedAt: string;
+  scenes: ScriptScene[];
+  /** It came to shots that were there before, and were counted by somebody else. */
+  isAttached?: boolean;
+};
+
 export type AiSettings = {
   preset?: string;
   model?: string;
@@ -174,7 +182,7 @@ export type AiSettings = {
   targetLen?: string;
   image?: ImageSettings;
   video?: { lookStyle?: string };
-  script?: { file: string; importedAt: string; scenes: ScriptScene[] };
+  script?: Script;
 };
 
 export type Workspace = { view: string; aspect: string; collapsedActs: string[] };

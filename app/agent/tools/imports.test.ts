@@ -238,7 +238,7 @@ test('words in a film open no file of the user', async (t) => {
 test('a screenplay is tied to drawn shots by its numbers, and one without scenes replaces none', async (t) => {
   const { ask, file, folder, now } = await desk(t);
   const done = await ask('attach_screenplay', { path: await file('a.txt', '12 INT. BAR - DAY\n\nNela pours a glass and drinks it.') });
-  assert.deepEqual([done.matchedScenes, done.scenesStored], [[12], 1]);
+  assert.deepEqual([done.matchedScenes, done.scenesStored, (await now()).ai.script?.isAttached], [[12], 1, true]);
   assert.match(String((await ask('attach_screenplay', { path: await file('c.txt', '99 INT. BAR - DAY\n\nNela pours a glass and drinks it.') })).nextStep), /none is linked/);
   assert.match(String((await ask('attach_screenplay', { path: await file('b.txt', 'Notes on the film, without any scene.') })).error), /No scenes could be read/);
   assert.match(await readFile(join(folder, (await now()).ai.script!.file), 'utf8'), /Nela pours/);

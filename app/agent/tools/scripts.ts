@@ -196,18 +196,19 @@ export const attachScreenplay: FreeTool = async (input, turn, studio) => {
     if (!sceneTexts(text).length) return { error: NO_SCENES };
     const script = await keepScreenplay(ctx.folder, text);
     const done = await changeFilm(turn, {}, ({ ai }) => {
+      // What was drawn is counted by whoever drew it, not by the places of scenes.
+      if (script && (!ai.script || ai.script.isAttached)) script.isAttached = true;
       ai.script = script;
       return { ok: true };
     });
     if (done.error !== undefined) return done;
     emit(FILM_CHANGED);
-    const scenes = script?.scenes ?? [];
     const shotSceneNumbers = distinctShotSceneNums(ctx.proj.acts);
-    const { matched, unmatched, relevant, stored } = matchScreenplayToShots(scenes, shotSceneNumbers);
+    const { matched, unmatched, relevant, stored } = matchScreenplayToShots(script ?? { scenes: [] }, shotSceneNumbers);
     return {
       attached: true,
       file: lastPathPart(path),
-      scenesStored: scenes.length,
+      scenesStored: script?.scenes.length ?? 0,
       shotSceneNumbers,
       matchedScenes: matched,
       unmatchedShotScenes: unmatched,

@@ -33,15 +33,19 @@ function replaceStory(project: LoadedProject & Dict, storyboard: GeneratedStoryb
  * numbers yet: whoever brings scene 30 today and scene 35 tomorrow finds both under their own.
  */
 function appendStory(project: LoadedProject, acts: GeneratedAct[], script: Screenplay | undefined): void {
-  const earlier = project.ai.script?.scenes ?? [];
+  const { scenes: earlier, isAttached } = project.ai.script ?? { scenes: [] };
   // Not every scene of the script before has a shot.
   const used = new Set([...boardShots(project).map(({ sceneNum }) => readNumber(sceneNum) || 0), ...earlier.map(numberOfScene)]);
   const last = script?.scenes.some((scene) => used.has(numberOfScene(scene))) ? Math.max(...used) : 0;
   const added = keepBeatsApart(countActsOn(project.acts, acts), beatsOf(project.acts)) as unknown as Act[];
   if (script) {
     for (const shot of boardShots({ acts: added })) if (readNumber(shot.sceneNum) > 0) shot.sceneNum! += last;
-    const scenes = script.scenes.map((scene) => ({ ...scene, n: scene.n + last, num: scene.num && scene.num + last }));
-    project.ai.script = { ...script, scenes: [...earlier, ...scenes] };
+    const scenes = script.scenes.map((scene) => {
+      // Beside a screenplay that counts by its printed numbers alone, the places become some.
+      const num = isAttached ? numberOfScene(scene) : scene.num;
+      return { ...scene, n: scene.n + last, num: num && num + last };
+    });
+    project.ai.script = { ...script, scenes: [...earlier, ...scenes], ...(isAttached && { isAttached }) };
   }
   project.acts.push(...added);
 }

@@ -91,7 +91,7 @@ export function selectedShots(project: Project, input: Dict, marked: Marked): Se
   const { source, isMeant } = meantBy(project, names, marked) ?? { source: 'all', isMeant: () => true };
   const meant = boardShots(project).filter(isMeant);
   const shots = meant.slice(0, SELECT_CAP).map(rowOf);
-  const screenplay = scenesByNumber(project.ai.script?.scenes ?? []);
+  const screenplay = scenesByNumber(project.ai.script);
   const scenes = shots.flatMap(({ sceneNum }) => screenplay.get(sceneNum ?? NaN) ?? []);
   const withoutText = shots.filter(({ noSourceText }) => noSourceText).length;
   const notes = [

@@ -15,7 +15,7 @@ export type Source = SourceText & {
 };
 
 export function sourceIn({ ai }: Pick<Project, 'ai'>): (shot: Shot) => Source {
-  const scenes = scenesByNumber(ai.script?.scenes ?? []);
+  const scenes = scenesByNumber(ai.script);
   return ({ story, sceneNum, references }) => {
     if (story?.trim()) return { story: story.trim() };
     const scene = scenes.get(sceneNum ?? NaN)?.text.trim();

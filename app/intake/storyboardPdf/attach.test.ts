@@ -39,15 +39,19 @@ test('a screenplay finds the scenes of the shots, and gives as much of them as t
   const numbers = distinctShotSceneNums(acts as Act[]);
   assert.deepEqual(numbers, [73, 74, 75]);
   const scenes = [[73, 5000], [null, 10], [75, 6000]].map(([num, length], index) => ({ n: index + 1, num: num!, slug: `Scene ${num}`, text: 'x'.repeat(length!) }));
-  const match = matchScreenplayToShots(scenes, numbers);
+  const match = matchScreenplayToShots({ scenes }, numbers);
   assert.deepEqual([match.matched, match.unmatched], [[73, 75], [74]]);
   assert.deepEqual(match.relevant.map(({ sceneNum, text }) => [sceneNum, text.length]), [[73, 5000], [75, 4000]]);
   assert.deepEqual(match.stored[1], { num: null, n: 2, slug: 'Scene null', chars: 10 });
-  assert.equal(matchScreenplayToShots(scenes, numbers, { textBudget: 5000 }).relevant.length, 1);
+  assert.equal(matchScreenplayToShots({ scenes }, numbers, { textBudget: 5000 }).relevant.length, 1);
   // What prints no numbers is known by its places, unless another scene prints them.
-  const slugs = (...nums: (number | null)[]) =>
-    matchScreenplayToShots(nums.map((num, index) => ({ n: index + 1, num, slug: `${index + 1}.`, text: '' })), [1, 2]).relevant.map(({ slug }) => slug);
-  assert.deepEqual([slugs(null, null, null), slugs(2, null, null)], [['1.', '2.'], ['1.']]);
+  const slugs = (nums: (number | null)[], isAttached?: boolean) => {
+    const printed = nums.map((num, index) => ({ n: index + 1, num, slug: `${index + 1}.`, text: '' }));
+    return matchScreenplayToShots({ scenes: printed, isAttached }, [1, 2]).relevant.map(({ slug }) => slug);
+  };
+  assert.deepEqual([slugs([null, null, null]), slugs([2, null, null])], [['1.', '2.'], ['1.']]);
+  // Drawings were counted by somebody else.
+  assert.deepEqual([slugs([null, null, null], true), slugs([2, null, null], true)], [[], ['1.']]);
 });
 
 test('the assistant is warned of shots that nobody described', () => {

@@ -1,9 +1,9 @@
 import { asText, cutText, isDict, isSafeRelPath, listOrEmpty, readNumber, textOrEmpty } from '../../core/values.ts';
 import type {
-  AiSettings, Brief, Budget, ImageSettings, ModelAnchor, ScriptScene, Workspace,
+  AiSettings, Brief, Budget, ImageSettings, ModelAnchor, Script, ScriptScene, Workspace,
 } from '../records.ts';
 import {
-  flag, flagIfAny, numberIfAny, rebuild, repair, text, textIfAny, texts, type Rule, type Rules,
+  flag, flagIfAny, numberIfAny, rebuild, repair, text, textIfAny, texts, trueOrAbsent, type Rule, type Rules,
 } from './rules.ts';
 
 const cutTo =
@@ -36,7 +36,7 @@ const SCENE: Rules<ScriptScene> = {
   text: cutTo(6000),
 };
 
-const SCRIPT: Rules<NonNullable<AiSettings['script']>> = {
+const SCRIPT: Rules<Script> = {
   file: (value) => (typeof value === 'string' && isSafeRelPath(value) ? value : ''),
   importedAt: cutTo(40),
   scenes: (value) =>
@@ -44,6 +44,7 @@ const SCRIPT: Rules<NonNullable<AiSettings['script']>> = {
       .slice(0, 500)
       .map((scene) => rebuild(isDict(scene) ? scene : {}, SCENE))
       .filter((scene) => scene.slug || scene.text),
+  isAttached: trueOrAbsent,
 };
 
 const AI: Rules<AiSettings> = {
