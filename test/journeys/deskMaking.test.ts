@@ -109,15 +109,34 @@ test('a batch names each model that it is going to be paid for with', async (t) 
     await cp('app/sample-project/storyboard/S02.webp', join(folder, 'photo.webp'));
     first!.references = ['photo.webp'];
   };
-  const { app } = await openBoard(t, prepare, options);
+  const { app, writeOutside } = await openBoard(t, prepare, options);
   await app.api('saveProviderKey', 'atlas', 'a-good-key-0000');
   await app.api('setDefault', 'defaultImageModel', 'gpt-image-2');
-  const { click, notice, reads } = await openDesk(app);
+  const { click, idle, noSheet, notice, page, reads } = await openDesk(app);
   await click('#sbbtn');
   await click('[data-click=sbSelectAll]');
   await click('[data-click=sbGenImages]');
   await reads('#sh-model', 'GPT Image 2 Edit (Reference Mode) · REF + GPT Image 2 (OpenAI)');
+  await reads('#sh-told', 'GPT Image 2 Edit (Reference Mode) 1× with references');
+  // An agent gives the film another one meanwhile.
+  await writeOutside((_shots, film) => void (film.ai.image = { modelAnchor: { key: 'seedream-v5-lite', refKey: 'seedream-v5-edit', family: 'seedream', at: '', by: 'agent' } }));
   await click('[data-click=sheetBatchImages]');
   await notice('done.');
   assert.deepEqual([...new Set(providers.orders.map(({ model }) => model))], ['openai/gpt-image-2/edit', 'openai/gpt-image-2/text-to-image']);
+  await idle();
+
+  // Whoever picks one that sees no pictures gets that one alone, once they know.
+  const ordered = providers.orders.length;
+  await click('[data-click=sbGenImages]');
+  await click('[data-click=pickImModel]');
+  await page.locator('#pickbox ::-p-text(Imagen 4 Ultra)').click();
+  await reads('#sh-told', 'This model sees no pictures. References that are not sent: 1');
+  await click('[data-click=sheetBatchImages]');
+  assert.match(await answer(page, false), /it cannot use your 1 reference image/);
+  assert.equal(providers.orders.length, ordered);
+  await click('[data-click=sheetBatchImages]');
+  await answer(page, true);
+  await noSheet();
+  await idle();
+  assert.deepEqual([...new Set(providers.orders.slice(ordered).map(({ model }) => model))], ['google/imagen4-ultra']);
 });

@@ -1,7 +1,7 @@
 import { picturesToSend, sendingOf, type Missing } from '../../film/prompts/sending.ts';
 import { momentsOf } from '../../film/prompts/shotReferences.ts';
 import type { Project, Shot } from '../../project/records.ts';
-import { modelForStill } from '../../providers/modelChoice.ts';
+import { ignoresRefs, modelForStill, modelOf } from '../../providers/modelChoice.ts';
 import { isEditOnly, modelTakesRefs } from '../../providers/models.ts';
 import type { ImageModelEntry } from '../../providers/types.ts';
 import type { StillBatch } from '../types.ts';
@@ -14,6 +14,8 @@ export type Order = {
   model: ImageModelEntry;
   /** How many pictures the model gets to see. */
   references: number;
+  /** How many there would be for a model that looks at any. */
+  lost: number;
   /** People whose photos don't fit. */
   noRoom: string[];
   /** The model has nothing to work on, and will refuse. */
@@ -47,12 +49,18 @@ export function filmsModel({ ai }: Pick<Project, 'ai'>, { models, usual }: Usual
   return modelForStill({ models, wanted: [key, usual], refKey, withPictures, mayLeaveFamily: true });
 }
 
+/** Who makes a batch: the model that somebody has picked, or those of its film. */
+export type Makers = Pick<StillBatch, 'modelKey' | 'refModel' | 'mayLeaveFamily'>;
+
 /**
- * What a batch is ordered with. Where nobody has picked the model that is shown for it, the film's own makes whatever it
- * can, and the others alone are left to one that sees their pictures.
+ * Who makes a batch for which nobody has picked a model. The film's own makes whatever it can, and the others alone are left
+ * to one that sees their pictures. A page asks once, so that it orders what it has shown, whatever becomes of the film.
  */
-export const batchModel = (film: Pick<Project, 'ai'>, offer: Usual, shown: string, isPicked = false): Pick<StillBatch, 'modelKey' | 'mayLeaveFamily'> =>
-  isPicked ? { modelKey: shown } : { modelKey: filmsModel(film, offer, false)?.key ?? shown, mayLeaveFamily: true };
+export const filmsMakers = (film: Pick<Project, 'ai'>, offer: Usual): Makers => ({
+  modelKey: filmsModel(film, offer, false)?.key ?? '',
+  refModel: film.ai.image?.modelAnchor?.refKey ?? '',
+  mayLeaveFamily: true,
+});
 
 /** What these shots are made with when nobody chooses. */
 export function usualModel(
@@ -86,14 +94,45 @@ export function ordersFor(film: Project, shots: readonly Shot[], choice: Choice)
     const toChosen = sendingTo(chosen);
     const wish = { models, wanted: [chosen.key], refKey: refModel, textKey, withPictures: toChosen.sent.length > 0, size, mayLeaveFamily };
     const model = modelForStill(wish) ?? chosen;
-    const { sent, noRoom } = model === chosen ? toChosen : sendingTo(model);
+    const { sent, noRoom, toSend } = model === chosen ? toChosen : sendingTo(model);
     const references = modelTakesRefs(model) ? sent.length : 0;
     return {
       shot,
       model,
       references,
+      lost: references ? 0 : toSend,
       noRoom: references ? noRoom.flatMap(({ name }) => name ?? []) : [],
       isHopeless: isEditOnly(model) && references === 0,
     };
   });
+}
+
+type Batch = {
+  /** What each shot is made with. */
+  orders: Order[];
+  /** How many pictures go unseen. */
+  lost: number;
+  /** Has exactly this made. */
+  batch: Omit<StillBatch, 'shots'>;
+};
+
+/**
+ * A batch as a page shows and orders it. Whoever picks a model that sees no pictures gets that one: another would cost
+ * something else.
+ */
+export function batchOrder(film: Project, shots: readonly Shot[], makers: Makers, { models, missing, size }: Offered & { size?: string }): Batch {
+  const model = modelOf(models, makers.modelKey);
+  const noRefs = !makers.mayLeaveFamily && ignoresRefs(models, makers.modelKey);
+  const orders = model ? ordersFor(film, shots, { ...makers, models, missing, model, size, noRefs }) : [];
+  return { orders, lost: orders.reduce((sum, order) => sum + order.lost, 0), batch: { ...makers, size, noRefs } };
+}
+
+/** The shots of a batch by who makes them, and whether from pictures. */
+export function sharesOf(orders: readonly Order[]): Order[][] {
+  const shares = new Map<string, Order[]>();
+  for (const order of orders) {
+    const kind = `${order.model.key} ${order.references > 0}`;
+    shares.set(kind, [...(shares.get(kind) ?? []), order]);
+  }
+  return [...shares.values()];
 }

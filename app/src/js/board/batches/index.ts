@@ -1,15 +1,14 @@
 import { count } from '../../../../core/count.ts';
 import { shownBy } from '../../../../generation/shotGen/history.ts';
-import { batchModel, ordersFor, usualModel } from '../../../../generation/shotGen/orders.ts';
-import { momentsOf } from '../../../../film/prompts/shotReferences.ts';
+import { batchOrder, filmsMakers, usualModel, type Makers } from '../../../../generation/shotGen/orders.ts';
 import { isEmpty, NOTHING_TO_DRAW } from '../../../../film/shots/paidWork.ts';
 import type { Shown } from '../../../../generation/types.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
-import { ignoresRefs, modelOf } from '../../../../providers/modelChoice.ts';
 import { api } from '../../common/api.ts';
 import { changesSince } from '../../common/changesSince.ts';
 import { openDialog, topDialog, type Dialog } from '../../common/dialog.ts';
 import { showIn } from '../../common/elements.ts';
+import { acceptsLostRefs } from '../../common/lostRefs.ts';
 import type { Offer } from '../../common/modelOffer.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
@@ -19,10 +18,9 @@ import { selectedShots } from '../selection/index.ts';
 import { openProject, type BoardShot } from '../state.ts';
 import { filmWide, filmWords, keepWords } from '../stills/filmLook.ts';
 import { followFilm, readFields, type Fields } from '../stills/following.ts';
-import { lookForFiles, missingFiles, usableRefs } from '../stills/missingFiles.ts';
+import { lookForFiles, missingFiles } from '../stills/missingFiles.ts';
 import { offerWithKey } from '../stills/opening.ts';
 import { filmSize, followModel } from '../stills/pickers.ts';
-import { acceptsLostRefs } from '../stills/lostRefs.ts';
 import { batchFooter, batchForm, batchOrders } from './markup.ts';
 import { runBatch } from './running.ts';
 
@@ -32,11 +30,9 @@ type Words = { look: string; stylePrefix: string; characterContext: string };
 
 type Asking = Pick<Offer, 'models'> & {
   shots: Shown[];
-  /** The user's own model for films without one. */
-  usual: string;
-  /** The model that the dialog has suggested. */
-  suggested: string;
-  isPicked?: boolean;
+  /** The model that the picker shows, and who makes the batch: until somebody picks one, those of the film. */
+  shown: string;
+  makers: Makers;
   /** The fields as the film filled them in. */
   opened?: Words;
 };
@@ -49,29 +45,20 @@ const valueOf = (dialog: Dialog, name: string): string => controlOf(dialog, name
 
 const WORDS: Fields<Words> = Object.freeze({ look: '#bg-look', stylePrefix: '#bg-style', characterContext: '#bg-char' });
 
-/** How many pictures the shots have to show. */
-function refsOf(shots: readonly BoardShot[]): number {
-  const film = openProject();
-  const moments = momentsOf(film);
-  return shots.reduce((count, shot) => count + usableRefs(film, shot, false, moments), 0);
+/** The batch as it would be ordered now. */
+function batchOf(dialog: Dialog<Asking>) {
+  const { shots, makers, models } = dialog.data;
+  const size = valueOf(dialog, 'size');
+  return batchOrder(openProject(), findShots(shots.map(({ id }) => id)), makers, { models, missing: missingFiles, size });
 }
 
-const shotsOf = ({ shots }: Asking): BoardShot[] => findShots(shots.map(({ id }) => id));
-
-const orderedWith = ({ models, usual, isPicked }: Asking, modelKey: string) => batchModel(openProject(), { models, usual }, modelKey, isPicked);
-
 function showBatchOrders(dialog = topDialog<Asking>()!): void {
-  const { models } = dialog.data;
-  const { value: modelKey } = controlOf(dialog, 'model');
-  const size = controlOf(dialog, 'size');
-  followModel(size, models, modelKey);
-  dialog.data.isPicked ||= modelKey !== dialog.data.suggested;
-  const { modelKey: ordered, mayLeaveFamily } = orderedWith(dialog.data, modelKey);
-  const chosen = modelOf(models, ordered);
-  const shots = shotsOf(dialog.data);
-  const lostRefs = ignoresRefs(models, modelKey) ? refsOf(shots) : 0;
-  const orders = chosen ? ordersFor(openProject(), shots, { models, model: chosen, mayLeaveFamily, size: size.value, noRefs: lostRefs > 0, missing: missingFiles }) : [];
-  showIn(controlOf(dialog, 'orders'), batchOrders(orders, lostRefs));
+  const { data } = dialog;
+  const modelKey = valueOf(dialog, 'model');
+  followModel(controlOf(dialog, 'size'), data.models, modelKey);
+  if (modelKey !== data.shown) Object.assign(data, { shown: modelKey, makers: { modelKey } });
+  const { orders, lost } = batchOf(dialog);
+  showIn(controlOf(dialog, 'orders'), batchOrders(orders, lost));
 }
 
 /** For the given shots, or for all that have no still yet. */
@@ -95,7 +82,7 @@ const openBatchImageGen = oneAtATime(async (chosen: readonly BoardShot[] = []): 
     body: batchForm({ stills: shots.length, isChosen, models, modelKey, size: filmSize(settings), image, empty }),
     footer: batchFooter(shots.length),
     size: 'wide',
-    data: { models, usual, suggested: modelKey, shots: shots.map(shownBy) },
+    data: { models, shown: modelKey, makers: filmsMakers(film, { models, usual }), shots: shots.map(shownBy) },
   });
   followFilm(dialog, WORDS, filmWords, () => showBatchOrders(dialog));
   showBatchOrders(dialog);
@@ -110,13 +97,11 @@ function generateSelectedShots(): void {
 async function startBatchGen(): Promise<void> {
   const dialog = topDialog<Asking>()!;
   const { models, shots } = dialog.data;
-  const [modelKey, size] = [valueOf(dialog, 'model'), valueOf(dialog, 'size')];
-  const refs = refsOf(shotsOf(dialog.data));
-  if (!(await acceptsLostRefs(models, modelKey, refs))) return;
-  const noRefs = refs > 0 && ignoresRefs(models, modelKey);
+  const { batch, lost } = batchOf(dialog);
+  if (!(await acceptsLostRefs(models, batch.modelKey, lost))) return;
   const words = readFields<Words>(dialog, WORDS);
   keepWords(filmWide(changesSince(dialog.data.opened ?? words, words)));
-  await runBatch('still', dialog, shots, () => api.generateBatch({ shots, ...orderedWith(dialog.data, modelKey), size, noRefs }));
+  await runBatch('still', dialog, shots, () => api.generateBatch({ shots, ...batch }));
 }
 
 publish({

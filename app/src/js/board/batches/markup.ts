@@ -1,7 +1,7 @@
 import { count } from '../../../../core/count.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { NOTHING_TO_DRAW } from '../../../../film/shots/paidWork.ts';
-import type { Order } from '../../../../generation/shotGen/orders.ts';
+import { sharesOf, type Order } from '../../../../generation/shotGen/orders.ts';
 import type { ImageSettings, Shot } from '../../../../project/records.ts';
 import type { ImageModelEntry } from '../../../../providers/types.ts';
 import { ic } from '../../common/icons.ts';
@@ -52,16 +52,10 @@ export const batchFooter = (stills: number): Markup => html`
 const codes = (orders: readonly Order[]): string => names(orders.map(({ shot }) => shot));
 
 /** Which model gets how many shots, with references and without. */
-function modelLines(orders: readonly Order[]): Markup[] {
-  const kinds = new Map<string, Order[]>();
-  for (const order of orders) {
-    const kind = `${order.model.key} ${order.references > 0}`;
-    kinds.set(kind, [...(kinds.get(kind) ?? []), order]);
-  }
-  return [...kinds.values()].map((own) => html`
+const modelLines = (orders: readonly Order[]): Markup[] =>
+  sharesOf(orders).map((own) => html`
     <li><b>${own[0]!.model.label}</b> makes ${count(own.length, 'shot')}
       ${own[0]!.references ? 'with their references' : 'by their words alone'}</li>`);
-}
 
 function warnings(orders: readonly Order[], lostRefs: number): Markup[] {
   const missing = new Map<string, Order[]>();

@@ -1,8 +1,8 @@
 import { html } from '../../../../core/escape.ts';
 import { shownBy } from '../../../../generation/shotGen/history.ts';
-import { batchModel } from '../../../../generation/shotGen/orders.ts';
 import { isEmpty } from '../../../../film/shots/paidWork.ts';
 import type { Shown } from '../../../../generation/types.ts';
+import { acceptsLostRefs } from '../../common/lostRefs.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { sbGenRun } from '../batches.ts';
@@ -18,6 +18,7 @@ import { clipFields, clipOrder, usualClip, type ClipChoice } from './clipFields.
 import { FILMS_LOOK, lookChips, lookOpt, type Looked } from './looks.ts';
 import { written } from './making.ts';
 import { stillFields, usualStill, type StillChoice } from './stillFields.ts';
+import { orderOf } from './stillOrder.ts';
 import { saveSheetRefs, sheetsToggle, usesSheets } from './stillSheet.ts';
 
 /** Stills or clips for many shots at once. What stays empty here leaves every shot its own. */
@@ -41,7 +42,7 @@ const openImageBatchSheet = oneAtATime(async (selected: readonly string[]): Prom
   const empty = shots.filter((shot) => isEmpty(shot));
   const ids = selected.filter((id) => !empty.some((shot) => shot.id === id));
   if (!ids.length) return toast('Die gewählten Shots haben weder Text noch Vorlage — da ist nichts zu zeichnen.');
-  const choice = await usualStill(ids);
+  const choice = await usualStill(ids, true);
   const sheetRefs = usesSheets();
   openSheet<StillsData>({
     title: `${ids.length} SHOTS · BILDER ERZEUGEN`,
@@ -72,15 +73,16 @@ const openImageBatchSheet = oneAtATime(async (selected: readonly string[]): Prom
 async function sheetBatchImages(): Promise<void> {
   const sheet = openedSheet<StillsData>();
   if (!sheet || isBusy()) return;
-  const { ids, shots, cine, sheetRefs, hadSheetRefs, modelKey, shared, size, look } = sheet.data;
+  const { ids, shots, cine, sheetRefs, hadSheetRefs, look } = sheet.data;
+  const { batch, lost } = orderOf(sheet.data);
+  if (!(await acceptsLostRefs(S.models, batch.modelKey, lost)) || !sheet.isOpen()) return;
   const text = cine.trim();
   const isWritten = await written(
     async () => (await saveShotsPatch(ids, text ? { cine: text } : {})) && saveSheetRefs(hadSheetRefs, sheetRefs),
   );
   if (!isWritten) return;
   sheet.close();
-  const model = batchModel(S.project!, { models: S.models, usual: S.usualModel }, modelKey, !shared);
-  await sbGenRun({ kind: 'img', batch: { shots: [...shots], ...model, size: size || undefined, lookStyle: lookOpt(look) } });
+  await sbGenRun({ kind: 'img', batch: { ...batch, shots: [...shots], lookStyle: lookOpt(look) } });
 }
 
 /** Of what is selected only what has a still can be set in motion. */

@@ -1,36 +1,33 @@
 import { html, type Markup } from '../../../../core/escape.ts';
-import { filesToSend } from '../../../../film/prompts/sending.ts';
 import { stillSizeOf } from '../../../../film/shape.ts';
-import { batchModel, ordersFor, usualModel } from '../../../../generation/shotGen/orders.ts';
-import { boardShots } from '../../../../project/boardOrder.ts';
 import { sizeChosen } from '../../../../providers/sizes.ts';
 import type { ImageModelEntry } from '../../../../providers/types.ts';
-import { api } from '../../common/api.ts';
+import { byId, showIn } from '../../common/elements.ts';
 import { publish } from '../../common/operations.ts';
+import { alsoRender } from '../render.ts';
 import { openedSheet } from '../sheets/frame.ts';
 import { openPick, pickHTML, pickLabel } from '../sheets/pickList.ts';
 import { S } from '../state.ts';
 import { toast } from '../work.ts';
 import { imRatioOf, imRatios, imSizeEntry, imSizesFor } from './sizes.ts';
+import { orderOf, orderTold, usualMaking, type Making } from './stillOrder.ts';
 
 /** The model that makes stills, and their aspect and size: never one that the model would refuse. */
 
-export type StillChoice = {
-  modelKey: string;
-  /** The models that make these shots between them, until the user names one for all. */
-  shared?: readonly string[];
-  size: string;
-};
+export type StillChoice = Making & { size: string };
 
 const imModelDef = (key: string): ImageModelEntry | undefined => S.models.find((model) => model.key === key);
 
 const imModelLabel = ({ label, key, requiresReference }: ImageModelEntry): string => `${label || key}${requiresReference ? ' · REF' : ''}`;
 
-function labelsOf({ modelKey, shared = [modelKey], size }: StillChoice) {
+function labelsOf(choice: StillChoice) {
+  const { modelKey, makers, size } = choice;
+  // The models of a film share a batch until the user names one for all.
+  const shared = makers.mayLeaveFamily ? orderOf(choice).orders.map(({ model }) => model.key) : [];
   const model = imModelDef(modelKey);
   const entry = model && imSizeEntry(model, size);
   return {
-    model: shared.flatMap((key) => imModelDef(key) ?? []).map(imModelLabel).join(' + ') || 'KEIN MODELL',
+    model: [...new Set(shared.length ? shared : [modelKey])].flatMap((key) => imModelDef(key) ?? []).map(imModelLabel).join(' + ') || 'KEIN MODELL',
     ratio: (entry && imRatioOf(entry)) || 'STANDARD',
     size: entry?.t ?? 'STANDARD',
   };
@@ -42,19 +39,9 @@ function filmSize(modelKey: string, chosen = ''): string {
   return model && S.project ? sizeChosen(model, chosen, stillSizeOf(S.project, S.usualSize)) : '';
 }
 
-/** What these shots are made with when nobody chooses. */
-export async function usualStill(ids: readonly string[]): Promise<StillChoice> {
-  const film = S.project!;
-  const { models, usualModel: usual } = S;
-  const shots = boardShots(film).filter(({ id }) => ids.includes(id));
-  const missing = new Set(await api.missingFiles(filesToSend(film, shots)).catch(() => []));
-  const modelKey = usualModel(film, shots, { models, missing, usual })?.key ?? '';
-  const size = filmSize(modelKey);
-  const { modelKey: first, mayLeaveFamily } = batchModel(film, { models, usual }, modelKey);
-  const model = imModelDef(first);
-  if (shots.length < 2 || !model) return { modelKey, size };
-  const orders = ordersFor(film, shots, { models, missing, model, mayLeaveFamily, size });
-  return { modelKey, shared: [...new Set(orders.map(({ model }) => model.key))], size };
+export async function usualStill(ids: readonly string[], isBatch = false): Promise<StillChoice> {
+  const making = await usualMaking(ids, isBatch);
+  return { ...making, size: filmSize(making.modelKey) };
 }
 
 export function stillFields(choice: StillChoice): Markup {
@@ -64,22 +51,32 @@ export function stillFields(choice: StillChoice): Markup {
     <div class="pair">
       <div><p class="label">BILDFORMAT</p>${pickHTML('sh-ratio', ratio, 'pickImRatio')}</div>
       <div><p class="label">GRÖSSE</p>${pickHTML('sh-size', size, 'pickImSize')}</div>
-    </div>`;
+    </div>
+    <ul class="note" id="sh-told">${orderTold(choice)}</ul>`;
 }
 
 const chosen = (): StillChoice => openedSheet<StillChoice>()!.data;
 
-function choose(choice: Partial<StillChoice>): void {
-  const { model, ratio, size } = labelsOf(Object.assign(chosen(), choice));
+function showChoice(): void {
+  if (!document.getElementById('sh-told')) return;
+  const { model, ratio, size } = labelsOf(chosen());
   pickLabel('sh-model', model);
   pickLabel('sh-ratio', ratio);
   pickLabel('sh-size', size);
+  showIn(byId('sh-told'), orderTold(chosen()));
+}
+// Others may give a shot more to go by while the sheet is open.
+alsoRender(showChoice);
+
+function choose(choice: Partial<StillChoice>): void {
+  Object.assign(chosen(), choice);
+  showChoice();
 }
 
 function pickImModel(): void {
   const models = S.models.map((model) => ({ value: model.key, text: imModelLabel(model), isNamed: true }));
   // Sizes belong to their model.
-  openPick('MODELL', models, chosen().modelKey, (modelKey) => choose({ modelKey, shared: undefined, size: filmSize(modelKey, chosen().size) }));
+  openPick('MODELL', models, chosen().modelKey, (modelKey) => choose({ modelKey, makers: { modelKey }, size: filmSize(modelKey, chosen().size) }));
 }
 
 function pickImRatio(): void {

@@ -1,6 +1,7 @@
 import { html } from '../../../../core/escape.ts';
 import { api } from '../../common/api.ts';
 import { changesSince } from '../../common/changesSince.ts';
+import { acceptsLostRefs } from '../../common/lostRefs.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { shotName } from '../naming.ts';
@@ -13,6 +14,7 @@ import { saveProjectFlag, saveShotPatch } from '../writing/patches.ts';
 import { FILMS_LOOK, lookChips, lookOpt, type Looked } from './looks.ts';
 import { makeOne, saveSheet, settledFor, setUpFirst } from './making.ts';
 import { stillFields, usualStill, type StillChoice } from './stillFields.ts';
+import { orderOf } from './stillOrder.ts';
 import { toggle } from './switches.ts';
 
 /** Everything that one still is made from. */
@@ -91,6 +93,7 @@ async function sheetGenerate(): Promise<void> {
   const sheet = current();
   if (!sheet || isBusy()) return;
   const { data } = sheet;
+  if (!(await acceptsLostRefs(S.models, data.modelKey, orderOf(data).lost)) || !sheet.isOpen()) return;
   if (!(await settledFor(sheet, () => persistImageSheet(data)))) return;
   sheet.close();
   const { shotId, modelKey, size, look, desc, cine } = data;

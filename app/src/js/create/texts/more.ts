@@ -42,6 +42,8 @@ export const MORE: Readonly<Record<string, string>> = Object.freeze({
   'Der Shot hat inzwischen etwas anderes bekommen. Das neue liegt bei seinen Versionen.':
     'The shot was given something else meanwhile. The new one is among its versions.',
   'Der Clip gehörte zum alten Bild und liegt jetzt bei den Versionen.': 'The clip belonged to the old picture and is among the versions now.',
+  'passt nicht mehr unter die Vorlagen von': 'does not fit among the references of',
+  'Dieses Modell braucht eine Vorlage. Ohne sind:': 'This model needs a reference. There is none for:',
   ' ausgelassen: gelöscht oder inzwischen mit neuem Bild.': ' left out: deleted, or given another picture in the meantime.',
   '⚠ Das Figuren-Blatt ist fertig, ließ sich aber nicht eintragen. Es wartet in WORKSPACE bei den Figuren: ':
     '⚠ The character sheet is done, but could not be added. It waits in WORKSPACE, in the Characters Library: ',

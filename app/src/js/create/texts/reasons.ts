@@ -92,6 +92,24 @@ export const REASONS: readonly (readonly [english: string, german: string])[] = 
     '{1} kann die erste Ansicht nicht sehen, und jede weitere würde etwas anderes zeigen. Wähle ein Modell, das Vorlagen annimmt.',
   ],
 
+  ['Generate anyway WITHOUT the references?', 'Trotzdem OHNE die Vorlagen erzeugen?'],
+  [
+    'The selected model is TEXT-TO-IMAGE — it cannot use your {t} reference image(s).',
+    'Das gewählte Modell arbeitet NUR NACH TEXT — mit deinen Vorlagen ({1}) kann es nichts anfangen.',
+  ],
+  [
+    'They are discarded before the request is sent, so the result will NOT resemble them.',
+    'Sie gehen nicht mit, also wird das Ergebnis ihnen NICHT ähnlich sehen.',
+  ],
+  [
+    'Same model, reference mode: switch to "{t}" — same look, and your references actually reach it.',
+    'Dasselbe Modell gibt es auch für Vorlagen: Mit „{1}“ bleibt der Look, und deine Vorlagen kommen an.',
+  ],
+  ['For consistency, pick a Reference/Edit model', 'Damit alles zusammenpasst, nimm ein Modell, das Vorlagen sieht'],
+  ['(e.g. "{t}" — marked “· REF” in the list)', '(etwa „{1}“ — in der Liste steht „· REF“ dabei)'],
+  ['Generate without', 'Ohne sie erzeugen'],
+  ['Choose another model', 'Anderes Modell wählen'],
+
   ['Script is too short.', 'Das Skript ist zu kurz.'],
   ['This is not a text file. Save the script as plain text (UTF-8) and try again.', 'Das ist keine Textdatei. Sichere das Skript als reinen Text (UTF-8) und versuch es noch einmal.'],
   [
