@@ -2,7 +2,7 @@ import { createHash, type BinaryLike } from 'node:crypto';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { messageOf } from '../core/answers.ts';
-import { listOrEmpty, valueAt } from '../core/values.ts';
+import { isDict, listOrEmpty, valueAt, type Dict } from '../core/values.ts';
 import { atomicWrite } from './atomicWrite.ts';
 import { ifThere } from './ifThere.ts';
 import { readRegular } from './regularFile.ts';
@@ -49,6 +49,22 @@ export const keepAside = ({ print, ...place }: Place, answers: readonly unknown[
   atomicWrite(pathOf(place), JSON.stringify({ print, answers })).catch((error: unknown) =>
     console.warn('[files] nothing could be kept aside:', messageOf(error)),
   );
+
+/** Stands where an answer would, for what was asked for and can't be had. */
+type InVain = { timesInVain: number; error: string };
+
+const isInVain = (kept: unknown): kept is InVain => typeof valueAt(kept, 'timesInVain') === 'number';
+
+/** What is left of an answer by itself; nothing where none has come. */
+export const answerIn = (kept: unknown): Dict | undefined => (isDict(kept) && !isInVain(kept) ? kept : undefined);
+
+/** Counts one more failure that is due to what was asked, and to no service, key or account. */
+export const onceMoreInVain = (kept: unknown, error: string): InVain => ({ timesInVain: (isInVain(kept) ? kept.timesInVain : 0) + 1, error });
+
+/** What has failed twice is paid for no third time, and keeps nothing else waiting. */
+export const isGivenUp = (kept: unknown): boolean => isInVain(kept) && kept.timesInVain > 1;
+
+export const reasonIn = (kept: unknown): string => (isInVain(kept) ? kept.error : '');
 
 /** Called once the answers are in a film, which is no worse for a file that stays. */
 export const forgetAside = (place: Place): Promise<void> =>

@@ -6,7 +6,7 @@ import { languageModels, type Reply } from '../../test/support/languageModels.ts
 import { SERVICES } from '../core/services.ts';
 import { callSimple, createMessage } from './claude.ts';
 import { estimateCost } from './costs.ts';
-import { isTransientApiError } from './failures.ts';
+import { failure, isTransientApiError, wouldFailAny } from './failures.ts';
 import { withApiRetry } from './retry.ts';
 
 async function claude(t: Parameters<typeof languageModels>[0]) {
@@ -111,6 +111,27 @@ test('a lost connection is told by its cause', () => {
   assert.equal(isTransientApiError(lost), true);
   assert.equal(isTransientApiError(Object.assign(new Error('cancelled'), { cancelled: true, status: 529 })), false);
   assert.equal(isTransientApiError(Object.assign(new Error('insufficient_quota'), { status: 429 })), false);
+});
+
+test('what is wrong with a request is told from what would have met any other', () => {
+  const refused = (status: number, type: string, message = 'No.') => Object.assign(new Error(message), { status, type });
+  const cases: [error: unknown, wouldFail: boolean][] = [
+    [refused(400, 'invalid_request_error'), false],
+    [refused(413, 'request_too_large'), false],
+    [failure('cut off', { truncated: true }), false],
+    [new Error('The answer is no JSON: {"desc": "a temporary overload"'), false],
+    [Object.assign(new Error('No.'), { status: undefined, type: 'invalid_request_error' }), false],
+    [refused(400, 'invalid_request_error', 'Your credit balance is too low to access the API.'), true],
+    [refused(400, 'invalid_request_error', 'You have reached your specified API usage limits.'), true],
+    [refused(402, 'billing_error'), true],
+    [refused(401, 'authentication_error'), true],
+    [refused(529, 'overloaded_error'), true],
+    [Object.assign(new Error('Overloaded'), { type: 'overloaded_error' }), true],
+    [new Error('OpenAI: invalid API key.', { cause: refused(401, 'invalid_request_error') }), true],
+    [Object.assign(new Error('connect'), { code: 'ECONNREFUSED' }), true],
+    [failure('stalled', { idleTimeout: true }), true],
+  ];
+  for (const [error, wouldFail] of cases) assert.equal(wouldFailAny(error), wouldFail, String(error));
 });
 
 test('a call costs what was read, from the cache too, and what was written', () => {

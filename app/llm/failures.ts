@@ -34,6 +34,24 @@ const namesOf = (error: unknown): string[] =>
 export const lacksCredit = (error: unknown): boolean => namesOf(error).some((name) => MISSING_CREDIT.test(name));
 export const isBusy = (error: unknown): boolean => !lacksCredit(error) && namesOf(error).some((name) => BUSY.test(name));
 
+/** What a service refuses for what it was sent. */
+const WRONG_STATUS = new Set([400, 413, 422]);
+const WRONG_REQUEST = /invalid_request|too_large/i;
+const SPENT = /credit balance|quota|billing|(usage|spend\w*) limit/i;
+
+/**
+ * Whether a failure says nothing of what was sent: without credit or a valid key, from a busy service or one that is out
+ * of reach, anything else would have failed as well.
+ */
+export function wouldFailAny(error: unknown): boolean {
+  if (isOwn(error)) return isMarked(error, 'cancelled') || isMarked(error, 'idleTimeout');
+  const cause = valueAt(error, 'cause');
+  if (cause instanceof Error) return wouldFailAny(cause);
+  const status = valueAt(error, 'status');
+  if (typeof status !== 'number') return namesOf(error).some((name) => name && !WRONG_REQUEST.test(name));
+  return !WRONG_STATUS.has(status) || lacksCredit(error) || SPENT.test(textOrEmpty(valueAt(error, 'message')));
+}
+
 /**
  * Whether the same request may succeed in a moment. How the service names the error counts before its words: a busy
  * service may well invite its user to add a payment method.

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { messageOf } from '../../core/answers.ts';
 import { lastPathPart } from '../../core/fileNames.ts';
 import { drawingsIntoFilm } from '../../ai/storyboard/drawingsIntoFilm.ts';
+import { OLD_ACTS_KEPT } from '../../ai/storyboard/intoFilm.ts';
 import { noFilm } from '../../edits/views/index.ts';
 import { countPages } from '../../files/pdf.ts';
 import { accountOf } from '../../intake/storyboardPdf/account.ts';
@@ -12,7 +13,7 @@ import { loadApiKey } from '../../settings/keyVault.ts';
 import { readSetting } from '../../settings/settings.ts';
 import { fileFor } from './paths.ts';
 import { answer, onFilm } from './paying.ts';
-import { NO_FILE, OLD_ACTS_KEPT, STOPPED } from './scripts.ts';
+import { NO_FILE, STOPPED } from './scripts.ts';
 import type { PaidTool } from './tool.ts';
 
 const PDF = [{ name: 'PDF', extensions: ['pdf'] }];

@@ -88,35 +88,88 @@ test('a script becomes shots with codes of their own, and each shot finds its sc
   assert.deepEqual(turn.ctx.proj!.acts, film.acts);
 });
 
-test('an import that breaks off keeps what was read, and no act goes for a part of a script', async (t) => {
-  const { file, card, script, asked, now, turn } = await desk(t);
-  const wish = { path: await file('harbour.txt', SCRIPT), detail: 'maximum', mode: 'replace' };
-  script.push(part('ACT 1'), { error: { status: 400, type: 'invalid_request_error', message: 'This is refused.' } }, LOOK);
-  const broken = await (await card('import_script', wish)).run();
-  assert.deepEqual([broken.imported, broken.shots, broken.mode], [true, 3, 'append']);
-  assert.match(String(broken.note), /This is refused.*scene 2 \(EXT. QUAY - NIGHT\), scene 3 .*missing scene numbers in `scenes`.*old acts/s);
-  assert.deepEqual((await card('import_script', { ...wish, scenes: [2, 3] })).card.scenesPicked, 2);
-  assert.deepEqual((await now()).acts.map(({ title }) => title), ['ACT 1', 'ACT 2']);
+const fault = (status: number, type: string): Reply => ({ error: { status, type, message: 'Not today.' } });
+const REFUSED = fault(400, 'invalid_request_error');
 
-  // Stopped after its first part: the next one is not begun.
-  const before = asked.length;
-  const { emit } = turn;
-  turn.emit = (event) => (event.type === 'progress' ? turn.stop() : emit(event));
-  script.push(part('ACT 1'));
-  const stopped = await (await card('import_script', wish)).run();
-  assert.deepEqual([asked.length - before, stopped.imported], [1, true]);
-  assert.match(String(stopped.note), /^gestoppt \(Teil-Import\).*scene 2 .*scene 3/);
-  assert.equal((await now()).acts.length, 3);
+test('a script that broke off goes into the film once the same call has read the rest, and only then for what was there', async (t) => {
+  const { file, card, script, asked, now } = await desk(t);
+  const wish = { path: await file('harbour.txt', SCRIPT), detail: 'maximum', mode: 'replace' };
+  script.push(part('ACT 1'), REFUSED, part('ACT 3'));
+  const broken = await (await card('import_script', wish)).run();
+  assert.equal(broken.imported, false);
+  assert.match(String(broken.error), /scene 2 \(EXT. QUAY - NIGHT\): Not today.*2 of 3 parts.*only the rest is paid for/);
+  assert.deepEqual((await now()).acts.map(({ id }) => id), ['old']);
+
+  const again = await card('import_script', wish);
+  assert.equal(again.card.chunks, 2, 'the part that failed, and the look');
+  script.push(part('ACT 2'), LOOK);
+  assert.deepEqual(await again.run(), { imported: true, addedActs: 3, shots: 9, mode: 'replace' });
+  assert.deepEqual([(await now()).acts.map(({ title }) => title), asked.length], [['ACT 1', 'ACT 2', 'ACT 3'], 5]);
 });
 
-test('whoever leaves the film in the middle of an import finds there what was read', async (t) => {
-  const { file, card, script, asked, now, turn, studio } = await desk(t);
-  let left: Promise<void> | undefined;
-  turn.emit = ({ type }) => void (type === 'progress' && (left = leaveProject(studio)));
-  script.push(part('ACT 1'));
-  const result = await (await card('import_script', { path: await file('harbour.txt', SCRIPT), detail: 'maximum' })).run();
-  await left;
-  assert.deepEqual([result.shots, asked.length, (await now()).acts.length], [3, 1, 2]);
+test('a part of a script that fails twice by itself is left out and named, and the others stand behind the old acts', async (t) => {
+  const { file, card, script, asked, now } = await desk(t);
+  const wish = { path: await file('harbour.txt', SCRIPT), detail: 'maximum', mode: 'replace' };
+  const tries: [replies: Reply[], told: RegExp][] = [
+    // Whatever is asked without credit fails, so nothing else is.
+    [[part('ACT 1'), fault(402, 'billing_error')], /1 of 3 parts/],
+    [[fault(401, 'authentication_error')], /1 of 3 parts/],
+    [[REFUSED, part('ACT 3')], /2 of 3 parts/],
+    [[fault(402, 'billing_error')], /2 of 3 parts/],
+  ];
+  for (const [replies, told] of tries) {
+    script.push(...replies);
+    assert.match(String((await (await card('import_script', wish)).run()).error), told);
+    assert.deepEqual([script.length, (await now()).acts.length], [0, 1]);
+  }
+  script.push(REFUSED, LOOK);
+  const { note, ...told } = await (await card('import_script', wish)).run();
+  assert.deepEqual(told, { imported: true, addedActs: 2, shots: 6, mode: 'append', partial: true });
+  assert.match(String(note), /not in the film: scene 2 \(EXT. QUAY - NIGHT\): Not today.*old acts/);
+  assert.deepEqual([(await now()).acts.length, asked.length], [3, 8]);
+});
+
+test('whoever stops an import or leaves its film pays for no further part, and finds what was read with the next call', async (t) => {
+  for (const isLeaving of [false, true]) {
+    const { file, card, script, asked, now, turn, studio } = await desk(t);
+    let left: Promise<void> | undefined;
+    turn.emit = ({ type }) => {
+      if (type !== 'progress') return;
+      if (isLeaving) left = leaveProject(studio);
+      else turn.stop();
+    };
+    script.push(part('ACT 1'));
+    const wish = { path: await file('harbour.txt', SCRIPT), detail: 'maximum' };
+    const result = await (await card('import_script', wish)).run();
+    await left;
+    assert.match(String(result.error), /It was stopped.*1 of 3 parts/);
+    assert.deepEqual([asked.length, (await now()).acts.length], [1, 1]);
+  }
+});
+
+test('a drawn storyboard of which a page can’t be read is in the film once, whoever asks again', async (t) => {
+  const { file, card, script, asked, now, folder } = await desk(t);
+  const page = '100 500 m 200 700 400 300 500 600 c S';
+  const path = await file('board.pdf', Buffer.from(pdfFile([page, page, page]), 'latin1'));
+  const found = (shotId: string): Reply => ({ text: JSON.stringify([{ shotId, description: 'A wave.', box: [0.1, 0.1, 0.9, 0.5] }]) });
+  const tries: [pages: number, replies: Reply[], told: RegExp][] = [
+    [3, [found('1'), fault(402, 'billing_error'), REFUSED], /could not read pages 2–3: Not today.*only the others/],
+    [2, [found('2'), fault(401, 'authentication_error')], /could not read page 3/],
+  ];
+  for (const [pages, replies, told] of tries) {
+    script.push(...replies);
+    const action = await card('import_storyboard_pdf', { path });
+    assert.equal(action.card.pages, pages);
+    const { imported, error } = await action.run();
+    assert.deepEqual([imported, script.length, (await now()).acts.length], [false, 0, 1]);
+    assert.match(String(error), told);
+    assert.deepEqual(await readdir(join(folder, 'storyboard')), [], 'drawings of no shot');
+  }
+  script.push(REFUSED);
+  const { imported, shots, partial, note } = await (await card('import_storyboard_pdf', { path })).run();
+  assert.deepEqual([imported, shots, partial, asked.length], [true, 3, true, 6]);
+  assert.match(String(note), /could not read page 3: Not today.*page 3 became one shot/);
+  assert.deepEqual(boardShots(await now()).slice(2).map(({ src }) => src), ['1', '2', 'p3_ganze_seite'].map((name) => `storyboard/${name}.png`));
 });
 
 test('a drawn storyboard is read behind the film, and its drawings take the place of none', async (t) => {

@@ -2,7 +2,7 @@ import { messageOf } from '../../core/answers.ts';
 import { lastPathPart } from '../../core/fileNames.ts';
 import { listOrEmpty, readNumber, type Dict } from '../../core/values.ts';
 import { isForOpenai } from '../../ai/storyboard/index.ts';
-import { planScript, scriptIntoFilm, type ScriptImported } from '../../ai/storyboard/scriptIntoFilm.ts';
+import { leftOutTold, planScript, scriptIntoFilm, type ScriptImported } from '../../ai/storyboard/scriptIntoFilm.ts';
 import { scriptReader } from '../../ai/storyboard/scriptReader.ts';
 import { wordsIn } from '../../edits/reading.ts';
 import { noFilm } from '../../edits/views/index.ts';
@@ -28,8 +28,6 @@ import type { FreeTool, PaidTool } from './tool.ts';
 const SCRIPTS = [{ name: 'Skript', extensions: ['txt', 'md', 'markdown', 'pdf', 'docx', 'fountain'] }];
 export const NO_FILE: ToolResult = Object.freeze({ skipped: true, note: 'no file chosen' });
 export const STOPPED: ToolResult = Object.freeze({ skipped: true, note: 'gestoppt' });
-
-export const OLD_ACTS_KEPT = 'It stands behind the old acts, which were kept.';
 
 /** A call that names no file means the one that was read last. */
 async function scriptFor(turn: Turn, studio: Studio, input: Dict): Promise<string | undefined> {
@@ -76,18 +74,14 @@ export const listScriptScenes: FreeTool = async (input, turn, studio) => {
 
 const numbersIn = ({ scenes }: Dict): number[] => listOrEmpty(scenes).filter((one): one is number => Number.isFinite(one) && Number(one) > 0);
 
-const FOR_THE_REST = 'For the rest call import_script again, with only the missing scene numbers in `scenes`: the whole script would be paid for and brought in twice.';
-
 /** What is told of a script that is in the film by now, and of what could not be read. */
-function importTold({ addedActs, shots, isReplaced, missing, reason }: ScriptImported, mode: string): ToolResult {
-  const told = [
-    missing.length > 0 && (reason ? `The import broke off: ${reason}` : 'gestoppt (Teil-Import)'),
-    missing.length > 0 && `Not in the film: ${missing.join(', ')}. What was read is.`,
-    missing.some((part) => part.startsWith('scene ')) && FOR_THE_REST,
-    missing.length > 0 && mode === 'replace' && OLD_ACTS_KEPT,
-  ].filter((sentence) => sentence !== false);
-  return { imported: true, ...(missing.length > 0 && { partial: true }), addedActs, shots, mode: isReplaced ? 'replace' : 'append', ...(told.length && { note: told.join(' — ') }) };
-}
+const importTold = ({ addedActs, shots, isReplaced, leftOut }: ScriptImported, isReplacing: boolean): ToolResult => ({
+  imported: true,
+  addedActs,
+  shots,
+  mode: isReplaced ? 'replace' : 'append',
+  ...(leftOut.length && { partial: true, note: leftOutTold(leftOut, isReplacing) }),
+});
 
 export const importScript: PaidTool = async (input, turn, studio) => {
   const { ctx: { proj, folder }, signal, emit } = turn;
@@ -154,12 +148,11 @@ export const importScript: PaidTool = async (input, turn, studio) => {
         run: () =>
           onFilm(turn, studio, async (film, job) => {
             const run = {
-              signal: job.signal,
               stopped: AbortSignal.any([signal, job.signal]),
               onPart: (done: number, total: number) => emit({ type: 'progress', done, total }),
             };
             const read = await scriptIntoFilm(studio.web, film.folder, plan, { isReplacing: mode === 'replace' }, run);
-            return read.ok ? importTold(read, mode) : { imported: false, error: read.error };
+            return read.ok ? importTold(read, mode === 'replace') : { imported: false, error: read.error };
           }),
       },
     };

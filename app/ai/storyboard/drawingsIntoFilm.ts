@@ -1,40 +1,60 @@
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import { refuse, type Answer } from '../../core/answers.ts';
+import { unreadTold } from '../../intake/storyboardPdf/account.ts';
 import { importStoryboardPdf } from '../../intake/storyboardPdf/index.ts';
 import { paidPages } from '../../intake/storyboardPdf/paidPages.ts';
 import type { ImportOrder, ImportResult } from '../../intake/storyboardPdf/types.ts';
 import type { ModelWeb } from '../../llm/types.ts';
+import type { GeneratedStoryboard } from '../../project/generated.ts';
 import { storyIntoFilm, type Story } from './intoFilm.ts';
 
 type DrawingsOrder = Omit<ImportOrder, 'projectFolder' | 'kept'>;
 
 const NO_PANELS = 'No shot panels were detected in that PDF.';
 const STOPPED = 'It was stopped. The pages that were read are kept: import the same storyboard again, and only the rest is paid for.';
+const NOTHING_YET =
+  'Nothing is in the film yet, and the pages that could be read are kept: import the same storyboard again, and only the others are read and paid for. ' +
+  'One that fails twice by itself goes in as one shot that shows the whole page.';
 
-/** A drawn storyboard becomes shots of a film that is there already. */
+/** Whoever tries again has them cut out anew, and nobody would ever find these. */
+async function removeDrawings(folder: string, { acts }: GeneratedStoryboard): Promise<void> {
+  const drawings = new Set(acts.flatMap(({ layers }) => layers.flatMap(({ shots }) => shots.flatMap(({ src }) => (typeof src === 'string' && src) || []))));
+  for (const drawing of drawings) {
+    await rm(join(folder, drawing)).catch((error: unknown) => console.warn('[storyboard] a drawing stays:', error));
+  }
+}
+
+/**
+ * A drawn storyboard becomes shots of a film that is there already. As long as some of its pages may still be read nothing
+ * goes in, or whoever tries again would have all others twice.
+ */
 export async function drawingsIntoFilm(
   web: ModelWeb,
   folder: string,
   order: DrawingsOrder,
   into: Pick<Story, 'isReplacing'>,
 ): Promise<Answer<ImportResult & { isReplaced: boolean }>> {
-  const { kept, forget } = await paidPages(folder, order);
+  const { kept, toReadAgain, forget } = await paidPages(folder, order);
   const read = await importStoryboardPdf(web, { ...order, projectFolder: folder, kept });
-  // Pages that nobody has been asked about would stand in the film as one shot each.
-  if (order.mayAsk?.() === false) return refuse(STOPPED);
-  const [unread] = read.unreadPages;
-  if (unread && read.unreadPages.length === read.pages && !read.withStory) return refuse(`No page could be read: ${unread.error}`);
+  const { storyboard, unreadPages } = read;
+  const lacking = await toReadAgain(unreadPages);
+  const hasLeft = () => (order.mayAsk?.() === false ? refuse(STOPPED) : null);
+  const refusal = hasLeft() ?? (lacking.length ? refuse([...unreadTold(lacking), NOTHING_YET].join(' ')) : null);
+  if (refusal) {
+    await removeDrawings(folder, storyboard);
+    return refusal;
+  }
   if (!read.shotCount) {
     // Whoever tries again hopes for better answers.
     await forget();
     return refuse(NO_PANELS);
   }
-  const { storyboard, unreadPages } = read;
   // What is there only goes for a storyboard that could be read to its end.
   const isReplacing = into.isReplacing && !unreadPages.length;
   // The drawings bring no screenplay, and say nothing of the look.
-  const answer = await storyIntoFilm(web, folder, { ...into, isReplacing, storyboard, scriptText: '', keepsName: true }, { apiKey: '' });
+  const answer = await storyIntoFilm(web, folder, { ...into, isReplacing, storyboard, scriptText: '', keepsName: true }, { apiKey: '', hasLeft });
   if (!answer.ok) return answer;
-  // Whoever tries again for the pages that could not be read pays for those alone.
-  if (!unreadPages.length) await forget();
+  await forget();
   return { ...read, isReplaced: isReplacing, ok: true };
 }

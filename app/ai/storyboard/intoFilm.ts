@@ -53,6 +53,9 @@ function appendStory(project: LoadedProject, acts: GeneratedAct[], script: Scree
 /** What a script implies of a look would contradict one that somebody has chosen. */
 export const hasLook = ({ ai }: Pick<Project, 'ai'>): boolean => isLookChosen({ ai }) || Boolean(ai.image?.cineDefault?.trim());
 
+/** Where a story that lacks something was to take the place of the film's. */
+export const OLD_ACTS_KEPT = 'It stands behind the old acts, which were kept.';
+
 export type Story = {
   storyboard: GeneratedStoryboard;
   /** What it was made from; kept with the film. */

@@ -1,7 +1,7 @@
 import { messageOf, refuse, type Answer } from '../../core/answers.ts';
-import { isDict } from '../../core/values.ts';
-import { forgetAside, keepAside, keptAside, printOf } from '../../files/keptAside.ts';
+import { answerIn, forgetAside, isGivenUp, keepAside, keptAside, onceMoreInVain, printOf, reasonIn } from '../../files/keptAside.ts';
 import { listScenes, type ScriptPart } from '../../intake/script/script-chunker.ts';
+import { wouldFailAny } from '../../llm/failures.ts';
 import type { ModelWeb } from '../../llm/types.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
@@ -9,7 +9,7 @@ import type { Act } from '../../project/records.ts';
 import { impliesLook } from '../scriptLook.ts';
 import { breakDown, joinedParts, partsOfScript, unread, type Parts } from './breakDown.ts';
 import { generateStoryboard, isForOpenai, type BreakdownOrder } from './index.ts';
-import { hasLook, storyIntoFilm, type Story } from './intoFilm.ts';
+import { hasLook, OLD_ACTS_KEPT, storyIntoFilm, type Story } from './intoFilm.ts';
 import { normalizeStoryboard } from './normalize.ts';
 
 /** A script becomes shots of a film that is there already, for whoever has no page to read it on. */
@@ -20,6 +20,8 @@ export type ScriptPlan = {
   order: ScriptOrder;
   parts: ScriptPart[];
   made: Parts;
+  /** What stands aside for each part. */
+  kept: unknown[];
   /** The parts that are still to be paid for, by their indexes. */
   missing: number[];
   /** How often a model is asked: for each of them, and for the look of a film that has none. */
@@ -45,42 +47,42 @@ export async function planScript(folder: string, order: ScriptOrder): Promise<Sc
   const parts = partsOfScript(order);
   const made = unread(parts);
   const kept = await keptAside(asideOf(folder, order));
-  made.storyboards = parts.map((_, index) => (isDict(kept[index]) ? normalizeStoryboard(kept[index]) : null));
-  const missing = [...parts.keys()].filter((index) => !made.storyboards[index]);
+  made.storyboards = parts.map((_, index) => {
+    const answer = answerIn(kept[index]);
+    return answer ? normalizeStoryboard(answer) : null;
+  });
+  const missing = [...parts.keys()].filter((index) => !made.storyboards[index] && !isGivenUp(kept[index]));
   const writesLook = isLookAsked(order) && impliesLook(order.script) && !hasLook(await loadProject(folder));
-  return { order, parts, made, missing, calls: missing.length + Number(writesLook) };
+  return { order, parts, made, kept, missing, calls: missing.length + Number(writesLook) };
 }
 
 export type ScriptImported = {
   addedActs: number;
   shots: number;
   isReplaced: boolean;
-  /** The parts that could not be read, each by its scenes. */
-  missing: string[];
-  /** Why the first of them could not; empty when it was stopped. */
-  reason: string;
+  /** The parts that could not be read, each by its scenes and with the reason. */
+  leftOut: string[];
 };
 
-type Into = Pick<Story, 'isReplacing'> & {
-  /**
-   * For whoever may be gone by the end, and would ask for all of it again: what was read then waits for the next call, as
-   * what was read of a script that breaks off does, and is in no film until then.
-   */
-  isWholeOrNothing?: boolean;
-};
+/** What is said of a script that came into the film without some of its parts. */
+export const leftOutTold = (leftOut: readonly string[], isReplacing: boolean): string =>
+  [`Failed twice, and is not in the film: ${leftOut.join(' ')}`, ...(isReplacing ? [OLD_ACTS_KEPT] : [])].join(' ');
 
 type Run = {
-  /** No further part is read. */
+  /** No further part is read, and nothing goes into the film. */
   stopped: AbortSignal;
-  /** Ends the part in hand, which is paid for all the same; unless told, that ends with the others. */
+  /** Ends what is in hand, which is paid for all the same; unless told, that ends with the others. */
   inHand?: AbortSignal;
-  /** The film is being left: all that was read is written at once. */
-  signal: AbortSignal;
   onPart?(done: number, total: number): void;
 };
 
 const NO_SCENES = 'The storyboard generator returned no scenes — check the model and the script.';
-const KEPT = 'What was read is kept: import the same script in the same way again, and only the rest is paid for.';
+
+/** Told with each refusal, so that nobody pays for all of it again. */
+const keptTold = (read: number, parts: number): string =>
+  read
+    ? `What was read is kept (${read} of ${parts} part${parts === 1 ? '' : 's'}): import the same script in the same way again, and only the rest is paid for.`
+    : 'None of the script was read.';
 
 /** With the heading it begins at: where a script prints no numbers, they are those of the text that was chosen from it. */
 function nameOfPart({ numbers, text }: ScriptPart, index: number): string {
@@ -90,42 +92,62 @@ function nameOfPart({ numbers, text }: ScriptPart, index: number): string {
 }
 
 /**
- * Reads a script part by part, and puts all that could be read into the film. Only a whole script takes the place of the
- * acts that are there; of one that breaks off the parts go behind them.
+ * Reads a script part by part, and puts it into the film once nothing of it is left to read. What was read of a script that
+ * breaks off waits for the next call, which would bring it a second time if it were in the film by then. Only a whole
+ * script takes the place of the acts that are there; one that lacks a part goes behind them.
  */
 export async function scriptIntoFilm(
   web: ModelWeb,
   folder: string,
-  { order, parts, made, missing }: ScriptPlan,
-  { isReplacing, isWholeOrNothing }: Into,
-  { stopped, inHand = stopped, signal, onPart }: Run,
+  { order, parts, made, kept, missing }: ScriptPlan,
+  { isReplacing }: Pick<Story, 'isReplacing'>,
+  { stopped, inHand = stopped, onPart }: Run,
 ): Promise<Answer<ScriptImported>> {
   const { script, ...wish } = order;
   const aside = asideOf(folder, order);
-  const reading = breakDown(parts, missing, made, async (part) => {
+  let isReaderGone = false;
+  const reading = breakDown(parts, missing, made, async (part, index) => {
     stopped.throwIfAborted();
-    return { ok: true, ...(await generateStoryboard(web, { ...wish, ...part, signal: inHand })) };
+    try {
+      return { ok: true, ...(await generateStoryboard(web, { ...wish, ...part, signal: inHand })) };
+    } catch (error) {
+      isReaderGone = wouldFailAny(error);
+      if (!isReaderGone) kept[index] = onceMoreInVain(kept[index], messageOf(error));
+      throw error;
+    }
   });
-  let done = parts.length - missing.length;
+  const countRead = (): number => made.storyboards.filter(Boolean).length;
   for await (const index of reading) {
-    if (!made.storyboards[index]) break;
-    await keepAside(aside, made.storyboards);
-    done += 1;
-    onPart?.(done, parts.length);
-    if (stopped.aborted) break;
+    const storyboard = made.storyboards[index];
+    if (storyboard) kept[index] = storyboard;
+    if (!isReaderGone) await keepAside(aside, kept);
+    if (storyboard) onPart?.(countRead(), parts.length);
+    if (isReaderGone || stopped.aborted) break;
   }
 
-  const reason = stopped.aborted ? '' : made.error;
+  const refuseFor = (reason: string) => refuse(`${reason} ${keptTold(countRead(), parts.length)}`);
+  const hasLeft = () => (stopped.aborted ? refuseFor('It was stopped.') : null);
+  const left = hasLeft();
+  if (left) return left;
+  if (isReaderGone) return refuseFor(made.error);
+  const lacking = [...parts.keys()].filter((index) => !made.storyboards[index]);
+  const told = (index: number): string => `${nameOfPart(parts[index]!, index)}: ${reasonIn(kept[index])}`;
+  const worthAnother = lacking.filter((index) => !isGivenUp(kept[index]));
+  if (worthAnother.length) return refuseFor(`Nothing is in the film yet. Could not be read: ${worthAnother.map(told).join(' ')}`);
+  const leftOut = lacking.map(told);
   const storyboard = joinedParts(made);
-  if (!storyboard.acts.length) return refuse(reason || NO_SCENES);
-  const lacking = parts.flatMap((part, index) => (made.storyboards[index] ? [] : [nameOfPart(part, index)]));
-  if (isWholeOrNothing && (lacking.length || stopped.aborted)) return refuse(`${reason || 'It was stopped.'} ${KEPT}`);
-  const isReplaced = isReplacing && !lacking.length;
+  if (!storyboard.acts.length) {
+    // Whoever tries again hopes for better answers.
+    await forgetAside(aside);
+    return refuse(leftOut.join(' ') || NO_SCENES);
+  }
+
+  const isReplaced = isReplacing && !leftOut.length;
   const story: Story = { storyboard, scriptText: script, isReplacing: isReplaced, keepsName: true };
   const apiKey = isLookAsked(order) ? order.apiKey : '';
-  const answer = await storyIntoFilm(web, folder, story, { apiKey, signal }).catch((error: unknown) => refuse(`${messageOf(error)} ${KEPT}`));
+  const answer = await storyIntoFilm(web, folder, story, { apiKey, signal: inHand, hasLeft }).catch((error: unknown) => refuseFor(messageOf(error)));
   if (!answer.ok) return answer;
   await forgetAside(aside);
   const shots = boardShots({ acts: storyboard.acts as unknown as Act[] }).length;
-  return { ok: true, addedActs: storyboard.acts.length, shots, isReplaced, missing: lacking, reason };
+  return { ok: true, addedActs: storyboard.acts.length, shots, isReplaced, leftOut };
 }

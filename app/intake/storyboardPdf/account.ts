@@ -1,5 +1,5 @@
 import { count } from '../../core/count.ts';
-import type { ImportAccount } from './types.ts';
+import type { ImportAccount, UnreadPage } from './types.ts';
 
 /** "page 4" or "pages 1–3, 7". */
 function pagesNamed(pages: readonly number[]): string {
@@ -13,19 +13,22 @@ function pagesNamed(pages: readonly number[]): string {
   return `${pages.length === 1 ? 'page' : 'pages'} ${names.join(', ')}`;
 }
 
+/** Which pages could not be read, a sentence for each reason. */
+export const unreadTold = (unreadPages: readonly UnreadPage[]): string[] =>
+  [...new Set(unreadPages.map(({ error }) => error))].map((reason) => {
+    const failed = unreadPages.filter(({ error }) => error === reason).map(({ page }) => page);
+    return `Claude could not read ${pagesNamed(failed)}: ${reason}`;
+  });
+
 /** What became of a drawn storyboard, and of everything that did not: a sentence each. */
 export function accountOf(account: ImportAccount): string[] {
   const { shotCount, pages, panelSaved, missBox, emptyCells, wholePages, pagesAside, unreadPages, withoutStory } = account;
   const lost = missBox - emptyCells;
-  const reasons = [...new Set(unreadPages.map(({ error }) => error))];
   const isUnread = (page: number): boolean => unreadPages.some((unread) => unread.page === page);
   const [unreadWhole, bare] = [wholePages.filter(isUnread), wholePages.filter((page) => !isUnread(page))];
   return [
     `${count(shotCount, 'shot')} from ${count(pages, 'page')}, ${count(panelSaved, 'drawing')} saved.`,
-    ...reasons.map((reason) => {
-      const failed = unreadPages.filter(({ error }) => error === reason).map(({ page }) => page);
-      return `Claude could not read ${pagesNamed(failed)}: ${reason}`;
-    }),
+    ...unreadTold(unreadPages),
     lost > 0 && `${count(lost, 'shot')} without a picture: the drawing was not found, or could not be saved.`,
     emptyCells > 0 && `${count(emptyCells, 'shot')} without a picture: nothing is drawn there.`,
     unreadWhole.length > 0 && `Of what could not be read, ${pagesNamed(unreadWhole)} became one shot each, which shows the whole page.`,

@@ -100,7 +100,7 @@ export async function importStoryboardPdf(web: ModelWeb, order: ImportOrder): Pr
     emptyCells: sum(outcomes.map(({ emptyCells }) => emptyCells)),
     wholePages: pagesWhere(({ isWhole }) => isWhole),
     pagesAside: pagesWhere(({ isAside, isUsed }) => isAside && !isUsed),
-    unreadPages: outcomes.filter(({ error }) => error).map(({ page, error }) => ({ page, error })),
+    unreadPages: outcomes.filter(({ error }) => error).map(({ page, error, isForNow }) => ({ page, error, ...(isForNow && { isForNow }) })),
     codesRenamed: renamed,
     codesRenumberedAll: renumberedAll,
     usage: {

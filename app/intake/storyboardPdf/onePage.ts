@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { isMarked } from '../../llm/failures.ts';
+import { failure, isMarked, wouldFailAny } from '../../llm/failures.ts';
 import { readStoryboardPage } from './storyboardPages.ts';
 import type { ModelWeb, TokenUsage } from '../../llm/types.ts';
 import { messageOf } from '../../core/answers.ts';
@@ -49,6 +49,8 @@ export type PageOutcome = {
   usage: TokenUsage;
   /** Why the page could not be read; empty when it was. */
   error: string;
+  /** It says nothing of this page. */
+  isForNow: boolean;
   /** The reader was waited for in vain. */
   wasSilent: boolean;
 };
@@ -78,9 +80,10 @@ export async function shotsOfPage(web: ModelWeb, order: ImportOrder, sheet: Shee
   const { page, total, listed, words, elsewhere, isReaderGone } = sheet;
   const isAside = elsewhere.length > 0;
   let error = '';
-  let wasSilent = false;
+  let [isForNow, wasSilent] = [false, false];
   const unread = (reason: unknown): undefined => {
     error = messageOf(reason);
+    isForNow = wouldFailAny(reason);
     wasSilent = isMarked(reason, 'idleTimeout');
     tell({ phase: 'page-error', page, total, error });
   };
@@ -90,8 +93,10 @@ export async function shotsOfPage(web: ModelWeb, order: ImportOrder, sheet: Shee
   const read = async (imageDataUrl: string): Promise<PageRead> => {
     const before = kept?.of(page);
     if (before) return before;
-    if (!mayAsk()) throw new Error('You signed out before its turn.');
-    if (isReaderGone) throw new Error('It had stopped answering.');
+    const why = kept?.givenUp?.(page);
+    if (why !== undefined) throw new Error(why);
+    if (!mayAsk()) throw failure('You signed out before its turn.', { cancelled: true });
+    if (isReaderGone) throw failure('It had stopped answering.', { idleTimeout: true });
     const { rows, usage, isCutOff } = await readStoryboardPage(web, { apiKey, model, imageDataUrl, knownRows: listed });
     // It is paid for and of no use. Whoever tries again needs another one.
     if (isCutOff) unread(CUT_OFF);
@@ -146,5 +151,5 @@ export async function shotsOfPage(web: ModelWeb, order: ImportOrder, sheet: Shee
   if (isWhole) tell({ phase: 'whole-page', page });
   tell({ phase: 'page-done', page, total, shots: shots.length });
   const emptyCells = places.filter((place, index) => cells[index] && !place).length;
-  return { shots: Promise.all(shots), emptyCells, isWhole, isUsed: shots.length > 0, usage: answer?.usage ?? {}, error, wasSilent };
+  return { shots: Promise.all(shots), emptyCells, isWhole, isUsed: shots.length > 0, usage: answer?.usage ?? {}, error, isForNow, wasSilent };
 }

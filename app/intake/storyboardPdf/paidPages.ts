@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { isDict, listOrEmpty, valueAt } from '../../core/values.ts';
-import { forgetAside, keepAside, keptAside, printOf } from '../../files/keptAside.ts';
-import type { ImportOrder, PageRead, PagesKept } from './types.ts';
+import { answerIn, forgetAside, isGivenUp, keepAside, keptAside, onceMoreInVain, printOf, reasonIn } from '../../files/keptAside.ts';
+import type { ImportOrder, PageRead, PagesKept, UnreadPage } from './types.ts';
 
 type Reading = Pick<ImportOrder, 'pdfPath' | 'model'>;
 
@@ -11,22 +11,41 @@ async function asideOf(folder: string, { pdfPath, model = '' }: Reading) {
 }
 
 /** What a page was found to hold before the studio ended. It was paid for then, and counts no more. */
-const pageIn = (kept: unknown): PageRead[] => (isDict(kept) ? [{ rows: listOrEmpty(valueAt(kept, 'rows')).filter(isDict), usage: {} }] : []);
+function pageIn(kept: unknown): PageRead | undefined {
+  const answer = answerIn(kept);
+  return answer && { rows: listOrEmpty(valueAt(answer, 'rows')).filter(isDict), usage: {} };
+}
 
-/** How many pages of a drawn storyboard are paid for already, and need no second reading. */
+/** How many pages of a drawn storyboard need no further reading. */
 export const pagesPaidFor = async (folder: string, order: Reading): Promise<number> =>
-  (await keptAside(await asideOf(folder, order))).flatMap(pageIn).length;
+  (await keptAside(await asideOf(folder, order))).filter((kept) => pageIn(kept) ?? isGivenUp(kept)).length;
+
+type Paid = {
+  kept: PagesKept;
+  /** Counts the failures of pages that could not be read, and answers those that are worth another attempt. */
+  toReadAgain(unread: readonly UnreadPage[]): Promise<UnreadPage[]>;
+  forget(): Promise<void>;
+};
 
 /** The pages that were read, kept in a folder until their storyboard is in a film. */
-export async function paidPages(folder: string, order: Reading): Promise<{ kept: PagesKept; forget(): Promise<void> }> {
+export async function paidPages(folder: string, order: Reading): Promise<Paid> {
   const aside = await asideOf(folder, order);
   const answers = await keptAside(aside);
-  const kept: PagesKept = {
-    of: (page) => pageIn(answers[page - 1])[0],
-    async keep(page, read) {
-      answers[page - 1] = read;
-      await keepAside(aside, answers);
+  return {
+    kept: {
+      of: (page) => pageIn(answers[page - 1]),
+      async keep(page, read) {
+        answers[page - 1] = read;
+        await keepAside(aside, answers);
+      },
+      givenUp: (page) => (isGivenUp(answers[page - 1]) ? reasonIn(answers[page - 1]) : undefined),
     },
+    async toReadAgain(unread) {
+      const failed = unread.filter(({ isForNow }) => !isForNow);
+      for (const { page, error } of failed) answers[page - 1] = onceMoreInVain(answers[page - 1], error);
+      if (failed.length) await keepAside(aside, answers);
+      return unread.filter(({ page }) => !isGivenUp(answers[page - 1]));
+    },
+    forget: () => forgetAside(aside),
   };
-  return { kept, forget: () => forgetAside(aside) };
 }

@@ -21,6 +21,8 @@ export type PageRead = { rows: Dict[]; usage: TokenUsage };
 export type PagesKept = {
   of(page: number): PageRead | undefined;
   keep(page: number, read: PageRead): Promise<void>;
+  /** Why a page is not asked about any more. */
+  givenUp?(page: number): string | undefined;
 };
 
 export type ImportOrder = {
@@ -40,6 +42,13 @@ export type ImportOrder = {
   onProgress?: (progress: ImportProgress) => void;
 };
 
+export type UnreadPage = {
+  page: number;
+  error: string;
+  /** No page could have been read then: nothing is wrong with this one. */
+  isForNow?: true;
+};
+
 export type ImportAccount = {
   shotCount: number;
   /** Shots with and without the author's own words. */
@@ -56,7 +65,7 @@ export type ImportAccount = {
   wholePages: number[];
   /** Pages without a row of the document's own shot list, from which nothing was taken. */
   pagesAside: number[];
-  unreadPages: { page: number; error: string }[];
+  unreadPages: UnreadPage[];
   usage: { input_tokens: number; output_tokens: number };
 };
 

@@ -110,21 +110,29 @@ test('what was read for a client that gave up waits for the same call, and is in
   assert.deepEqual([await acts(), asked.filter(({ user }) => user.includes('SKRIPT:')).length], [3, 1]);
 });
 
-test('a drawn storyboard of which no page could be read changes nothing, and says why', async (t) => {
-  const { studio, reply, call, file, acts } = await atWork(t);
-  saveApiKey(studio, 'sk-secret');
-  const path = await file('scan.pdf', Buffer.from(pdfFile(['0 0 200 200 re f']), 'latin1'));
-  reply(/./, { error: { status: 400, type: 'invalid_request_error', message: 'Not today.' } });
-  assert.match(String((await call('import_storyboard_pdf', { path, confirm: true })).error), /^No page could be read: .*Not today/);
-  assert.equal(await acts(), 1);
-});
-
-test('whoever tries again for a page that could not be read pays for that page alone', async (t) => {
-  const { studio, reply, asked, call, file } = await atWork(t);
+test('a drawn storyboard goes into the film once all of its pages are read, and whoever tries again pays for those that were not', async (t) => {
+  const { studio, reply, asked, call, file, acts } = await atWork(t);
   saveApiKey(studio, 'sk-secret');
   const page = '0 0 200 200 re f';
   const drawn = { path: await file('scan.pdf', Buffer.from(pdfFile([page, page]), 'latin1')), confirm: true };
   reply(/./, { text: '[]' }, { text: '[{"shotId":', cutOff: true }, { text: '[]' });
-  const read = async () => [((await call('import_storyboard_pdf', drawn)).unreadPages as Dict[] | undefined)?.map(({ page }) => page), asked.length];
-  assert.deepEqual([await read(), await read()], [[[2], 2], [undefined, 3]]);
+  assert.match(String((await call('import_storyboard_pdf', drawn)).error), /^Claude could not read page 2: There was more on it/);
+  assert.equal(await acts(), 1);
+  assert.deepEqual([(await call('import_storyboard_pdf', drawn)).shots, await acts(), asked.length], [2, 2, 3]);
+});
+
+test('a script whose client gave up while the look was written comes in once', async (t) => {
+  const { studio, reply, asked, call, file, acts } = await atWork(t);
+  saveApiKey(studio, 'sk-secret');
+  const script = { path: await file('door.txt', scene(1)), confirm: true };
+  const [hangUp, end] = [new AbortController(), gate()];
+  reply(/ROOM/, board('S01'), { text: 'A dim corridor on 35mm film.', until: end.opened });
+  const running = call('import_script', script, hangUp.signal);
+  await when(() => asked.length === 2);
+  hangUp.abort();
+  end.open();
+  assert.match(String((await running).error), /What was read is kept/);
+  assert.equal(await acts(), 1);
+  assert.deepEqual([(await call('import_script', script)).generated, await acts()], [true, 2]);
+  assert.equal(asked.filter(({ user }) => user.includes('SKRIPT:')).length, 1);
 });

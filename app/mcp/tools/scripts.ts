@@ -2,12 +2,13 @@ import { readFile } from 'node:fs/promises';
 import { z } from 'zod';
 import { drawingsIntoFilm } from '../../ai/storyboard/drawingsIntoFilm.ts';
 import { isForOpenai } from '../../ai/storyboard/index.ts';
-import { planScript, scriptIntoFilm } from '../../ai/storyboard/scriptIntoFilm.ts';
+import { leftOutTold, planScript, scriptIntoFilm } from '../../ai/storyboard/scriptIntoFilm.ts';
 import { scriptReader } from '../../ai/storyboard/scriptReader.ts';
 import { isFile } from '../../files/exists.ts';
 import { countPages } from '../../files/pdf.ts';
 import { presetFor } from '../../film/directorPrompts/choice.ts';
 import { readSource, SHORTEST_SCRIPT } from '../../intake/script/source.ts';
+import { accountOf } from '../../intake/storyboardPdf/account.ts';
 import { pagesPaidFor } from '../../intake/storyboardPdf/paidPages.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
@@ -27,7 +28,8 @@ export const scriptTools = [
   tool('zemro_import_storyboard_pdf', {
     description:
       'PAID (tokens of the user’s Claude key). Read a drawn storyboard PDF page by page with Claude vision and turn each panel into a shot: image, ' +
-      'framing, notes. DEFAULT IS A DRY RUN that counts the pages and vision reads.',
+      'framing, notes. DEFAULT IS A DRY RUN that counts the pages and vision reads. Nothing goes into the film while pages can’t be read: the same call ' +
+      'again pays only for these.',
     schema: {
       path: z.string().describe('Absolute path to the storyboard PDF.'),
       name: z.string().optional().describe('Optional film/act name for the imported shots.'),
@@ -60,7 +62,7 @@ export const scriptTools = [
         imported: true,
         shots,
         ...(unreadPages.length && { unreadPages }),
-        note: `Storyboard read and imported (${shots} shot(s) added to the project).`,
+        note: [`Storyboard read and imported (${shots} shot(s) added to the project).`, ...(unreadPages.length ? accountOf(read).slice(1) : [])].join(' '),
       };
     },
   }),
@@ -69,7 +71,7 @@ export const scriptTools = [
     description:
       'PAID (tokens of the user’s Claude or OpenAI key). Parse a script file (TXT, MD, PDF, DOCX, Fountain) and turn it into shots in the open project ' +
       'through the AI storyboard generator. DEFAULT IS A DRY RUN that returns the plan: detected films, number of AI calls, approximate input tokens. ' +
-      'When a call breaks off, what it had read is kept: the same call again pays only for the rest.',
+      'When a call breaks off, nothing is in the film yet and what it had read is kept: the same call again pays only for the rest.',
     schema: {
       path: z.string().describe('Absolute path to the script.'),
       mode: z
@@ -125,9 +127,16 @@ export const scriptTools = [
         };
       }
       if (!apiKey) return { error: `No ${isForOpenai(model) ? 'OpenAI' : 'Anthropic/Claude'} key configured in the ZEMRO app.` };
-      const made = await scriptIntoFilm(machine.web, folder, plan, { isReplacing: mode === 'replace', isWholeOrNothing: true }, { stopped, inHand: signal, signal });
+      const made = await scriptIntoFilm(machine.web, folder, plan, { isReplacing: mode === 'replace' }, { stopped, inHand: signal });
       if (!made.ok) return made;
-      return { generated: true, mode, addedActs: made.addedActs, project: await projectStatusIfReadable(folder) };
+      const { addedActs, isReplaced, leftOut } = made;
+      return {
+        generated: true,
+        mode: isReplaced ? 'replace' : 'append',
+        addedActs,
+        ...(leftOut.length && { leftOut, note: leftOutTold(leftOut, mode === 'replace') }),
+        project: await projectStatusIfReadable(folder),
+      };
     },
   }),
 ];
