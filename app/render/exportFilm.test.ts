@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { mkdir, readFile, rm, symlink, utimes, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { test } from 'node:test';
 import { openFilm } from '../../test/support/openFilm.ts';
@@ -60,11 +60,15 @@ test('each selection of a film gets a file of its own, and what could not be sho
   assert.ok(await isFile(ownSubtitles));
   await render({ cutTemplate: 'horror' });
   assert.equal(await isFile(ownSubtitles), false, 'players would show them with the new film');
-  const later = new Date(Date.now() + 600_000);
   await writeFile(ownSubtitles, 'Corrected by hand');
-  await utimes(ownSubtitles, later, later);
   await render({ cutTemplate: 'horror' });
-  assert.ok(await isFile(ownSubtitles), 'what somebody has corrected is theirs');
+  assert.equal(await readFile(ownSubtitles, 'utf8'), 'Corrected by hand', 'however soon after the film');
+  const anew = await render({ hasSubtitles: true, cutTemplate: 'horror' });
+  assert.match(await readFile(ownSubtitles, 'utf8'), /Here we are/);
+  assert.equal(await readFile(ownSubtitles.replace('.srt', '_2.srt'), 'utf8'), 'Corrected by hand');
+  assert.match(anew.notices.join(), /My_Film_horror\.__original\.srt was there .* called My_Film_horror\.__original_2\.srt now/);
+  const unchanged = await render({ hasSubtitles: true, cutTemplate: 'horror' });
+  assert.doesNotMatch(unchanged.notices.join(), /was there/, 'its own it replaces');
 
   const inGoneStyle = await render({});
   assert.equal(basename(inGoneStyle.outPath), 'My_Film.mp4');

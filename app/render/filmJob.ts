@@ -1,19 +1,15 @@
-import { rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { answering, CANCELLED, messageOf, refuse, type Refusal } from '../core/answers.ts';
 import { startInBytes } from '../core/fileNames.ts';
 import { readNumber } from '../core/values.ts';
-import { ifThere } from '../files/ifThere.ts';
 import { tryPlace } from '../files/wholeFile.ts';
-import { LANGS } from '../film/cutting/subtitleLanguages.ts';
 import type { Film } from '../project/films.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import type { Machine } from '../studio.ts';
 import { FINALCUT_RES } from './encoding.ts';
 import { type FilmWork, withFilmWork } from './filmWork.ts';
-import { subtitleFile } from './subtitleStage.ts';
+import { removeOldSubtitles, writtenAt } from './subtitleStage.ts';
 import type { Cancelled, Delivered, FilmFormat, FinalCutProgress, Rendering } from './types.ts';
-import { ORIGINAL_LANG } from './videoStages.ts';
 
 /** The one job that writes a film, whoever asked for it. */
 export const FILM_JOB = 'film';
@@ -26,17 +22,6 @@ export function readFormat({ width, height, resolution, fps }: FilmFormat): { wi
   const [named, lines] = FINALCUT_RES[resolution ?? ''] ?? FINALCUT_RES['1080p']!;
   const isGiven = even(width) > 0 && even(height) > 0;
   return { width: isGiven ? even(width) : named, height: isGiven ? even(height) : lines, fps: rate > 0 ? rate : 24 };
-}
-
-/** Subtitles are written right after their film. */
-const TOGETHER_MS = 60_000;
-
-/** The subtitles that were written along with the film that lies there. Those that somebody has corrected since are theirs. */
-async function subtitlesOf(outPath: string): Promise<string[]> {
-  const film = await ifThere(stat(outPath));
-  const names = film ? [ORIGINAL_LANG, ...Object.keys(LANGS)].map((language) => subtitleFile(outPath, language)) : [];
-  const found = await Promise.all(names.map((name) => ifThere(stat(name))));
-  return names.filter((_, index) => found[index] && Math.abs(found[index].mtimeMs - film!.mtimeMs) < TOGETHER_MS);
 }
 
 /** What whoever orders a film brings along. */
@@ -65,7 +50,7 @@ export async function writeFilm<Answer extends Delivered>(
       const name = startInBytes(stored?.name || 'movie', 100).replace(/[^A-Za-z0-9_-]+/g, '_');
       const outPath = await whereTo(join(project, `${name}${ending}.mp4`));
       if (!outPath) return { ok: false, cancelled: true };
-      const before = await subtitlesOf(outPath);
+      const replaced = await writtenAt(outPath);
       await tryPlace(outPath);
       signal.throwIfAborted();
       const follow = (progress: FinalCutProgress): void => {
@@ -73,12 +58,10 @@ export async function writeFilm<Answer extends Delivered>(
         if (step) job.tell({ current: step, total });
         onProgress(progress);
       };
-      const answer = await withFilmWork(studio, { program, project, stored, outPath, signal, onProgress: follow }, render);
+      const answer = await withFilmWork(studio, { program, project, stored, outPath, replaced, signal, onProgress: follow }, render);
       if (answer.ok) job.tell({ notices: [answer.outPath, ...answer.notices] });
       if (answer.ok && answer.outPath === outPath) {
-        // Players would show them with the new film.
-        const old = before.filter((name) => !answer.subtitles?.srt.includes(name));
-        await Promise.all(old.map((name) => rm(name, { force: true }).catch((error: unknown) => console.warn('[export]', messageOf(error)))));
+        await removeOldSubtitles(outPath, replaced, answer.subtitles?.srt ?? []).catch((error: unknown) => console.warn('[export]', messageOf(error)));
       }
       return answer;
     });

@@ -16,6 +16,8 @@ import { translateSubtitleCues } from './subtitles/translate.ts';
 /** What the rendering of one film works with. */
 export type FilmWork = Work & {
   outPath: string;
+  /** When the film was written that lies there so far. */
+  replaced: number | undefined;
   /** The film's folder, and the film as stored; none when it can't be read. */
   project: string;
   stored: LoadedProject | null;
@@ -49,7 +51,7 @@ export async function fileThere(project: string, path?: string, smallest = 1): P
 /** Renders a film in a folder that is gone afterwards, wherever the film itself is to lie. */
 export async function withFilmWork<Answer>(
   studio: Machine,
-  film: Pick<FilmWork, 'program' | 'project' | 'stored' | 'outPath' | 'signal' | 'onProgress'>,
+  film: Pick<FilmWork, 'program' | 'project' | 'stored' | 'outPath' | 'replaced' | 'signal' | 'onProgress'>,
   render: (work: FilmWork) => Promise<Answer>,
 ): Promise<Answer> {
   const { program, project, signal } = film;

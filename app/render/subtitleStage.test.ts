@@ -10,7 +10,7 @@ test('of a film that is cut to a range, nothing else is translated', async (t) =
   t.after(() => rm(folder, { recursive: true, force: true }));
   const asked: string[] = [];
   const work = {
-    program: '', folder, signal: new AbortController().signal, onProgress: () => undefined,
+    program: '', folder, replaced: undefined, signal: new AbortController().signal, onProgress: () => undefined,
     translate: async (cues: readonly { text: string }[]) => cues.map(({ text }) => (asked.push(text), text === 'inside' ? null : `${text}!`)),
   };
   const cues = ['before', 'half', 'inside', 'after'].map((text, i) => ({ start: 4 * i, end: 4 * i + 3, text, speaker: '' }));

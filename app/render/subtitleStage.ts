@@ -1,8 +1,10 @@
-import { writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { rm, stat, utimes, writeFile } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import { messageOf } from '../core/answers.ts';
 import { withoutExtension } from '../core/fileNames.ts';
 import { atomicWrite } from '../files/atomicWrite.ts';
+import { ifThere } from '../files/ifThere.ts';
+import { copyOf, newFile } from '../files/wholeFile.ts';
 import { LANGS } from '../film/cutting/subtitleLanguages.ts';
 import { runFfmpeg } from './ffmpeg/run.ts';
 import { type Burn, subtitleForceStyle } from './film/pictures.ts';
@@ -26,7 +28,33 @@ export type Subtitles = {
 };
 
 /** Where the subtitles of a film lie beside it. */
-export const subtitleFile = (film: string, language: string): string => join(dirname(film), `${withoutExtension(film)}.${language}.srt`);
+const subtitleFile = (film: string, language: string): string => join(dirname(film), `${withoutExtension(film)}.${language}.srt`);
+
+/** When a film was written; nothing where there is none. */
+export const writtenAt = async (film: string): Promise<number | undefined> => (await ifThere(stat(film)))?.mtime.getTime();
+
+/** Whether a subtitle file was written along with the film of that time. Any other one may hold somebody's corrections. */
+const isWrittenWith = async (path: string, filmTime: number | undefined): Promise<boolean> =>
+  filmTime !== undefined && (await writtenAt(path)) === filmTime;
+
+/** Removes what was written along with the film that lay there, but for the files that are `kept`: players would show it with the new one. */
+export async function removeOldSubtitles(outPath: string, replaced: number | undefined, kept: readonly string[]): Promise<void> {
+  for (const language of [ORIGINAL_LANG, ...Object.keys(LANGS)]) {
+    const path = subtitleFile(outPath, language);
+    if (!kept.includes(path) && (await isWrittenWith(path, replaced))) await rm(path, { force: true });
+  }
+}
+
+/** Writes a subtitle file with exactly its film's time. What may be corrected makes room first, and its new name is answered. */
+async function writeSubtitles(path: string, text: string, film: string, replaced: number | undefined): Promise<string | undefined> {
+  const isTheirs = (await ifThere(stat(path))) !== undefined && !(await isWrittenWith(path, replaced));
+  const kept = isTheirs ? await newFile(dirname(path), basename(path, '.srt'), '.srt', copyOf(path)) : undefined;
+  await atomicWrite(path, text);
+  const { atime, mtime } = await stat(film);
+  // Where a drive refuses, the file will count as corrected, and be kept.
+  await utimes(path, atime, mtime).catch((error: unknown) => console.warn('[subtitles]', messageOf(error)));
+  return kept;
+}
 
 const NONE: Subtitles = { burn: null, tracks: [], notices: [], deliver: async () => null };
 
@@ -53,7 +81,7 @@ async function canBurn({ program, folder, signal }: Work, burn: Burn): Promise<b
 export async function prepareSubtitles(
   choice: SubtitleChoice | null | undefined,
   allCues: readonly Cue[],
-  work: Work & { translate: Translate },
+  work: Work & { translate: Translate; replaced: number | undefined },
   { range, softOriginal }: { range: Range | null; softOriginal: boolean },
 ): Promise<Subtitles> {
   const soft = pickSubtitleLangs(choice?.languages, LANGS).filter((language) => softOriginal || language !== ORIGINAL_LANG);
@@ -109,9 +137,13 @@ export async function prepareSubtitles(
       const srt: string[] = [];
       for (const { language, srt: text } of written) {
         const path = subtitleFile(outPath, language);
-        const failure = await atomicWrite(path, text).catch((error: unknown) => messageOf(error));
-        if (failure) notices.push(`The subtitle file could not be written. ${failure}`);
-        else srt.push(path);
+        try {
+          const kept = await writeSubtitles(path, text, outPath, work.replaced);
+          if (kept) notices.push(`${basename(path)} was there and may hold corrections: it is called ${kept} now.`);
+          srt.push(path);
+        } catch (error) {
+          notices.push(`The subtitle file could not be written. ${messageOf(error)}`);
+        }
       }
       if (tracks.length > delivered) notices.push('The subtitles could not be made a part of the film; they lie beside it.');
       const languages = delivered ? tracks.map(({ language }) => language) : [];
