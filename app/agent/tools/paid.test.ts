@@ -256,6 +256,19 @@ test('voices: lines are spoken by their speakers, a stopped run keeps what it ha
   assert.deepEqual(boardShots(await now()).map(({ voAudio }) => Boolean(voAudio)), [true, true, false, false]);
 });
 
+test('voices: a line with a voice of its own is spoken in it, and only what was on the card is bought', async (t) => {
+  const shots = ['Ann', 'Bob', 'Bob'].map((voSpeaker, index) => ({ id: `s${index}`, code: `S0${index}`, vo: ['Who is there?', 'Me.', 'Come in.'][index], voSpeaker }));
+  const timeline = { clips: [{ id: 'c', shotId: 's1' }], audioTracks: [{ id: 'v', shotId: 's1', voiceId: 'whisper' }] };
+  const { card, providers, folder } = await desk(t, shots, { characters: [{ id: 'ann', name: 'Ann', voiceId: 'ann' }], timeline });
+  const action = await card('generate_voiceovers');
+  assert.deepEqual(action.shotIds, ['s0', 's1']);
+  // Somebody chooses a narrator, who speaks for Bob, while the card waits.
+  await saveGenPatch(folder, (project) => void (project.narrationVoiceId = 'narrator'));
+  const result = await action.run();
+  assert.deepEqual(providers.orders.map(({ model, input }) => [model.split('/')[1], input.text]), [['ann', 'Who is there?'], ['whisper', 'Me.']]);
+  assert.match(String(result.hint), /^1 line\(s\) were SKIPPED.*: Bob/);
+});
+
 test('sheets: an empty account is asked for nobody further, and nobody who was deleted gets further views', async (t) => {
   const { card, models, providers, studio, folder } = await desk(t, [QUAY]);
   saveApiKey(studio, 'a-key');

@@ -1,5 +1,5 @@
 import { shouldSkipExisting, voTargets } from '../../film/shots/paidWork.ts';
-import { castVoice, speakersInNarratorsVoice, speakersWithoutVoice } from '../../film/speech/speakers.ts';
+import { castVoice, speakersInNarratorsVoice, speakersWithoutVoice, spokenByCast } from '../../film/speech/speakers.ts';
 import { creditPerChar, estimateCost, voShots } from '../../generation/voices/lines.ts';
 import type { Failure } from '../../generation/runs/troubles.ts';
 import { speakLines, voicesNotAttached } from '../../generation/voices/speakLines.ts';
@@ -30,15 +30,18 @@ export const generateVoiceovers = inFilm(async (input, proj, turn, studio) => {
   const voiceOf = castVoice(proj, {});
   // What nobody can speak is not ordered, so it is not agreed to either.
   const told = voShots(proj).filter(isTarget);
-  const voiced = told.filter((shot) => !speakersWithoutVoice([shot], voiceOf).length);
-  if (!voiced.length) return nothing({ hint: voiceless(targets.size, speakersWithoutVoice(told, voiceOf)) });
+  const silent = spokenByCast(proj, told).filter((shot) => speakersWithoutVoice([shot], voiceOf).length);
+  const voiced = told.filter((shot) => !silent.includes(shot));
+  const silentSpeakers = speakersWithoutVoice(silent, voiceOf);
+  if (!voiced.length) return nothing({ hint: voiceless(silent.length, silentSpeakers) });
+  const isAgreedTo = ({ id }: { id: string }): boolean => voiced.some((shot) => shot.id === id);
   const { credits } = estimateCost(voiced, { creditPerChar: creditPerChar(DEFAULT_MODEL) });
   const estCost = credits * VOICE_CREDIT_PRICE;
   const costOf = (lines: number): number => (lines * estCost) / voiced.length;
 
   const run = () =>
     onFilm(turn, studio, async (film) => {
-      const wanted = voShots(await loadProject(folder)).filter(isTarget);
+      const wanted = voShots(await loadProject(folder)).filter(isAgreedTo);
       const shots = wanted.filter((shot) => !shouldSkipExisting(scope, 'voice', shot));
       const skipped = wanted.length - shots.length;
       const skippedNote = `${skipped} line(s) already had audio and were skipped (not re-billed).`;
@@ -58,9 +61,9 @@ export const generateVoiceovers = inFilm(async (input, proj, turn, studio) => {
         ...made.failures.map(({ code, error }) => ({ shot: code, error })),
       ];
       const generated = made.spoken.length;
-      const withoutVoice = made.failures.filter(({ error }) => /no voice/i.test(error)).length;
+      const withoutVoice = silent.length + made.failures.filter(({ error }) => /no voice/i.test(error)).length;
       const persistWarning = voicesNotAttached(homeless);
-      const borrowing = speakersInNarratorsVoice(proj, voiced);
+      const borrowing = speakersInNarratorsVoice(proj, spokenByCast(proj, voiced));
       const notes = [
         cancelled && `stopped by user${generated ? ` — ${generated} line(s) already generated were kept` : ''}`,
         skipped && skippedNote,
@@ -77,7 +80,7 @@ export const generateVoiceovers = inFilm(async (input, proj, turn, studio) => {
         ...(skipped && { skipped }),
         ...(notes.length && { note: notes.join('. ') }),
         ...(persistWarning && { persistWarning }),
-        ...(withoutVoice && { hint: voiceless(withoutVoice) }),
+        ...(withoutVoice && { hint: voiceless(withoutVoice, silentSpeakers) }),
       });
     });
   const card = { scope, count: voiced.length, estCost, credits, model: DEFAULT_MODEL };

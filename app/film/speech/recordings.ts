@@ -3,7 +3,7 @@ import { boardShots } from '../../project/boardOrder.ts';
 import { personCalled } from '../../project/names.ts';
 import type { Character, Project, Shot } from '../../project/records.ts';
 import { spokenBy, voDialogueOf, type Spoken } from './dialogue.ts';
-import { castVoice, isNarrator, isSameSpeaker, partsOf } from './speakers.ts';
+import { castVoice, isNarrator, isSameSpeaker, partsOf, spokenByCast } from './speakers.ts';
 
 /** Whether the recording of a shot still says what it should, and in whose voice. */
 
@@ -81,8 +81,7 @@ type Cast = Pick<Project, 'acts' | 'characters' | 'narrationVoiceId' | 'timeline
 /** Changes who has which voice. Answers the shots whose recordings are in another one from now on. */
 export function changeVoices(project: Cast, change: () => void): Shot[] {
   // A voice that was chosen on the timeline, for a line that is no dialogue, stays whoever else gets another.
-  const chosen = new Set(project.timeline.audioTracks.flatMap(({ shotId, voiceId, beatId, voText }) => (voiceId && !beatId && !voText ? shotId : [])));
-  const recorded = boardShots(project).filter((shot) => shot.voAudio && shot.vo.trim() && (!chosen.has(shot.id) || voDialogueOf(shot)));
+  const recorded = spokenByCast(project, boardShots(project)).filter((shot) => shot.voAudio && shot.vo.trim());
   const voicesNow = (): string[][] => {
     const voiceOf = castVoice(project, {});
     return recorded.map((shot) => partsOf(shot).map(({ speaker }) => voiceOf(speaker)));

@@ -45,6 +45,16 @@ export const castVoice =
   (speaker: string): string =>
     resolveVoiceId(speaker, { narratorVoiceId: narratorVoiceId || narrationVoiceId, characters, voicePool });
 
+/** The voices that were chosen on the timeline for the lines of single shots. */
+export const chosenVoices = ({ timeline }: Pick<Project, 'timeline'>): Map<string, string> =>
+  new Map(timeline.audioTracks.flatMap(({ shotId, voiceId, beatId, voText }) => (shotId && voiceId && !beatId && !voText ? [[shotId, voiceId]] : [])));
+
+/** The shots that speak in the voices of the cast: no other was chosen for them, or they are dialogues. */
+export function spokenByCast<One extends Spoken & Pick<Shot, 'id'>>(project: Pick<Project, 'timeline'>, shots: readonly One[]): One[] {
+  const chosen = chosenVoices(project);
+  return shots.filter((shot) => !chosen.has(shot.id) || voDialogueOf(shot));
+}
+
 /** The same for all labels of one speaker, and empty for the narrator's. "Mara (2)" is somebody else than Mara. */
 const speakerKey = (label: string): string => (isNarrator(label) ? '' : normalizeSpeaker(label) + (/\(\d+\)/.exec(label)?.[0] ?? ''));
 

@@ -1,5 +1,5 @@
 import { answering, refuse, type Answer, type Refusal } from '../../core/answers.ts';
-import { castVoice } from '../../film/speech/speakers.ts';
+import { castVoice, chosenVoices } from '../../film/speech/speakers.ts';
 import type { Film } from '../../project/films.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { elevenlabs } from '../../providers/elevenlabs/index.ts';
@@ -44,9 +44,10 @@ export const speakLines = (
         const proj = await loadProject(folder);
         const [shot] = voShotsFor(proj, { ...wanted, shotIds: [shotId] });
         const cast = castVoice(proj, wish, wish.voicePool);
+        const chosen = chosenVoices(proj);
         // One voice for all would make the people of a dialogue sound alike.
         const voiceFor: VoiceFor = ({ id, voSpeaker }, isDialogueLine) =>
-          (!isDialogueLine && (wish.voiceById?.[id] || wish.voiceId)) || cast(voSpeaker);
+          (!isDialogueLine && (wish.voiceId || chosen.get(id))) || cast(voSpeaker);
         return shot && { shot, voiceFor };
       };
       const { model: modelId, narratorVoiceId } = wish;

@@ -22,9 +22,8 @@ export type VoWish = VoScope & {
   narratorVoiceId?: string;
   /** For speakers who are nobody of the cast. */
   voicePool?: string[];
-  /** Speaks every line that is no dialogue, unless `voiceById` names another voice for the shot. */
+  /** Speaks every line that is no dialogue, also those that have a voice of their own on the timeline. */
   voiceId?: string;
-  voiceById?: Record<string, string>;
 };
 export type VoFailure = { code: string; error: string };
 export type VoRun =

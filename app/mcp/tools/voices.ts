@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { hundredths } from '../../core/rounding.ts';
 import { EDITS } from '../../edits/index.ts';
 import { voDialogueOf } from '../../film/speech/dialogue.ts';
-import { castVoice, speakersInNarratorsVoice, speakersWithoutVoice } from '../../film/speech/speakers.ts';
+import { castVoice, speakersInNarratorsVoice, speakersWithoutVoice, spokenByCast } from '../../film/speech/speakers.ts';
 import { creditPerChar, estimateCost } from '../../generation/voices/lines.ts';
 import { speechPrice } from '../../generation/voices/speak.ts';
 import { speakLines, voicesNotAttached } from '../../generation/voices/speakLines.ts';
@@ -80,7 +80,7 @@ export const voiceTools = [
       if (!confirm) {
         // One voice for all speaks every line but those of dialogues.
         const cast = castVoice(project, { narratorVoiceId });
-        const voicedByCast = shots.filter((shot) => !voiceId || voDialogueOf(shot));
+        const voicedByCast = voiceId ? shots.filter((shot) => voDialogueOf(shot)) : spokenByCast(project, shots);
         const withoutVoice = speakersWithoutVoice(voicedByCast, cast);
         const inNarratorsVoice = speakersInNarratorsVoice(project, voicedByCast).filter((speaker) => !withoutVoice.includes(speaker));
         return {

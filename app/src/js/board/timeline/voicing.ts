@@ -85,9 +85,7 @@ async function speakMissing({ shotIds, typed, beats, lines }: Missing): Promise<
 
 async function speakShots(shotIds: string[], onlyMissing: boolean): Promise<VoRun> {
   showVoices();
-  const chosen = editNow().audioTracks.filter((sound) => sound.voiceId && isShotLine(sound));
-  const voiceById = Object.fromEntries(chosen.map(({ shotId, voiceId }) => [shotId, voiceId]));
-  const run = await duringBatch('Generate voices', voicesOf(shotIds), () => api.generateVoiceOvers({ shotIds, onlyMissing, voiceById }));
+  const run = await duringBatch('Generate voices', voicesOf(shotIds), () => api.generateVoiceOvers({ shotIds, onlyMissing }));
   endWork();
   return run;
 }
