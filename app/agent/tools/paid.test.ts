@@ -70,6 +70,7 @@ test('stills: the card tells what is ordered and booked, and nobody pays twice',
   // The user’s own wish keeps to its family, and needs a reason.
   const asked = { shots: ['s01', 's02'], model: 'gpt image 2' };
   assert.match(String((await card('generate_images', asked)).card.modelNote), /was NOT used/);
+  assert.deepEqual([action.card.unseen, (await card('generate_images', { ...asked, noRefs: true })).card.unseen], [0, 1]);
   const odd = await card('generate_images', { ...asked, modelReason: 'The user wants it' });
   assert.equal(odd.card.modelSource, 'agent');
   assert.deepEqual([(await odd.run()).anchored, ...providers.orders.slice(2).map(({ model }) => model)], [false, 'openai/gpt-image-2/text-to-image', 'openai/gpt-image-2/edit']);

@@ -53,6 +53,8 @@ export type StillsPlan = {
   orders: Order[];
   /** Shots with nothing in them, which are left out. */
   empty: Shot[];
+  /** Shots whose pictures no model gets to see. */
+  unseen: Shot[];
   /** The model that makes most of them. */
   model: ImageModelEntry;
   /** Of all together, as the film will book it. */
@@ -85,6 +87,7 @@ export async function planStills(folder: string, film: Project, shots: readonly 
   return {
     orders,
     empty: shots.filter((shot) => isEmpty(shot)),
+    unseen: orders.flatMap(({ shot, lost }) => (lost ? shot : [])),
     model: commonest(orders) ?? model,
     cost: sumOf(orders.map((order) => order.model.cost)),
     price: sumOf(orders.map((order) => imagePrice(order.model))),

@@ -76,6 +76,13 @@ test('the plan of a model that only changes pictures names what shots without an
   assert.deepEqual([ran.generated, ran.spentThisSession], [1, plan.estCost], JSON.stringify(ran));
 });
 
+test('a plan names the shots whose references its model doesn’t see', async (t) => {
+  const { call, providers, studio } = await atWork(t, [{ ...SHOTS[0], references: ['a.jpg'] }, SHOTS[1]!]);
+  saveProviderKey(studio, 'fal', 'a-key');
+  const plan = await call('generate_image', { modelKey: 'fal:flux-schnell' });
+  assert.deepEqual([plan.referencesNotSent, providers.asked.length], [['S01'], 0], JSON.stringify(plan));
+});
+
 test('a film begun with a model that has no key is made with one that has, in its own shape and without its empty shots', async (t) => {
   const anchor = { key: MODEL, refKey: 'seedream-v5-edit', family: 'seedream', by: 'seed' };
   const film = { ai: { image: { modelAnchor: anchor } }, workspace: { aspect: '916' } };

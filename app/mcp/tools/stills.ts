@@ -42,6 +42,10 @@ export const stillTools = [
       const extras = {
         ...(modelNote && { modelNote }),
         ...(plan.empty.length && { skippedEmpty: codesIn(project, plan.empty), skippedNote: `${NOTHING_TO_DRAW}: write these shots first.` }),
+        ...(plan.unseen.length && {
+          referencesNotSent: codesIn(project, plan.unseen),
+          referencesNote: 'No model of this order sees pictures, so the references of these shots and the photos of their cast stay out. Tell the user before you confirm.',
+        }),
       };
       const price = { unit: Math.max(imagePrice(plan.model), ...plan.orders.map((order) => imagePrice(order.model))), total: plan.price };
       if (!confirm) {

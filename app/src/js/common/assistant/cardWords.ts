@@ -1,3 +1,4 @@
+import { count as counted } from '../../../../core/count.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { asText, readNumber, type Dict } from '../../../../core/values.ts';
 
@@ -52,6 +53,12 @@ function scriptOptions({ preset, model, lang, scenesPicked, sceneTotal }: Dict):
   return parts.filter(Boolean).join(' · ');
 }
 
+/** Whoever has given a shot photos expects to see them in its picture. */
+function unseenTold(unseen: unknown): string {
+  const shots = countOf(unseen);
+  return shots ? ` — it is shown no pictures: the references and the cast’s photos of ${counted(shots, 'shot')} stay out` : '';
+}
+
 export function cardWords(card: Dict): CardWords {
   const { tool, file, model, modelSource } = card;
   if (tool === 'import_storyboard_pdf') {
@@ -69,7 +76,7 @@ export function cardWords(card: Dict): CardWords {
   const [one, many] = Object.hasOwn(NOUNS, name) ? NOUNS[name]! : ['item', 'items'];
   return {
     question: html`The agent wants to generate <b>${count}</b> ${count === 1 ? one : many}. ${PRICE}`,
-    details: model ? `Model: ${asText(model)}${own(HERKUNFT, modelSource)}` : '',
+    details: model ? `Model: ${asText(model)}${own(HERKUNFT, modelSource)}${unseenTold(card.unseen)}` : '',
     isOddModel: modelSource === 'agent',
   };
 }
