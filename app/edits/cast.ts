@@ -112,7 +112,9 @@ export const applyShotCharacters: Edit<TagsSet> = (project, input) => {
     };
   }
   const findCharacter = (wanted: string): Character | undefined => personCalled(project.characters, wanted);
-  const { found, notFound } = addressed(project, wishes);
+  const meant = addressed(project, wishes);
+  if (meant.error !== undefined) return meant;
+  const { found, notFound } = meant;
   if (!found.length) return noneMatched(notFound);
 
   const shotName = shotNames(project);

@@ -2,7 +2,7 @@ import { asText, isDict, listOrEmpty, textOrEmpty, type Dict } from '../core/val
 import { boardShots } from '../project/boardOrder.ts';
 import { nameKey } from '../project/names.ts';
 import type { LoadedProject, Shot } from '../project/records.ts';
-import { shotFinder } from '../project/shotNames.ts';
+import { refuseNamesakes, shotFinder } from '../project/shotNames.ts';
 import { wordsIn } from './reading.ts';
 import type { Edit, Refused } from './types.ts';
 
@@ -49,6 +49,8 @@ export type CodesSet = { ok: true; changed: number; renamed: Renamed[]; note: st
 const refused = (why: string): Refused => ({ error: `${why} Nothing changed.` });
 
 function readRenames(project: LoadedProject, list: readonly Dict[]): Map<Shot, string> | Refused {
+  const unclear = refuseNamesakes(project, list.map((wish) => wordsIn(wish, 'shot')));
+  if (unclear) return { error: unclear };
   const find = shotFinder(project);
   const codes = new Map<Shot, string>();
   for (const wish of list) {

@@ -65,7 +65,9 @@ export const applyFilmGrade: Edit<GradeSet> = (project, input, { luts }) => {
     setGrade(project, grade);
     return { ok: true, scope: 'film', clearing, grade: grade ?? null, ...(before && gradeActive(before) && { replaced: before }) };
   }
-  const { found, notFound } = addressed(project, names.map((code) => ({ code })));
+  const meant = addressed(project, names.map((code) => ({ code })));
+  if (meant.error !== undefined) return meant;
+  const { found, notFound } = meant;
   if (!found.length) return { error: `No shot matched: ${names.join(', ')}. Check the codes with list_shots.` };
   for (const { shot } of found) setGrade(shot, grade && structuredClone(grade));
   const nameOf = shotNames(project);

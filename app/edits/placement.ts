@@ -6,7 +6,7 @@ import { shotHasLine } from '../film/shots/paidWork.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { placeCalled } from '../project/names.ts';
 import type { Project, Shot } from '../project/records.ts';
-import { shotFinder, shotNames, type ShotName } from '../project/shotNames.ts';
+import { refuseNamesakes, shotFinder, shotNames, type ShotName } from '../project/shotNames.ts';
 import {
   addressed, anyKeyPresent, coalesceField, editsOf, isYes, namesIn, noneMatched, wishesOf, wordsIn,
 } from './reading.ts';
@@ -48,6 +48,8 @@ function referencesNote(code: string, { length }: readonly string[], isLocked: b
 export const applyShotReferences: Edit<ReferencesSet> = (project, input) => {
   const wanted = wordsIn(input, 'code');
   if (!wanted) return { error: 'Which shot? Pass `code` exactly as list_shots reports it.' };
+  const unclear = refuseNamesakes(project, [wanted]);
+  if (unclear) return { error: unclear };
   const [shot] = shotFinder(project)(wanted);
   if (!shot) return { error: `No shot with the code "${wanted}". Get the exact codes from list_shots.` };
   const paths = namesIn(input, 'references', 'reference');
@@ -74,9 +76,11 @@ export const applyShotReferences: Edit<ReferencesSet> = (project, input) => {
   return { ok: true, ...name, references, was, compositionLock: isLocked, note: referencesNote(name.code, references, isLocked) };
 };
 
-const shotsNamed = (project: Project, codes: readonly string[]): { shots: Shot[]; notFound: string[] } => {
-  const { found, notFound } = addressed(project, codes.map((code) => ({ code })));
-  return { shots: found.map(({ shot }) => shot), notFound };
+type Chosen = { shots: Shot[]; notFound: string[]; error?: undefined } | { error: string };
+
+const shotsNamed = (project: Project, codes: readonly string[]): Chosen => {
+  const meant = addressed(project, codes.map((code) => ({ code })));
+  return meant.error === undefined ? { shots: meant.found.map(({ shot }) => shot), notFound: meant.notFound } : meant;
 };
 
 const markedShots = (project: Project, { selectedShotIds }: Given): Shot[] =>
@@ -113,7 +117,9 @@ export const applyShotLocation: Edit<LocationSet> = (project, input, given) => {
     return { error: 'Scope "selected" but no shots are marked in the storyboard. Mark some, or pass a `shots` list.' };
   }
   const inScope = (): Shot[] => (scope === 'all' ? boardShots(project) : markedShots(project, given));
-  const { shots, notFound } = codes.length ? shotsNamed(project, codes) : { shots: inScope(), notFound: [] };
+  const chosen: Chosen = codes.length ? shotsNamed(project, codes) : { shots: inScope(), notFound: [] };
+  if (chosen.error !== undefined) return chosen;
+  const { shots, notFound } = chosen;
   if (!shots.length) {
     const which = codes.length ? ` code(s): ${notFound.join(', ')}` : '';
     return { error: `No shot matched${which}. Get exact codes from list_shots first.`, unknownShots: notFound };
@@ -146,7 +152,9 @@ export const applyShotCamera: Edit<CameraSet> = (project, input) => {
   const unknownCamera = [...new Set(wishes.map(({ camera }) => camera).filter((camera) => camera && !CAMERA_SIZES.includes(camera.toUpperCase())))];
   if (unknownCamera.length) return { error: `Unknown camera size(s): ${unknownCamera.join(', ')}. Use one of: ${sizes}.`, unknownCamera };
 
-  const { found, notFound } = addressed(project, wishes);
+  const meant = addressed(project, wishes);
+  if (meant.error !== undefined) return meant;
+  const { found, notFound } = meant;
   if (!found.length) return { ...noneMatched(notFound), unknownShots: notFound };
   const nameOf = shotNames(project);
   const updated = found.map(({ shot, wish }): CameraRow => {
@@ -181,7 +189,9 @@ export const applyShotDuration: Edit<DurationSet> = (project, input) => {
     return { error: `The same shot is given two different lengths: ${codes}. Decide on one.` };
   }
 
-  const { found, notFound } = addressed(project, wishes);
+  const meant = addressed(project, wishes);
+  if (meant.error !== undefined) return meant;
+  const { found, notFound } = meant;
   if (!found.length) return { ...noneMatched(notFound), unknownShots: notFound };
   const nameOf = shotNames(project);
   const updated = found.map(({ shot, wish }): DurationRow => {
@@ -215,7 +225,9 @@ export const applyShotBeat: Edit<BeatSet> = (project, input, given) => {
   if (!codes.length && !given.selectedShotIds.length) {
     return { error: 'Scope "selected" but no shots are marked in the storyboard.' };
   }
-  const { shots, notFound } = codes.length ? shotsNamed(project, codes) : { shots: markedShots(project, given), notFound: [] };
+  const chosen: Chosen = codes.length ? shotsNamed(project, codes) : { shots: markedShots(project, given), notFound: [] };
+  if (chosen.error !== undefined) return chosen;
+  const { shots, notFound } = chosen;
   const newBeat = (): string => `b${given.newId().slice(0, 8)}`;
 
   if (isYes(input.unlink)) {
@@ -233,6 +245,8 @@ export const applyShotBeat: Edit<BeatSet> = (project, input, given) => {
     return { error, unknownShots: notFound } satisfies Refused;
   }
   const wanted = wordsIn(input, 'anchor');
+  const unclear = refuseNamesakes(project, [wanted], (shot) => shots.includes(shot));
+  if (unclear) return { error: unclear };
   const anchor = wanted ? shotFinder(project)(wanted).find((shot) => shots.includes(shot)) : shots[0];
   if (!anchor) return { error: `The anchor "${wanted}" is not among the grouped shots. Pass an establishing shot that is in \`shots\`.` };
   const nameOf = shotNames(project);

@@ -1,7 +1,7 @@
 import { asText, isDict, listOrEmpty, type Dict } from '../core/values.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import type { Project, Shot } from '../project/records.ts';
-import { shotFinder } from '../project/shotNames.ts';
+import { refuseNamesakes, shotFinder } from '../project/shotNames.ts';
 import type { Refused } from './types.ts';
 
 /** How the doors name things. Models write the same thing under many names, and leave keys empty. */
@@ -45,13 +45,15 @@ type Wish = { code: string };
 export const wishesOf = <One extends object>(edits: readonly Dict[], read: (edit: Dict) => One): (Wish & One)[] =>
   edits.map((edit) => ({ ...read(edit), code: wordsIn(edit, 'code') })).filter(({ code }) => code);
 
-type Addressed<One> = { found: { shot: Shot; wish: One }[]; notFound: string[] };
+type Addressed<One> = { found: { shot: Shot; wish: One }[]; notFound: string[]; error?: undefined } | { error: string };
 
 /**
- * The shots that are meant, in the order of the board, each with what is wanted of it. Codes are not unique: all that
- * carry one are meant. Whoever is named twice gets what was said last.
+ * The shots that are meant, in the order of the board, each with what is wanted of it. Whoever is named twice gets what
+ * was said last; a name that several shots share means none of them.
  */
 export function addressed<One extends Wish>(project: Pick<Project, 'acts'>, wishes: readonly One[]): Addressed<One> {
+  const unclear = refuseNamesakes(project, wishes.map(({ code }) => code));
+  if (unclear) return { error: unclear };
   const find = shotFinder(project);
   const wishFor = new Map(wishes.flatMap((wish) => find(wish.code).map((shot) => [shot, wish] as const)));
   return {

@@ -1,6 +1,6 @@
 import { isSafeRelPath, type Dict } from '../core/values.ts';
 import type { Project } from '../project/records.ts';
-import { shotFinder } from '../project/shotNames.ts';
+import { refuseNamesakes, shotFinder } from '../project/shotNames.ts';
 import { namesIn } from './reading.ts';
 import type { Refused } from './types.ts';
 
@@ -35,6 +35,8 @@ export async function checkReferences(
   const entries = namesIn(input, 'references', 'reference');
   // An empty list clears them; of a list of blanks nobody knows what it means, and the edit refuses what names nothing.
   if (!entries.length) return { input: Array.isArray(given) && !given.length ? { ...rest, references: [] } : rest, rejected: [] };
+  const unclear = refuseNamesakes(project, [input.code, ...entries.filter((entry) => !isFileName(entry))]);
+  if (unclear) return { error: unclear };
   const checked = await Promise.all(entries.map((entry) => pictureCalled(project, entry, isPicture)));
   const rejected = checked.filter((entry) => entry.why !== undefined);
   if (rejected.length === checked.length) {

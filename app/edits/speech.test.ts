@@ -44,14 +44,6 @@ test('a shot says one line, or a dialogue', () => {
   assert.equal(boardShots(project)[1]!.voLines, undefined);
 });
 
-test('words go to the later of two shots that share a code, but to the one whose code is written so', () => {
-  for (const [codes, spoken] of [[['S01', 'S01'], 'b'], [['s01', 'S01'], 'b'], [['S01', 's01'], 'a']] as const) {
-    const project = filmOf(codes.map((code, index) => ({ id: 'ab'[index], code })));
-    applyShotVo(project, { code: 'S01', line: 'Night.' }, given());
-    assert.deepEqual(boardShots(project).flatMap(({ id, vo }) => (vo ? id : [])), [spoken], codes.join());
-  }
-});
-
 test('a recording belongs to the words it speaks', () => {
   const project = film();
   const [shot] = boardShots(project);

@@ -4,7 +4,7 @@ import { changeVoices, recordingWith, voNeedsGen } from '../film/speech/recordin
 import { isNarrator } from '../film/speech/speakers.ts';
 import { nameKey, personCalled } from '../project/names.ts';
 import type { Character, Shot, VoiceLine } from '../project/records.ts';
-import { shotFinder, shotNames } from '../project/shotNames.ts';
+import { refuseNamesakes, shotFinder, shotNames } from '../project/shotNames.ts';
 import { anyKeyPresent, editsOf, wordsIn } from './reading.ts';
 import type { Edit, Refused, VoiceRow } from './types.ts';
 
@@ -113,6 +113,8 @@ export const applyShotVo: Edit<LinesSet> = (project, input) => {
   if (edits[0] === input && !anyKeyPresent(input, ['code'])) {
     return { error: 'Which shot? Pass `code` plus `line` (and optionally `speaker`) or `lines`, or an `edits` array.' };
   }
+  const unclear = refuseNamesakes(project, edits.map((edit) => wordsIn(edit, 'code')));
+  if (unclear) return { error: unclear };
   const find = shotFinder(project);
   const nameOf = shotNames(project);
   const updated: string[] = [];
@@ -122,9 +124,7 @@ export const applyShotVo: Edit<LinesSet> = (project, input) => {
   const needsRerecord: string[] = [];
   for (const edit of edits) {
     const code = wordsIn(edit, 'code');
-    const [first, ...others] = find(code);
-    // The later of two namesakes.
-    const shot = others.findLast((other) => other.code === first!.code) ?? first;
+    const [shot] = find(code);
     const words = shot && wordsOf(code, edit, shot, project.characters);
     if (!shot) unknown.push(code || '?');
     else if (!words) empty.push(code);

@@ -17,7 +17,7 @@ test('a text reaches the shots that are meant, however they are named', () => {
   const cases: [input: object, descs: string, updated: string[], notFound?: string[]][] = [
     [{ code: 's05', prompt: ' new ' }, 'new,old,old', ['S05']],
     [{ code: 'A', description: 'new', edits: [] }, 'new,old,old', ['S05']],
-    [{ code: 'S07', prompt: '', text: 'new' }, 'old,new,new', ['b', 'c']],
+    [{ code: 'b', prompt: '', text: 'new' }, 'old,new,old', ['b']],
     [{ edits: [{ code: 's05', prompt: 'x' }, { code: 'X', prompt: 'x' }, { code: 'S05', desc: 'y' }] }, 'y,old,old', ['S05'], ['X']],
   ];
   for (const [input, descs, updated, notFound = []] of cases) {

@@ -1,6 +1,6 @@
 import { asText, cutText, listOrEmpty, isDict, oneLine, type Dict } from '../core/values.ts';
 import type { LoadedProject } from '../project/records.ts';
-import { shotFinder, shotNames } from '../project/shotNames.ts';
+import { refuseNamesakes, shotFinder, shotNames } from '../project/shotNames.ts';
 import { refuseGerman } from './german.ts';
 import { addressed, anyKeyPresent, coalesceField, editsOf, noneMatched, wishesOf, wordsIn } from './reading.ts';
 import type { Edit, Refused } from './types.ts';
@@ -45,7 +45,9 @@ const applyFieldEdits =
     const long = wishes.filter(({ text }) => text.length > longest).map(({ code }) => code);
     if (long.length) return { error: `Too long for: ${long.join(', ')}. At most ${longest} characters are kept, so nothing was changed.` };
 
-    const { found, notFound } = addressed(project, wishes);
+    const meant = addressed(project, wishes);
+    if (meant.error !== undefined) return meant;
+    const { found, notFound } = meant;
     if (!found.length) return noneMatched(notFound);
     for (const { shot, wish } of found) shot[field] = wish.text;
     const shots = found.map(({ shot }) => shot);
@@ -63,7 +65,8 @@ const setPrompts = applyFieldEdits({
 /** Gives shots a film look of their own; an empty one gives them back that of the film. */
 function setLooks(project: LoadedProject, input: Dict): string[] {
   const withLook = editsOf(input).filter((edit) => anyKeyPresent(edit, ['cine']));
-  const { found } = addressed(project, wishesOf(withLook, (edit) => ({ cine: wordsIn(edit, 'cine') })));
+  const meant = addressed(project, wishesOf(withLook, (edit) => ({ cine: wordsIn(edit, 'cine') })));
+  const found = meant.error === undefined ? meant.found : [];
   for (const { shot, wish } of found) {
     if (wish.cine) shot.cine = wish.cine;
     else delete shot.cine;
@@ -117,6 +120,8 @@ export const applyShotStory: Edit<StorySet> = (project, input) => {
     return { error: `No \`story\` given for: ${forgotten.map(codeOf).join(', ')}. Pass the author's text, or an empty one to clear it.` };
   }
 
+  const unclear = refuseNamesakes(project, entries.map((entry) => wordsIn(entry, 'code')));
+  if (unclear) return { error: unclear };
   const find = shotFinder(project);
   const named = entries.map((entry) => ({ entry, shot: find(wordsIn(entry, 'code'))[0] }));
   const notFound = named.filter(({ shot }) => !shot).map(({ entry }) => codeOf(entry));

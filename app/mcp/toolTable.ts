@@ -1,8 +1,8 @@
 /** What a tool does to a film and to the user's money. Paid tools only show their plan until a call confirms it. */
 export type Effect = 'reads' | 'opens' | 'writes' | 'paid';
 
-const anytime = (effect: Effect, title: string) => ({ effect, title, needsFilm: false, needsKeys: false }) as const;
-const onFilm = (effect: Effect, title: string) => ({ effect, title, needsFilm: true, needsKeys: effect === 'paid' }) as const;
+const anytime = <Kind extends Effect>(effect: Kind, title: string) => ({ effect, title, needsFilm: false, needsKeys: false as boolean }) as const;
+const onFilm = <Kind extends Effect>(effect: Kind, title: string) => ({ effect, title, needsFilm: true, needsKeys: effect === 'paid' }) as const;
 
 /** Also asks which services the user has keys for. The key store may ask its user first, so all others leave it closed. */
 const withKeys = <Row extends object>(row: Row) => ({ ...row, needsKeys: true }) as const;

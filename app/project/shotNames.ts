@@ -47,8 +47,15 @@ export function shotFinder(project: Pick<Project, 'acts'>): (name: unknown) => S
   };
 }
 
-/** For whatever can't be taken back or costs money: nobody can tell which of several shots is meant. */
-export const refuseNamesakes = ([one, ...others]: readonly Shot[]): string | undefined =>
-  one && others.length
-    ? `Several shots are called ${one.code}, so nothing was done. Pass the id of the one that is meant: ${[one, ...others].map(({ id }) => id).join(', ')}.`
-    : undefined;
+/**
+ * For whatever changes shots or costs money: why nothing is done to those that are named. Copies keep their codes, so
+ * nobody can tell which of several is meant. `among` are those that come into question, where not all do.
+ */
+export function refuseNamesakes(project: Pick<Project, 'acts'>, names: readonly unknown[], among: (shot: Shot) => boolean = () => true): string | undefined {
+  const meant = new Map(names.map(shotFinder(project)).map((found) => found.filter(among)).flatMap((found) => (found.length > 1 ? [[nameKey(found[0]!.code), found] as const] : [])));
+  const [first, ...others] = [...meant.values()].map((shots) => ({ code: shots[0]!.code, ids: shots.map(({ id }) => id).join(', ') }));
+  if (!first) return undefined;
+  if (!others.length) return `Several shots are called ${first.code}, so nothing was done. Pass the id of the one that is meant: ${first.ids}.`;
+  const ids = [first, ...others].map((one) => `${one.code} (${one.ids})`).join(', ');
+  return `Several shots each share one of these codes, so nothing was done. Pass the ids of those that are meant: ${ids}.`;
+}

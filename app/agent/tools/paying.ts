@@ -10,6 +10,7 @@ import { boardShots } from '../../project/boardOrder.ts';
 import type { Film } from '../../project/films.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { LoadedProject, Shot } from '../../project/records.ts';
+import { refuseNamesakes } from '../../project/shotNames.ts';
 import { isSameFolder, openFilm } from '../../session.ts';
 import type { Studio } from '../../studio.ts';
 import type { ToolResult, Turn } from '../types.ts';
@@ -21,11 +22,15 @@ import type { PaidTool } from './tool.ts';
 type Prepared = Awaited<ReturnType<PaidTool>>;
 export const answer = (result: ToolResult): Prepared => ({ answer: result });
 
-/** A tool that needs a film to prepare anything. */
+/** A tool that needs a film to prepare anything, and to know for which of its shots. */
 export const inFilm =
   (prepare: (input: Dict, proj: LoadedProject, turn: Turn, studio: Studio) => Promise<Prepared>): PaidTool =>
-  async (input, turn, studio) =>
-    turn.ctx.proj && turn.ctx.folder ? prepare(input, turn.ctx.proj, turn, studio) : answer(noFilm(turn.ctx));
+  async (input, turn, studio) => {
+    const { folder, proj } = turn.ctx;
+    if (!proj || !folder) return answer(noFilm(turn.ctx));
+    const unclear = refuseNamesakes(proj, namesIn(input, 'shots'));
+    return unclear ? answer({ error: unclear }) : prepare(input, proj, turn, studio);
+  };
 
 export type Wanted = { scope: PaidScope; codes: string[] };
 

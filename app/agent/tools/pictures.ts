@@ -14,7 +14,7 @@ import type { FlipWish } from '../../generation/types.ts';
 import { flipShotImage, restoreStill } from '../../generation/versionHandlers.ts';
 import { personCalled } from '../../project/names.ts';
 import type { Shot } from '../../project/records.ts';
-import { shotNames } from '../../project/shotNames.ts';
+import { refuseNamesakes, shotNames } from '../../project/shotNames.ts';
 import { findShot } from '../../project/shotSlots/index.ts';
 import type { ToolResult, Turn } from '../types.ts';
 import { assetsChanged, changeFilm, FILM_CHANGED, lookAgain } from './changing.ts';
@@ -26,6 +26,8 @@ function shotNamed({ ctx: { folder, proj } }: Turn, input: Dict): { shot: Shot; 
   if (!folder || !proj) return noFilm({ folder });
   const named = wordsIn(input, 'shot') || wordsIn(input, 'code');
   if (!named) return { error: 'Name the shot, e.g. code: "S11".' };
+  const unclear = refuseNamesakes(proj, [named]);
+  if (unclear) return { error: unclear };
   const shot = findShot(proj, named)?.shot;
   return shot ? { shot, name: shotNames(proj)(shot).code } : { error: `No shot with code/id "${named}".` };
 }
@@ -90,6 +92,8 @@ function sourceOf({ ctx: { folder, proj }, conversation: { attachments } }: Turn
   }
   if (given[0] === 'shot') {
     const code = wordsIn(input, 'shot');
+    const unclear = proj && refuseNamesakes(proj, [code]);
+    if (unclear) return { error: unclear };
     const shot = proj ? findShot(proj, code)?.shot : undefined;
     if (!shot) return { error: `No shot with code/id "${code}". list_shots shows the real ones.` };
     if (!shot.src) return { error: `Shot ${code} has no rendered image yet — render it first, or point at another picture.` };

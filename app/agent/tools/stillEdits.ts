@@ -6,7 +6,7 @@ import { boughtForGone } from '../../generation/runs/homeless.ts';
 import { editPicture } from '../../generation/shotGen/edit.ts';
 import { planShotEdit } from '../../generation/shotGen/editPlan.ts';
 import type { GenProgress } from '../../generation/types.ts';
-import { refuseNamesakes, shotFinder, shotNames } from '../../project/shotNames.ts';
+import { refuseNamesakes, shotNames } from '../../project/shotNames.ts';
 import { findShot } from '../../project/shotSlots/find.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import { payableImageModels } from '../../settings/modelLists.ts';
@@ -26,7 +26,7 @@ export const editShotImage = inFilm(async (input, proj, turn, studio) => {
   const { refusals } = turn.conversation;
   const name = wordsIn(input, 'shot') || wordsIn(input, 'code');
   if (!name) return answer({ error: 'Name the shot to edit, e.g. code: "S11" (get exact codes from list_shots).' });
-  const unclear = refuseNamesakes(shotFinder(proj)(name));
+  const unclear = refuseNamesakes(proj, [name]);
   if (unclear) return answer({ error: unclear });
   const shot = findShot(proj, name)?.shot;
   if (!shot) return answer({ error: `No shot with code/id "${name}" — call list_shots for the exact codes.` });

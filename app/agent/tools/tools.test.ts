@@ -13,8 +13,8 @@ import { loadProject, PROJECT_FILE, saveProject } from '../../project/projectFil
 import type { LoadedProject } from '../../project/records.ts';
 import { saveApiKey } from '../../settings/keyVault.ts';
 import type { ToolResult } from '../types.ts';
-import type { FreeToolName } from '../toolTable.ts';
-import { FREE_TOOLS } from './index.ts';
+import type { FreeToolName, TOOL_TABLE, ToolName } from '../toolTable.ts';
+import { FREE_TOOLS, PAID_TOOLS } from './index.ts';
 
 type Desk = { studio: TestStudio; turn: TestTurn; folder: string; ask(name: FreeToolName, input: Dict): Promise<ToolResult>; onDisk(): Promise<LoadedProject> };
 
@@ -62,6 +62,56 @@ test('a refusal and a film that is gone leave everything as it was', async (t) =
   assert.match(String((await ask('set_shot_duration', { code: 'S01', seconds: 4 })).error), /Could not load the project: /);
   turn.ctx.folder = '';
   assert.match(String((await ask('set_look', { style: 'noir' })).error), /No project is open/);
+});
+
+type Doing = { [Name in ToolName]: (typeof TOOL_TABLE)[Name]['deed'] extends null ? never : Name }[ToolName];
+
+/** How each tool that does something names shots; none for those that never do. */
+const NAMING: Readonly<Record<Doing, readonly Dict[]>> = {
+  generate_images: [{ shots: ['8A'] }],
+  edit_shot_image: [{ code: '8A', instruction: 'Night' }],
+  generate_videos: [{ shots: ['8B', '8A'] }],
+  generate_voiceovers: [{ shots: '8a' }],
+  lipsync_shots: [{ shots: ['8A'] }],
+  add_shots: [{ count: 1, after: '8A' }],
+  delete_shots: [{ shots: ['8A'] }],
+  reorder_shots: [{ shot: '8A', after: '8B' }, { shot: '8B', before: '8A' }, { order: ['8A', '8B'] }],
+  set_shot_story: [{ code: '8A', story: 'x' }, { shots: [{ code: '8A', story: 'x' }] }],
+  set_shot_prompt: [{ code: '8A', prompt: 'x' }, { edits: [{ code: '8B', prompt: 'x' }, { code: '8A', prompt: 'x' }] }],
+  set_shot_motion: [{ code: '8A', prompt: 'x' }],
+  set_shot_blocking: [{ code: '8A', prompt: 'x' }],
+  set_shot_characters: [{ code: '8A', characters: ['Anna'] }],
+  set_shot_location: [{ shots: ['8A'], location: 'Quay' }],
+  set_shot_beat: [{ shots: ['8A', '8B'] }],
+  set_shot_camera: [{ code: '8A', camera: 'CU' }],
+  set_shot_title: [{ code: '8A', title: 'x' }],
+  set_shot_vo: [{ code: '8A', line: 'x' }],
+  set_shot_duration: [{ code: '8A', seconds: 4 }],
+  set_shot_references: [{ code: '8A', references: ['8B'] }, { code: '8B', references: ['8A'] }],
+  use_shot_version: [{ code: '8A', path: 'a.png' }],
+  flip_shot_image: [{ shot: '8A' }],
+  add_character_reference: [{ character: 'Anna', shot: '8A' }],
+  set_film_grade: [{ shots: ['8A'], preset: 'dravo-warm' }],
+  generate_character_sheet: [], generate_location_sheet: [], import_script: [], import_storyboard_pdf: [], attach_screenplay: [], import_shot_list: [],
+  import_images_as_shots: [], import_characters_from_project: [], import_locations_from_project: [], prune_empty_acts: [], set_character: [],
+  delete_character: [], export_character_sheets: [], assign_voice: [], set_look: [], set_project_context: [], set_cut_template: [],
+  set_director_preset: [], create_director_preset: [], set_image_model: [], set_project_brief: [], create_project: [], export_film: [],
+};
+
+test('of shots that share a code, as a copied scene and its original do, no tool picks one or takes all', async (t) => {
+  const { studio, turn, folder } = await desk(t);
+  const shots = ['a', 'b', 'copy'].map((id) => ({ id, code: id === 'b' ? '8B' : '8A', desc: 'A quay', src: 'a.png', vo: 'Who is there?' }));
+  await saveProject(folder, { acts: [{ id: 'act', layers: [{ id: 'l', shots }] }], characters: [{ id: 'anna', name: 'Anna' }], locations: [{ id: 'q', name: 'Quay' }] });
+  turn.ctx.proj = await loadProject(folder);
+  const before = await readFile(join(folder, PROJECT_FILE), 'utf8');
+  for (const [name, calls] of Object.entries(NAMING)) {
+    for (const input of calls) {
+      const answer = await { ...FREE_TOOLS, ...PAID_TOOLS }[name as Doing](input, turn, studio);
+      const told = 'answer' in answer ? (answer.answer as ToolResult) : (answer as ToolResult);
+      assert.match(String(told.error), /^Several shots are called 8A, so nothing was done\. .*: a, copy\.$/, `${name} ${JSON.stringify(input)}`);
+    }
+  }
+  assert.equal(await readFile(join(folder, PROJECT_FILE), 'utf8'), before);
 });
 
 test('a new director style can be used at once, and takes the place of none unasked', async (t) => {

@@ -3,6 +3,7 @@ import { CANCELLED, type Answer } from '../../core/answers.ts';
 import type { Dict } from '../../core/values.ts';
 import { adoptStill, adoptVideo, type AdoptClipWish, type AdoptWish } from '../../generation/adopt.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
+import { refuseNamesakes } from '../../project/shotNames.ts';
 import { findShot } from '../../project/shotSlots/index.ts';
 import type { FilmCall } from '../tool.ts';
 import { tool } from '../tool.ts';
@@ -43,8 +44,10 @@ async function each<Wish extends AdoptWish>(
     const wish = wishOf(item) as Wish;
     const shot = wish.shot ?? '';
     const id = findShot(project, shot)?.shot.id;
+    const unclear = refuseNamesakes(project, [shot]);
     const refuse = (error: string): unknown => rows.push({ shot, ok: false, error });
     if (call.isStopping()) refuse(CANCELLED);
+    else if (unclear) refuse(unclear);
     else if (id && met.has(id)) refuse('This shot already appears earlier in the batch.');
     else {
       if (id) met.add(id);

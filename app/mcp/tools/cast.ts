@@ -7,6 +7,7 @@ import { exportCast } from '../../generation/cast/exportCast.ts';
 import { isPictureIn } from '../../files/mediaFile.ts';
 import { personCalled } from '../../project/names.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
+import { refuseNamesakes } from '../../project/shotNames.ts';
 import { findShot } from '../../project/shotSlots/index.ts';
 import { asGiven, changeFilm, editTool, pathInFilm } from '../editTool.ts';
 import { tool } from '../tool.ts';
@@ -45,6 +46,8 @@ export const castTools = [
       const { folder } = film;
       if (!character.trim()) return { error: 'Which character? Pass `character`.' };
       const project = await loadProject(folder);
+      const unclear = refuseNamesakes(project, [shot]);
+      if (unclear) return { error: unclear };
       const source = shot ? findShot(project, shot)?.shot : undefined;
       if (shot && !source) return { error: `No shot with code/id "${shot}".` };
       if (source && !source.src) return { error: `Shot ${shot} has no rendered image yet — render it first.` };

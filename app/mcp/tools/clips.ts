@@ -7,7 +7,7 @@ import { LIPSYNC_KEY, LIPSYNC_MODEL, lipsyncResolution, runLipsync, speakingShot
 import { arrivalNotes, namedForTools, troublesOf } from '../../generation/runs/troubles.ts';
 import { shownBy } from '../../generation/shotGen/history.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
-import { codesIn } from '../../project/shotNames.ts';
+import { codesIn, refuseNamesakes } from '../../project/shotNames.ts';
 import { lookStyleSchema, lookWanted } from '../looks.ts';
 import { clipPrice } from '../../providers/prices.ts';
 import { confirmSchema, endOf, keepPlan, NOTHING_TO_DO, runAsPlanned, toldOf } from '../paidRun.ts';
@@ -83,6 +83,8 @@ export const clipTools = [
       const names = nonEmptyTexts(listed);
       const resolution = lipsyncResolution(wanted);
       const project = await loadProject(film.folder);
+      const unclear = refuseNamesakes(project, names);
+      if (unclear) return { error: unclear };
       const shots = await speakingShots(film.folder, project, names);
       if (!shots.length) {
         return {

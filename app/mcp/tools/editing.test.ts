@@ -1,15 +1,16 @@
 import assert from 'node:assert/strict';
-import { mkdtemp, readdir, writeFile } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { setImmediate as soon } from 'node:timers/promises';
 import sharp from 'sharp';
 import type { Dict } from '../../core/values.ts';
-import { loadProject } from '../../project/projectFile/index.ts';
+import { loadProject, PROJECT_FILE, saveProject } from '../../project/projectFile/index.ts';
 import { picture } from '../../../test/support/media.ts';
 import { testStudio } from '../../../test/support/studio.ts';
 import { createSession } from '../session.ts';
+import type { TOOL_TABLE, ToolName } from '../toolTable.ts';
 import { TOOLS } from './index.ts';
 
 async function atWork(t: TestContext) {
@@ -63,6 +64,60 @@ test('an agent makes a film from nothing, names its shots, casts and places them
 
   const film = await loadProject(folder);
   assert.deepEqual(film.acts[0]!.layers[0]!.shots.map(({ code, cameraType, characters }) => [code, cameraType, characters.length]), [['C02', 'WS', 1]]);
+});
+
+type Doing = { [Name in ToolName]: (typeof TOOL_TABLE)[Name]['effect'] extends 'writes' | 'paid' ? Name : never }[ToolName];
+
+/** How each tool that changes or buys something names shots; none for those that never do, or by id alone. */
+const NAMING: Readonly<Record<Doing, readonly Dict[]>> = {
+  zemro_set_shot_prompt: [{ shot: '8A', prompt: 'x' }, { edits: [{ code: '8A', prompt: 'x' }] }],
+  zemro_set_shot_motion: [{ code: '8A', prompt: 'x' }],
+  zemro_set_shot_title: [{ code: '8A', title: 'x' }],
+  zemro_set_shot_beat: [{ shots: ['8A', '8B'] }],
+  zemro_set_shot_camera: [{ code: '8A', camera: 'CU' }],
+  zemro_set_shot_location: [{ shots: ['8A'], location: '' }],
+  zemro_set_shot_characters: [{ code: '8A', characters: ['Anna'] }],
+  zemro_set_shot_duration: [{ code: '8A', seconds: 4 }],
+  zemro_set_shot_blocking: [{ code: '8A', blocking: 'x' }],
+  zemro_set_shot_vo: [{ code: '8A', line: 'x' }],
+  zemro_set_shot_references: [{ code: '8A', references: ['a.png'] }, { code: '8B', references: '8A' }],
+  zemro_set_film_grade: [{ shots: ['8A'], grain: 20 }],
+  zemro_add_shots: [{ count: 1, after: '8A' }],
+  zemro_set_shot_code: [{ shot: '8A', code: '9A' }],
+  zemro_delete_shots: [{ shots: ['8A'] }],
+  zemro_reorder_shots: [{ order: ['8A', '8B'] }],
+  zemro_edit_shot_image: [{ code: '8A', instruction: 'Night', confirm: true }],
+  zemro_lipsync_shots: [{ shots: ['8A'], confirm: true }],
+  zemro_use_shot_version: [{ code: '8A', path: 'a.png' }],
+  zemro_adopt_shot_image: [{ shot: '8A', path: 'a.png' }],
+  zemro_adopt_shot_images: [{ items: [{ shot: '8A', path: 'a.png' }] }],
+  zemro_adopt_shot_video: [{ shot: '8A', path: 'a.mp4' }],
+  zemro_adopt_shot_videos: [{ items: [{ code: '8A', path: 'a.mp4' }] }],
+  zemro_flip_shot_image: [{ shot: '8A' }],
+  zemro_set_shot_story: [{ code: '8A', story: 'x' }],
+  zemro_add_character_reference: [{ character: 'Anna', shot: '8A' }],
+  zemro_generate_image: [], zemro_generate_video: [], zemro_generate_voiceover: [], zemro_generate_character_sheet: [], zemro_generate_location_sheet: [],
+  zemro_set_look: [], zemro_set_cut_template: [], zemro_set_project_context: [], zemro_prune_empty_acts: [], zemro_set_character: [], zemro_delete_character: [],
+  zemro_set_project_brief: [], zemro_export_film: [], zemro_set_image_model: [], zemro_assign_voice: [], zemro_set_director_preset: [],
+  zemro_export_character_sheets: [], zemro_import_images_as_shots: [], zemro_import_shot_list: [], zemro_import_characters_from_project: [],
+  zemro_import_locations_from_project: [], zemro_import_storyboard_pdf: [], zemro_import_script: [],
+};
+
+test('of shots that share a code, as a copied scene and its original do, no tool picks one or takes all', async (t) => {
+  const call = await atWork(t);
+  const { created: { folder } } = (await call('create_project', { name: 'Copied' })) as { created: { folder: string } };
+  await writeFile(join(folder, 'a.png'), await picture(1));
+  const shots = ['a', 'b', 'copy'].map((id) => ({ id, code: id === 'b' ? '8B' : '8A', src: 'a.png' }));
+  await saveProject(folder, { acts: [{ id: 'act', layers: [{ id: 'l', shots }] }], characters: [{ id: 'anna', name: 'Anna' }] });
+  const before = await readFile(join(folder, PROJECT_FILE), 'utf8');
+  for (const [name, calls] of Object.entries(NAMING)) {
+    for (const args of calls) {
+      const answer = await call(name.replace('zemro_', ''), args);
+      const [row = answer] = (answer.results ?? []) as Dict[];
+      assert.match(String(row.error), /^Several shots are called 8A, so nothing was done\. .*: a, copy\.$/, `${name} ${JSON.stringify(args)}`);
+    }
+  }
+  assert.equal(await readFile(join(folder, PROJECT_FILE), 'utf8'), before);
 });
 
 test('a folder of pictures becomes shots, people come from another film, and their pictures go out again', async (t) => {

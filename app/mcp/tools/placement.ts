@@ -70,6 +70,7 @@ export const placementTools = [
       const references = Array.isArray(input.references) ? input.references.map((path) => pathInFilm(folder, asText(path).trim())) : input.references;
       const checked = await checkReferences(await loadProject(folder), { ...input, references }, isPictureIn(folder));
       if (checked.error !== undefined) {
+        if (!('rejected' in checked)) return checked;
         const none = listOrEmpty(references).join(', ');
         return { error: `None of these is a picture in the project’s folder: ${none}. Name a file there, or a shot that has a still.` };
       }

@@ -7,7 +7,7 @@ import { editPicture } from '../../generation/shotGen/edit.ts';
 import { planShotEdit } from '../../generation/shotGen/editPlan.ts';
 import { flipShotImage } from '../../generation/versionHandlers.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
-import { refuseNamesakes, shotFinder, shotNames } from '../../project/shotNames.ts';
+import { refuseNamesakes, shotNames } from '../../project/shotNames.ts';
 import { findShot } from '../../project/shotSlots/index.ts';
 import { imagePrice } from '../../providers/prices.ts';
 import { payableImageModels } from '../../settings/modelLists.ts';
@@ -45,7 +45,7 @@ export const stillEditTools = [
       const named = (args.shot || args.code || '').trim();
       if (!named) return { error: 'Name the shot to edit, e.g. code:"S11" (get exact codes from zemro_list_shots).' };
       const project = await loadProject(folder);
-      const unclear = refuseNamesakes(shotFinder(project)(named));
+      const unclear = refuseNamesakes(project, [named]);
       if (unclear) return { error: unclear };
       const shot = findShot(project, named)?.shot;
       if (!shot) return { error: `No shot with code/id "${named}" — call zemro_list_shots for the exact codes.` };
@@ -125,6 +125,8 @@ export const stillEditTools = [
     async run({ code = '', shot: alias, axis, source }, { film: { folder } }) {
       const named = (alias || code).trim();
       const project = await loadProject(folder);
+      const unclear = refuseNamesakes(project, [named]);
+      if (unclear) return { error: unclear };
       const shot = findShot(project, named)?.shot;
       if (!shot) return { error: `No shot with code/id "${named}".` };
       const flipped = await flipShotImage({ shotId: shot.id, axis, source }, folder);

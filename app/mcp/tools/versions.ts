@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { restoreStill } from '../../generation/versionHandlers.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
-import { shotNames } from '../../project/shotNames.ts';
+import { refuseNamesakes, shotNames } from '../../project/shotNames.ts';
 import { findShot } from '../../project/shotSlots/index.ts';
 import { tool } from '../tool.ts';
 
@@ -18,6 +18,8 @@ export const versionTools = [
     async run({ code = '', shot: alias, path }, { film: { folder } }) {
       const named = alias || code;
       const project = await loadProject(folder);
+      const unclear = refuseNamesakes(project, [named]);
+      if (unclear) return { error: unclear };
       const shot = findShot(project, named)?.shot;
       if (!shot) return { error: `No shot with code/id "${named}".` };
       if (shot.src && shot.src === path.trim()) return { changed: 0, note: 'that image is already the shot image.' };

@@ -4,6 +4,7 @@ import { USUAL_SECONDS } from '../../core/lengths.ts';
 import { boardShots, type ShotPlace } from '../boardOrder.ts';
 import { codesApart } from '../codesApart.ts';
 import type { Layer, Project, Shot } from '../records.ts';
+import { refuseNamesakes } from '../shotNames.ts';
 import { findAct, findLayer, findShot } from './find.ts';
 import { actLabel, layerLabel, NO_PROJECT, said, textOf, type SlotAnswer, type SlotRefusal } from './texts.ts';
 
@@ -155,6 +156,8 @@ export function applyAddShots(
   if (specs.length > MOST_AT_ONCE) return { error: 'That is more than 200 shots in one go — split it up.' };
 
   const after = said(request.after);
+  const unclear = refuseNamesakes(project, [after]);
+  if (unclear) return { error: unclear };
   const anchor = findShot(project, after);
   if (after && !anchor) return { error: `No shot "${after}" — call list_shots for the real codes.` };
   const place = choosePlace(project, request, anchor, newId);

@@ -14,10 +14,9 @@ export function applyDeleteShots(project: Project | null | undefined, request: D
   const references = saidList(request.shots);
   if (references.length === 0) return { error: 'Which shots? Pass `shots` with their codes.' };
   const places = shotPlaces(project);
-  const meant = references.map(shotFinder(project));
-  const unclear = meant.map(refuseNamesakes).find(Boolean);
+  const unclear = refuseNamesakes(project, references);
   if (unclear) return { error: unclear };
-  const named = meant.map(([shot]) => shot);
+  const named = references.map(shotFinder(project)).map(([shot]) => shot);
   const found = new Set(named.filter((shot) => shot !== undefined));
   const missing = references.filter((_, index) => !named[index]);
   if (found.size === 0) {
@@ -65,6 +64,8 @@ function codesOf(project: Project, shots: readonly Shot[]): string[] {
 }
 
 function moveShot(project: Project, { shot, after, before }: ReorderRequest): SlotAnswer<Moved> {
+  const unclear = refuseNamesakes(project, [shot, said(after) || before]);
+  if (unclear) return { error: unclear };
   const place = findShot(project, shot);
   if (!place) return { error: `No shot "${said(shot)}" — call list_shots for the real codes.` };
   const behind = said(after) !== '';
@@ -102,6 +103,8 @@ function reorderLayer(project: Project, request: ReorderRequest): SlotAnswer<Reo
   const places = shotPlaces(project).filter((place) => place.layer === layer);
   if (places.length === 0) return { error: 'That layer has no shots.' };
 
+  const unclear = refuseNamesakes(project, references, (shot) => places.some((place) => place.shot === shot));
+  if (unclear) return { error: unclear };
   const find = shotFinder(project);
   const named = references.map((reference) => find(reference).flatMap((shot) => places.find((place) => place.shot === shot) ?? [])[0]);
   const unknown = references.filter((_, index) => !named[index]);
