@@ -43,10 +43,14 @@ test('an empty description clears the old one only where nothing else is asked f
 });
 
 test('whoever renames somebody hears which prompts still call them as before', () => {
-  const shots = [['m', 'Mara waits'], ['m', 'A woman waits'], ['k', 'Kai looks for Mara']].map(([character, desc], index) => ({ id: `s${index}`, code: `S${index}`, characters: [character], desc }));
-  const characters = [{ id: 'm', name: 'Mara' }, { id: 'k', name: 'Kai' }];
-  const renamed = (rename: string) => applyCharacterEdit(filmOf(shots, { characters }), { name: 'Mara', rename }, given()).promptsWithOldName;
-  assert.deepEqual([renamed('Nela'), renamed('Mara Voss')], [['S0'], undefined]);
+  const shots = [['m', 'Mara waits'], ['m', 'A woman waits'], ['k', 'Kai looks for Mara'], ['', 'Mara runs']]
+    .map(([tag, desc], index) => ({ id: `s${index}`, code: `S${index}`, characters: tag ? [tag] : [], desc }));
+  const renamed = (rename: string, ...others: object[]) => {
+    const characters = [{ id: 'm', name: 'Mara' }, { id: 'k', name: 'Kai' }, ...others];
+    return applyCharacterEdit(filmOf(shots, { characters }), { name: 'Mara', rename }, given()).promptsWithOldName;
+  };
+  const cases = [renamed('Nela'), renamed('Mara Voss'), renamed('Nela', { id: 'o', name: 'Mara Stone' })];
+  assert.deepEqual(cases, [['S0', 'S3'], undefined, ['S0']]);
 });
 
 test('a shot has exactly the cast that is named, but no misspelt name empties it', () => {

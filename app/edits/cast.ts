@@ -1,10 +1,8 @@
 import { asText, listOrEmpty, oneLine } from '../core/values.ts';
-import { dropCharacters, renameCharacter } from '../film/cast/castTags.ts';
-import { castOf, speaksOf } from '../film/cast/presence.ts';
-import { boardShots } from '../project/boardOrder.ts';
+import { dropCharacters, promptsNaming, renameCharacter } from '../film/cast/castTags.ts';
 import { exactlyCalled, nameKey, personCalled } from '../project/names.ts';
-import { USUAL_COLOUR, type Character, type LoadedProject, type Shot } from '../project/records.ts';
-import { codesIn, shotNames, type ShotName } from '../project/shotNames.ts';
+import { USUAL_COLOUR, type Character } from '../project/records.ts';
+import { shotNames, type ShotName } from '../project/shotNames.ts';
 import { addressed, anyKeyPresent, editsOf, isYes, namesIn, noneMatched, wishesOf, wordsIn } from './reading.ts';
 import type { Edit } from './types.ts';
 
@@ -23,13 +21,6 @@ export type CharacterSet = {
   /** Their pictures may show two people. */
   promptsWithOldName?: string[];
 };
-
-/** The shots with somebody in them whose prompts call them as they were called before. */
-function promptsNaming(project: LoadedProject, before: string, character: Character): string[] {
-  const isOutdated = (shot: Shot): boolean =>
-    castOf(project, shot).includes(character) && speaksOf(shot.desc, before) && !speaksOf(shot.desc, character.name);
-  return codesIn(project, boardShots(project).filter(isOutdated));
-}
 
 /** Changes somebody of the cast, or adds them. */
 export const applyCharacterEdit: Edit<CharacterSet> = (project, input, { newId }) => {
@@ -58,7 +49,7 @@ export const applyCharacterEdit: Edit<CharacterSet> = (project, input, { newId }
   if (!known) project.characters.push(character);
   const before = character.name;
   if (rename) renameCharacter(project, character, rename);
-  const outdated = character.name === before ? [] : promptsNaming(project, before, character);
+  const outdated = promptsNaming(project, before, character);
   // Some clients send every field there is: beside another change an empty one clears nothing.
   if (description || (anyKeyPresent(input, ['description']) && !rename && !color)) character.description = description;
   if (color) character.color = color.toUpperCase();

@@ -41,7 +41,7 @@ function called<One extends Named>(records: readonly One[], wanted: unknown): On
 
 /** What many are called: "Old man", "Woman in red", "Mrs Vell", "Mara’s mother". */
 const NO_FIRST_NAME =
-  /['’]s$|^(?:an?|old|young|little|big|small|tall|other|another|first|second|man|woman|boy|girl|m(?:rs?|s)\.?|miss|(?:alte|junge|kleine|grosse)[rs]?|mann|frau|mädchen|herr)$/;
+  /['’]s$|^(?:an?|new|old|young|little|big|small|tall|other|another|first|second|man|woman|boy|girl|m(?:rs?|s)\.?|miss|(?:neue|alte|junge|kleine|grosse)[rs]?|mann|frau|mädchen|herr)$/;
 
 /** What somebody with several names is called for short; empty where there is nothing of the kind. */
 export function firstNameOf(name: unknown): string {

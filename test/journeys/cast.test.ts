@@ -54,6 +54,7 @@ test('whoever is changed by keys alone is changed on disk and on the cards of th
   await page.focus('[data-click=saveCharFromEditor]');
   await keyboard.press('Enter');
   await gone('#ce-name');
+  await says('.toast.error', 'still have the old name');
   const [maren] = await people();
   assert.deepEqual([maren!.name, maren!.voiceId], ['Maren', '21m00Tcm4TlvDq8ikWAM']);
   await says('.person h3', 'Maren');

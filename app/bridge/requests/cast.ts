@@ -1,5 +1,5 @@
 import type { Answer } from '../../core/answers.ts';
-import type { AddedPhotos, CastScan, CharacterWish, ExportedCast, TakenOver, TakeOverWish } from '../../generation/cast/types.ts';
+import type { AddedPhotos, CastScan, CharacterWish, ExportedCast, SavedCharacter, TakenOver, TakeOverWish } from '../../generation/cast/types.ts';
 import type { KeptSheet, SheetInFilm, SheetWish } from '../../generation/sheets/types.ts';
 import type { Coverage, CoverageWish } from '../../generation/types.ts';
 import type { Character } from '../../project/records.ts';
@@ -11,7 +11,7 @@ type Done = { ok: boolean; error?: string };
 /** People, their sheets, and coverage angles. */
 export const CAST_REQUESTS = {
   listCharacters: request<() => Character[]>('characters:list'),
-  saveCharacter: request<(character: CharacterWish) => Answer<{ id: string }>>('characters:save'),
+  saveCharacter: request<(character: CharacterWish) => SavedCharacter>('characters:save'),
   deleteCharacter: request<(id: string) => Done>('characters:delete'),
   saveContextBible: request<(text: string) => Answer>('context:saveBible'),
   pickCharacterRef: request<(id: string) => AddedPhotos>('characters:pickReference'),

@@ -1,5 +1,5 @@
-import { messageOf, refuse, type Answer, type Refusal } from '../../core/answers.ts';
-import { dropCharacters, renameCharacter } from '../../film/cast/castTags.ts';
+import { messageOf, refuse, type Refusal } from '../../core/answers.ts';
+import { dropCharacters, promptsNaming, renameCharacter } from '../../film/cast/castTags.ts';
 import { takeIn } from '../../film/cast/joining.ts';
 import { changeVoices } from '../../film/speech/recordings.ts';
 import { changeProject, loadProject } from '../../project/projectFile/index.ts';
@@ -7,20 +7,22 @@ import type { Character, LoadedProject } from '../../project/records.ts';
 import type { Machine } from '../../studio.ts';
 import { forgetSheets } from '../sheets/kept.ts';
 import { addPhotos } from './photos.ts';
-import type { AddedPhotos, CharacterWish } from './types.ts';
+import type { AddedPhotos, CharacterWish, SavedCharacter } from './types.ts';
 
 /** The cast of a film. Every change goes to the film as it is on disk by then, and never to anybody's older copy. */
 
 export const GONE = 'Character not found';
 
-function put(project: LoadedProject, { id, name, ...wish }: CharacterWish): Answer<{ id: string }> {
+function put(project: LoadedProject, { id, name, ...wish }: CharacterWish): SavedCharacter {
   const { characters } = project;
   if (id) {
     const stored = characters.find((one) => one.id === id);
     if (!stored) return refuse(GONE);
+    const before = stored.name;
     if (name !== undefined) renameCharacter(project, stored, name);
     Object.assign(stored, wish);
-    return { ok: true, id };
+    const outdated = promptsNaming(project, before, stored);
+    return { ok: true, id, ...(outdated.length && { promptsWithOldName: outdated }) };
   }
   // What is left out gets its usual value with the next load.
   const newcomer = { ...wish, id: crypto.randomUUID().slice(0, 16), name } as Character;
@@ -30,9 +32,9 @@ function put(project: LoadedProject, { id, name, ...wish }: CharacterWish): Answ
 }
 
 /** Changes what is given of somebody of the cast, or adds them. Without an id they are new, or waited for these pictures. */
-export async function saveCharacter(film: string, wish: CharacterWish): Promise<Answer<{ id: string }>> {
+export async function saveCharacter(film: string, wish: CharacterWish): Promise<SavedCharacter> {
   const saved = await changeProject(film, (project) => {
-    let answer: Answer<{ id: string }> = refuse(GONE);
+    let answer: SavedCharacter = refuse(GONE);
     changeVoices(project, () => void (answer = put(project, wish)));
     return answer;
   });

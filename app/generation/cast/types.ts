@@ -7,6 +7,12 @@ import type { Character } from '../../project/records.ts';
 /** Fields that are left out keep what the character has. */
 export type CharacterWish = Partial<Character>;
 
+export type SavedCharacter = Answer<{
+  id: string;
+  /** The shots whose words still have the name from before. */
+  promptsWithOldName?: string[];
+}>;
+
 export type AddedPhotos =
   | { ok: true; addedPaths: string[]; cancelled: true }
   /** The photos that could not be read are named. */

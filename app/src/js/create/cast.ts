@@ -1,4 +1,5 @@
 import { CANCELLED, refuse, type Answer } from '../../../core/answers.ts';
+import { someOf } from '../../../core/count.ts';
 import { html, type Markup } from '../../../core/escape.ts';
 import { dropCharacters } from '../../../film/cast/castTags.ts';
 import type { SheetView } from '../../../generation/sheets/types.ts';
@@ -17,7 +18,7 @@ import { alsoRender } from './render.ts';
 import { openSheet, type Sheet } from './sheets/frame.ts';
 import { hasProject, S } from './state.ts';
 import { T } from './texts/index.ts';
-import { isBusy, tellFailure, toast, whileBusy, type WorkKind } from './work.ts';
+import { isBusy, tellFailure, tellToMend, toast, whileBusy, type WorkKind } from './work.ts';
 import { writeThroughMain } from './writing/steps.ts';
 import { writeFilm } from './writing/writeFilm.ts';
 
@@ -149,6 +150,8 @@ async function saveTyped(typed: CastData['typed']): Promise<Answer> {
     if (Object.keys(changes).length) {
       const saved = await api.saveCharacter({ id, ...changes });
       if (!saved.ok) return saved;
+      const { promptsWithOldName: outdated } = saved;
+      if (outdated) tellToMend(`⚠ Den alten Namen haben noch die Texte von: ${someOf(outdated)}. Setze dort den neuen ein, sonst zeigen Bilder womöglich zwei Personen.`);
     }
     // More may have been typed meanwhile.
     if (typed.get(id) === fields) typed.delete(id);

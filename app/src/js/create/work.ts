@@ -4,7 +4,7 @@ import type { Listed } from '../../../jobs/jobs.ts';
 import { api } from '../common/api.ts';
 import { byId } from '../common/elements.ts';
 import { publish } from '../common/operations.ts';
-import { clearNotice, notice } from '../common/toast.ts';
+import { clearNotice, notice, toast as showAlso } from '../common/toast.ts';
 import { stopJob, underWay, workChanged } from '../common/underWay.ts';
 import { stopReading } from './newFilm/reading.ts';
 import { S } from './state.ts';
@@ -19,6 +19,9 @@ const READING_MS = 4200;
 const WARNING_MS = 60_000;
 
 export const toast = (message: string): void => notice(T(message), message.startsWith('⚠') ? WARNING_MS : READING_MS);
+
+/** What is to be mended in the film, whatever else is told of the step that brought it up. */
+export const tellToMend = (message: string): void => showAlso(T(message), WARNING_MS);
 
 /** Why work has failed. Whoever has waited minutes for it may look elsewhere when it ends. */
 export const tellFailure = (reason: string): void => toast(reason.startsWith('⚠') ? reason : `⚠ ${T(reason)}`);

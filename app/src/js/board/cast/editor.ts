@@ -1,3 +1,4 @@
+import { someOf } from '../../../../core/count.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import type { Character } from '../../../../project/records.ts';
 import type { VoiceListEntry } from '../../../../providers/types.ts';
@@ -101,6 +102,9 @@ async function saveCharFromEditor(button: HTMLButtonElement): Promise<void> {
   dialog.close();
   revealPerson(saved.id);
   toast('CHARACTER SAVED');
+  if (saved.promptsWithOldName) {
+    toast(`⚠ The prompts of these shots still have the old name: ${someOf(saved.promptsWithOldName)}. Put the new one there, or their pictures may show two people.`);
+  }
 }
 
 publish({ editChar, saveCharFromEditor });

@@ -43,6 +43,10 @@ export const PATTERNS: readonly (readonly [german: string, english: string])[] =
   ['{n}× mit Vorlagen', '{n}× with references'],
   ['{n}× nur nach dem Text', '{n}× by the text alone'],
   ['⚠ Dieses Modell sieht keine Bilder. Vorlagen, die nicht mitgehen: {n}', '⚠ This model sees no pictures. References that are not sent: {n}'],
+  [
+    '⚠ Den alten Namen haben noch die Texte von: {t}. Setze dort den neuen ein, sonst zeigen Bilder womöglich zwei Personen.',
+    '⚠ These shots’ texts still have the old name: {t}. Put the new one there, or their images may show two people.',
+  ],
   ['Bild {n} von {n} · {t}', 'Image {n} of {n} · {t}'],
   ['Clip {n} von {n} · {t}', 'Clip {n} of {n} · {t}'],
   ['Bild: {t}', 'Image: {t}'],
