@@ -223,8 +223,11 @@ test('a batch puts its results on the board one by one, while the user goes on w
   await writeOutside((shots) => (shots[0]!.src = 'ai-generated/first.jpg'));
   await boardHands(page, ({ showResults }) => showResults());
   assert.deepEqual([(await shown(0)).desc, (await shown(0)).src], ['typed meanwhile', 'ai-generated/first.jpg']);
-  assert.deepEqual(await boardHands(page, ({ writeThroughMain }) => writeThroughMain('Nothing', (film) => film, () => Promise.resolve({ ok: true }))), {
-    ok: false, error: 'Generation is still running. Wait for it to finish or stop it before leaving.',
+  // What is free goes on too; another batch waits.
+  assert.ok((await boardHands(page, ({ api, writeThroughMain }) => writeThroughMain('Add character', (film) => film, () => api.saveCharacter({ name: 'Nela' })))).ok);
+  assert.equal((await boardHands(page, ({ openProject }) => openProject().characters.at(-1)!.name)), 'Nela');
+  assert.deepEqual(await boardHands(page, ({ duringBatch, looksOf }) => duringBatch('Generate images', looksOf([]), () => Promise.resolve({ ok: true }))), {
+    ok: false, error: 'Generation is still running. Wait for it to finish or stop it before starting another.',
   });
   await writeOutside((shots) => {
     shots[1]!.src = 'ai-generated/second.jpg';

@@ -2,9 +2,9 @@ import assert from 'node:assert/strict';
 import { cp, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
+import { LOCK_FILE } from '../../app/project/projectFile/lock.ts';
 import { PROJECT_FILE } from '../../app/project/records.ts';
 import { answer } from '../support/answer.ts';
-import { boardHands } from '../support/hands.ts';
 import { gate } from '../support/gate.ts';
 import { languageModels } from '../support/languageModels.ts';
 import { hearsStop, openBoard, readFilm, until } from '../support/openBoard.ts';
@@ -101,21 +101,23 @@ test('a sheet stopped during its third view makes somebody of three', async (t) 
 });
 
 test('a finished sheet leaves other dialogs alone, and waits where the film can’t be saved', async (t) => {
-  const { app, click, gone, makeSheet, page, people, press, providers } = await openLibrary(t);
-  const holdUp = (isBusy: boolean) => boardHands(page, ({ board }, isBusy) => void (board.batchInFlight = isBusy), isBusy);
+  const { app, click, folder, gone, makeSheet, page, people, press, providers } = await openLibrary(t);
   const before = (await people()).length;
+  const lock = join(folder, LOCK_FILE);
+  const own = await readFile(lock);
   const isElsewhere = gate();
-  providers.next('download', { until: isElsewhere.opened });
+  providers.next('download', {}, {}, {}, { until: isElsewhere.opened });
   await makeSheet();
   await press('closeDialog');
   await click('[data-click=editChar]');
   await page.waitForSelector('#ce-name');
-  await holdUp(true);
+  await providers.once('download', 4);
+  await writeFile(lock, JSON.stringify({ pid: 1, ts: new Date().toISOString(), host: 'another machine' }));
   isElsewhere.open();
   await app.tells('The finished sheet waits');
+  await writeFile(lock, own);
   assert.ok(await page.$('#ce-name'));
   assert.equal((await people()).length, before);
-  await holdUp(false);
 
   // Also for whoever comes back later.
   await app.go('projects');

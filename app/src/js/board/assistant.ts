@@ -1,5 +1,5 @@
 import { joinAssistant } from '../common/assistant/index.ts';
-import { beginAgentEdits, finishAgentEdits, flushPendingSave } from './persistence/index.ts';
+import { beginAgentEdits, finishAgentEdits, saveAll } from './persistence/index.ts';
 import { showResults } from './persistence/throughMain.ts';
 import { board } from './state.ts';
 import { showAnew } from './stills/versions/commit.ts';
@@ -7,7 +7,7 @@ import { showAnew } from './stills/versions/commit.ts';
 /** The assistant works on the film that the board shows, while its user goes on. */
 export const joinFilm = (): Promise<void> =>
   joinAssistant({
-    flush: flushPendingSave,
+    flush: saveAll,
     begin: beginAgentEdits,
     finish: finishAgentEdits,
     reload: showResults,

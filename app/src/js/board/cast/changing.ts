@@ -1,6 +1,6 @@
 import { toast } from '../../common/toast.ts';
 import { theCast } from '../../common/film/asked.ts';
-import { flushPendingSave } from '../persistence/index.ts';
+import { saveAll } from '../persistence/index.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 
 type Answer = { ok: boolean; error?: string };
@@ -16,7 +16,7 @@ type Words = {
 
 /** Has the main process change the cast, in the film as it is on disk. Answers nothing when that fails, which is told. */
 export async function changeCast<Given extends Answer>(ask: () => Promise<Given>, { action, failed, mark = 'ERROR:' }: Words): Promise<Done<Given> | undefined> {
-  const saved = await flushPendingSave();
+  const saved = await saveAll();
   if (!saved.ok) return void toast(`SAVE FAILED: ${saved.error || 'unknown'}`);
   const answer = await writeThroughMain(action, theCast, ask);
   if (answer.ok) return answer as Done<Given>;

@@ -3,11 +3,11 @@ import type { VideoModelEntry } from '../../../../providers/types.ts';
 import { api } from '../../common/api.ts';
 import { hasKeyFor } from '../../common/neededKeys.ts';
 import { toast } from '../../common/toast.ts';
-import { flushPendingSave } from '../persistence/index.ts';
+import { saveAll } from '../persistence/index.ts';
 
 /** How long the lines of shots need, as the film is cut. They are read from the film on disk. */
 export async function linesOf(shotIds: readonly string[]): Promise<Record<string, number>> {
-  await flushPendingSave();
+  await saveAll();
   return api.lineSeconds(shotIds);
 }
 

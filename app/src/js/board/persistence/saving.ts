@@ -11,7 +11,6 @@ const READING_MS = 8000;
 const SAVE_AFTER_MS = 400;
 const READ_AFTER_MS = 100;
 const PATIENCE_MS = 5000;
-const GENERATING = 'Generation is still running. Wait for it to finish or stop it before leaving.';
 
 let pending: ReturnType<typeof setTimeout> | undefined;
 let writesUnderWay = 0;
@@ -27,8 +26,8 @@ export const tellNotRefreshed = (): void =>
   toast('Could not refresh the project. Your edits remain on screen.', READING_MS);
 
 /**
- * Whether a batch or the assistant is at work on the film. The board saves all the same, so that the next shot is
- * ordered as the user wants it by now; other paid work, and leaving the board, wait for the end.
+ * Whether a batch or the assistant is at work on the film. The board saves and changes it all the same, so that the next
+ * shot is ordered as the user wants it by now. Only what would take the film from under that work waits for its end.
  */
 export const areOthersAtWork = (): boolean => board.batchInFlight || board.agentInFlight;
 
@@ -78,7 +77,7 @@ export async function save(immediate = false): Promise<Answer | undefined> {
   return undefined;
 }
 
-/** Before anything is made of the film on disk, such as a copy or an export. */
+/** Before anything is made of the film on disk, such as a copy or an export, or the main process changes it. */
 export async function saveAll(): Promise<Answer> {
   if (!board.project) return { ok: true };
   const saved = await writeNow();
@@ -86,8 +85,9 @@ export async function saveAll(): Promise<Answer> {
   return saved.ok && pending !== undefined ? saveAll() : saved;
 }
 
-/** Before the main process does paid work on the film, and before the board is left. */
-export const flushPendingSave = async (): Promise<Answer> => (areOthersAtWork() ? refuse(GENERATING) : saveAll());
+/** Before what can't be done while others are at work on the film. */
+export const flushPendingSave = async (doing = 'leaving'): Promise<Answer> =>
+  areOthersAtWork() ? refuse(`Generation is still running. Wait for it to finish or stop it before ${doing}.`) : saveAll();
 
 /** For a page that goes away without having been asked: nobody waits for the answer. */
 export function sendPending(): void {
@@ -117,6 +117,6 @@ export const reloadSoon = (): Promise<unknown> =>
 
 /** Takes the film back to a backup, once everything on the board is on disk and so in the backup made of it. */
 export async function restoreFromBackup(filename: string): Promise<Answer> {
-  const saved = await flushPendingSave();
+  const saved = await flushPendingSave('restoring a backup');
   return saved.ok ? restoreBackup(filename) : saved;
 }

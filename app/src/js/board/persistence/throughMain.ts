@@ -4,7 +4,7 @@ import { rememberDone } from '../history.ts';
 import { board } from '../state.ts';
 import { noteBatch } from './batchWork.ts';
 import { boardNow } from './boardNow.ts';
-import { areOthersAtWork, flushPendingSave, reloadProjectFromDisk, reloadSoon, tellNotRefreshed } from './saving.ts';
+import { areOthersAtWork, flushPendingSave, reloadProjectFromDisk, reloadSoon, saveAll, tellNotRefreshed } from './saving.ts';
 
 /**
  * The page's side of everything that the main process writes into the open film. Each takes the
@@ -21,10 +21,11 @@ async function takeOver(): Promise<void> {
 
 /**
  * For a single piece of work: the film is on disk before, and the work on the board after it, as one step that can be
- * undone. `asked` tells what of the film is meant.
+ * undone. `asked` tells what of the film is meant. A batch may go on meanwhile: what must not be made twice at a time, the
+ * main process refuses.
  */
 export async function writeThroughMain<T extends object>(action: string, asked: Asked, ask: () => Promise<T>): Promise<T | Refusal> {
-  const saved = await flushPendingSave();
+  const saved = await saveAll();
   if (!saved.ok) return saved;
   const answer = await answering(ask);
   // The user may have worked on since the click.
@@ -39,7 +40,7 @@ export async function writeThroughMain<T extends object>(action: string, asked: 
  * `brought` to its shots by its end, whichever that is, is one step that can be undone.
  */
 export async function duringBatch<T extends object>(action: string, brought: Brought, ask: () => Promise<T>): Promise<T | Refusal> {
-  const saved = await flushPendingSave();
+  const saved = await flushPendingSave('starting another');
   if (!saved.ok) return saved;
   // Two may have waited for the same save.
   if (areOthersAtWork()) return refuse(BUSY);

@@ -10,7 +10,7 @@ import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
 import { theWholeFilm } from '../../common/film/asked.ts';
-import { goProjects, save } from '../persistence/index.ts';
+import { flushPendingSave, goProjects, save } from '../persistence/index.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
 import { styleOfFilm } from './input.ts';
@@ -37,6 +37,8 @@ async function intoNewProject(run: Run, bible: string): Promise<string> {
 }
 
 async function intoThisFilm(run: Run, bible: string, mode: ApplyMode): Promise<string> {
+  const free = mode === 'replace' ? await flushPendingSave('replacing the storyboard') : undefined;
+  if (free?.ok === false) return free.error;
   const known = new Set<string>();
   const answer = await writeThroughMain(mode === 'append' ? 'Append AI script' : 'Replace board with AI script', theWholeFilm, async () => {
     const told = await api.aiApplyToProject(joinedParts(run), mode, scriptOf(run.input));

@@ -10,7 +10,7 @@ import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
 import { theLines } from '../../common/film/asked.ts';
-import { flushPendingSave } from '../persistence/index.ts';
+import { saveAll } from '../persistence/index.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { desk, deskChanged, editNow, goTo, playheadMoved, record, shotsNow } from './desk.ts';
 import { clipAt } from './model/changes.ts';
@@ -94,7 +94,7 @@ async function narrate(): Promise<void> {
   });
   if (!isSure) return;
   // Who speaks is read from the film on disk.
-  const saved = await flushPendingSave();
+  const saved = await saveAll();
   if (!saved.ok) return toast(`NARRATION ERROR: ${saved.error}`);
   showVoices();
   const answer = await recording(() => api.generateNarration({ scriptText: text }));

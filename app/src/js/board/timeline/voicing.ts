@@ -17,7 +17,7 @@ import { voicesOf } from '../../common/film/asked.ts';
 import { render } from '../drawing/index.ts';
 import { pushHistory } from '../history.ts';
 import { findShot, findShots } from '../lookups.ts';
-import { flushPendingSave, save, saveAll } from '../persistence/index.ts';
+import { save, saveAll } from '../persistence/index.ts';
 import { duringBatch } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
 import { knownVoices, loadVoices } from '../voices.ts';
@@ -248,7 +248,7 @@ const mergeBeats = oneAtATime(async (): Promise<void> => {
   });
   if (!isWanted) return;
   // Who speaks is read from the film on disk.
-  const saved = await flushPendingSave();
+  const saved = await saveAll();
   if (!saved.ok) return toast(`VOICE ERROR: ${saved.error}`);
   if (tellRun(await speakBeats(beats))) toast(`✓ ${beats.length} beat(s) spoken in one go`);
 });

@@ -9,7 +9,7 @@ import { ic } from '../../common/icons.ts';
 import { callOperation, publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
-import { flushPendingSave, reloadProjectFromDisk } from '../persistence/index.ts';
+import { reloadProjectFromDisk, saveAll } from '../persistence/index.ts';
 import { openProject } from '../state.ts';
 
 /** What feeds every shot of the film, in one place. Only the bible is written here. */
@@ -78,7 +78,7 @@ function openContextBrain(): void {
 
 async function write(text: string) {
   // Whether the rest of the board can be saved just now has nothing to do with the bible.
-  await flushPendingSave();
+  await saveAll();
   return api.saveContextBible(text);
 }
 
