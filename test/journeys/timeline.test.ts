@@ -158,6 +158,27 @@ test('a look at the timeline changes nothing, and a step back takes back what th
   assert.deepEqual(await shown(), without);
 });
 
+test('who is writing in a field goes on writing while others change what it shows', async (t) => {
+  const project = await filmWithMedia(5, ({ acts }) => acts[0]!.layers.pop());
+  const { app, click, press, timeline, track } = await openDesk(t, project);
+  const { keyboard } = app.page;
+  const [before, [voice]] = [await track(), (await timeline()).audioTracks];
+  await press('Home');
+  for (let frame = 0; frame < 12; frame++) await press('.');
+  await click(block(voice!));
+  await app.page.locator('#tl-side textarea').click();
+  await press('Ctrl+a');
+  await keyboard.type('Not');
+  await writeOutside(project, ([shot]) => void (shot!.vo = 'An agent wrote this.'));
+  await boardHands(app.page, ({ showResults }) => showResults());
+  // Elsewhere than in the field, these keys cut and trim.
+  await keyboard.type(' so fast, sir.');
+  await press('Tab');
+  assert.deepEqual(await track(), before);
+  assert.equal((await timeline()).audioTracks[0]!.voText, 'Not so fast, sir.');
+  assert.equal(await app.page.evaluate(() => document.activeElement?.closest('label')?.querySelector('span')?.textContent), 'Voice', 'the next field has the keys');
+});
+
 test('a film of sixty shots is cut down to 40 seconds, with music and two languages, closed, opened and exported', async (t) => {
   const { reply, services } = await languageModels(t);
   const translated: string[] = [];

@@ -1,5 +1,5 @@
 import { html } from '../../../../../core/escape.ts';
-import { byId } from '../../../common/elements.ts';
+import { byId, TEXT_FIELDS } from '../../../common/elements.ts';
 import { publish } from '../../../common/operations.ts';
 import { change, desk, deskChanged, editNow, isLocked } from '../desk.ts';
 import { itemsOf, switchOwnSound } from '../gestures.ts';
@@ -12,13 +12,25 @@ import { setClip, setCue, setSound } from './values.ts';
 
 /** The properties of what is selected. */
 
+const side = byId('tl-side');
+
 let drawn = '';
 let shownId: string | undefined;
+let shownFor: typeof desk.selection | undefined;
 /** A field is left by a press on a button, which must still be there when the press ends. */
 let isPressed = false;
+/** Or for the next one, which must still be there to take the keys. */
+let isLeft = false;
+
+/** Whoever is in the middle of a word would write the rest of it into the shortcuts, which cut and trim. */
+function isWriting(): boolean {
+  const field = document.activeElement as HTMLInputElement | HTMLTextAreaElement | null;
+  return desk.selection === shownFor && side.contains(field) && field!.matches(TEXT_FIELDS) && field!.value !== field!.defaultValue;
+}
 
 function draw(): void {
-  if (isPressed) return;
+  if (isPressed || isLeft || isWriting()) return;
+  shownFor = desk.selection;
   const { clip, sound, cue } = selected();
   const [item] = itemsOf(editNow(), desk.selection);
   const fields = clip ? clipFields(clip) : sound ? soundFields(sound) : cue ? cueFields(cue) : nothing(editNow());
@@ -26,7 +38,6 @@ function draw(): void {
   const markup = html`<fieldset class="tl-form" ${isFixed && html`disabled`}>${fields}</fieldset>`.toString();
   if (markup === drawn) return;
   drawn = markup;
-  const side = byId('tl-side');
   // A field that was left by the Tab key hands the keys on to the next one, which is drawn anew.
   const fieldsOf = (): HTMLElement[] => [...side.querySelectorAll<HTMLElement>('input, select, textarea, button')];
   const focused = fieldsOf().indexOf(document.activeElement as HTMLElement);
@@ -46,7 +57,6 @@ function tlSet(name: string, text: string): void {
   }
   // What could not be read shows again what holds.
   drawn = '';
-  draw();
 }
 
 publish({
@@ -58,7 +68,21 @@ publish({
   tlOwnSound: () => switchOwnSound(selected().clip?.id ?? ''),
 });
 
-byId('tl-side').addEventListener('pointerdown', ({ target }) => {
+side.addEventListener('change', ({ target }) => {
+  // From here on, what it says is no longer being written.
+  const field = target as HTMLInputElement;
+  field.defaultValue = field.value;
+});
+for (const type of ['change', 'focusout']) {
+  side.addEventListener(type, () => {
+    isLeft = true;
+    setTimeout(() => {
+      isLeft = false;
+      if (desk.isOpen) draw();
+    });
+  });
+}
+side.addEventListener('pointerdown', ({ target }) => {
   if (!(target as Element).closest('button')) return;
   isPressed = true;
   const letGo = (): unknown => setTimeout(() => {
