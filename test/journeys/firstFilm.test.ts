@@ -183,3 +183,24 @@ test('a script that was paid for is offered until it is in a film, and is read o
   await click('#projname');
   await reads('#jogC', 'SAVE DRAFT');
 });
+
+test('of a document with several films, the one that is chosen is read', async (t) => {
+  const { app, asked, reply } = await newcomer(t);
+  const pitch = join(app.documents, 'pitch.txt');
+  await writeFile(pitch, `Dry and quiet.\n\nFILM 1: The Suitcase (0:30)\n${screenplay(1)}\n\nFILM 2: The Key (1:00)\n${screenplay(2)}`);
+  await app.api('saveOpenaiKey', 'sk-0123456789');
+  reply(/SKRIPT/, storyboardFrom);
+  const { click, reads, title } = await openDesk(app);
+  await click('#keys [data-click=openNewFilmSheet]');
+  app.dialogs.answers.push([pitch]);
+  await click('[data-click=newFilm]');
+  await title('WHICH FILM?');
+  const folder = join(app.documents, 'The Key');
+  await mkdir(folder);
+  app.dialogs.answers.push(folder);
+  await click('[data-click=chooseScriptFilm]:nth-child(2)');
+  await reads('#projname', 'THE WEAK LIGHT');
+  const [question] = asked;
+  assert.match(question!.user, /The Key[^]*Dry and quiet|Dry and quiet[^]*The Key/);
+  assert.doesNotMatch(question!.user, /The Suitcase/);
+});

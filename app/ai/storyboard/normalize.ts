@@ -74,7 +74,8 @@ function toShot(given: Dict): GeneratedShot {
     desc: asText(given.desc ?? description),
     type: asText(given.type) || 'main',
     status: asText(given.status) || 'missing',
-    duration: clampNumber(given.duration, 1 / 24, 600, 3),
+    // Models that know no length write none, or nought.
+    duration: clampNumber(readNumber(given.duration) || undefined, 1 / 24, 600, 3),
     vo: textOrEmpty(given.vo),
     voSpeaker: typeof given.voSpeaker === 'string' ? given.voSpeaker : textOrEmpty(speaker),
     angle: textOrEmpty(given.angle),

@@ -46,7 +46,7 @@ test('a shot has what films need, and a model names no files', () => {
     speaker: 'NARRATOR', angle: '', beatId: '', insertAfter: '', sceneNum: 3, mood: 'calm',
   });
   assert.deepEqual([second?.code, second?.duration, 'title' in second!, 'sceneNum' in second!], ['Only', 600, false, false]);
-  assert.deepEqual([third?.code, third?.duration], ['SHOT', 1 / 24]);
+  assert.deepEqual([third?.code, third?.duration], ['SHOT', 3]);
 });
 
 test('a shot’s size and viewpoint are told by its coverage where nothing else tells them', () => {

@@ -10,6 +10,10 @@ import { S } from '../state.ts';
  */
 export type Draft = Parts & {
   script: string;
+  /** What a document says of all its films, of which this is one. */
+  approach?: string;
+  /** The length it is to have, in seconds; 0: any. */
+  targetSec?: number;
   /** The language of the texts that come of it. */
   lang: string;
   presetId: string;

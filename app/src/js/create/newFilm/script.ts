@@ -15,7 +15,8 @@ import { S } from '../state.ts';
 import { zemroLang } from '../texts/index.ts';
 import { isBusy, tellFailure, toast, whileBusy, workStep } from '../work.ts';
 import { holdDraft, inHand, keepDraft, mayForgetDraft, partsMissing, putOffDraft, type Draft } from './draft.ts';
-import { partsOfText, readMissing } from './reading.ts';
+import { filmIn } from './films.ts';
+import { partsOf, readMissing } from './reading.ts';
 
 /** From a script to a film of its own. */
 
@@ -129,9 +130,11 @@ const newFilm = oneAtATime(async (): Promise<void> => {
   if (!(await hasTextKey('scripts', 'Skripte lesen Claude oder ChatGPT. Dafür fehlt noch ein Schlüssel.'))) return;
   const picked = await whileBusy('SKRIPT IMPORTIEREN', () => answering(() => api.pickScript()));
   if (!picked.ok) return 'error' in picked && picked.error ? toast(picked.error) : undefined;
-  const script = picked.text.trim();
-  if (!script) return toast('In der Datei stand kein lesbarer Text.');
-  await read({ ...unread(partsOfText(script)), script, lang: zemroLang(), presetId: S.presetId });
+  const text = picked.text.trim();
+  if (!text) return toast('In der Datei stand kein lesbarer Text.');
+  const film = await filmIn(text);
+  if (!film) return;
+  await read({ ...unread(partsOf(film)), ...film, lang: zemroLang(), presetId: S.presetId });
 });
 
 publish({ newFilm, holdNewFilmDraft, discardNewFilmDraft, saveNewFilmDraft, readRestOfScript });

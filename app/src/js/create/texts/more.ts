@@ -23,6 +23,9 @@ export const MORE: Readonly<Record<string, string>> = Object.freeze({
     "ZEMRO is still working on the film that is open. Anything unfinished will be lost, even if you've paid for it.",
   OK: 'OK',
   'REST AUFTEILEN': 'SPLIT THE REST',
+  'WELCHER FILM?': 'WHICH FILM?',
+  'ALLE ZUSAMMEN': 'ALL TOGETHER',
+  'Sie teilen sich dann ein Storyboard und eine Länge.': 'They then share one storyboard and one length.',
   'Das Storyboard ist bereit. Im Schritt SKRIPT macht NEU daraus einen Film.': 'The storyboard is ready. In the SCRIPT step, NEW makes a film of it.',
   'Der Entwurf bleibt auf diesem Rechner, bis er in einem Film ist.': 'The draft stays on this computer until it is in a film.',
   '⚠ Die Shots ließen sich nicht beiseitelegen. Sichere sie in einem Film, bevor du ZEMRO schließt.':
