@@ -25,6 +25,12 @@ export const openPicture = async (path: string): Promise<Sharp> => openPictureBy
 /** Lays a picture on white: transparent paper would come out as black as the lines that are drawn on it. */
 export const onPaper = (picture: Sharp): Sharp => picture.flatten({ background: '#ffffff' });
 
+/** Whether any of its points lets through what lies below. Many pictures have room for that and don't use it. */
+export async function isSeeThrough(path: string): Promise<boolean> {
+  const picture = await openPicture(path);
+  return Boolean((await picture.metadata()).hasAlpha) && !(await picture.stats()).isOpaque;
+}
+
 /** Width by height as a picture is seen; nothing of one that can't be read. */
 export async function pictureSize(path: string): Promise<string> {
   const { autoOrient } = await openPicture(path).then((picture) => picture.metadata()).catch(() => ({ autoOrient: undefined }));

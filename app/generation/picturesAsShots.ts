@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { messageOf, refuse, type Refusal } from '../core/answers.ts';
 import { withoutExtension } from '../core/fileNames.ts';
 import { hexId } from '../core/ids.ts';
+import { foreignPicture } from '../core/mediaExtensions.ts';
 import { isFolder } from '../files/exists.ts';
 import { mediaFile } from '../files/mediaFile.ts';
 import { ensureFolder, newFile } from '../files/wholeFile.ts';
@@ -51,7 +52,7 @@ export async function picturesAsShots(film: Place, { path, limit, signal, ...pla
   const plan = planFromEntries(entries.filter((entry) => entry.isFile()), { limit });
   if ('error' in plan) return refuse(plan.error);
   const shots: ImportedShot[] = [];
-  const failures: Failure[] = [];
+  const failures = plan.skipped.flatMap((file): Failure[] => (foreignPicture(file) ? [{ file, error: foreignPicture(file) }] : []));
   for (const item of plan.items) {
     if (signal?.aborted) break;
     try {
@@ -66,6 +67,6 @@ export async function picturesAsShots(film: Place, { path, limit, signal, ...pla
     const { answer, repaired, adopted } = keepingInserts(project, () => applyAddShots(project, { ...place, shots }, hexId));
     if (!answer.ok) return refuse(answer.error);
     const reAnchored = repaired + adopted;
-    return { ...answer, ...(reAnchored && { reAnchored }), skipped: plan.skipped, truncated: plan.truncated, failures };
+    return { ...answer, ...(reAnchored && { reAnchored }), skipped: plan.skipped.filter((file) => !foreignPicture(file)), truncated: plan.truncated, failures };
   });
 }

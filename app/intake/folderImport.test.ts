@@ -31,7 +31,7 @@ test('what an import leaves out is told', () => {
   }
   assert.deepEqual(plan(['notes.txt', { name: 'a.tiff' }, {}, '', '.png']).skipped, ['notes.txt', '.png']);
   assert.deepEqual(planFromEntries(['notes.txt', 'clip.mp4']), {
-    error: 'This folder holds no image that ZEMRO can read (.png .jpg .jpeg .webp .gif .bmp .tif .tiff).',
+    error: 'This folder holds no image that ZEMRO can read (.png .jpg .jpeg .webp .gif .avif .bmp .tif .tiff).',
     skipped: ['notes.txt', 'clip.mp4'],
   });
 });

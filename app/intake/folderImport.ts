@@ -1,4 +1,5 @@
 import { extensionOf, withoutExtension } from '../core/fileNames.ts';
+import { foreignPicture } from '../core/mediaExtensions.ts';
 import { asText, textOrEmpty } from '../core/values.ts';
 import type { Shot } from '../project/records.ts';
 
@@ -22,7 +23,7 @@ export type ImportedShot = Pick<Shot, 'code' | 'title' | 'src' | 'references' | 
   Required<Pick<Shot, 'refNotes' | 'compositionLock'>>;
 
 export const BILD_ENDUNGEN: readonly string[] = Object.freeze([
-  '.png', '.jpg', '.jpeg', '.webp', '.gif', '.bmp', '.tif', '.tiff',
+  '.png', '.jpg', '.jpeg', '.webp', '.gif', '.avif', '.bmp', '.tif', '.tiff',
 ]);
 export const MAX_BILDER = 200;
 export const IMPORT_NOTE =
@@ -68,7 +69,7 @@ export function planFromEntries(
   const pictures = names.filter(istBild).sort(natCompare);
   if (!pictures.length) {
     const error = `This folder holds no image that ZEMRO can read (${BILD_ENDUNGEN.join(' ')}).`;
-    return { error, skipped };
+    return { error: [error, ...skipped.map(foreignPicture).filter(Boolean).slice(0, 1)].join(' '), skipped };
   }
   const wanted = typeof limit === 'number' && limit > 0 ? Math.trunc(limit) : MAX_BILDER;
   const cap = Math.max(1, Math.min(MAX_BILDER, wanted));

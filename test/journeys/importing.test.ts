@@ -67,10 +67,12 @@ test('files and folders become shots, and sounds go to the cards they are droppe
   await Promise.all([mkdir(at('more/deep'), { recursive: true }), mkdir(join(folder, 'refs'))]);
   const inside = join(folder, 'refs/In the film.webp');
   for (const path of [at('shot_01-final.webp'), at('more/b.webp'), at('more/deep/c.webp'), inside]) await cp(PICTURE, path);
-  for (const name of ['notes.txt', 'error page.png', 'more/a.png']) await writeFile(at(name), '<html>Not found</html>');
+  for (const name of ['notes.txt', 'error page.png', 'more/a.png', 'more/phone.HEIC']) await writeFile(at(name), '<html>Not found</html>');
   execFileSync('ffmpeg', [
     '-loglevel', 'error', '-f', 'lavfi', '-i', 'testsrc=duration=2.46:size=320x180:rate=50', '-c:v', 'libvpx', at('Take 1.webm'),
     '-map', '0', '-c:v', 'mpeg4', at('Camera.avi'),
+    // Written as it was recorded, it doesn't say how long it is.
+    '-map', '0', '-c:v', 'libvpx', '-live', '1', at('Recorded.webm'),
     '-f', 'lavfi', '-i', 'sine=duration=1', '-map', '1', at('wind.wav'),
   ]);
 
@@ -87,10 +89,10 @@ test('files and folders become shots, and sounds go to the cards they are droppe
   const before = await shots();
   const card = `[data-sid="${before[1]!.id}"]`;
 
-  await drop(card, at('more'), ...['shot_01-final.webp', 'notes.txt', 'error page.png', 'Take 1.webm', 'Camera.avi'].map(at), inside);
+  await drop(card, at('more'), ...['shot_01-final.webp', 'notes.txt', 'error page.png', 'Take 1.webm', 'Camera.avi', 'Recorded.webm'].map(at), inside);
   assert.equal(
     await app.tells('IMPORTED'),
-    '✓ 6 PER DROP IMPORTED · 2 failed — “error page.png” is not a picture ZEMRO can show.',
+    '✓ 7 PER DROP IMPORTED · 3 failed — “error page.png” is not a picture ZEMRO can show.',
   );
   const made = (await shots()).slice(before.length);
   assert.deepEqual(
@@ -99,6 +101,7 @@ test('files and folders become shots, and sounds go to the cards they are droppe
       ['SHOT 01 FINAL', at('shot_01-final.webp'), '', 'IMPORT', 3],
       ['TAKE 1', 'a frame', at('Take 1.webm'), 'VIDEO', 2.5],
       ['CAMERA', 'a frame', at('Camera.avi'), 'VIDEO', 2.5],
+      ['RECORDED', 'a frame', at('Recorded.webm'), 'VIDEO', 2.4],
       ['IN THE FILM', 'refs/In the film.webp', '', 'IMPORT', 3],
       ['B', at('more/b.webp'), '', 'IMPORT', 3],
       ['C', at('more/deep/c.webp'), '', 'IMPORT', 3],
@@ -123,7 +126,7 @@ test('files and folders become shots, and sounds go to the cards they are droppe
   for (let copy = 0; copy < 29; copy++) await cp(PICTURE, at(`more/many ${copy}.webp`));
   dialogs.answers.push([at('more')], [at('shot_01-final.webp')]);
   await page.click('[data-click=importFolderToLayer]');
-  assert.equal(await answer(page, false), 'Import all 32 media files?\nThey were found in 1 folder(s):\n· more');
+  assert.equal(await answer(page, false), 'Import all 33 media files?\nThey were found in 1 folder(s):\n· more');
   await page.click('[data-click=bulkImportToLayer]');
   await app.tells('✓ 1 IMPORTED');
   assert.equal((await shots()).length, before.length + 1, 'the folder was refused');

@@ -72,7 +72,7 @@ test('picked photos become pictures that window and models can read, under names
   const answer = await cast.pickCharacterRef('mara');
   assert.ok(answer.ok && !answer.cancelled);
   assert.deepEqual(answer.addedPaths, ['characters/mara_vell_0_Scan.jpg', 'characters/mara_vell_3_dot.png', 'characters/mara_vell_4_me_SHEET.jpg']);
-  assert.deepEqual(answer.failed.map(({ error }) => error), ['phone.heic', 'half.png'].map((name) => `“${name}” can’t be read as a picture.`));
+  assert.deepEqual(answer.failed.map(({ error }) => error), ['“phone.heic” can’t be taken in: save it as JPEG.', '“half.png” can’t be read as a picture.']);
   for (const path of answer.addedPaths) await sharp(await readFile(join(film, path))).stats();
 
   // A number may come up again once a photo was taken away.

@@ -6,7 +6,7 @@ import { writeFlushed } from '../../files/atomicWrite.ts';
 import { smallJpeg } from '../../files/smallJpeg.ts';
 import { copyOf, ensureFolder, newFile } from '../../files/wholeFile.ts';
 import { contentProblem, PICTURE } from '../../files/contents.ts';
-import { hasExtension, IMAGE_EXTS } from '../../core/mediaExtensions.ts';
+import { foreignPicture, hasExtension, IMAGE_EXTS } from '../../core/mediaExtensions.ts';
 import type { FailedFile } from '../../intake/types.ts';
 import type { Character } from '../../project/records.ts';
 import { runFfmpeg } from '../../render/ffmpeg/run.ts';
@@ -42,7 +42,7 @@ export async function readable({ ffmpeg }: Pick<Machine, 'ffmpeg'>, source: stri
 
 /** What the disk refuses has a code; whatever else fails here fails at the picture. */
 const whyNot = (source: string, error: unknown): string =>
-  valueAt(error, 'code') === undefined ? `“${basename(source)}” can’t be read as a picture.` : messageOf(error);
+  valueAt(error, 'code') === undefined ? foreignPicture(basename(source)) || `“${basename(source)}” can’t be read as a picture.` : messageOf(error);
 
 type Added = { addedPaths: string[]; failed: FailedFile[] };
 

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { mkdir, readdir, readFile, rename, stat, symlink, utimes, writeFile } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import sharp, { type Sharp } from 'sharp';
 import { openFilm } from '../../../test/support/openFilm.ts';
@@ -37,13 +37,16 @@ test('large pictures come in as smaller copies, others stay where they are, and 
   await writeFile(outsideFile('fake.jpg'), '<html>Sign in to download</html>');
   const before = await readFile(outsideFile('Still 1.png'));
 
-  const chosen = ['Still 1.png', 'still_1.JPG', 'small.webp', 'fake.jpg', 'gone.gif', 'clip.avi'].map(outsideFile);
+  await noisy(1000, 1000).ensureAlpha(0.5).png().toFile(outsideFile('title.png'));
+  await noisy(1000, 1000).ensureAlpha(1).png().toFile(outsideFile('scan.png'));
+
+  const chosen = ['Still 1.png', 'still_1.JPG', 'small.webp', 'fake.jpg', 'gone.gif', 'clip.avi', 'title.png', 'IMG_1.HEIC', 'scan.png'].map(outsideFile);
   studio.dialogAnswers.push([...chosen, join(film, '..own.png')]);
   const [png, jpg, ...rest] = (await media.pickImages()) as [PickedMedia, PickedMedia, ...PickedMedia[]];
   assert.notEqual(png.path, jpg.path);
-  for (const [{ path, isRelative, name }, ...size] of [[png, 2560, 320], [jpg, 2560, 823]] as const) {
+  for (const [{ path, isRelative, name }, chosen, ...size] of [[png, 'Still 1.png', 2560, 320], [jpg, 'still_1.JPG', 2560, 823]] as const) {
     assert.match(path, /^imports\/still_1_\w+\.jpg$/);
-    assert.deepEqual([isRelative, name], [true, basename(path)]);
+    assert.deepEqual([isRelative, name], [true, chosen]);
     const { width, height, format } = await sharp(join(film, path)).metadata();
     assert.deepEqual([width, height, format], [...size, 'jpeg']);
   }
@@ -51,11 +54,15 @@ test('large pictures come in as smaller copies, others stay where they are, and 
   const inPlace = (name: string, problem?: string): PickedMedia => ({
     path: outsideFile(name), isRelative: false, name, ...(problem && { problem }),
   });
+  // Room for see-through points is none of them.
+  assert.match(rest.splice(-2, 1)[0]!.path, /^imports\/scan_\w+\.jpg$/);
   assert.deepEqual(rest, [
     inPlace('small.webp'),
     inPlace('fake.jpg', '“fake.jpg” is not a picture ZEMRO can show.'),
     inPlace('gone.gif', `Not found: ${outsideFile('gone.gif')}`),
     inPlace('clip.avi'),
+    inPlace('title.png'),
+    inPlace('IMG_1.HEIC', '“IMG_1.HEIC” can’t be taken in: save it as JPEG.'),
     { path: '..own.png', isRelative: true, name: '..own.png' },
   ]);
 
@@ -63,7 +70,7 @@ test('large pictures come in as smaller copies, others stay where they are, and 
   studio.dialogAnswers.push([outsideFile('Still 1.png')], []);
   assert.deepEqual(await media.pickImage(), inPlace('Still 1.png'));
   assert.equal(await media.pickImage(), null);
-  assert.equal((await filesIn(join(film, 'imports'))).length, 2);
+  assert.equal((await filesIn(join(film, 'imports'))).length, 3);
 });
 
 test('a picture picked while the film was closed never lands in the next one', async (t) => {
@@ -81,14 +88,14 @@ test('a picture picked while the film was closed never lands in the next one', a
 test('a folder is searched for pictures and clips, without what is hidden or linked', async (t) => {
   const { outside, media } = await atDesk(t);
   for (const name of ['b', 'b/deeper', '.hidden']) await mkdir(join(outside, name));
-  for (const name of ['Z.PNG', 'b/clip.mov', 'b/deeper/a.gif', 'b.png', 'notes.txt', '.hidden/c.png', '.d.png']) {
+  for (const name of ['Z.PNG', 'b/clip.mov', 'b/phone.heic', 'b/deeper/a.gif', 'b.png', 'notes.txt', '.hidden/c.png', '.d.png']) {
     await writeFile(join(outside, name), await plain(2, 2).png().toBuffer());
   }
   await symlink(outside, join(outside, 'b', 'loop'));
   const found = async (deep: boolean): Promise<string[]> =>
     (await media.scanFolder(outside, deep)).map(({ path }) => path.slice(outside.length + 1));
   assert.deepEqual(await found(false), ['Z.PNG', 'b.png']);
-  assert.deepEqual(await found(true), ['Z.PNG', 'b.png', 'b/clip.mov', 'b/deeper/a.gif']);
+  assert.deepEqual(await found(true), ['Z.PNG', 'b.png', 'b/clip.mov', 'b/deeper/a.gif', 'b/phone.heic']);
   assert.deepEqual(await media.scanFolder(join(outside, 'gone'), true), []);
 });
 
@@ -138,9 +145,9 @@ test('thumbnails are made once, kept while they are current, and left out where 
 
 test('the mood board takes every picture of a drop that it can', async (t) => {
   const { film, outside, media } = await atDesk(t);
-  const paths = ['Photo é.JPG', 'fake.png', 'notes.txt', 'gone.png', 'second.gif'].map((name) => join(outside, name));
+  const paths = ['Photo é.JPG', 'fake.png', 'notes.txt', 'gone.png', 'second.gif', 'phone.heic'].map((name) => join(outside, name));
   await plain(20, 10).jpeg().toFile(paths[0]!);
-  for (const path of paths.slice(1, 3)) await writeFile(path, 'no picture');
+  for (const path of [...paths.slice(1, 3), paths[5]!]) await writeFile(path, 'no picture');
   await plain(20, 10).gif().toFile(paths[4]!);
 
   const answer = await media.pickMoodBoardImages({ paths: [...paths, 'relative.png', outside] });
@@ -150,7 +157,10 @@ test('the mood board takes every picture of a drop that it can', async (t) => {
   assert.match(photo!.id, /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{2}$/);
   assert.deepEqual([photo!.name, photo!.tags, photo!.note, second!.name], ['Photo é.JPG', '', '', 'second.gif']);
   assert.deepEqual(await readFile(join(film, photo!.src)), await readFile(paths[0]!));
-  assert.deepEqual(answer.failed, [{ name: 'fake.png', error: '“fake.png” is not a picture ZEMRO can show.' }]);
+  assert.deepEqual(answer.failed, [
+    { name: 'fake.png', error: '“fake.png” is not a picture ZEMRO can show.' },
+    { name: 'phone.heic', error: '“phone.heic” can’t be taken in: save it as JPEG.' },
+  ]);
   assert.equal((await filesIn(join(film, 'mood-board'))).length, 2);
 
   const nothing = { ok: false, error: 'No usable image files in that drop' };

@@ -4,7 +4,7 @@ import { answering, CANCELLED, messageOf, refuse } from '../../core/answers.ts';
 import { isDict, textOrEmpty } from '../../core/values.ts';
 import { isOnStrangeShare } from '../../settings/shares.ts';
 import type { Studio } from '../../studio.ts';
-import { IMAGE_EXTS, MEDIA_EXTS, VIDEO_EXTS } from '../../core/mediaExtensions.ts';
+import { FOREIGN_PICTURE_EXTS, IMAGE_EXTS, MEDIA_EXTS, VIDEO_EXTS } from '../../core/mediaExtensions.ts';
 import { filesBelow } from '../filesBelow.ts';
 import type { NewMoodBoardItems, PickedMedia, SavedImage } from '../types.ts';
 import { addToMoodBoard, droppedPictures } from './moodBoard.ts';
@@ -22,11 +22,11 @@ const KINDS = [{ name: 'Images + Videos', extensions: MEDIA_EXTS }, IMAGES, { na
 const UNNOTICED_MS = 300;
 const NO_PROJECT = 'No project';
 
-/** The pictures and clips of a folder; subfolders that can't be read are passed over. */
+/** The pictures and clips of a folder, also those that will be refused by name; subfolders that can't be read are passed over. */
 async function scanDirectoryForMedia(folder: string, recursive: boolean): Promise<string[]> {
   const found: string[] = [];
   const passOver = (unreadable: string, error: unknown): void => console.warn('[scan]', unreadable, messageOf(error));
-  for await (const path of filesBelow(folder, MEDIA_EXTS, recursive, passOver)) found.push(path);
+  for await (const path of filesBelow(folder, [...MEDIA_EXTS, ...FOREIGN_PICTURE_EXTS], recursive, passOver)) found.push(path);
   return found;
 }
 

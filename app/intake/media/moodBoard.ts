@@ -7,20 +7,20 @@ import { isFile } from '../../files/exists.ts';
 import { copyOf, ensureFolder, newFile } from '../../files/wholeFile.ts';
 import type { MoodBoardItem } from '../../project/records.ts';
 import { contentProblem, PICTURE } from '../../files/contents.ts';
-import { hasExtension, IMAGE_EXTS } from '../../core/mediaExtensions.ts';
+import { foreignPicture, hasExtension, IMAGE_EXTS } from '../../core/mediaExtensions.ts';
 import type { FailedFile, NewMoodBoardItems } from '../types.ts';
 
 const MOOD_BOARD = 'mood-board';
 
-/** What can be used of files dropped on the mood board. */
+/** The pictures among files dropped on the mood board. */
 export async function droppedPictures(paths: unknown): Promise<string[]> {
-  const named = nonEmptyTexts(paths).filter((path) => isAbsolute(path) && hasExtension(path, IMAGE_EXTS));
+  const named = nonEmptyTexts(paths).filter((path) => isAbsolute(path) && (hasExtension(path, IMAGE_EXTS) || foreignPicture(path)));
   const there = await Promise.all(named.map(isFile));
   return named.filter((_, index) => there[index]);
 }
 
 async function copyPicture(folder: string, source: string): Promise<MoodBoardItem> {
-  const problem = await contentProblem(source, PICTURE);
+  const problem = foreignPicture(basename(source)) || (await contentProblem(source, PICTURE));
   if (problem) throw new Error(problem);
   const base = `${mediaBaseName(withoutExtension(source), 30)}_${timeStamp()}_${randomBase36(3)}`;
   const name = await newFile(folder, base, extname(source) || '.png', copyOf(source));

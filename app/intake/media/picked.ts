@@ -7,12 +7,13 @@ import { timeStamp } from '../../core/ids.ts';
 import { limited } from '../../core/limited.ts';
 import { writeFlushed } from '../../files/atomicWrite.ts';
 import { isWithin } from '../../files/isWithin.ts';
+import { isSeeThrough } from '../../files/picture.ts';
 import { smallJpeg } from '../../files/smallJpeg.ts';
 import { ensureFolder, newFile } from '../../files/wholeFile.ts';
 import { readSetting, SETTINGS } from '../../settings/settings.ts';
 import type { Studio } from '../../studio.ts';
 import { contentProblem, PICTURE } from '../../files/contents.ts';
-import { hasExtension, IMAGE_EXTS, MEDIA_EXTS } from '../../core/mediaExtensions.ts';
+import { foreignPicture, hasExtension, IMAGE_EXTS, MEDIA_EXTS } from '../../core/mediaExtensions.ts';
 import type { PickedMedia } from '../types.ts';
 
 /** Pictures and clips that stay where they are, except that very large pictures come in as smaller copies. */
@@ -51,7 +52,8 @@ function shrinkingOf(studio: Studio): Shrinking | null {
 export async function tryResizeImageOnImport(path: string, { folder, minBytes, maxDim }: Shrinking): Promise<string | null> {
   if (!hasExtension(path, IMAGE_EXTS)) return null;
   try {
-    if ((await stat(path)).size < minBytes) return null;
+    // A title or a cut-out would lie over the film in a white box.
+    if ((await stat(path)).size < minBytes || (await isSeeThrough(path))) return null;
     const bytes = await smallJpeg(path, maxDim, QUALITY);
     const imports = await ensureFolder(join(folder, IMPORTS));
     const base = `${mediaBaseName(withoutExtension(path), 40)}_${timeStamp()}`;
@@ -77,12 +79,13 @@ export async function bringIn(studio: Studio, paths: readonly string[]): Promise
     if (problem) return { ...media, problem };
     // The folder of a film that was closed meanwhile is no longer ours to write to.
     const copy = shrinking && !hasLeft() && (await tryResizeImageOnImport(path, shrinking));
-    return copy ? resolveImagePath(copy, folders) : media;
+    // Shots are called after what their user chose, not after its copy.
+    return copy ? { ...resolveImagePath(copy, folders), name: media.name } : media;
   }
   return Promise.all(paths.map((path) => inTurn(() => resolveImagePathAsync(path))));
 }
 
 async function mediaProblem(path: string): Promise<string | null> {
-  if (!hasExtension(path, MEDIA_EXTS)) return `“${basename(path)}” is neither a picture nor a clip.`;
+  if (!hasExtension(path, MEDIA_EXTS)) return foreignPicture(basename(path)) || `“${basename(path)}” is neither a picture nor a clip.`;
   return hasExtension(path, IMAGE_EXTS) ? contentProblem(path, PICTURE) : null;
 }

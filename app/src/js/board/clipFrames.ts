@@ -61,7 +61,11 @@ async function takeHere(address: string): Promise<Taken> {
 /** Phones and cameras write clips that the window can't show, and FFmpeg reads. */
 async function take(address: string, path: string): Promise<Taken> {
   try {
-    return await takeHere(address);
+    const taken = await takeHere(address);
+    if (Number.isFinite(taken.seconds)) return taken;
+    // What was recorded as it went doesn't say how long it is.
+    const frame = await api.extractFrame({ src: path });
+    return frame.ok ? { ...taken, seconds: frame.seconds } : taken;
   } catch (error) {
     const frame = await api.extractFrame({ src: path });
     if (!frame.ok) throw error;

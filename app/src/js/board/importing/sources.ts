@@ -1,4 +1,4 @@
-import { AUDIO_EXTS, hasExtension, VIDEO_EXTS } from '../../../../core/mediaExtensions.ts';
+import { AUDIO_EXTS, foreignPicture, hasExtension, VIDEO_EXTS } from '../../../../core/mediaExtensions.ts';
 import { PICTURE } from '../../../../core/pictures.ts';
 import type { PickedMedia } from '../../../../intake/types.ts';
 import { api } from '../../common/api.ts';
@@ -39,7 +39,9 @@ export const isSound = ({ type, name }: File): boolean => type.startsWith('audio
 
 async function checkPicture(file: File): Promise<void> {
   const head = new Uint8Array(await file.slice(0, 16).arrayBuffer());
-  if (file.type !== 'image/svg+xml' && !PICTURE.isIn(head)) throw new Error(`“${file.name}” ${PICTURE.missing}.`);
+  if (file.type !== 'image/svg+xml' && !PICTURE.isIn(head)) {
+    throw new Error(foreignPicture(file.name) || `“${file.name}” ${PICTURE.missing}.`);
+  }
 }
 
 const placeOf = async (file: File): Promise<string> => {
@@ -65,5 +67,5 @@ export function droppedSource({ file, isFolder }: Dropped): Source[] {
   const { name, type } = file;
   if (isFolder) return [];
   if (isClip(file)) return [{ name, isClip: true, read: () => readClip(file) }];
-  return type.startsWith('image/') ? [{ name, isClip: false, read: () => readPicture(file) }] : [];
+  return type.startsWith('image/') || foreignPicture(name) ? [{ name, isClip: false, read: () => readPicture(file) }] : [];
 }

@@ -1,4 +1,5 @@
 import { html } from '../../../../core/escape.ts';
+import { foreignPicture } from '../../../../core/mediaExtensions.ts';
 import { byId } from '../elements.ts';
 import { drawSmaller } from '../loadPicture.ts';
 import { toast } from '../toast.ts';
@@ -10,7 +11,8 @@ const MOST = 20;
 const EDGE = 1200;
 const QUALITY = 0.82;
 
-const isPicture = ({ type }: File): boolean => type.startsWith('image/');
+/** A photo of a phone has no type where the system knows none. */
+const isPicture = ({ type, name }: File): boolean => type.startsWith('image/') || foreignPicture(name) !== '';
 
 async function readPicture(file: File): Promise<Attachment | undefined> {
   const address = URL.createObjectURL(file);
@@ -40,6 +42,7 @@ async function add(files: readonly File[]): Promise<void> {
     }
     const picture = await readPicture(file);
     if (picture) panel.attachments.push(picture);
+    else toast(`„${file.name}“ lässt sich nicht lesen: als JPEG speichern.`);
   }
   renderAttachments();
 }
