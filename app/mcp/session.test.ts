@@ -6,6 +6,7 @@ import { setImmediate as soon } from 'node:timers/promises';
 import type { Dict } from '../core/values.ts';
 import type { Film } from '../project/films.ts';
 import { makeRoom, openFilm } from '../project/projectFile/index.ts';
+import { when } from '../../test/support/gate.ts';
 import { testStudio } from '../../test/support/studio.ts';
 import type { ToolResult } from './answers.ts';
 import { createSession } from './session.ts';
@@ -176,6 +177,52 @@ test('leaving patiently lets the last piece come to its end, and whoever comes n
   assert.deepEqual([await last, (await next).ok], [{ ok: true, isStopping: true, isCut: false }, true]);
   await left;
   assert.deepEqual([one, two].map((folder) => existsSync(join(folder, '.zemro-lock'))), [false, true]);
+});
+
+test('what costs nothing goes on without its client, and the same call gets its answer', async (t) => {
+  const { call, film, session } = await atWork(t);
+  const [one, two] = [film('One'), film('Two')];
+  await call('open_project', { project: 'One' });
+  let shown = 'as it was';
+  const begun: { signal: AbortSignal; end(): void }[] = [];
+  const slow: Tool = {
+    ...toolThat(({ film: { folder }, signal }) => new Promise((resolve, reject) => {
+      const number = begun.push({ signal, end: () => resolve({ folder, number }) });
+      signal.addEventListener('abort', () => reject(new Error('ended')));
+    }), true),
+    outlasts: { shows: async () => shown },
+  };
+  const givenUp = async (): Promise<void> => {
+    const hangUp = new AbortController();
+    const never = call(slow, {}, hangUp.signal);
+    await when(() => begun.length > 0);
+    hangUp.abort();
+    assert.match(String((await never).error), /its work goes on/);
+  };
+  await givenUp();
+  const joined = call(slow);
+  // Neither whoever waits for it nor the work itself is in the way of others.
+  assert.equal((await call('open_project', { project: 'Two' })).ok, true);
+  assert.deepEqual([one, two].map((folder) => existsSync(join(folder, '.zemro-lock'))), [true, true]);
+  begun[0]!.end();
+  assert.deepEqual(await joined, { ok: true, folder: one, number: 1 });
+
+  await call('open_project', { project: 'One' });
+  begun.length = 0;
+  await givenUp();
+  begun[0]!.end();
+  await soon();
+  assert.equal((await call(slow)).number, 1, 'its answer was kept');
+
+  begun.length = 0;
+  await givenUp();
+  shown = 'otherwise';
+  const anew = call(slow);
+  await when(() => begun.length === 2);
+  assert.deepEqual(begun.map(({ signal }) => signal.aborted), [true, false], 'the film has changed');
+  await session.leave({ patiently: true });
+  assert.deepEqual(await anew, { ok: false, error: 'ended' });
+  assert.ok(!existsSync(join(one, '.zemro-lock')));
 });
 
 test('leaving ends what runs and what waits, and gives the film back', async (t) => {

@@ -1,3 +1,4 @@
+import { messageOf, type Refusal } from '../core/answers.ts';
 import type { Dict } from '../core/values.ts';
 import { turns } from '../core/turns.ts';
 import { folderKey } from '../files/folderKey.ts';
@@ -18,7 +19,7 @@ export type Session = {
   cancel(id: unknown): void;
   /**
    * Ends all calls, the waiting ones too, and lets go of the film. What was spent stays counted. `patiently` lets the one
-   * that runs come to its end as if its client had hung up.
+   * that runs come to its end as if its client had hung up; what costs nothing ends at once.
    */
   leave(options?: { patiently: boolean }): Promise<void>;
 };
@@ -30,9 +31,14 @@ type Surroundings = {
   cap?: number;
 };
 
-/** Whoever gave up on a call for money asks again, mostly at once. */
+/** Work that goes on without its client. It holds the film for itself, so that agents may open another one meanwhile. */
+type Lasting = { film: Film; shows?: string; answer: Promise<ToolResult>; until: number };
+
+/** Whoever gave up on a call asks again, mostly at once. */
 const KEPT_MS = 10 * 60_000;
 
+const NEVER_BEGUN = 'Request cancelled before execution.';
+const GOES_ON = 'This call was given up, and its work goes on. The same call again gets its answer.';
 const NO_FILM = 'No project open. Call zemro_open_project or zemro_create_project first.';
 
 export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_MCP_SPEND_CAP) }: Surroundings): Session {
@@ -45,6 +51,7 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
   let filmId: string | undefined;
   /** Answers to calls that were paid for, and whose clients had gone by then. */
   const unheard = new Map<string, { answer: ToolResult; until: number }>();
+  const lasting = new Map<string, Lasting>();
 
   const nameOf = ({ name, needsFilm }: Tool, args: Dict): string =>
     JSON.stringify([name, Object.entries(args).sort(([one], [other]) => (one < other ? -1 : 1)), needsFilm && film && folderKey(film.folder)]);
@@ -81,11 +88,15 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
     return undefined;
   };
 
-  async function begin({ needsFilm, needsKeys, run }: Tool, args: Dict, stopped: AbortSignal): Promise<ToolResult> {
-    const held = film;
-    if (needsFilm && !held) return fail(NO_FILM);
+  /** Why a tool can't work on the film that agents have open. */
+  function objection({ needsFilm }: Tool): string | undefined {
+    if (!needsFilm) return undefined;
+    if (!film) return NO_FILM;
     // The window may have opened another one that lies in its folder by now.
-    if (needsFilm && held && isOtherFilm({ id: filmId }, { id: openIn(held.folder) })) return fail(ANOTHER_FILM);
+    return isOtherFilm({ id: filmId }, { id: openIn(film.folder) }) ? ANOTHER_FILM : undefined;
+  }
+
+  async function begin({ needsFilm, needsKeys, run }: Tool, args: Dict, stopped: AbortSignal, held = film): Promise<ToolResult> {
     const work = async ({ signal }: Job): Promise<object> => {
       const ending = AbortSignal.any([stopped, signal]);
       const call: Call = {
@@ -102,6 +113,44 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
     return resultOf(await (needsFilm && held ? held.jobs : jobs).runBeside(work));
   }
 
+  /** The work that this very call has under way or has done unheard, or else a new one. */
+  async function lastingFor(tool: Tool, args: Dict, name: string, { folder }: Film, stopped: AbortSignal): Promise<{ work: Lasting; isJoined: boolean } | Refusal> {
+    const shows = await tool.outlasts!.shows?.(folder);
+    const known = lasting.get(name);
+    if (known && known.shows === shows && known.until > Date.now()) return { work: known, isJoined: true };
+    if (known) await films.letGo(known.film);
+    const own = await films.hold(folder);
+    if (isRefused(own)) return own;
+    if (stopped.aborted) {
+      await films.letGo(own);
+      throw new Error(NEVER_BEGUN);
+    }
+    const work: Lasting = {
+      film: own,
+      shows,
+      until: Infinity,
+      answer: begin(tool, args, new AbortController().signal, own).catch(fail).finally(() => {
+        work.until = Date.now() + KEPT_MS;
+        films.letGo(own).catch((error: unknown) => console.warn('[mcp]', messageOf(error)));
+      }),
+    };
+    lasting.set(name, work);
+    return { work, isJoined: false };
+  }
+
+  /** Waits for work that lasts as long as its client does. */
+  async function heardOf(name: string, work: Lasting, stopped: AbortSignal): Promise<ToolResult> {
+    const givenUp = new Promise<ToolResult>((resolve) => {
+      // It doesn't where all that agents do was ended.
+      const tell = (): void => resolve(lasting.get(name) === work ? fail(GOES_ON) : work.answer);
+      if (stopped.aborted) tell();
+      else stopped.addEventListener('abort', tell, { once: true });
+    });
+    const told = await Promise.race([work.answer, givenUp]);
+    if (!stopped.aborted && lasting.get(name) === work) lasting.delete(name);
+    return told;
+  }
+
   return {
     async run(tool, args, { id, gone }) {
       const stopping = new AbortController();
@@ -109,16 +158,27 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
       calls.add(call);
       const stopped = AbortSignal.any([stopping.signal, gone]);
       try {
-        return await inTurn('', async () => {
-          if (stopped.aborted) throw new Error('Request cancelled before execution.');
+        const { answer } = await inTurn('', async (): Promise<{ answer: ToolResult | Promise<ToolResult> }> => {
+          if (stopped.aborted) throw new Error(NEVER_BEGUN);
           const name = nameOf(tool, args);
           const known = unheardBy(name);
-          if (known) return known;
+          if (known) return { answer: known };
+          const problem = objection(tool);
+          if (problem) return { answer: fail(problem) };
+          if (tool.outlasts && film) {
+            const found = await lastingFor(tool, args, name, film, stopped);
+            if (!('work' in found)) return { answer: resultOf(found) };
+            const answer = heardOf(name, found.work, stopped);
+            // Whoever joins asks again and again, and nobody else would have a turn.
+            if (!found.isJoined || tool.outlasts.isAwaited) await answer;
+            return { answer };
+          }
           const { spent } = purse;
           const answer = await begin(tool, args, stopped).catch(fail);
           if (stopped.aborted && purse.spent > spent) unheard.set(name, { answer, until: Date.now() + KEPT_MS });
-          return answer;
+          return { answer };
         });
+        return await answer;
       } catch (error) {
         return fail(error);
       } finally {
@@ -132,6 +192,8 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
     },
 
     async leave({ patiently } = { patiently: false }) {
+      const ended = [...lasting.values()].map((work) => films.letGo(work.film));
+      lasting.clear();
       for (const { stop } of calls) stop();
       const letGo = async (): Promise<void> => {
         // One of them may be opening a film.
@@ -141,7 +203,7 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
         if (left) await films.letGo(left);
       };
       // Whoever comes next may have opened a film by the time that the last call has ended.
-      await (patiently ? inTurn('', letGo) : letGo());
+      await Promise.all([...ended, patiently ? inTurn('', letGo) : letGo()]);
     },
   };
 }

@@ -32,6 +32,16 @@ type Definition<Shape extends ZodRawShape, Handed> = {
   /** The arguments. What isn't named here never reaches `run`. */
   schema: Shape;
   /**
+   * For what costs nothing and takes minutes: it goes on when its client gives up, and the same call again joins it or
+   * gets its answer.
+   */
+  outlasts?: {
+    /** What it shows of the film. If that has changed by the next call, the work is ended and begun anew. */
+    shows?(folder: string): Promise<string>;
+    /** Keeps later calls waiting also when somebody has joined it: they may need what it puts into the film. */
+    isAwaited?: boolean;
+  };
+  /**
    * Answers a record, which goes out with `ok: true` before it. One with an `error`, or a thrown error, fails the call
    * with that sentence; one with `ok: false` and more to say goes out as it is.
    */

@@ -22,6 +22,9 @@ const clipChoices = {
   matchDuration: z.boolean().optional().describe('true makes the shot as long as the clip. Default false.'),
 };
 
+/** Links take minutes, and what comes by them may be the still of a clip that is ordered next. */
+const DOWNLOADS = { isAwaited: true };
+
 type Named<Wish> = Wish & { code?: string };
 const wishOf = <Wish extends AdoptWish>({ code, ...wish }: Named<Wish>): AdoptWish => ({ ...wish, shot: (wish.shot?.trim() || code?.trim()) ?? '' });
 
@@ -70,6 +73,7 @@ function toldOf(rows: { error: string } | Row[], count: 'adopted' | 'attached', 
 
 export const adoptingTools = [
   tool('zemro_adopt_shot_image', {
+    outlasts: DOWNLOADS,
     description:
       'Make an image that was made OUTSIDE ZEMRO (another generator, a paint-over) an EXISTING shot’s current image: no new shot, no regeneration. Pass a local ' +
       'path, or a link that ZEMRO downloads itself, for example a generator’s download link when you cannot reach that server. It is validated as a real PNG, ' +
@@ -81,6 +85,7 @@ export const adoptingTools = [
   }),
 
   tool('zemro_adopt_shot_images', {
+    outlasts: DOWNLOADS,
     description:
       'zemro_adopt_shot_image for many shots (at most 200). Every item gets exactly the same checks, runs in order and reports its own result; one that fails ' +
       'never stops the others. The same shot twice in one batch is refused for that item. FREE.',
@@ -101,6 +106,7 @@ export const adoptingTools = [
   }),
 
   tool('zemro_adopt_shot_video', {
+    outlasts: DOWNLOADS,
     description:
       'Attach a clip made OUTSIDE ZEMRO (another video generator, an edit) to an EXISTING shot as its video — nothing is regenerated, nothing is billed. Pass a ' +
       'local path, or a link that ZEMRO downloads itself (up to 500 MB). It is validated as a real video stream (MP4, MOV, M4V or WebM) and copied into ' +
@@ -111,6 +117,7 @@ export const adoptingTools = [
   }),
 
   tool('zemro_adopt_shot_videos', {
+    outlasts: DOWNLOADS,
     description:
       'zemro_adopt_shot_video for many shots (at most 100). Every item gets exactly the same checks, runs in order and reports its own result; one that fails ' +
       'never stops the others. The same shot twice in one batch is refused for that item. FREE.',

@@ -1,8 +1,10 @@
 import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { z } from 'zod';
+import { filmOrder } from '../../project/film-order.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { SELECTION_WORDS, type CutRequest } from '../../project/shotSlots/index.ts';
+import { cutItem, isSeen } from '../../render/cutItems.ts';
 import { exportFilm } from '../../render/exportFilm.ts';
 import { tool } from '../tool.ts';
 
@@ -13,12 +15,21 @@ const requested = (scope: string): CutRequest =>
 const fileNameFrom = (name: string): string =>
   name.slice(0, 200).toLowerCase().replace(/[^a-z0-9_-]+/g, '_').replace(/^_+|_+$/g, '').slice(0, 50) || 'movie';
 
+/** All that an export is made of: a film that says the same would come out the same. */
+async function shownOf(folder: string): Promise<string> {
+  const { name, acts, grade, cutGenre, workspace: { aspect } } = await loadProject(folder);
+  const shots = filmOrder(acts, { keep: isSeen }).map((entry) => [entry.shot.code, cutItem(entry)]);
+  return JSON.stringify([name, acts.map((act) => [act.title, act.name]), grade, cutGenre, aspect, shots]);
+}
+
 export const exportTools = [
   tool('zemro_export_film', {
     description:
       'Assemble the shots (each one’s clip where present, else its still) into one MP4 in the project’s export/ folder, with the colour grade baked in and ' +
       'clip sound ducked under the voice-over. Shots follow the real film order (main line, inserts behind their anchors); narrowing never reorders. FREE: ' +
-      'FFmpeg runs locally. Note: the MCP export is a hard cut — no crossfades, burned subtitles or loudness pass (use the app’s Editing window for those).',
+      'FFmpeg runs locally. Note: the MCP export is a hard cut — no crossfades, burned subtitles or loudness pass (use the app’s Editing window for those). ' +
+      'If you give up waiting, the export goes on: the same call again gets its answer.',
+    outlasts: { shows: shownOf },
     schema: {
       resolution: z.enum(['480p', '720p', '1080p']).optional().describe('Default 720p.'),
       cutTemplate: z.string().optional().describe('The cut rhythm; default the project’s own.'),

@@ -1,10 +1,10 @@
 import assert from 'node:assert/strict';
 import { existsSync } from 'node:fs';
-import { rename, writeFile } from 'node:fs/promises';
+import { rename, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { filmAtWork } from '../../../test/support/filmAtWork.ts';
-import { gate } from '../../../test/support/gate.ts';
+import { gate, when } from '../../../test/support/gate.ts';
 import { languageModels } from '../../../test/support/languageModels.ts';
 import { picture, sound } from '../../../test/support/media.ts';
 import type { Dict } from '../../core/values.ts';
@@ -250,6 +250,30 @@ test('an act is exported under its agent’s name, cut hard and told as it is', 
   assert.match(String(storm.file), /^export\/film_y-/, 'the name of the whole film is not its own');
   assert.match(String((await call('export_film', { scope: 'Harbour' })).error), /^No act "Harbour"/);
   assert.match(String((await call('export_film', { scope: 'selected' })).error), /^Nothing is selected/);
+});
+
+test('a given-up export is finished for the next call, unless the film has changed', async (t) => {
+  const { call, folder } = await atWork(t, []);
+  const film = (seconds: number) => ({ name: 'Film', acts: [{ id: 'one', layers: [{ id: 'l', shots: [{ id: 'x', code: 'X', src: 'a.jpg', duration: seconds, lockDur: true }] }] }] });
+  const path = join(folder, 'export/film.mp4');
+  const giveUp = async (): Promise<void> => {
+    const hangUp = new AbortController();
+    const never = call('export_film', { resolution: '480p' }, hangUp.signal);
+    await when(() => existsSync(join(folder, 'export')));
+    hangUp.abort();
+    assert.equal((await never).ok, false);
+  };
+  await saveProject(folder, film(2));
+  await giveUp();
+  await when(() => existsSync(path));
+  const { mtimeMs } = await stat(path);
+  assert.equal((await call('export_film', { resolution: '480p' })).shots, 1);
+  assert.equal((await stat(path)).mtimeMs, mtimeMs);
+
+  await giveUp();
+  await saveProject(folder, film(3));
+  assert.equal((await call('export_film', { resolution: '480p' })).ok, true);
+  assert.equal((await probeMedia(findFfmpeg(process.platform, process.env)!, path)).dur, 3);
 });
 
 test('many pictures are adopted by themselves: one that fails stops no other, and no shot gets two', async (t) => {
