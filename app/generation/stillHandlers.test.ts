@@ -77,6 +77,16 @@ test('the picture that a clip ends on is shaped like the one it begins with', as
   assert.equal(providers.orders[0]!.input.size, '1600*2848');
 });
 
+test('the picture that a clip ends on has no staging but its own', async (t) => {
+  const { providers, requests, shotNow } = await setUp(t, [{ id: 'one', code: 'S01', desc: 'A lighthouse', blocking: 'The boat on the left' }]);
+  const cases = [[{}, /boat on the left/], [{ slot: 'srcLast' }, /^(?!.*STAGING)/s], [{ slot: 'srcLast', customBlocking: 'The boat on the right' }, /STAGING.*boat on the right/s]] as const;
+  for (const [index, [wish, expected]] of cases.entries()) {
+    assert.ok((await requests.generateImage({ shotId: 'one', modelKey: MODEL, ...wish })).ok);
+    assert.match(String(providers.orders[index]!.input.prompt), expected);
+  }
+  assert.equal((await shotNow()).blocking, 'The boat on the left');
+});
+
 test('a prompt speaks of no reference that there was no room for', async (t) => {
   const references = ['a.webp', 'b.webp', 'c.webp'];
   const refNotes = Object.fromEntries(references.map((path) => [path, `See ${path}`]));

@@ -28,6 +28,8 @@ export type StillWish = {
   modelKey: string;
   size?: string;
   customPrompt?: string | null;
+  /** A text, even an empty one, is the staging of this still alone. A last frame has no other. */
+  customBlocking?: string | null;
   /** A text, even an empty one, is the film look of this still alone. */
   customCine?: string | null;
   /** The custom prompt is the action alone; style, cast and bible are put around it. */

@@ -74,6 +74,18 @@ test('a still is made from the words and references of its dialog, and takes the
   await page.waitForFunction((src) => document.querySelector<HTMLImageElement>('.card img')!.dataset.master!.includes(src), {}, shot.src);
 });
 
+test('a last frame begins without the staging of the still, and leaves that alone', async (t) => {
+  const { click, field, firstShot, openFromMenu, page, providers, says } = await desk(t);
+  await openFromMenu('openSingleImageGen][data-a1="s:srcLast"');
+  await page.waitForSelector('#ig-staging');
+  assert.equal(await field('#ig-staging'), '');
+  await page.locator('#ig-staging').fill('The lamp lies on the floor.');
+  await click('[data-click=generateStill]');
+  await says('✓ LAST FRAME GENERATED');
+  assert.match(String(providers.orders[0]!.input.prompt), /^(?!.*ladder).*STAGING.*lies on the floor/s);
+  assert.equal((await firstShot()).blocking, 'A ladder leans on the left.');
+});
+
 test('what others write while the dialog for a still is open shows there, but for the fields that its user has changed', async (t) => {
   const { app, click, field, firstShot, folder, openFromMenu, page, press, providers, says, writeOutside } = await desk(t);
   await openFromMenu('openSingleImageGen');

@@ -10,14 +10,16 @@ import type { Reference } from './shotReferences.ts';
 export type PromptWish = {
   /** Takes the place of the shot's own words. */
   customPrompt?: string | null;
+  /** Takes the place of the shot's own staging, even with an empty text. */
+  customBlocking?: string | null;
   /** The look from the list; "auto" is the film's own. */
   lookStyle?: string;
 };
 
-function filmAround(project: Project, shot: Shot, references: readonly Reference[], { lookStyle, customPrompt }: PromptWish): ImagePromptInput {
+function filmAround(project: Project, shot: Shot, references: readonly Reference[], { lookStyle, customPrompt, customBlocking }: PromptWish): ImagePromptInput {
   const characters = taggedCharsFor(project, shot);
   // An import tags nobody: who is there is told by the words alone until somebody chooses.
-  const said = hasChosenCast(shot) ? '' : [shot.desc, shot.blocking, customPrompt].join('\n');
+  const said = hasChosenCast(shot) ? '' : [shot.desc, customBlocking ?? shot.blocking, customPrompt].join('\n');
   const isAbsent = (character: Character): boolean => !characters.includes(character) && !speaksOf(said, character.name, project.characters);
   return {
     stylePrefix: effectiveStylePrefix(project, lookStyle),
@@ -61,13 +63,13 @@ export type StillPromptWish = PromptWish & {
 
 /** The prompt of a still; `references` are those that the model gets to see, in order. */
 export function stillPrompt(project: Project, shot: Shot, references: readonly Reference[], wish: StillPromptWish): string {
-  const { customPrompt, promptIsActionOnly, customCine, tails, modelFamily } = wish;
+  const { customPrompt, promptIsActionOnly, customBlocking, customCine, tails, modelFamily } = wish;
   const isWhole = Boolean(customPrompt) && !promptIsActionOnly;
   const layout = shot.compositionLock ? references.findIndex(({ path }) => path === shot.references[0]) : -1;
   return buildPrompt({
     ...(!isWhole && filmAround(project, shot, references, wish)),
     shotDesc: [customPrompt ?? shot.desc, ...notesOn(references, shot)].join('. '),
-    blocking: shot.blocking,
+    blocking: customBlocking ?? shot.blocking,
     vantage: shot.vantage,
     cameraLead: cameraLeadFor(shot.cameraType, shot.angle, shot.view),
     cineBlock: customCine ?? (shot.cine || project.ai.image?.cineDefault),

@@ -70,8 +70,10 @@ export async function generateImageForShot(web: Web, options: StillOptions, run:
     references = await gather(model);
   }
 
+  // The shot's own staging says how its clip begins.
+  const customBlocking = options.customBlocking ?? (slot === 'srcLast' ? '' : undefined);
   const prompt = (seen: number): string => {
-    const words = stillPrompt(proj, shot, references.slice(0, seen), { ...options, modelFamily: model.family });
+    const words = stillPrompt(proj, shot, references.slice(0, seen), { ...options, customBlocking, modelFamily: model.family });
     log?.(`prompt: ${words}`);
     return words;
   };

@@ -32,12 +32,12 @@ export const WORDS: Fields<Words> = Object.freeze({
   characterContext: '#ig-char',
 });
 
-/** As the film has them by now. */
-export function wordsNow(shotId: string): Words | undefined {
+/** As the film has them by now. Its staging says how a clip begins, and nothing of its last frame. */
+export function wordsNow(shotId: string, framing: Framing): Words | undefined {
   const shot = findShot(shotId);
   if (!shot) return undefined;
   const { desc, blocking = '', cine = '', compositionLock } = shot;
-  return { action: desc.trim(), staging: blocking.trim(), cine: cine.trim(), followsSketch: compositionLock === true, ...filmWords() };
+  return { action: desc.trim(), staging: framing === 'last' ? '' : blocking.trim(), cine: cine.trim(), followsSketch: compositionLock === true, ...filmWords() };
 }
 
 export type Asking = {

@@ -68,7 +68,7 @@ const openSingleImageGen = oneAtATime(async (shotId: string, slot?: string): Pro
     size: 'wide',
     data: { shotId, framing, models },
   });
-  followFilm(dialog, WORDS, () => wordsNow(shotId), () => showSending(dialog));
+  followFilm(dialog, WORDS, () => wordsNow(shotId, framing), () => showSending(dialog));
   showSending(dialog);
 });
 
@@ -86,19 +86,20 @@ async function generateStill(): Promise<void> {
   const { action, staging, cine, followsSketch } = typed;
   keepWords(filmWide(typed), shot, {
     ...(action !== undefined && !isLastFrame && { desc: action }),
-    ...(staging !== undefined && { blocking: staging || undefined }),
+    ...(staging !== undefined && !isLastFrame && { blocking: staging || undefined }),
     ...(cine !== undefined && { cine: cine || undefined }),
     ...(followsSketch !== undefined && { compositionLock: followsSketch || undefined }),
   });
   // All of it is in the film now, but for how a clip ends: the words of its shot say how it begins.
-  dialog.data.opened = { ...words, ...(isLastFrame && { action: dialog.data.opened!.action }) };
+  dialog.data.opened = { ...words, ...(isLastFrame && { action: dialog.data.opened!.action, staging: '' }) };
   const hadClip = Boolean(shot.video);
   const slot = isLastFrame ? 'srcLast' : 'src';
   const made = await whileMaking(dialog, { making: 'still', shotId, caption: 'GENERATING...', footer: stillFooter(shot) }, (isWanted) =>
     writeThroughMain(isLastFrame ? 'Generate last frame' : 'Generate image', theLookOf(shotId), async () => {
       if (!isWanted()) return refuse(CANCELLED);
       const shown = stillSays(dialog, WORDS, words);
-      return shown.ok ? api.generateImage({ shotId, modelKey, size, slot, noRefs, customPrompt: action, promptIsActionOnly: true }) : shown;
+      const customBlocking = isLastFrame ? words.staging : undefined;
+      return shown.ok ? api.generateImage({ shotId, modelKey, size, slot, noRefs, customPrompt: action, promptIsActionOnly: true, customBlocking }) : shown;
     }),
   );
   if (!made.ok) return tellGenError(made.error, `${words.action} ${words.cine}`);

@@ -117,9 +117,9 @@ const words = ({ shot, framing, image, models, modelKey, size }: Opened): Markup
       <textarea class="input" id="ig-prompt" rows="5" data-input="showSending" autofocus>${shot.desc.trim()}</textarea>
       <small id="ig-prompt-len" class="hint"></small>
     </div>
-    <label class="field" ${!shot.blocking && html`hidden`}>
+    <label class="field" ${!shot.blocking && framing !== 'last' && html`hidden`}>
       <span>Wo alles steht <small>— gilt vor ①; leer = es gilt allein, was oben steht</small></span>
-      <textarea class="input" id="ig-staging" rows="2">${shot.blocking}</textarea>
+      <textarea class="input" id="ig-staging" rows="2">${framing !== 'last' && shot.blocking}</textarea>
     </label>
     <label class="field">
       <span data-tip="${image.cineDefault ? 'Leer lassen → es gilt der Projekt-Look (unten unter „Erweitert" änderbar). Hier eintragen nur, wenn DIESER Shot abweichen soll (z.B. Makro-Nahaufnahme).' : 'Gilt nur für diesen Shot. Einen Look für den ganzen Film setzt du unten unter „Erweitert".'}">
