@@ -10,7 +10,7 @@ import { capabilityEntry } from '../providers/modelAnchor.ts';
 import type { VideoModelEntry } from '../providers/types.ts';
 import { lutsFor } from '../render/luts.ts';
 import { loadProviderKey } from '../settings/keyVault.ts';
-import { offeredImageModels } from '../settings/modelLists.ts';
+import { payableImageModels } from '../settings/modelLists.ts';
 import { presetFolder } from '../settings/presetHandlers.ts';
 import { getAllPresets } from '../settings/presetStore.ts';
 import type { Machine } from '../studio.ts';
@@ -87,7 +87,7 @@ export async function gatherKnown(machine: Machine, folder: string): Promise<Omi
   const [voices, projectImages, luts] = await Promise.all([knownVoices(machine), picturesIn(folder), lutsFor(machine, folder)]);
   return {
     presets: knownPresets(machine),
-    models: orNone(() => offeredImageModels(machine).map(capabilityEntry)),
+    models: orNone(() => payableImageModels(machine).map(capabilityEntry)),
     videoModels: orNone(() => allVideoModels(videoAdapterIdsForUser(machine)).map(videoRow)),
     voices,
     areVoicesUnknown: !voices.length && loadProviderKey(machine, 'elevenlabs') !== '',

@@ -3,6 +3,8 @@ import { test } from 'node:test';
 import { filmOf, given } from '../../test/support/edits.ts';
 import type { Dict } from '../core/values.ts';
 import { boardShots } from '../project/boardOrder.ts';
+import { allModels } from '../providers/index.ts';
+import { capabilityEntry } from '../providers/modelAnchor.ts';
 import {
   applyCutTemplateChoice, applyDirectorPreset, applyImageModelAnchor, applyLook, applyProjectBrief, applyProjectContext, type BriefSet,
 } from './film.ts';
@@ -69,6 +71,18 @@ test('a film anchored to a model that only edits makes new pictures with its sib
   assert.deepEqual(project.ai.image?.modelAnchor, { key: 'flux-pro', refKey: 'flux-edit', family: 'flux', at: 'now', by: 'agent' });
   assert.equal(applyImageModelAnchor(project, { model: 'flux-pro' }, given({ models })).previous, 'flux-pro');
   assert.match(String(applyImageModelAnchor(project, { model: 'sora' }, given({ models })).error), /^No image model matches "sora"/);
+});
+
+test('a film is tied only to models that can be paid for', () => {
+  const asked = (model: string, ...services: string[]) => {
+    const project = filmOf([]);
+    const { refModel, error } = applyImageModelAnchor(project, { model }, given({ models: allModels(services).map(capabilityEntry) }));
+    return [project.ai.image?.modelAnchor?.key, refModel ?? error];
+  };
+  const lacking = (model: string, services: string) => [undefined, `${model} needs a key for ${services}, and there is none (Settings → API Keys). The film was not changed.`];
+  assert.deepEqual(asked('Seedream', 'kie'), ['kie:seedream-5-5-text-to-image', 'kie:seedream-5-5-image-to-image']);
+  assert.deepEqual(asked('GPT Image 2.6 Flare', 'atlas'), lacking('GPT Image 2.6 Flare (kie.ai)', 'kie.ai'));
+  assert.deepEqual(asked('Nano Banana Pro', 'fal'), lacking('Nano Banana Pro (Google)', 'Atlas Cloud or kie.ai'));
 });
 
 test('a brief keeps what is not said again', () => {

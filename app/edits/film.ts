@@ -5,7 +5,9 @@ import { kindFor, type KindChoice } from '../film/kinds/filmKinds.ts';
 import { lookOf, type FilmLook } from '../film/looks/filmLook.ts';
 import { listStyleLooks } from '../film/looks/promptStyles.ts';
 import type { Brief, ImageSettings, LoadedProject } from '../project/records.ts';
+import { allModels } from '../providers/index.ts';
 import { anchorFor, makeAnchor } from '../providers/modelAnchor.ts';
+import { modelOf } from '../providers/modelChoice.ts';
 import { resolveModelKey } from '../providers/modelNames.ts';
 import { isYes, wordsIn } from './reading.ts';
 import type { Edit } from './types.ts';
@@ -99,8 +101,14 @@ export type ModelSet = { ok: true; model: string; refModel: string; family: stri
 export const applyImageModelAnchor: Edit<ModelSet> = (project, input, { models, stamp }) => {
   const wanted = wordsIn(input, 'model');
   if (!wanted) return { error: 'Which model? Pass `model` — an exact key from list_models.' };
-  const anchor = makeAnchor(models, resolveModelKey(wanted, models) || wanted, 'agent');
-  if (!anchor) return { error: `No image model matches "${wanted}". Call list_models for the real keys, then pass an exact one.` };
+  const others = allModels();
+  const anchor = makeAnchor(models, resolveModelKey(wanted, models, others) || wanted, 'agent');
+  if (!anchor) {
+    const other = modelOf(others, resolveModelKey(wanted, others));
+    if (!other) return { error: `No image model matches "${wanted}". Call list_models for the real keys, then pass an exact one.` };
+    const sellers = others.filter(({ localKey }) => localKey === other.localKey).map(({ providerLabel }) => providerLabel);
+    return { error: `${other.label} needs a key for ${sellers.join(' or ')}, and there is none (Settings → API Keys). The film was not changed.` };
+  }
   const { key, refKey, family } = anchor;
   const previous = anchorFor(project).key;
   setForPictures(project, { modelAnchor: { ...anchor, at: stamp() } });

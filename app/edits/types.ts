@@ -22,6 +22,7 @@ export type Given = {
   selectedShotIds: readonly string[];
   /** Every director style of this machine. */
   presets: readonly { id: string; name: string }[];
+  /** The image models that can be paid for. */
   models: readonly ModelCapabilityEntry[];
   videoModels: readonly VideoModelRow[];
   voices: readonly VoiceRow[];

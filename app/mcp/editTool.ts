@@ -7,8 +7,7 @@ import { isWithin } from '../files/isWithin.ts';
 import { BUILTIN_PRESETS } from '../film/directorPrompts/index.ts';
 import type { Film } from '../project/films.ts';
 import { changeProject } from '../project/projectFile/index.ts';
-import { capabilityEntry } from '../providers/modelAnchor.ts';
-import { allModels } from '../providers/index.ts';
+import type { Machine } from '../studio.ts';
 import { tool, type Tool } from './tool.ts';
 import type { FilmToolName } from './toolTable.ts';
 
@@ -16,6 +15,7 @@ import type { FilmToolName } from './toolTable.ts';
 
 const OUTSIDE = Object.freeze({
   selectedShotIds: [],
+  models: [],
   videoModels: [],
   voices: [],
   luts: [],
@@ -28,7 +28,6 @@ const OUTSIDE = Object.freeze({
 const given = (): Given => ({
   ...OUTSIDE,
   presets: Object.entries(BUILTIN_PRESETS).map(([id, { name }]) => ({ id, name })),
-  models: allModels().map(capabilityEntry),
 });
 
 const withCode = (input: Dict): Dict => {
@@ -59,6 +58,8 @@ type EditTool<Done extends object> = {
   schema: ZodRawShape;
   /** What the edit reads; without it, the arguments with their shots under `code`. */
   input?(args: Dict): Dict;
+  /** What it has to know of this machine. */
+  known?(machine: Machine): Partial<Given>;
   /** What the agent reads; without it, all that the edit answers. */
   tell?(done: Done, args: Dict): object;
 };
@@ -73,13 +74,13 @@ export const asGiven = (args: Dict): Dict => args;
 export const editTool = <Name extends FilmToolName, Done extends object>(
   name: Name,
   edit: Edit<Done>,
-  { description, schema, input = addressed, tell = (done) => done }: EditTool<Done>,
+  { description, schema, input = addressed, known, tell = (done) => done }: EditTool<Done>,
 ): Tool<Name> => ({
   ...tool<FilmToolName, ZodRawShape>(name, {
     description,
     schema,
-    async run(args, { film }) {
-      const answer = await changeFilm(film, edit, input(args));
+    async run(args, { film, machine }) {
+      const answer = await changeFilm(film, edit, input(args), known?.(machine));
       return answer.error === undefined ? tell(answer, args) : answer;
     },
   }),

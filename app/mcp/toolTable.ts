@@ -57,7 +57,7 @@ export const TOOL_TABLE = Object.freeze({
   zemro_adopt_shot_video: onFilm('writes', 'Attach an existing video clip to a shot'),
   zemro_adopt_shot_videos: onFilm('writes', 'Attach many existing clips to their shots'),
   zemro_flip_shot_image: onFilm('writes', 'Mirror a shot image'),
-  zemro_set_image_model: onFilm('writes', 'Anchor the film’s image model'),
+  zemro_set_image_model: withKeys(onFilm('writes', 'Anchor the film’s image model')),
   zemro_list_voices: withKeys(anytime('reads', 'List ElevenLabs voices')),
   zemro_assign_voice: withKeys(onFilm('writes', 'Assign a voice to a speaker')),
   zemro_list_presets: anytime('reads', 'List director presets'),

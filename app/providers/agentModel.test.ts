@@ -21,10 +21,11 @@ test('an agent uses the film’s model, another only for a reason, and one that 
 
     // The film was begun with another key.
     [film('nano-banana-pro'), ['kie'], {}, 'kie:nano-banana-pro  anchor'],
-    [gpt, ['kie'], { usual: 'kie:nano-banana-2-1' }, 'kie:nano-banana-2-1  default', /no key for the image model "gpt-image-2"/],
+    [gpt, ['kie'], { usual: 'kie:nano-banana-2-1' }, 'kie:nano-banana-2-1  unpaid', /no key for the image model "gpt-image-2"/],
     [gpt, ['kie'], { named: 'Z-Image' }, 'kie:z-image  agent named', /no key/],
-    [gpt, ['fal'], { usual: '' }, 'fal:flux-schnell  default', /no key/],
-    [film('gone'), ['atlas'], {}, 'flux-dev  default', /"gone" no longer exists/],
+    [gpt, ['fal'], { usual: '' }, 'fal:flux-schnell  unpaid', /no key/],
+    [film('gone'), ['atlas'], {}, 'flux-dev  gone', /"gone" no longer exists/],
+    [film(), ['atlas'], { named: 'GPT Image 2.6 Flare' }, 'flux-dev  default', /no key for the image model "GPT Image 2\.6 Flare"/],
     [gpt, ['atlas'], { named: 'Luma Uni-1 Max' }, 'gpt-image-2 gpt-image-2-edit anchor', /no key for the image model "Luma Uni-1 Max"/],
   ];
   for (const [project, providers, wish, chosen, note = /^$/] of cases) {

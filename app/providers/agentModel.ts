@@ -22,8 +22,8 @@ export type AgentModel = {
   refKey: string;
   /** It is the one that was named. */
   isNamed: boolean;
-  /** 'agent' passes over the film's own model, 'named' is chosen for a film without one. */
-  source: 'agent' | 'named' | 'anchor' | 'default';
+  /** 'agent' passes over the film's own model, 'named' is chosen for a film without one; 'unpaid' and 'gone' tell why the film's own can't be had. */
+  source: 'agent' | 'named' | 'anchor' | 'default' | 'unpaid' | 'gone';
   /** For the agent to pass on. */
   note: string;
 };
@@ -40,7 +40,7 @@ export function modelForAgent(
   const stored = anchorFor(film);
   const own = payableModel(models, stored.key);
   const refKey = payableModel(models, stored.refKey)?.key ?? '';
-  const requested = resolveModelKey(named, models);
+  const requested = resolveModelKey(named, models, allModels());
   const isUnpaid = !requested && resolveModelKey(named, allModels()) !== '';
   if (named.trim() && !requested && !isUnpaid && !own) return undefined;
 
@@ -54,9 +54,10 @@ export function modelForAgent(
   if (!model) return undefined;
   const isNamed = requested === model.key;
   const isChosen = isNamed && !decision.anchored;
-  const source = isChosen ? (stored.key ? 'agent' : 'named') : own ? 'anchor' : 'default';
+  const withoutOwn = stored.key ? (modelDefForKey(stored.key) ? 'unpaid' : 'gone') : 'default';
+  const source = isChosen ? (stored.key ? 'agent' : 'named') : own ? 'anchor' : withoutOwn;
   const missing = [
-    ...(stored.key && !own ? [modelDefForKey(stored.key) ? withoutKey(stored.key) : gone(stored.key)] : []),
+    ...(stored.key && !own ? [withoutOwn === 'unpaid' ? withoutKey(stored.key) : gone(stored.key)] : []),
     ...(isUnpaid ? [withoutKey(named.trim())] : []),
   ];
   const notes = missing.length ? [...missing, 'Another one is used instead.'] : [];

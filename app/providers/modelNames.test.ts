@@ -11,6 +11,8 @@ test('a loosely written name finds its model', () => {
     ' kie:Z_image': 'kie:z-image',
     recraft: 'fal:recraft-v3',
     'flux-dev, please': 'flux-dev',
+    'GPT Image 2.6 Flare': 'kie:gpt-image-2-6-flare-text-to-image',
+    'nano banana pro ultra, please': 'nano-banana-pro-ultra',
     xy: '',
     ' - ': '',
   };
@@ -18,6 +20,9 @@ test('a loosely written name finds its model', () => {
   // A key written exactly wins over an earlier label that reads the same.
   const alike = [{ key: 'first', label: 'Model 1' }, { key: 'model-1' }];
   assert.equal(resolveModelKey('model-1', alike), 'model-1');
+  // What a key can't be found for is no reason to buy something that is called alike.
+  const atlas = allModels(['atlas']);
+  assert.deepEqual(['GPT Image 2.6 Flare', 'GPT Image 2, please'].map((want) => resolveModelKey(want, atlas, models)), ['', 'gpt-image-2']);
   // Two letters are in too many names to mean the one they contain.
   assert.equal(resolveModelKey('xy', [{ key: 'x' }]), '');
 });

@@ -12,20 +12,30 @@ type NamedVideo = Named & {
 
 const normal = (text: string): string => text.toLowerCase().replace(/[\s._-]+/g, '');
 
-/** The key of the model a text means, or the empty text: written exactly, written alike, or named in part. */
-export function resolveModelKey(want: string, models: readonly Named[]): string {
+/** The model that a text names as a whole: written exactly, written alike, or in a part of its name. */
+function namedWhole(want: string, models: readonly Named[]): Named | undefined {
   const exact = want.trim();
   const name = normal(exact);
+  const namesOf = ({ key, label = '' }: Named): string[] => [normal(key), normal(label)];
+  return (
+    models.find(({ key }) => key === exact) ??
+    models.find((model) => namesOf(model).includes(name)) ??
+    models.find((model) => namesOf(model).some((one) => one.includes(name)))
+  );
+}
+
+/**
+ * The key of the model a text means, or the empty text. Where no name holds all of it, it means the model whose key it
+ * holds, unless all of it names one of the `others`, which can't be had: "GPT Image 2.6" is no GPT Image 2.
+ */
+export function resolveModelKey(want: string, models: readonly Named[], others: readonly Named[] = []): string {
+  const name = normal(want);
   if (!name) return '';
-  const spelled = models.map(({ key, label = '' }) => ({ key, names: [normal(key), normal(label)] as const }));
-  const found =
-    spelled.find(({ key }) => key === exact) ??
-    spelled.find(({ names }) => names.includes(name)) ??
-    spelled.find(
-      ({ names: [key, label] }) =>
-        key.includes(name) || (name.length >= 3 && name.includes(key)) || label.includes(name),
-    );
-  return found?.key ?? '';
+  const whole = namedWhole(want, models);
+  if (whole) return whole.key;
+  if (name.length < 3 || namedWhole(want, others)) return '';
+  const [longest] = models.filter(({ key }) => name.includes(normal(key))).sort((one, other) => normal(other.key).length - normal(one.key).length);
+  return longest?.key ?? '';
 }
 
 /** Whole words; the language's own word boundary takes "ü" for a gap. */

@@ -46,6 +46,8 @@ export const MODEL_ORDER_NOTE =
   'per-image cost or a total to the user, not even an estimate. If they ask what something costs, tell them the count ' +
   'and point at their provider account for the real billing.';
 
+const NO_IMAGE_KEY = 'No service of images has a key, so none of its models can be used. The user adds one in Settings → API Keys.';
+
 type WithoutPrice<Row> = Omit<Row, 'cost'>;
 
 /** What a row costs decides where it stands, and is not told. */
@@ -75,7 +77,7 @@ export type ImageModelList = {
 export function listModels(project: Project | undefined, _input: Dict, { models }: Pick<Known, 'models'>): ImageModelList {
   const anchor = anchorFor(project);
   const rows = catalogWithoutPrices(models);
-  const list = { count: rows.length, models: rows, note: MODEL_ORDER_NOTE };
+  const list = { count: rows.length, models: rows, note: rows.length ? MODEL_ORDER_NOTE : NO_IMAGE_KEY };
   if (!anchor.key) return list;
   return {
     ...list,

@@ -42,6 +42,7 @@ test('an agent makes a film from nothing, names its shots, casts and places them
   assert.match(String((await call('set_shot_camera', { code: 'C01', camera: 'WIDE' })).error), /Unknown camera size/);
   assert.match(String((await call('set_look', { genre: 'nobody' })).note), /^Nothing was changed: there is no look "nobody"\. Known: .*horror/);
   assert.equal(((await call('set_film_grade', { grain: 20 })).grade as Dict).grain, 20);
+  assert.match(String((await call('set_image_model', { model: 'Seedream' })).error), /needs a key for Atlas Cloud/);
   const musical = await call('set_project_brief', { kind: 'Musikvideo' });
   assert.deepEqual([musical.standIns, musical.notes], [['look', 'cut'], undefined]);
   assert.match(String(musical.nextStep), /zemro_set_look with `genre` "action"/);

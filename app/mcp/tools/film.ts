@@ -2,6 +2,8 @@ import { z } from 'zod';
 import { EDITS } from '../../edits/index.ts';
 import { listCutTemplates } from '../../film/cutting/cutTemplates.ts';
 import { kindFor } from '../../film/kinds/filmKinds.ts';
+import { capabilityEntry } from '../../providers/modelAnchor.ts';
+import { payableImageModels } from '../../settings/modelLists.ts';
 import { asGiven, editTool } from '../editTool.ts';
 import { LOOK_KEYS } from '../looks.ts';
 
@@ -81,6 +83,7 @@ export const filmTools = [
     description: 'Pin the film to one image model and its sibling for references, so that all its pictures come from one hand. zemro_list_models has the keys. FREE.',
     schema: { model: z.string().describe('An exact key from zemro_list_models.'), reason: z.string().optional().describe('Without effect.') },
     input: asGiven,
+    known: (machine) => ({ models: payableImageModels(machine).map(capabilityEntry) }),
   }),
   editTool('zemro_set_director_preset', EDITS.set_director_preset, {
     description: 'Choose the built-in director style (zemro_list_presets) that the next script breakdown follows. Shots that exist stay as they are. FREE.',

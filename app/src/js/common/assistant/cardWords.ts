@@ -8,7 +8,7 @@ export type CardWords = {
   question: Markup;
   /** What the work is done with. */
   details: string;
-  /** The assistant has chosen another model than the film's own. */
+  /** It is another model than the film's own, and nobody has asked for that. */
   isOddModel: boolean;
 };
 
@@ -25,6 +25,8 @@ const HERKUNFT: Readonly<Record<string, string>> = Object.freeze({
   anchor: " (the film's anchored model)",
   agent: " — NOT the film's anchored model, the agent chose it",
   default: ' (no anchor set on this film — the app default)',
+  unpaid: " — NOT the film's anchored model, for which there is no key",
+  gone: " — NOT the film's anchored model, which no longer exists",
   'sees-pictures': " (the film's own model can't see the reference pictures)",
 });
 
@@ -77,6 +79,6 @@ export function cardWords(card: Dict): CardWords {
   return {
     question: html`The agent wants to generate <b>${count}</b> ${count === 1 ? one : many}. ${PRICE}`,
     details: model ? `Model: ${asText(model)}${own(HERKUNFT, modelSource)}${unseenTold(card.unseen)}` : '',
-    isOddModel: modelSource === 'agent',
+    isOddModel: ['agent', 'unpaid', 'gone'].includes(asText(modelSource)),
   };
 }
