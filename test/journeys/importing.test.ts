@@ -69,7 +69,7 @@ test('files and folders become shots, and sounds go to the cards they are droppe
   for (const path of [at('shot_01-final.webp'), at('more/b.webp'), at('more/deep/c.webp'), inside]) await cp(PICTURE, path);
   for (const name of ['notes.txt', 'error page.png', 'more/a.png', 'more/phone.HEIC']) await writeFile(at(name), '<html>Not found</html>');
   execFileSync('ffmpeg', [
-    '-loglevel', 'error', '-f', 'lavfi', '-i', 'testsrc=duration=2.46:size=320x180:rate=50', '-c:v', 'libvpx', at('Take 1.webm'),
+    '-loglevel', 'error', '-f', 'lavfi', '-i', 'testsrc=duration=2.48:size=320x180:rate=50', '-c:v', 'libvpx', at('Take 1.webm'),
     '-map', '0', '-c:v', 'mpeg4', at('Camera.avi'),
     // Written as it was recorded, it doesn't say how long it is.
     '-map', '0', '-c:v', 'libvpx', '-live', '1', at('Recorded.webm'),
@@ -101,7 +101,7 @@ test('files and folders become shots, and sounds go to the cards they are droppe
       ['SHOT 01 FINAL', at('shot_01-final.webp'), '', 'IMPORT', 3],
       ['TAKE 1', 'a frame', at('Take 1.webm'), 'VIDEO', 2.5],
       ['CAMERA', 'a frame', at('Camera.avi'), 'VIDEO', 2.5],
-      ['RECORDED', 'a frame', at('Recorded.webm'), 'VIDEO', 2.4],
+      ['RECORDED', 'a frame', at('Recorded.webm'), 'VIDEO', 2.5],
       ['IN THE FILM', 'refs/In the film.webp', '', 'IMPORT', 3],
       ['B', at('more/b.webp'), '', 'IMPORT', 3],
       ['C', at('more/deep/c.webp'), '', 'IMPORT', 3],
