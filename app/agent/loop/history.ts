@@ -105,10 +105,17 @@ const withShortTexts = (turn: readonly AgentMessage[], length: number): AgentMes
     content: blocksOf(message).map((block) => (isText(block) ? textBlock(abridged(block.text, length)) : block)),
   }));
 
-/** Ways to tell a turn, the fullest first. What was said last is never forgotten, however long it was, nor a script before it. */
+const sizeOf = (messages: unknown): number => JSON.stringify(messages).length;
+
+/**
+ * Ways to tell a turn, the fullest first. What was said last is never forgotten, however long it was, nor a script before
+ * it. Calls and answers that would push most of the talk before them out of a request are: only whole, since a model
+ * would copy shortened inputs.
+ */
 function tellings(turn: readonly AgentMessage[]): (readonly AgentMessage[])[] {
   const words = onlyWords(turn);
-  return [turn, withShortTexts(turn, 40_000), ...[40_000, 4000, 500].map((length) => withShortTexts(words, length))];
+  const isMostlyWork = sizeOf(turn) - sizeOf(words) > MOST_CHARACTERS / 2;
+  return [...(isMostlyWork ? [] : [turn, withShortTexts(turn, 40_000)]), ...[Infinity, 40_000, 4000, 500].map((length) => withShortTexts(words, length))];
 }
 
 /**
@@ -124,11 +131,10 @@ export function endedTurns(messages: readonly AgentMessage[]): AgentMessage[] {
   const kept: AgentMessage[] = [];
   for (const turn of turns.map(plain).reverse()) {
     const fits = (candidate: readonly AgentMessage[]): boolean =>
-      kept.length + candidate.length <= MOST_MESSAGES && JSON.stringify([candidate, kept]).length <= MOST_CHARACTERS;
+      kept.length + candidate.length <= MOST_MESSAGES && sizeOf([candidate, kept]) <= MOST_CHARACTERS;
     const candidate = tellings(turn).find(fits);
     if (!candidate) break;
     kept.unshift(...candidate);
-    if (candidate !== turn) break;
   }
   return joined(kept);
 }

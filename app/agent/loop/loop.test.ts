@@ -238,8 +238,13 @@ test('ended turns fit into a request, the youngest first', () => {
   assert.ok(long.length <= 80 && JSON.stringify(long).length <= 60_000);
   assert.deepEqual(blocksOf(long.at(-1)!), [{ type: 'text', text: 'answer 39' }]);
   assert.equal((blocksOf(long[2]!)[0] as { content: string }).content.length, 697);
-  const huge = endedTurns([...turn(1, 'short'), ...turn(2, 'y'.repeat(70_000))]);
-  assert.deepEqual(huge.flatMap(blocksOf), ['question 2', 'answer 2'].map((text) => ({ type: 'text', text })));
+  // After much writing, what was said before it still counts.
+  for (const written of [40_000, 70_000]) {
+    const huge = endedTurns([...turn(1, 'short'), ...turn(2, 'y'.repeat(written)), ...turn(3, 'short')]);
+    const told = JSON.stringify(huge);
+    assert.match(told, /question 1.*"short".*answer 1.*question 2.*answer 2.*question 3.*"short"/);
+    assert.doesNotMatch(told, /yy/);
+  }
   const pasted: AgentMessage[] = [...turn(1, 'short'), { role: 'user', content: `FADE IN ${'"Go."\n'.repeat(13_000)} THE END` }, { role: 'assistant', content: 'Read.' }];
   for (const later of [[], turn(2, 'short'), [...turn(2, 'short'), ...turn(3, 'short')]]) {
     const told = JSON.stringify(endedTurns([...pasted, ...later]));
