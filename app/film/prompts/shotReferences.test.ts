@@ -14,10 +14,12 @@ const CAST = [
   { id: 'rex', name: 'Rex', description: 'a grey dog with one ear', references: photos('rex', 1) },
 ];
 const ROOM = { id: 'room', name: 'Room', references: ['ai-generated/locsheet_room_establishing.jpg', 'ai-generated/locsheet_room_reverse.jpg'] };
+/** Its views are in words of somebody's own. */
+const HALL = { id: 'hall', name: 'Hall', references: ['ai-generated/locsheet_hall_SHEET.jpg', 'ai-generated/locsheet_hall_at_the_bar.jpg'] };
 
 function film(shots: object[], image: object = {}): Project {
   const layers = [{ id: 'l', shots: shots.map((shot, index) => ({ id: `s${index + 1}`, code: `S${index + 1}`, ...shot })) }];
-  return normalizeProject({ characters: CAST, locations: [ROOM], ai: { image }, acts: [{ id: 'a', layers }] });
+  return normalizeProject({ characters: CAST, locations: [ROOM, HALL], ai: { image }, acts: [{ id: 'a', layers }] });
 }
 const sent = (project: Project, maxRefs?: number, at = 0): string =>
   stillReferences(project, boardShots(project)[at]!, { maxRefs }).map(({ path }) => path.replace(/^.*[/_]|\.jpg$/g, '')).join(' ');
@@ -32,6 +34,7 @@ test('a shot sends its own pictures first, and no person takes another one’s p
     [{ ...both, ...own, locationId: 'room', cameraType: 'CU', view: 'OTS' }, 5, 'a b reverse mara1 tom1'],
     [{ locationId: 'room', cameraType: 'CU' }, undefined, 'establishing'],
     [{ locationId: 'gone' }, undefined, ''],
+    [{ locationId: 'hall' }, undefined, 'bar'],
     [both, undefined, 'SHEET tom1 tom2 tom3', { useCharacterSheet: true }],
   ];
   for (const [shot, maxRefs, expected, image] of cases) assert.equal(sent(film([shot], image), maxRefs), expected, JSON.stringify(shot));

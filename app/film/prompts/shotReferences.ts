@@ -90,7 +90,7 @@ const VIEWS_FOR: Readonly<Record<string, string[]>> = Object.freeze({
 const viewIn = (plate: string): string => withoutExtension(lastPathPart(plate)).split('_').at(-1)!.toLowerCase();
 
 export function plateFor({ references }: Location, { view, cameraType, angle }: Shot, isThere = anywhere): string | undefined {
-  const plates = references.filter(isThere);
+  const plates = references.filter((path) => !isCoverSheet(path) && isThere(path));
   // Where the camera stands says more about what is behind the subject than how close it is.
   const camera = [view, cameraType, angle].map((code) => code?.trim().toUpperCase() ?? '').find((code) => Object.hasOwn(VIEWS_FOR, code));
   const wanted = [...(camera ? VIEWS_FOR[camera]! : []), ...PLACE_VIEWS];

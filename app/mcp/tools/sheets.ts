@@ -34,7 +34,6 @@ const KINDS = Object.freeze({
 const schema = {
   concept: z.string().optional().describe('Short description of the character or room; may be left out when seedImage is given.'),
   name: z.string().optional().describe('The name to save it under; a language model proposes one when it is left out.'),
-  views: z.array(z.string()).optional().describe('The views to render; the usual set when left out. Only the first 10 are used.'),
   modelReason: z.string().optional().describe('The user’s reason for using a model outside the film’s family.'),
   model: z.string().optional().describe('The text-to-image model of the first view (a key or a loose name).'),
   editModel: z.string().optional().describe('The reference/edit model of the other views.'),
@@ -43,10 +42,14 @@ const schema = {
   confirm: confirmSchema,
 };
 
+/** Shots find the view that suits their camera by its name. */
+const viewsSchema = (kind: SheetKind) =>
+  z.array(z.string()).optional().describe(`The views to render, named as here: ${viewsOf(kind, []).join(', ')}. All of these when left out. Only the first 10 are used.`);
+
 const sheetTool = (kind: SheetKind) =>
   tool(`zemro_generate_${kind}_sheet`, {
     description: KINDS[kind].description,
-    schema,
+    schema: { ...schema, views: viewsSchema(kind) },
     async run({ name = '', views: wanted, size, confirm, ...wish }, call) {
       const { film, machine, purse, stopped } = call;
       const [concept, seedImage] = [wish.concept?.trim() ?? '', wish.seedImage?.trim() ?? ''];
