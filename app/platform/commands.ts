@@ -11,10 +11,10 @@ export type Command = {
 
 export type Outcome = { code: number | null; output: string; errors: string };
 
-/** Runs a program to its end, which comes at the latest with the studio's. Fails when it cannot be started. */
-export function run({ program, args, env }: Command): Promise<Outcome> {
+/** Runs a program to its end, which comes at the latest with the studio's or with `signal`. Fails when it cannot be started. */
+export function run({ program, args, env }: Command, signal?: AbortSignal): Promise<Outcome> {
   return new Promise((resolve, reject) => {
-    const options = { env: { ...process.env, ...env }, windowsHide: true, maxBuffer: 2 ** 26 };
+    const options = { env: { ...process.env, ...env }, windowsHide: true, maxBuffer: 2 ** 26, signal };
     const child = execFile(program, args, options, (error, output, errors) => {
       process.off('exit', end);
       if (child.pid === undefined) reject(new Error(`${program} cannot be started`, { cause: error }));

@@ -27,7 +27,7 @@ export function readFormat({ width, height, resolution, fps }: FilmFormat): { wi
 /** What whoever orders a film brings along. */
 type Door = {
   /** The place to write it to, asked once the film may begin; nothing when that is called off. */
-  whereTo(suggested: string): Promise<string | null>;
+  whereTo(suggested: string, signal: AbortSignal): Promise<string | null>;
   onProgress(progress: FinalCutProgress): void;
   /** Ends the film as well. */
   signal?: AbortSignal;
@@ -48,7 +48,7 @@ export async function writeFilm<Answer extends Delivered>(
     const answer = await answering<Answer | Rendering | Cancelled>(async () => {
       const stored = await loadProject(project).catch(() => null);
       const name = startInBytes(stored?.name || 'movie', 100).replace(/[^A-Za-z0-9_-]+/g, '_');
-      const outPath = await whereTo(join(project, `${name}${ending}.mp4`));
+      const outPath = await whereTo(join(project, `${name}${ending}.mp4`), signal);
       if (!outPath) return { ok: false, cancelled: true };
       const replaced = await writtenAt(outPath);
       await tryPlace(outPath);

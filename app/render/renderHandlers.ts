@@ -34,7 +34,7 @@ export function renderHandlers(studio: Studio): Handlers<RenderMember> {
     if (problem) return refuse(problem);
     const kinds = [{ name: 'MP4 Video', extensions: ['mp4'] }];
     return writeFilm(studio, open.film, ending, {
-      whereTo: (suggested) => platform.dialogs.saveFile({ title, suggested, kinds }),
+      whereTo: (suggested, signal) => platform.dialogs.saveFile({ title, suggested, kinds, signal }),
       onProgress: (progress) => studio.send('finalcut:progress', progress),
     }, render);
   }

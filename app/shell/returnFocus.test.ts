@@ -14,4 +14,15 @@ test('the page has the keys again after a file dialog, also after one that faile
   assert.deepEqual(await openFiles({ title: 'answers' }), ['/a.png']);
   await assert.rejects(openFolder({ title: 'fails' }));
   assert.equal(focused, 2);
+
+  // A dialog that gives way to the next one leaves the window behind that.
+  const answers: (() => void)[] = [];
+  const waiting: Dialogs = { ...dialogs, openFiles: () => new Promise((resolve) => answers.push(() => resolve([]))) };
+  const { openFiles: openMore } = returningFocus(waiting, () => (focused += 1));
+  const both = [openMore({ title: 'first' }), openMore({ title: 'second' })];
+  for (const [index, wanted] of [2, 3].entries()) {
+    answers[index]!();
+    await both[index];
+    assert.equal(focused, wanted);
+  }
 });

@@ -3,15 +3,20 @@ import type { Dialogs } from '../platform/dialogs/dialogs.ts';
 /** Some systems give the window its focus back only a moment after the dialog has gone, and then without the keys. */
 const ONCE_MORE_AFTER_MS = 150;
 
-/** After a file dialog, however it ended, typing goes on in the page without a click. */
+/** After the last file dialog, however it ended, typing goes on in the page without a click. The window would cover another one. */
 export function returningFocus(dialogs: Dialogs, focusPage: () => void): Dialogs {
+  let open = 0;
+  const focus = (): void => void (open || focusPage());
   const returning =
     <Q, A>(ask: (question: Q) => Promise<A>) =>
-    (question: Q): Promise<A> =>
-      ask(question).finally(() => {
-        focusPage();
-        setTimeout(focusPage, ONCE_MORE_AFTER_MS).unref();
+    (question: Q): Promise<A> => {
+      open += 1;
+      return ask(question).finally(() => {
+        open -= 1;
+        focus();
+        setTimeout(focus, ONCE_MORE_AFTER_MS).unref();
       });
+    };
   return {
     openFiles: returning(dialogs.openFiles),
     openFolder: returning(dialogs.openFolder),

@@ -1,9 +1,11 @@
 import assert from 'node:assert/strict';
+import { existsSync } from 'node:fs';
 import { chmod, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { test } from 'node:test';
+import { test, type TestContext } from 'node:test';
 import { runInNewContext } from 'node:vm';
+import { when } from '../../../test/support/gate.ts';
 import type { MessageQuestion } from './dialogs.ts';
 import { kdialog, zenity } from './linux.ts';
 import { osascript } from './macos.ts';
@@ -121,7 +123,8 @@ test('on Windows the question stays outside the script', () => {
   });
 });
 
-test('where one dialog program fails the other one asks', { skip: process.platform !== 'linux' }, async (t) => {
+/** Stand-ins for the system's programs, in a folder where no others are found. */
+async function programs(t: TestContext) {
   const folder = await mkdtemp(join(tmpdir(), 'zemro-dialogs-'));
   const path = process.env.PATH;
   t.after(() => {
@@ -133,7 +136,31 @@ test('where one dialog program fails the other one asks', { skip: process.platfo
     await chmod(join(folder, name), 0o755);
   };
   process.env.PATH = folder;
-  const dialogs = systemDialogs('linux', {});
+  return { folder, install, dialogs: systemDialogs('linux', {}) };
+}
+
+test('a dialog that waits is dismissed by Stop and by the next question, and no other program asks again', { skip: process.platform !== 'linux' }, async (t) => {
+  const { dialogs, folder, install } = await programs(t);
+  const isShown = join(folder, 'shown');
+  await install('zenity', `case "$*" in *Later*) echo /later;; *) : > "${isShown}"; exec /bin/sleep 60;; esac`);
+  await install('kdialog', 'echo /asked-again');
+  const waiting = async (): Promise<void> => {
+    await when(() => existsSync(isShown));
+    await rm(isShown);
+  };
+  const first = dialogs.saveFile({ title: 'Film', suggested: 'a.mp4' });
+  await waiting();
+  assert.deepEqual(await Promise.all([dialogs.openFolder({ title: 'Later' }), first]), ['/later', null]);
+
+  const stop = new AbortController();
+  const stopped = dialogs.saveFile({ title: 'Film', suggested: 'a.mp4', signal: stop.signal });
+  await waiting();
+  stop.abort();
+  assert.equal(await stopped, null);
+});
+
+test('where one dialog program fails the other one asks', { skip: process.platform !== 'linux' }, async (t) => {
+  const { dialogs, folder, install } = await programs(t);
   await assert.rejects(dialogs.openFolder({ title: 'Film' }), /could not show the dialog "Film".*zenity or kdialog/);
   await install('zenity', 'echo "cannot open display" >&2; exit 1');
   await assert.rejects(dialogs.message(MESSAGE), /could not show/);
@@ -141,8 +168,7 @@ test('where one dialog program fails the other one asks', { skip: process.platfo
   assert.equal(await dialogs.message(MESSAGE), 1, 'a second button is an answer');
   await install('zenity', 'exit 1');
   await install('kdialog', 'case "$*" in *getexisting*) echo /film;; *) exit 1;; esac');
-  const twice = [1, 2].map(() => dialogs.openFolder({ title: 'Film', startIn: '/gone' }));
-  assert.deepEqual(await Promise.all(twice), ['/film', null], 'a second click opens no second dialog');
+  assert.equal(await dialogs.openFolder({ title: 'Film', startIn: '/gone' }), '/film');
   assert.equal(await dialogs.message(MESSAGE), 1);
   assert.equal(await dialogs.saveFile({ title: 'Save', suggested: 'a.png' }), null);
 

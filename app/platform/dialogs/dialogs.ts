@@ -11,8 +11,14 @@ export type OpenQuestion = {
 
 export type FolderQuestion = Pick<OpenQuestion, 'title' | 'startIn'>;
 
-/** `suggested` is a file name or a whole path. */
-export type SaveQuestion = { title: string; suggested: string; kinds?: readonly FileKind[] };
+export type SaveQuestion = {
+  title: string;
+  /** A file name or a whole path. */
+  suggested: string;
+  kinds?: readonly FileKind[];
+  /** Dismisses the dialog for its user, who has stopped what it asks for. */
+  signal?: AbortSignal;
+};
 
 export type MessageQuestion = {
   kind: 'warning' | 'error';
@@ -25,7 +31,7 @@ export type MessageQuestion = {
 
 /**
  * The operating system's own dialogs. A dismissed one answers an empty list or null; one that
- * cannot be shown fails with a sentence for the user.
+ * cannot be shown fails with a sentence for the user. A question for files dismisses the one that still waits.
  */
 export type Dialogs = {
   openFiles(question: OpenQuestion): Promise<string[]>;

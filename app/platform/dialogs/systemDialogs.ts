@@ -35,35 +35,32 @@ export function withEnding(path: string, kinds: readonly FileKind[] = []): strin
 }
 
 export function systemDialogs(system: NodeJS.Platform, env: NodeJS.ProcessEnv): Dialogs {
-  const ask = async (question: Question): Promise<string[]> => {
+  const ask = async (question: Question, signal?: AbortSignal): Promise<string[]> => {
     const troubles: unknown[] = [];
     for (const program of programsOf(system, env)) {
       try {
-        return program.read(await run(program.command(question)), question);
+        return program.read(await run(program.command(question), signal), question);
       } catch (error) {
+        if (signal?.aborted) return [];
         troubles.push(error);
       }
     }
     const help = system === 'linux' ? ' ZEMRO needs zenity or kdialog for it, and a desktop to show it on.' : '';
     throw new Error(`The system could not show the dialog "${question.title}".${help}`, { cause: troubles });
   };
-  let isChoosing = false;
-  /** The window goes on while a dialog is open, and people click twice: the second click opens none. */
-  const choose = async (question: Question): Promise<string[]> => {
-    if (isChoosing) return [];
-    isChoosing = true;
-    try {
-      return await ask(question);
-    } finally {
-      isChoosing = false;
-    }
+  let latest = new AbortController();
+  /** The window goes on while a dialog is open, which may lie behind it by then: whoever is asked again never finds that one. */
+  const choose = (question: Question, signal?: AbortSignal): Promise<string[]> => {
+    latest.abort();
+    latest = new AbortController();
+    return ask(question, signal ? AbortSignal.any([signal, latest.signal]) : latest.signal);
   };
   return {
     openFiles: (question) => choose({ ...question, ask: 'files', startIn: existing(question.startIn) }),
     openFolder: async ({ title, startIn }) => (await choose({ ask: 'folders', title, startIn: existing(startIn) }))[0] ?? null,
     openFolders: ({ title, startIn }) => choose({ ask: 'folders', title, startIn: existing(startIn), several: true }),
-    saveFile: async (question) => {
-      const [path] = await choose({ ...question, ask: 'save', suggested: placed(question.suggested) });
+    saveFile: async ({ signal, ...question }) => {
+      const [path] = await choose({ ...question, ask: 'save', suggested: placed(question.suggested) }, signal);
       return path ? withEnding(path, question.kinds) : null;
     },
     message: async (question) => Math.max(0, question.buttons.indexOf((await ask({ ...question, ask: 'message' }))[0])),
