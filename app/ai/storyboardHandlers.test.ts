@@ -165,5 +165,11 @@ test('a storyboard becomes a film of its own, in a folder without one', async (t
   studio.dialogAnswers.push(studio.userData);
   const among = await ask();
   assert.equal(among.ok && among.folderPath, join(studio.userData, 'The Lamp'));
-  assert.deepEqual(startedIn, Array(4).fill('ZEMRO'));
+
+  // So does the first one in the folder for films, though that is still empty, and the next one beside it.
+  const films = join(studio.platform.folders.documents, 'ZEMRO');
+  studio.dialogAnswers.push(films, films);
+  const [first, second] = [await ask(), await ask()];
+  assert.deepEqual([first.ok && first.folderPath, second.ok && second.folderPath], [join(films, 'The Lamp'), join(films, 'The Lamp (2)')]);
+  assert.deepEqual(startedIn, Array(6).fill('ZEMRO'));
 });

@@ -69,7 +69,7 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
         if (await holdsFilm(chosen)) {
           return refuse('This folder already contains a project — pick an empty folder or open the existing project instead.');
         }
-        const folderPath = await folderForFilm(chosen, storyboard.name);
+        const folderPath = await folderForFilm(studio, chosen, storyboard.name);
         const kept = await keepScreenplay(folderPath, textOrEmpty(script));
         const film = { ...storyboard, ai: { ...storyboard.ai, ...(kept && { script: kept }) } };
         await saveProject(folderPath, filmOfStoryboard(studio, film));

@@ -87,9 +87,12 @@ test('cards follow the films on disk', async (t) => {
   assert.deepEqual(await api.linkExistingFolder(folder), { ok: false, error: 'Folder does not exist' });
   mkdirSync(folder);
   write(join(folder, '../films/Fog/zolt-project.json'), film('Fog'));
-  studio.dialogAnswers.push(null, join(folder, '../films'), folder);
+  const forAll = join(studio.platform.folders.documents, 'ZEMRO');
+  mkdirSync(forAll, { recursive: true });
+  studio.dialogAnswers.push(null, join(folder, '../films'), forAll, folder);
   assert.deepEqual(await api.pickAndLink(), { ok: false, error: 'cancelled' });
   assert.match(JSON.stringify(await api.pickAndLink()), /This folder is no film: it holds Fog\./);
+  assert.match(JSON.stringify(await api.pickAndLink()), /All your new films go into this folder/);
   const linked = await api.pickAndLink();
   assert.ok(linked.ok);
   assert.deepEqual(readdirSync(folder), [], 'linking writes nothing');

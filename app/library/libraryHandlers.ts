@@ -13,13 +13,15 @@ import { getDisplayInfo, holdsFilm, isReplaced, loadProject, lookAtFilm, PROJECT
 import type { LinkedProject, ProjectCard } from '../project/types.ts';
 import { listDrives, scanDrives } from './driveScan.ts';
 import { createNewProject, filmsWithin, listTemplates } from './newProject.ts';
-import { getDefaultProjectDir } from './storageFolders.ts';
+import { getDefaultProjectDir, isForAllFilms } from './storageFolders.ts';
 
 type LibraryMember =
   | 'listProjects' | 'linkExistingFolder' | 'pickAndLink' | 'listDrives' | 'scanDrives'
   | 'listProjectTemplates' | 'createNewProject' | 'installSampleProject';
 
 const SCAN_DEPTH = 10;
+
+const FOR_ALL_FILMS = 'All your new films go into this folder. Choose the folder of one film, or create one for a new film in here.';
 
 const MOST_NAMED = 5;
 
@@ -65,8 +67,10 @@ export function libraryHandlers(studio: Studio): Handlers<LibraryMember> {
       answering(async () => {
         const folder = await platform.dialogs.openFolder({ title: 'Select project folder (or create a new one)' });
         if (!folder) return refuse(CANCELLED);
-        const inner = (await holdsFilm(folder)) ? [] : await filmsWithin(folder);
-        return inner.length ? refuse(severalFilms(inner)) : link(folder);
+        if (await holdsFilm(folder)) return link(folder);
+        const inner = await filmsWithin(folder);
+        if (inner.length) return refuse(severalFilms(inner));
+        return (await isForAllFilms(studio, folder)) ? refuse(FOR_ALL_FILMS) : link(folder);
       }),
 
     listDrives: () => listDrives(platform.system, platform.folders.home),

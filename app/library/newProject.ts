@@ -15,7 +15,7 @@ import { codesApart } from '../project/codesApart.ts';
 import { holdsFilm, normalizeProject, saveProject, summaryOf } from '../project/projectFile/index.ts';
 import type { Project } from '../project/records.ts';
 import type { NewProject, TemplateSummary } from '../project/types.ts';
-import { getDefaultProjectDir } from './storageFolders.ts';
+import { getDefaultProjectDir, isForAllFilms } from './storageFolders.ts';
 
 type Desk = Pick<Studio, 'database' | 'platform' | 'userData'>;
 
@@ -68,8 +68,9 @@ async function createFolder(parent: string, name: string): Promise<string> {
 const isUnseen = (name: string): boolean => /^(\.|desktop\.ini$|thumbs\.db$)/i.test(name);
 
 /** Where a new film goes when its user has chosen a folder: a film is all that lies in its folder, so it gets an empty one. */
-export async function folderForFilm(chosen: string, name: string): Promise<string> {
-  return (await readdir(chosen)).every(isUnseen) ? chosen : createFolder(chosen, folderNameFor(name));
+export async function folderForFilm(desk: Desk, chosen: string, name: string): Promise<string> {
+  const isFree = (await readdir(chosen)).every(isUnseen) && !(await isForAllFilms(desk, chosen));
+  return isFree ? chosen : createFolder(chosen, folderNameFor(name));
 }
 
 /** The films that lie side by side in a folder. */

@@ -1,3 +1,4 @@
+import { realpath } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isFolder } from '../files/exists.ts';
 import { isAnswering } from '../files/inTime.ts';
@@ -18,6 +19,12 @@ async function chosenOr(desk: Desk, key: 'defaultProjectDir' | 'lib3DDir', usual
 /** Where new films go. */
 export const getDefaultProjectDir = (desk: Desk): Promise<string> =>
   chosenOr(desk, 'defaultProjectDir', usualProjectDir(desk));
+
+/** Whether all films go into this folder. It never becomes a film itself: every further one would lie inside that. */
+export async function isForAllFilms(desk: Desk, folder: string): Promise<boolean> {
+  const [given, own] = await Promise.all([folder, await getDefaultProjectDir(desk)].map((path) => realpath(path).catch(() => path)));
+  return given === own;
+}
 
 /** Where the library of 3D models lies. */
 export const get3DLibDir = (desk: Desk): Promise<string> => chosenOr(desk, 'lib3DDir', usual3DLibDir(desk));

@@ -69,7 +69,7 @@ const importFilm = (studio: Studio, waiting: Chosen | undefined, wait: (chosen: 
     }
 
     const name = basename(pdfPath).replace(/\.pdf$/i, '').normalize('NFC') || 'Storyboard';
-    const place = await folderForFilm(chosen, name);
+    const place = await folderForFilm(studio, chosen, name);
     return ownJobs.run(`storyboard:${uid()}`, '', async (): Promise<ImportedStoryboard> => {
       const { kept, forget } = await paidPages(userData, order);
       const { storyboard, ...account } = await importStoryboardPdf(web, {
