@@ -3,24 +3,38 @@ import { listOrEmpty } from '../core/values.ts';
 import { DEFAULT_KEY } from '../film/cutting/cutTemplates.ts';
 import { voNeedsGen } from '../film/speech/recordings.ts';
 import { boardShots } from '../project/boardOrder.ts';
-import type { LoadedProject } from '../project/records.ts';
+import type { LoadedProject, Shot } from '../project/records.ts';
+import { isSeen } from './cutItems.ts';
 import { readFormat } from './filmJob.ts';
 import { type FilmWork, troubleNotices } from './filmWork.ts';
 import { type CutShot, missingOf, readShots, renderCut } from './finalCut.ts';
-import type { FinalCutAnswer, FinalCutRequest } from './types.ts';
+import type { CutRequestItem, FinalCutAnswer, FinalCutRequest } from './types.ts';
 
 export const NOTHING_FOUND = 'No usable clips or stills found for these shots';
 
-/** Voices that are heard in the film though it has other words by now. */
-function outdatedVoices(shots: readonly CutShot[], film: LoadedProject): string[] {
-  const heard = new Set(shots.filter(({ voAudioPath }) => voAudioPath).map(({ id }) => id));
-  const outdated = boardShots(film).filter((shot) => heard.has(shot.id) && voNeedsGen(shot)).map(({ code, id }) => code || id);
-  return outdated.length ? [`The recording of ${outdated.join(', ')} says other words than the shot does by now, or in another voice. Generate the voice-over again.`] : [];
+const MOST_NAMED = 12;
+const named = (shots: readonly Shot[]): string =>
+  shots.slice(0, MOST_NAMED).map(({ code, id }) => code || id).join(', ') + (shots.length > MOST_NAMED ? ` … (${shots.length})` : '');
+
+/** What whoever made the film does not see or hear in it, whichever door has asked for the export. */
+function lackingIn(film: LoadedProject, items: readonly CutRequestItem[], shots: readonly CutShot[], useVoices: boolean): string[] {
+  const asked = new Map(items.map((item) => [item.id, item]));
+  const shown = new Map(shots.map((shot) => [shot.id, shot]));
+  const all = boardShots(film);
+  const empty = all.filter(({ id }) => asked.has(id) && !isSeen(asked.get(id)!));
+  const silent = useVoices ? all.filter(({ id, vo, voAudio }) => shown.has(id) && vo.trim() && !voAudio) : [];
+  const outdated = all.filter((shot) => shown.get(shot.id)?.voAudioPath && voNeedsGen(shot));
+  return [
+    ...(empty.length ? [`Not in the film, since there is neither a clip nor a still yet: ${named(empty)}.`] : []),
+    ...(silent.length ? [`Nobody is heard there, since the line has no recording yet: ${named(silent)}.`] : []),
+    ...(outdated.length ? [`The recording of ${named(outdated)} says other words than the shot does by now, or in another voice. Generate the voice-over again.`] : []),
+  ];
 }
 
 /** Cuts the shots of a film one after the other, in the manner of its template. */
 export const cutFilm = (film: FinalCutRequest) => async (work: FilmWork): Promise<Extract<FinalCutAnswer, { ok: true }> | Refusal> => {
-  const items = listOrEmpty(film.items);
+  const asked = listOrEmpty(film.items);
+  const items = asked.filter(isSeen);
   const useVoices = film.voiceOver?.enabled === true;
   const read = await readShots(items, { useVoices, colorGrade: film.colorGrade }, work);
   const { cutTemplate = DEFAULT_KEY, loudnorm, hardCuts, subtitles } = film;
@@ -36,7 +50,7 @@ export const cutFilm = (film: FinalCutRequest) => async (work: FilmWork): Promis
     ok: true as const,
     outPath: cut.outPath,
     subtitles: cut.subtitles,
-    notices: [...troubleNotices(missingOf(items, read, useVoices), work.stored), ...(work.stored ? outdatedVoices(shots, work.stored) : []), ...cut.notices],
+    notices: [...troubleNotices(missingOf(items, read, useVoices), work.stored), ...(work.stored ? lackingIn(work.stored, asked, shots, useVoices) : []), ...cut.notices],
     stats: {
       clips,
       stills: shots.length - clips,

@@ -1,6 +1,6 @@
 import { USUAL_SECONDS } from '../core/lengths.ts';
 import { filmOrder, type FilmOrderEntry, isBackgrounds } from '../project/film-order.ts';
-import type { Act, Layer, Shot } from '../project/records.ts';
+import type { Act, Layer, Shot, Timeline } from '../project/records.ts';
 import type { CutRequestItem } from './types.ts';
 
 /** What a final cut is made of. */
@@ -10,7 +10,11 @@ export type MediaItem = CutRequestItem & { insert: boolean; anchorId: string | n
 /** Names a layer by ids, so that it is still found once the film was reordered or loaded again. */
 export const layerKey = (act: Act, ai: number, layer: Layer, li: number): string => `${act.id || `a${ai}`}::${layer.id || `l${li}`}`;
 
-export const isSeen = ({ video, src }: Shot): boolean => Boolean(video || src);
+/** Whether somebody has cut the film on the timeline: what merely follows the storyboard there isn't kept with it. */
+export const hasOwnCut = ({ clips = [], videoClips, overlayClips, audioTracks }: Timeline): boolean =>
+  [clips, videoClips, overlayClips, audioTracks].some((list) => list.length > 0);
+
+export const isSeen = ({ video, src }: Pick<CutRequestItem, 'video' | 'src'>): boolean => Boolean(video || src);
 
 export function cutItem({ shot, insert, anchorId }: FilmOrderEntry): MediaItem {
   const { id, video, src, audio, duration, vo, voSpeaker, voAudio, beatId = '', angle = '', grade = null } = shot;
@@ -23,11 +27,11 @@ export function cutItem({ shot, insert, anchorId }: FilmOrderEntry): MediaItem {
 }
 
 /** The shots of these layers, or of the whole film, in the order they play; without a choice those of the main lines. */
-export const gatherItems = (acts: readonly Act[], chosen?: ReadonlySet<string> | 'all'): MediaItem[] =>
+export const gatherItems = (acts: readonly Act[], chosen?: ReadonlySet<string> | 'all', keep: (shot: Shot) => boolean = isSeen): MediaItem[] =>
   filmOrder(acts, {
     includeLayer: (layer, li, act, ai) => {
       if (chosen === 'all') return !isBackgrounds(layer);
       return chosen ? chosen.has(layerKey(act, ai, layer, li)) : li === 0;
     },
-    keep: isSeen,
+    keep,
   }).map(cutItem);

@@ -40,9 +40,9 @@ test('each selection of a film gets a file of its own, and what could not be sho
   const shot = (id: string, code: string, more: object = {}) => ({ id, code, src: 'red.png', duration: 1, lockDur: true, ...more });
   await runFfmpeg(studio.ffmpeg!, ['-y', '-f', 'lavfi', '-i', 'sine=d=1', join(folder, 'voice.mp3')]);
   const long = 'A-very-long-code-of-a-shot-that-fills-the-name';
-  const shots = [shot('a', 'S01', { vo: 'Here we are.', voAudio: 'voice.mp3', voAudioFor: 'other words' }), shot('b', 'S02', { src: 'gone.png' }), shot('c', 'S01'), shot('d', `${long}-1`), shot('e', `${long}-2`)];
+  const shots = [shot('a', 'S01', { vo: 'Here we are.', voAudio: 'voice.mp3', voAudioFor: 'other words' }), shot('b', 'S02', { src: 'gone.png' }), shot('c', 'S01'), shot('d', `${long}-1`, { vo: 'Not recorded.' }), shot('f', 'S09', { src: '' }), shot('e', `${long}-2`)];
   const backgrounds = { id: 'z', title: 'BG', name: 'BACKGROUNDS', shots: [shot('bg', 'BG 01')] };
-  const film = { name: 'My Film!', cutGenre: 'learned:gone', workspace: { aspect: '916' } };
+  const film = { name: 'My Film!', cutGenre: 'learned:gone', workspace: { aspect: '916' }, timeline: { clips: [{ id: 'cut', shotId: 'a', startTime: 0, duration: 1 }] } };
   await saveProject(folder, { ...film, acts: [{ id: 'x', layers: [{ id: 'y', shots }, backgrounds] }] });
   const render = async (wish: Partial<ExportWish>) => {
     const answer = await exportFilm(studio, studio.session.film!, { resolution: '480p', ...wish }, () => undefined);
@@ -54,6 +54,7 @@ test('each selection of a film gets a file of its own, and what could not be sho
   assert.equal(whole.outPath, join(folder, 'export', 'My_Film_horror.mp4'));
   assert.deepEqual([whole.stats.segments, whole.stats.skipped, whole.subtitles?.burned], [4, 1, '__original']);
   assert.match(whole.notices.join(), /S02 was found; the film goes on without it.*recording of S01 says other words/);
+  assert.match(whole.notices.join(), /edit of its own on the timeline, and this export is not it.*neither a clip nor a still yet: S09\..*no recording yet: A-very-long/);
   assert.deepEqual([whole.width, whole.height], [480, 854]);
 
   const ownSubtitles = whole.outPath.replace('.mp4', '.__original.srt');

@@ -16,7 +16,7 @@ import { pickCutEntries, type CutRequest } from '../project/shotSlots/index.ts';
 import { readSetting } from '../settings/settings.ts';
 import type { Machine } from '../studio.ts';
 import { cutFilm, NOTHING_FOUND } from './cutFilm.ts';
-import { cutItem, isSeen } from './cutItems.ts';
+import { cutItem, hasOwnCut, isSeen } from './cutItems.ts';
 import { FILM_JOB, writeFilm } from './filmJob.ts';
 import { cutStyleOf, STYLE_GONE } from './learnedStyles.ts';
 import type { FinalCutAnswer, FinalCutProgress } from './types.ts';
@@ -88,6 +88,9 @@ export type ExportedFilm = Pick<Cut, 'outPath' | 'subtitles' | 'notices' | 'stat
   error?: undefined;
 };
 
+const OTHER_CUT =
+  'This film has an edit of its own on the timeline, and this export is not it: it shows the shots in the order of the storyboard, without that edit and ' +
+  'its music. The edit is exported on the board, under “Editing”.';
 const NOTHING_TO_SHOW = 'No shots have a clip or a still yet — generate images (and ideally clips) before exporting.';
 
 export async function exportFilm(
@@ -108,6 +111,9 @@ export async function exportFilm(
   const pick = pickCutEntries(all, request, selection, project.acts);
   if (pick.error !== undefined) return { error: pick.error };
   const { entries, scope, missing = [] } = pick;
+  // Whoever names shots hears of each that is missing anyway.
+  const empty = pick.missing ? undefined : pickCutEntries(filmOrder(project.acts, { keep: (shot) => !isSeen(shot) }), request, selection, project.acts);
+  const leftOut = empty?.error === undefined ? (empty?.entries ?? []) : [];
   const style = cutStyleOf(machine.userData, cutTemplate || project.cutGenre);
   if (style.isGone && cutTemplate) {
     return { error: `There is no cut template "${cutTemplate}". Available: ${listCutTemplates().map(({ key }) => key).join(', ')}.` };
@@ -128,7 +134,7 @@ export async function exportFilm(
     '',
     { whereTo: () => placeFor(folder, name), onProgress, signal },
     cutFilm({
-      items: entries.map(cutItem).map((item) => (isPlain ? { ...item, grade: inNumbers(item.grade) } : item)),
+      items: [...entries, ...leftOut].map(cutItem).map((item) => (isPlain ? { ...item, grade: inNumbers(item.grade) } : item)),
       ...size,
       fps: 24,
       colorGrade: (isPlain ? inNumbers(project.grade) : project.grade) ?? null,
@@ -141,5 +147,5 @@ export async function exportFilm(
   if (!answer.ok && answer.error === CANCELLED) return { error: CANCELLED };
   if (!answer.ok) return { error: answer.error === NOTHING_FOUND ? NOTHING_TO_SHOW : `Export failed: ${answer.error ?? 'unknown'}` };
   const { outPath, subtitles, notices, stats } = answer;
-  return { outPath, subtitles, notices: [...(style.isGone ? [STYLE_GONE] : []), ...notices], stats, scope, cut: style.name, ...size, missing };
+  return { outPath, subtitles, notices: [...(hasOwnCut(project.timeline) ? [OTHER_CUT] : []), ...(style.isGone ? [STYLE_GONE] : []), ...notices], stats, scope, cut: style.name, ...size, missing };
 }

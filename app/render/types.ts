@@ -86,6 +86,7 @@ export type CutRequestItem = {
 };
 
 export type FinalCutRequest = FilmFormat & {
+  /** Those that there is nothing to see of are named in the answer. */
   items: CutRequestItem[];
   /** The key of a cut template, or a learned one. */
   cutTemplate?: string | CutTemplate;

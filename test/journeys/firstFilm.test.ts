@@ -5,6 +5,7 @@ import { test, type TestContext } from 'node:test';
 import { boardShots } from '../../app/project/boardOrder.ts';
 import { PROJECT_FILE } from '../../app/project/records.ts';
 import { probeMedia } from '../../app/render/ffmpeg/probes.ts';
+import { answer } from '../support/answer.ts';
 import { gate } from '../support/gate.ts';
 import { sound } from '../support/media.ts';
 import { openDesk, standIns } from '../support/openDesk.ts';
@@ -119,6 +120,17 @@ test('a first film is made from the desk alone', async (t) => {
   app.dialogs.answers.push(join(app.documents, 'storyboard.pdf'));
   await click('[data-click=exportTarget][data-a0="n:3"]');
   await notice('PDF done');
+
+  const cut = await readFilm(folder);
+  Object.assign(cut, { timeline: { clips: [{ id: 'cut', shotId: boardShots(cut)[0]!.id, startTime: 0, duration: 1 }] } });
+  await writeFile(join(folder, PROJECT_FILE), JSON.stringify(cut));
+  await app.go('create');
+  await click('.detent:nth-child(4)');
+  const places = app.dialogs.asked.length;
+  await click('[data-click=exportFilm]');
+  assert.match(await answer(page, false), /^Export without your edit\?/);
+  await idle();
+  assert.equal(app.dialogs.asked.length, places);
 });
 
 test('a script that was paid for is offered until it is in a film, and is read only once', async (t) => {

@@ -1,9 +1,10 @@
 import { answering, CANCELLED } from '../../../core/answers.ts';
 import { DEFAULT_KEY } from '../../../film/cutting/cutTemplates.ts';
 import { frameOf } from '../../../film/shape.ts';
-import { gatherItems, type MediaItem } from '../../../render/cutItems.ts';
+import { gatherItems, hasOwnCut, isSeen, type MediaItem } from '../../../render/cutItems.ts';
 import { api } from '../common/api.ts';
 import { publish } from '../common/operations.ts';
+import { ask } from '../common/questions.ts';
 import { printStoryboard } from '../common/printing/index.ts';
 import { toSrc } from './media.ts';
 import { hasProject, S } from './state.ts';
@@ -14,12 +15,24 @@ import { isBusy, tellFailure, toast, whileBusy } from './work.ts';
 
 const FPS = 24;
 
-const cutItems = (): MediaItem[] => gatherItems(S.project?.acts ?? [], 'all');
+/** Also the shots without a picture: the film's notice names them. */
+const cutItems = (): MediaItem[] => gatherItems(S.project?.acts ?? [], 'all', () => true);
+
+/** Whoever has cut the film by hand would take what comes from here for that. */
+const mayLeaveCut = async (): Promise<boolean> =>
+  !S.project || !hasOwnCut(S.project.timeline) ||
+  ask({
+    title: 'Ohne deinen Schnitt ausgeben?',
+    message: 'Dieser Film ist auf der Timeline geschnitten. Hier kommt er in der Reihenfolge des Storyboards heraus, ohne diesen Schnitt und seine Musik. Den geschnittenen Film gibst du im WORKSPACE unter „Editing“ aus.',
+    yes: 'STORYBOARD AUSGEBEN',
+    no: 'ABBRECHEN',
+  });
 
 async function assemble(width: number, height: number): Promise<void> {
   if (isBusy()) return;
   const items = cutItems();
-  if (!items.length) return toast('Noch kein Shot hat ein Bild oder einen Clip.');
+  if (!items.some(isSeen)) return toast('Noch kein Shot hat ein Bild oder einen Clip.');
+  if (!(await mayLeaveCut()) || isBusy()) return;
   const { grade = null, cutGenre } = S.project ?? {};
   const cutTemplate = cutGenre || DEFAULT_KEY;
   const render = () => api.assembleFinalCut({ items, width, height, fps: FPS, colorGrade: grade, cutTemplate, voiceOver: { enabled: true } });

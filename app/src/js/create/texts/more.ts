@@ -38,6 +38,10 @@ export const MORE: Readonly<Record<string, string>> = Object.freeze({
   'PDF fertig: ': 'PDF done: ',
   'Hier hat sich inzwischen etwas geändert — bitte noch einmal ansehen. Bestellt ist nichts.':
     'Something has changed here meanwhile — please look at it again. Nothing was ordered.',
+  'Ohne deinen Schnitt ausgeben?': 'Export without your edit?',
+  'Dieser Film ist auf der Timeline geschnitten. Hier kommt er in der Reihenfolge des Storyboards heraus, ohne diesen Schnitt und seine Musik. Den geschnittenen Film gibst du im WORKSPACE unter „Editing“ aus.':
+    'This film was edited on the timeline. From here it comes in the order of the storyboard, without that edit and its music. The edited film is exported in the WORKSPACE, under “Editing”.',
+  'STORYBOARD AUSGEBEN': 'EXPORT THE STORYBOARD',
   'Ohne Sichern verlassen?': 'Leave without saving?',
   'Was du im offenen Blatt eingegeben hast, ist noch nicht gesichert und ginge verloren.':
     'What you have entered in the open sheet is not saved yet, and would be lost.',

@@ -26,6 +26,11 @@ export const REASONS: readonly (readonly [english: string, german: string])[] = 
   [' Submit failed: ', ' hat den Auftrag abgelehnt: '],
   [' generation failed: ', ' hat nichts geliefert: '],
 
+  [
+    'Another copy of the studio works on this film now, so nothing was ordered. Open the film again to go on here.',
+    'Inzwischen ist der Film woanders offen, deshalb wurde nichts bestellt. Öffne ihn neu, um hier weiterzumachen.',
+  ],
+  ['Nothing can be saved in the film’s folder “{t}”, so nothing was ordered.', 'Im Ordner „{1}“ des Films lässt sich nichts sichern, deshalb wurde nichts bestellt.'],
   ['The disk is full.', 'Das Laufwerk ist voll.'],
   ['Not found: ', 'Nicht gefunden: '],
   ['You have no permission for this: ', 'Dafür fehlt dir die Berechtigung: '],
@@ -141,6 +146,11 @@ export const REASONS: readonly (readonly [english: string, german: string])[] = 
     'The recording of {t} says other words than the shot does by now, or in another voice. Generate the voice-over again.',
     'Die Aufnahme von {1} passt nicht mehr zum Text oder zur Stimme. Lass sie neu erzeugen.',
   ],
+  [
+    'Not in the film, since there is neither a clip nor a still yet: ',
+    'Nicht im Film, weil es noch weder Clip noch Bild gibt: ',
+  ],
+  ['Nobody is heard there, since the line has no recording yet: ', 'Dort ist niemand zu hören, weil der Text noch nicht aufgenommen ist: '],
   ['No usable clips or stills found for these shots', 'Von diesen Shots wurde weder Clip noch Bild gefunden.'],
   ['The film’s cut style isn’t on this computer, so its shots kept their lengths.', 'Der Schnittstil des Films ist nicht auf diesem Rechner, deshalb behielten die Shots ihre Längen.'],
   ['The LUT “{t}” can’t be found or read, so it was left out.', 'Die LUT „{1}“ wurde nicht gefunden oder ist nicht lesbar und fehlt.'],
