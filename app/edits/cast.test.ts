@@ -71,7 +71,7 @@ test('a shot has exactly the cast that is named, but no misspelt name empties it
   assert.match(String(applyShotCharacters(film(), { code: 'S01' }, given()).error), /^Missing `characters` array for: S01/);
 });
 
-test('of two namesakes every edit means the newer one, and deleting both', () => {
+test('of two namesakes every edit means the newer one, and deleting needs the id', () => {
   const project = filmOf([{ id: 'a', code: 'S01' }], { characters: [{ id: 'old', name: 'Mara' }, { id: 'new', name: 'Mara' }, { id: 'two', name: 'Mara (2)' }] });
   applyCharacterEdit(project, { name: 'Mara', description: 'red coat' }, given());
   applyShotCharacters(project, { code: 'S01', characters: ['Mara'] }, given());
@@ -82,7 +82,8 @@ test('of two namesakes every edit means the newer one, and deleting both', () =>
   assert.deepEqual([newer!.description, newer!.references, newer!.voiceId], ['red coat', ['m.png'], 'voice-of-mara']);
   assert.deepEqual(boardShots(project)[0]!.characters, ['new']);
   assert.equal(applyCharacterEdit(project, { name: 'Mara (3)' }, given()).created, true);
-  assert.deepEqual(deleteCharacters(project, { name: 'mara' }, given()).deletedIds, ['old', 'new']);
+  assert.match(String(deleteCharacters(project, { names: ['mara', 'Mara (2)'] }, given()).error), /Several have this name.*Mara \(old\), Mara \(new\)\.$/);
+  assert.deepEqual(deleteCharacters(project, { name: 'old', ids: ['two'] }, given()).deletedIds, ['old', 'two']);
 });
 
 test('whoever is deleted leaves every shot', () => {

@@ -1,6 +1,6 @@
 import { asText, listOrEmpty, oneLine } from '../core/values.ts';
 import { dropCharacters, promptsNaming, renameCharacter } from '../film/cast/castTags.ts';
-import { exactlyCalled, nameKey, personCalled } from '../project/names.ts';
+import { exactlyCalled, nameKey, personCalled, refuseSharedNames } from '../project/names.ts';
 import { USUAL_COLOUR, type Character } from '../project/records.ts';
 import { shotNames, type ShotName } from '../project/shotNames.ts';
 import { addressed, anyKeyPresent, editsOf, isYes, namesIn, noneMatched, wishesOf, wordsIn } from './reading.ts';
@@ -72,12 +72,15 @@ export const deleteCharacters: Edit<CharactersDeleted> = (project, input) => {
   if (!names.length && !ids.length) {
     return { error: 'Name at least one character to delete (by name or id). Get the exact names from list_characters.' };
   }
-  const matched = project.characters.filter((character) => names.some(isNamed(character)) || ids.includes(character.id));
+  const shared = refuseSharedNames(project.characters, names);
+  if (shared) return { error: shared };
+  const isMeant = (character: Character) => (name: string): boolean => character.id === name || isNamed(character)(name);
+  const matched = project.characters.filter((character) => names.some(isMeant(character)) || ids.includes(character.id));
   if (!matched.length) {
     return { error: `No character matched: ${[...names, ...ids].join(', ')}. Check the exact names with list_characters.` };
   }
   const notFound = [
-    ...names.filter((name) => !matched.some((character) => isNamed(character)(name))),
+    ...names.filter((name) => !matched.some((character) => isMeant(character)(name))),
     ...ids.filter((id) => !matched.some((character) => character.id === id)),
   ];
   const deletedIds = matched.map(({ id }) => id);

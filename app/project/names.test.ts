@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { exactlyCalled, personCalled } from './names.ts';
+import { exactlyCalled, personCalled, personMeant, refuseSharedNames } from './names.ts';
 
 const cast = [
   { id: 'old', name: 'Mara' }, { id: 'm', name: 'MARA ' }, { id: 'm2', name: 'Mara (2)' }, { id: 'j', name: 'Jürgen Weiß' },
@@ -29,4 +29,23 @@ test('everybody who asks for a name means the same person', () => {
   for (const [wanted, called, exactly] of cases) {
     assert.deepEqual([personCalled(cast, wanted)?.id, exactlyCalled(cast, wanted)?.id], [called, exactly], wanted);
   }
+});
+
+test('what costs money goes to one person alone, and to nobody who only sounds like them', () => {
+  const cases: [wanted: string, meant: string | undefined, shared: RegExp | undefined][] = [
+    ['mara', 'm', /Mara \(old\), MARA +\(m\)/],
+    ['m', 'm', undefined],
+    ['Mara (as a child)', undefined, undefined],
+    ['The warden', 'w', undefined],
+    ['Lena', 'l', undefined],
+    ['Tom', undefined, /Tom Reed \(t1\), Tom Hale \(t2\)/],
+    ['Noor', undefined, undefined],
+    ['', undefined, undefined],
+  ];
+  for (const [wanted, meant, shared] of cases) {
+    assert.equal(personMeant(cast, wanted)?.id, meant, wanted);
+    const why = refuseSharedNames(cast, [wanted], true);
+    assert.ok(shared ? shared.test(why ?? '') : why === undefined, `${wanted}: ${why}`);
+  }
+  assert.equal(refuseSharedNames(cast, ['Tom']), undefined);
 });

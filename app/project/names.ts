@@ -68,3 +68,30 @@ export function personCalled<One extends Loose<Character>>(cast: readonly One[],
 
 /** Which place is meant. */
 export const placeCalled = <One extends Loose<Location>>(places: readonly One[], wanted: unknown): One | undefined => called(places, wanted);
+
+/** Whose name it is that somebody new might have as well: "Mara (as a child)" is not Mara. */
+const unlessApart = <One>(wanted: unknown, exact: One | undefined, other: () => One | undefined): One | undefined =>
+  exact ?? (asText(wanted).includes('(') ? undefined : other());
+
+export const personMeant = <One extends Loose<Character>>(cast: readonly One[], wanted: unknown): One | undefined =>
+  unlessApart(wanted, exactlyCalled(cast, wanted), () => personCalled(cast, wanted));
+
+export const placeMeant = <One extends Loose<Location>>(places: readonly One[], wanted: unknown): One | undefined =>
+  unlessApart(wanted, exactlyCalled(places, wanted), () => placeCalled(places, wanted));
+
+/**
+ * For whatever can't be taken back or costs money: why nothing is done for a name that several have, of whom nobody can
+ * tell which one is meant. People may also be called by their first names.
+ */
+export function refuseSharedNames(records: readonly Named[], names: readonly unknown[], isByFirstName = false): string | undefined {
+  const sharers = names.flatMap((name) => {
+    const wanted = asText(name).trim();
+    if (!wanted || records.some(({ id }) => asText(id) === wanted)) return [];
+    const same = records.filter((one) => nameKey(one.name) === nameKey(wanted));
+    const all = same.length || !isByFirstName ? same : records.filter((one) => firstNameOf(one.name) === bareName(wanted));
+    return all.length > 1 ? all : [];
+  });
+  if (!sharers.length) return undefined;
+  const told = [...new Set(sharers)].map(({ id, name }) => `${asText(name)} (${asText(id)})`);
+  return `Several have this name, so nothing was done. Pass the id of the one that is meant: ${told.join(', ')}.`;
+}

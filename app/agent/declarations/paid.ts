@@ -122,7 +122,9 @@ export const SPENDING_TOOLS = [
     'generate_character_sheet',
     [
       'SPENDS MONEY. Builds a REAL CHARACTER SHEET and adds it to the cast, exactly like the app’s own sheet generator. So you CAN create characters: never say that you cannot, and never fake a sheet as storyboard shots.',
-      'From a text description it writes a locked look and one prompt per view, generates a canonical front, then the other views reference-locked to that front so that they show the same person, saves a new character with every view as a reference image, and assembles all views into one labelled model sheet, the character’s cover.',
+      'From a text description it writes a locked look and one prompt per view, generates a canonical front, then the other views reference-locked to that front so that they show the same person, gives every view to the character as a reference image, and assembles all views into one labelled model sheet, the character’s cover.',
+      'Whoever is called `name` gets it, and keeps their shots: a new sheet takes the place of the earlier one, whose files stay, and their own photo becomes the front. Where nobody has the name, a new character is made.',
+      'When a sheet broke off, the same call again orders only what is missing. So do `views` without "front" for somebody who has a sheet: they join it.',
       'Build a whole cast in ONE call through `characters`, with a single confirmation of the total. Default views: front, three-quarter, side, back, full body and face close-up; the two expression views make an expression sheet.',
       'When the user showed a reference image, let the `concept` describe that character faithfully.',
       confirmed('total number of images; your sentence says how many characters and how many views each'),
@@ -131,8 +133,8 @@ export const SPENDING_TOOLS = [
     {
       modelReason: REASON,
       concept: text('One character: face, hair, build, wardrobe, colour palette, era or species, distinctive features. For several characters use `characters`.'),
-      name: text('For somebody of the cast who has no pictures yet, their exact name: they get the sheet, and their shots show them. Leave it out to let the sheet’s writer name somebody new.'),
-      views: texts('Each one of front, three-quarter, side, back, full-body, face-closeup, expression-smile, expression-angry. Leave it out for the six default views. The front is always included, as the anchor.'),
+      name: text('Whose sheet it is: the name or id of somebody of the cast, else the name of somebody new. Leave it out to let the sheet’s writer name somebody new.'),
+      views: texts('Each one of front, three-quarter, side, back, full-body, face-closeup, expression-smile, expression-angry. Leave it out for the six default views. A whole sheet always includes the front, as the anchor.'),
       seedAttachmentIndex: number(`The ${SEED}. That image’s pixels become the front view, and every other view locks to it.`),
       characters: records('Several characters in one confirmation. With several attached photos, each character takes the number that stands beside their own.', {
         concept: required(text('As `concept` above.')),
@@ -149,7 +151,7 @@ export const SPENDING_TOOLS = [
     [
       'SPENDS MONEY. The spatial twin of the character sheet: builds a LOCATION SHEET, the same room or set seen from several camera angles, reference-locked to one establishing view so that the space stays identical, and adds it to the project as a location.',
       'It is the fix when the room feels different from shot to shot, the furniture is in the wrong place or the space looks warped: build the set once, tag the shots that play there with set_shot_location and render them again on a reference/edit model. The establishing angle then rides along as a space reference.',
-      'From a text concept it writes a locked description of the space with NO people, generates the establishing view, then the other angles locked to it, saves them as a new location with every angle as a reference, and composes a cover. Several rooms go in one call through `locations`.',
+      'From a text concept it writes a locked description of the space with NO people, generates the establishing view, then the other angles locked to it, gives every angle to the location as a reference, and composes a cover. The location called `name` gets it, in place of an earlier sheet, whose files stay; where there is none, a new one is made. The same call after a sheet broke off, or `views` without the first angle, orders only what its newest sheet lacks. Several rooms go in one call through `locations`.',
       'A photo of the real set anchors the sheet through `seedAttachmentIndex`.',
       confirmed('total number of images; your sentence says how many rooms and how many angles'),
       NO_PRICE,
@@ -157,7 +159,7 @@ export const SPENDING_TOOLS = [
     {
       modelReason: REASON,
       concept: text('One room or set: architecture, shape and size, the key furniture and where each piece sits, materials, colour palette, era and style, fixed light sources. The SPACE, not the camera.'),
-      name: text('Such as "Diner interior". A location of exactly this name that has no pictures yet gets the sheet.'),
+      name: text('Such as "Diner interior": the name or id of a location that is there, else the name of a new one.'),
       views: texts('Each one of establishing, reverse, corner-left, corner-right, high-angle, entrance, detail. Leave it out for all seven. The first angle is the anchor the others lock to, so begin with establishing.'),
       seedAttachmentIndex: number(`The ${SEED}, whose pixels become the establishing view.`),
       locations: records('Several rooms in one confirmation.', {

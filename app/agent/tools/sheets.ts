@@ -4,8 +4,8 @@ import { hundredths } from '../../core/rounding.ts';
 import { namesIn, wordsIn } from '../../edits/reading.ts';
 import { mediaFile } from '../../files/mediaFile.ts';
 import { makeSheetInFilm } from '../../generation/sheets/intoFilm.ts';
+import { forgetOpenSheets, planSheet, planTold, sheetPrice, type SheetPlan } from '../../generation/sheets/plan.ts';
 import type { SheetKind } from '../../generation/sheets/types.ts';
-import { viewsOf } from '../../generation/sheets/views.ts';
 import { paintersForAgent } from '../../providers/agentModel.ts';
 import { payableImageModels } from '../../settings/modelLists.ts';
 import { defaultImageModel } from '../../settings/settings.ts';
@@ -16,6 +16,7 @@ import { answer, inFilm, onFilm, outcome } from './paying.ts';
 type Entry = {
   concept: string;
   name: string;
+  /** Those that are asked for, if any are. */
   views: string[];
   seedImage?: string;
   /** The number that names its picture. */
@@ -38,7 +39,7 @@ const KINDS = Object.freeze({
   },
 } as const);
 
-/** The sheets that a call asks for, each with the views it will really get. */
+/** The sheets that a call asks for. */
 function entriesIn(input: Dict, kind: SheetKind, attachments: readonly string[]): Entry[] {
   const listed = listOrEmpty(input[KINDS[kind].list] as unknown[]).filter(isDict);
   return (listed.length ? listed : [input]).flatMap((entry) => {
@@ -50,10 +51,7 @@ function entriesIn(input: Dict, kind: SheetKind, attachments: readonly string[])
     if (!concept && !(kind === 'location' && place !== undefined)) return [];
     // Models also name them once for everybody, and leave each one's own list empty.
     const own = namesIn(entry, 'views');
-    const named = own.length ? own : namesIn(input, 'views');
-    // All other views of a person are made from the front.
-    const views = viewsOf(kind, kind === 'character' && named.length ? ['front', ...named] : named);
-    return [{ concept, name: wordsIn(entry, 'name'), views, seedImage, place }];
+    return [{ concept, name: wordsIn(entry, 'name'), views: own.length ? own : namesIn(input, 'views'), seedImage, place }];
   });
 }
 
@@ -63,6 +61,21 @@ async function numberOfNone(folder: string, entries: readonly Entry[]): Promise<
     if (place !== undefined && !(await mediaFile(folder, seedImage, 'picture'))) return place;
   }
   return undefined;
+}
+
+type Planned = Entry & { nth: number; plan: SheetPlan };
+
+/** What each of them comes to; why nothing is ordered where one is unclear. */
+async function planned(folder: string, kind: SheetKind, entries: readonly Entry[]): Promise<Planned[] | string> {
+  const all: Planned[] = [];
+  const isAlike = (one: Entry) => (other: Entry) => one.name === other.name && one.concept === other.concept;
+  for (const [index, entry] of entries.entries()) {
+    const nth = entries.slice(0, index).filter(isAlike(entry)).length;
+    const plan = await planSheet(folder, { kind, ...entry, beginsAtFront: true, nth });
+    if (!plan.ok) return plan.error;
+    all.push({ ...entry, nth, plan });
+  }
+  return all;
 }
 
 const LOCATION_READY =
@@ -85,9 +98,17 @@ const sheetTool = (kind: SheetKind) =>
     });
     if ('unknown' in painters) return answer({ error: `No image model matches "${painters.unknown}". Call list_models, then pass an exact key.` });
     const { front, others, note: modelNote } = painters;
-    const costOf = ({ seedImage }: Entry, views: number): number => (seedImage || !views ? 0 : front.cost) + Math.max(0, views - 1) * others.cost;
-    const total = entries.reduce((sum, { views }) => sum + views.length, 0);
-    const estCost = hundredths(entries.reduce((sum, entry) => sum + costOf(entry, entry.views.length), 0));
+    const all = await planned(turn.ctx.folder, kind, entries);
+    if (typeof all === 'string') return answer({ error: all });
+    const forget = (): Promise<void> => forgetOpenSheets(turn.ctx.folder, all.map(({ plan }) => plan.call));
+    const sheets = all.filter(({ plan }) => plan.count || !plan.joins);
+    if (!sheets.length) {
+      await forget();
+      return answer({ skipped: true, note: 'The same call has made all of this already. Once more makes it anew.' });
+    }
+    const costOf = (plan: SheetPlan, count: number): number => sheetPrice(plan, count, front.cost, others.cost);
+    const total = sheets.reduce((sum, { plan }) => sum + plan.views.length, 0);
+    const estCost = hundredths(sheets.reduce((sum, { plan }) => sum + costOf(plan, plan.count), 0));
 
     const run = () =>
       onFilm(turn, studio, async (film, job) => {
@@ -98,22 +119,24 @@ const sheetTool = (kind: SheetKind) =>
         let endedBy: string | undefined;
         let [done, cost] = [0, 0];
         const lost = { inARow: 0 };
-        for (const entry of entries) {
+        for (const { plan, place: _, ...entry } of sheets) {
           isStopped ||= stop.aborted;
           if (isStopped || endedBy !== undefined) break;
-          const { name, concept, views, seedImage } = entry;
-          const wish = { kind, concept, views, seedImage, modelKey: front.key, editModelKey: others.key };
+          const { name, concept } = entry;
+          // Whoever was meant at the click may be called otherwise by now.
+          const charId = name ? plan.owner?.id : undefined;
+          const wish = { kind, ...entry, charId, beginsAtFront: true, modelKey: front.key, editModelKey: others.key };
           const before = done;
           const sheet = await makeSheetInFilm(studio, film, wish, {
-            name,
             signal: stop,
             lost,
+            isOneOfSeveral: all.length > 1,
             onProgress(step) {
               studio.send('charsheet:progress', step);
               if (step.phase === 'generating') turn.emit({ type: 'progress', done: before + step.current, total });
             },
           });
-          done += views.length;
+          done += plan.views.length;
           endedBy = sheet.endedBy;
           // Whoever cancels a sheet on the board means those after it too.
           isStopped ||= sheet.ok ? sheet.results.some((result) => 'error' in result && result.error === CANCELLED) : sheet.error === CANCELLED;
@@ -122,7 +145,7 @@ const sheetTool = (kind: SheetKind) =>
             continue;
           }
           const made = sheet.results.filter((result) => 'path' in result).length;
-          cost += costOf(entry, made);
+          cost += costOf(plan, sheet.results.filter((result) => 'path' in result && !result.fromSeed).length);
           told.push(
             sheet.unsaved === undefined
               ? { name: sheet.name, views: made, failed: sheet.results.length - made }
@@ -131,7 +154,8 @@ const sheetTool = (kind: SheetKind) =>
         }
         turn.emit(FILM_CHANGED);
         const created = told.filter(({ error }) => error === undefined).length;
-        const notBegun = endedBy === undefined ? 0 : entries.length - told.length;
+        const notBegun = endedBy === undefined ? 0 : sheets.length - told.length;
+        if (told.length === sheets.length && told.every(({ error, failed }) => error === undefined && !failed)) await forget();
         const notes = [
           (isStopped || stop.aborted) && `stopped partway through — kept the ${words.list} already finished`,
           notBegun && `${notBegun} further ${words.list} were not begun: ${endedBy}`,
@@ -141,9 +165,9 @@ const sheetTool = (kind: SheetKind) =>
         const result = { [`${words.list}Created`]: created, [words.list]: told, cost, ...(note && { note }), ...(modelNote && { modelNote }) };
         return outcome(created, told, result);
       });
-    // A picture that is there is the first view, and nobody orders it.
-    const seeds = entries.filter(({ seedImage }) => seedImage).length;
-    const card = { count: total - seeds, chars: entries.length, estCost, model: front.key, modelNote };
+    const count = sheets.reduce((sum, { plan }) => sum + plan.count, 0);
+    const whose = sheets.flatMap(({ plan }) => planTold(plan) ?? []);
+    const card = { count, chars: sheets.length, ...(whose.length && { whose }), estCost, model: front.key, modelNote };
     return { confirm: { kind: words.kind, shotIds: [], card, run } };
   });
 

@@ -24,7 +24,7 @@ import { saveGenPatch } from '../shotGen/persist.ts';
 import { composeSheet } from './compose.ts';
 import { FOLDER, keepSheet } from './kept.ts';
 import { writeLook, type Look } from './look.ts';
-import type { KeptSheet, Sheet, SheetAnswer, SheetKind, SheetProgress, SheetView, SheetWish } from './types.ts';
+import type { JoinedSheet, KeptSheet, Sheet, SheetAnswer, SheetKind, SheetProgress, SheetView, SheetWish } from './types.ts';
 import { labelOf, viewInName, viewsOf } from './views.ts';
 
 /**
@@ -93,6 +93,7 @@ type Order = {
   keeper?: Keeper;
   purse?: Purse;
   lost?: Losses;
+  joins?: JoinedSheet;
 };
 
 /** Everything that can be found out before anything is paid for. */
@@ -151,7 +152,7 @@ type Painted = Pick<Sheet, 'results' | 'endedBy'>;
 
 /** Makes the first view, then all others from it; fails only without the first one. */
 async function paintViews(studio: Desk, order: Order, look: Look, code: string, job: Job, tell: Tell): Promise<Painted> {
-  const { film, views, seed, front, reference, size, purse, lost = { inARow: 0 } } = order;
+  const { film, views, seed, front, reference, size, purse, lost = { inARow: 0 }, joins } = order;
   const [first, ...others] = views;
   const made: SheetView[] = [];
   const telling = (view: string): void => tell({ phase: 'generating', view, current: views.indexOf(view) + 1, total: views.length });
@@ -182,6 +183,8 @@ async function paintViews(studio: Desk, order: Order, look: Look, code: string, 
       const { error } = outcome;
       throw typeof end === 'object' && end.error !== error ? pointless(`${messageOf(error)} — ${messageOf(end.error)}`) : error;
     }
+  } else if (joins) {
+    made.push({ ...joins.views[0]!, fromSeed: true });
   } else {
     telling(first);
     const name = await newFile(join(film, FOLDER), code, `_${viewInName(first)}${extensionOf(seed!)}`, copyOf(seed!));
@@ -219,13 +222,15 @@ type Client = {
   purse?: Purse;
   /** Shared by sheets that are ordered together. */
   lost?: Losses;
+  /** Where only some views of a sheet that is there are wanted. */
+  joins?: JoinedSheet;
 };
 
 async function make(studio: Desk, { folder }: Film, wish: SheetWish, job: Job, tell: Tell, client: Client): Promise<SheetAnswer> {
   const read = await readOrder(studio, folder, wish);
   if (!read.ok) return read;
-  const order: Order = { ...read, keeper: client.keeper, purse: client.purse, lost: client.lost };
-  const { film, kind } = order;
+  const order: Order = { ...read, keeper: client.keeper, purse: client.purse, lost: client.lost, joins: client.joins };
+  const { film, kind, joins } = order;
   tell({ phase: 'thinking' });
   const look = await lookOf(studio.web, order, job.signal);
   if (job.signal.aborted) return refuse(PROJECT_CHANGED);
@@ -234,7 +239,7 @@ async function make(studio: Desk, { folder }: Film, wish: SheetWish, job: Job, t
   if (!look.ok) return look;
 
   const { name, description } = look;
-  const code = codeOf(kind, name);
+  const code = joins?.sheet ?? codeOf(kind, name);
   await ensureFolder(join(film, FOLDER));
   let painted: Painted;
   try {
@@ -243,9 +248,10 @@ async function make(studio: Desk, { folder }: Film, wish: SheetWish, job: Job, t
     if (isNotBegun(error)) return refuse(CANCELLED);
     return { ...refuse(`Front view failed: ${messageOf(error)}`), ...(isPointless(error) && { endedBy: messageOf(error) }) };
   }
-  const { results } = painted;
-  const references = [...(await cover(order, results, name, code)), ...pathsIn(results)];
-  const sheet: Sheet = { kind, name, description, references, ...painted };
+  const results = joins ? painted.results.slice(1) : painted.results;
+  const all = [...(joins?.views ?? []), ...results];
+  const references = [...(await cover(order, all, name, code)), ...pathsIn(all)];
+  const sheet: Sheet = { kind, name, description, references, ...painted, results };
   await keep(order, look, references, true);
   job.tell({ notices: results.flatMap((result) => ('error' in result ? `${result.view}: ${result.error}` : [])) });
   tell({ phase: 'done' });

@@ -19,8 +19,8 @@ const NOTE = /^charsheet-[a-z0-9-]+\.json$/;
 /** The note of the sheet that a picture belongs to; nothing for other pictures. */
 const noteOf = (path: string): string | undefined => /^ai-generated\/(charsheet-[a-z0-9-]+)_[^/]+$/.exec(path)?.[1];
 
-/** Whether a picture is one of a person's sheet, and no photo. */
-export const isOfSheet = (path: string): boolean => noteOf(path) !== undefined;
+/** The sheet of a person or a place that a picture belongs to; nothing for photos. */
+export const sheetIn = (path: string): string | undefined => /^ai-generated\/((?:char|loc)sheet-[a-z0-9-]+)_[^/]+$/.exec(path)?.[1];
 
 const notesOf = (references: unknown): string[] => [...new Set(nonEmptyTexts(references).flatMap((path) => noteOf(path) ?? []))];
 

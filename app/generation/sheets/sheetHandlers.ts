@@ -18,8 +18,7 @@ export function sheetHandlers(studio: Studio): Handlers<SheetMember> {
       if (!open.ok) return open;
       const { film } = open;
       const onProgress = (step: SheetProgress): void => studio.send('charsheet:progress', step);
-      const { charId: id } = wish;
-      return id ? makeSheetInFilm(studio, film, wish, { id, onProgress }) : makeSheet(studio, film, wish, onProgress);
+      return wish.charId ? makeSheetInFilm(studio, film, wish, { onProgress }) : makeSheet(studio, film, wish, onProgress);
     },
     cancelCharacterSheet() {
       jobs.stop(SHEET_JOB);

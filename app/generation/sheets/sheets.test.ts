@@ -15,6 +15,7 @@ import { saveApiKey } from '../../settings/keyVault.ts';
 import { castHandlers } from '../cast/castHandlers.ts';
 import { makeSheet } from './index.ts';
 import { makeSheetInFilm } from './intoFilm.ts';
+import type { SheetCall } from './plan.ts';
 import { sheetHandlers } from './sheetHandlers.ts';
 import type { Sheet, SheetProgress, SheetWish } from './types.ts';
 
@@ -129,15 +130,60 @@ test('a sheet for somebody of the cast shows their photo from all sides, in plac
   assert.deepEqual((await people())[0]!.references, [...made.references, 'characters/me.jpg']);
   assert.deepEqual(await readFile(join(folder, made.references[1]!)), await picture(1));
 
-  // By name it goes to whoever waits for pictures, and to somebody new where there are some.
-  const client = { onProgress: () => undefined };
-  for (const name of ['TOM', 'Tom']) {
-    const sheet = await makeSheetInFilm(studio, studio.session.film!, { ...MODELS, concept: 'a man', views }, { ...client, name });
+  // The one of this name gets it, also where a model would name them otherwise.
+  for (const name of ['TOM', 'Tom (as a child)']) {
+    const sheet = await makeSheetInFilm(studio, studio.session.film!, { ...MODELS, concept: 'a man', views, name }, { onProgress: () => undefined });
     assert.ok(sheet.ok, JSON.stringify(sheet));
   }
   assert.deepEqual((await people()).map(({ name, description, references }) => [name, description, references.length]), [
-    ['Mara', 'a woman in oilskins', 4], ['Tom', 'a tall man', 3], ['Tom', 'a woman in oilskins', 3],
+    ['Mara', 'a woman in oilskins', 4], ['Tom', 'a tall man', 3], ['Tom (as a child)', 'a woman in oilskins', 3],
   ]);
+});
+
+test('whoever asks again for a sheet gets what it lacks, and any other call makes a whole one in its place', async (t) => {
+  const { folder, look, providers, studio } = await atDesk(t);
+  look({ name: 'Somebody', description: 'a woman in oilskins', views: {} });
+  await mkdir(join(folder, 'characters'));
+  await writeFile(join(folder, 'characters/me.jpg'), await picture(1));
+  await changeProject(folder, (project) => {
+    const { characters, locations } = normalizeProject({
+      characters: [{ id: 'l', name: 'Lisa Berg', references: ['characters/me.jpg'] }, { id: 't1', name: 'Tom Reed' }, { id: 't2', name: 'Tom Hale' }],
+      locations: [{ id: 'q', name: 'Quay' }],
+    });
+    Object.assign(project, { characters, locations });
+  });
+  const ask = (wish: SheetCall) => makeSheetInFilm(studio, studio.session.film!, { ...MODELS, ...wish }, { onProgress: () => undefined });
+  const refused = { status: 451, body: { code: 451, msg: 'refused' } };
+  const lisa = { name: 'Lisa', concept: 'a keeper' };
+  const quay: SheetCall = { kind: 'location', name: 'quay', concept: 'a quay' };
+  const steps: [why: string, wish: SheetCall, orders: number, views: string[], answers?: object[]][] = [
+    ['it breaks off', { ...lisa, views: ['front', 'side', 'back'] }, 1, ['SHEET', 'front', 'back'], [refused]],
+    ['the same call', { ...lisa, views: ['front', 'side', 'back'] }, 1, ['2_SHEET', 'front', 'back', 'side']],
+    ['a view more', { ...lisa, views: ['expression-smile', 'side'] }, 1, ['3_SHEET', 'front', 'back', 'side', 'expression-smile']],
+    ['the same call once it is whole', { ...lisa, views: ['front', 'side', 'back'] }, 2, ['SHEET', 'front', 'side', 'back']],
+    ['it breaks off', { ...quay, views: ['establishing', 'detail', 'reverse'] }, 2, ['SHEET', 'establishing', 'reverse'], [{}, refused]],
+    ['what is left to order', { ...quay, views: ['detail'] }, 1, ['2_SHEET', 'establishing', 'reverse', 'detail']],
+    ['the first call, which wants no more', { ...quay, views: ['establishing', 'detail'] }, 2, ['SHEET', 'establishing', 'detail']],
+  ];
+  for (const [why, wish, orders, views, answers = []] of steps) {
+    providers.orders.length = 0;
+    providers.next('order', ...answers);
+    const sheet = await ask(wish);
+    assert.ok(sheet.ok, JSON.stringify(sheet));
+    const { characters: [owner, ...others], locations: [place] } = await loadProject(folder);
+    const pictures = (wish.kind ? place! : owner!).references.filter((path) => path !== 'characters/me.jpg');
+    assert.deepEqual(pictures.map((path) => path.replace(/^[^_]*_|\.jpg$/g, '')), views, why);
+    assert.equal(providers.orders.length, orders, why);
+    assert.deepEqual([new Set(pictures.map((path) => path.split('_')[0])).size, others.length], [1, 2], why);
+  }
+  const { length } = providers.asked;
+  for (const [wish, why] of [
+    [{ ...lisa, views: ['side'] }, /has these views already: side\..*front/],
+    [{ ...lisa, name: 'Tom' }, /Tom Reed \(t1\), Tom Hale \(t2\)/],
+    [{ concept: 'x', charId: 'gone' }, /deleted/],
+  ] as [SheetCall, RegExp][]) assert.match(JSON.stringify(await ask(wish)), why);
+  assert.equal(providers.asked.length, length);
+  assert.deepEqual((await readdir(folder)).filter((name) => name.includes('sheets')), []);
 });
 
 test('all views of a room are there for its shots', async (t) => {

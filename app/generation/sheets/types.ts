@@ -41,6 +41,13 @@ export type SheetInFilm = Sheet & {
   unsaved?: string;
 };
 
+/** A sheet that gets further views, made from its first one. */
+export type JoinedSheet = {
+  /** What the names of its pictures begin with. */
+  sheet: string;
+  views: { view: string; path: string }[];
+};
+
 export type SheetProgress = { phase: 'thinking' | 'done' } | { phase: 'generating'; view: string; current: number; total: number };
 
 /** A finished sheet that nobody of the cast has yet. */

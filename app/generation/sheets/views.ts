@@ -43,6 +43,9 @@ export function viewsOf(kind: SheetKind, wanted: unknown): [first: string, ...ot
   return [first, ...keys.filter((key) => key !== first)];
 }
 
+/** The view that others are usually made from. */
+export const firstViewOf = (kind: SheetKind): string => [...VIEWS[kind].keys()][0]!;
+
 /** As the names of files carry it. */
 export const viewInName = (key: string): string => key.replace(/[^\w-]/g, '_');
 

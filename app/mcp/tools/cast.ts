@@ -28,7 +28,7 @@ export const castTools = [
   editTool('zemro_delete_character', EDITS.delete_character, {
     description: 'Delete characters by name or id and take them off every shot. Their reference files stay on disk. FREE.',
     schema: {
-      names: z.array(z.string()).optional().describe('Everybody of these names goes.'),
+      names: z.array(z.string()).optional().describe('Names or ids. A name that several have is refused, with their ids.'),
       name: z.string().optional(),
       ids: z.array(z.string()).optional().describe('One of several who share a name.'),
     },

@@ -234,6 +234,13 @@ test('a sheet counts for the views that were made, and shows whatever an agent c
   assert.ok(Number(sheet.cost) < Number(plan.estCost) && sheet.cost === sheet.spentThisSession);
   const [place] = (await loadProject(folder)).locations;
   assert.deepEqual([place!.name, place!.id.length, place!.references.length], ['Rosie’s', 7, 3]);
+
+  // Only what is lacking, and for the same place.
+  const rest = await call('generate_location_sheet', wish);
+  assert.deepEqual([rest.toOrder, rest.id, rest.whose], [1, place!.id, 'further views for Rosie’s']);
+  assert.deepEqual((await call('generate_location_sheet', { ...wish, confirm: true })).views, 1);
+  assert.deepEqual((await loadProject(folder)).locations.map(({ references }) => references.length), [4]);
+  assert.equal((await call('generate_location_sheet', wish)).whose, 'new sheet for Rosie’s');
 });
 
 test('an act is exported under its agent’s name, cut hard and told as it is', async (t) => {

@@ -3,6 +3,7 @@ import { CANCELLED } from '../../core/answers.ts';
 import { uid } from '../../core/ids.ts';
 import { hundredths } from '../../core/rounding.ts';
 import { makeSheetInFilm } from '../../generation/sheets/intoFilm.ts';
+import { planSheet, planTold, sheetPrice } from '../../generation/sheets/plan.ts';
 import type { SheetKind } from '../../generation/sheets/types.ts';
 import { viewsOf } from '../../generation/sheets/views.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
@@ -15,25 +16,29 @@ import { confirmSchema, stopperOf } from '../paidRun.ts';
 import { beyondCap, noImageModel, standOf } from '../spending.ts';
 import { tool } from '../tool.ts';
 
+const EARLIER =
+  'A whole new sheet takes the place of an earlier one, whose files stay on disk; a photo of their own becomes its first view. The same call again after a ' +
+  'sheet broke off, or one whose `views` leave out the first view, orders only what their newest sheet lacks.';
+
 const KINDS = Object.freeze({
   character: {
     nothing: 'Describe the character, or give a seedImage.',
     description:
-      'PAID. Build a multi-view model sheet of one person and give it to the character called `name` who has no pictures yet, else to a new one: one canonical description, the front view, then ' +
-      'all other views made from that. Every view becomes a reference that later images lock the face to. DEFAULT IS A DRY RUN — without confirm:true it ' +
+      'PAID. Build a multi-view model sheet of one person and give it to the character called `name`, else to a new one: one canonical description, the front view, then ' +
+      'all other views made from that. Every view becomes a reference that later images lock the face to. ' + EARLIER + ' DEFAULT IS A DRY RUN — without confirm:true it ' +
       'returns the plan and spends nothing.',
   },
   location: {
     nothing: 'Describe the room/location, or give a seedImage.',
     description:
-      'PAID. Build the same empty room from several camera positions and give it to the location called `name` that has no pictures yet, else to a new one: the fix for a set that drifts between ' +
-      'shots. Every view becomes a reference. DEFAULT IS A DRY RUN — without confirm:true it returns the plan and spends nothing.',
+      'PAID. Build the same empty room from several camera positions and give it to the location called `name`, else to a new one: the fix for a set that drifts between ' +
+      'shots. Every view becomes a reference. ' + EARLIER + ' DEFAULT IS A DRY RUN — without confirm:true it returns the plan and spends nothing.',
   },
 });
 
 const schema = {
   concept: z.string().optional().describe('Short description of the character or room; may be left out when seedImage is given.'),
-  name: z.string().optional().describe('The name to save it under; a language model proposes one when it is left out.'),
+  name: z.string().optional().describe('Whose it is: the name or id of somebody who is there, else the name to save it under. A language model proposes one when it is left out.'),
   modelReason: z.string().optional().describe('The user’s reason for using a model outside the film’s family.'),
   model: z.string().optional().describe('The text-to-image model of the first view (a key or a loose name).'),
   editModel: z.string().optional().describe('The reference/edit model of the other views.'),
@@ -54,20 +59,25 @@ const sheetTool = (kind: SheetKind) =>
       const { film, machine, purse, stopped } = call;
       const [concept, seedImage] = [wish.concept?.trim() ?? '', wish.seedImage?.trim() ?? ''];
       if (!concept && !seedImage) return { error: KINDS[kind].nothing };
-      const views = viewsOf(kind, wanted);
+      const asked = { kind, name: name.trim(), concept, views: wanted, seedImage, size };
+      const plan = await planSheet(film.folder, asked);
+      if (!plan.ok) return plan;
+      const { views, owner, joins, count } = plan;
       const painters = paintersForAgent(payableImageModels(machine), await loadProject(film.folder), {
         named: wish.model, namedForOthers: wish.editModel, modelReason: wish.modelReason, usual: defaultImageModel(machine),
       });
       if ('unknown' in painters) return noImageModel(machine, painters.unknown);
       const { front, others, note: modelNote } = painters;
-      const price = (seedImage ? 0 : imagePrice(front)) + (views.length - 1) * imagePrice(others);
+      const price = sheetPrice(plan, count, imagePrice(front), imagePrice(others));
       const estCost = hundredths(price);
       if (!confirm) {
         return {
           dryRun: true,
           op: `${kind}_sheet`,
-          name: name.trim() || concept.slice(0, 40),
+          name: owner?.name ?? (name.trim() || concept.slice(0, 40)),
+          ...(owner && { id: owner.id, whose: planTold(plan) }),
           views,
+          toOrder: count,
           frontKey: views[0],
           model: front.key,
           editModel: others.key,
@@ -75,8 +85,8 @@ const sheetTool = (kind: SheetKind) =>
           estCost,
           ...standOf(purse),
           note:
-            `DRY RUN — pass confirm:true to spend ~${estCost} generating a ${kind} sheet: Claude locks the description, then ${views.length} view(s) ` +
-            `(front + reference-locked others) become the ${kind}’s references.`,
+            `DRY RUN — pass confirm:true to spend ~${estCost} generating a ${kind} sheet: Claude locks the description, then ${count} view(s) are ordered` +
+            `${joins ? `, from the first view of the sheet that ${owner!.name} has, and join it.` : `. The first view and those made from it become the ${kind}’s references.`}`,
         };
       }
       if (!purse.covers(price)) return beyondCap(purse, `this sheet (~${estCost})`);
@@ -88,8 +98,8 @@ const sheetTool = (kind: SheetKind) =>
       }
 
       const before = purse.spent;
-      const order = { kind, concept, views, seedImage, size, modelKey: front.key, editModelKey: others.key };
-      const client = { name: name.trim(), id: uid(), signal: stopped, purse, onProgress: () => undefined };
+      const order = { ...asked, modelKey: front.key, editModelKey: others.key };
+      const client = { newId: uid(), signal: stopped, purse, onProgress: () => undefined };
       const sheet = await makeSheetInFilm(machine, film, order, client);
       if (!sheet.ok) return sheet;
       const { results, references, unsaved } = sheet;
@@ -105,7 +115,7 @@ const sheetTool = (kind: SheetKind) =>
         failedViews: failed,
         ...(failed && { failures }),
         references: references.length,
-        ...(notBegun.length && { stopped: `${stopperOf(call)} before the last view. Left to order: ${notBegun.join(', ')}.` }),
+        ...(notBegun.length && { stopped: `${stopperOf(call)} before the last view. Left to order: ${notBegun.join(', ')}. The same call again orders these alone.` }),
         cost: hundredths(purse.spent - before),
         spentThisSession: hundredths(purse.spent),
       };
@@ -113,8 +123,9 @@ const sheetTool = (kind: SheetKind) =>
         return { ok: false, error: `The images were made, but the ${kind} could not be saved: ${unsaved}`, ...told, files: references };
       }
       const word = kind === 'location' ? 'Location' : 'Character';
-      const cover = references.length > made ? ' (plus a composed cover sheet)' : '';
-      return { ...told, note: `${word} "${sheet.name}" created with ${made} reference view(s)${failed ? `, ${failed} failed` : ''}${cover}.` };
+      const cover = references.length > 1 ? ' (plus a composed cover sheet)' : '';
+      const done = joins ? 'has further views on their sheet:' : owner ? 'has a new sheet:' : 'created with';
+      return { ...told, note: `${word} "${sheet.name}" ${done} ${made} reference view(s)${failed ? `, ${failed} failed` : ''}${cover}.` };
     },
   });
 

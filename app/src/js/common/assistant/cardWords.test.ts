@@ -20,6 +20,11 @@ test('a card names all that a click buys, and shows no amount of money', () => {
     [{ tool: 'generate_images', count: 1, model: 'flux', modelSource: 'unpaid' }, `The agent wants to generate <b>1</b> image. ${price}`, "Model: flux — NOT the film's anchored model, for which there is no key"],
     [{ tool: 'edit_shot_image', count: 1, model: 'edit', modelSource: 'cheapest' }, `The agent wants to generate <b>1</b> item. ${price}`, 'Model: edit'],
     [{ tool: 'generate_character_sheet', count: 'many' }, `The agent wants to generate <b>0</b> character-sheet views. ${price}`, ''],
+    [
+      { tool: 'generate_character_sheet', count: 7, whose: ['new sheet for Lisa', 'further views for <Tom>'] },
+      `The agent wants to generate <b>7</b> character-sheet views: new sheet for Lisa, further views for &lt;Tom&gt;. ${price}`,
+      '',
+    ],
     [{ tool: 'constructor', count: 2, model: 'x', modelSource: 'toString' }, `The agent wants to generate <b>2</b> items. ${price}`, 'Model: x'],
     [
       { tool: 'import_storyboard_pdf', file: '<i>.pdf', pages: 1, mode: 'everything' },

@@ -1,6 +1,6 @@
 import { count as counted } from '../../../../core/count.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
-import { asText, readNumber, type Dict } from '../../../../core/values.ts';
+import { asText, nonEmptyTexts, readNumber, type Dict } from '../../../../core/values.ts';
 
 /** What a card says of the work it asks for. Nothing is ordered that it does not name. */
 
@@ -75,9 +75,10 @@ export function cardWords(card: Dict): CardWords {
   }
   const count = countOf(card.count);
   const name = asText(tool);
+  const whose = nonEmptyTexts(card.whose).join(', ');
   const [one, many] = Object.hasOwn(NOUNS, name) ? NOUNS[name]! : ['item', 'items'];
   return {
-    question: html`The agent wants to generate <b>${count}</b> ${count === 1 ? one : many}. ${PRICE}`,
+    question: html`The agent wants to generate <b>${count}</b> ${count === 1 ? one : many}${whose && `: ${whose}`}. ${PRICE}`,
     details: model ? `Model: ${asText(model)}${own(HERKUNFT, modelSource)}${unseenTold(card.unseen)}` : '',
     isOddModel: ['agent', 'unpaid', 'gone'].includes(asText(modelSource)),
   };

@@ -1,0 +1,142 @@
+import { refuse, type Refusal } from '../../core/answers.ts';
+import { withoutExtension } from '../../core/fileNames.ts';
+import { hasExtension, STILL_EXTS } from '../../core/mediaExtensions.ts';
+import { isDict, nonEmptyTexts, textOrEmpty } from '../../core/values.ts';
+import { forgetAside, keepAside, keptAside, printOf } from '../../files/keptAside.ts';
+import { mediaFile } from '../../files/mediaFile.ts';
+import { isCoverSheet } from '../../film/prompts/shotReferences.ts';
+import { nameKey, personMeant, placeMeant, refuseSharedNames } from '../../project/names.ts';
+import { loadProject } from '../../project/projectFile/index.ts';
+import type { Location } from '../../project/records.ts';
+import { sheetIn } from './kept.ts';
+import type { JoinedSheet, SheetKind, SheetWish } from './types.ts';
+import { firstViewOf, viewInName, viewsOf } from './views.ts';
+
+/** Whom a sheet is for, and what of it is still to be bought: asked before anybody agrees, and again when its turn comes. */
+
+export type SheetCall = SheetWish & {
+  /** What the caller calls them, or their id. */
+  name?: string;
+  /** A person's views are made from the front, also where others alone are named. */
+  beginsAtFront?: boolean;
+  /** How many others of the same order are asked for in the same words. */
+  nth?: number;
+};
+
+export type SheetPlan = {
+  ok: true;
+  /** Nobody where the film is to know somebody new. */
+  owner?: Pick<Location, 'id' | 'name'>;
+  /** The first one, which may be there, and those that are made from it. */
+  views: [first: string, ...others: string[]];
+  /** The picture that is the first view. */
+  seedImage?: string;
+  /** Their newest sheet, where this brings only what it lacks. */
+  joins?: JoinedSheet;
+  /** How many pictures are paid for; none where the same call has made the sheet whole already. */
+  count: number;
+  /** What tells this call from others. */
+  call: string;
+};
+
+/** The first picture of somebody that was there before any sheet: that is what they look like. */
+async function ownPhoto(folder: string, { references }: Location): Promise<string | undefined> {
+  for (const path of references) {
+    if (!sheetIn(path) && !isCoverSheet(path) && hasExtension(path, STILL_EXTS) && (await mediaFile(folder, path, 'picture'))) return path;
+  }
+  return undefined;
+}
+
+/** As the name of its file tells it. */
+const viewIn = (path: string): string => withoutExtension(path).replace(/^[^_]*_/, '');
+
+export const hasView = (paths: readonly string[], view: string): boolean => paths.some((path) => sheetIn(path) && viewIn(path) === viewInName(view));
+
+/** Names of sheets end with the moment at which they were begun. */
+const momentOf = (sheet: string): string => sheet.slice(sheet.lastIndexOf('-') + 1);
+
+/** The views that are there of somebody's newest sheet, the one that the others were made from first. */
+async function newestSheet(folder: string, kind: SheetKind, { references }: Location): Promise<JoinedSheet | undefined> {
+  const [sheet] = [...new Set(references.flatMap((path) => sheetIn(path) ?? []))].sort((one, other) => (momentOf(one) < momentOf(other) ? 1 : -1));
+  if (!sheet) return undefined;
+  const views: JoinedSheet['views'] = [];
+  for (const path of references) {
+    if (sheetIn(path) !== sheet || isCoverSheet(path) || !(await mediaFile(folder, path, 'picture'))) continue;
+    const view = viewIn(path);
+    views[view === firstViewOf(kind) ? 'unshift' : 'push']({ view, path });
+  }
+  return views.length ? { sheet, views } : undefined;
+}
+
+/** A sheet that isn't whole yet, or is ordered with others that aren't, with the call that wants it. */
+export type OpenSheet = { call: string; owner: string; sheet: string; views: string[] };
+
+const asideOf = (folder: string) => ({ folder, kind: 'open-sheets', source: printOf('open-sheets'), print: '' });
+
+const openSheets = async (folder: string): Promise<OpenSheet[]> =>
+  (await keptAside(asideOf(folder))).filter(isDict).map(({ call, owner, sheet, views }) => ({
+    call: textOrEmpty(call), owner: textOrEmpty(owner), sheet: textOrEmpty(sheet), views: nonEmptyTexts(views),
+  }));
+
+export const openSheet = async (folder: string, sheet: string): Promise<OpenSheet | undefined> =>
+  (await openSheets(folder)).find((one) => one.sheet === sheet);
+
+/** From here on whoever asks again pays only for the rest, also after the studio was killed. */
+export async function noteOpenSheet(folder: string, open: OpenSheet): Promise<void> {
+  const others = (await openSheets(folder)).filter(({ owner, call }) => owner !== open.owner && call !== open.call);
+  await keepAside(asideOf(folder), [...others, open]);
+}
+
+/** Called once all that these calls wanted is there: the next such call wants something new. */
+export async function forgetOpenSheets(folder: string, calls: readonly string[]): Promise<void> {
+  const all = await openSheets(folder);
+  const others = all.filter(({ call }) => !calls.includes(call));
+  if (others.length === all.length) return;
+  await (others.length ? keepAside(asideOf(folder), others) : forgetAside(asideOf(folder)));
+}
+
+/**
+ * Whoever asks again for a sheet that broke off, or for views without the first one, gets what their newest sheet lacks.
+ * Any other call makes a whole sheet.
+ */
+export async function planSheet(folder: string, wish: SheetCall): Promise<SheetPlan | Refusal> {
+  const { charId: id, concept = '', name = '', seedImage, size = '', beginsAtFront, nth = 0 } = wish;
+  const kind = wish.kind === 'location' ? 'location' : 'character';
+  const { characters, locations } = await loadProject(folder);
+  const everybody: readonly Location[] = kind === 'location' ? locations : characters;
+  const shared = id ? undefined : refuseSharedNames(everybody, [name], kind === 'character');
+  if (shared) return refuse(shared);
+
+  const named = nonEmptyTexts(wish.views);
+  const wanted = viewsOf(kind, named);
+  const call = printOf(JSON.stringify([kind, nameKey(name) || (id ?? ''), textOrEmpty(concept).trim(), named, seedImage ?? '', size, nth]));
+  const open = (await openSheets(folder)).find((one) => one.call === call);
+  const withId = (wantedId?: string): Location | undefined => everybody.find((one) => one.id === wantedId);
+  const meant = kind === 'location' ? placeMeant(locations, name) : personMeant(characters, name);
+  const owner = id ? withId(id) : (meant ?? withId(open?.owner));
+  if (id && !owner) return refuse('It was deleted meanwhile.');
+
+  const newest = owner && (await newestSheet(folder, kind, owner));
+  if (newest) {
+    const { sheet, views: [first, ...others] } = newest;
+    const isOpen = open?.owner === owner.id && open.sheet === sheet;
+    const isForMore = named.length > 0 && !seedImage && !wanted.some((view) => viewInName(view) === first!.view);
+    const there = [first!, ...others].map(({ path }) => path);
+    const lacking = (isOpen ? open.views : isForMore ? wanted : []).filter((view) => !hasView(there, view));
+    if (lacking.length || isOpen) return { ok: true, owner, views: [first!.view, ...lacking], seedImage: first!.path, joins: newest, count: lacking.length, call };
+    if (isForMore) {
+      return refuse(`The sheet of ${owner.name} has these views already: ${wanted.join(', ')}. For a whole new sheet name its first view as well: ${first!.view}.`);
+    }
+  }
+  const seed = seedImage || (owner && (await ownPhoto(folder, owner)));
+  const isFrontAdded = kind === 'character' && named.length > 0 && (beginsAtFront || (seed && !seedImage));
+  const views = isFrontAdded ? viewsOf(kind, ['front', ...named]) : wanted;
+  return { ok: true, owner, views, seedImage: seed, count: views.length - Number(Boolean(seed)), call };
+}
+
+/** What pictures of a sheet cost: its first view is made from words, and all others from that. */
+export const sheetPrice = ({ seedImage }: Pick<SheetPlan, 'seedImage'>, count: number, front: number, others: number): number =>
+  seedImage || !count ? count * others : front + (count - 1) * others;
+
+/** What somebody who is in the film already is going to get. */
+export const planTold = ({ owner, joins }: SheetPlan): string | undefined => owner && `${joins ? 'further views' : 'new sheet'} for ${owner.name}`;
