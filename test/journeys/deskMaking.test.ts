@@ -68,6 +68,12 @@ test('stills and clips are made for what is selected, and a sheet writes only wh
   assert.match(await answer(page, false), /^Leave without saving/);
   await click('[data-click=sheetBatchVideos]');
   await notice('1 done.');
+  await idle();
+  // What is made is no longer selected, so that nobody buys it again.
+  await reads('#sb-count', `${length - 1} SELECTED`);
+  await page.keyboard.down('Control');
+  await page.keyboard.press('a');
+  await page.keyboard.up('Control');
   assert.deepEqual((await shots()).map(({ motionPrompt, video }) => [motionPrompt, video !== '']).slice(0, 2), [[undefined, false], ['Snow drifts.', true]]);
 
   const looks = (await shots()).map(({ cine }) => cine);
@@ -81,7 +87,7 @@ test('stills and clips are made for what is selected, and a sheet writes only wh
   await writeOutside((main) => (main.at(-1)!.src = 'theirs.jpg'));
   await click('[data-click=sheetBatchImages]');
   await noSheet();
-  assert.match(await notice('1 left out'), new RegExp(`^${length - 1} done\\.`));
+  assert.match(await notice('1 left out'), new RegExp(`^${length - 1} done\\.\n1 clip\\(s\\) belonged to old pictures`));
   await idle();
   // Nothing was typed there, so each keeps its own film look.
   assert.deepEqual((await shots()).map(({ src, cine }) => [src.split('/')[0], cine]), looks.map((cine, index) => [index === length - 1 ? 'theirs.jpg' : 'ai-generated', cine]));
@@ -127,6 +133,7 @@ test('a batch names each model that it is going to be paid for with', async (t) 
 
   // Whoever picks one that sees no pictures gets that one alone, once they know.
   const ordered = providers.orders.length;
+  await click('[data-click=sbSelectAll]');
   await click('[data-click=sbGenImages]');
   await click('[data-click=pickImModel]');
   await page.locator('#pickbox ::-p-text(Imagen 4 Ultra)').click();

@@ -155,7 +155,7 @@ test('a stopped batch keeps what is done, buys nothing that others made meanwhil
   await hearsStop(app);
   stopped.open();
   const report = await page.waitForSelector('.modal .thumb').then(() => page.$eval('.modal', ({ textContent }) => textContent));
-  assert.match(report, /IMAGE BATCH CANCELLED.*2 succeeded · 0 failed · 3 skipped.*Nothing was ordered for S0:.*Not processed: S3, S05/s);
+  assert.match(report, /IMAGE BATCH CANCELLED.*2 succeeded · 0 failed · 3 skipped.*Nothing was ordered for S0:.*Not processed: 2 shots \(S3, S05\)/s);
   assert.deepEqual([...(await film()).values()].map(({ src }) => Boolean(src)), [true, true, true, false]);
   assert.equal(providers.orders.length, 2);
 });

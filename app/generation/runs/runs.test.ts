@@ -6,6 +6,7 @@ import { test } from 'node:test';
 import { filmAtWork } from '../../../test/support/filmAtWork.ts';
 import { languageModels } from '../../../test/support/languageModels.ts';
 import { picture } from '../../../test/support/media.ts';
+import { createJobs, sharedJobs } from '../../jobs/jobs.ts';
 import { createPurse } from '../../mcp/spending.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { changeProject, loadProject, openFilm, PROJECT_FILE } from '../../project/projectFile/index.ts';
@@ -50,13 +51,15 @@ test('what a plan of stills shows is what is ordered, and booked', async (t) => 
 
 test('a run spends within its limit, and a lost result has been paid for too', async (t) => {
   const { folder, providers, studio, seen } = await filmAtWork(t, [...SHOTS, { id: 'd', code: 'D', desc: 'Fog' }]);
-  const film = { folder, jobs: studio.jobs };
+  const notices: string[] = [];
+  const film = { folder, jobs: createJobs(sharedJobs((_now, ended) => notices.push(...(ended?.notices ?? [])))) };
   // Four cents buy one still at 0.032, and none after it.
   const purse = createPurse(0.04);
   providers.next('poll', { body: { code: 200, data: { id: 'x', status: 'failed', error: 'lost' } } });
   const answer = await runStills(studio, film, { shots: await seen('a', 'c'), modelKey: 'seedream-v5-lite' }, { ...silent, purse });
   assert.ok(answer.ok);
   assert.deepEqual([answer.results.success.length, answer.results.failed.length, providers.orders.length, purse.spent], [0, 1, 1, 0.032]);
+  assert.equal(notices.splice(0)[0], '1 / 2 left. Not begun: the spending limit would be crossed.');
 
   const stop = new AbortController();
   const told = await runStills(studio, film, { shots: await seen('a', 'c', 'd'), modelKey: 'seedream-v5-lite' }, {
@@ -66,6 +69,7 @@ test('a run spends within its limit, and a lost result has been paid for too', a
   });
   assert.ok(told.ok && told.results.cancelled);
   assert.deepEqual([told.results.failed.map(({ error }) => error), told.results.success.map(({ code }) => code)], [['not this one'], ['C']]);
+  assert.match(notices[0]!, /^1 \/ 3 left\. Not begun: whoever had ordered them/);
 });
 
 test('clips are planned as long as they are ordered, and priced by the second', async (t) => {

@@ -1,5 +1,6 @@
 import { CANCELLED } from '../../../core/answers.ts';
 import { oneLine } from '../../../core/values.ts';
+import type { BatchResults } from '../../../generation/types.ts';
 import { isErrorNotice, toast } from './toast.ts';
 
 const LONGEST_REASON = 240;
@@ -70,6 +71,18 @@ export function friendlyGenError(error: string, sent = ''): string {
   const told = withoutQuotes(error, sent);
   const message = CATEGORIES.find(([sign]) => sign.test(told))?.[1];
   return message ? `${message}  ·  Reason: ${reason}` : reason || 'Unknown error';
+}
+
+type Failure = BatchResults['failed'][number];
+
+/** Shots that failed for one reason stand together, in the order of their first. */
+export function failuresByReason(failed: readonly Failure[], reasonOf: (failure: Failure) => string) {
+  const reasons = new Map<string, Failure[]>();
+  for (const failure of failed) {
+    const reason = reasonOf(failure);
+    reasons.set(reason, [...(reasons.get(reason) ?? []), failure]);
+  }
+  return [...reasons].map(([error, shots]) => ({ error, shots }));
 }
 
 /** Why some work failed, behind its name; the main process may have said that already. */

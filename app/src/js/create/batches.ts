@@ -1,7 +1,11 @@
+import { someOf } from '../../../core/count.ts';
 import type { BatchAnswer, BatchResults, ClipBatch, StillBatch } from '../../../generation/types.ts';
 import { api } from '../common/api.ts';
-import { friendlyGenError } from '../common/failures.ts';
+import { failuresByReason, friendlyGenError } from '../common/failures.ts';
 import { theLookOf } from '../common/film/asked.ts';
+import { callOperation } from '../common/operations.ts';
+import { shotNo } from './naming.ts';
+import { shotIdx } from './state.ts';
 import { T } from './texts/index.ts';
 import { isBusy, tellFailure, toast, whileBusy } from './work.ts';
 import { writeThroughMain } from './writing/steps.ts';
@@ -13,16 +17,25 @@ function countsOf({ success: { length: done }, failed: { length: failed }, cance
   return cancelled ? `${done} fertig (abgebrochen).` : `${done} fertig.`;
 }
 
+const LONGEST_CODE = 24;
+
+/** Which shots, by what stands on their cards. */
+const named = (shots: readonly { shotId: string; code?: string }[]): string => someOf(shots.map(({ shotId, code = '?' }) => shotNo(shotIdx(shotId), LONGEST_CODE) || code));
+
 function wordsOn(results: BatchResults, ordered: number): string {
   const { success, failed, leftOut: { length: leftOut }, endedBy } = results;
   const notBegun = ordered - success.length - failed.length - leftOut;
+  const clips = success.filter(({ letGo }) => letGo?.includes('clip')).length;
   /** Paid for, and on disk, but not in the film. */
   const lost = failed.flatMap(({ file, error }) => (file ? [error] : []));
+  const reasons = failuresByReason(failed.filter(({ file }) => !file), ({ error }) => friendlyGenError(error));
   return [
     (failed.length ? '⚠ ' : '') + T(countsOf(results)),
+    clips > 0 && clips + T(' Clip(s) gehörten zu alten Bildern und liegen jetzt bei den Versionen.'),
     leftOut > 0 && leftOut + T(' ausgelassen: gelöscht oder inzwischen mit neuem Bild.'),
-    endedBy && `${notBegun}${T(' nicht begonnen:')} ${friendlyGenError(endedBy)}`,
-    ...(lost.length ? lost : failed.slice(0, 1).map(({ error }) => friendlyGenError(error))),
+    notBegun > 0 && notBegun + (endedBy ? `${T(' nicht begonnen:')} ${friendlyGenError(endedBy)}` : T(' nicht begonnen.')),
+    ...lost,
+    ...reasons.map(({ error, shots }) => `${named(shots)}: ${error}`),
   ].filter(Boolean).join('\n');
 }
 
@@ -40,4 +53,8 @@ export async function sbGenRun(order: Order): Promise<void> {
   if (!answer.ok) return tellFailure(answer.error ? friendlyGenError(answer.error) : 'Der Stapel ist fehlgeschlagen.');
   if (answer.results.failed.length) console.error('[create] batch failures', answer.results.failed);
   toast(wordsOn(answer.results, length));
+  const { success, failed, leftOut } = answer.results;
+  // Whoever orders again wants what is lacking.
+  const made = [...success, ...leftOut, ...failed.filter(({ file }) => file)];
+  callOperation('sbDeselect', made.map(({ shotId }) => shotId));
 }

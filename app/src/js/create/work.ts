@@ -5,7 +5,7 @@ import { api } from '../common/api.ts';
 import { byId } from '../common/elements.ts';
 import { publish } from '../common/operations.ts';
 import { clearNotice, notice, toast as showAlso } from '../common/toast.ts';
-import { stopJob, underWay, workChanged } from '../common/underWay.ts';
+import { isBatch, stopJob, underWay, workChanged } from '../common/underWay.ts';
 import { stopReading } from './newFilm/reading.ts';
 import { S } from './state.ts';
 import { T } from './texts/index.ts';
@@ -33,6 +33,8 @@ export function isBusy(): boolean {
 }
 
 const STOPPING = 'Wird abgebrochen …';
+const STOP_ANY = 'Den laufenden Auftrag abbrechen';
+const STOP_ONE = 'Abbrechen — berechnet wird es vielleicht trotzdem';
 
 /** Work that can be stopped, how, and what it makes, as it is listed with all that is under way. */
 const STOPPABLE = {
@@ -55,6 +57,8 @@ type Told = {
   current?: number;
   total?: number;
   canStop: boolean;
+  /** A single order, which its service may have taken by the time it is stopped. */
+  isOne: boolean;
   isStopping: boolean;
 };
 
@@ -83,6 +87,8 @@ const OTHERS: Readonly<Record<Listed['what'], string>> = Object.freeze({
   film: 'Der Film wird ausgegeben …',
 });
 
+const isOne = (job: Listed): boolean => (job.what === 'still' || job.what === 'clip') && !isBatch(job);
+
 /** What else is being made for the film. That keeps nobody from working. */
 function othersWork(): Told[] {
   const jobs = underWay();
@@ -93,7 +99,7 @@ function othersWork(): Told[] {
   }
   return jobs
     .filter(({ id }) => id !== own?.listedAs)
-    .map((job) => ({ ...job, canStop: job.stop !== undefined, text: job.isStopping ? STOPPING : OTHERS[job.what] }));
+    .map((job) => ({ ...job, canStop: job.stop !== undefined, isOne: isOne(job), text: job.isStopping ? STOPPING : OTHERS[job.what] }));
 }
 
 const allWork = (): Told[] => [...(work ? [work] : []), ...othersWork()];
@@ -107,13 +113,14 @@ function showWork(): void {
   byId('work').hidden = !told;
   if (!told) return;
   shown = told.id;
-  const { text, current = 0, total = 0, canStop, isStopping } = told;
+  const { text, current = 0, total = 0, canStop, isStopping, isOne } = told;
   byId('work-text').textContent = text;
   byId('work').classList.toggle('idle', !total);
   byId('work-count').textContent = total ? `${current} / ${total}` : '';
   // A piece is done once the next one begins.
   byId('work-fill').style.width = `${total && Math.min(100, Math.max(0, Math.round(((current - 1) / total) * 100)))}%`;
   byId('work-stop').hidden = !canStop;
+  byId('work-stop').dataset.tip = T(isOne ? STOP_ONE : STOP_ANY);
   byId<HTMLButtonElement>('work-stop').disabled = isStopping;
   byId('work-more').hidden = all.length < 2;
   byId('work-more').textContent = `+${all.length - 1}`;
@@ -137,7 +144,7 @@ function setWork(now: Work | undefined): void {
 export async function whileBusy<T>(doing: string, task: () => Promise<T>, { kind, total = 0, shotId = '' }: Partial<Work> = {}): Promise<T> {
   const before = shown;
   shown = OWN;
-  setWork({ id: OWN, text: doing, total, canStop: kind !== undefined, isStopping: false, kind, shotId, earlier: new Set(underWay().map(({ id }) => id)) });
+  setWork({ id: OWN, text: doing, total, canStop: kind !== undefined, isOne: kind === 'image' || kind === 'video', isStopping: false, kind, shotId, earlier: new Set(underWay().map(({ id }) => id)) });
   try {
     return await task();
   } finally {

@@ -1,3 +1,4 @@
+import { count, someOf } from '../../../../core/count.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import { openDialog, topDialog } from '../../common/dialog.ts';
@@ -7,8 +8,8 @@ import type { Making } from '../drawing/index.ts';
 import { toThumbSrc } from '../media.ts';
 import { select } from '../selection/index.ts';
 import { openProject, type BoardShot } from '../state.ts';
-import { friendlyGenError } from '../../common/failures.ts';
-import { failuresByReason, type Report } from './results.ts';
+import { failuresByReason, friendlyGenError } from '../../common/failures.ts';
+import type { Report } from './results.ts';
 
 /** What became of the last batch, for as long as the board is open. */
 const reports: Partial<Record<Making, Report>> = {};
@@ -26,13 +27,15 @@ function reportBody(making: Making, { success, failed, leftOut, skipped, endedBy
   const names = (list: { shotId: string; code?: string }[]): string => list.map(nameOf).join(', ');
   const words = ({ shotId }: { shotId: string }): string => shots.get(shotId)?.desc ?? '';
   const reasons = failuresByReason(failed, (failure) => friendlyGenError(failure.error, words(failure)));
+  const clips = success.filter(({ letGo }) => letGo?.includes('clip')).length;
   const made = success.flatMap(({ shotId }) => shots.get(shotId) ?? []);
   return html`
     <p>${success.length} succeeded · ${failed.length} failed · ${skipped.length + leftOut.length} skipped</p>
     ${reasons.length > 0 && html`<dl class="batch-failures">${reasons.map(({ error, shots }) => html`
       <dt>${names(shots)}</dt><dd>${error}</dd>`)}</dl>`}
+    ${clips > 0 && html`<p class="hint">${count(clips, 'clip')} belonged to old pictures, and can be had again among the versions.</p>`}
     ${leftOut.length > 0 && html`<p class="hint">Nothing was ordered for ${names(leftOut)}: deleted, or given another picture in the meantime.</p>`}
-    ${skipped.length > 0 && html`<p class="hint">Not processed: ${names(skipped.map((shotId) => ({ shotId })))}${endedBy && ` — ${friendlyGenError(endedBy)}`}</p>`}
+    ${skipped.length > 0 && html`<p class="hint">Not processed: ${count(skipped.length, 'shot')} (${someOf(skipped.map((shotId) => nameOf({ shotId })))})${endedBy && ` — ${friendlyGenError(endedBy)}`}</p>`}
     ${made.length > 0 && html`<div class="thumbs">${made.map((shot) => html`
       <button class="thumb" data-click="${KINDS[making].shows}" data-a0="s:${shot.id}">
         <img alt="" loading="lazy" src="${toThumbSrc(shot)}"><span>${shot.code}</span></button>`)}</div>`}

@@ -1,9 +1,8 @@
-import type { BatchResults } from '../../../../generation/types.ts';
+import type { Arrival, BatchResults } from '../../../../generation/types.ts';
 
 /** What became of a batch. */
 
-type Failure = BatchResults['failed'][number];
-type Made = { shotId: string; code?: string; file?: string };
+type Made = { shotId: string; code?: string; file?: string } & Pick<Arrival, 'letGo'>;
 
 export type Report = Omit<BatchResults, 'success'> & {
   success: Made[];
@@ -33,14 +32,4 @@ export function reportOf(
     cancelled,
     endedBy,
   };
-}
-
-/** Shots that failed for one reason stand together, in the order of their first. */
-export function failuresByReason(failed: readonly Failure[], reasonOf: (failure: Failure) => string) {
-  const reasons = new Map<string, Failure[]>();
-  for (const failure of failed) {
-    const reason = reasonOf(failure);
-    reasons.set(reason, [...(reasons.get(reason) ?? []), failure]);
-  }
-  return [...reasons].map(([error, shots]) => ({ error, shots }));
 }

@@ -51,7 +51,7 @@ export async function makeOne({ kind, shotId, words, doing, order, done, failed 
   const answer = await whileBusy(doing, run, { kind, shotId });
   if (!answer.ok) {
     const reason = answer.error ? friendlyGenError(answer.error, words) : failed;
-    return answer.error === CANCELLED ? toast(reason) : tellFailure(reason);
+    return answer.error === CANCELLED ? toast('Abgebrochen. Berechnet wird es vielleicht trotzdem.') : tellFailure(reason);
   }
   // Paid for and on disk, but not in the film: it must not look finished, or it is bought again.
   if (answer.persistWarning) return toast(`⚠ ${answer.persistWarning}`);

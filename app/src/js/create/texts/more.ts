@@ -46,6 +46,10 @@ export const MORE: Readonly<Record<string, string>> = Object.freeze({
   'Was du im offenen Blatt eingegeben hast, ist noch nicht gesichert und ginge verloren.':
     'What you have entered in the open sheet is not saved yet, and would be lost.',
   ' nicht begonnen:': ' not begun:',
+  ' nicht begonnen.': ' not begun.',
+  ' Clip(s) gehörten zu alten Bildern und liegen jetzt bei den Versionen.': ' clip(s) belonged to old pictures and are among the versions now.',
+  'Abbrechen — berechnet wird es vielleicht trotzdem': 'Stop it — it may be billed all the same',
+  'Abgebrochen. Berechnet wird es vielleicht trotzdem.': 'Stopped. It may be billed all the same.',
   'Der Shot hat inzwischen etwas anderes bekommen. Das neue liegt bei seinen Versionen.':
     'The shot was given something else meanwhile. The new one is among its versions.',
   'Der Clip gehörte zum alten Bild und liegt jetzt bei den Versionen.': 'The clip belonged to the old picture and is among the versions now.',

@@ -97,6 +97,11 @@ export const REASONS: readonly (readonly [english: string, german: string])[] = 
     '{1} kann die erste Ansicht nicht sehen, und jede weitere würde etwas anderes zeigen. Wähle ein Modell, das Vorlagen annimmt.',
   ],
 
+  ['{t} / {t} left.', '{1} von {2} sind übrig.'],
+  ['Not begun: the spending limit would be crossed.', 'Nicht begonnen: Das Ausgabenlimit wäre überschritten.'],
+  ['Not begun: whoever had ordered them has stopped, or is gone.', 'Nicht begonnen: Wer sie bestellt hat, hat abgebrochen oder ist weg.'],
+  ['Not begun: ', 'Nicht begonnen: '],
+
   ['Generate anyway WITHOUT the references?', 'Trotzdem OHNE die Vorlagen erzeugen?'],
   [
     'The selected model is TEXT-TO-IMAGE — it cannot use your {t} reference image(s).',

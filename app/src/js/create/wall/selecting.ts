@@ -110,6 +110,9 @@ addEventListener('blur', cancelDrag);
 
 publish({
   sbPick,
+  sbDeselect(ids: readonly string[]) {
+    if (W.open) select([...W.open.sel].filter((id) => !ids.includes(id)));
+  },
   sbAll: () => select(W.open!.order),
   sbSelectAll: () => select(W.open!.sel.size ? [] : W.open!.order),
 });
