@@ -7,6 +7,7 @@ import { asText } from '../core/values.ts';
 import { isReallyWithin } from '../files/isWithin.ts';
 import { ensureFolder } from '../files/wholeFile.ts';
 import { DEFAULT_KEY, listCutTemplates } from '../film/cutting/cutTemplates.ts';
+import { ORIGINAL_LANG } from '../film/cutting/subtitleLanguages.ts';
 import { frameOf, scaledFrame } from '../film/shape.ts';
 import { filmOrder, type FilmOrderEntry, isBackgrounds } from '../project/film-order.ts';
 import type { Film } from '../project/films.ts';
@@ -20,7 +21,6 @@ import { cutItem, hasOwnCut, isSeen } from './cutItems.ts';
 import { FILM_JOB, writeFilm } from './filmJob.ts';
 import { cutStyleOf, STYLE_GONE } from './learnedStyles.ts';
 import type { FinalCutAnswer, FinalCutProgress } from './types.ts';
-import { ORIGINAL_LANG } from './videoStages.ts';
 
 /** The film for whoever asks in words: what is to be cut, and how. It lands in the film's own folder. */
 

@@ -5,14 +5,14 @@ import { withoutExtension } from '../core/fileNames.ts';
 import { atomicWrite } from '../files/atomicWrite.ts';
 import { ifThere } from '../files/ifThere.ts';
 import { copyOf, newFile } from '../files/wholeFile.ts';
-import { LANGS } from '../film/cutting/subtitleLanguages.ts';
+import { LANGS, ORIGINAL_LANG } from '../film/cutting/subtitleLanguages.ts';
 import { runFfmpeg } from './ffmpeg/run.ts';
 import { type Burn, subtitleForceStyle } from './film/pictures.ts';
 import type { Work } from './film/types.ts';
 import type { Cue } from './subtitles/cues.ts';
 import { cuesToSrt, escapeForLibass } from './subtitles/srt.ts';
 import type { SubtitleChoice, SubtitleSummary } from './types.ts';
-import { langMetaFor, ORIGINAL_LANG, pickSubtitleLangs } from './videoStages.ts';
+import { langMetaFor, pickSubtitleLangs } from './videoStages.ts';
 
 /** Answers a text for each cue, or nothing where it stays as it is; none without a translator. */
 export type Translate = ((cues: readonly Cue[], language: string) => Promise<(string | null)[]>) | null;

@@ -1,4 +1,5 @@
 import { asText, listOrEmpty } from '../core/values.ts';
+import { ORIGINAL_LANG } from '../film/cutting/subtitleLanguages.ts';
 import type { LoudnessTarget } from './ffmpeg/probes.ts';
 import type { Loudness } from './ffmpeg/report.ts';
 
@@ -15,9 +16,6 @@ export function loudnormFilter({ I, TP, LRA }: LoudnessTarget, measured: Loudnes
     `:measured_thresh=${input_thresh}:offset=${target_offset}:linear=true`
   );
 }
-
-/** The choice of subtitles in the language that is spoken. */
-export const ORIGINAL_LANG = '__original';
 
 type Languages = Readonly<Record<string, { name: string; iso3: string }>>;
 export type SubtitleLanguage = { name: string; iso3: string; original: boolean };

@@ -1,3 +1,6 @@
+/** The choice of subtitles in the language that is spoken. */
+export const ORIGINAL_LANG = '__original';
+
 /** The languages of subtitles: their names as a translator reads them, and their codes as players do. */
 export const LANGS: Readonly<Record<string, { name: string; iso3: string }>> = Object.freeze({
   de: { name: 'Deutsch', iso3: 'ger' },

@@ -2,7 +2,7 @@ import { count } from '../../../../core/count.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { cutStyleFor, learnedKey } from '../../../../film/cutting/cutStyles.ts';
 import { listCutTemplates } from '../../../../film/cutting/cutTemplates.ts';
-import { LANGS } from '../../../../film/cutting/subtitleLanguages.ts';
+import { LANGS, ORIGINAL_LANG } from '../../../../film/cutting/subtitleLanguages.ts';
 import type { FrameSize } from '../../../../film/shape.ts';
 import type { VoiceListEntry } from '../../../../providers/types.ts';
 import type { LearnedCutStyle } from '../../../../render/types.ts';
@@ -93,7 +93,7 @@ const subtitles = html`
     <h3>③ ${ic('chat')} Subtitles <small>(optional) — built from each shot's spoken line</small></h3>
     <small class="hint">Leave everything off to skip. No spoken text yet? Use “Auto-write spoken lines” below first. Extra languages
       are auto-translated (needs an Anthropic key in Settings).</small>
-    ${picker('fc-burn', html`${ic('flame')} Burn into the picture (always visible)`, options([['', 'Off — no burned-in subtitles'], ...languages]), {
+    ${picker('fc-burn', html`${ic('flame')} Burn into the picture (always visible)`, options([['', 'Off — no burned-in subtitles'], [ORIGINAL_LANG, 'As spoken'], ...languages]), {
       hint: 'Rendered into the video — shows in every player. Re-encodes the picture (slower).',
     })}
     <fieldset>
@@ -110,8 +110,10 @@ const subtitles = html`
     <output class="cut-status" id="fc-vo-msg"></output>
   </section>`;
 
+/** The film's own voice is offered also where another account has made the film. */
 export const narratorOptions = (voices: readonly VoiceListEntry[], chosen: string): Markup[] => [
   option('', '— pick a narrator voice —', chosen),
+  ...(chosen && !voices.some(({ voice_id }) => voice_id === chosen) ? [option(chosen, `The film’s own (${chosen})`, chosen)] : []),
   ...voices.map((voice) => option(voice.voice_id, voiceLabel(voice), chosen)),
 ];
 

@@ -1,5 +1,6 @@
 import { cutStyleFor, learnedKey } from '../../../../film/cutting/cutStyles.ts';
 import { CUT_TEMPLATES, DEFAULT_KEY, type CutTemplate, type CutTemplateKey } from '../../../../film/cutting/cutTemplates.ts';
+import { ORIGINAL_LANG } from '../../../../film/cutting/subtitleLanguages.ts';
 import type { VoRun } from '../../../../generation/voices/types.ts';
 import type { FinalCutAnswer, FinalCutProgress, LearnedCutStyle } from '../../../../render/types.ts';
 
@@ -61,7 +62,7 @@ export function doneNotice({ stats, subtitles }: Extract<FinalCutAnswer, { ok: t
   const { clips, stills, skipped, voices, cut, transition } = stats;
   const style = typeof cut === 'string' ? (builtIn(cut)?.label ?? cut) : cut.label;
   const shown = subtitles && [
-    ...(subtitles.burned ? [`burned-in: ${subtitles.burned.toUpperCase()}`] : []),
+    ...(subtitles.burned ? [`burned-in: ${subtitles.burned === ORIGINAL_LANG ? 'as spoken' : subtitles.burned.toUpperCase()}`] : []),
     ...(subtitles.tracks ? [`${subtitles.tracks} track(s): ${subtitles.languages.join(', ')}`] : []),
   ];
   return [

@@ -1,7 +1,6 @@
 import { html } from '../../../../core/escape.ts';
 import { byId } from '../../common/elements.ts';
 import { changeVoices } from '../../../../film/speech/recordings.ts';
-import { option } from '../../common/options.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
 import { narratorOptions } from '../finalCut/markup.ts';
@@ -19,11 +18,9 @@ let drawn = '';
 
 function draw(): void {
   const { narrationVoiceId: chosen } = openProject();
-  const voices = knownVoices();
-  const isKnown = voices.some(({ voice_id }) => voice_id === chosen);
   const markup = html`<label class="field"><span>Narrator’s voice</span>
     <select class="input" data-change="tlSetNarrator" data-a0="@tv" data-tip="Also speaks for everybody who has no voice of their own">
-      ${narratorOptions(voices, chosen)}${chosen && !isKnown && option(chosen, chosen, chosen)}</select></label>
+      ${narratorOptions(knownVoices(), chosen)}</select></label>
     ${refusal && html`<small class="hint">${refusal}</small>`}`.toString();
   if (markup !== drawn) byId('tl-narrator').innerHTML = drawn = markup;
 }

@@ -1,4 +1,5 @@
 import { html, type Markup } from '../../../../core/escape.ts';
+import { ORIGINAL_LANG } from '../../../../film/cutting/subtitleLanguages.ts';
 import type { SubtitleChoice } from '../../../../render/types.ts';
 import { byId } from '../../common/elements.ts';
 import { option } from '../../common/options.ts';
@@ -11,7 +12,7 @@ import type { TimelineExportRequest } from '../../../../render/types.ts';
 
 /** How films are exported, remembered on this computer. */
 
-const LANGUAGES = [['en', 'English'], ['de', 'Deutsch']] as const;
+const LANGUAGES = [[ORIGINAL_LANG, 'As spoken'], ['en', 'English'], ['de', 'Deutsch']] as const;
 
 const USUAL = { loudness: '1', voices: '1', burn: '', soft: '' };
 type Option = keyof typeof USUAL;
