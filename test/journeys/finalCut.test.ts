@@ -1,10 +1,11 @@
 import assert from 'node:assert/strict';
 import { existsSync } from 'node:fs';
-import { cp, mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
+import { cp, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import { boardShots } from '../../app/project/boardOrder.ts';
+import { PROJECT_FILE } from '../../app/project/records.ts';
 import { runFfmpeg, runFfmpegCapture } from '../../app/render/ffmpeg/run.ts';
 import { gate } from '../support/gate.ts';
 import { languageModels } from '../support/languageModels.ts';
@@ -13,11 +14,12 @@ import { startProviders } from '../support/providers.ts';
 import { startApp } from '../support/startApp.ts';
 
 /** The sample film on the board, with the dialog for its final cut open. */
-async function editing(t: TestContext, keys = false) {
+async function editing(t: TestContext, keys = false, narrationVoiceId = '') {
   const providers = await startProviders(t);
   const models = await languageModels(t);
   const folder = join(await mkdtemp(join(tmpdir(), 'zemro-cut-journey-')), 'Sample');
   await cp('app/sample-project', folder, { recursive: true });
+  await writeFile(join(folder, PROJECT_FILE), JSON.stringify({ ...(await readFilm(folder)), narrationVoiceId }));
   const app = await startApp({ user: true, project: folder, services: { ...providers.services, ...models.services }, pace: 0 });
   t.after(async () => {
     await app.dispose();
@@ -74,9 +76,11 @@ test('without any key the sample film becomes a film, as long as its style says'
 });
 
 test('voices are made once and paid for when agreed to, and subtitles come in several languages', async (t) => {
-  const { app, choose, click, film, folder, notice, open, page, providers, reply } = await editing(t, true);
+  const { app, choose, click, film, folder, notice, open, page, providers, reply } = await editing(t, true, 'of-another-account');
   reply(/Deutsch/, ({ user }) => ({ text: user.replace(/^(\d+\.).*$/gm, '$1 Auf Deutsch.') }));
   await page.waitForSelector('#fc-voices:enabled');
+  assert.equal(await page.$eval('#fc-narrator', (select) => (select as HTMLSelectElement).value), 'of-another-account');
+  assert.match(await page.$eval('#fc-vo-coverage', ({ textContent }) => textContent), /lacks the voice of .*the narrator/);
   await choose('fc-narrator', '29vD33N1CtxCmqQRPOHJ');
   const make = async (): Promise<void> => {
     await choose('fc-res', '854x480');

@@ -1,7 +1,12 @@
 import { answering } from '../../../core/answers.ts';
 import { asText } from '../../../core/values.ts';
+import { voNeedsGen } from '../../../film/speech/recordings.ts';
+import { castVoice, speakersWithoutVoice, spokenByCast } from '../../../film/speech/speakers.ts';
+import type { Shot } from '../../../project/records.ts';
 import type { VoiceListEntry } from '../../../providers/types.ts';
 import { api } from '../common/api.ts';
+import { findShots } from './lookups.ts';
+import { openProject } from './state.ts';
 
 /** The voices of the user's ElevenLabs account. */
 
@@ -19,6 +24,18 @@ async function ask(): Promise<string> {
 /** Asks for them while there are none, since the service may have been out of reach; answers the refusal, if there was one. */
 export const loadVoices = async (): Promise<string> =>
   voices.length ? '' : (asking ??= ask().finally(() => (asking = undefined)));
+
+type Line = Pick<Shot, 'vo' | 'voSpeaker' | 'voLines'>;
+
+/** The lines of shots that are to be spoken in the voices of the cast. */
+export const linesToSpeak = (shotIds: readonly string[], onlyMissing: boolean): Line[] =>
+  spokenByCast(openProject(), findShots(shotIds)).filter((shot) => shot.vo.trim() && (!onlyMissing || voNeedsGen(shot)));
+
+/** What a question about making voices says of those who would stay silent. */
+export function silentTold(lines: readonly Line[], narratorVoiceId?: string): string {
+  const speakers = speakersWithoutVoice(lines, castVoice(openProject(), { narratorVoiceId }));
+  return speakers.length ? ` Nobody speaks for ${speakers.join(', ')}: without a narrator’s voice, which stands in for all who have none, these lines stay silent.` : '';
+}
 
 /** A voice in a list. Whoever looks for one that speaks German finds it by its flag. */
 export function voiceLabel({ name, labels }: VoiceListEntry): string {

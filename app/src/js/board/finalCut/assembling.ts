@@ -13,14 +13,14 @@ import { saveAll } from '../persistence/index.ts';
 import { openProject } from '../state.ts';
 import { openedDialog, pickedItems, readWish } from './controls.ts';
 import { hideProgress, showProgress } from './rendering.ts';
-import { makeMissingVoices, STOPPED } from './voices.ts';
+import { makeMissingVoices, SILENT, STOPPED } from './voices.ts';
 import { doneNotice } from './words.ts';
 
 /** From the choices in the dialog to the finished film. */
 
 const DONE_MS = 7000;
 
-async function report(answer: FinalCutAnswer, items: readonly MediaItem[], wantsSubtitles: boolean): Promise<void> {
+async function report(answer: FinalCutAnswer, items: readonly MediaItem[], wantsSubtitles: boolean, lacks: readonly string[]): Promise<void> {
   if (!answer.ok) return toast(answer.cancelled ? STOPPED : `EDITING ERROR: ${answer.error || 'unknown'}`);
   if (answer.stats.transitionDowngraded) toast('ℹ Too many shots for transitions — used hard cuts.', 6000);
   if (wantsSubtitles && !answer.subtitles) {
@@ -29,8 +29,9 @@ async function report(answer: FinalCutAnswer, items: readonly MediaItem[], wants
     toast(`⚠ Subtitles skipped — ${why}`, 9000);
   }
   toast(doneNotice(answer), DONE_MS);
-  if (!answer.notices.length) return;
-  const message = html`<ul class="cut-notices">${answer.notices.map((notice) => html`<li>${notice}</li>`)}</ul>`;
+  const notices = [...lacks, ...answer.notices];
+  if (!notices.length) return;
+  const message = html`<ul class="cut-notices">${notices.map((notice) => html`<li>${notice}</li>`)}</ul>`;
   await tell({ title: 'The film is finished, but something is missing', message });
 }
 
@@ -42,14 +43,15 @@ const startFinalCut = oneAtATime(async (): Promise<void> => {
   endStep();
   const film = openProject();
   film.cutGenre = cutGenre;
-  if (speech) changeVoices(film, () => void (film.narrationVoiceId = speech.narratorVoiceId));
+  // Another account may lack the film's own.
+  if (speech?.narratorVoiceId) changeVoices(film, () => void (film.narrationVoiceId = speech.narratorVoiceId));
   // The render reads who speaks, and how, from the film on disk.
   const saved = await saveAll();
   if (!saved.ok) return toast(`EDITING ERROR: ${saved.error}`);
   if (!dialog.isOpen()) return;
   dialog.close();
 
-  const voices = speech ? await makeMissingVoices(speech, items) : 'silent';
+  const voices = speech ? await makeMissingVoices(speech, items) : SILENT;
   if (voices === 'stopped') return;
   showProgress(items);
   const answer = await answering(() =>
@@ -57,12 +59,12 @@ const startFinalCut = oneAtATime(async (): Promise<void> => {
       ...wish,
       // Once more, with the recordings that were just made.
       items: pickedItems(layers),
-      voiceOver: speech && voices === 'voices' ? { enabled: true, ...speech } : null,
+      voiceOver: speech && voices.isSpoken ? { enabled: true, ...speech } : null,
       colorGrade: openProject().grade ?? null,
     }),
   );
   hideProgress();
-  await report(answer, items, wish.subtitles !== null);
+  await report(answer, items, wish.subtitles !== null, voices.lacks);
 });
 
 publish({ startFinalCut });

@@ -39,13 +39,13 @@ test('the running time is rounded before it is split', () => {
 });
 
 test('speakers without a voice of their own are named once', () => {
-  const characters = [{ name: 'Warden', voiceId: 'w' }, { name: 'Mara', voiceId: '' }] as Character[];
+  const characters = [{ name: 'Warden', voiceId: 'w' }, { name: 'Mara', voiceId: '' }, { name: 'Okon', voiceId: 'of another account' }] as Character[];
   const line = (id: string, voSpeaker: string, more: Partial<Shot> = {}): Shot => shot(id, { vo: 'Go.', voSpeaker, ...more });
   const spoken = [
     line('1', 'THE WARDEN (V.O.)'), line('2', 'The Narrator'), line('3', ''), line('4', 'Mara'), line('5', "MARA (CONT'D)"),
     line('6', 'Warden', { vo: 'Who?\nMe.', voLines: [{ speaker: 'Warden', line: 'Who?' }, { speaker: 'Ida', line: 'Me.' }] }),
-    line('7', 'Unticked'), shot('8', { voSpeaker: 'Silent' }),
+    line('7', 'Unticked'), line('9', 'Okon'), shot('8', { voSpeaker: 'Silent' }),
   ];
-  const ids = new Set(['1', '2', '3', '4', '5', '6', '8']);
-  assert.deepEqual(voiceCoverage({ acts: [act('one', spoken)], characters }, ids), { unmatched: ['Mara', 'Ida'], voShots: 6 });
+  const ids = new Set(['1', '2', '3', '4', '5', '6', '8', '9']);
+  assert.deepEqual(voiceCoverage({ acts: [act('one', spoken)], characters }, ids, new Set(['w'])), { unmatched: ['Mara', 'Ida'], foreign: ['Okon'], voShots: 7 });
 });

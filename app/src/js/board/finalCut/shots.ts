@@ -52,16 +52,21 @@ export function runtimeLabel(items: readonly Pick<MediaItem, 'duration'>[]): str
 export type Coverage = {
   /** Who speaks, but has no voice of their own. */
   unmatched: string[];
+  /** Who has one that the user's account lacks. */
+  foreign: string[];
   /** How many shots have a spoken line. */
   voShots: number;
 };
 
-export function voiceCoverage({ acts, characters }: Pick<Project, 'acts' | 'characters'>, ids: ReadonlySet<string>): Coverage {
+export function voiceCoverage({ acts, characters }: Pick<Project, 'acts' | 'characters'>, ids: ReadonlySet<string>, account: ReadonlySet<string>): Coverage {
   const spoken = boardShots({ acts }).filter(({ id, vo }) => ids.has(id) && vo.trim());
   const unmatched = new Map<string, string>();
+  const foreign = new Map<string, string>();
   for (const { speaker } of spoken.flatMap((shot) => voDialogueOf(shot) ?? [{ speaker: shot.voSpeaker }])) {
     const name = normalizeSpeaker(speaker);
-    if (!isNarrator(speaker) && !resolveVoiceId(speaker, { characters }) && !unmatched.has(name)) unmatched.set(name, speaker.trim());
+    const voice = resolveVoiceId(speaker, { characters });
+    const told = voice ? foreign : unmatched;
+    if (!isNarrator(speaker) && !account.has(voice) && !told.has(name)) told.set(name, speaker.trim());
   }
-  return { unmatched: [...unmatched.values()], voShots: spoken.length };
+  return { unmatched: [...unmatched.values()], foreign: [...foreign.values()], voShots: spoken.length };
 }

@@ -13,7 +13,7 @@ import { linesOf, voicesOf } from '../../common/film/asked.ts';
 import { saveAll } from '../persistence/index.ts';
 import { duringBatch } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
-import { knownVoices, loadVoices } from '../voices.ts';
+import { knownVoices, linesToSpeak, loadVoices, silentTold } from '../voices.ts';
 import { chosenSpeech, control, idsOf, openedDialog, pickedItems, tellIn, type Speech } from './controls.ts';
 import { narratorOptions } from './markup.ts';
 import { hideProgress, isStopped, setProgress, showProgress } from './rendering.ts';
@@ -52,6 +52,8 @@ async function speak(lines: Lines, narratorVoiceId: string, onStep: typeof onSpo
   return run;
 }
 
+const silentIn = ({ shotIds, onlyMissing }: Lines, narratorVoiceId: string): string => silentTold(linesToSpeak(shotIds, onlyMissing), narratorVoiceId);
+
 const allVoiced = '✓ all VO already voiced (or no VO text)';
 
 async function fcUpdateVoCost(): Promise<void> {
@@ -71,15 +73,20 @@ export function countLinesSoon(): void {
 /** Warns before anything is paid for about speakers who would sound alike. */
 export function fcRenderCoverage(): void {
   if (!openedDialog()) return;
-  const { unmatched, voShots } = voiceCoverage(openProject(), new Set(idsOf(pickedItems())));
+  const account = new Set(knownVoices().map(({ voice_id }) => voice_id));
+  const { unmatched, foreign, voShots } = voiceCoverage(openProject(), new Set(idsOf(pickedItems())), account);
   const warning = (words: string | Markup): Markup => html`<p data-tone="warning">⚠ ${words}</p>`;
   const speakers = unmatched.length
     ? warning(html`${unmatched.length} speaker(s) have lines but <b>no matching character voice</b> — they'll use the narrator:
         ${unmatched.join(', ')}. Add each in <b>Characters</b> (give them a voice) so they sound distinct.`)
-    : html`<p data-tone="success">✓ Every speaking character is matched to a voice.</p>`;
-  const narrator = !control('fc-narrator').value && warning(html`Pick a <b>narrator voice</b> — narration + unmatched speakers use it.`);
+    : !foreign.length && html`<p data-tone="success">✓ Every speaking character is matched to a voice.</p>`;
+  const { value: narratorId } = control('fc-narrator');
+  const lacking = [...foreign, ...(narratorId && !account.has(narratorId) ? ['the narrator'] : [])];
+  const elsewhere = lacking.length > 0 && warning(html`This ElevenLabs account lacks the voice of ${lacking.join(', ')}: what is recorded stays, new lines
+        need a voice from the list.`);
+  const narrator = !narratorId && warning(html`Pick a <b>narrator voice</b> — narration + unmatched speakers use it.`);
   const lines = voShots
-    ? knownVoices().length > 0 && [speakers, narrator]
+    ? knownVoices().length > 0 && [speakers, elsewhere, narrator]
     : warning('No shots have a VO line yet — click “Auto-write VO” above (or fill VO per shot), otherwise the voices/subtitles stay empty.');
   control('fc-vo-coverage').innerHTML = html`${lines}`.toString();
 }
@@ -122,9 +129,9 @@ const fcGenerateVoices = oneAtATime(async (button: HTMLButtonElement, isAgain = 
   if (!cost.credits) return tellIn('fc-vo-cost', isAgain ? '✓ no VO text to voice' : allVoiced, 'success');
   const isWanted = await ask({
     title: `${isAgain ? `RE-MAKE all ${cost.lines}` : `Generate ${cost.lines}`} voice line(s)?`,
-    message: isAgain
-      ? 'This REPLACES the existing voices (e.g. to apply new voice settings) and spends credits.'
-      : 'This spends your ElevenLabs credits.',
+    message:
+      (isAgain ? 'This REPLACES the existing voices (e.g. to apply new voice settings) and spends credits.' : 'This spends your ElevenLabs credits.') +
+      silentIn(lines, narratorVoiceId),
     yes: isAgain ? 'Re-make' : 'Generate',
   });
   if (!isWanted) return;
@@ -155,16 +162,20 @@ async function fcAutoVO(button: HTMLButtonElement): Promise<void> {
   tellIn('fc-vo-msg', `✕ ${answer.error || 'failed'}${kept}`, 'danger');
 }
 
-/** Why no film can follow: what was paid for and isn't on its shots would be missing in it. */
+/** Why no film can follow: it would lack what was agreed to, or what was paid for and isn't on its shots. */
 function problemOf(run: VoRun): string {
   if (!run.ok) return run.cancelled ? STOPPED : `VOICE GEN ERROR: ${run.error || 'unknown'}`;
+  if (run.failed && !run.generated) return `VOICE GEN ERROR: no line could be spoken, so no film was made ${failedLines(run)}`;
   return run.persistWarning ? `VOICE SAVE FAILED: ${run.persistWarning}` : '';
 }
 
-type VoiceStep = 'voices' | 'silent' | 'stopped';
+/** Whether the film is spoken, and what it lacks of the voices that were agreed to. */
+type VoiceStep = { isSpoken: boolean; lacks: string[] };
+const SPOKEN: VoiceStep = { isSpoken: true, lacks: [] };
+export const SILENT: VoiceStep = { isSpoken: false, lacks: [] };
 
 /** Before a film with voices is rendered, once it is saved: speaks what is missing, if the user agrees to pay for it. */
-export async function makeMissingVoices({ narratorVoiceId, model }: Speech, items: readonly MediaItem[]): Promise<VoiceStep> {
+export async function makeMissingVoices({ narratorVoiceId, model }: Speech, items: readonly MediaItem[]): Promise<VoiceStep | 'stopped'> {
   const lines: Lines = { onlyMissing: true, model, shotIds: idsOf(items) };
   const cost = await answering(() => api.estimateVO(lines));
   if (!cost.ok) {
@@ -173,17 +184,17 @@ export async function makeMissingVoices({ narratorVoiceId, model }: Speech, item
         'Use "Generate voices now" in the dialog, then assemble again.',
       READING_MS,
     );
-    return 'voices';
+    return SPOKEN;
   }
-  if (!cost.credits) return 'voices';
+  if (!cost.credits) return SPOKEN;
   const isWanted = await ask({
     title: `Generate ${cost.lines} AI voice line(s) before rendering?`,
-    message: 'This spends your ElevenLabs credits. Cancel = render without voices.',
+    message: `This spends your ElevenLabs credits. Cancel = render without voices.${silentIn(lines, narratorVoiceId)}`,
     yes: 'Generate',
   });
   if (!isWanted) {
     toast('Rendering without AI voices');
-    return 'silent';
+    return SILENT;
   }
   showProgress(items);
   setProgress(2, 'Generating voices…', VOICES_END);
@@ -194,8 +205,7 @@ export async function makeMissingVoices({ narratorVoiceId, model }: Speech, item
     toast(problem, run.ok ? 12_000 : 0);
     return 'stopped';
   }
-  if (run.ok && run.failed) toast(`⚠ ${run.failed} shot(s) got no voice ${failedLines(run)} — they'll render without it.`, READING_MS);
-  return 'voices';
+  return run.ok && run.failed ? { isSpoken: true, lacks: [`${run.failed} line(s) got no voice ${failedLines(run)}`] } : SPOKEN;
 }
 
 publish({ fcAutoVO, fcUpdateVoCost, fcGenerateVoices, fcStopVoices, fcRenderCoverage });
