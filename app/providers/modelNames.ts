@@ -65,7 +65,7 @@ const PUNCTUATION = /[()[\]{}.,:;!?"'*]/g;
 
 const providerOf = ({ key }: Named): string => splitModelKey(key).providerId.toLowerCase();
 
-const cheapestFirst = (models: readonly NamedVideo[]): NamedVideo[] => models.toSorted((a, b) => a.cost - b.cost);
+const cheapestFirst = <One extends NamedVideo>(models: readonly One[]): One[] => models.toSorted((a, b) => a.cost - b.cost);
 
 const CHOICES: Readonly<Record<Wish, (models: readonly NamedVideo[]) => NamedVideo | undefined>> = Object.freeze({
   cheap: cheapestOf,
@@ -75,9 +75,9 @@ const CHOICES: Readonly<Record<Wish, (models: readonly NamedVideo[]) => NamedVid
 
 /**
  * The image-to-video model a request means, or the empty text. A model named in it comes before
- * a wish for the best, fastest or cheapest, which then chooses within that model's family.
+ * a wish for the best, fastest or cheapest, which then chooses within that model's family, and among those that are able.
  */
-export function pickVideoModel(models: readonly NamedVideo[], want: string, preferProvider = ''): string {
+export function pickVideoModel<One extends NamedVideo>(models: readonly One[], want: string, preferProvider = '', isAble: (model: One) => boolean = () => true): string {
   // A clip animates the shot's still.
   const candidates = models.filter(({ mode, needsFirstFrame }) => mode === 'i2v' || needsFirstFrame);
   const request = want.trim().toLowerCase();
@@ -94,16 +94,17 @@ export function pickVideoModel(models: readonly NamedVideo[], want: string, pref
     const sibling = candidates.find(
       (model) => providerOf(model) === preferred && splitModelKey(model.key).localKey === localKey,
     );
-    return sibling?.key ?? key;
+    return sibling && (isAble(sibling) || !candidates.some((model) => model.key === key && isAble(model))) ? sibling.key : key;
   };
 
   const exact = candidates.find(({ key }) => key.toLowerCase() === name);
   if (exact) return atPreferred(exact.key);
 
   /** What the first of these wishes that the request holds chooses. */
-  const wished = (from: readonly NamedVideo[], ...wishes: Wish[]): string | undefined => {
+  const wished = (from: readonly One[], ...wishes: Wish[]): string | undefined => {
     const wish = wishes.find((one) => WISHES[one].test(request));
-    return wish && CHOICES[wish](from)?.key;
+    const able = from.filter(isAble);
+    return wish && CHOICES[wish](able.length ? able : from)?.key;
   };
 
   const model = blank(blank(name, WISHING), PUNCTUATION);

@@ -65,9 +65,9 @@ export const SPENDING_TOOLS = [
       scope: scopeOf('shots with a still but no clip', 'every shot with a still, making existing clips again'),
       shots: texts('Exact shot codes. Overrides `scope`. Only shots with a still.'),
       model: text('A video model key such as "seedance-2-i2v". Leave it out to use the app’s default video model, which is recommended. "best", "fastest" and "cheapest" are resolved by the app.'),
-      resolution: text('Such as 480p, 720p or 1080p; it must be one the model supports per list_video_models. Left out or unsupported gives the model’s default (720p on Seedance).'),
-      ratio: text('Leave it out, and each clip takes the shape of its still. Else such as 16:9, 9:16, 21:9 or "adaptive", which follows the still; it must be one the model supports. Seedance has no 2.35:1: a scope frame is either 21:9, or a 2.35:1 still with "adaptive". A request for 2.35:1 or 2.39:1 is mapped to "adaptive".'),
-      duration: { type: 'integer', description: 'Whole seconds that the model supports, 4 to 15 on Seedance. Leave it out, and each clip is as long as its shot needs.' },
+      resolution: text('Such as 480p, 720p or 1080p, only when the user asks for a size. One that the model does not make is refused, and the answer names a model that does. Left out gives the model’s default (720p on Seedance).'),
+      ratio: text('Leave it out, and each clip takes the shape of its still. Else such as 16:9, 9:16 or 21:9. It is refused where the model would give the clips another shape.'),
+      duration: { type: 'integer', description: 'Seconds, one of the lengths that the model makes: 4 to 15 on Seedance. Others are refused. Leave it out, and each clip is as long as its shot needs.' },
     },
   ),
   tool(

@@ -1,56 +1,32 @@
-import { asText, readNumber, startOf, type Dict } from '../../core/values.ts';
+import { asText, readNumber, startOf } from '../../core/values.ts';
 import { namesIn, wordsIn } from '../../edits/reading.ts';
 import { shotHasImage, shouldSkipExisting, videoTargets } from '../../film/shots/paidWork.ts';
 import { genLog } from '../../generation/genLog.ts';
-import { planClips, runClips } from '../../generation/runs/clips.ts';
+import { lengthsTold, planClips, runClips } from '../../generation/runs/clips.ts';
 import { LIPSYNC_KEY, LIPSYNC_MODEL, lipsyncResolution, runLipsync, speakingShots } from '../../generation/runs/lipsync.ts';
 import { arrivalNotes } from '../../generation/runs/troubles.ts';
 import { shownBy } from '../../generation/shotGen/history.ts';
+import { canMake, settleClip, sizesBehind } from '../../generation/clipWish.ts';
 import { videoAdapterIdsForUser, videoKeyForConfigured } from '../../generation/videoChoice.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { shotNames } from '../../project/shotNames.ts';
 import { allVideoModels, splitModelKey, videoModelDefForKey, videoProviderForModelKey } from '../../providers/index.ts';
 import { pickVideoModel } from '../../providers/modelNames.ts';
-import type { VideoModel } from '../../providers/types.ts';
+import type { VideoModelEntry } from '../../providers/types.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import { readSetting } from '../../settings/settings.ts';
 import type { Studio } from '../../studio.ts';
 import { AFTER_SILENCE, answer, failuresTold, firstOf, inFilm, madeTold, makeForShots, nothing, notBegunTold, notOrderedTold, onFilm, outcome, STOPPED, wantedShots, type Made } from './paying.ts';
 
 /** The model that the user's words mean, else the usual one, at a service there is a key for. */
-function chooseModel(studio: Studio, wanted: string): string {
+function chooseModel(studio: Studio, wanted: string, isAble: (model: VideoModelEntry) => boolean): string {
   const usual = readSetting(studio, 'defaultVideoModel');
   const named = splitModelKey(usual).providerId;
   const offered = videoAdapterIdsForUser(studio);
   const preferred = [named, 'atlas'].find((id) => offered.includes(id)) ?? offered[0];
   if (!wanted) return videoKeyForConfigured(studio, usual, preferred);
-  return pickVideoModel(allVideoModels(offered), wanted, preferred) || (videoModelDefForKey(wanted)?.mode === 'i2v' ? wanted : '');
-}
-
-type Settings = { resolution?: string; ratio?: string; duration?: number; note: string };
-
-const SCOPE_FRAME = /^2[.,](35|39|40?)(:1)?$/;
-
-/** What is asked for as far as the model has it, else what it does by itself. */
-function settingsFor({ resolutions, defaultResolution, ratios = [], durations }: VideoModel, input: Dict): Settings {
-  const [resolution, ratio] = [wordsIn(input, 'resolution'), wordsIn(input, 'ratio')];
-  const seconds = Math.round(readNumber(input.duration));
-  const others = {
-    resolution: resolutions?.includes(resolution) ? resolution : defaultResolution,
-    ...(seconds && durations?.includes(seconds) && { duration: seconds }),
-  };
-  // Without one, each clip takes the shape of its still.
-  if (!ratio) return { ...others, note: '' };
-  if (ratios.includes(ratio)) return { ...others, ratio, note: '' };
-  if (SCOPE_FRAME.test(ratio) && ratios.includes('adaptive')) {
-    const note =
-      ` — ${ratio} is not a Seedance ratio, so I used "adaptive": the clip takes the still's own aspect. Make the still 2.35:1 for a true scope ` +
-      'frame, or pick 21:9 (the closest supported ratio).';
-    return { ...others, ratio: 'adaptive', note };
-  }
-  const note = ` — ratio "${ratio}" is not supported by this model (see list_video_models); each clip takes the shape of its still.`;
-  return { ...others, note };
+  return pickVideoModel(allVideoModels(offered), wanted, preferred, isAble) || (videoModelDefForKey(wanted)?.mode === 'i2v' ? wanted : '');
 }
 
 const AFTER_FAILURES =
@@ -74,8 +50,12 @@ function noteEnd(log: (line: string) => void, run: string, { success, failures, 
 export const generateVideos = inFilm(async (input, proj, turn, studio) => {
   const { folder } = turn.ctx;
   const { scope, codes } = wantedShots(input);
+  const targets = new Set(videoTargets(proj, scope, codes));
+  const shots = boardShots(proj).filter(({ id }) => targets.has(id));
+  const wished = { duration: readNumber(input.duration) || 0, resolution: wordsIn(input, 'resolution'), ratio: wordsIn(input, 'ratio') };
+  const sizes = await sizesBehind(studio, { folder, proj }, shots, 'i2v', wished.ratio);
   const wanted = wordsIn(input, 'model');
-  const modelKey = chooseModel(studio, wanted);
+  const modelKey = chooseModel(studio, wanted, (one) => canMake(one, wished, sizes));
   const model = videoModelDefForKey(modelKey);
   const provider = videoProviderForModelKey(modelKey);
   if (!model || !provider) {
@@ -91,15 +71,15 @@ export const generateVideos = inFilm(async (input, proj, turn, studio) => {
     return answer({ error: `No ${provider.label} video key is set. Ask the user to add it in Settings → API Keys.` });
   }
 
-  const targets = new Set(videoTargets(proj, scope, codes));
   if (!targets.size) {
     const note = codes.length
       ? `no shots with an image matched those codes (${codes.join(', ')}) — a shot needs a still before it can become a clip; check the codes with list_shots.`
       : `nothing to do — no shots with an image match scope "${scope}" (a shot needs a still before it can become a clip).`;
     return nothing({ note });
   }
-  const shots = boardShots(proj).filter(({ id }) => targets.has(id));
-  const { note: ratioNote, ...settings } = settingsFor(model, input);
+  const settled = settleClip(model, wished, sizes, allVideoModels(videoAdapterIdsForUser(studio)));
+  if (settled.error !== undefined) return answer({ error: settled.error });
+  const { settings } = settled;
   const plan = await planClips(studio, { folder, proj }, shots, model, { ...settings, modelKey, readsStills: true });
   const { resolution, ratio } = settings;
   const isUnmoved = ({ motionPrompt = '' }: { motionPrompt?: string }): boolean => !motionPrompt.trim();
@@ -128,7 +108,7 @@ export const generateVideos = inFilm(async (input, proj, turn, studio) => {
       const now = await loadProject(folder).then(boardShots, () => []);
       const noMotion = now.filter((shot) => clips.has(shot.id) && isUnmoved(shot)).map((shot) => nameOf(shot).code);
       const notes = [
-        `${isStopped ? STOPPED : ''}${ratioNote}`,
+        isStopped && STOPPED,
         notOrderedTold(proj, codes, shots, 'no shot is called so, or it has no still to animate'),
         notBegunTold(made),
         ...arrivalNotes(success),
@@ -154,7 +134,7 @@ export const generateVideos = inFilm(async (input, proj, turn, studio) => {
       });
     });
   const card = {
-    scope, count: shotIds.length, estCost: plan.cost, model: modelKey, resolution, ratio,
+    scope, count: shotIds.length, estCost: plan.cost, model: modelKey, seconds: lengthsTold(plan), resolution, ratio,
     noMotion: unmovedShots.length, noMotionShots: unmovedShots.slice(0, 12),
   };
   return { confirm: { kind: 'videos', shotIds, card, run } };

@@ -186,20 +186,20 @@ test('an edited still lets go of its clip, and one whose shot is gone is named',
 });
 
 test('clips are as long as their shots need, in a form the model has, and go by what is seen', async (t) => {
-  const { card, models, providers, now, studio } = await desk(t, [{ ...QUAY, src: 'refs/a.jpg', srcLast: 'refs/b.jpg', duration: 7 }, { ...ANN, src: 'refs/b.jpg', duration: 4, motionPrompt: 'Ann turns' }, { id: 'c', code: 'S03' }]);
+  const { card, refusal, models, providers, now, studio } = await desk(t, [{ ...QUAY, src: 'refs/a.jpg', srcLast: 'refs/b.jpg', duration: 7 }, { ...ANN, src: 'refs/b.jpg', duration: 4, motionPrompt: 'Ann turns' }, { id: 'c', code: 'S03' }]);
   saveApiKey(studio, 'a-key');
   models.reply(/Write ONE motion beat/, { text: 'The water rises' });
+  assert.match(String((await refusal('generate_videos', { duration: 30, resolution: '4k' })).error), /its clips are 4, .*its sizes are 480p/);
   const action = await card('generate_videos', { ratio: '2,39:1', model: 'seedance-2-i2v' });
-  assert.deepEqual([action.card.count, action.card.ratio, action.card.noMotionShots], [2, 'adaptive', ['S01']]);
+  assert.deepEqual([action.card.count, action.card.seconds, action.card.resolution, action.card.ratio, action.card.noMotionShots], [2, '4–7', '720p', '21:9', ['S01']]);
   const result = await action.run();
   assert.equal(result.generated, 2, JSON.stringify(result));
-  assert.match(String(result.note), /is not a Seedance ratio.*NO motion direction \(S01\)/);
+  assert.match(String(result.note), /NO motion direction \(S01\)/);
   assert.deepEqual(providers.orders.map(({ input }) => [input.duration, Boolean(input.last_image)]), [[7, true], [4, false]]);
   // What somebody has written goes as it is, and nobody is paid to look at that still.
   assert.deepEqual(providers.orders.map(({ input }) => String(input.prompt).slice(0, 9)), ['The water', 'Ann turns']);
   assert.equal(models.asked.length, 1);
   assert.equal((await now()).budget.total.toFixed(2), Number(result.cost).toFixed(2));
-  assert.equal((await card('generate_videos', { shots: ['S01'], duration: 6.4 })).card.count, 1);
 });
 
 test('whoever names shots hears which were made, by which model, and for which nothing was ordered', async (t) => {

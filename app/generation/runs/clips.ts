@@ -73,6 +73,14 @@ export async function planClips(
   };
 }
 
+/** How many seconds each clip of a plan gets: "5", or "4–7"; nothing where the model decides. */
+export function lengthsTold({ orders }: Pick<ClipsPlan, 'orders'>): string | undefined {
+  const lengths = orders.flatMap(({ seconds }) => seconds ?? []);
+  const [shortest, longest] = [Math.min(...lengths), Math.max(...lengths)];
+  if (!lengths.length) return undefined;
+  return shortest === longest ? String(shortest) : `${shortest}–${longest}`;
+}
+
 /** Clips of every kind for many shots, one run at a time. */
 export const clipAfterClip = (
   { folder, jobs }: Film,

@@ -8,6 +8,7 @@ import type { Run, Web } from '../../net/web.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import { videoModelDefForKey } from '../../providers/index.ts';
 import { clipRatioFor } from '../../providers/sizes.ts';
+import type { VideoModel } from '../../providers/types.ts';
 import { generateAndSave, type ClipGenResult } from '../videoGen.ts';
 import type { Bought, ClipSettings, ShotVideoResult } from '../types.ts';
 import { hasOwnStill, shownBy } from './history.ts';
@@ -48,6 +49,10 @@ export async function attachClip(
   return { saved: await attachResult(folder, before.id, bought), bought };
 }
 
+/** The size that a clip takes its shape from unless a ratio is asked for: that of its still, or what the film's stills have. */
+export const sizeBehind = async ({ folder, proj, shot, usualSize }: Pick<ClipOptions, 'folder' | 'proj' | 'shot' | 'usualSize'>, mode: VideoModel['mode']): Promise<string> =>
+  (mode !== 't2v' && shot.src && (await pictureSize(resolve(folder, shot.src)))) || stillSizeOf(proj, usualSize);
+
 /** Makes a clip from a shot's still and words, and puts it there. */
 export async function generateVideoForShot(web: Web, options: ClipOptions, run: Run): Promise<ShotVideoResult> {
   const { folder, proj, shot, modelKey, apiKey, resolution, generateAudio } = options;
@@ -55,7 +60,6 @@ export async function generateVideoForShot(web: Web, options: ClipOptions, run: 
   if (!model) throw new Error(`Unknown video model: ${modelKey}`);
   const cast = model.mode === 'ref2v' ? await castReferencesOf({ proj, shot, folder }) : [];
   const frame = (path: string): string | undefined => (path ? resolve(folder, path) : undefined);
-  const shape = (shot.src && (await pictureSize(resolve(folder, shot.src)))) || stillSizeOf(proj, options.usualSize);
   const made = await generateAndSave(
     web,
     {
@@ -64,7 +68,7 @@ export async function generateVideoForShot(web: Web, options: ClipOptions, run: 
       prompt: clipPrompt(proj, shot, cast, { ...options, longest: model.promptMax }),
       duration: options.duration,
       resolution,
-      ratio: options.ratio || clipRatioFor(model, shape),
+      ratio: options.ratio || clipRatioFor(model, await sizeBehind(options, model.mode)),
       generateAudio,
       projectFolder: folder,
       shotId: shot.id,

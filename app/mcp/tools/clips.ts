@@ -2,13 +2,16 @@ import { z } from 'zod';
 import { hundredths } from '../../core/rounding.ts';
 import { nonEmptyTexts, startOf } from '../../core/values.ts';
 import { namingNone } from '../../film/shots/paidWork.ts';
-import { planClips, runClips } from '../../generation/runs/clips.ts';
+import { lengthsTold, planClips, runClips } from '../../generation/runs/clips.ts';
 import { LIPSYNC_KEY, LIPSYNC_MODEL, lipsyncResolution, runLipsync, speakingShots } from '../../generation/runs/lipsync.ts';
+import { settleClip, sizesBehind } from '../../generation/clipWish.ts';
+import { videoAdapterIdsForUser } from '../../generation/videoChoice.ts';
 import { arrivalNotes, namedForTools, troublesOf } from '../../generation/runs/troubles.ts';
 import { shownBy } from '../../generation/shotGen/history.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { codesIn, refuseNamesakes } from '../../project/shotNames.ts';
 import { lookStyleSchema, lookWanted } from '../looks.ts';
+import { allVideoModels } from '../../providers/index.ts';
 import { clipPrice } from '../../providers/prices.ts';
 import { confirmSchema, endOf, keepPlan, NOTHING_TO_DO, runAsPlanned, toldOf } from '../paidRun.ts';
 import { needsVideo, resolveScope, scopeSchema } from '../scope.ts';
@@ -31,29 +34,33 @@ export const clipTools = [
       lookStyle: lookStyleSchema,
       confirm: confirmSchema,
     },
-    async run({ modelKey, scope, confirm, lookStyle, ...settings }, call) {
+    async run({ modelKey, scope, confirm, lookStyle, generateAudio, ...wished }, call) {
       const look = lookWanted(lookStyle);
       const { film, machine, purse } = call;
       const { def } = unitCostFor('video', modelKey);
-      const { duration } = settings;
-      if (duration && def.durations && !def.durations.includes(duration)) {
-        return { error: `${def.label} makes no clip of ${duration} s. It makes: ${def.durations.join(', ')} s. Nothing was ordered.` };
-      }
       const project = await loadProject(film.folder);
       const wanted = resolveScope(project, scope, needsVideo);
       const isPossible = def.mode === 't2v' ? () => true : ({ src }: { src: string }) => src !== '';
       const shots = wanted.filter(isPossible);
       const without = codesIn(project, wanted.filter((shot) => !isPossible(shot)));
+      const source = { folder: film.folder, proj: project };
+      const sizes = await sizesBehind(machine, source, shots, def.mode, wished.ratio);
+      const settled = settleClip(def, wished, sizes, allVideoModels(videoAdapterIdsForUser(machine)));
+      if (settled.error !== undefined) return { error: settled.error };
+      const { settings } = settled;
+      const plan = await planClips(machine, source, shots, def, { ...settings, generateAudio, modelKey, lookStyle: look });
       const extras = {
         model: modelKey,
         modelLabel: def.label,
         mode: def.mode,
+        seconds: lengthsTold(plan),
+        resolution: settings.resolution,
+        ratio: settings.ratio,
         ...(without.length && {
           skippedNoStill: without,
           skippedNote: `${def.mode} animates the shot’s still — these have no image yet. Run zemro_generate_image on them first.`,
         }),
       };
-      const plan = await planClips(machine, { folder: film.folder, proj: project }, shots, def, { ...settings, modelKey, lookStyle: look });
       const unit = Math.max(0, ...plan.orders.map(({ seconds }) => clipPrice(def, seconds)));
       if (!confirm) {
         keepPlan(call, plan.batch.shots);

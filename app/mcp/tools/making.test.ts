@@ -155,8 +155,8 @@ test('an agent hears that it was the user who has stopped its run, and orders of
 test('clips: shots without a still are told and not billed, and longer ones cost more', async (t) => {
   const { call } = await atWork(t, [{ ...SHOTS[0], src: 'a.jpg' }, SHOTS[1]!]);
   const plan = await call('generate_video', { modelKey: 'seedance-2-i2v', duration: 10 });
-  assert.deepEqual([plan.shots, plan.estCost, plan.skippedNoStill, plan.mode], [1, 2.4, ['S02'], 'i2v']);
-  assert.match(String((await call('generate_video', { modelKey: 'veo-3.1-i2v', duration: 5 })).error), /no clip of 5 s\. It makes: 4, 6, 8 s/);
+  assert.deepEqual([plan.shots, plan.estCost, plan.skippedNoStill, plan.mode, plan.seconds, plan.resolution], [1, 2.4, ['S02'], 'i2v', '10', '720p']);
+  assert.match(String((await call('generate_video', { modelKey: 'veo-3.1-i2v', duration: 5 })).error), /its clips are 4, 6, 8 s long/);
 });
 
 test('voices: a speaker gets a voice, lines are spoken in it, and each counts for what it is long', async (t) => {

@@ -61,6 +61,12 @@ function unseenTold(unseen: unknown): string {
   return shots ? ` — it is shown no pictures: the references and the cast’s photos of ${counted(shots, 'shot')} stay out` : '';
 }
 
+/** How long clips will be, and how large; nothing of what the model decides. */
+function clipTold({ seconds, resolution, ratio }: Dict): string {
+  const [length, size, shape] = [seconds, resolution, ratio].map((part) => asText(part).trim());
+  return [length && `${length} s`, size, shape].flatMap((part) => (part ? ` · ${part}` : [])).join('');
+}
+
 export function cardWords(card: Dict): CardWords {
   const { tool, file, model, modelSource } = card;
   if (tool === 'import_storyboard_pdf') {
@@ -79,7 +85,7 @@ export function cardWords(card: Dict): CardWords {
   const [one, many] = Object.hasOwn(NOUNS, name) ? NOUNS[name]! : ['item', 'items'];
   return {
     question: html`The agent wants to generate <b>${count}</b> ${count === 1 ? one : many}${whose && `: ${whose}`}. ${PRICE}`,
-    details: model ? `Model: ${asText(model)}${own(HERKUNFT, modelSource)}${unseenTold(card.unseen)}` : '',
+    details: model ? `Model: ${asText(model)}${own(HERKUNFT, modelSource)}${unseenTold(card.unseen)}${clipTold(card)}` : '',
     isOddModel: ['agent', 'unpaid', 'gone'].includes(asText(modelSource)),
   };
 }

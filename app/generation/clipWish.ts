@@ -1,0 +1,104 @@
+import { distanceOf, ratioOf } from '../film/shape.ts';
+import type { Project, Shot } from '../project/records.ts';
+import { cheapestOf } from '../providers/models.ts';
+import { clipRatioFor } from '../providers/sizes.ts';
+import type { VideoModelEntry } from '../providers/types.ts';
+import { readSetting } from '../settings/settings.ts';
+import type { Machine } from '../studio.ts';
+import { sizeBehind } from './shotGen/clip.ts';
+
+/** Whether a model can make the clips that somebody asks for, told before anything is paid for. */
+
+export type WantedClip = {
+  /** Seconds. */
+  duration?: number;
+  resolution?: string;
+  ratio?: string;
+};
+
+type Model = Pick<VideoModelEntry, 'mode'> & {
+  readonly durations?: readonly number[] | null;
+  readonly resolutions?: readonly string[] | null;
+  readonly defaultResolution?: string | null;
+  readonly ratios?: readonly string[] | null;
+};
+
+/** The shapes of scope, which people tell apart only by their numbers, lie as far from each other. */
+const SAME_SHAPE = 0.03;
+
+/** "2,39:1", "16x9" and "2.35" are shapes, "upright" is none. */
+function shapeIn(ratio: string): number | undefined {
+  const [, width, height = 1] = /^(\d+(?:\.\d+)?)(?:\s*[:x*/]\s*(\d+(?:\.\d+)?))?$/i.exec(ratio.trim().replaceAll(',', '.')) ?? [];
+  return Number(width) / Number(height) || undefined;
+}
+
+const isAlike = (one: number, other: number): boolean => distanceOf(one, other) <= SAME_SHAPE;
+
+/** What a model gives unless it is told otherwise. */
+const LEFT_TO_IT = /^(adaptive|auto|)$/i;
+
+type Answer = { value?: string; why?: undefined } | { why: string };
+
+/** Many models take the shape of the still, so a ratio that they don't know is no reason to refuse what comes out in it anyway. */
+function ratioFor(model: Model, ratio: string, sizes: readonly string[]): Answer {
+  if (LEFT_TO_IT.test(ratio.trim())) return {};
+  const shape = shapeIn(ratio);
+  const own = (model.ratios ?? []).filter((one) => ratioOf(one));
+  if (own.includes(ratio)) return { value: ratio };
+  // From words alone it makes whatever shape it likes, unless it takes one.
+  const isOpen = model.mode === 't2v' && !own.length;
+  const comesOutSo = (size: string): boolean => !isOpen && isAlike(ratioOf(clipRatioFor(model, size) ?? '') ?? ratioOf(size) ?? NaN, shape ?? NaN);
+  if (shape && sizes.every(comesOutSo)) return {};
+  const close = own.find((one) => shape && isAlike(ratioOf(one)!, shape));
+  if (close) return { value: close };
+  if (own.length) return { why: `its ratios are ${own.join(', ')}` };
+  return { why: isOpen ? 'it decides by itself in which shape' : 'its clips have the shape of their still, which is another one' };
+}
+
+function resolutionFor({ resolutions, defaultResolution }: Model, wanted: string): Answer {
+  const name = wanted.trim().toLowerCase();
+  if (!name) return { value: defaultResolution ?? undefined };
+  const value = resolutions?.find((one) => one.toLowerCase() === name);
+  return value ? { value } : { why: resolutions?.length ? `its sizes are ${resolutions.join(', ')}` : 'it has one size of its own' };
+}
+
+const whyNotSoLong = ({ durations }: Model, seconds: number): string | undefined => {
+  if (!seconds || durations?.includes(seconds)) return undefined;
+  return durations?.length ? `its clips are ${durations.join(', ')} s long` : 'it decides by itself how long a clip is';
+};
+
+/**
+ * The sizes that clips take their shapes from unless a ratio is asked for, each once. Looking at the stills takes a while,
+ * and whoever asks for no ratio needs none of them.
+ */
+export async function sizesBehind(machine: Pick<Machine, 'database'>, film: { folder: string; proj: Project }, shots: readonly Shot[], mode: VideoModelEntry['mode'], ratio = ''): Promise<string[]> {
+  if (LEFT_TO_IT.test(ratio.trim())) return [];
+  const usualSize = readSetting(machine, 'defaultImageSize');
+  return [...new Set(await Promise.all(shots.map((shot) => sizeBehind({ ...film, shot, usualSize }, mode))))];
+}
+
+type Settled = { settings: WantedClip; error?: undefined } | { error: string };
+
+function settle(model: Model, { duration = 0, resolution = '', ratio = '' }: WantedClip, sizes: readonly string[]): { settings: WantedClip; reasons: string[] } {
+  const [size, shape] = [resolutionFor(model, resolution), ratioFor(model, ratio, sizes)];
+  const reasons = [whyNotSoLong(model, duration), size.why, shape.why].filter((why) => why !== undefined);
+  const [resolved, ratioed] = [size, shape].map((one) => (one.why === undefined ? one.value : undefined));
+  return { reasons, settings: { ...(duration && { duration }), ...(resolved && { resolution: resolved }), ...(ratioed && { ratio: ratioed }) } };
+}
+
+/** `sizes` are those that the clips take their shapes from unless a ratio is asked for. */
+export const canMake = (model: Model, wanted: WantedClip, sizes: readonly string[]): boolean => !settle(model, wanted, sizes).reasons.length;
+
+/** What is asked for as the model calls it, or why it can't make that, and who could; `others` are the models that can be paid for. */
+export function settleClip(
+  model: Model & { readonly label: string },
+  wanted: WantedClip,
+  sizes: readonly string[],
+  others: readonly VideoModelEntry[],
+): Settled {
+  const { settings, reasons } = settle(model, wanted, sizes);
+  if (!reasons.length) return { settings };
+  const able = cheapestOf(others.filter((other) => other.mode === model.mode && canMake(other, wanted, sizes)));
+  const instead = able ? ` ${able.label} could: pass "${able.key}" if the user agrees.` : ' No model that there is a key for could.';
+  return { error: `${model.label} can't make such a clip: ${reasons.join('; ')}. Nothing was ordered.${instead}` };
+}
