@@ -53,7 +53,7 @@ test('a clip starts on the shot’s still and moves as the shot says', async (t)
   assert.equal(providers.orders.at(-1)!.input.last_image, undefined);
 });
 
-test('a clip is as long as its line, and shaped like its still, unless somebody says otherwise', async (t) => {
+test('a clip is as long as its line, and shaped like its still or the film, unless somebody says otherwise', async (t) => {
   const vo = 'Nobody has lit the lamp up there since the storm took the bridge away';
   const { providers, studio, folder } = await filmAtWork(t, [{ id: 'one', code: 'S01', src: 'tall.jpg', desc: 'A lighthouse', duration: 4, vo }]);
   await writeFile(join(folder, 'tall.jpg'), await sharp(await picture(1)).rotate(90).toBuffer());
@@ -61,7 +61,8 @@ test('a clip is as long as its line, and shaped like its still, unless somebody 
     [{ modelKey: 'veo-3.1-i2v' }, 8, '9:16'],
     [{ modelKey: 'kie:seedance-2-fast-i2v' }, 8, 'adaptive'],
     [{ modelKey: 'veo-3.1-i2v', duration: 4, ratio: '16:9' }, 4, '16:9'],
-    [{ modelKey: 'seedance-2-t2v' }, 8, '9:16'],
+    // Made from words alone, it has no still to follow.
+    [{ modelKey: 'seedance-2-t2v' }, 8, '16:9'],
   ];
   for (const [wish, ...expected] of cases) {
     assert.ok((await clipHandlers(studio).generateVideo({ shotId: 'one', modelKey: '', ...wish })).ok);
