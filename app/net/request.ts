@@ -1,7 +1,7 @@
 import http, { type IncomingHttpHeaders, type IncomingMessage } from 'node:http';
 import https from 'node:https';
 import type { LookupFunction } from 'node:net';
-import { CANCELLED } from '../core/answers.ts';
+import { CANCELLED, messageOf } from '../core/answers.ts';
 import type { Dict } from '../core/values.ts';
 
 /** How the studio reaches outside services. Which service, and what its answers mean, is its callers' business. */
@@ -101,6 +101,11 @@ export async function readAnswer(response: IncomingMessage, keys?: Sending['head
   return { statusCode, headers, body: parsed(withoutKeys(bytes.toString(), keys)) };
 }
 
+const UNANSWERED = 'Request error: ';
+
+/** Whether a request has failed since no answer came, or none to its end. */
+export const isUnanswered = (error: unknown): boolean => messageOf(error).startsWith(UNANSWERED);
+
 async function exchange<T>(sending: Sending, body: Dict | FormData | undefined, read: (response: IncomingMessage) => Promise<T>): Promise<T> {
   const sent = body && (await encoded(body));
   try {
@@ -110,7 +115,7 @@ async function exchange<T>(sending: Sending, body: Dict | FormData | undefined, 
     if (sending.signal?.aborted) throw new Error(CANCELLED, { cause: error });
     const { code, errors, message } = error as NetError;
     if (sending.timeoutText && message === sending.timeoutText) throw error;
-    const failure = new Error(`Request error: ${netErrText(error)} — host: ${new URL(sending.url).hostname}`, { cause: error });
+    const failure = new Error(`${UNANSWERED}${netErrText(error)} — host: ${new URL(sending.url).hostname}`, { cause: error });
     throw Object.assign(failure, { code: code ?? errors?.[0]?.code });
   }
 }

@@ -1,14 +1,20 @@
-import { answering, refuse } from '../core/answers.ts';
+import { messageOf, refuse } from '../core/answers.ts';
 import { textOrEmpty } from '../core/values.ts';
-import { quoted, type JsonAnswer } from '../net/request.ts';
+import { isUnanswered, quoted, type JsonAnswer } from '../net/request.ts';
 import type { Web } from '../net/web.ts';
 import type { KeyTest } from './types.ts';
 
 export type TestKey = (web: Web, apiKey: string) => Promise<KeyTest>;
 
 /** Makes a test that never fails: whatever goes wrong is its answer. */
-export const keyTest = (ask: TestKey): TestKey => async (web, apiKey) =>
-  apiKey ? answering(() => ask(web, apiKey)) : refuse('No key');
+export const keyTest = (ask: TestKey): TestKey => async (web, apiKey) => {
+  if (!apiKey) return refuse('No key');
+  try {
+    return await ask(web, apiKey);
+  } catch (error) {
+    return { ...refuse(messageOf(error)), ...(isUnanswered(error) && { isUnreached: true }) };
+  }
+};
 
 export const isKeyRefused = (statusCode: number): boolean => statusCode === 401 || statusCode === 403;
 

@@ -1,4 +1,4 @@
-import type { Answer } from '../core/answers.ts';
+import type { Answer, Refusal } from '../core/answers.ts';
 import type { Dict } from '../core/values.ts';
 
 /** A value a provider takes for a picture's size, and how people read it. */
@@ -100,7 +100,10 @@ export type ProviderIdentity = {
 };
 
 /** What trying a key tells: on success, whatever the service lets one see. */
-export type KeyTest = Answer<{ model?: string; requestId?: string; credits?: number; note?: string; voices?: number }>;
+export type KeyTest =
+  | Answer<{ model?: string; requestId?: string; credits?: number; note?: string; voices?: number }>
+  /** The service said nothing, so the key may be good. */
+  | (Refusal & { isUnreached?: true });
 
 /** A voice of the user's account; the labels tell how it sounds. */
 export type VoiceListEntry = { voice_id: string; name: string; category: string; labels: Dict };

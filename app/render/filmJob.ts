@@ -58,6 +58,8 @@ export async function writeFilm<Answer extends Delivered>(
         if (step) job.tell({ current: step, total });
         onProgress(progress);
       };
+      // Measuring a long film takes a while, in which nothing else is told.
+      onProgress({ phase: 'normalize', pct: 0 });
       const answer = await withFilmWork(studio, { program, project, stored, outPath, replaced, signal, onProgress: follow }, render);
       if (answer.ok) job.tell({ notices: [answer.outPath, ...answer.notices] });
       if (answer.ok && answer.outPath === outPath) {

@@ -24,15 +24,18 @@ function load({ platform: { secrets }, userData }: Vault, file: string): string 
   }
 }
 
+const NO_STORAGE = 'The secure storage of this computer is not available, so the key was not saved.';
+const TO_INSTALL = 'Install gnome-keyring or KWallet, sign in to your desktop again, and start ZEMRO anew.';
+
 /** Stores a key; an empty one clears what is stored, also while no secure storage is available. */
-function save({ platform: { secrets }, userData }: Vault, file: string, key: unknown): SavedKey {
+function save({ platform: { secrets, system }, userData }: Vault, file: string, key: unknown): SavedKey {
   const path = join(userData, file);
   const text = asText(key);
   if (!text) {
     rmSync(path, { force: true });
     return { ok: true, cleared: true };
   }
-  if (!secrets.available) return refuse('The secure storage of this computer is not available, so the key was not saved.');
+  if (!secrets.available) return refuse(system === 'linux' ? `${NO_STORAGE} ${TO_INSTALL}` : NO_STORAGE);
   atomicWriteSync(path, secrets.encrypt(text.trim()));
   return { ok: true, error: null };
 }

@@ -119,8 +119,11 @@ test('without secure storage no key is stored or read, but one can be cleared', 
   const { saveApiKey, getSettings, testApiKey } = settingsHandlers(studio);
   await saveApiKey('old key');
   studio.platform.secrets.available = false;
-  const answer = await saveApiKey('new key');
-  assert.match(answer.ok ? '' : answer.error, /secure storage .* not available/);
+  for (const [system, words] of [['linux', /secure storage .* not available.* Install gnome-keyring/], ['darwin', /not saved\.$/]] as const) {
+    studio.platform.system = system;
+    const answer = await saveApiKey('new key');
+    assert.match(answer.ok ? '' : answer.error, words);
+  }
   assert.equal((await getSettings()).apiKeySet, false);
   assert.deepEqual(await testApiKey(), { ok: false, error: 'No key set' });
   studio.platform.secrets.available = true;
@@ -187,7 +190,7 @@ test('each key is tried at its own service', async (t) => {
 
 test('a typed key is tried as it would be stored, and is not', async (t) => {
   const { address, asked } = await standIn(t, () => ({ body: { code: 402, msg: 'Too poor' } }));
-  const studio = await testStudio(t, { services: { ...SERVICES, kie: address, fal: address } });
+  const studio = await testStudio(t, { services: { ...SERVICES, kie: address, fal: address, atlas: 'http://127.0.0.1:1' } });
   const { testProviderKeyValue } = settingsHandlers(studio);
   assert.deepEqual(await testProviderKeyValue('kie', ' typed '), { ok: false, error: 'Too poor (code 402)' });
   assert.equal(asked[0]?.headers.authorization, 'Bearer typed');
@@ -197,4 +200,8 @@ test('a typed key is tried as it would be stored, and is not', async (t) => {
   assert.deepEqual(await testProviderKeyValue('kie', ' '), { ok: false, error: 'No key entered' });
   assert.equal((await testProviderKeyValue('kie', 'line\nbreak')).ok, false);
   assert.equal(asked.length, 2);
+
+  // Whoever is offline may have a good key.
+  const unreached = await testProviderKeyValue('atlas', 'typed');
+  assert.ok(!unreached.ok && 'isUnreached' in unreached);
 });

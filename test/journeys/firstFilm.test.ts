@@ -39,7 +39,8 @@ test('a first film is made from the desk alone', async (t) => {
   await keyboard.type('Night Ferry');
   await keyboard.press('Enter');
 
-  await fill('#sh-desc', 'A ferry leaves in the fog.');
+  await page.waitForSelector('#sh-desc:focus');
+  await keyboard.type('A ferry leaves in the fog.');
   await click('[data-click=saveShotSheet]');
   await notice('Saved.');
   await click('[data-click=addCreateShot]');

@@ -1,5 +1,6 @@
 import { answering } from '../../../core/answers.ts';
 import { html } from '../../../core/escape.ts';
+import type { KeyTest } from '../../../providers/types.ts';
 import { api } from '../common/api.ts';
 import { hasKeyFor, type Feature } from '../common/neededKeys.ts';
 import { publish } from '../common/operations.ts';
@@ -41,7 +42,8 @@ function openSetupSheet(): void {
 
 /** A key that the service refuses never takes the place of a stored one. Answers what went wrong. */
 async function storeKey(key: string): Promise<string> {
-  const tested = await answering<{ ok: boolean; error?: string | null }>(() => api.testProviderKeyValue(PROVIDER, key));
+  const tested = await answering<KeyTest>(() => api.testProviderKeyValue(PROVIDER, key));
+  if (!tested.ok && 'isUnreached' in tested) return `Der Dienst wurde nicht erreicht, der Schlüssel ist noch nicht gesichert: ${tested.error}`;
   if (!tested.ok) return tested.error ? `Der Schlüssel wurde nicht angenommen: ${tested.error}` : 'Der Schlüssel wurde nicht angenommen.';
   const saved = await answering(() => api.saveProviderKey(PROVIDER, key));
   return saved.ok ? '' : T('Der Schlüssel ließ sich nicht speichern: ') + saved.error;

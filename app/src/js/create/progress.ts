@@ -48,10 +48,11 @@ export function installProgress(): void {
   api.onVideoProgress(tellStep(CLIP));
   api.onBatchProgress(tellPiece(STILL));
   api.onVideoBatchProgress(tellPiece(CLIP));
-  api.onFinalCutProgress(({ step, total }) => {
-    if (!step || !isAtWork('film')) return;
-    workText(`Schnitt: ${step}`);
-    workStep(step, total);
+  api.onFinalCutProgress(({ step = 0, total }) => {
+    if (!isAtWork('film')) return;
+    workText('Der Film wird ausgegeben …');
+    // The parts that are finished; the bar counts the one under way.
+    if (total) workStep(Math.min(step + 1, total), total);
   });
   api.onProjectExternalChange(onExternalChange);
   workDone.follow(() => {

@@ -101,6 +101,7 @@ function openShotSheet(): void {
     isUnsaved: isEdited,
   });
   draw(sheet, shot);
+  if (!values.desc) byId('sh-desc').focus();
   followFilm<Values>(sheet, valuesOf, (now) => draw(sheet, now));
 }
 

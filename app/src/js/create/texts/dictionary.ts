@@ -446,6 +446,5 @@ export const DICTIONARY: Readonly<Record<string, string>> = Object.freeze({
   'Gesichert.': 'Saved.',
   'Speichere …': 'Saving …',
   'Bereite ': 'Preparing ',
-  'Schnitt: ': 'Cut: ',
   'Bild: ': 'Image: ',
 });

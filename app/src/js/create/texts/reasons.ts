@@ -68,6 +68,7 @@ export const REASONS: readonly (readonly [english: string, german: string])[] = 
     'In diesem Ordner ist schon ein Film — wähle einen leeren, oder öffne den vorhandenen.',
   ],
   ['The secure storage of this computer is not available, so the key was not saved.', 'Der sichere Speicher dieses Rechners ist nicht verfügbar, deshalb wurde der Schlüssel nicht gesichert.'],
+  ['Install gnome-keyring or KWallet, sign in to your desktop again, and start ZEMRO anew.', 'Installiere gnome-keyring oder KWallet, melde dich am Rechner neu an und starte ZEMRO neu.'],
 
   ['Generation is already running for this shot. Stop it or wait before starting again.', 'Für diesen Shot läuft schon etwas. Brich es ab oder warte, bis es fertig ist.'],
   ['no prompt and no reference — nothing to draw', 'weder Text noch Vorlage — es gibt nichts zu zeichnen'],
