@@ -3,6 +3,7 @@ import { mkdir, readdir, readFile, truncate, writeFile } from 'node:fs/promises'
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
 import sharp from 'sharp';
+import { FRAME_SIZES } from '../../app/film/shape.ts';
 import type { SceneFile } from '../../app/src/js/board/scene/sceneFile.ts';
 import { answer } from '../support/answer.ts';
 import { openBoard, readFilm, until } from '../support/openBoard.ts';
@@ -115,7 +116,7 @@ test('a shot is blocked, saved, opened again and rendered', async (t) => {
   assert.deepEqual(shot.videoVersions.map(({ path }) => path), ['old.mp4']);
   const picture = sharp(join(folder, shot.src));
   const [size, { channels }] = [await picture.metadata(), await picture.stats()];
-  assert.deepEqual([size.width, size.height], [1920, 1080]);
+  assert.deepEqual([size.width, size.height], FRAME_SIZES[(await readFilm(folder)).workspace.aspect]);
   assert.ok(channels[0]!.min < 90 && channels[0]!.max > 240, 'it shows the dark ground and something white');
 });
 
@@ -125,8 +126,6 @@ test('a lens shows on its sensor what it shows in front of a camera', async (t) 
     cam: { preset: 'alexa-mini', focal: 35, position: [0, 2, 5], ...straight },
     objects: [{ libRef: { source: 'prim', id: 'box' }, position: [0, 2, -0.5], ...straight }],
   });
-  // Five metres in front of 35 mm, a sensor of 13.8 mm takes in 1.97 m: a box of one metre is half as high as the picture.
-  const half = (1080 * 35) / 13.8 / 5 / 2;
   for (const look of ['render', 'schematic']) {
     await open();
     await page.waitForSelector('#scn-loading[hidden]');
@@ -135,7 +134,10 @@ test('a lens shows on its sensor what it shows in front of a camera', async (t) 
     await page.waitForFunction(() => !document.querySelector('.scene-overlay canvas'));
     const { data, info } = await sharp(join(folder, (await readFilm(folder)).acts[0]!.layers[0]!.shots[0]!.src))
       .raw().toBuffer({ resolveWithObject: true });
-    const brightness = (right: number, down: number): number => data[((540 + down) * info.width + 960 + Math.round(right)) * info.channels]!;
+    // Five metres in front of 35 mm, a sensor of 13.8 mm takes in 1.97 m: a box of one metre is half as high as the picture.
+    const half = (info.height * 35) / 13.8 / 5 / 2;
+    const brightness = (right: number, down: number): number =>
+      data[((info.height / 2 + down) * info.width + info.width / 2 + Math.round(right)) * info.channels]!;
     const row = [-half - 8, -half + 8, half - 8, half + 8].map((right) => brightness(right, 150) > 80);
     assert.deepEqual([...row, brightness(0, Math.round(half) - 8) > 80, brightness(0, Math.round(half) + 8) > 80], [false, true, true, false, true, false], look);
   }

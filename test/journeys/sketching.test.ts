@@ -144,3 +144,24 @@ test('typed words float until they are placed, and a sketch is never lost withou
   await answer(page, true);
   assert.equal(await isOpen(), false);
 });
+
+test('a drawing has the shape of the still below it, or of its film', async (t) => {
+  const { app: { page }, folder } = await openBoard(t, async ([first, second], folder) => {
+    const tall = sharp({ create: { width: 300, height: 400, channels: 3, background: BLUE } });
+    await writeFile(join(folder, 'tall.png'), await tall.png().toBuffer());
+    Object.assign(first!, { src: 'tall.png' });
+    Object.assign(second!, { src: '' });
+  });
+  await boardHands(page, ({ openProject }) => void (openProject().workspace.aspect = '916'));
+  const shots = async () => (await readFilm(folder)).acts[0]!.layers[0]!.shots;
+  for (const [at, shape] of ([3 / 4, 9 / 16] as const).entries()) {
+    await boardHands(page, ({ findOperation }, id) => void findOperation('openDrawingMode')!(id), (await shots())[at]!.id);
+    await page.waitForSelector('.sketch-sheet:not([hidden])');
+    await page.locator('[data-click=saveDrawing]').click();
+    await until('the shot has its drawing', async () => (await shots())[at]!.src.startsWith('drawings/'));
+    const picture = sharp(join(folder, (await shots())[at]!.src));
+    const [{ width, height }, { channels: [red] }] = [await picture.metadata(), await picture.stats()];
+    assert.ok(Math.abs(width / height - shape) < 0.01, `${width} × ${height}`);
+    assert.equal(red!.stdev, 0, 'it has no bars');
+  }
+});

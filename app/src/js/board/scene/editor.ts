@@ -1,5 +1,7 @@
+import { frameOf, type FrameSize } from '../../../../film/shape.ts';
+import { api } from '../../common/api.ts';
 import { byId, shownOnScreen } from '../../common/elements.ts';
-import type { BoardShot } from '../state.ts';
+import { openProject, type BoardShot } from '../state.ts';
 import { selectByClick, setGizmoMode, setRenderMode } from './editing.ts';
 import { setLibCategory } from './library.ts';
 import { unavailable } from './markup.ts';
@@ -21,12 +23,13 @@ function newScreen(): HTMLElement {
   return screen;
 }
 
-function begin(shotId: string): void {
-  const viewport = sheet.querySelector('.scn-viewport')!;
+function begin(shotId: string, frame: FrameSize): void {
+  const viewport = sheet.querySelector<HTMLElement>('.scn-viewport')!;
+  viewport.style.setProperty('--ratio', String(frame[0] / frame[1]));
   const screen = newScreen();
   viewport.prepend(screen);
   try {
-    const mine = openStage(shotId, screen, byId('scn-inset'));
+    const mine = openStage(shotId, screen, byId('scn-inset'), frame);
     selectByClick(screen);
     mine.restored = restoreScene(mine);
   } catch (error) {
@@ -47,8 +50,9 @@ export async function open({ id, code }: BoardShot): Promise<void> {
   setGizmoMode('translate');
   showAll();
   // Without a graphics card the first picture takes a moment, in which there is something to read already.
-  await shownOnScreen();
+  const [{ defaultImageSize }] = await Promise.all([api.getSettings(), shownOnScreen()]);
   if (!isOpen()) return;
-  begin(id);
+  // Its pictures become stills of the film.
+  begin(id, frameOf(openProject(), defaultImageSize));
   showAll();
 }

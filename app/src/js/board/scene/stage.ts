@@ -3,6 +3,7 @@ import { OrbitControls } from 'three/addons/controls/OrbitControls.js';
 import { TransformControls } from 'three/addons/controls/TransformControls.js';
 import { signal } from '../../../../core/signal.ts';
 import type { Dict } from '../../../../core/values.ts';
+import type { FrameSize } from '../../../../film/shape.ts';
 import { free } from './freeing.ts';
 import { layers, putInShot } from './layers.ts';
 import { USUAL_LENS, type Lens } from './lens.ts';
@@ -64,9 +65,9 @@ export function resetView({ view, orbit }: Pick<Stage, 'view' | 'orbit'>): void 
   orbit.update();
 }
 
-export function openStage(shotId: string, screen: HTMLElement, inset: HTMLElement): Stage {
-  const world = buildWorld(lens);
-  const view = openView(screen, inset, world);
+export function openStage(shotId: string, screen: HTMLElement, inset: HTMLElement, frame: FrameSize): Stage {
+  const world = buildWorld(lens, frame[0] / frame[1]);
+  const view = openView(screen, inset, world, frame);
   const orbit = new OrbitControls(view.director, screen);
   orbit.enableDamping = true;
   orbit.listenToKeyEvents(screen);

@@ -1,8 +1,9 @@
 import { BackSide, MeshBasicMaterial, PerspectiveCamera, WebGLRenderer, type Color, type Material } from 'three';
+import type { FrameSize } from '../../../../film/shape.ts';
 import { layers } from './layers.ts';
 import type { World } from './world.ts';
 
-const PICTURE = Object.freeze({ width: 1920, height: 1080, quality: 0.9 });
+const JPEG_QUALITY = 0.9;
 
 /** Of the height of a picture: half the width of the lines in the schematic look. */
 const LINE = 0.0013;
@@ -18,8 +19,11 @@ function newRenderer(): WebGLRenderer {
   return renderer;
 }
 
-/** Draws a world into a screen: seen from outside, and in `inset`, an element over the screen, through the shot's camera. */
-export function openView(screen: HTMLElement, inset: HTMLElement, world: World) {
+/**
+ * Draws a world into a screen: seen from outside, and in `inset`, an element over the screen, through the shot's camera, whose
+ * pictures have this size.
+ */
+export function openView(screen: HTMLElement, inset: HTMLElement, world: World, size: FrameSize) {
   const { scene, camera } = world;
   let renderer = newRenderer();
   const director = new PerspectiveCamera(50, 1, 0.1, 500);
@@ -147,11 +151,10 @@ export function openView(screen: HTMLElement, inset: HTMLElement, world: World) 
     /** What the shot's camera sees, as a data address. */
     capture(): string {
       if (renderer.getContext().isContextLost()) throw new Error('the graphics card does not answer');
-      const { width, height, quality } = PICTURE;
       try {
-        renderer.setDrawingBufferSize(width, height, 1);
+        renderer.setDrawingBufferSize(...size, 1);
         drawFrom(camera);
-        return renderer.domElement.toDataURL('image/jpeg', quality);
+        return renderer.domElement.toDataURL('image/jpeg', JPEG_QUALITY);
       } finally {
         fit();
       }

@@ -89,11 +89,11 @@ function frameOf(camera: PerspectiveCamera) {
 
 export type World = ReturnType<typeof buildWorld>;
 
-export function buildWorld(lens: Lens) {
+export function buildWorld(lens: Lens, aspect: number) {
   const scene = new Scene();
   scene.background = new Color(DUSK);
   scene.fog = new Fog(DUSK, 30, 200);
-  const camera = new PerspectiveCamera(fieldOfView(lens), 16 / 9, 0.1, 200);
+  const camera = new PerspectiveCamera(fieldOfView(lens), aspect, 0.1, 200);
   camera.position.set(0, 1.7, 5);
   camera.lookAt(0, 1.5, 0);
   camera.layers.set(layers.inShot);

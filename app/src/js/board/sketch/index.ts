@@ -1,3 +1,5 @@
+import { frameOf } from '../../../../film/shape.ts';
+import { api } from '../../common/api.ts';
 import { loadPicture } from '../../common/loadPicture.ts';
 import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
@@ -5,12 +7,12 @@ import { addSheet, openSurface } from '../../common/surfaces.ts';
 import { findShot } from '../lookups.ts';
 import { toSrc } from '../media.ts';
 import { KEYS } from '../keys/shortcutTable.ts';
-import type { BoardShot } from '../state.ts';
+import { openProject, type BoardShot } from '../state.ts';
 import { choose, chooseGround, groundColour, showChoices } from './choices.ts';
 import { sketchDesk } from './markup.ts';
-import { fitted, type Point } from './places.ts';
+import { sheetLike, type Point, type Size } from './places.ts';
 import { saveAsReference, saveAsStill } from './saving.ts';
-import { commitFloat, cover, isUnsaved, letGoOf, moveFloat, newSketch, record, startOver, step, type Sketch, type Tool } from './sketch.ts';
+import { commitFloat, cover, isUnsaved, layOut, letGoOf, moveFloat, newSketch, record, startOver, step, type Sketch, type Tool } from './sketch.ts';
 import { press } from './tools.ts';
 
 /** A shot's picture drawn by hand, or painted over. It fills the window; nothing of it stays once it is closed. */
@@ -20,15 +22,23 @@ let open: { sketch: Sketch; leave(): void } | undefined;
 /** While somebody goes by Tab, the keys belong to the control they have reached. */
 const areKeysForFloat = ({ desk, float }: Sketch): boolean => Boolean(float) && !desk.querySelector(':focus-visible');
 
-async function layStill({ desk, picture }: Sketch, shot: BoardShot): Promise<void> {
-  const status = desk.querySelector('[role=status]')!;
-  if (!shot.src) return void (status.textContent = 'empty');
-  const image = await loadPicture(toSrc(shot));
-  if (image) {
-    const { x, y, width, height } = fitted({ width: image.naturalWidth, height: image.naturalHeight });
-    picture.drawImage(image, x, y, width, height);
-  }
-  status.textContent = image ? 'Image loaded as background' : '⚠ The shot’s image could not be loaded';
+async function filmsShape(): Promise<Size> {
+  const { defaultImageSize } = await api.getSettings();
+  const [width, height] = frameOf(openProject(), defaultImageSize);
+  return { width, height };
+}
+
+/** The sheet has the shape of the picture on it, or of the film: what is drawn becomes a still of it. */
+async function layStill(sketch: Sketch, shot: BoardShot): Promise<void> {
+  const image = shot.src ? await loadPicture(toSrc(shot)) : undefined;
+  const sheet = sheetLike(image ? { width: image.naturalWidth, height: image.naturalHeight } : await filmsShape());
+  if (open?.sketch !== sketch) return;
+  layOut(sketch, sheet);
+  cover(sketch, groundColour());
+  if (image) sketch.picture.drawImage(image, 0, 0, sheet.width, sheet.height);
+  record(sketch);
+  const told = image ? 'Image loaded as background' : shot.src ? '⚠ The shot’s image could not be loaded' : 'empty';
+  sketch.desk.querySelector('[role=status]')!.textContent = `${sheet.width}×${sheet.height} · ${told}`;
 }
 
 async function openDrawingMode(shotId: string): Promise<void> {
@@ -37,7 +47,6 @@ async function openDrawingMode(shotId: string): Promise<void> {
   const desk = addSheet('viewer sketch', 'Drawing mode', sketchDesk(shot.code));
   const sketch = newSketch(shotId, desk);
   showChoices(sketch);
-  cover(sketch, groundColour());
   const leave = openSurface({
     element: desk,
     onEscape: () => void closeDrawingMode(),
@@ -48,7 +57,6 @@ async function openDrawingMode(shotId: string): Promise<void> {
   });
   open = { sketch, leave };
   await layStill(sketch, shot);
-  if (open?.sketch === sketch) record(sketch);
 }
 
 function close(): void {

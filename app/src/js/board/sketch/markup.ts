@@ -1,7 +1,6 @@
 import { html, type Markup } from '../../../../core/escape.ts';
 import type { IconName } from '../../common/iconDrawings.ts';
 import { ic } from '../../common/icons.ts';
-import { SHEET } from './places.ts';
 import type { Tool } from './sketch.ts';
 
 const PALETTE = [
@@ -27,7 +26,7 @@ const fillSwitch = (isFilled: boolean, label: string): Markup => html`
 export const sketchDesk = (code: string): Markup => html`
   <header class="viewer-bar">
     <h2>${ic('pencil')} DRAWING MODE</h2>
-    <p>${code && html`<b>${code}</b> · `}${SHEET.width}×${SHEET.height} · <span role="status"></span></p>
+    <p>${code && html`<b>${code}</b> · `}<span role="status"></span></p>
     <button class="button" data-click="saveDrawingAsReference"
       data-tip="Keep the shot's image and add this drawing as a REFERENCE — sketch the blocking and let the AI follow it (needs a REF/Edit model)">Save as reference</button>
     <button class="button accent" data-click="saveDrawing" data-tip="Replace the shot's image with this drawing [Ctrl+S]">${ic('save')} Save</button>
@@ -50,9 +49,9 @@ export const sketchDesk = (code: string): Markup => html`
     ${steps('redo', 'Redo [Ctrl+Y]', 'redoDraw')}
   </div>
   <div class="sketch-area">
-    <div class="sketch-sheet" data-pointerdown="pressSheet" data-a0="@e">
-      <canvas width="${SHEET.width}" height="${SHEET.height}"></canvas>
-      <svg class="sketch-guide" viewBox="0 0 ${SHEET.width} ${SHEET.height}"><path /></svg>
+    <div class="sketch-sheet" hidden data-pointerdown="pressSheet" data-a0="@e">
+      <canvas></canvas>
+      <svg class="sketch-guide"><path /></svg>
     </div>
   </div>
   <aside class="sketch-side">

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { fitted, regionBetween, shapePath, strokeWidth } from './places.ts';
+import { regionBetween, shapePath, sheetLike, strokeWidth } from './places.ts';
 
 test('a selection is what lies on the sheet between its corners, and a click is none', () => {
   const cases: [from: [number, number], to: [number, number], region?: [number, number, number, number]][] = [
@@ -11,14 +11,14 @@ test('a selection is what lies on the sheet between its corners, and a click is 
     [[-90, 10], [-10, 90]],
   ];
   for (const [from, to, region] of cases) {
-    const found = regionBetween({ x: from[0], y: from[1] }, { x: to[0], y: to[1] });
+    const found = regionBetween({ width: 1600, height: 900 }, { x: from[0], y: from[1] }, { x: to[0], y: to[1] });
     assert.deepEqual(found && [found.x, found.y, found.width, found.height], region);
   }
 });
 
-test('pictures of any shape are whole on the sheet', () => {
-  assert.deepEqual(fitted({ width: 4000, height: 1000 }), { x: 0, y: 250, width: 1600, height: 400 });
-  assert.deepEqual(fitted({ width: 300, height: 300 }), { x: 350, y: 0, width: 900, height: 900 });
+test('a sheet has the shape of what is painted over, and never more pixels', () => {
+  const cases = [[[2848, 1600], [1600, 900]], [[1080, 1920], [900, 1600]], [[300, 300], [1200, 1200]], [[2048, 858], [1852, 776]]] as const;
+  for (const [[width, height], sheet] of cases) assert.deepEqual(Object.values(sheetLike({ width, height })), sheet);
 });
 
 test('a pen draws thinner and thicker, and begins without a blot', () => {

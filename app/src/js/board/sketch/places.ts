@@ -1,26 +1,27 @@
 /** Where things lie on the sheet, in its own pixels. */
 
-export const SHEET = Object.freeze({ width: 1600, height: 900 });
-
 export type Point = { x: number; y: number };
 export type Size = { width: number; height: number };
 export type Box = Point & Size;
 
 const SMALLEST_REGION = 4;
 
-/** A picture of any size: whole, as large as possible, and in the middle. */
-export function fitted({ width, height }: Size): Box {
-  const scale = Math.min(SHEET.width / width, SHEET.height / height);
-  const size = { width: width * scale, height: height * scale };
-  return { x: (SHEET.width - size.width) / 2, y: (SHEET.height - size.height) / 2, ...size };
+/** Every sheet has as many pixels as one of 1600 × 900: each undo step keeps them all. */
+const PIXELS = 1600 * 900;
+
+/** The sheet for a picture of this shape. */
+export function sheetLike({ width, height }: Size): Size {
+  const ratio = width / height;
+  const side = (length: number): number => 4 * Math.max(1, Math.round(length / 4));
+  return { width: side(Math.sqrt(PIXELS * ratio)), height: side(Math.sqrt(PIXELS / ratio)) };
 }
 
 const within = (value: number, most: number): number => Math.min(most, Math.max(0, Math.round(value)));
 
-/** What lies on the sheet between two corners; nothing where a press was rather a click. */
-export function regionBetween(one: Point, other: Point): Box | undefined {
-  const [left, right] = [one.x, other.x].map((x) => within(x, SHEET.width)).sort((a, b) => a - b) as [number, number];
-  const [top, bottom] = [one.y, other.y].map((y) => within(y, SHEET.height)).sort((a, b) => a - b) as [number, number];
+/** What lies on a sheet between two corners; nothing where a press was rather a click. */
+export function regionBetween(sheet: Size, one: Point, other: Point): Box | undefined {
+  const [left, right] = [one.x, other.x].map((x) => within(x, sheet.width)).sort((a, b) => a - b) as [number, number];
+  const [top, bottom] = [one.y, other.y].map((y) => within(y, sheet.height)).sort((a, b) => a - b) as [number, number];
   const region = { x: left, y: top, width: right - left, height: bottom - top };
   return Math.min(region.width, region.height) < SMALLEST_REGION ? undefined : region;
 }

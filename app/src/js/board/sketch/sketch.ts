@@ -1,5 +1,5 @@
 import { begunWith, isDrawnOn, stepped, withState, type History } from './history.ts';
-import { SHEET, type Box, type Point, type Shape } from './places.ts';
+import type { Box, Point, Shape, Size } from './places.ts';
 
 /** One flat picture being drawn, and whatever lies on top of it and has yet to be placed. */
 
@@ -33,12 +33,21 @@ export const newCanvas = (width: number, height: number): HTMLCanvasElement =>
 
 export function newSketch(shotId: string, desk: HTMLElement): Sketch {
   const picture = desk.querySelector('canvas')!.getContext('2d')!;
+  const copy = newCanvas(1, 1).getContext('2d', { willReadFrequently: true })!;
+  return { shotId, desk, picture, copy, isBusy: false, ...CLEAN };
+}
+
+/** Lays out an empty sheet. A canvas of another size has forgotten how it was to be drawn on. */
+export function layOut({ desk, picture, copy }: Sketch, { width, height }: Size): void {
+  for (const { canvas } of [picture, copy]) Object.assign(canvas, { width, height });
   picture.imageSmoothingQuality = 'high';
   picture.lineCap = picture.lineJoin = 'round';
-  const copy = newCanvas(SHEET.width, SHEET.height).getContext('2d', { willReadFrequently: true })!;
   // Otherwise erased parts would show what was copied before.
   copy.globalCompositeOperation = 'copy';
-  return { shotId, desk, picture, copy, isBusy: false, ...CLEAN };
+  const sheet = desk.querySelector<HTMLElement>('.sketch-sheet')!;
+  sheet.style.setProperty('--ratio', String(width / height));
+  sheet.querySelector('svg')!.setAttribute('viewBox', `0 0 ${width} ${height}`);
+  sheet.hidden = false;
 }
 
 /** The browser would keep the pixels until it next clears up. */
@@ -48,7 +57,7 @@ export function letGoOf({ picture, copy, desk }: Sketch): void {
 
 export function pixelsOf({ picture, copy }: Sketch): ImageData {
   copy.drawImage(picture.canvas, 0, 0);
-  return copy.getImageData(0, 0, SHEET.width, SHEET.height);
+  return copy.getImageData(0, 0, copy.canvas.width, copy.canvas.height);
 }
 
 /** Makes what is on the sheet a step that can be undone. */
@@ -58,24 +67,25 @@ export function record(sketch: Sketch, pixels = pixelsOf(sketch)): void {
 
 export const isUnsaved = ({ history, float }: Sketch): boolean => Boolean(float ?? (history && isDrawnOn(history)));
 
-export function cover({ picture }: Sketch, colour: string, { x, y, width, height }: Box = { x: 0, y: 0, ...SHEET }): void {
+export function cover({ picture }: Sketch, colour: string, region?: Box): void {
+  const { x, y, width, height } = region ?? { x: 0, y: 0, width: picture.canvas.width, height: picture.canvas.height };
   picture.fillStyle = colour;
   picture.fillRect(x, y, width, height);
 }
 
 /* What floats */
 
-export function moveFloat({ float }: Sketch, { x, y }: Point): void {
+export function moveFloat({ float, picture }: Sketch, { x, y }: Point): void {
   if (!float) return;
   Object.assign(float, { x, y });
-  float.canvas.style.left = `${(Math.round(x) / SHEET.width) * 100}%`;
-  float.canvas.style.top = `${(Math.round(y) / SHEET.height) * 100}%`;
+  float.canvas.style.left = `${(Math.round(x) / picture.canvas.width) * 100}%`;
+  float.canvas.style.top = `${(Math.round(y) / picture.canvas.height) * 100}%`;
 }
 
 export function letFloat(sketch: Sketch, canvas: HTMLCanvasElement, at: Point): void {
   sketch.float = { canvas, ...at };
   canvas.className = 'sketch-float';
-  canvas.style.width = `${(canvas.width / SHEET.width) * 100}%`;
+  canvas.style.width = `${(canvas.width / sketch.picture.canvas.width) * 100}%`;
   moveFloat(sketch, at);
   sketch.picture.canvas.after(canvas);
 }

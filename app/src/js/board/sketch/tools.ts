@@ -2,7 +2,7 @@ import { askText } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { choose, groundColour } from './choices.ts';
 import { floodFill } from './floodFill.ts';
-import { middleOf, regionBetween, SHEET, shapePath, strokeWidth, type Point, type Shape } from './places.ts';
+import { middleOf, regionBetween, shapePath, strokeWidth, type Point, type Shape } from './places.ts';
 import { commitFloat, letFloat, lift, moveFloat, newCanvas, pixelsOf, record, type Sketch, type Tool } from './sketch.ts';
 
 /** What the pointer does to a sketch, tool by tool. */
@@ -134,7 +134,7 @@ function move({ sketch, event, place }: Press): Stroke {
     },
     end() {
       guide.removeAttribute('d');
-      const region = regionBetween(from, to);
+      const region = regionBetween(sketch.picture.canvas, from, to);
       if (region) lift(sketch, region, groundColour());
     },
   };
@@ -155,9 +155,10 @@ const TOOLS: Readonly<Record<Tool, (press: Press) => Stroke | undefined>> = {
 export function press(sketch: Sketch, event: PointerEvent): void {
   const sheet = event.currentTarget as HTMLElement;
   const { left, top, width, height } = sheet.getBoundingClientRect();
+  const { canvas } = sketch.picture;
   const place = ({ clientX, clientY }: PointerEvent): Point => ({
-    x: ((clientX - left) * SHEET.width) / width,
-    y: ((clientY - top) * SHEET.height) / height,
+    x: ((clientX - left) * canvas.width) / width,
+    y: ((clientY - top) * canvas.height) / height,
   });
   event.preventDefault();
   // The keys for what floats are the sheet's, not those of the button pressed last.
