@@ -2,7 +2,7 @@ import { hundredths } from '../core/rounding.ts';
 import { asText, cutText, folded, isDict, readNumber, type Dict } from '../core/values.ts';
 import { CAMERA_SIZES as SIZES, CAMERA_VIEWS, splitCamera } from '../core/cameraVocab.ts';
 import { cameraChosen, cameraFromAngle } from '../film/shots/shotChoices.ts';
-import { shotHasLine } from '../film/shots/paidWork.ts';
+import { lengthChosen } from '../film/shots/shotChoices.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { placeCalled } from '../project/names.ts';
 import type { Project, Shot } from '../project/records.ts';
@@ -196,9 +196,7 @@ export const applyShotDuration: Edit<DurationSet> = (project, input) => {
   const nameOf = shotNames(project);
   const updated = found.map(({ shot, wish }): DurationRow => {
     const was = typeof shot.duration === 'number' ? shot.duration : null;
-    shot.duration = hundredths(wish.seconds);
-    // The cut trims what is spoken to its line, unless somebody wants it longer.
-    if (shotHasLine(shot)) shot.lockDur = true;
+    Object.assign(shot, lengthChosen(hundredths(wish.seconds), shot));
     return { ...nameOf(shot), seconds: shot.duration, was };
   });
   const note = 'A shot that carries a spoken line keeps this length in every cut style (its length is locked), and holds longer only where the line needs it.';

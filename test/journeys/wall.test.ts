@@ -117,7 +117,8 @@ test('a sheet that cannot be saved keeps what was typed, and only what was chang
   await tells(/Saved/);
   const { desc, duration, view, status, vo, ...rest } = (await readFilm(folder)).acts[0]!.layers[0]!.shots[0]!;
   assert.match(desc, /Mine/);
-  assert.deepEqual([duration, view, status, vo, rest.characters], [2.5, 'OTS', 'locked', 'Spoken since.', characters]);
+  // The cut would trim a spoken shot to its line again.
+  assert.deepEqual([duration, rest.lockDur, view, status, vo, rest.characters], [2.5, true, 'OTS', 'locked', 'Spoken since.', characters]);
 
   // What is emptied comes back as well, once another has read and written the film.
   const descNow = async (): Promise<string> => (await readFilm(folder)).acts[0]!.layers[0]!.shots[0]!.desc;

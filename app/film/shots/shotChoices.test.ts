@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { recast } from './shotChoices.ts';
+import { lengthChosen, recast } from './shotChoices.ts';
 
 test('whoever others have tagged meanwhile stays, and whoever they took out is not brought back', () => {
   const cases: [now: string, before: string, chosen: string, cast: string][] = [
@@ -10,4 +10,8 @@ test('whoever others have tagged meanwhile stays, and whoever they took out is n
     ['abc', 'ab', 'abc', 'abc'],
   ];
   for (const [now, before, chosen, cast] of cases) assert.equal(recast([...now], [...before], [...chosen]).join(''), cast, `${now} ${chosen}`);
+});
+
+test('a length that somebody has chosen outlasts the cut, which trims spoken shots to their line', () => {
+  assert.deepEqual([lengthChosen(8, { vo: 'Wait!' }), lengthChosen(8, { vo: ' ' })], [{ duration: 8, lockDur: true }, { duration: 8 }]);
 });

@@ -1,6 +1,7 @@
 import { CAMERA_VIEWS, splitCamera } from '../../core/cameraVocab.ts';
 import { asText } from '../../core/values.ts';
 import type { Loose, Shot } from '../../project/records.ts';
+import { shotHasLine } from './paidWork.ts';
 
 /** What a shot can be, in the order in which its editor, the menus and the settings offer it. */
 
@@ -53,6 +54,12 @@ export function cameraChosen(chosen: string, shot: Camera): Partial<Camera> {
 
 /** A cast chosen by hand stays, whatever names the shot's text holds. */
 export const castChosen = (characters: readonly string[]): Pick<Shot, 'characters' | 'castLocked'> => ({ characters: [...characters], castLocked: true });
+
+/** The cut trims what is spoken to its line, unless somebody wants it longer. */
+export const lengthChosen = (seconds: number, shot: Pick<Shot, 'vo'>): Pick<Shot, 'duration' | 'lockDur'> => ({
+  duration: seconds,
+  ...(shotHasLine(shot) && { lockDur: true }),
+});
 
 /** A cast as others have left it, with whom a user has added to an earlier state of it and taken out of that. */
 export const recast = (cast: readonly string[], before: readonly string[], chosen: readonly string[]): string[] => [

@@ -17,6 +17,9 @@ export type Choosing = {
   timed: Timed;
   /** Tells of the length of a shot that its clip can't have. */
   tellsMinimum: boolean;
+  /** The length that the last model was shown with, and the one that its user has picked, for any model that offers it. */
+  shownSeconds?: number;
+  pickedSeconds?: number;
   /** Called with every model that is chosen. */
   onModel(dialog: Dialog, model: VideoModelEntry): void;
 };
@@ -44,9 +47,8 @@ const setting = (name: string, label: string, choices: readonly Choice[], chosen
 
 const plain = (values: readonly string[]): Choice[] => values.map((value) => [value, value]);
 
-function settingsOf(model: VideoModelEntry, { timed, tellsMinimum }: Choosing): Markup {
+function settingsOf(model: VideoModelEntry, seconds: number | undefined, { timed, tellsMinimum }: Choosing): Markup {
   const { durations, resolutions, ratios, hasAudio, audioDefault, needsFirstFrame } = model;
-  const seconds = clipLengthFor(model, timed);
   const pickers = [
     ...(durations?.length
       ? [setting('duration', 'Duration', durations.map((length) => [String(length), `${length}s`]), String(seconds))]
@@ -68,8 +70,13 @@ export const modelIn = (dialog: Dialog<Choosing>): VideoModelEntry =>
   dialog.data.models.find(({ key }) => key === controlOf(dialog, 'model').value)!;
 
 export function showClipSettings(dialog = topDialog<Choosing>()!): void {
+  const { data } = dialog;
   const model = modelIn(dialog);
-  showIn(controlOf(dialog, 'settings'), settingsOf(model, dialog.data));
+  const { duration } = readSettings(dialog);
+  if (duration !== data.shownSeconds) data.pickedSeconds = duration ?? data.pickedSeconds;
+  const isOffered = model.durations?.includes(data.pickedSeconds ?? 0);
+  data.shownSeconds = isOffered ? data.pickedSeconds : clipLengthFor(model, data.timed);
+  showIn(controlOf(dialog, 'settings'), settingsOf(model, data.shownSeconds, data));
   dialog.data.onModel(dialog, model);
 }
 

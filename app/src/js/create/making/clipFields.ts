@@ -32,13 +32,13 @@ export type ClipChoice = {
 const vmDef = (key: string): VideoModelEntry | undefined => S.videoModels.find((model) => model.key === key);
 
 /** What a model brings along; a length of another one would be refused. */
-function choiceOf(modelKey: string, shot?: Timed, wish = 0): ClipChoice {
+function choiceOf(modelKey: string, shot?: Timed, { duration: wish, isLengthPicked }: Partial<ClipChoice> = {}): ClipChoice {
   const model = vmDef(modelKey);
-  const kept = model?.durations?.includes(wish) ? wish : 0;
+  const isKept = isLengthPicked === true && wish !== undefined && model?.durations?.includes(wish) === true;
   return {
     modelKey,
-    duration: model && shot ? (clipLengthFor(model, shot) ?? 0) : kept,
-    isLengthPicked: false,
+    duration: isKept ? wish : ((model && shot && clipLengthFor(model, shot)) ?? 0),
+    isLengthPicked: isKept,
     resolution: model?.defaultResolution ?? '',
     ratio: '',
     audio: Boolean(model?.hasAudio && model.audioDefault),
@@ -107,9 +107,9 @@ function choose(choice: Partial<ClipChoice>): void {
 }
 
 function pickVdModel(): void {
-  const { modelKey, duration, shot } = chosen();
+  const { modelKey, shot } = chosen();
   const models = S.videoModels.map(({ key, label }) => ({ value: key, text: label || key, isNamed: true }));
-  openPick('MODELL', models, modelKey, (key) => choose(choiceOf(key, shot, duration)));
+  openPick('MODELL', models, modelKey, (key) => choose(choiceOf(key, shot, chosen())));
 }
 
 function pickVdDur(): void {

@@ -58,12 +58,16 @@ const openVideoSheet = oneAtATime(async (shotId: string | undefined = S.shots[S.
 
 const current = () => openedSheet<ClipData>();
 
-/** A length that was named goes into the shot, and so does that of a longer clip, which the film would cut short there. */
+/**
+ * A length that was named goes into the shot, and so does that of a longer clip, which the film would cut short there,
+ * unless somebody has fixed how long the shot stands.
+ */
 const persistVideoSheet = ({ shotId, opened, motion, cameraType, duration, isLengthPicked }: ClipData, isOrdering = false): Promise<boolean> => {
   const before = { motionPrompt: opened.motion, cameraType: opened.cameraType };
   const words = changesSince(before, { motionPrompt: motion.trim(), cameraType });
-  const isLonger = duration > (S.shots[shotIdx(shotId)]?.duration ?? Infinity);
-  return saveShotPatch(shotId, { ...words, ...((isLengthPicked || (isOrdering && isLonger)) && { duration }) });
+  const shot = S.shots[shotIdx(shotId)];
+  const isCut = isOrdering && shot && !shot.lockDur && duration > shot.duration;
+  return saveShotPatch(shotId, { ...words, ...(isLengthPicked ? { chosenSeconds: duration } : isCut && { duration }) });
 };
 
 async function sheetVideoGenerate(): Promise<void> {

@@ -112,8 +112,8 @@ async function saveShotSheet(): Promise<void> {
   if (!sheet) return;
   if (isBusy()) return;
   const { shotId, opened: before, desc, cameraType, duration, status, characters } = sheet.data;
-  const { characters: chosen, ...changes } = changesSince(before, { desc: desc.trim(), cameraType, duration, status, characters });
-  const patch = { ...changes, ...(chosen && { characters: { before: before.characters, chosen } }) };
+  const { characters: chosen, duration: chosenSeconds, ...changes } = changesSince(before, { desc: desc.trim(), cameraType, duration, status, characters });
+  const patch = { ...changes, ...(chosenSeconds !== undefined && { chosenSeconds }), ...(chosen && { characters: { before: before.characters, chosen } }) };
   const isSaved = await whileBusy('Speichere …', () => saveShotPatch(shotId, patch));
   if (!isSaved) return;
   sheet.close();

@@ -1,6 +1,6 @@
 import { refuse } from '../../../../core/answers.ts';
 import { isDict, type Dict } from '../../../../core/values.ts';
-import { cameraChosen, castChosen, recast } from '../../../../film/shots/shotChoices.ts';
+import { cameraChosen, castChosen, lengthChosen, recast } from '../../../../film/shots/shotChoices.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import type { Shot } from '../../../../project/records.ts';
 import { changeFilm } from './steps.ts';
@@ -9,18 +9,20 @@ import { changeFilm } from './steps.ts';
 
 /**
  * Fields of a shot with what they are to hold; an empty text, nothing and no take the field out of the shot. The camera
- * is one choice of many. Of the cast only who was added or taken out counts.
+ * is one choice of many, and a length that somebody has chosen says more than one that follows a clip. Of the cast only who was added or taken out counts.
  */
 export type Patch = Partial<Record<Exclude<keyof Shot, 'characters'>, unknown>> & Partial<Pick<Shot, 'cameraType'>> & {
+  chosenSeconds?: number;
   characters?: { before: readonly string[]; chosen: readonly string[] };
 };
 
 const isNothing = (value: unknown): boolean => value === undefined || value === null || value === '' || value === false;
 
 /** What was chosen for a shot, in the fields that keep it. */
-const kept = ({ cameraType, characters, ...values }: Patch, shot: Shot): Partial<Record<keyof Shot, unknown>> => ({
+const kept = ({ cameraType, characters, chosenSeconds, ...values }: Patch, shot: Shot): Partial<Record<keyof Shot, unknown>> => ({
   ...values,
   ...(cameraType !== undefined && cameraChosen(cameraType, shot)),
+  ...(chosenSeconds !== undefined && lengthChosen(chosenSeconds, shot)),
   ...(characters && castChosen(recast(shot.characters, characters.before, characters.chosen))),
 });
 
