@@ -5,6 +5,7 @@ import { USUAL_SECONDS } from '../../core/lengths.ts';
 import { FRAME_SIZES } from '../../film/shape.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Project, Shot } from '../../project/records.ts';
+import { layOut } from '../film/layout.ts';
 
 /** The board as a timeline in the interchange format of editing programs, XMEML 5: a clip for each still. */
 
@@ -31,14 +32,10 @@ function fileUrl(folder: string, path: string): string {
 
 type Placed = { shot: Shot; number: number; start: number; frames: number };
 
-function placeShots(shots: readonly Shot[], fps: number): Placed[] {
-  let start = 0;
-  return shots.map((shot, index) => {
-    const frames = Math.max(1, Math.round((shot.duration || USUAL_SECONDS) * fps));
-    start += frames;
-    return { shot, number: index + 1, start: start - frames, frames };
-  });
-}
+/** As films place them, or a long one would run away from them. */
+const placeShots = (shots: readonly Shot[], fps: number): Placed[] =>
+  layOut(shots.map((shot) => ({ shot, duration: shot.duration || USUAL_SECONDS })), fps)
+    .map(({ picture: { shot }, at, frames }, index) => ({ shot, number: index + 1, start: at, frames }));
 
 export type EditingXml = { text: string; shotsExported: number; audioTracks: number };
 

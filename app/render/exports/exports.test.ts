@@ -91,6 +91,9 @@ test('shots lie on the timeline of editing programs one behind the other, as lon
     assert.deepEqual(all(text, 'name').filter((name) => !name.includes('.')), ['Metro', 'Shot 1', 'A_', 'Shot 3', 'A_ (audio)']);
   }
   assert.equal(editingXml(board([shot({ src: '' })]), '/films/one', {}), null);
+  // Half frames would add up.
+  const long = editingXml(board(Array.from({ length: 120 }, () => shot({ duration: 2.5 }))), '/films/one', { fps: 25 })!;
+  assert.equal(Number(all(long.text, 'duration')[0]), 120 * 2.5 * 25);
 });
 
 test('editing programs find the files of any system, whatever they are called', () => {

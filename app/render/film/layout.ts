@@ -35,7 +35,7 @@ export type Picture = Source & {
 export type Joining = { type: 'cut' | 'crossfade' | 'dipblack'; /** The frames that two pictures share. */ frames: number };
 
 /** A picture on the film's clock, counted in frames. */
-export type Placed = { picture: Picture; at: number; frames: number };
+export type Placed<One = Picture> = { picture: One; at: number; frames: number };
 
 /** A part of the film that is rendered by itself: one picture, or two that blend. */
 export type Piece = {
@@ -48,7 +48,7 @@ export type Piece = {
  * Lays pictures end to end. Their ends are rounded as they lie in the film, not each length by itself, so that a long
  * film stays in step with its sound.
  */
-export function layOut(pictures: readonly Picture[], fps: number, shared = 0): Placed[] {
+export function layOut<One extends Pick<Picture, 'duration' | 'startTime'>>(pictures: readonly One[], fps: number, shared = 0): Placed<One>[] {
   let cursor = 0;
   const starts = pictures.map(({ startTime = 0, duration }) => {
     const start = Math.max(cursor, startTime);
