@@ -139,7 +139,7 @@ export function trimVersions(shot: Shot, copied: ReadonlySet<string>): number {
 /** A clip's name in a folder that lists a film of so many shots in board order. `used` holds lower-case names. */
 export function storyboardName(position: number, shots: number, code: string, extension: string, used: ReadonlySet<string>): string {
   // Codes are free text; no system takes a name of more than 255 bytes.
-  const clean = allowedInNames(asText(code)).trim().slice(0, 60) || `shot${position}`;
+  const clean = allowedInNames(asText(code)).normalize('NFC').trim().slice(0, 60) || `shot${position}`;
   const base = `${String(position).padStart(Math.max(3, String(shots).length), '0')}_${clean}`;
   return freeName((name) => used.has(name.toLowerCase()), base, extension || '.mp4');
 }
@@ -148,6 +148,9 @@ export const relNorm = (path: unknown): string => posix.normalize(asText(path).r
 
 /** Inline data or a web address: it comes along with the project file itself. */
 export const istEingebettet = (value: unknown): boolean => /^(data|https?):/i.test(asText(value));
+
+/** Whether a folder's file has the name of a shot's clip in a list of them. */
+export const isStoryboardName = (name: string): boolean => /^\d{3,}_/.test(name) && hasExtension(name, VIDEO_EXTS);
 
 /** Whether a relative path climbs out of the folder it starts from. */
 export const entkommt = (path: string): boolean => /^\.\.(\/|$)/.test(relNorm(path));

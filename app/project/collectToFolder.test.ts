@@ -120,6 +120,41 @@ test('a full copy is the whole folder, with the outside files brought in', async
   assert.ok((await filesIn(again.dest)).includes('.zemro-backups/one.json'));
 });
 
+test('a film that was collected before hands on no clips that it has replaced since', async (t) => {
+  const { source, target } = await makeProject(t);
+  const folder = 'Storyboard Videos';
+  const project = JSON.parse((await readFile(join(source, 'zolt-project.json'), 'utf8')).slice(1)) as Project;
+  project.acts[0]!.layers[0]!.shots[1]!.video = `${folder}/001_73_01.mp4`;
+  await writeFile(join(source, 'zolt-project.json'), JSON.stringify(project));
+  await mkdir(join(source, folder));
+  for (const name of ['001_73_01.mp4', '007_old.mp4', 'notes.txt', 'take_1.mp4']) await writeFile(join(source, folder, name), contentOf(name));
+  const { dest } = await collected(source, target, {});
+  assert.deepEqual(await readdir(join(dest, folder)), ['001_73_01.mp4', '001_73_01_2.mp4', '002_73_01.mp4', '003_73_01.mp4', 'notes.txt', 'take_1.mp4']);
+  assert.equal(await readFile(join(dest, folder, '001_73_01.mp4'), 'utf8'), contentOf('001_73_01.mp4'));
+});
+
+test('files and what the film calls them are spelled alike in the copy, as every system finds them', async (t) => {
+  const { root, source, target } = await makeProject(t);
+  const [apart, composed] = ['Gru\u0308n.png', 'Gr\u00fcn.png'];
+  const outside = join(root, 'desk', `Ku${'\u0308'}che.png`);
+  await mkdir(join(source, 'Stills'));
+  for (const path of [join(source, 'Stills', apart), outside]) await writeFile(path, contentOf(path));
+  const shots = [{ id: 'one', src: `Stills/${apart}`, versions: [{ path: `Stills/${apart}` }], references: [outside], refNotes: { [outside]: 'the stove' } }];
+  await writeFile(join(source, 'zolt-project.json'), JSON.stringify({ acts: [{ layers: [{ shots }] }] }));
+  const brought = 'imports/K\u00fcche.png';
+  for (const leanImages of [true, false]) {
+    const { dest, stats } = await collected(source, target, { leanImages });
+    assert.deepEqual(stats.missing, []);
+    const files = await filesIn(dest);
+    assert.ok(files.includes(`Stills/${composed}`) && files.includes(brought), files.join());
+    const [one] = await shotsIn(dest);
+    assert.deepEqual(
+      [one!.src, one!.versions, one!.references, one!.refNotes],
+      [`Stills/${composed}`, [{ path: `Stills/${composed}` }], [brought], { [brought]: 'the stove' }],
+    );
+  }
+});
+
 test('the copy never lies inside the project, also not through a link', async (t) => {
   const { root, source } = await makeProject(t);
   await symlink(join(source, 'ai'), join(root, 'link'), 'junction');

@@ -1,4 +1,4 @@
-import { constants, copyFile, mkdir, rm } from 'node:fs/promises';
+import { constants, copyFile, mkdir, readdir, realpath, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join, parse, resolve, win32 } from 'node:path';
 import { answering, messageOf, refuse } from '../core/answers.ts';
 import { aroundNumber } from '../core/fileNames.ts';
@@ -13,7 +13,7 @@ import { mediaFile } from '../files/mediaFile.ts';
 import { readRegular } from '../files/regularFile.ts';
 import { boardShots } from './boardOrder.ts';
 import {
-  assetSlots, entkommt, istEingebettet, relNorm, remapRefNotes, storyboardName, trimVersions, versionSlots, type AssetSlot,
+  assetSlots, entkommt, istEingebettet, isStoryboardName, relNorm, remapRefNotes, storyboardName, trimVersions, versionSlots, type AssetSlot,
 } from './collectPlan.ts';
 import { LOCK_FILE } from './projectFile/lock.ts';
 import { textOf } from './projectFile/content.ts';
@@ -61,13 +61,29 @@ async function reportMissing({ source, stats }: Copy, { code, field, silent }: A
   stats.missing.push({ shot: code, field, path, reason: isThere ? 'left out: neither a picture, a clip, a sound nor a colour table' : lost });
 }
 
+/**
+ * The path of a file of the film in the copy. Systems spell letters with marks in two ways, and on most of them a film
+ * that says "ü" otherwise than its file's name doesn't find it.
+ */
+async function composed({ source }: Copy, path: string): Promise<string> {
+  const usual = path.normalize('NFC');
+  if (usual === path) return path;
+  const [own, other] = await Promise.all([path, usual].map((one) => realpath(join(source, relNorm(one))).catch(() => undefined)));
+  return own && other && own !== other ? path : usual;
+}
+
+const composedName = (name: string, others: ReadonlySet<string>): string => {
+  const usual = name.normalize('NFC');
+  return others.has(usual) ? name : usual;
+};
+
 /** Gives every file reference its path in the copy, and lets the notes on references follow. */
 async function rewrite(
   project: Project,
   newPath: (path: string, slot: AssetSlot, isNamed: (path: string) => boolean) => Promise<string>,
   slots = assetSlots(project),
 ): Promise<void> {
-  const named = new Set(slots.map((slot) => relNorm(slot.get()).toLowerCase()));
+  const named = new Set(slots.map((slot) => relNorm(slot.get()).normalize('NFC').toLowerCase()));
   const renames = new Map<unknown, Map<string, string>>();
   for (const slot of slots) {
     const path = slot.get();
@@ -88,7 +104,7 @@ async function bringIn({ dest, stats, broughtIn }: Copy, path: string, isNamed: 
   const known = broughtIn.get(path);
   if (known) return known;
   await mkdir(join(dest, IMPORTS), { recursive: true });
-  const { name, ext } = parse(path);
+  const { name, ext } = parse(path.normalize('NFC'));
   const [start, end] = hasExtension(path, IMAGE_EXTS) ? aroundNumber(name + ext) : [name, ext];
   const file = await createFresh(
     (free) => copyFile(path, join(dest, IMPORTS, free), constants.COPYFILE_EXCL),
@@ -103,15 +119,17 @@ async function bringIn({ dest, stats, broughtIn }: Copy, path: string, isNamed: 
 }
 
 /** Copies a file to the place in the copy that it has in the film. */
-async function copyOwn({ source, dest, stats }: Copy, file: string): Promise<void> {
-  await mkdir(dirname(join(dest, file)), { recursive: true });
-  await copyFile(join(source, file), join(dest, file));
+async function copyOwn({ source, dest, stats }: Copy, file: string, named: string): Promise<void> {
+  await mkdir(dirname(join(dest, named)), { recursive: true });
+  await copyFile(join(source, file), join(dest, named));
   stats.filesCopied++;
 }
 
 /** Every shot's clip once more in one folder, named so that a file browser lists the film in order. */
 async function exportStoryboardVideos({ dest, stats }: Copy, project: Project): Promise<void> {
-  const used = new Set<string>();
+  // The film may play a clip from that very folder.
+  const there = await readdir(join(dest, CLIPS)).catch(() => []);
+  const used = new Set(there.map((name) => name.toLowerCase()));
   const shots = boardShots(project);
   for (const [index, { video, code, id }] of shots.entries()) {
     if (!isReference(video) || isOutside(video) || entkommt(video)) continue;
@@ -161,19 +179,23 @@ async function copyLean(copy: Copy, includeBackups: boolean): Promise<void> {
     }
     const file = relNorm(path);
     if (entkommt(file)) return path;
-    if (copied.has(file)) return file;
+    const named = await composed(copy, file);
+    if (copied.has(named)) return named;
     if (!(await toBring(source, file))) {
       await reportMissing(copy, slot, path);
-      return file;
+      return named;
     }
-    await copyOwn(copy, file);
-    copied.add(file);
+    await copyOwn(copy, file, named);
+    copied.add(named);
     count(stats, slot);
-    return file;
+    return named;
   });
 
   stats.lean = true;
-  for (const slot of versionSlots(project)) slot.set(copy.broughtIn.get(asText(slot.get())) ?? asText(slot.get()));
+  for (const slot of versionSlots(project)) {
+    const path = asText(slot.get());
+    slot.set(copy.broughtIn.get(path) ?? (await composed(copy, path)));
+  }
   for (const path of copy.broughtIn.values()) copied.add(path);
   stats.skippedOld = boardShots(project).reduce((dropped, shot) => dropped + trimVersions(shot, copied), 0);
   await bringTables(copy, project);
@@ -190,13 +212,16 @@ async function consolidate(copy: Copy): Promise<void> {
   if (!(await isFile(join(dest, PROJECT_FILE)))) return;
   const project = await readProject(dest);
   const isCopied = async (path: string): Promise<boolean> => !isOutside(path) && !entkommt(path) && isFile(join(dest, relNorm(path)));
+  /** What stays as it is but for its spelling. */
+  const kept = async (path: string): Promise<string> => (isOutside(path) || entkommt(path) ? path : composed(copy, path));
   const slots = [...assetSlots(project), ...versionSlots(project)];
   await rewrite(project, async (path, _slot, isNamed) => {
-    if ((await isCopied(path)) || !(await toBring(source, isOutside(path) ? path : relNorm(path)))) return path;
+    const named = await kept(path);
+    if ((await isCopied(named)) || !(await toBring(source, isOutside(path) ? path : relNorm(path)))) return named;
     if (isOutside(path)) return bringIn(copy, path, isNamed);
     // Folders on another disk are links, which the copy of the whole film has passed over.
-    if (!entkommt(path)) await copyOwn(copy, relNorm(path));
-    return path;
+    if (!entkommt(path)) await copyOwn(copy, relNorm(path), relNorm(named));
+    return named;
   }, slots);
   for (const slot of slots) {
     const path = slot.get();
@@ -209,12 +234,24 @@ async function consolidate(copy: Copy): Promise<void> {
   await writeProject(copy, project);
 }
 
+/** The clips that an earlier collecting has listed in the film's folder: the copy gets its own. */
+async function listedBefore({ source }: Copy): Promise<(path: string) => boolean> {
+  const folder = join(source, CLIPS);
+  const project = (await isFolder(folder)) ? await readProject(source).catch(() => undefined) : undefined;
+  if (!project) return () => false;
+  const spelled = (path: string): string => path.normalize('NFC').toLowerCase();
+  const named = new Set([...assetSlots(project), ...versionSlots(project)].map((slot) => spelled(resolve(source, relNorm(slot.get())))));
+  return (path) => dirname(path) === folder && isStoryboardName(basename(path)) && !named.has(spelled(path));
+}
+
 async function copyWhole(copy: Copy, includeBackups: boolean): Promise<void> {
+  const isListed = await listedBefore(copy);
   copy.stats.filesCopied = await copyTree(
     copy.source,
     copy.dest,
     // With its lock, the copy would count as open elsewhere on the next machine.
-    (path) => path === join(copy.source, LOCK_FILE) || (!includeBackups && BACKUPS.includes(basename(path))),
+    (path) => path === join(copy.source, LOCK_FILE) || (!includeBackups && BACKUPS.includes(basename(path))) || isListed(path),
+    composedName,
   );
   try {
     await consolidate(copy);
