@@ -3,18 +3,14 @@ import { listOrEmpty } from '../core/values.ts';
 import { DEFAULT_KEY } from '../film/cutting/cutTemplates.ts';
 import { voNeedsGen } from '../film/speech/recordings.ts';
 import { boardShots } from '../project/boardOrder.ts';
-import type { LoadedProject, Shot } from '../project/records.ts';
-import { isSeen } from './cutItems.ts';
+import type { LoadedProject } from '../project/records.ts';
+import { isSeen, namedShots } from './cutItems.ts';
 import { readFormat } from './filmJob.ts';
 import { type FilmWork, troubleNotices } from './filmWork.ts';
 import { type CutShot, missingOf, readShots, renderCut } from './finalCut.ts';
 import type { CutRequestItem, FinalCutAnswer, FinalCutRequest } from './types.ts';
 
 export const NOTHING_FOUND = 'No usable clips or stills found for these shots';
-
-const MOST_NAMED = 12;
-const named = (shots: readonly Shot[]): string =>
-  shots.slice(0, MOST_NAMED).map(({ code, id }) => code || id).join(', ') + (shots.length > MOST_NAMED ? ` … (${shots.length})` : '');
 
 /** What whoever made the film does not see or hear in it, whichever door has asked for the export. */
 function lackingIn(film: LoadedProject, items: readonly CutRequestItem[], shots: readonly CutShot[], useVoices: boolean): string[] {
@@ -25,9 +21,9 @@ function lackingIn(film: LoadedProject, items: readonly CutRequestItem[], shots:
   const silent = useVoices ? all.filter(({ id, vo, voAudio }) => shown.has(id) && vo.trim() && !voAudio) : [];
   const outdated = all.filter((shot) => shown.get(shot.id)?.voAudioPath && voNeedsGen(shot));
   return [
-    ...(empty.length ? [`Not in the film, since there is neither a clip nor a still yet: ${named(empty)}.`] : []),
-    ...(silent.length ? [`Nobody is heard there, since the line has no recording yet: ${named(silent)}.`] : []),
-    ...(outdated.length ? [`The recording of ${named(outdated)} says other words than the shot does by now, or in another voice. Generate the voice-over again.`] : []),
+    ...(empty.length ? [`Not in the film, since there is neither a clip nor a still yet: ${namedShots(empty)}.`] : []),
+    ...(silent.length ? [`Nobody is heard there, since the line has no recording yet: ${namedShots(silent)}.`] : []),
+    ...(outdated.length ? [`The recording of ${namedShots(outdated)} says other words than the shot does by now, or in another voice. Generate the voice-over again.`] : []),
   ];
 }
 

@@ -67,4 +67,11 @@ test('the “Export” menu hands the film on as data, as a timeline and on pape
     return [document.numPages, fnArray.filter((operator) => operator === OPS.paintImageXObject).length];
   });
   assert.deepEqual(images, [3, 2]);
+
+  await rm(join(folder, 'still.jpg'));
+  dialogs.answers.push(xml);
+  await choose('exportToXML');
+  await page.waitForSelector('#xml-fps');
+  await page.click('[data-click=confirmExportXML]');
+  await app.tells(/These pictures are missing in it.*: \w+$/);
 });

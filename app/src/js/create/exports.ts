@@ -3,6 +3,7 @@ import { DEFAULT_KEY } from '../../../film/cutting/cutTemplates.ts';
 import { frameOf } from '../../../film/shape.ts';
 import { gatherItems, hasOwnCut, isSeen, type MediaItem } from '../../../render/cutItems.ts';
 import { api } from '../common/api.ts';
+import { missingPictures } from '../common/exporting.ts';
 import { publish } from '../common/operations.ts';
 import { ask } from '../common/questions.ts';
 import { printStoryboard } from '../common/printing/index.ts';
@@ -60,8 +61,10 @@ async function exportPdf(): Promise<void> {
   const answer = await whileBusy('Baue das Storyboard-PDF — Speicherort wählen …', () =>
     answering(() => printStoryboard({ project, watermark: '', addressOf: toSrc })),
   );
-  if (answer.ok) toast(T('PDF fertig: ') + answer.path);
-  else if (answer.error !== CANCELLED) tellFailure(T('PDF fehlgeschlagen: ') + answer.error);
+  if (!answer.ok) return answer.error === CANCELLED ? undefined : tellFailure(T('PDF fehlgeschlagen: ') + answer.error);
+  const done = T('PDF fertig: ') + answer.path;
+  const missing = await missingPictures(S.shots);
+  toast(missing ? `⚠ ${done}\n${T('Diese Bilder fehlen darin, weil ihre Dateien nicht mehr da sind: ')}${missing}` : done);
 }
 
 async function openFolder(): Promise<void> {

@@ -1,9 +1,10 @@
 import { dayStamp } from '../../../../core/fileNames.ts';
 import { html } from '../../../../core/escape.ts';
 import { aspectOf } from '../../../../film/shape.ts';
+import { boardShots } from '../../../../project/boardOrder.ts';
 import { api } from '../../common/api.ts';
 import { openDialog, topDialog } from '../../common/dialog.ts';
-import { asked, tellSaved, type Kind } from '../../common/exporting.ts';
+import { asked, tellMissing, tellSaved, type Kind } from '../../common/exporting.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { options } from '../../common/options.ts';
@@ -70,6 +71,7 @@ const confirmExportXML = oneAtATime(async (): Promise<void> => {
   if (!file) return;
   const { path, shotsExported, audioTracks } = file;
   tellSaved('XML', path, ` · ${shotsExported} shots${audioTracks ? `, ${audioTracks} audio` : ''}`);
+  await tellMissing(boardShots(openProject()));
 });
 
 publish({ exportJSON, exportToXML, confirmExportXML });

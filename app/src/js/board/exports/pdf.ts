@@ -1,6 +1,7 @@
 import { html } from '../../../../core/escape.ts';
+import { boardShots } from '../../../../project/boardOrder.ts';
 import { openDialog, topDialog } from '../../common/dialog.ts';
-import { asked, tellSaved } from '../../common/exporting.ts';
+import { asked, tellMissing, tellSaved } from '../../common/exporting.ts';
 import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { printStoryboard } from '../../common/printing/index.ts';
@@ -37,7 +38,9 @@ const runPdfExport = oneAtATime(async (): Promise<void> => {
   const file = await asked('PDF', () =>
     printStoryboard({ project: openProject(), watermark, addressOf: toSrc }),
   ).finally(progress.end);
-  if (file) tellSaved('PDF', file.path);
+  if (!file) return;
+  tellSaved('PDF', file.path);
+  await tellMissing(boardShots(openProject()));
 });
 
 publish({ exportToPDF, runPdfExport });

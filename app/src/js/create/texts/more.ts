@@ -36,6 +36,7 @@ export const MORE: Readonly<Record<string, string>> = Object.freeze({
   'Der Schlüssel ließ sich nicht speichern: ': 'The key could not be stored: ',
   'In den Einstellungen kannst du ihn hinterlegen.': 'You can store one in the settings.',
   'PDF fertig: ': 'PDF done: ',
+  'Diese Bilder fehlen darin, weil ihre Dateien nicht mehr da sind: ': 'These pictures are missing in it, since their files are gone: ',
   'Hier hat sich inzwischen etwas geändert — bitte noch einmal ansehen. Bestellt ist nichts.':
     'Something has changed here meanwhile — please look at it again. Nothing was ordered.',
   'Ohne deinen Schnitt ausgeben?': 'Export without your edit?',

@@ -9,6 +9,7 @@ import { orderedShots } from '../../../../../project/film-order.ts';
 import type { AnimaticFormat, AnimaticRequest } from '../../../../../render/types.ts';
 import { api } from '../../../common/api.ts';
 import { openDialog, type Dialog } from '../../../common/dialog.ts';
+import { tellMissing } from '../../../common/exporting.ts';
 import { oneAtATime } from '../../../common/oneAtATime.ts';
 import { publish } from '../../../common/operations.ts';
 import { paidWork } from '../../../common/paidWork.ts';
@@ -124,6 +125,7 @@ const renderAnimatic = oneAtATime(async (): Promise<void> => {
   const { path, audioSkipped } = answer;
   if (audioSkipped) toast(`⚠ ${count(audioSkipped, 'audio file')} ${audioSkipped === 1 ? 'was' : 'were'} missing and skipped`, READING_MS);
   toast(`✓ ANIMATIC SAVED — ${path}`, READING_MS);
+  await tellMissing(shots);
 });
 
 async function cancelAnimatic(): Promise<void> {
