@@ -21,12 +21,12 @@ const ORDER = [
 /** What is pure, and may be used on both sides. */
 const SHARED = ['core', 'project', 'film', 'ai', 'edits'];
 const MAIN_SIDE = ORDER.filter((folder) => !SHARED.includes(folder) && folder !== 'src');
-/** Rules that pages apply too: cutting a script into scenes, telling files apart, what a model can do, how a film runs, and what a shot remembers. */
+/** Rules that pages apply too: cutting a script into scenes, telling files apart, what a model can do, how a film runs, what a shot remembers, and what is narrated. */
 const PAGES_MAY = {
   intake: '(?!/script/script-chunker\\.)',
   llm: '(?!/claudeModels\\.)',
   providers: '(?!/(model(s|Choice)|sizes)\\.)',
-  generation: '(?!/shotGen/(history|orders)\\.)',
+  generation: '(?!/(shotGen/(history|orders)|voices/screenplay)\\.)',
   render: '(?!/(cutItems|joins|timelineSpine|subtitles/cues|filters/envelopes)\\.)',
 };
 /** Each is a page's own. What two of them need lies in common/. */

@@ -375,10 +375,24 @@ test('voices are made from the timeline, each paid for once it was agreed to', a
 
   await click('[data-click=tlPaste]');
   await app.page.locator('#tl-sm-text').fill('NARRATOR (V.O.)\nThe sea was calm.\n\nNARRATOR (V.O.)\nNobody knew why.');
+  const narrated = async () => (await sounds()).filter(({ shotId }) => !shotId);
+  providers.next('order', {}, { status: 401, body: { detail: { status: 'quota_exceeded', message: 'No credits left' } } });
   await click('[data-click=tlNarrate]');
-  await agree(/Speak the narration/);
-  await notice(/2 block\(s\) of narration/);
-  assert.deepEqual((await sounds()).filter(({ shotId }) => !shotId).map(({ voText }) => voText), ['The sea was calm.', 'Nobody knew why.']);
+  await agree(/Speak 2 block\(s\) of narration/);
+  await notice(/1 of 2 blocks spoken: No credits left/);
+  await click('[data-click=tlPaste]');
+  await click('[data-click=tlNarrate]');
+  await agree(/Speak 1 block\(s\) of narration/);
+  await notice(/1 block\(s\) of narration on/);
+  const [first, second] = await narrated();
+  assert.deepEqual([first!.voText, second!.voText, second!.startTime], ['The sea was calm.', 'Nobody knew why.', first!.startTime + first!.duration]);
+  await click('[data-click=tlPaste]');
+  await click('[data-click=tlNarrate]');
+  await agree(/Speak all 2 block\(s\) of narration anew/);
+  await notice(/2 block\(s\) of narration on/);
+  assert.deepEqual((await narrated()).map(({ id, src }) => [id, src === first!.src || src === second!.src]), [[first!.id, false], [second!.id, false]]);
+  await press('Ctrl+z');
+  assert.deepEqual((await narrated()).map(({ src }) => src), [first!.src, second!.src]);
 
   const shots = () => boardHands(app.page, ({ openProject }) => openProject().acts[0]!.layers[0]!.shots.map(({ vo, desc }) => [vo, desc] as const));
   const before = await shots();

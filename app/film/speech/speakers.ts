@@ -45,6 +45,12 @@ export const castVoice =
   (speaker: string): string =>
     resolveVoiceId(speaker, { narratorVoiceId: narratorVoiceId || narrationVoiceId, characters, voicePool });
 
+/** Who reads a screenplay aloud: the narrator all of it, and without one everybody their own lines. */
+export function readersVoice(film: Pick<Project, 'characters' | 'narrationVoiceId'>, chosen = ''): (speaker: string) => string {
+  const narrator = chosen || film.narrationVoiceId;
+  return narrator ? () => narrator : castVoice(film, {});
+}
+
 /** The voices that were chosen on the timeline for the lines of single shots. */
 export const chosenVoices = ({ timeline }: Pick<Project, 'timeline'>): Map<string, string> =>
   new Map(timeline.audioTracks.flatMap(({ shotId, voiceId, beatId, voText }) => (shotId && voiceId && !beatId && !voText ? [[shotId, voiceId]] : [])));

@@ -1,3 +1,4 @@
+import { refuse, type Answer } from '../../core/answers.ts';
 import { isSceneHeading } from '../../intake/script/scenes.ts';
 import type { NarrationBlock } from './types.ts';
 
@@ -88,16 +89,17 @@ export function speechesIn(lines: readonly string[], named?: ReadonlySet<number>
 /** Some lines as one text. */
 export const said = (lines: readonly string[]): string => lines.join(' ').replace(/\s+/g, ' ').trim();
 
-/** Whether action would be read out as speech, since nothing stands between them. */
-export function runsTogether(script: string): boolean {
-  const kinds = kindsOf(linesOf(script));
-  return kinds.includes('heading') && !hasParagraphs(kinds);
-}
+const NO_PARAGRAPHS =
+  'This screenplay has no empty lines between its paragraphs, so the action would be read out too. Put an empty line above each name and below each speech, then try again.';
 
-export function extractNarrationBlocks(script: string): NarrationBlock[] {
+/** What a narrator reads aloud of a screenplay, a block for each marked name. */
+export function narrationIn(script: string): Answer<{ blocks: NarrationBlock[] }> {
   const lines = linesOf(script);
-  return speechesIn(lines).map((speech) => ({
+  const kinds = kindsOf(lines);
+  if (kinds.includes('heading') && !hasParagraphs(kinds)) return refuse(NO_PARAGRAPHS);
+  const blocks = speechesIn(lines).map((speech) => ({
     speaker: speech.speaker || 'NARRATOR',
     text: said(speech.lines.map((number) => lines[number]!)),
   }));
+  return blocks.length ? { ok: true, blocks } : refuse('No narration (NARRATOR/V.O. lines) found in the screenplay');
 }

@@ -61,15 +61,23 @@ export type SingleLine = {
   speaker?: string;
   model?: string;
 };
-/** `seconds` is how long it takes to say, 0 when that is unknown. */
 export type SpokenLine =
-  | { ok: true; relativePath: string; seconds: number; voiceId: string }
+  | ({ ok: true } & Recorded)
   /** `endsAll`: other lines would fail the same way, or be billed and lost. */
   | { ok: false; error: string; endsAll?: true };
 
-export type NarrationWish = { scriptText: string; voiceId?: string; narratorVoiceId?: string; model?: string };
+export type NarrationWish = {
+  scriptText: string;
+  voiceId?: string;
+  narratorVoiceId?: string;
+  model?: string;
+  /** The numbers of the blocks that are to be spoken; without them all are. */
+  only?: number[];
+};
 export type NarrationBlock = { speaker: string; text: string };
-export type SpokenBlock = NarrationBlock & ({ relativePath: string; seconds: number; voiceId: string } | { error: string });
+/** `seconds` is how long it takes to say, 0 when that is unknown. */
+export type Recorded = { relativePath: string; seconds: number; voiceId: string };
+export type SpokenBlock = NarrationBlock & (Recorded | { error: string });
 /** Stopped, it still names what is recorded by then. */
 export type Narration = { ok: true; blocks: SpokenBlock[]; generated: number; total: number } | (Stopped & { blocks?: SpokenBlock[] });
 
@@ -86,4 +94,12 @@ export type WrittenLines =
   | { ok: true; generated: number; total?: number; message?: string }
   | { ok: false; error: string; generated?: number; total?: number };
 
-export type VoProgress = { current: number; total: number; phase: 'synth' | 'narration'; shotId?: string; shotCode?: string };
+export type VoProgress = {
+  current: number;
+  total: number;
+  phase: 'synth' | 'narration';
+  shotId?: string;
+  shotCode?: string;
+  /** What was recorded just now for a block of the narration, by its number. */
+  spoken?: Recorded & { block: number };
+};

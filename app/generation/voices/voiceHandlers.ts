@@ -4,7 +4,7 @@ import { answering, CANCELLED, messageOf, refuse, type Refusal } from '../../cor
 import { idCharacters } from '../../core/ids.ts';
 import { cutText, textOrEmpty } from '../../core/values.ts';
 import { voNeedsGen } from '../../film/speech/recordings.ts';
-import { castVoice } from '../../film/speech/speakers.ts';
+import { castVoice, readersVoice } from '../../film/speech/speakers.ts';
 import { isPointless, mayBeBilled } from '../../net/orders.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
@@ -13,7 +13,7 @@ import { loadProviderKey } from '../../settings/keyVault.ts';
 import type { Studio } from '../../studio.ts';
 import { creditPerChar, estimateCost, scopeShots, voShots } from './lines.ts';
 import { recordLine, speakBlocks } from './narration.ts';
-import { extractNarrationBlocks, runsTogether } from './screenplay.ts';
+import { narrationIn } from './screenplay.ts';
 import { speakShot, type Speech } from './speak.ts';
 import { NO_KEY, speakLines, VOICES_BUSY, VOICES_JOB, voicesNotAttached } from './speakLines.ts';
 import type { VoProgress } from './types.ts';
@@ -22,8 +22,6 @@ type VoiceMember =
   | 'elevenlabsListVoices' | 'estimateVO' | 'generateVoiceOvers' | 'generateBeatVO' | 'generateLine' | 'generateNarration' | 'cancelVoiceOvers';
 
 const NO_TEXT = 'No text';
-const NO_PARAGRAPHS =
-  'This screenplay has no empty lines between its paragraphs, so the action would be read out too. Put an empty line above each name and below each speech, then try again.';
 
 /** The part of a recording's name that a page gives. */
 const nameOf = (given: unknown, limit: number, otherwise: string): string => idCharacters(textOrEmpty(given)).slice(0, limit) || otherwise;
@@ -106,7 +104,7 @@ export function voiceHandlers(studio: Studio): Handlers<VoiceMember> {
       return jobs.runBeside(async (ending) => {
         try {
           const proj = await loadProject(speech.folder);
-          const voice = voiceId || narratorVoiceId || proj.narrationVoiceId || castVoice(proj, {})(textOrEmpty(speaker));
+          const voice = readersVoice(proj, voiceId || narratorVoiceId)(textOrEmpty(speaker));
           if (!voice) return refuse('No voice configured');
           return { ok: true as const, ...(await recordLine(web, { ...speech, ending }, line, voice, `narr_${nameOf(id, 48, 'line')}`)) };
         } catch (error) {
@@ -115,19 +113,18 @@ export function voiceHandlers(studio: Studio): Handlers<VoiceMember> {
       });
     },
 
-    async generateNarration({ scriptText, voiceId, narratorVoiceId, model }) {
+    async generateNarration({ scriptText, voiceId, narratorVoiceId, model, only }) {
       const speech = desk(model);
       if (!speech.ok) return speech;
       const script = cutText(scriptText);
       if (!script) return refuse('Paste your screenplay first');
-      if (runsTogether(script)) return refuse(NO_PARAGRAPHS);
+      const narration = narrationIn(script);
+      if (!narration.ok) return narration;
+      const blocks = narration.blocks.map((block, index) => ({ ...block, block: index })).filter(({ block }) => only?.includes(block) ?? true);
       return jobs.run(VOICES_JOB, VOICES_BUSY, (job) =>
         answering(async () => {
           const proj = await loadProject(speech.folder);
-          const narrator = voiceId || narratorVoiceId || proj.narrationVoiceId;
-          const blocks = extractNarrationBlocks(script);
-          if (!blocks.length) return refuse('No narration (NARRATOR/V.O. lines) found in the screenplay');
-          const spoken = await speakBlocks(web, speech, blocks, narrator ? () => narrator : castVoice(proj, {}), job, (step) => {
+          const spoken = await speakBlocks(web, speech, blocks, readersVoice(proj, voiceId || narratorVoiceId), job, (step) => {
             job.tell({ current: step.current, total: step.total });
             onProgress(step);
           });

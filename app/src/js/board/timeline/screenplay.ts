@@ -1,6 +1,9 @@
 import { html } from '../../../../core/escape.ts';
 import { uid } from '../../../../core/ids.ts';
 import { oneLine } from '../../../../core/values.ts';
+import { readersVoice } from '../../../../film/speech/speakers.ts';
+import { narrationIn } from '../../../../generation/voices/screenplay.ts';
+import type { VoProgress } from '../../../../generation/voices/types.ts';
 import { api } from '../../common/api.ts';
 import { byId } from '../../common/elements.ts';
 import { ic } from '../../common/icons.ts';
@@ -12,11 +15,14 @@ import { working } from '../../common/working.ts';
 import { theLines } from '../../common/film/asked.ts';
 import { saveAll } from '../persistence/index.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
+import { openProject } from '../state.ts';
+import { silentTold } from '../voices.ts';
 import { desk, deskChanged, editNow, goTo, playheadMoved, record, shotsNow } from './desk.ts';
 import { clipAt } from './model/changes.ts';
 import { baseOf } from './model/clips.ts';
+import { layNarration, narrateAnew, recordingsOf } from './model/narration.ts';
+import { heardOut } from './model/room.ts';
 import { timecode } from './model/time.ts';
-import { laySounds } from './model/voices.ts';
 import { withAdvice } from './narrator.ts';
 import { endWork, recording, showVoices } from './underWay.ts';
 import { keepInSight } from './view.ts';
@@ -83,29 +89,59 @@ async function syncLines(): Promise<void> {
   toast(`✓ ${answer.assigned} of ${answer.total} shots have their line. Generate their voices in the Audio menu.`, 6000);
 }
 
+/** Takes each recording of the narration that is being spoken. */
+let onSpoken: ((spoken: NonNullable<VoProgress['spoken']>) => void) | undefined;
+api.onVoProgress(({ spoken }) => spoken && onSpoken?.(spoken));
+
+const SPENDS = 'This spends your ElevenLabs credits.';
+
 async function narrate(): Promise<void> {
   const text = scriptText();
   if (!text.trim()) return toast('Paste your screenplay first');
+  const narration = narrationIn(text);
+  if (!narration.ok) return toast(`NARRATION ERROR: ${narration.error}`, 9000);
   if (!(await hasKeyFor('voices'))) return;
-  const isSure = await ask({
-    title: 'Speak the narration of this screenplay?',
-    message: 'Every line of the narrator is laid on the AUDIO lane from the playhead on. This spends your ElevenLabs credits.',
-    yes: 'Generate',
-  });
+  const voiceOf = readersVoice(openProject());
+  const blocks = narration.blocks.map((block) => ({ ...block, voiceId: voiceOf(block.speaker) }));
+  const earlier = recordingsOf(editNow(), blocks);
+  const missing = blocks.flatMap((_, block) => (earlier[block]?.isInVoice ? [] : [block]));
+  const isAnew = !missing.length;
+  const there = blocks.length - missing.length;
+  const silent = silentTold(blocks.filter(({ voiceId }) => !voiceId).map(({ speaker, text: vo }) => ({ vo, voSpeaker: speaker })));
+  const isSure = await ask(
+    isAnew
+      ? { title: `Speak all ${there} block(s) of narration anew?`, message: `They are on the AUDIO lane already. The new recordings take their place. ${SPENDS}`, yes: 'Speak anew' }
+      : {
+          title: `Speak ${missing.length} block(s) of narration?`,
+          message: `${earlier.some(Boolean) ? 'The AUDIO lane has the others already. What it has in another voice is replaced.' : 'They are laid on the AUDIO lane from the playhead on.'} ${SPENDS}${silent}`,
+          yes: 'Generate',
+        },
+  );
   if (!isSure) return;
   // Who speaks is read from the film on disk.
   const saved = await saveAll();
   if (!saved.ok) return toast(`NARRATION ERROR: ${saved.error}`);
   showVoices();
-  const answer = await recording(() => api.generateNarration({ scriptText: text }));
+  const start = desk.playhead;
+  let laid = 0;
+  let step: ReturnType<typeof record>;
+  onSpoken = ({ block, relativePath: src, seconds, voiceId }) => {
+    laid++;
+    const made = { src, duration: seconds || 3, voText: blocks[block]!.text, voiceId };
+    const replaced = earlier[block]?.src;
+    step = record('Narration from the screenplay', (edit) => (
+      replaced && edit.audioTracks.some((sound) => sound.src === replaced)
+        ? heardOut(edit, narrateAnew(edit, blocks, made, replaced))
+        : layNarration(edit, blocks, made, start, uid)
+    ), step);
+  };
+  const answer = await recording(() => api.generateNarration({ scriptText: text, only: isAnew ? undefined : missing }));
+  onSpoken = undefined;
   endWork();
-  const blocks = ('blocks' in answer && answer.blocks) || [];
-  const spoken = blocks.flatMap((block) => ('relativePath' in block ? [{ src: block.relativePath, duration: block.seconds || 3, voText: block.text, voiceId: block.voiceId }] : []));
-  if (spoken.length) record('Narration from the screenplay', (edit) => laySounds(edit, desk.playhead, spoken, uid));
-  const failed = blocks.find((block) => 'error' in block);
-  if (!answer.ok) return toast(`NARRATION ERROR: ${answer.error}${spoken.length ? ` · ${spoken.length} block(s) are on the timeline` : ''}`);
+  if (!answer.ok) return toast(`NARRATION ERROR: ${answer.error}${laid ? ` · ${laid} block(s) are on the timeline` : ''}`);
+  const failed = answer.blocks.find((block) => 'error' in block);
   closeSheet();
-  toast(failed ? `⚠ ${spoken.length} of ${blocks.length} blocks spoken: ${withAdvice(failed.error)}` : `✓ ${spoken.length} block(s) of narration on the AUDIO lane`, 6000);
+  toast(failed ? `⚠ ${laid} of ${answer.total} blocks spoken: ${withAdvice(failed.error)}` : `✓ ${laid} block(s) of narration on the AUDIO lane`, 6000);
 }
 
 publish({

@@ -220,11 +220,12 @@ export const spokenBeats = (edit: Edit, shots: Shots): Beat[] => beatsOf(edit, s
 
 /** A film keeps no more of what is said on a clip. */
 const KEPT_TEXT = 4000;
+export const isSameText = (one: string, other: string): boolean => one.slice(0, KEPT_TEXT) === other.slice(0, KEPT_TEXT);
 
 /** Beats that were spoken in one go, and whose shots say something else by now. */
 export function outdatedBeats(edit: Edit, shots: Shots): Beat[] {
   const merged = new Map(edit.audioTracks.filter(({ beatId, src }) => beatId && src).map(({ beatId, voText }) => [beatId, voText]));
-  return beatsOf(edit, shots).filter(({ beatId, text }) => merged.has(beatId) && merged.get(beatId)!.slice(0, KEPT_TEXT) !== text.slice(0, KEPT_TEXT));
+  return beatsOf(edit, shots).filter(({ beatId, text }) => merged.has(beatId) && !isSameText(merged.get(beatId)!, text));
 }
 
 /** One recording takes the place of the lines of a beat. */
