@@ -131,13 +131,36 @@ test('a grade is read as it is asked for', () => {
   }
 });
 
-test('a grade takes the place of the whole old one, on the film or on the shots named', () => {
+test('a grade takes the place of the old one, on the film or on the shots named', () => {
   const project = filmOf([{ id: 'a', code: 'S05', grade: { on: true, vhs: true, blur: 9 } }, { id: 'b', code: 'S06' }], { grade: { on: true, tint: 9 } });
-  const answer = applyFilmGrade(project, { exposure: 250, shots: ['s05', 'X'] }, given());
   const [first, second] = boardShots(project);
-  assert.deepEqual(answer, { ok: true, scope: 'shots', applied: ['S05'], notFound: ['X'], clearing: false, grade: first!.grade });
-  assert.deepEqual([first!.grade?.exposure, first!.grade?.vhs, first!.grade?.blur, second!.grade, project.grade?.tint], [100, false, 0, undefined, 9]);
+  const before = first!.grade;
+  const answer = applyFilmGrade(project, { exposure: 250, shots: ['s05', 'X'] }, given());
+  const replaced = [{ code: 'S05', grade: before }];
+  assert.deepEqual(answer, { ok: true, scope: 'shots', applied: ['S05'], notFound: ['X'], clearing: false, grade: first!.grade, replaced });
+  assert.deepEqual([first!.grade?.exposure, first!.grade?.blur, second!.grade, project.grade?.tint], [100, 0, undefined, 9]);
   assert.match(String(applyFilmGrade(project, { exposure: 5, shots: ['X'] }, given()).error), /^No shot matched: X\./);
   assert.equal((applyFilmGrade(project, { preset: 'off' }, given()).replaced as Dict).tint, 9);
   assert.deepEqual([project.grade, first!.grade?.exposure], [undefined, 100]);
+});
+
+test('more grain takes nothing of a grade that can’t be asked for', () => {
+  const match = { a: [1, 1, 1], b: [0, 0, 5], lut: '' };
+  const own = { lut: 'teal.cube', lutAmount: 40 };
+  const known = ['teal.cube', 'noir.cube'];
+  const cases: [input: object, luts: string[], lut: object][] = [
+    [{ lut: 'Teal' }, known, own],
+    [{ lut: 'Noir' }, known, { lut: 'noir.cube', lutAmount: 100 }],
+    [{}, known, { lut: '', lutAmount: 100 }],
+    // Agents are told of no LUTs.
+    [{}, [], own],
+  ];
+  for (const [input, luts, expected] of cases) {
+    const project = filmOf([], { grade: { on: true, grain: 10, vhs: true, match, ...own } });
+    applyFilmGrade(project, { grain: 20, ...input }, given({ luts }));
+    const { grain, vhs, match: matched, lut, lutAmount } = project.grade!;
+    assert.deepEqual({ grain, vhs, match: matched, lut, lutAmount }, { grain: 20, vhs: true, match, ...expected });
+    applyFilmGrade(project, { off: true }, given({ luts }));
+    assert.equal(project.grade, undefined);
+  }
 });

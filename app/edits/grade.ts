@@ -3,7 +3,7 @@ import { AMOUNTS, gradeActive } from '../film/looks/gradeActive.ts';
 import { lutCalled } from '../film/looks/lutNames.ts';
 import { clampGrade } from '../project/normalForm/index.ts';
 import type { Grade, LoadedProject, Shot } from '../project/records.ts';
-import { shotNames } from '../project/shotNames.ts';
+import { shotNames, type ShotName } from '../project/shotNames.ts';
 import { addressed, isYes, namesIn, wordsIn } from './reading.ts';
 import type { Edit, Refused } from './types.ts';
 
@@ -46,30 +46,62 @@ export function resolveFilmGrade(input: Dict, luts: readonly string[]): Resolved
   return { grade: { on: true, ...values, ...(lut && { lut }) } };
 }
 
-function setGrade(graded: LoadedProject | Shot, grade: Grade | undefined): void {
-  if (grade) graded.grade = grade;
-  else delete graded.grade;
+/**
+ * The new grade in place of the old one, of which that stays which can't be asked for here: what its user has set by hand, how
+ * strong a LUT is, and the LUT itself where whoever asks knows of none.
+ */
+function regraded(before: Grade | undefined, wanted: Dict, luts: readonly string[]): Grade {
+  if (!before) return clampGrade(wanted)!;
+  const { match, vhs, lutAmount } = before;
+  const lut = wanted.lut ?? (luts.includes(before.lut) ? '' : before.lut);
+  return clampGrade({ ...wanted, match, vhs, lut, ...(lut === before.lut && { lutAmount }) })!;
 }
 
-export type GradeSet = { ok: true; scope: 'film' | 'shots'; applied?: string[]; notFound?: string[]; clearing: boolean; grade: Grade | null; replaced?: Grade };
+export type GradeSet = {
+  ok: true;
+  scope: 'film' | 'shots';
+  applied?: string[];
+  notFound?: string[];
+  clearing: boolean;
+  /** Of several shots that of the first: each keeps what can't be asked for here. */
+  grade: Grade | null;
+  /** What was there before; of shots, each that had one. */
+  replaced?: Grade | (ShotName & { grade: Grade })[];
+};
 
-/** Grades the film, or the shots that are named. The new grade takes the place of the whole old one. */
+/** Grades the film, or the shots that are named. */
 export const applyFilmGrade: Edit<GradeSet> = (project, input, { luts }) => {
   const resolved = resolveFilmGrade(input, luts);
   if (resolved.error !== undefined) return resolved;
   const clearing = resolved.clearing === true;
-  const grade = clearing ? undefined : clampGrade(resolved.grade);
+  /** Answers the grade from before, if that did anything. */
+  const setGrade = (graded: LoadedProject | Shot): Grade | undefined => {
+    const before = graded.grade;
+    if (resolved.clearing) delete graded.grade;
+    else graded.grade = regraded(before, resolved.grade, luts);
+    return gradeActive(before) ? before : undefined;
+  };
   const names = namesIn(input, 'shots');
   if (!names.length) {
-    const before = project.grade;
-    setGrade(project, grade);
-    return { ok: true, scope: 'film', clearing, grade: grade ?? null, ...(before && gradeActive(before) && { replaced: before }) };
+    const replaced = setGrade(project);
+    return { ok: true, scope: 'film', clearing, grade: project.grade ?? null, ...(replaced && { replaced }) };
   }
   const meant = addressed(project, names.map((code) => ({ code })));
   if (meant.error !== undefined) return meant;
   const { found, notFound } = meant;
   if (!found.length) return { error: `No shot matched: ${names.join(', ')}. Check the codes with list_shots.` };
-  for (const { shot } of found) setGrade(shot, grade && structuredClone(grade));
   const nameOf = shotNames(project);
-  return { ok: true, scope: 'shots', applied: found.map(({ shot }) => nameOf(shot).code), ...(notFound.length && { notFound }), clearing, grade: grade ?? null };
+  const replaced = found.flatMap(({ shot }) => {
+    const grade = setGrade(shot);
+    return grade ? [{ ...nameOf(shot), grade }] : [];
+  });
+  return {
+    ok: true,
+    scope: 'shots',
+    applied: found.map(({ shot }) => nameOf(shot).code),
+    ...(notFound.length && { notFound }),
+    clearing,
+    grade: found[0]!.shot.grade ?? null,
+    ...(replaced.length && { replaced }),
+  };
 };

@@ -41,7 +41,8 @@ export const filmTools = {
         : `Colour grade applied to ${where} — it is non-destructive and bakes in at cut/export, so NO re-render is needed. Tell the user to ` +
           're-export the film to see it. This changes colour/tone only; camera position and composition are baked into the shots and can ' +
           'only change by regenerating them.';
-      const gone = done.replaced ? ' The grade that the film had before is gone, also what only its user can set by hand: `replaced` tells it, so say so.' : '';
+      const kept = clearing ? '' : ', but for what only its user can set by hand';
+      const gone = done.replaced ? ` The grade from before is gone${kept}: \`replaced\` tells it, so say so.` : '';
       return { ...done, note: note + gone };
     },
   }),

@@ -34,8 +34,8 @@ export const filmTools = [
   editTool('zemro_set_film_grade', EDITS.set_film_grade, {
     description:
       'Colour-grade the finished film or single shots, non-destructively: the grade is baked in at cut and export, and no picture is made anew. ' +
-      'Takes a preset ("dravo-warm", "dravo-product"), values of your own, or "off". The new grade REPLACES the old one whole: to change one value, read the ' +
-      'grade with zemro_get_project_context and pass all of it. FREE.',
+      'Takes a preset ("dravo-warm", "dravo-product"), values of your own, or "off". The new grade REPLACES these values: to change one, read the ' +
+      'grade with zemro_get_project_context and pass all of them. A LUT and what the user has set by hand stay until "off". FREE.',
     schema: {
       preset: z.string().optional().describe('"dravo-warm", "dravo-product" or "off".'),
       exposure: value.describe('-100 to 100.'),
