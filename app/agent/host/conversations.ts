@@ -43,13 +43,30 @@ const newConversation = (folder: string): Conversation => ({
   folder, messages: [], foreign: [], spent: 0, refusals: new Map(), attachments: [], picked: new Set(),
 });
 
-async function load(folder: string, secret: string): Promise<Conversation> {
+/** What a film's folder holds of its conversation. */
+async function readSession(folder: string): Promise<{ session: unknown; messages: unknown[] }> {
+  const content = folder ? await ifThere(readRegular(join(folder, AGENT_SESSION_FILE))) : undefined;
+  const session: unknown = content && JSON.parse(content.toString());
+  return { session, messages: listOrEmpty(valueAt(session, 'messages')) };
+}
+
+const inWords = (messages: readonly unknown[]): string[] => messages.map((message) => JSON.stringify(message));
+
+/** What has come to a conversation's file since its messages were `known`. */
+function addedTo(known: readonly string[], messages: readonly unknown[]): unknown[] {
+  const left = [...known];
+  return messages.filter((message) => {
+    const place = left.indexOf(JSON.stringify(message));
+    if (place >= 0) left.splice(place, 1);
+    return place < 0;
+  });
+}
+
+async function load(folder: string, secret: string, know: (messages: unknown[]) => void): Promise<Conversation> {
   const conversation = newConversation(folder);
   try {
-    const content = folder ? await ifThere(readRegular(join(folder, AGENT_SESSION_FILE))) : undefined;
-    if (!content) return conversation;
-    const session: unknown = JSON.parse(content.toString());
-    const messages = listOrEmpty(valueAt(session, 'messages'));
+    const { session, messages } = await readSession(folder);
+    know(messages);
     const start = ownFrom(secret, session, messages);
     conversation.foreign = keptMessages(messages.slice(0, start).flatMap(messageIn));
     conversation.messages = keptMessages(messages.slice(start).flatMap(messageIn));
@@ -78,17 +95,24 @@ export type Conversations = {
  */
 export function createConversations(secret: () => string, whoIsHere: () => unknown = () => null): Conversations {
   const held = new Map<string, Conversation>();
+  /** The messages that each file is known to hold. Whatever it has more, somebody else has said. */
+  const known = new Map<string, string[]>();
   let speaker: unknown;
   const inTurn = turns();
   const keyOf = (folder: string): string => folder && folderKey(folder);
 
   async function write({ folder, spent, foreign, messages, attachments }: Conversation): Promise<void> {
+    const key = keyOf(folder);
     // Its film may have gone elsewhere, and another one lie there with a conversation of its own.
     if (!folder || (await isReplaced(folder))) return;
     try {
+      // The film may be open elsewhere by now, or have been brought along from there.
+      const there = await readSession(folder).catch(() => undefined);
+      if (there) foreign.push(...addedTo(known.get(key) ?? [], there.messages).flatMap(messageIn));
       const own = keptMessages(messages);
       const session = { v: 1, spent, messages: [...foreign, ...own], own: foreign.length, mark: markOf(secret(), own).toString('hex'), attachments: attachments.map(lastPathPart) };
       await atomicWrite(join(folder, AGENT_SESSION_FILE), JSON.stringify(session));
+      known.set(key, inWords(session.messages));
     } catch (error) {
       // It goes on in memory, and the next round tries again.
       console.warn(`[agent] The conversation could not be saved: ${messageOf(error)}`);
@@ -100,8 +124,12 @@ export function createConversations(secret: () => string, whoIsHere: () => unkno
       inTurn(keyOf(folder), async () => {
         if (speaker !== whoIsHere()) held.delete('');
         speaker = whoIsHere();
-        const conversation = held.get(keyOf(folder)) ?? (await load(folder, secret()));
-        held.set(keyOf(folder), conversation);
+        const key = keyOf(folder);
+        const here = held.get(key);
+        if (here) return here;
+        known.delete(key);
+        const conversation = await load(folder, secret(), (messages) => known.set(key, inWords(messages)));
+        held.set(key, conversation);
         return conversation;
       }),
     keep: (conversation) =>

@@ -257,6 +257,23 @@ test('what was said elsewhere is shown and kept, and no model hears of it', asyn
   assert.equal((await allHandlers(here.studio).agentHistory()).foreign, 5);
 });
 
+test('what somebody else has said about the film meanwhile stays beside what is said here', async (t) => {
+  const { api, script, asked, folder, kept } = await desk(t);
+  const file = join(folder, AGENT_SESSION_FILE);
+  script.push({ text: 'Hello.' }, { text: 'Yes.' }, { text: 'Done.' });
+  await api.agentSend({ text: 'Hi' });
+  const theirs = [{ role: 'user', content: 'Is it dark?' }, { role: 'assistant', content: 'Very.' }];
+  writeFileSync(file, JSON.stringify({ v: 1, messages: [...kept(), ...theirs] }));
+  await api.agentSend({ text: 'Colder?' });
+  await api.agentSend({ text: 'Then do it' });
+  assert.doesNotMatch(JSON.stringify(asked.at(-1)!.body.messages), /Is it dark/);
+  assert.deepEqual((await api.agentHistory()).rows.map(({ text }) => text), ['Is it dark?', 'Very.', 'Hi', 'Hello.', 'Colder?', 'Yes.', 'Then do it', 'Done.']);
+  assert.equal(kept().length, 8);
+  await api.agentReset();
+  await when(() => kept().length < 8);
+  assert.deepEqual(kept(), []);
+});
+
 test('a conversation of any make is read as far as it makes sense, and a broken film is told of', async (t) => {
   const { api, script, asked, folder, studio } = await desk(t);
   const session = { v: 1, spent: 'much', messages: [{ role: 'system', content: 'x' }, null, { role: 'user', content: [null, { type: 'tool_result', tool_use_id: 'gone' }] }, { role: 'user', content: 'Hi' }, { role: 'assistant', content: 'Hello' }] };
