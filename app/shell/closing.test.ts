@@ -12,8 +12,8 @@ function desk(answers: number[] = [], isBusy = false) {
     saves,
     isBusy: () => isBusy,
     requestFlush: () => void seen.flushes++,
-    ask: async ({ buttons }) => {
-      seen.questions.push(buttons[1]);
+    ask: async ({ title, buttons }) => {
+      seen.questions.push(`${title}: ${buttons[1]}`);
       return answers.shift() ?? Promise.reject(new Error('no display'));
     },
     end: async () => void seen.ended++,
@@ -43,7 +43,7 @@ test('after a failed save the user may stay, and later leave all the same', asyn
   }
   assert.deepEqual(seen, {
     flushes: 2,
-    questions: ['Close anyway (lose changes)', 'Quit anyway (lose changes)'],
+    questions: ['Could not save your project: Close anyway (lose changes)', 'Could not save your project: Quit anyway (lose changes)'],
     ended: 1,
   });
 });
@@ -53,7 +53,7 @@ test('a film that is just being rendered is worth a question', async () => {
   const leaving = closing.leave('close');
   closing.flushed(true);
   await leaving;
-  assert.deepEqual(seen, { flushes: 1, questions: ['Close anyway (lose changes)'], ended: 0 });
+  assert.deepEqual(seen, { flushes: 1, questions: ['Something is not finished yet: Close anyway (lose changes)'], ended: 0 });
 });
 
 test('a silent page costs one wait, a save under way a second one', async () => {
@@ -85,5 +85,5 @@ test('a drive that never answers is no settled save; without a dialog the window
   await settle();
   passTime();
   await leaving;
-  assert.deepEqual(seen, { flushes: 1, questions: ['Quit anyway (lose changes)'], ended: 1 });
+  assert.deepEqual(seen, { flushes: 1, questions: ['Your project is still being saved: Quit anyway (lose changes)'], ended: 1 });
 });

@@ -20,6 +20,14 @@ export const saveFailureQuestion = (way: Way) => ({
   buttons: ['Try saving again', LOST[way].button] as [string, string],
 });
 
+export const savingQuestion = (way: Way): ReturnType<typeof saveFailureQuestion> => ({
+  kind: 'warning',
+  title: 'Your project is still being saved',
+  message: 'ZEMRO is still saving your project.',
+  detail: `The drive of its folder takes long. ${LOST[way].doing} now may lose everything since the last successful save.`,
+  buttons: ['Stay', LOST[way].button],
+});
+
 export const unfinishedQuestion = (way: Way): ReturnType<typeof saveFailureQuestion> => ({
   kind: 'warning',
   title: 'Something is not finished yet',
@@ -46,7 +54,7 @@ export function createClosing({ saves, isBusy, requestFlush, ask, end, wait }: P
   let state: 'idle' | 'flushing' | 'done' = 'idle';
   let acknowledge: (answer: Flushed) => void = () => undefined;
 
-  async function lastSaveSettled(): Promise<Flushed> {
+  async function lastSaveSettled(): Promise<Flushed | 'saving'> {
     const failuresBefore = saves.failures;
     const answer = new Promise<Flushed>((resolve) => (acknowledge = resolve));
     const withinLimit = () => Promise.race([answer, wait(ANSWER_WITHIN_MS).then(() => null)]);
@@ -54,7 +62,8 @@ export function createClosing({ saves, isBusy, requestFlush, ask, end, wait }: P
     let settled = await withinLimit();
     // A save that is just being written gets one more turn.
     if (settled === null && saves.running) settled = await withinLimit();
-    settled ??= saves.running === 0 && saves.failures === failuresBefore;
+    if (settled === null && saves.running) return 'saving';
+    settled ??= saves.failures === failuresBefore;
     return settled === true && isBusy() ? 'unfinished' : settled;
   }
 
@@ -62,7 +71,7 @@ export function createClosing({ saves, isBusy, requestFlush, ask, end, wait }: P
     if (state !== 'idle') return;
     state = 'flushing';
     const settled = await lastSaveSettled();
-    const question = settled === 'unfinished' ? unfinishedQuestion(way) : saveFailureQuestion(way);
+    const question = (settled === 'saving' ? savingQuestion : settled === 'unfinished' ? unfinishedQuestion : saveFailureQuestion)(way);
     if (settled !== true && (await ask(question).catch(() => 1)) === 0) {
       state = 'idle';
       return;
