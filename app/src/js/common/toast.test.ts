@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { isErrorNotice, notice, toast } from './toast.ts';
+import { isErrorNotice, notice, tellUntilRead, toast } from './toast.ts';
 
 type Notice = { textContent: string; className: string; remove(): void };
 
@@ -25,6 +25,14 @@ test('at most three notices show at once, and errors stay longer', (context) => 
   assert.deepEqual(page.map(({ className }) => className), ['toast error']);
   context.mock.timers.tick(3000);
   assert.deepEqual(texts(), []);
+
+  // What must not be missed waits for its reader, whatever else is told.
+  const takeBack = tellUntilRead('⚠ Not kept');
+  for (const message of ['1', '2', '3', '4']) toast(message);
+  assert.deepEqual(texts(), ['⚠ Not kept', '2', '3', '4']);
+  context.mock.timers.tick(600_000);
+  assert.deepEqual(texts(), ['⚠ Not kept']);
+  takeBack();
 
   // How the last step went takes no other news away.
   notice('Saved');

@@ -20,9 +20,9 @@ function container(): Element {
 
 type Notice = { element: HTMLElement; drop(): void };
 
-/** Without a duration it stays until it is dropped, or makes room for newer ones. */
-function show(message: string, durationMs?: number): Notice {
-  while (shown.length >= MOST) shown[0]!();
+/** Without a duration it stays until it is dropped, or makes room for newer ones unless it `isKept`. */
+function show(message: string, durationMs?: number, isKept = false): Notice {
+  while (!isKept && shown.length >= MOST) shown[0]!();
   const element = document.createElement('div');
   element.className = isErrorNotice(message) ? 'toast error' : 'toast';
   element.textContent = message;
@@ -35,7 +35,7 @@ function show(message: string, durationMs?: number): Notice {
   const timer = durationMs === undefined ? undefined : setTimeout(drop, durationMs);
   // Some stay for a minute. Whoever marks words to copy them keeps the notice.
   element.onclick = () => getSelection()!.isCollapsed && drop();
-  shown.push(drop);
+  if (!isKept) shown.push(drop);
   return { element, drop };
 }
 
@@ -45,6 +45,9 @@ const usualMs = (message: string): number => (isErrorNotice(message) ? ERROR_MS 
 export function toast(message: string, durationMs = 0): void {
   show(message, durationMs || usualMs(message));
 }
+
+/** For what must not be missed: it stays until a click takes it away, or the answer of this once it no longer holds. */
+export const tellUntilRead = (message: string): (() => void) => show(message, undefined, true).drop;
 
 let answer: Notice | undefined;
 

@@ -6,13 +6,14 @@ import { oneAtATime } from '../../common/oneAtATime.ts';
 import { publish } from '../../common/operations.ts';
 import { ask } from '../../common/questions.ts';
 import { holdsUnsaved } from '../../common/surfaces.ts';
+import { tellUntilRead } from '../../common/toast.ts';
 import { openProject } from '../films/opening.ts';
 import { hasTextKey } from '../keySetup.ts';
 import { loadProjects } from '../navigation.ts';
 import { render } from '../render.ts';
 import { closeSheet, openSheet, type Sheet } from '../sheets/frame.ts';
 import { S } from '../state.ts';
-import { zemroLang } from '../texts/index.ts';
+import { T, zemroLang } from '../texts/index.ts';
 import { isBusy, tellFailure, toast, whileBusy, workStep } from '../work.ts';
 import { holdDraft, inHand, keepDraft, mayForgetDraft, partsMissing, putOffDraft, type Draft } from './draft.ts';
 import { filmIn } from './films.ts';
@@ -22,12 +23,16 @@ import { partsOf, readMissing } from './reading.ts';
 
 const UNKEPT = '⚠ Die Shots ließen sich nicht beiseitelegen. Sichere sie in einem Film, bevor du ZEMRO schließt.';
 
+let takeBackWarning: (() => void) | undefined;
+
 async function keep(draft: Draft | undefined): Promise<void> {
   try {
     await keepDraft(draft);
+    takeBackWarning?.();
+    takeBackWarning = undefined;
   } catch (error) {
     console.error('[create] the script could not be kept:', error);
-    if (draft) toast(UNKEPT);
+    if (draft) takeBackWarning ??= tellUntilRead(T(UNKEPT));
   }
 }
 
