@@ -131,10 +131,23 @@ test('a shot made and changed in the editor is in the film’s file as it was fi
   await boardHands(page, ({ openProject }) => void (openProject().acts[0]!.layers[0]!.shots[0]!.cameraType = 'MASTER'));
   await card(mainLine![1]!.id, 'editShot');
   await type('title', 'Everybody');
-  await click('[data-click=confirmEditShot]');
+  const saveByKey = async (): Promise<void> => {
+    await page.keyboard.down('Control');
+    await page.keyboard.press('s');
+    await page.keyboard.up('Control');
+  };
+  await saveByKey();
   await page.waitForSelector('.modal', { hidden: true });
   const [first] = (await layers())[0]!;
   assert.deepEqual([first!.title, first!.cameraType], ['Everybody', 'MASTER']);
+
+  // Somebody else deletes it while its text is being written.
+  await card(first!.id, 'editShot');
+  await type('desc', 'All of them look up.');
+  await boardHands(page, ({ edit, openProject }) => edit('Delete shot', () => openProject().acts[0]!.layers[0]!.shots.shift()));
+  await saveByKey();
+  await notice('This shot was deleted meanwhile');
+  assert.equal(await page.$eval('#sf-desc', (field) => (field as HTMLTextAreaElement).value), 'All of them look up.');
 });
 
 test('files go into a shot on its card and in its menu, and undo takes them out', async (t) => {

@@ -81,7 +81,7 @@ async function editChar(id?: string): Promise<void> {
     body: form(character),
     footer: html`
       <button class="button" data-click="closeDialog">← Back</button>
-      <button class="button accent" data-click="saveCharFromEditor" data-a0="@t">SAVE</button>`,
+      <button class="button accent" data-saves data-click="saveCharFromEditor" data-a0="@t">SAVE</button>`,
     data: { id, voiceId, hasVoices: false },
   });
   if (id) dialog.data.opened = typedIn(dialog);

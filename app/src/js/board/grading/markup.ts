@@ -63,4 +63,4 @@ export const gradingFooter = html`
   <button class="button" data-click="closeDialog">Cancel</button>
   ${action('gpApplySelection', 'Apply to selection', 'Apply this grade to all selected shots')}
   ${action('gpSetProjectLook', 'Set as project look', 'Use as the project-wide overall look')}
-  <button class="button accent" data-click="gpSave">Save grade</button>`;
+  <button class="button accent" data-saves data-click="gpSave">Save grade</button>`;

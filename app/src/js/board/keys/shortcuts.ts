@@ -21,4 +21,12 @@ document.addEventListener('keydown', (event) => {
   callOperation(...call);
 });
 
-publish({ saveNow: () => save(true) });
+/** In a form, what was typed there is what its user wants to save. */
+function saveNow(): void {
+  const form = uppermost()?.element;
+  const button = form?.contains(document.activeElement) && form.querySelector<HTMLElement>('[data-saves]');
+  if (button) button.click();
+  else void save(true);
+}
+
+publish({ saveNow });

@@ -11,7 +11,7 @@ let finishing: Promise<void> | undefined;
 
 async function finish(): Promise<void> {
   const merged = await mergeFromDisk();
-  if (!merged.ok) tellNotRefreshed();
+  if (!merged.ok) tellNotRefreshed(merged.error);
   board.agentInFlight = false;
   await save(true);
 }

@@ -160,7 +160,7 @@ async function write(onDisk: () => void): Promise<Answer> {
       if (saved.ok || !saved.stale) return saved;
     }
     const merged = await readAndMerge();
-    if (!merged.ok) return merged.error === ANOTHER_FILM ? merged : refuse('Could not reload fresh assets; your edits remain on screen.');
+    if (!merged.ok) return merged.error === ANOTHER_FILM ? merged : refuse(`Could not reload fresh assets; your edits remain on screen. ${merged.error}`);
     isOutrun = boardNow() !== state;
   }
   return { ok: true };

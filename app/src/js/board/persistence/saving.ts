@@ -22,8 +22,8 @@ function cancelPending(): void {
 }
 
 /** What others made is on disk, and not yet on the board. */
-export const tellNotRefreshed = (): void =>
-  toast('Could not refresh the project. Your edits remain on screen.', READING_MS);
+export const tellNotRefreshed = (reason: string): void =>
+  toast(`Could not refresh the project. Your edits remain on screen.\n${reason}`, READING_MS);
 
 /**
  * Whether a batch or the assistant is at work on the film. The board saves and changes it all the same, so that the next

@@ -16,7 +16,7 @@ const BUSY = 'A batch is already running — wait for it to finish.';
 /** What was written may be paid for, so it is looked for also when the request failed. */
 async function takeOver(): Promise<void> {
   const merged = await reloadProjectFromDisk();
-  if (!merged.ok) tellNotRefreshed();
+  if (!merged.ok) tellNotRefreshed(merged.error);
 }
 
 /**

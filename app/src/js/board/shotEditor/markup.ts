@@ -187,7 +187,7 @@ const cancel = html`<button class="button" data-click="closeDialog">Cancel</butt
 
 export const shotFormFooter = (mode: 'add' | 'edit', id: string): Markup =>
   mode === 'add'
-    ? html`${cancel}<button class="button accent" title="Add the shot [Ctrl+Enter]" data-click="confirmAddShot" data-a0="s:${id}">ADD</button>`
+    ? html`${cancel}<button class="button accent" title="Add the shot [Ctrl+Enter]" data-saves data-click="confirmAddShot" data-a0="s:${id}">ADD</button>`
     : html`
       <button class="button danger apart" data-click="deleteShotAndClose" data-a0="s:${id}">DELETE</button>
-      ${cancel}<button class="button accent" title="Save the shot [Ctrl+Enter]" data-click="confirmEditShot" data-a0="s:${id}">SAVE</button>`;
+      ${cancel}<button class="button accent" title="Save the shot [Ctrl+Enter]" data-saves data-click="confirmEditShot" data-a0="s:${id}">SAVE</button>`;

@@ -61,7 +61,7 @@ const askReading = (): Promise<string | undefined> =>
       footer: html`
         <button class="button" data-click="closeDialog">Cancel</button>
         <button class="button" data-click="keepSketch" data-a0="b:false">Save without a note</button>
-        <button class="button accent" data-click="keepSketch" data-a0="b:true">✓ Save sketch</button>`,
+        <button class="button accent" data-saves data-click="keepSketch" data-a0="b:true">✓ Save sketch</button>`,
       data: { answer: resolve },
       onClose: () => resolve(undefined),
     });

@@ -37,7 +37,7 @@ function openForm(title: string, fields: Markup, saves: string, id = ''): void {
     body: fields,
     footer: html`
       <button class="button" data-click="closeDialog">Cancel</button>
-      <button class="button accent" data-click="${saves}" data-a0="s:${id}">Save</button>`,
+      <button class="button accent" data-saves data-click="${saves}" data-a0="s:${id}">Save</button>`,
   });
   // As the fields have it: they drop line breaks they can't show.
   for (const field of element.querySelectorAll<Field>('input, textarea')) field.defaultValue = field.value;

@@ -72,7 +72,7 @@ function openContextBrain(): void {
     footer: html`
       <button class="button" data-click="closeDialog">Close</button>
       <button class="button" data-click="contextOpenCharacters">${ic('users')} Characters Library</button>
-      <button class="button accent" data-click="saveContextBrain" data-a0="@t">Save bible</button>`,
+      <button class="button accent" data-saves data-click="saveContextBrain" data-a0="@t">Save bible</button>`,
   });
 }
 

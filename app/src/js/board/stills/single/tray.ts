@@ -103,7 +103,7 @@ function editRefNote(shotId: string, index: number): void {
       ${readingFields(shot.refNotes?.[path])}`,
     footer: html`
       <button class="button" data-click="closeDialog">Cancel</button>
-      <button class="button accent" data-click="saveRefNote">✓ Save note</button>`,
+      <button class="button accent" data-saves data-click="saveRefNote">✓ Save note</button>`,
     data: { shotId, path, below: topDialog<Asking>()! },
   });
 }
