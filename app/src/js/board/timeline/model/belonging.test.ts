@@ -1,0 +1,90 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { editOf, numbering, shotsOf, writtenEdit } from '../../../../../../test/support/timelineNotation.ts';
+import { applyCutTemplate, lineSeconds } from '../../../../../film/cutting/cutTemplates.ts';
+import { applyPlan, planItems } from './autoCut.ts';
+import { inLineWith, resetToStoryboard, type Film } from './building.ts';
+import { changeClips, changeSounds, move, remove } from './changes.ts';
+import { lastEnd, type Edit } from './clips.ts';
+import { copyOf, paste } from './copies.ts';
+import { cuesFromVoices } from './cues.ts';
+import { fitToVoices, laySounds, mergeBeat, spokenBeats } from './voices.ts';
+
+/** "A4 B:2.5 C>B": A is shown for 4 seconds, B says something for 2.5, and C is an insert over B; "D:?" isn't recorded yet, and "A=" is of one beat. */
+function filmOf(text: string): Film {
+  const given = text.split(' ').map((word) => {
+    const [, id = '', seconds, beat, line, anchorId = null] = /^([A-Z])(\d*)(=?)(?::([\d.?]+))?(?:>(\w))?$/.exec(word)!;
+    return { id, duration: Number(seconds) || 3, beatId: beat && 'x', line, anchorId };
+  });
+  const shots = shotsOf(...given.map(({ id, duration, beatId, line }) => ({
+    id, duration, beatId, vo: line ? `${id} speaks.` : '', voAudio: Number(line) ? `${id} ${line}` : '',
+  })));
+  const lengthOf = (path: string): number => Number(path.split(' ')[1]) || 0;
+  const sources = given.map(({ id, duration, anchorId }) => ({
+    id, anchorId, isAbove: anchorId !== null, duration: Math.max(duration, lineSeconds({ voSec: lengthOf(shots.get(id)!.voAudio) })),
+  }));
+  return { sources, shotIds: new Set(shots.keys()), shots, lengthOf };
+}
+
+/** What somebody does on the timeline; a text is what becomes of the film meanwhile. */
+type Step = string | ((edit: Edit, film: Film) => Edit);
+
+const ids = (...names: string[]): Set<string> => new Set(names.map((name) => (/^[A-Z]$/.test(name) ? `clip-${name}` : name)));
+const cutBy = (style: string): Step => (edit, { shots }) => {
+  const { items, transition, audio, hardCutEdges } = applyCutTemplate(planItems(edit, shots), style);
+  return applyPlan(edit, { items, transition, audio, hardCutEdges }, shots);
+};
+const fit: Step = (edit, { shots }) => fitToVoices(edit, undefined, undefined, shots).edit;
+const reset: Step = (edit, { sources }) => resetToStoryboard(edit, sources);
+const subtitles: Step = (edit, { shots }) => ({ ...edit, subtitles: cuesFromVoices(edit, shots, numbering()) });
+const merge: Step = (edit, { shots }) => mergeBeat(edit, spokenBeats(edit, shots)[0]!, 'beat', 5, shots, () => 'beat');
+const music = (duration: number): Step => (edit) => laySounds(edit, 0, [{ src: 'music', duration }], numbering());
+const cutOut = (name: string): Step => (edit) => {
+  const copied = copyOf(edit, ids(name));
+  const left = remove(edit, ids(name));
+  return paste(left, copied, lastEnd(left.clips), () => `${name}2`).edit;
+};
+
+const CASES: Readonly<Record<string, [film: string, steps: Step[], expected: string]>> = {
+  'lines that are recorded after the cut are heard out one after the other': [
+    'A:? B:?', [cutBy('uniform'), subtitles, 'A:5 B:4'], 'clip-A 0-5.5 clip-B 5.5-10 | voice-A 0-5 voice-B 5.5-9.5 | n1 0-5 n2 5.5-9.5',
+  ],
+  'where a hand has let two speak at once, they go on doing so': [
+    'A:2 B:2', [(edit) => move(edit, { ids: ids('voice-B'), by: -2 }), music(3), 'A:2 B:2 C:1'], 'clip-A 0-3 clip-B 3-6 clip-C 6-9 | voice-A 0-2 n1 0-3 voice-B 1-3 voice-C 6-7',
+  ],
+  'an automatic cut shows both an insert and its picture': ['A6 B>A C', [cutBy('action')], 'clip-A 0-5.33 clip-C 5.33-7.96 / clip-B 2.33-5.33'],
+  'and so does a cut by voices': ['A6:1 B>A C:2', [fit], 'clip-A 0-3.5 clip-C 3.5-5.5 / clip-B 0.5-3.5 | voice-A 0-1 voice-C 3.5-5.5'],
+  'an automatic cut counts the pause before a line, and leaves a time curve alone': [
+    'A:2 B:2 C',
+    [
+      (edit) => move(edit, { ids: ids('voice-A'), by: 1.5 }),
+      (edit) => changeClips(edit, ids('C'), (clip) => ({ ...clip, duration: 2, remapKeyframes: [{ t: 0, s: 0 }, { t: 2, s: 3 }] })),
+      cutBy('uniform'),
+    ],
+    'clip-A 0-4 clip-B 4-6.5 clip-C 6.5-8.5 | voice-A 1.5-3.5 voice-B 4-6',
+  ],
+  'a deleted picture leaves its insert to the one before': ['A B C:2>B D:2', [music(3), 'A C:2>A D:2'], 'clip-A 0-4 clip-D 4-7 / clip-C 1.5-4 | n1 0-3 voice-C 1.5-3.5 voice-D 4-6'],
+  'inserts that were left alone wait for their pictures': ['A B>A C', [music(3), 'B', 'A B>A C D>C'], 'clip-A 0-3 clip-C 3-6 / clip-B 1.5-3 clip-D 4.5-6 | n1 0-3'],
+  'a shot that is cut out and put in again keeps what was spoken for it alone, and is there after a reset': [
+    'A:2 B:2 C:2',
+    [(edit) => changeSounds(edit, ids('voice-A'), (sound) => ({ ...sound, voText: 'Otherwise.', src: 'paid 2.5', duration: 2.5 })), subtitles, cutOut('A'), reset],
+    'A2 0-3 clip-B 3-6 clip-C 6-9 | voice-A 0-2.5 voice-B 3-5 voice-C 6-8 | A2 0-2.5 n2 3-5 n3 6-8',
+  ],
+  'a beat that was spoken in one go is heard from the first of its shots that is left': [
+    'A=:2 B=:? C:2', [merge, 'B=:? C:2'], 'clip-B 0-5.5 clip-C 5.5-8.5 | beat 0-5 voice-C 5.5-7.5',
+  ],
+  'unless the others have recordings of their own': ['A=:2 B=:2 C:2', [merge, 'B=:2 C:2'], 'clip-B 0-3 clip-C 3-6 | voice-B 0-2 voice-C 3-5'],
+  'long music goes on without a jump when a shot before its join is deleted': ['A400 B400 C400', [music(1100), (edit) => remove(edit, ids('A'))], 'clip-B 0-400 clip-C 400-800 | n1 0-600 n2 600-1100'],
+};
+
+for (const [name, [begun, steps, expected]] of Object.entries(CASES)) {
+  test(name, () => {
+    let film = filmOf(begun);
+    let edit = inLineWith(film, editOf({ clips: '' }), numbering());
+    for (const step of steps) {
+      if (typeof step === 'string') film = filmOf(step);
+      edit = inLineWith(film, typeof step === 'string' ? edit : step(edit, film), numbering());
+    }
+    assert.equal(writtenEdit(edit), expected);
+  });
+}
