@@ -54,11 +54,23 @@ test('shots are counted by their own column, not by that of their scenes, below 
       [['9A', 'Rain.'], ['9B', 'Rain.'], ['10', 'Wind.']],
     ],
     [[['Szene', 'Einstellung', 'Beschreibung'], ['1', '1', 'Regen.'], ['2', '2', 'Wind.']], [['1', 'Regen.'], ['2', 'Wind.']]],
+    [[['Scene', 'Pages', 'Story day', 'Cut', 'Description'], ['1', '2', '1', 'A', 'Rain.'], ['1', '3', '1', 'B', 'Wind.'], ['2', '1', '2', 'A', 'Fog.']], [['1_A', 'Rain.'], ['1_B', 'Wind.'], ['2_A', 'Fog.']]],
     // Sizes and the captions of drawings are no numbers of shots.
     [[['Szene', 'Einstellung', 'Beschreibung'], ['7', 'Totale', 'Regen.']], [['7', 'Regen.']]],
     [[['Scene', 'Storyboard', 'Story', 'Lens'], ['9A', '#1', 'Rain.', '35'], ['9B', '', '', '50']], [['9A', 'Rain.'], ['9B', 'Rain.']]],
   ];
   for (const [table, rows] of cases) assert.deepEqual(listed(table), rows);
+});
+
+test('a list that names its columns on its first page alone goes on below them', () => {
+  const pages = [
+    [['Szene', 'Einstellung', 'Beschreibung'], ['1', '1', 'Regen.'], ['1', '2', 'Wind.']],
+    [['1', '3', 'Nebel.'], ['2', '4', '']],
+    [['', '', ''], ['1', '2', '3']],
+    [['Regie', 'N. N.', 'Version 2']],
+  ];
+  const rows = rowsFromTables(pages.map((table, index) => ({ num: index + 1, tables: [table] }))).flatMap((page) => page.rows);
+  assert.deepEqual(rows.map(({ shotId, sceneNum, story }) => [shotId, sceneNum, story]), [['1', 1, 'Regen.'], ['2', 1, 'Wind.'], ['3', 1, 'Nebel.'], ['4', 2, '']]);
 });
 
 test('a table is known to hold no drawings when words fill all of its columns', () => {

@@ -30,18 +30,24 @@ const SCENE = /^(scene|szene|sc\.?|sz\.?)( ?(no|nr|#)\.?)?$/i;
 const FRAMING = /^((shot )?size|framing|einstellung|(einstellungs)?größe)$/i;
 const MOVE = /^((camera )?move(ment)?|(kamera)?bewegung)$/i;
 const SPOKEN = /^(dialog(ue)?|voice ?over|v\.?o\.?)$/i;
+/** What shots are called where their own column isn't headed by a number. */
+const CUT = /^(cut|set-?up|einstellung)$/i;
 /** Numbers below these are no shots'. */
-const MEASURE = /^(storyboard|sketch|skizze|frame|picture|image|time(code)?|tc|zeit|dauer|duration|length|länge|sec(ond)?s?|sek(unden)?|lens|objektiv|brennweite|page|seite)\b/i;
+const MEASURE =
+  /^(storyboard|sketch|skizze|frames?|picture|image|time(code)?|tc|zeit|dauer|duration|length|länge|sec(ond)?s?|sek(unden)?|lens|objektiv|brennweite|pages?|seiten?|(shooting )?day|(dreh)?tag|cam(era)?|kamera|takes?)\b/i;
 
 const isNumberHeader = (cell: string): boolean => NUMBER.test(cell);
 /** "Action / Description" as well. */
 const isStoryHeader = (cell: string): boolean => cell.split(/[/&,+]/).some((words) => STORY.test(words.trim()));
 const isNumber = (cell: string): boolean => cell.length <= LONGEST_NUMBER && /\d/.test(cell);
+/** Within their scenes, shots are also counted by letters. */
+const isCount = (cell: string): boolean => isNumber(cell) || /^[a-z]$/i.test(cell);
 const isOtherHeader = (cell: string): boolean => isStoryHeader(cell) || [SCENE, FRAMING, MOVE, SPOKEN].some((name) => name.test(cell));
 
+const namesOf = (row: readonly string[]): number => row.filter((cell) => isNumberHeader(cell) || isOtherHeader(cell)).length;
+
 /** Where the row stands that names the columns: a title or a date may lie above it. */
-const headerIn = (table: Table): number =>
-  Math.max(0, table.findIndex((row) => row.filter((cell) => isNumberHeader(cell) || isOtherHeader(cell)).length > 1));
+const headerIn = (table: Table): number => Math.max(0, table.findIndex((row) => namesOf(row) > 1));
 
 /** Shots that stand side by side share a table, whose header begins anew for each of them. */
 function oneShotPerRow(table: Table, header: readonly string[]): { rows: Table; perRow: number } {
@@ -55,11 +61,12 @@ function oneShotPerRow(table: Table, header: readonly string[]): { rows: Table; 
 function numbersIn(header: readonly string[], rows: Table): number {
   const named = header.findIndex(isNumberHeader);
   if (named >= 0 || !header.some((cell) => SCENE.test(cell))) return named;
-  return header.findIndex((name, column) => {
-    if (SCENE.test(name) || isStoryHeader(name) || MEASURE.test(name)) return false;
+  const counting = header.flatMap((name, column) => {
+    if (SCENE.test(name) || isStoryHeader(name) || MEASURE.test(name)) return [];
     const below = rows.flatMap((row) => (row[column] && row[column] !== name ? row[column] : []));
-    return below.length > 0 && below.every(isNumber);
+    return below.length > 0 && below.every(isCount) ? column : [];
   });
+  return counting.find((column) => CUT.test(header[column]!)) ?? counting[0] ?? -1;
 }
 
 const inScene = (scene: string, shotId: string): string =>
@@ -77,26 +84,33 @@ function beginAnew(rows: readonly SceneRow[]): boolean {
   });
 }
 
-/** The shots of a table, which may go on in the scene of the one before. */
-function shotsOf(table: Table, sceneBefore: string): SceneRow[] {
+/** What the tables before a table tell of it: it may go on in the same scene, and below the same header. */
+type Before = { scene: string; header: readonly string[] };
+
+function shotsOf(own: Table, before: Before): SceneRow[] {
+  // Many lists name their columns on the first page alone. Numbers below drawings describe nothing.
+  const describes = (row: readonly string[]): boolean => before.header.some((name, column) => isStoryHeader(name) && row[column] && !isNumber(row[column]));
+  const goesOn = own[0]?.length === before.header.length && !own.some(namesOf) && own.some(describes);
+  const table = goesOn ? [[...before.header], ...own] : own;
   const top = headerIn(table);
+  if (namesOf(table[top]!)) before.header = table[top]!;
   const { rows, perRow } = oneShotPerRow(table, table[top]!);
   const header = rows[top * perRow]!;
   const numberColumn = numbersIn(header, rows.slice(top * perRow));
-  const isNamed = header.some(isNumberHeader);
+  const isNamed = !goesOn && header.some(isNumberHeader);
   const storyColumn = header.findIndex(isStoryHeader);
   const columnOf = (name: RegExp): number =>
     numberColumn < 0 ? -1 : header.findIndex((cell, column) => column !== numberColumn && name.test(cell));
   const [sceneColumn, ...told] = [SCENE, FRAMING, MOVE, SPOKEN].map(columnOf) as [number, ...number[]];
   const idColumn = numberColumn < 0 ? Math.max(0, header.findIndex((cell) => SCENE.test(cell))) : numberColumn;
   const isWordsOnly = numberColumn >= 0 && header.every((cell, column) => column === numberColumn || isOtherHeader(cell));
-  let scene = sceneColumn < 0 ? '' : sceneBefore;
+  let scene = sceneColumn < 0 ? '' : before.scene;
   return rows.flatMap((row, place) => {
     const shotId = row[idColumn] ?? '';
     if (!shotId || isNumberHeader(shotId) || shotId.length > LONGEST_NUMBER) return [];
     const others = row.filter((cell, index) => cell && index !== idColumn);
     // Without a header, "Director" would be a shot, and so would the numbers below a row of drawings.
-    if (!isNamed && (!isNumber(shotId) || (storyColumn < 0 && others.length > 0 && others.every(isNumber)))) return [];
+    if (!isNamed && (!(numberColumn < 0 ? isNumber : isCount)(shotId) || (storyColumn < 0 && others.length > 0 && others.every(isNumber)))) return [];
     // Above a header may stand the last shots of the page before, or a title with its version.
     if (place < top * perRow && !(isNumber(shotId) && row[storyColumn])) return [];
     const longest = others.reduce((found, cell) => (cell.length > found.length ? cell : found), '');
@@ -127,10 +141,10 @@ function shareStories(rows: readonly SceneRow[]): void {
 
 /** The shots of each page that lists any. */
 export function rowsFromTables(pages: readonly TablePage[]): PageRows[] {
-  let scene = '';
+  const before: Before = { scene: '', header: [] };
   const rowsOf = (table: Table): SceneRow[] => {
-    const rows = shotsOf(table, scene);
-    scene = rows.at(-1)?.scene ?? scene;
+    const rows = shotsOf(table, before);
+    before.scene = rows.at(-1)?.scene ?? before.scene;
     return rows;
   };
   const found = pages.map(({ num, tables, words }) => ({ page: num, rows: tables.flatMap(rowsOf), words })).filter(({ rows }) => rows.length > 0);
