@@ -13,14 +13,15 @@ const PAGE_BREAK = /^(\(more\)|\d+(\.\s*)?$)/i;
 const REMARK = /^(?:\([^)]*\)|\[[^\]]*\])$/;
 const OPENS_REMARK = /^(?:\([^)]*|\[[^\]]*)$/;
 
-type Kind = 'empty' | 'cue' | 'page break' | 'heading' | 'remark' | 'words';
+type Kind = 'empty' | 'cue' | 'page break' | 'heading' | 'transition' | 'remark' | 'words';
 
 function kindOf(line: string): Kind {
   const text = line.trim();
   if (!text) return 'empty';
   if (CUE.test(text)) return 'cue';
   if (PAGE_BREAK.test(text)) return 'page break';
-  if (isSceneHeading(text) || TRANSITION.test(text)) return 'heading';
+  if (isSceneHeading(text)) return 'heading';
+  if (TRANSITION.test(text)) return 'transition';
   return REMARK.test(text) ? 'remark' : 'words';
 }
 
@@ -44,10 +45,16 @@ const UNMARKED = /^(?=.{1,40}$)[^\p{Ll}]*\p{Lu}[^\p{Ll}]*(?<![.!?…,;:–-])$/u
 
 const nameIn = (cue: string): string => cue.replace(/\(.*|:.*/, '').trim();
 
-/** Text that was copied from a PDF has empty lines at most where a page ends. Nothing in it tells speech from action. */
+/**
+ * Text that was copied from a PDF has empty lines at most below its title and where a page ends. Nothing in it tells speech
+ * from action.
+ */
 function hasParagraphs(kinds: readonly Kind[]): boolean {
   const written = kinds.filter((kind, at) => kind !== 'empty' || !(kinds[at - 1] === 'page break' || kinds[at + 1] === 'page break'));
-  return written.slice(written.findIndex((kind) => kind !== 'empty'), written.findLastIndex((kind) => kind !== 'empty')).includes('empty');
+  const [first, ...others] = written.flatMap((kind, at) => (kind === 'heading' && !['transition', 'page break'].includes(written[at - 1]!) ? at : []));
+  const isApart = (at: number): boolean => written[at - 1] === 'empty' || written[at + 1] === 'empty';
+  if (others.length) return others.filter(isApart).length * 2 >= others.length;
+  return written.slice(first ?? written.findIndex((kind) => kind !== 'empty'), written.findLastIndex((kind) => kind !== 'empty')).includes('empty');
 }
 
 export type Speech = { speaker: string; lines: number[] };
@@ -73,11 +80,11 @@ export function speechesIn(lines: readonly string[], named?: ReadonlySet<number>
     if (kind === 'cue') {
       speech = open(nameIn(line));
       isMarked = !isDense;
-    } else if (kind === 'empty' || kind === 'heading') {
+    } else if (kind === 'empty' || kind === 'heading' || kind === 'transition') {
       speech = open('');
       isMarked = false;
     } else if (kind === 'words') {
-      const isFirst = number === 0 || ['empty', 'heading', 'page break'].includes(kinds[number - 1]!);
+      const isFirst = number === 0 || ['empty', 'heading', 'transition', 'page break'].includes(kinds[number - 1]!);
       const mayOpen = isDense ? !named.has(number) : isFirst && !isMarked;
       if (mayOpen && UNMARKED.test(line.trim())) speech = open(nameIn(line));
       else if (isMarked || named?.has(number)) speech.lines.push(number);

@@ -179,7 +179,7 @@ test('the narration of a screenplay is spoken block by block', async (t) => {
   assert.deepEqual(spoken(), ['narrator: It began at night.', 'narrator: Who?']);
   assert.match(JSON.stringify(await generateNarration({ scriptText: 'Just words.' })), /No narration/);
   const copied = 'INT. KITCHEN - NIGHT\nNARRATOR (V.O.)\nIt began.\nMara opens the door.\n2.\n\nMARA\nWho?';
-  assert.match(JSON.stringify(await generateNarration({ scriptText: copied })), /no empty lines/);
+  for (const text of [copied, `THE SEA\n\n${copied}\nEXT. QUAY - DAY\nA gull.`]) assert.match(JSON.stringify(await generateNarration({ scriptText: text })), /no empty lines/);
 
   const line = gate();
   providers.next('order', { until: line.opened });
