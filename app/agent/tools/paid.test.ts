@@ -329,7 +329,7 @@ test('sheets: as many views as the card says, somebody new in the film, and none
   turn.stop();
   stop.open();
   const result = await running;
-  assert.deepEqual(result.characters, [{ name: 'Mara', views: 2, failed: 0 }, { name: 'Tim', views: 2, failed: 1 }]);
+  assert.deepEqual(result.characters, [{ name: 'Mara', views: 2, failed: 0 }, { name: 'Tim', views: 2, failed: 1, why: 'cancelled' }]);
   // The same call again: one view of the child, and the dog.
   const { card: rest } = await card('generate_character_sheet', { characters });
   assert.deepEqual([rest.count, rest.chars, rest.whose], [7, 2, ['further views for Tim']]);

@@ -145,10 +145,11 @@ const sheetTool = (kind: SheetKind) =>
             continue;
           }
           const made = sheet.results.filter((result) => 'path' in result).length;
+          const [why] = sheet.results.flatMap((result) => ('error' in result ? result.error : []));
           cost += costOf(plan, sheet.results.filter((result) => 'path' in result && !result.fromSeed).length);
           told.push(
             sheet.unsaved === undefined
-              ? { name: sheet.name, views: made, failed: sheet.results.length - made }
+              ? { name: sheet.name, views: made, failed: sheet.results.length - made, ...(why !== undefined && { why }) }
               : { name: sheet.name, error: `images were generated but the ${kind} could not be saved: ${sheet.unsaved}`, files: sheet.references },
           );
         }

@@ -45,27 +45,27 @@ const replaceEarlier = (folder: string, id: string, references: readonly string[
 export const makeSheetInFilm = (
   machine: Machine,
   film: Film,
-  wish: SheetCall,
+  order: SheetCall,
   { newId = crypto.randomUUID().slice(0, 16), signal, purse, lost, isOneOfSeveral, onProgress }: Client,
 ): Promise<({ ok: true } & SheetInFilm) | Extract<SheetAnswer, { ok: false }>> =>
   answering(async () => {
     const { folder } = film;
-    const plan = await planSheet(folder, wish);
+    const plan = await planSheet(folder, order);
     if (!plan.ok) return plan;
-    const { views, seedImage, joins, call, count } = plan;
+    const { views, seedImage, joins, call, wish, count } = plan;
     if (!count && joins) {
       await forgetOpenSheets(folder, [call]);
       return refuse(`The same call has made the sheet of ${plan.owner!.name} already. Once more makes a new one.`);
     }
-    const isPlace = wish.kind === 'location';
-    const nameFrom = (look: string): string => startOf(textOrEmpty(wish.name).trim() || look || (isPlace ? 'Location' : 'Character'), LONGEST_NAME);
+    const isPlace = order.kind === 'location';
+    const nameFrom = (look: string): string => startOf(textOrEmpty(order.name).trim() || look || (isPlace ? 'Location' : 'Character'), LONGEST_NAME);
     /** Whose it is, as soon as that is certain. */
     let { owner } = plan;
     let isNoted = joins !== undefined;
     let unsaved: string | undefined;
     let gone: Error | undefined;
     const keeper: Keeper = async ({ name: look, description, references }) => {
-      const record = { id: owner?.id ?? newId, name: nameFrom(look), description: description || textOrEmpty(wish.concept), references };
+      const record = { id: owner?.id ?? newId, name: nameFrom(look), description: description || textOrEmpty(order.concept), references };
       try {
         const { id, name } = await changeProject(folder, ({ characters, locations }) => {
           const isThere = (isPlace ? locations : characters).some((one) => one.id === record.id);
@@ -74,14 +74,14 @@ export const makeSheetInFilm = (
         });
         owner = { id, name };
         unsaved = undefined;
-        if (!isNoted) await noteOpenSheet(folder, { call, owner: id, sheet: sheetIn(references[0]!)!, views });
+        if (!isNoted) await noteOpenSheet(folder, { call, wish, owner: id, sheet: sheetIn(references[0]!)!, views });
         isNoted = true;
       } catch (error) {
         unsaved = messageOf(error);
         throw error;
       }
     };
-    const sheet = await makeSheet(machine, film, { ...wish, views, seedImage }, onProgress, { signal, keeper, purse, lost, joins });
+    const sheet = await makeSheet(machine, film, { ...order, views, seedImage }, onProgress, { signal, keeper, purse, lost, joins });
     if (!sheet.ok) return sheet;
     const { references, results } = sheet;
     if (unsaved === undefined && owner) {

@@ -37,6 +37,8 @@ export type SheetPlan = {
   count: number;
   /** What tells this call from others. */
   call: string;
+  /** The same, whoever it is for. */
+  wish: string;
 };
 
 /** The first picture of somebody that was there before any sheet: that is what they look like. */
@@ -69,13 +71,13 @@ async function newestSheet(folder: string, kind: SheetKind, { references }: Loca
 }
 
 /** A sheet that isn't whole yet, or is ordered with others that aren't, with the call that wants it. */
-export type OpenSheet = { call: string; owner: string; sheet: string; views: string[] };
+export type OpenSheet = { call: string; wish: string; owner: string; sheet: string; views: string[] };
 
 const asideOf = (folder: string) => ({ folder, kind: 'open-sheets', source: printOf('open-sheets'), print: '' });
 
 const openSheets = async (folder: string): Promise<OpenSheet[]> =>
-  (await keptAside(asideOf(folder))).filter(isDict).map(({ call, owner, sheet, views }) => ({
-    call: textOrEmpty(call), owner: textOrEmpty(owner), sheet: textOrEmpty(sheet), views: nonEmptyTexts(views),
+  (await keptAside(asideOf(folder))).filter(isDict).map(({ call, wish, owner, sheet, views }) => ({
+    call: textOrEmpty(call), wish: textOrEmpty(wish), owner: textOrEmpty(owner), sheet: textOrEmpty(sheet), views: nonEmptyTexts(views),
   }));
 
 export const openSheet = async (folder: string, sheet: string): Promise<OpenSheet | undefined> =>
@@ -99,21 +101,26 @@ export async function forgetOpenSheets(folder: string, calls: readonly string[])
  * Whoever asks again for a sheet that broke off, or for views without the first one, gets what their newest sheet lacks.
  * Any other call makes a whole sheet.
  */
-export async function planSheet(folder: string, wish: SheetCall): Promise<SheetPlan | Refusal> {
-  const { charId: id, concept = '', name = '', seedImage, size = '', beginsAtFront, nth = 0 } = wish;
-  const kind = wish.kind === 'location' ? 'location' : 'character';
+export async function planSheet(folder: string, wished: SheetCall): Promise<SheetPlan | Refusal> {
+  const { charId: id, concept = '', name = '', seedImage, size = '', beginsAtFront, nth = 0 } = wished;
+  const kind = wished.kind === 'location' ? 'location' : 'character';
   const { characters, locations } = await loadProject(folder);
   const everybody: readonly Location[] = kind === 'location' ? locations : characters;
   const shared = id ? undefined : refuseSharedNames(everybody, [name], kind === 'character');
   if (shared) return refuse(shared);
 
-  const named = nonEmptyTexts(wish.views);
+  const named = nonEmptyTexts(wished.views);
   const wanted = viewsOf(kind, named);
-  const call = printOf(JSON.stringify([kind, nameKey(name) || (id ?? ''), textOrEmpty(concept).trim(), named, seedImage ?? '', size, nth]));
-  const open = (await openSheets(folder)).find((one) => one.call === call);
+  const wish = printOf(JSON.stringify([kind, textOrEmpty(concept).trim(), named, seedImage ?? '', size]));
+  const all = await openSheets(folder);
+  const asked = printOf(wish, nameKey(name) || (id ?? ''), String(nth));
+  const same = all.find((one) => one.call === asked);
   const withId = (wantedId?: string): Location | undefined => everybody.find((one) => one.id === wantedId);
   const meant = kind === 'location' ? placeMeant(locations, name) : personMeant(characters, name);
-  const owner = id ? withId(id) : (meant ?? withId(open?.owner));
+  const owner = id ? withId(id) : (meant ?? withId(same?.owner));
+  // Whoever was asked for as "Lisa", or under no name, is answered as "Lisa Berg", and asked for so the next time.
+  const open = same ?? all.find((one) => one.owner === owner?.id && one.wish === wish);
+  const call = open?.call ?? asked;
   if (id && !owner) return refuse('It was deleted meanwhile.');
 
   const newest = owner && (await newestSheet(folder, kind, owner));
@@ -123,7 +130,7 @@ export async function planSheet(folder: string, wish: SheetCall): Promise<SheetP
     const isForMore = named.length > 0 && !seedImage && !wanted.some((view) => viewInName(view) === first!.view);
     const there = [first!, ...others].map(({ path }) => path);
     const lacking = (isOpen ? open.views : isForMore ? wanted : []).filter((view) => !hasView(there, view));
-    if (lacking.length || isOpen) return { ok: true, owner, views: [first!.view, ...lacking], seedImage: first!.path, joins: newest, count: lacking.length, call };
+    if (lacking.length || isOpen) return { ok: true, owner, views: [first!.view, ...lacking], seedImage: first!.path, joins: newest, count: lacking.length, call, wish };
     if (isForMore) {
       return refuse(`The sheet of ${owner.name} has these views already: ${wanted.join(', ')}. For a whole new sheet name its first view as well: ${first!.view}.`);
     }
@@ -131,7 +138,7 @@ export async function planSheet(folder: string, wish: SheetCall): Promise<SheetP
   const seed = seedImage || (owner && (await ownPhoto(folder, owner)));
   const isFrontAdded = kind === 'character' && named.length > 0 && (beginsAtFront || (seed && !seedImage));
   const views = isFrontAdded ? viewsOf(kind, ['front', ...named]) : wanted;
-  return { ok: true, owner, views, seedImage: seed, count: views.length - Number(Boolean(seed)), call };
+  return { ok: true, owner, views, seedImage: seed, count: views.length - Number(Boolean(seed)), call, wish };
 }
 
 /** What pictures of a sheet cost: its first view is made from words, and all others from that. */
