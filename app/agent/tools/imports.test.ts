@@ -13,7 +13,7 @@ import type { Dict } from '../../core/values.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { changeProject, loadProject, PROJECT_FILE, saveProject } from '../../project/projectFile/index.ts';
 import { beginSession, leaveProject } from '../../session.ts';
-import { saveApiKey } from '../../settings/keyVault.ts';
+import { saveApiKey, saveProviderKey } from '../../settings/keyVault.ts';
 import { journalFromResult } from '../host/deeds.ts';
 import type { FreeToolName, PaidToolName } from '../toolTable.ts';
 import type { PaidAction, ToolResult } from '../types.ts';
@@ -192,7 +192,7 @@ test('a drawn storyboard is read behind the film, and its drawings take the plac
 });
 
 test('what was read before the studio was killed is not paid for again', async (t) => {
-  const { file, card, script, asked, now, turn, folder } = await desk(t);
+  const { file, card, script, asked, now, turn, folder, studio } = await desk(t);
   const wish = { path: await file('harbour.txt', SCRIPT), detail: 'maximum', mode: 'replace' };
   const { emit } = turn;
   turn.emit = () => {
@@ -204,6 +204,9 @@ test('what was read before the studio was killed is not paid for again', async (
   assert.equal((await now()).acts.length, 1);
 
   assert.equal((await card('import_script', { ...wish, lang: 'de' })).card.chunks, 4);
+  // Where credit has run out, another model goes on.
+  saveProviderKey(studio, 'openai', 'gpt-key');
+  assert.equal((await card('import_script', { ...wish, model: 'gpt-4o' })).card.chunks, 2);
   const again = await card('import_script', wish);
   assert.equal(again.card.chunks, 3);
   await changeProject(folder, (project) => void Object.assign(project, { ofALaterStudio: 'kept' }));

@@ -32,14 +32,15 @@ export type ScriptPlan = {
 const isLookAsked = ({ model = '' }: ScriptOrder): boolean => !isForOpenai(model);
 
 /**
- * Where the parts wait that have been read and are in no film yet. Whoever cuts the film meanwhile may give it another cut
- * style, and must not pay for them again.
+ * Where the parts wait that have been read and are in no film yet. They are the same for every door, each of which leaves
+ * out what is usual. Whoever cuts the film meanwhile may give it another cut style, and whoever runs out of credit at one
+ * service goes on with another: neither must pay for them again.
  */
-const asideOf = (folder: string, { apiKey: _, styles: __, cutStyle: ___, ...order }: ScriptOrder) => ({
+const asideOf = (folder: string, { script, systemPrompt, additionalContext = '', lang, detail, angleCoverage, targetSec }: ScriptOrder) => ({
   folder,
   kind: 'script-import',
-  source: printOf(order.script),
-  print: printOf(JSON.stringify(order)),
+  source: printOf(script),
+  print: printOf(systemPrompt, additionalContext, lang === 'de' ? 'de' : 'en', detail || 'detailed', angleCoverage || '2', String(targetSec || 0)),
 });
 
 /** What reading a script comes to, before anything is paid for. */
@@ -66,7 +67,11 @@ export type ScriptImported = {
 
 /** What is said of a script that came into the film without some of its parts. */
 export const leftOutTold = (leftOut: readonly string[], isReplacing: boolean): string =>
-  [`Failed twice, and is not in the film: ${leftOut.join(' ')}`, ...(isReplacing ? [OLD_ACTS_KEPT] : [])].join(' ');
+  [
+    `Failed twice, and is not in the film: ${leftOut.join(' ')}`,
+    'All else is. To try again, import the text of these scenes alone: the whole script would be paid for and brought in a second time.',
+    ...(isReplacing ? [OLD_ACTS_KEPT] : []),
+  ].join(' ');
 
 type Run = {
   /** No further part is read, and nothing goes into the film. */
