@@ -58,7 +58,8 @@ export type AgentEvent =
   | { type: 'assets-changed'; kind: string; shotIds?: string[] }
   | { type: 'project-changed' }
   | { type: 'done' }
-  | { type: 'stopped' }
+  /** With what was made for money by then. */
+  | { type: 'stopped'; made?: number }
   | { type: 'error'; error: string };
 
 /** What a turn's tools know: the film as it was last loaded or saved, and what its doors hand to every operation. */
@@ -85,6 +86,8 @@ export type Turn = {
   emit(event: AgentEvent): void;
   /** The folder of a film made in this turn: from then on only reading goes on, since the turn still works in the old one. */
   created?: string;
+  /** How many results it has paid for. */
+  made?: number;
 };
 
 /** What is said about one film, and what that has led to. */

@@ -88,7 +88,7 @@ test('a question is answered, a wish is seen on the cards at once, and typing go
 });
 
 test('a card is confirmed once, skipped, or clicked too late, and nothing else is spent', async (t) => {
-  const { app, page, script, asked, ask, says, rows, shown, providers, refusals } = await openPanel(t);
+  const { app, page, script, asked, ask, describe, says, rows, shown, providers, refusals } = await openPanel(t);
   const ids = await Promise.all([0, 1].map(async (index) => (await shown(index)).id));
   const making = { blocks: [call('generate_images', { shots: ids, ignorePreflight: true })] };
   const card = (button: string) => `.agent-confirm:not(.decided) ${button}`;
@@ -127,6 +127,31 @@ test('a card is confirmed once, skipped, or clicked too late, and nothing else i
   await says('⏹ Abgebrochen — nichts generiert.');
   assert.equal((await rows()).some((row) => row.startsWith('✅ Confirmed')), false);
   assert.equal(providers.orders.length, 2);
+
+  // Whoever stops hears what was paid for by then.
+  const { id } = await shown(2);
+  script.push({ blocks: [call('generate_images', { shots: [id], ignorePreflight: true })] }, { text: 'a long answer', until: gate().opened });
+  const heard = asked.length;
+  await ask('The third');
+  await page.waitForSelector(card('.accent'));
+  await page.locator(card('.accent')).click();
+  await until('it is made', () => asked.length === heard + 2);
+  await page.locator('.agent-stop').click();
+  await says('Gestoppt. Bis dahin erzeugt: 1.');
+
+  // Stopped while the board is still being saved for the turn, which then never begins.
+  const before = asked.length;
+  await describe(0, 'A quay.');
+  await page.locator('#agent-input:not(:read-only)').fill('Once more');
+  await page.evaluate(async () => {
+    const stopped = document.querySelectorAll('.agent-msg').length;
+    document.querySelector<HTMLElement>('.agent-send')!.click();
+    while (document.querySelectorAll('.agent-msg').length === stopped) await Promise.resolve();
+    document.querySelector<HTMLElement>('.agent-stop')!.click();
+  });
+  await until('the field is free', () => page.$eval('#agent-input', (field) => !(field as HTMLTextAreaElement).readOnly));
+  assert.match((await rows()).at(-1)!, /Gestoppt/);
+  assert.equal(asked.length, before);
   assert.deepEqual(refusals, []);
 });
 

@@ -66,7 +66,11 @@ export async function takeTurn(
 
   const ctx = await gatherContext(studio, folder, nonEmptyTexts(selection));
   let end: AgentEvent = { type: 'done' };
-  const turn: Turn = { ctx, conversation, provider, signal, emit: (event) => (isEnd(event) ? void (end = event) : emit(event)) };
+  const tell = (event: AgentEvent): void => {
+    if (isEnd(event)) end = event.type === 'stopped' && turn.made ? { ...event, made: turn.made } : event;
+    else emit(event);
+  };
+  const turn: Turn = { ctx, conversation, provider, signal, emit: tell };
   closeStoppedTurn(messages);
   messages.splice(0, Infinity, ...dropDanglingHistoryHead(messages));
   const start = messages.length;

@@ -67,7 +67,9 @@ function agentPickTemplate(key: TemplateKey): void {
 
 function agentStop(): void {
   api.agentStop().catch(() => undefined);
-  if (panel.isRunning) addRow('system', '⏹ Stoppe …');
+  if (!panel.isRunning) return;
+  panel.isStopped = true;
+  addRow('system', '⏹ Stoppe …');
 }
 
 function agentReset(): void {

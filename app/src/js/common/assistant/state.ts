@@ -6,6 +6,8 @@ export const panel = {
   isOpen: false,
   /** Whether the assistant is at work, also on what another page has asked for. */
   isRunning: false,
+  /** Whether Stop was pressed since the last message. */
+  isStopped: false,
   lastUserText: '',
   attachments: [] as Attachment[],
 };

@@ -1,5 +1,5 @@
 import type { AgentEvent } from '../../../../agent/types.ts';
-import { answering, refuse, type Answer } from '../../../../core/answers.ts';
+import { answering, CANCELLED, refuse, type Answer } from '../../../../core/answers.ts';
 import { asText, readNumber } from '../../../../core/values.ts';
 import { api } from '../api.ts';
 import { refocus } from '../dialog.ts';
@@ -74,10 +74,14 @@ function tellFailure(error: string): void {
   offerRetry();
 }
 
+const tellStopped = (made = 0): void => void addRow('system', `⏹ Gestoppt.${made ? ` Bis dahin erzeugt: ${made}.` : ''}`);
+
 async function send(text: string, attachments: readonly Attachment[]): Promise<Answer> {
   await finishing;
   const saved = (await film?.flush()) ?? { ok: true };
   if (!saved.ok) return refuse(saved.error || 'Could not save the board before starting the agent.');
+  // Saving a long film takes a while, and the main process knew of nothing to stop.
+  if (panel.isStopped) return refuse(CANCELLED);
   film?.begin();
   return api.agentSend({ text, model: agentModel(), attachments: attachments.map(({ dataURL }) => dataURL), selection: film?.selection() ?? [] });
 }
@@ -88,6 +92,7 @@ export async function say(text: string, attachments: readonly Attachment[] = [])
   panel.lastUserText = text;
   removeRow(RETRY);
   panel.isRunning = true;
+  panel.isStopped = false;
   showState();
   byId('agent-input').focus();
   const turn = ++latest;
@@ -97,7 +102,9 @@ export async function say(text: string, attachments: readonly Attachment[] = [])
   // Mostly its last event has told all of it, and the next turn may have begun.
   if (!panel.isRunning || turn !== latest) return;
   endTurn();
-  if (!answer.ok) tellFailure(answer.error);
+  if (answer.ok) return;
+  if (answer.error === CANCELLED) tellStopped();
+  else tellFailure(answer.error);
 }
 
 /** Goes on with a turn that another page has begun. Its answer goes there, and its last event may have gone there too. */
@@ -161,7 +168,7 @@ export function onAgentEvent(event: AgentEvent): void {
     case 'stopped':
       endTurn();
       lockCards(NOTHING_MADE);
-      addRow('system', '⏹ Gestoppt.');
+      tellStopped(event.made);
       break;
     case 'error':
       endTurn();
