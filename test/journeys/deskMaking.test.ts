@@ -123,7 +123,7 @@ test('a batch names each model that it is going to be paid for with', async (t) 
   await click('[data-click=sbSelectAll]');
   await click('[data-click=sbGenImages]');
   await reads('#sh-model', 'GPT Image 2 Edit (Reference Mode) · REF + GPT Image 2 (OpenAI)');
-  await reads('#sh-told', 'GPT Image 2 Edit (Reference Mode) 1× with references');
+  await reads('#sh-told', 'GPT Image 2 Edit (Reference Mode) 1× with references, none of the cast');
   // An agent gives the film another one meanwhile.
   await writeOutside((_shots, film) => void (film.ai.image = { modelAnchor: { key: 'seedream-v5-lite', refKey: 'seedream-v5-edit', family: 'seedream', at: '', by: 'agent' } }));
   await click('[data-click=sheetBatchImages]');

@@ -70,12 +70,15 @@ type Named = Pick<Character, 'name'>;
 
 /** Where a text speaks of a character last, by the whole name or a first one that is nobody else's whole name; -1 when it does not. */
 function lastNamed(text: string, { name }: Named, everybody: readonly Named[] = []): number {
+  const said = folded(text);
   const first = firstNameOf(name);
-  const isTaken = everybody.some((other) => bareName(other.name) === first);
-  const called = [bareName(name), isTaken ? '' : first].filter((one) => one.length > 2).map((one) => one.replace(/[^\p{L}\p{N}\s]/gu, '\\$&'));
+  // Few of a cast are named in each shot, and to look closely takes its time.
+  const isCalled = (one: string): boolean => one.length > 2 && said.includes(one);
+  const isTaken = isCalled(first) && everybody.some((other) => bareName(other.name) === first);
+  const called = [bareName(name), isTaken ? '' : first].filter(isCalled).map((one) => one.replace(/[^\p{L}\p{N}\s]/gu, '\\$&'));
   if (!called.length) return -1;
   // German adds the s of "Maras Arme" to the bare name.
-  const found = [...folded(text).matchAll(new RegExp(`(?<![\\p{L}\\p{N}])(?:${called.join('|')})s?(?![\\p{L}\\p{N}])`, 'gu'))];
+  const found = [...said.matchAll(new RegExp(`(?<![\\p{L}\\p{N}])(?:${called.join('|')})s?(?![\\p{L}\\p{N}])`, 'gu'))];
   return found.at(-1)?.index ?? -1;
 }
 
@@ -104,6 +107,14 @@ export const mayShowPeople = (film: Film, shot: Shot): boolean => hasChosenCast(
 export function taggedCharsFor(film: Film, shot: Shot): Character[] {
   const tagged = castOf(film, shot);
   return mayShowPeople(film, shot) ? tagged : tagged.filter(isAnimal);
+}
+
+/** Whom a shot's words speak of though they are not tagged there. Their photos stay out until somebody tags them. */
+export function untaggedIn(film: Film, shot: Shot): Character[] {
+  if (hasChosenCast(shot)) return [];
+  const tagged = castOf(film, shot);
+  const said = [shot.desc, shot.blocking].join('\n');
+  return film.characters.filter((one) => !tagged.includes(one) && speaksOf(said, one.name, film.characters));
 }
 
 const TURNED = new RegExp(

@@ -1,5 +1,5 @@
 import type { Project, Shot } from '../../project/records.ts';
-import { castOf } from '../cast/presence.ts';
+import { castOf, untaggedIn } from '../cast/presence.ts';
 import { refCapFor, type TakesRefs } from './refSlots.ts';
 import { castPhotos, momentsOf, momentStill, stillReferences, type Moments, type Reference } from './shotReferences.ts';
 
@@ -18,11 +18,11 @@ const picturesOf = (film: Pick<Project, 'characters'>, shot: Shot): string[] => 
 export const picturesToSend = (film: Project, shot: Shot, missing = NONE, moments?: Moments, isLastFrame = false): number =>
   stillReferences(film, shot, {}, (path) => !missing.has(path), moments, isLastFrame).length;
 
-/** Everything that may be sent along with these shots, to find out which of it is missing. */
+/** Everything that these shots have to show, or would have if all whom they name were tagged, to find out which of it is missing. */
 export function filesToSend(film: Project, shots: readonly Shot[]): string[] {
   const places = new Map(film.locations.map(({ id, references }) => [id, references]));
   const moments = momentsOf(film);
-  const paths = shots.flatMap((shot) => [shot.src, momentStill(moments, shot), ...picturesOf(film, shot), ...(places.get(shot.locationId ?? '') ?? [])]);
+  const paths = shots.flatMap((shot) => [shot.src, momentStill(moments, shot), ...picturesOf(film, shot), ...untaggedIn(film, shot).flatMap(({ references }) => references), ...(places.get(shot.locationId ?? '') ?? [])]);
   return [...new Set(paths)];
 }
 
@@ -41,6 +41,8 @@ export type Sending = {
   noRoom: Reference[];
   /** Those who have photos, but are not to be seen by the words of the shot. */
   unseen: string[];
+  /** Those who have photos and are named by the words of the shot, but not tagged there. */
+  untagged: string[];
   /** Some of them have photos that nobody will look at. */
   isCut: boolean;
   /** Those whom the model knows by their description alone. */
@@ -72,6 +74,7 @@ export function sendingOf(film: Project, shot: Shot, model?: TakesRefs, missing 
     noRoom,
     unpictured: cast.filter(({ references }) => !references.some(isThere)).map(({ name }) => name),
     lost: picturesOf(film, shot).filter((path) => missing.has(path)),
+    untagged: untaggedIn(film, shot).filter(({ references }) => references.some(isThere)).map(({ name }) => name),
     unseen: cast.filter(({ name, references }) => references.length && !seen.includes(name)).map(({ name }) => name),
   };
 }

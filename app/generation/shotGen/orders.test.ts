@@ -4,7 +4,7 @@ import { boardShots } from '../../project/boardOrder.ts';
 import { normalizeProject } from '../../project/projectFile/index.ts';
 import type { Project } from '../../project/records.ts';
 import { allModels } from '../../providers/index.ts';
-import { batchOrder, filmsMakers, ordersFor, usualModel, type Makers } from './orders.ts';
+import { batchOrder, byPerson, filmsMakers, ordersFor, shownFor, usualModel, type Makers } from './orders.ts';
 
 const MODELS = allModels(['atlas', 'fal']);
 const modelOf = (key: string) => MODELS.find((model) => model.key === key)!;
@@ -80,4 +80,14 @@ test('a batch is made by whom its dialog has shown', () => {
   assert.deepEqual(made(film, { modelKey: 'seedream-v5-edit' }), ['seedream-v5-lite', 'seedream-v5-edit', 0, false]);
   // Nobody has a key for one that sees pictures.
   assert.deepEqual(made(film, opened, [modelOf('imagen4')]), ['imagen4', 'imagen4', 1, false]);
+});
+
+test('a batch tells whose photos a model gets to see, and who is only named', () => {
+  const shots = [{ id: 's0', desc: 'Ann waits', characters: ['Ann'] }, { id: 's1', desc: 'Ann looks at Ben', locationId: 'pier' }, { id: 's2', desc: 'Rain' }, { id: 's3', desc: 'Ben waits for Ann', characters: ['Ben'], castLocked: true }];
+  const film = normalizeProject({
+    characters: people, locations: [{ id: 'pier', name: 'Pier', references: ['pier.jpg'] }], acts: [{ id: 'a', layers: [{ id: 'l', shots }] }],
+  });
+  const orders = ordersFor(film, boardShots(film), { models: MODELS, model: modelOf('seedream-v5-edit') });
+  assert.deepEqual(orders.map((order) => [shownFor(order), ...order.untagged].join(' ')), ['people', 'others Ann Ben', 'nothing', 'people']);
+  assert.deepEqual(byPerson(orders, ({ untagged }) => untagged).map(([name, own]) => [name, own.length]), [['Ann', 1], ['Ben', 1]]);
 });

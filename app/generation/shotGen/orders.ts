@@ -16,8 +16,10 @@ export type Order = {
   references: number;
   /** How many there would be for a model that looks at any. */
   lost: number;
-  /** People whose photos don't fit. */
+  /** People whose photos go along, don't fit, and stay out since nobody has tagged them. */
+  people: string[];
   noRoom: string[];
+  untagged: string[];
   /** The model has nothing to work on, and will refuse. */
   isHopeless: boolean;
 };
@@ -94,13 +96,15 @@ export function ordersFor(film: Project, shots: readonly Shot[], choice: Choice)
     const toChosen = sendingTo(chosen);
     const wish = { models, wanted: [chosen.key], refKey: refModel, textKey, withPictures: toChosen.sent.length > 0, size, mayLeaveFamily };
     const model = modelForStill(wish) ?? chosen;
-    const { sent, noRoom, toSend } = model === chosen ? toChosen : sendingTo(model);
+    const { sent, noRoom, toSend, covered, untagged } = model === chosen ? toChosen : sendingTo(model);
     const references = modelTakesRefs(model) ? sent.length : 0;
     return {
       shot,
       model,
       references,
       lost: references ? 0 : toSend,
+      people: references ? covered : [],
+      untagged,
       noRoom: references ? noRoom.flatMap(({ name }) => name ?? []) : [],
       isHopeless: isEditOnly(model) && references === 0,
     };
@@ -127,12 +131,23 @@ export function batchOrder(film: Project, shots: readonly Shot[], makers: Makers
   return { orders, lost: orders.reduce((sum, order) => sum + order.lost, 0), batch: { ...makers, size, noRefs } };
 }
 
-/** The shots of a batch by who makes them, and whether from pictures. */
+/** What a model gets to see of a shot besides its words. */
+export const shownFor = ({ people, references }: Order): 'people' | 'others' | 'nothing' =>
+  people.length ? 'people' : references ? 'others' : 'nothing';
+
+/** The shots of a batch by who makes them, and from what. */
 export function sharesOf(orders: readonly Order[]): Order[][] {
   const shares = new Map<string, Order[]>();
   for (const order of orders) {
-    const kind = `${order.model.key} ${order.references > 0}`;
+    const kind = `${order.model.key} ${shownFor(order)}`;
     shares.set(kind, [...(shares.get(kind) ?? []), order]);
   }
   return [...shares.values()];
+}
+
+/** The shots of a batch by the people who are missing there for one reason. */
+export function byPerson(orders: readonly Order[], namesOf: (order: Order) => readonly string[]): [name: string, orders: Order[]][] {
+  const people = new Map<string, Order[]>();
+  for (const order of orders) for (const name of namesOf(order)) people.set(name, [...(people.get(name) ?? []), order]);
+  return [...people];
 }

@@ -1,7 +1,7 @@
-import { count } from '../../../../core/count.ts';
+import { count, someOf } from '../../../../core/count.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { NOTHING_TO_DRAW } from '../../../../film/shots/paidWork.ts';
-import { sharesOf, type Order } from '../../../../generation/shotGen/orders.ts';
+import { byPerson, sharesOf, shownFor, type Order } from '../../../../generation/shotGen/orders.ts';
 import type { ImageSettings, Shot } from '../../../../project/records.ts';
 import type { ImageModelEntry } from '../../../../providers/types.ts';
 import { ic } from '../../common/icons.ts';
@@ -49,21 +49,30 @@ export const batchFooter = (stills: number): Markup => html`
   <button class="button" data-click="closeDialog">Cancel</button>
   <button class="button danger" data-click="startBatchGen">⚠ GENERATE ${count(stills, 'image').toUpperCase()}</button>`;
 
-const codes = (orders: readonly Order[]): string => names(orders.map(({ shot }) => shot));
+const codes = (orders: readonly Order[]): string => someOf(orders.map(({ shot: { code, id } }) => code || id));
 
-/** Which model gets how many shots, with references and without. */
+const SHOWN = Object.freeze({
+  people: 'with photos of their people',
+  others: 'with pictures, but nobody’s photos',
+  nothing: 'by their words alone',
+});
+
+/** Which model gets how many shots, and what it gets to see of them. */
 const modelLines = (orders: readonly Order[]): Markup[] =>
   sharesOf(orders).map((own) => html`
-    <li><b>${own[0]!.model.label}</b> makes ${count(own.length, 'shot')}
-      ${own[0]!.references ? 'with their references' : 'by their words alone'}</li>`);
+    <li><b>${own[0]!.model.label}</b> makes ${count(own.length, 'shot')} ${SHOWN[shownFor(own[0]!)]}</li>`);
+
+function peopleLine(orders: readonly Order[]): Markup {
+  const tagged = orders.filter(({ shot }) => shot.characters.length).length;
+  return html`<li>${count(tagged, 'shot')} with people tagged · ${orders.length - tagged} without</li>`;
+}
 
 function warnings(orders: readonly Order[], lostRefs: number): Markup[] {
-  const missing = new Map<string, Order[]>();
-  for (const order of orders) for (const name of order.noRoom) missing.set(name, [...(missing.get(name) ?? []), order]);
   const hopeless = orders.filter(({ isHopeless }) => isHopeless);
   return [
     ...(lostRefs ? [html`This model is TEXT-TO-IMAGE: ${lostRefs} reference image(s) are not sent.`] : []),
-    ...[...missing].map(([name, own]) => html`<b>${name}</b> does not fit among the references of ${codes(own)}.`),
+    ...byPerson(orders, ({ noRoom }) => noRoom).map(([name, own]) => html`<b>${name}</b> does not fit among the references of ${codes(own)}.`),
+    ...byPerson(orders, ({ untagged }) => untagged).map(([name, own]) => html`<b>${name}</b> is named in ${codes(own)}, but not tagged there: no photo goes along.`),
     ...(hopeless.length ? [html`This model needs a reference, and ${codes(hopeless)} have none.`] : []),
   ].map((words) => html`<li class="warning">⚠ ${words}</li>`);
 }
@@ -78,5 +87,5 @@ const tile = ({ shot, references }: Order): Markup => {
 };
 
 export const batchOrders = (orders: readonly Order[], lostRefs: number): Markup => html`
-  <ul class="batch-models" role="status">${modelLines(orders)}${warnings(orders, lostRefs)}</ul>
+  <ul class="batch-models" role="status">${modelLines(orders)}${peopleLine(orders)}${warnings(orders, lostRefs)}</ul>
   <div class="thumbs">${orders.map(tile)}</div>`;

@@ -18,7 +18,7 @@ import { clipFields, clipOrder, usualClip, type ClipChoice } from './clipFields.
 import { FILMS_LOOK, lookChips, lookOpt, type Looked } from './looks.ts';
 import { written } from './making.ts';
 import { stillFields, usualStill, type StillChoice } from './stillFields.ts';
-import { orderOf } from './stillOrder.ts';
+import { orderList, orderOf } from './stillOrder.ts';
 import { saveSheetRefs, sheetsToggle, usesSheets } from './stillSheet.ts';
 
 /** Stills or clips for many shots at once. What stays empty here leaves every shot its own. */
@@ -54,7 +54,7 @@ const openImageBatchSheet = oneAtATime(async (selected: readonly string[]): Prom
         ${textField('cine', 'FILMLOOK FÜR ALLE', 3, 'Leer lassen — dann behält jeder Shot seinen eigenen Filmlook. Was hier steht, wird in ALLE gelisteten Shots geschrieben.')}
         ${lookChips(FILMS_LOOK, false)}`,
       html`
-        ${stillFields(choice)}
+        ${stillFields(choice)}${orderList(choice)}
         <p class="label">MITSCHICKEN</p>${sheetsToggle()}
         <p class="note">Der Text jedes Shots bleibt seiner. Hier stehen nur die Einstellungen, die für alle gleich gelten.</p>`,
     ],

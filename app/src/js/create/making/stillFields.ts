@@ -51,8 +51,7 @@ export function stillFields(choice: StillChoice): Markup {
     <div class="pair">
       <div><p class="label">BILDFORMAT</p>${pickHTML('sh-ratio', ratio, 'pickImRatio')}</div>
       <div><p class="label">GRÖSSE</p>${pickHTML('sh-size', size, 'pickImSize')}</div>
-    </div>
-    <ul class="note" id="sh-told">${orderTold(choice)}</ul>`;
+    </div>`;
 }
 
 const chosen = (): StillChoice => openedSheet<StillChoice>()!.data;

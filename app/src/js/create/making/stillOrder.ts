@@ -1,6 +1,7 @@
+import { someOf } from '../../../../core/count.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { filesToSend, type Missing } from '../../../../film/prompts/sending.ts';
-import { batchOrder, filmsMakers, sharesOf, usualModel, type Makers, type Order } from '../../../../generation/shotGen/orders.ts';
+import { batchOrder, byPerson, filmsMakers, sharesOf, shownFor, usualModel, type Makers, type Order } from '../../../../generation/shotGen/orders.ts';
 import { api } from '../../common/api.ts';
 import { shotNo } from '../naming.ts';
 import { S, type DeskShot } from '../state.ts';
@@ -35,24 +36,33 @@ export const orderOf = (making: Making & { size: string }) =>
 const LONGEST_CODE = 24;
 
 const named = (orders: readonly Order[]): Markup =>
-  html`<span translate="no">${orders.map(({ shot }) => shotNo(S.shots.indexOf(shot), LONGEST_CODE)).join(', ')}</span>`;
+  html`<span translate="no">${someOf(orders.map(({ shot }) => shotNo(S.shots.indexOf(shot), LONGEST_CODE)))}</span>`;
+
+const SHOWN = Object.freeze({ people: 'mit Fotos der Figuren', others: 'mit Vorlagen, aber ohne Figuren', nothing: 'nur nach dem Text' });
 
 function warnings(orders: readonly Order[], lost: number): Markup[] {
-  const crowded = orders.filter(({ noRoom }) => noRoom.length);
   const hopeless = orders.filter(({ isHopeless }) => isHopeless);
+  const about = (people: ReturnType<typeof byPerson>, words: string): Markup[] =>
+    people.map(([name, own]) => html`<b translate="no">${name}</b> <span>${words}</span>${orders.length > 1 && html`: ${named(own)}`}`);
   return [
     ...(lost ? [html`Dieses Modell sieht keine Bilder. Vorlagen, die nicht mitgehen: ${lost}`] : []),
-    ...crowded.map((order) => html`<span translate="no">${order.noRoom.join(', ')}</span> <span>passt nicht mehr unter die Vorlagen von</span> ${named([order])}`),
+    ...about(byPerson(orders, ({ noRoom }) => noRoom), 'passt nicht mehr unter die Vorlagen'),
+    ...about(byPerson(orders, ({ untagged }) => untagged), 'ist nicht unter WER IST DRIN gewählt und geht ohne Foto mit'),
     ...(hopeless.length ? [html`<span>Dieses Modell braucht eine Vorlage. Ohne sind:</span> ${named(hopeless)}`] : []),
   ];
 }
 
-/** Which model makes how many of these, and what it doesn't get to see. */
+/** Which model makes how many of these, and what it does and doesn't get to see. */
 export function orderTold(making: Making & { size: string }): Markup {
   const { orders, lost } = orderOf(making);
-  const shares = orders.length > 1 ? sharesOf(orders) : [];
+  const isBatch = orders.length > 1;
+  const tagged = orders.filter(({ shot }) => shot.characters.length).length;
   return html`
-    ${shares.map((own) => html`
-      <li><b translate="no">${own[0]!.model.label}</b> <span>${own.length}× ${own[0]!.references ? 'mit Vorlagen' : 'nur nach dem Text'}</span></li>`)}
+    ${isBatch && sharesOf(orders).map((own) => html`
+      <li><b translate="no">${own[0]!.model.label}</b> <span>${own.length}× ${SHOWN[shownFor(own[0]!)]}</span></li>`)}
+    ${isBatch && html`<li>${tagged}× mit eingetragenen Figuren, ${orders.length - tagged}× ohne</li>`}
     ${warnings(orders, lost).map((words) => html`<li class="warning">⚠ ${words}</li>`)}`;
 }
+
+/** Where a sheet tells that; `showChoice` keeps it true. */
+export const orderList = (making: Making & { size: string }): Markup => html`<ul class="note" id="sh-told">${orderTold(making)}</ul>`;

@@ -14,7 +14,7 @@ import { saveProjectFlag, saveShotPatch } from '../writing/patches.ts';
 import { FILMS_LOOK, lookChips, lookOpt, type Looked } from './looks.ts';
 import { makeOne, saveSheet, settledFor, setUpFirst } from './making.ts';
 import { stillFields, usualStill, type StillChoice } from './stillFields.ts';
-import { orderOf } from './stillOrder.ts';
+import { orderList, orderOf } from './stillOrder.ts';
 import { toggle } from './switches.ts';
 
 /** Everything that one still is made from. */
@@ -52,6 +52,7 @@ const openImageSheet = oneAtATime(async (shotId: string | undefined = S.shots[S.
         ${lookChips(FILMS_LOOK)}`,
       html`
         <p class="note">Beschreiben, Look wählen, ERZEUGEN. Deine Eingaben werden dabei gesichert.</p>
+        ${orderList(choice)}
         <details>
           <summary>WEITERE OPTIONEN</summary>
           <div>

@@ -54,7 +54,8 @@ export const MORE: Readonly<Record<string, string>> = Object.freeze({
   'Der Shot hat inzwischen etwas anderes bekommen. Das neue liegt bei seinen Versionen.':
     'The shot was given something else meanwhile. The new one is among its versions.',
   'Der Clip gehörte zum alten Bild und liegt jetzt bei den Versionen.': 'The clip belonged to the old picture and is among the versions now.',
-  'passt nicht mehr unter die Vorlagen von': 'does not fit among the references of',
+  'ist nicht unter WER IST DRIN gewählt und geht ohne Foto mit': 'is not chosen under WHO IS IN IT and goes without a photo',
+  'passt nicht mehr unter die Vorlagen': 'does not fit among the references',
   'Dieses Modell braucht eine Vorlage. Ohne sind:': 'This model needs a reference. There is none for:',
   ' ausgelassen: gelöscht oder inzwischen mit neuem Bild.': ' left out: deleted, or given another picture in the meantime.',
   '⚠ Das Figuren-Blatt ist fertig, ließ sich aber nicht eintragen. Es wartet in WORKSPACE bei den Figuren: ':

@@ -41,7 +41,9 @@ export const PATTERNS: readonly (readonly [german: string, english: string])[] =
     '{n} selected shots have no image and are left out — a clip is made FROM the image.',
   ],
   ['Ohne Text und Vorlage bleiben außen vor: {t}', 'Left out, with neither text nor reference: {t}'],
-  ['{n}× mit Vorlagen', '{n}× with references'],
+  ['{n}× mit Fotos der Figuren', '{n}× with photos of the cast'],
+  ['{n}× mit Vorlagen, aber ohne Figuren', '{n}× with references, none of the cast'],
+  ['{n}× mit eingetragenen Figuren, {n}× ohne', '{n}× with cast members, {n}× without'],
   ['{n}× nur nach dem Text', '{n}× by the text alone'],
   ['⚠ Dieses Modell sieht keine Bilder. Vorlagen, die nicht mitgehen: {n}', '⚠ This model sees no pictures. References that are not sent: {n}'],
   [

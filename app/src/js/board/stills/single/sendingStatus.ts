@@ -30,7 +30,17 @@ const TEXT_ONLY =
   '⚠ No reference images → text-only generation (consistency not guaranteed). Tag characters on the shot, or add a shot reference below.';
 
 /** Says before anything is paid what becomes of the references. */
-export function statusOf(sending: Sending, { noRefs, followsSketch, ignoresRefs, twin, instead }: Choice): SendingStatus {
+export function statusOf(sending: Sending, choice: Choice): SendingStatus {
+  const { tone, words } = refsStatus(sending, choice);
+  const { untagged } = sending;
+  if (!untagged.length) return { tone, words };
+  return {
+    tone: tone === 'success' ? 'warning' : tone,
+    words: html`${words} <b>${untagged.join(', ')}</b> ${untagged.length > 1 ? 'are' : 'is'} named here, but not tagged: no photo goes along.`,
+  };
+}
+
+function refsStatus(sending: Sending, { noRefs, followsSketch, ignoresRefs, twin, instead }: Choice): SendingStatus {
   const { attached, toSend, sent, covered } = sending;
   if (noRefs) {
     const words = toSend
