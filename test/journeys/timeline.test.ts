@@ -372,6 +372,9 @@ test('voices are made from the timeline, each paid for once it was agreed to', a
   await agree(/Speak 1 beat/);
   await until('the beat is one recording', async () => (await sounds()).length === 2);
   assert.equal(spoken().at(-1), 'Line 0. Line 1.');
+  await choose('audio', 'tlMergeBeats');
+  await app.page.waitForFunction(() => document.querySelector('.modal.small')?.textContent.includes('Speak all 1 beat(s) anew?'));
+  await click('.modal.small .modal-foot [data-click=closeDialog]');
 
   await click('[data-click=tlPaste]');
   await app.page.locator('#tl-sm-text').fill('NARRATOR (V.O.)\nThe sea was calm.\n\nNARRATOR (V.O.)\nNobody knew why.');

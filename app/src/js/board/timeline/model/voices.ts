@@ -229,6 +229,13 @@ export function outdatedBeats(edit: Edit, shots: Shots): Beat[] {
   return beatsOf(edit, shots).filter(({ beatId, text }) => merged.has(beatId) && !isSameText(merged.get(beatId)!, text));
 }
 
+/** Beats of one speaker that are still to be spoken in one go, or once more since they say something else. */
+export function unmergedBeats(edit: Edit, shots: Shots): Beat[] {
+  const merged = new Set(edit.audioTracks.map(({ beatId, src }) => src && beatId));
+  const outdated = new Set(outdatedBeats(edit, shots).map(({ beatId }) => beatId));
+  return spokenBeats(edit, shots).filter(({ beatId }) => !merged.has(beatId) || outdated.has(beatId));
+}
+
 /** One recording takes the place of the lines of a beat. */
 export function mergeBeat(edit: Edit, beat: Beat, src: string, duration: number, shots: Shots, newId: () => string): Edit {
   const { beatId, shotId, text } = beat;
