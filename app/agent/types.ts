@@ -13,12 +13,14 @@ export type AgentHistory = AgentSpend & {
   /** A page that comes in the middle of a turn finds it running, with the card that waits for a click. */
   isRunning: boolean;
   card: ConfirmEvent | null;
+  /** The key of the model that answers while nobody has chosen one. */
+  usualModel: string;
 };
 
 /** What the user says to the assistant. */
 export type AgentWish = {
   text: string;
-  /** The key of the chosen model. */
+  /** The key of the chosen model; the usual one answers without. */
   model?: string;
   /** Pictures as data URLs. */
   attachments?: string[];

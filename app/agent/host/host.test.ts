@@ -274,11 +274,24 @@ test('what somebody else has said about the film meanwhile stays beside what is 
   assert.deepEqual(kept(), []);
 });
 
+test('whoever has a key for one service alone is answered by it, unless they have chosen a model of the other', async (t) => {
+  const { api, script, asked, studio } = await desk(t);
+  saveApiKey(studio, '');
+  assert.match(JSON.stringify(await api.agentSend({ text: 'Hi' })), /No Claude API key set/);
+  saveOpenaiKey(studio, 'openai-key');
+  script.push({ text: 'Hello.' }, { text: 'Hello again.' });
+  assert.deepEqual([(await api.agentHistory()).usualModel, await api.agentSend({ text: 'Hi', model: '' }), asked[0]?.body.model], ['gpt-6.1-sol', { ok: true }, 'gpt-6.1-sol']);
+  assert.match(JSON.stringify(await api.agentSend({ text: 'Hi', model: 'claude-opus-5' })), /No Claude API key set/);
+  saveApiKey(studio, 'claude-key');
+  await api.agentSend({ text: 'Hi' });
+  assert.match(String(asked[1]!.body.model), /sonnet-5/);
+});
+
 test('a conversation of any make is read as far as it makes sense, and a broken film is told of', async (t) => {
   const { api, script, asked, folder, studio } = await desk(t);
   const session = { v: 1, spent: 'much', messages: [{ role: 'system', content: 'x' }, null, { role: 'user', content: [null, { type: 'tool_result', tool_use_id: 'gone' }] }, { role: 'user', content: 'Hi' }, { role: 'assistant', content: 'Hello' }] };
   writeFileSync(join(folder, AGENT_SESSION_FILE), JSON.stringify(session));
-  assert.deepEqual(await api.agentHistory(), { rows: [{ role: 'user', text: 'Hi' }, { role: 'assistant', text: 'Hello' }], foreign: 2, spent: 0, cap: null, isRunning: false, card: null });
+  assert.deepEqual(await api.agentHistory(), { rows: [{ role: 'user', text: 'Hi' }, { role: 'assistant', text: 'Hello' }], foreign: 2, spent: 0, cap: null, isRunning: false, card: null, usualModel: 'claude-sonnet-5' });
   writeFileSync(join(folder, 'zolt-project.json'), JSON.stringify({ schemaVersion: 999 }));
   script.push({ blocks: [call('set_look', { style: 'noir' })] }, { text: 'It can’t be read.' });
   await api.agentSend({ text: 'Make it noir' });

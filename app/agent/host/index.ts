@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { setImmediate as nextMoment } from 'node:timers/promises';
+import { scriptReader } from '../../ai/storyboard/scriptReader.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse } from '../../core/answers.ts';
 import { asText } from '../../core/values.ts';
@@ -31,6 +32,9 @@ function conversationKey(studio: Studio): string {
   return made;
 }
 
+/** Whoever has a key for GPT alone talks to the model that reads their scripts. */
+const usualModel = (studio: Studio): string => (!loadApiKey(studio) && loadOpenaiKey(studio) ? scriptReader(studio).model : 'claude-sonnet-5');
+
 const JOB = 'assistant';
 const STILL_WORKING = 'The agent is still working on the previous message — wait for it or press Stop.';
 
@@ -57,7 +61,8 @@ export function agentHandlers(studio: Studio): Handlers<AgentMember> {
 
   return {
     async agentSend(wish) {
-      const provider = providerForModel(wish.model);
+      const model = asText(wish.model) || usualModel(studio);
+      const provider = providerForModel(model);
       const apiKey = provider === 'openai' ? loadOpenaiKey(studio) : loadApiKey(studio);
       if (!apiKey) return refuse(NO_KEY[provider]);
       const isElsewhere = sessionMark(studio.session);
@@ -70,7 +75,7 @@ export function agentHandlers(studio: Studio): Handlers<AgentMember> {
         end = mine;
         signal.addEventListener('abort', () => mine('project closed'), { once: true });
         try {
-          return await answering(() => takeTurn(studio, desk, wish, apiKey, ending.signal));
+          return await answering(() => takeTurn(studio, desk, { ...wish, model }, apiKey, ending.signal));
         } finally {
           if (end === mine) end = undefined;
         }
@@ -94,7 +99,7 @@ export function agentHandlers(studio: Studio): Handlers<AgentMember> {
       const before = historyRows(foreign);
       // A turn that has just told its end is about to let go: a page would take it for running, and hear no second end.
       await nextMoment();
-      return { rows: [...before, ...historyRows(messages)], foreign: before.length, spent, cap: null, isRunning: studio.jobs.isRunning(JOB), card: cards.open() };
+      return { rows: [...before, ...historyRows(messages)], foreign: before.length, spent, cap: null, isRunning: studio.jobs.isRunning(JOB), card: cards.open(), usualModel: usualModel(studio) };
     },
 
     agentSpend: async () => ({ spent: (await current()).spent, cap: null }),

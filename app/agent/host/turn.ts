@@ -28,8 +28,7 @@ export const RESET = 'session reset';
 /** A service's own name for a model; one that no table knows is asked for as it is called. */
 function modelId(provider: AgentProvider, wanted: string): string {
   if (provider === 'openai') return isOpenaiKey(wanted) ? OPENAI_MODELS[wanted].id : wanted;
-  const key = wanted || 'claude-sonnet-4-6';
-  return isClaudeKey(key) ? CLAUDE_MODELS[key].id : key;
+  return isClaudeKey(wanted) ? CLAUDE_MODELS[wanted].id : wanted;
 }
 
 /** Sends what a turn tells to the window, as long as its film is open there and its conversation is the one shown. */

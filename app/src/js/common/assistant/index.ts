@@ -9,7 +9,7 @@ import { openCopyMenu } from './copying.ts';
 import { agentMicToggle, stopDictation } from './dictation.ts';
 import { addRow, emptyLog, stayAtEnd } from './log.ts';
 import { agentMarkup } from './markup.ts';
-import { agentSetModel } from './models.ts';
+import { agentSetModel, showModel } from './models.ts';
 import { panel } from './state.ts';
 import { AGENT_TEMPLATES, type TemplateKey } from './templates.ts';
 import { joinTurn, onAgentEvent, say, workOn, type ShownFilm } from './turn.ts';
@@ -26,6 +26,7 @@ overlay.hidden = true;
 overlay.innerHTML = agentMarkup().toString();
 document.body.append(overlay);
 takePictures(overlay);
+showModel('');
 
 const input = byId<HTMLTextAreaElement>('agent-input');
 stayAtEnd();
@@ -41,6 +42,8 @@ function show(isOpen: boolean): void {
 function openAgent(): void {
   if (!panel.isOpen) show(true);
   focusPanel();
+  // A key may have been stored since.
+  api.agentHistory().then(({ usualModel }) => showModel(usualModel), () => undefined);
 }
 
 function closeAgent(): void {
@@ -123,7 +126,9 @@ export async function joinAssistant(film?: ShownFilm): Promise<void> {
   });
   const history = await api.agentHistory().catch(() => undefined);
   isTold = true;
-  if (history) showHistory(history);
+  if (!history) return;
+  showModel(history.usualModel);
+  showHistory(history);
 }
 
 publish({ openAgent, closeAgent, agentSend, agentPickTemplate, agentStop, agentReset, agentSetModel, agentMicToggle, agentAttachPick });

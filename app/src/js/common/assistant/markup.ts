@@ -1,6 +1,6 @@
 import { html, type Markup } from '../../../../core/escape.ts';
 import { ic } from '../icons.ts';
-import { AGENT_MODELS, agentModel } from './models.ts';
+import { AGENT_MODELS } from './models.ts';
 import { signed } from './signs.ts';
 import { AGENT_TEMPLATES } from './templates.ts';
 
@@ -12,7 +12,7 @@ export const agentMarkup = (): Markup => html`
   <header class="agent-head">
     <h2>${ic('robot')}ZEMRO Agent</h2>
     <select class="input" id="agent-model" aria-label="Model" data-tip="${PICKER}" data-change="agentSetModel" data-a0="@tv">
-      ${AGENT_MODELS.map(({ v, t }) => html`<option value="${v}" ${v === agentModel() && html`selected`}>${t}</option>`)}
+      ${AGENT_MODELS.map(({ v, t }) => html`<option value="${v}">${t}</option>`)}
     </select>
     <button class="button quiet icon agent-reset" data-click="agentReset" aria-label="New session"
       data-tip="New session — clear the transcript and the spend counter">${ic('trash')}</button>

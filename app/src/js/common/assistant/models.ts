@@ -1,3 +1,4 @@
+import { byId } from '../elements.ts';
 import { readPreference, writePreference } from '../preferences.ts';
 import { toast } from '../toast.ts';
 
@@ -18,13 +19,17 @@ export const AGENT_MODELS = Object.freeze([
   { v: 'gpt-4o', t: 'GPT-4o' },
 ]);
 
-const AGENT_MODEL = 'claude-sonnet-5';
 const AGENT_MODEL_KEY = 'zemro-agent-model';
 
 const modelOf = (key: string) => AGENT_MODELS.find(({ v }) => v === key);
 
-/** The key of the model that takes the next message. */
-export const agentModel = (): string => modelOf(readPreference(AGENT_MODEL_KEY))?.v ?? AGENT_MODEL;
+/** The key of the model that somebody has chosen. */
+export const chosenModel = (): string => modelOf(readPreference(AGENT_MODEL_KEY))?.v ?? '';
+
+/** The picker names who takes the next message, also while nobody has chosen, when that hangs on the keys there are. */
+export function showModel(usual: string): void {
+  byId<HTMLSelectElement>('agent-model').value = chosenModel() || usual;
+}
 
 export function agentSetModel(key: string): void {
   const model = modelOf(key);

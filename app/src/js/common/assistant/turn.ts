@@ -6,7 +6,7 @@ import { refocus } from '../dialog.ts';
 import { byId } from '../elements.ts';
 import { addCard, lockCards, NOTHING_MADE } from './cards.ts';
 import { addRow, addUserRow, removeProgress, removeRow, showProgress, showThinking } from './log.ts';
-import { agentModel } from './models.ts';
+import { chosenModel } from './models.ts';
 import { signed } from './signs.ts';
 import { panel, type Attachment } from './state.ts';
 
@@ -83,7 +83,7 @@ async function send(text: string, attachments: readonly Attachment[]): Promise<A
   // Saving a long film takes a while, and the main process knew of nothing to stop.
   if (panel.isStopped) return refuse(CANCELLED);
   film?.begin();
-  return api.agentSend({ text, model: agentModel(), attachments: attachments.map(({ dataURL }) => dataURL), selection: film?.selection() ?? [] });
+  return api.agentSend({ text, model: chosenModel(), attachments: attachments.map(({ dataURL }) => dataURL), selection: film?.selection() ?? [] });
 }
 
 /** Sends a message; the answer comes when the assistant is done with it. */
