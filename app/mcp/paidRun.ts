@@ -18,9 +18,16 @@ export const NOTHING_TO_DO = Object.freeze({ generated: 0, note: 'Nothing to do 
 
 /** The shots that an agent was last told it could order, as they were then. */
 const planned = new WeakMap<Film, ReadonlyMap<string, Shown>>();
+/** What agents have put into shots themselves since then, by the film's folder: long work holds the film for itself. */
+const ownDoings = new Map<string, Set<string>>();
 
-export const keepPlan = ({ film }: FilmCall, shots: readonly Shown[]): void =>
-  void planned.set(film, new Map(shots.map((shown) => [shown.id, shown])));
+export function keepPlan({ film }: FilmCall, shots: readonly Shown[]): void {
+  planned.set(film, new Map(shots.map((shown) => [shown.id, shown])));
+  ownDoings.delete(film.folder);
+}
+
+/** What an agent has put into a shot itself is no surprise to it, and no reason to leave the shot out of its next order. */
+export const tellOwnDoing = ({ folder }: Film, shotId: string): void => void ownDoings.set(folder, new Set([...(ownDoings.get(folder) ?? []), shotId]));
 
 /**
  * Whoever agrees to a plan does so later, and orders later still what a run has not come to: what the shots were given
@@ -29,6 +36,8 @@ export const keepPlan = ({ film }: FilmCall, shots: readonly Shown[]): void =>
 export async function runAsPlanned(call: FilmCall, shots: readonly Shown[], run: (shots: Shown[], client: Client) => Promise<BatchAnswer>): Promise<BatchAnswer> {
   const { film, purse, stopped } = call;
   const plan = new Map(planned.get(film));
+  for (const id of ownDoings.get(film.folder) ?? []) plan.delete(id);
+  ownDoings.delete(film.folder);
   const wanted = shots.map((shown) => plan.get(shown.id) ?? shown);
   const ran = await run(wanted, {
     signal: stopped,

@@ -5,6 +5,8 @@ import { adoptStill, adoptVideo, type AdoptClipWish, type AdoptWish } from '../.
 import { loadProject } from '../../project/projectFile/index.ts';
 import { refuseNamesakes } from '../../project/shotNames.ts';
 import { findShot } from '../../project/shotSlots/index.ts';
+import type { Machine } from '../../studio.ts';
+import { tellOwnDoing } from '../paidRun.ts';
 import type { FilmCall } from '../tool.ts';
 import { tool } from '../tool.ts';
 
@@ -28,7 +30,17 @@ const DOWNLOADS = { isAwaited: true };
 type Named<Wish> = Wish & { code?: string };
 const wishOf = <Wish extends AdoptWish>({ code, ...wish }: Named<Wish>): AdoptWish => ({ ...wish, shot: (wish.shot?.trim() || code?.trim()) ?? '' });
 
-const placeOf = ({ machine, film: { folder }, stopped }: FilmCall) => ({ machine, folder, signal: stopped });
+/** Puts one thing into its shot for the agent that calls. */
+const adoptFor =
+  <Wish extends AdoptWish, Done extends { id: string }>(adopt: (place: { machine: Machine; folder: string; signal: AbortSignal }, wish: Wish) => Promise<Answer<Done>>) =>
+  async ({ machine, film, stopped }: FilmCall, wish: Wish): Promise<Answer<Done>> => {
+    const answer = await adopt({ machine, folder: film.folder, signal: stopped }, wish);
+    if (answer.ok) tellOwnDoing(film, answer.id);
+    return answer;
+  };
+
+const adoptStillFor = adoptFor(adoptStill);
+const adoptVideoFor = adoptFor(adoptVideo);
 
 type Row = { shot: string; ok: boolean; error?: string } & Dict;
 
@@ -81,7 +93,7 @@ export const adoptingTools = [
       'stay, while a clip on the shot is dropped and an end frame cleared, both reported. Returns the SHA-256 of the adopted file. For many shots use ' +
       'zemro_adopt_shot_images. FREE.',
     schema: { ...given, preservePrevious: z.boolean().optional().describe('Without effect: the replaced image is always kept.') },
-    run: (args, call) => adoptStill(placeOf(call), wishOf(args)),
+    run: (args, call) => adoptStillFor(call, wishOf(args)),
   }),
 
   tool('zemro_adopt_shot_images', {
@@ -96,7 +108,7 @@ export const adoptingTools = [
     async run({ items, source }, call) {
       const rows = await each<AdoptWish>(call, items, {
         most: 200,
-        adopt: (wish) => adoptStill(placeOf(call), { ...wish, source: wish.source || source }),
+        adopt: (wish) => adoptStillFor(call, { ...wish, source: wish.source || source }),
         tell: ({ shot: code, id, src, sha256, previous, versions, width, height, clearedVideo }) => ({
           code, id, src, sha256, previous, versions, width, height, ...(clearedVideo === true && { clearedVideo }),
         }),
@@ -113,7 +125,7 @@ export const adoptingTools = [
       'imports/adopted/. The previous clip stays in the clip versions. The still stays unchanged, usually the frame the clip was made from, unless the shot has ' +
       'none or setImage is true; the length stays unless matchDuration is true, and the result reports clip against shot length. FREE.',
     schema: { ...given, ...clipChoices },
-    run: (args, call) => adoptVideo(placeOf(call), wishOf(args)),
+    run: (args, call) => adoptVideoFor(call, wishOf(args)),
   }),
 
   tool('zemro_adopt_shot_videos', {
@@ -130,7 +142,7 @@ export const adoptingTools = [
       const rows = await each<AdoptClipWish>(call, items, {
         most: 100,
         adopt: ({ setImage = usual.setImage, matchDuration = usual.matchDuration, ...wish }) =>
-          adoptVideo(placeOf(call), { ...wish, setImage, matchDuration, source: wish.source || source }),
+          adoptVideoFor(call, { ...wish, setImage, matchDuration, source: wish.source || source }),
         tell: ({ shot: code, id, video, sha256, previousVideo, clipSeconds, shotSeconds, imageSet }) => ({
           code, id, video, sha256, previousVideo, clipSeconds, shotSeconds, ...(imageSet === true && { imageSet }),
         }),

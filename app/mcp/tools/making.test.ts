@@ -152,6 +152,15 @@ test('an agent hears that it was the user who has stopped its run, and orders of
   }
 });
 
+test('what an agent has put into a shot itself is replaced by its next order, and what somebody else has stays', async (t) => {
+  const { call, folder, now } = await atWork(t, SHOTS.slice(0, 3));
+  await call('generate_image', { modelKey: MODEL });
+  assert.equal((await call('adopt_shot_image', { shot: 'S01', path: 'a.jpg' })).changed, 1);
+  await changeProject(folder, (project) => void (boardShots(project)[1]!.src = 'a.jpg'));
+  const ran = await call('generate_image', { modelKey: MODEL, scope: 'all', confirm: true });
+  assert.deepEqual([ran.generated, ran.skipped, (await now()).map(({ src }) => src === 'a.jpg')], [2, 1, [false, true, false]], JSON.stringify(ran));
+});
+
 test('clips: shots without a still are told and not billed, and longer ones cost more', async (t) => {
   const { call } = await atWork(t, [{ ...SHOTS[0], src: 'a.jpg' }, SHOTS[1]!]);
   const plan = await call('generate_video', { modelKey: 'seedance-2-i2v', duration: 10 });

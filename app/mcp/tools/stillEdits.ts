@@ -12,7 +12,7 @@ import { findShot } from '../../project/shotSlots/index.ts';
 import { imagePrice } from '../../providers/prices.ts';
 import { payableImageModels } from '../../settings/modelLists.ts';
 import { defaultImageModel } from '../../settings/settings.ts';
-import { confirmSchema } from '../paidRun.ts';
+import { confirmSchema, tellOwnDoing } from '../paidRun.ts';
 import { apiKeyFor, beyondCap, standOf } from '../spending.ts';
 import { tool } from '../tool.ts';
 
@@ -95,6 +95,7 @@ export const stillEditTools = [
         return { ok: false, adopted: false, file: made.relativePath, error: `Image created but not saved: ${made.error}`, spentThisSession };
       }
       const { isVersion, letGo } = made;
+      if (!isVersion) tellOwnDoing(film, shot.id);
       return {
         edited: 1,
         shot: name,
@@ -122,7 +123,8 @@ export const stillEditTools = [
       axis: z.string().optional().describe('"horizontal" (default, left to right) or "vertical".'),
       source: z.string().optional().describe('"src" (default, the still) or "srcLast" (the end frame).'),
     },
-    async run({ code = '', shot: alias, axis, source }, { film: { folder } }) {
+    async run({ code = '', shot: alias, axis, source }, { film }) {
+      const { folder } = film;
       const named = (alias || code).trim();
       const project = await loadProject(folder);
       const unclear = refuseNamesakes(project, [named]);
@@ -131,6 +133,7 @@ export const stillEditTools = [
       if (!shot) return { error: `No shot with code/id "${named}".` };
       const flipped = await flipShotImage({ shotId: shot.id, axis, source }, folder);
       if (!flipped.ok) return { error: flipped.error };
+      tellOwnDoing(film, shot.id);
       const hadClip = flipped.field === 'src' && shot.video !== '';
       return {
         flipped: 1,

@@ -3,6 +3,7 @@ import { restoreStill } from '../../generation/versionHandlers.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { refuseNamesakes, shotNames } from '../../project/shotNames.ts';
 import { findShot } from '../../project/shotSlots/index.ts';
+import { tellOwnDoing } from '../paidRun.ts';
 import { tool } from '../tool.ts';
 
 export const versionTools = [
@@ -15,7 +16,8 @@ export const versionTools = [
       shot: z.string().optional().describe('Alias of code.'),
       path: z.string().describe('A path from zemro_list_shot_versions.'),
     },
-    async run({ code = '', shot: alias, path }, { film: { folder } }) {
+    async run({ code = '', shot: alias, path }, { film }) {
+      const { folder } = film;
       const named = alias || code;
       const project = await loadProject(folder);
       const unclear = refuseNamesakes(project, [named]);
@@ -25,6 +27,7 @@ export const versionTools = [
       if (shot.src && shot.src === path.trim()) return { changed: 0, note: 'that image is already the shot image.' };
       const answer = await restoreStill({ shotId: shot.id, relPath: path }, folder);
       if (!answer.ok) return answer;
+      tellOwnDoing(film, shot.id);
       return {
         changed: 1,
         shot: shotNames(project)(shot).code,
