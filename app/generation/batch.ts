@@ -147,9 +147,12 @@ export async function runBatch(
     if (outcome === 'left out') results.leftOut.push(shot);
     else if ('error' in outcome) results.failed.push({ ...shot, error: messageOf(outcome.error) });
     else {
-      const { relativePath: file, persistWarning: error, cost, effectiveModelKey: model, isVersion, letGo } = outcome.made;
+      const { relativePath: file, persistWarning: error, cost, effectiveModelKey: model, isVersion, letGo, isUnmatched } = outcome.made;
       if (error) results.failed.push({ ...shot, error, file });
-      else results.success.push({ ...shot, file, cost, ...(model && { model }), ...(isVersion && { isVersion }), ...(letGo && { letGo }) });
+      else {
+        const arrival = { ...(isVersion && { isVersion }), ...(letGo && { letGo }), ...(isUnmatched && { isUnmatched }) };
+        results.success.push({ ...shot, file, cost, ...(model && { model }), ...arrival });
+      }
     }
   }
   const next = wanted[outcomes.length];

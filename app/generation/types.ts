@@ -46,6 +46,8 @@ export type Arrival = {
   isVersion?: true;
   /** What belonged to the picture before, and is kept as a version. */
   letGo?: ('clip' | 'last frame')[];
+  /** Its colours had been matched by the picture before, which says nothing of this one. */
+  isUnmatched?: true;
 };
 
 type Made = { relativePath: string; absolutePath: string; modelLabel: string };

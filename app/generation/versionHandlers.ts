@@ -82,7 +82,7 @@ export const restoreStill = ({ shotId, relPath }: { shotId: string; relPath: str
     const { model } = shot.versions.find((one) => one.path === path) ?? {};
     let letGo = '';
     const saved = await patchShot(folder, shot.id, (fresh) => {
-      const had = shownBy(fresh);
+      const had = { ...shownBy(fresh), grade: fresh.grade };
       chooseStill(fresh, { path, kind: 'restore', model });
       letGo = tellLetGo(had, fresh);
     });

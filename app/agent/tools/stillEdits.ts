@@ -5,6 +5,7 @@ import { instructionIn, wordsIn } from '../../edits/reading.ts';
 import { boughtForGone } from '../../generation/runs/homeless.ts';
 import { editPicture } from '../../generation/shotGen/edit.ts';
 import { planShotEdit } from '../../generation/shotGen/editPlan.ts';
+import { UNMATCHED } from '../../generation/shotGen/history.ts';
 import type { GenProgress } from '../../generation/types.ts';
 import { refuseNamesakes, shotNames } from '../../project/shotNames.ts';
 import { findShot } from '../../project/shotSlots/find.ts';
@@ -80,7 +81,7 @@ export const editShotImage = inFilm(async (input, proj, turn, studio) => {
         return { edited: 0, failed: 1, error: startOf(error, 300), hint };
       }
       turn.emit(assetsChanged('images', [id]));
-      const { isVersion, letGo } = made;
+      const { isVersion, letGo, isUnmatched } = made;
       const isShown = adopted && !isVersion;
       return {
         edited: 1,
@@ -96,6 +97,7 @@ export const editShotImage = inFilm(async (input, proj, turn, studio) => {
           adopted && isVersion && 'Edited, but the shot was given another picture meanwhile, which stays. The edit is one of its versions — use_shot_version shows it.',
           !adopted && 'Edited and kept as a version WITHOUT changing the shot image. Adopt it with use_shot_version.',
           letGo && `Its ${letGo.join(' and ')} belonged to the old picture, so the shot has let go of it: it is kept as a version, and a new one is to be made.`,
+          isUnmatched && UNMATCHED,
         ].filter(Boolean).join(' '),
         nextStep: `Call ${isShown ? `review_shot_images for ${code}` : `read_reference_image with \`path\` "${made.relativePath}"`} and LOOK at it: an edit model can change more than it was asked to.`,
       };

@@ -2,6 +2,7 @@ import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { LoadedProject } from '../../project/records.ts';
 import { shotNames } from '../../project/shotNames.ts';
+import { UNMATCHED } from '../shotGen/history.ts';
 import type { Arrival, BatchResults } from '../types.ts';
 
 /** What a run has not put into its film, as whoever ordered it is told. */
@@ -48,6 +49,7 @@ export function arrivalNotes(success: BatchResults['success']): string[] {
     ...told(({ isVersion }) => isVersion, 'something else was chosen for the shot meanwhile, so the new result only joined its versions.'),
     ...gone('clip'),
     ...gone('last frame'),
+    ...told((made) => made.isUnmatched, UNMATCHED),
   ];
 }
 

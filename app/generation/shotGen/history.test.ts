@@ -2,7 +2,8 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { Shot } from '../../project/records.ts';
 import { newShot } from '../../project/newShot.ts';
-import { pruefeVersion, shownBy, takeBought, versionsListe } from './history.ts';
+import { clampGrade } from '../../project/normalForm/index.ts';
+import { arrivalOf, pruefeVersion, showStill, shownBy, takeBought, tellLetGo, versionsListe } from './history.ts';
 
 const version = (path: string, ts: number) => ({ path, ts, kind: '', model: '' });
 const shot = {
@@ -27,5 +28,18 @@ test('a new clip brings its own frame where the card showed one of the clip befo
     const seen = newShot({ src: 'old.jpg', video: 'old.mp4', videoPoster });
     takeBought(seen, { slot: 'video', path: 'new.mp4', poster: 'new.jpg', model: '', cost: 1, before: shownBy(seen) });
     assert.deepEqual([seen.src, seen.video], [src, 'new.mp4']);
+  }
+});
+
+test('a colour match goes with the still that it was measured on, which is told, and stays with its mirror image', () => {
+  const match = { a: [1, 1, 1], b: [0, 0, 9], lut: 'match_s01.cube' };
+  const cases = [['new.jpg', 'gen', undefined], ['old.jpg', 'restore', match], ['mirrored.jpg', 'flip', match]] as const;
+  for (const [path, kind, kept] of cases) {
+    const seen = newShot({ src: 'old.jpg', grade: clampGrade({ on: true, grain: 9, match }) });
+    const had = { ...shownBy(seen), grade: seen.grade };
+    showStill(seen, 'src', { path, kind });
+    assert.deepEqual([seen.grade?.match, seen.grade?.grain], [kept, 9], kind);
+    assert.equal(arrivalOf(seen, had, path).isUnmatched, kept ? undefined : true);
+    assert.equal(/colour match/.test(tellLetGo(had, seen)), !kept);
   }
 });

@@ -34,6 +34,15 @@ function keepClip(shot: Shot): void {
 
 const isAtWork = (shot: Shot): void => void (shot.status = shot.status === 'missing' ? 'wip' : shot.status);
 
+/** A match is measured on one picture, and would turn another one white. */
+function dropMatch(shot: Shot): void {
+  if (!shot.grade?.match) return;
+  const { match: _, ...grade } = shot.grade;
+  shot.grade = grade;
+}
+
+export const UNMATCHED = 'The shot’s colour match was measured on the picture before, and is gone with it.';
+
 type Still = { path: string; kind: string; model?: string };
 
 /** Gives a shot another picture. A clip was made from the one before, so a new still empties it. */
@@ -44,6 +53,7 @@ export function showStill(shot: Shot, slot: Slot, { path, kind, model }: Still):
   recordShotVersion(shot, path, kind, model);
   if (slot === 'srcLast') return;
   if (isNew) emptyClip(shot);
+  if (isNew && kind !== 'flip') dropMatch(shot);
   if (model) shot.model = model;
   isAtWork(shot);
 }
@@ -87,6 +97,7 @@ export const hasOwnStill = ({ src, videoPoster }: Pick<Shot, 'src' | 'videoPoste
 export function showPoster(shot: Shot, poster?: string | null): void {
   if (!poster || hasOwnStill(shot)) return;
   keepStill(shot, 'src');
+  dropMatch(shot);
   Object.assign(shot, { src: poster, videoPoster: poster });
 }
 
@@ -106,21 +117,27 @@ export const shownBy = ({ id, src, srcLast, video }: Shown): Shown => ({ id, src
 export const isLate = (shot: Shot, slot: keyof Before, before: Before): boolean =>
   slot === 'srcLast' ? isNew(shot, before, slot) : hasNewMedia(shot, before);
 
-export function arrivalOf(shot: Shot, had: Before, path: string): Arrival {
+/** What a shot had before it was given something else. */
+type Had = Before & Pick<Shot, 'grade'>;
+
+export const isUnmatched = (had: Pick<Shot, 'grade'>, now: Pick<Shot, 'grade'>): boolean => Boolean(had.grade?.match && !now.grade?.match);
+
+export function arrivalOf(shot: Shot, had: Had, path: string): Arrival {
   const letGo = ([['video', 'clip'], ['srcLast', 'last frame']] as const).flatMap(([slot, name]) => (had[slot] && !shot[slot] ? name : []));
   return {
     ...(![shot.src, shot.srcLast, shot.video].includes(path) && { isVersion: true }),
     ...(letGo.length > 0 && { letGo }),
+    ...(isUnmatched(had, shot) && { isUnmatched: true }),
   };
 }
 
 /** Says what a shot has let go of together with its picture, and where its user finds that. */
-export function tellLetGo(had: Shown, now: Shot): string {
+export function tellLetGo(had: Had, now: Shot): string {
   const clip = had.video !== '' && !now.video && `the clip ${had.video} (now in “Video versions…”)`;
   const isEndFrame = had.srcLast !== '' && had.srcLast !== had.src && had.srcLast !== now.src;
   const end = isEndFrame && !now.srcLast && `the last frame ${had.srcLast} (now in “Image versions…”)`;
   const things = [clip, end].filter(Boolean).join(' and ');
-  return things && `It has let go of what belonged to the old picture: ${things}.`;
+  return [things && `It has let go of what belonged to the old picture: ${things}.`, isUnmatched(had, now) && UNMATCHED].filter(Boolean).join(' ');
 }
 
 /** What was chosen for the shot since the order stays: what comes later is then one of its versions. */

@@ -83,7 +83,7 @@ export async function attachBought(
   let arrival: Arrival = {};
   const pay = (project: Accounts): void => charge(project, modelLabel, cost);
   const saved = await patchShot(folder, shotId, (shot, project) => {
-    const had = shownBy(shot);
+    const had = { ...shownBy(shot), grade: shot.grade };
     change(shot);
     arrival = arrivalOf(shot, had, relativePath);
     pay(project);

@@ -5,6 +5,7 @@ import { instructionIn } from '../../edits/reading.ts';
 import { boughtForGone } from '../../generation/runs/homeless.ts';
 import { editPicture } from '../../generation/shotGen/edit.ts';
 import { planShotEdit } from '../../generation/shotGen/editPlan.ts';
+import { UNMATCHED } from '../../generation/shotGen/history.ts';
 import { flipShotImage } from '../../generation/versionHandlers.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { refuseNamesakes, shotNames } from '../../project/shotNames.ts';
@@ -94,7 +95,12 @@ export const stillEditTools = [
         if (made.bought) boughtForGone.tell({ folder, shotId: shot.id, bought: made.bought });
         return { ok: false, adopted: false, file: made.relativePath, error: `Image created but not saved: ${made.error}`, spentThisSession };
       }
-      const { isVersion, letGo } = made;
+      const { isVersion, letGo, isUnmatched } = made;
+      const notes = [
+        adopt && isVersion && 'The shot was given another picture meanwhile, which stays. The edit is one of its versions.',
+        letGo && `The ${letGo.join(' and the ')} of this shot belonged to the old picture, and was dropped. It is kept as a version.`,
+        isUnmatched && UNMATCHED,
+      ].filter(Boolean);
       if (!isVersion) tellOwnDoing(film, shot.id);
       return {
         edited: 1,
@@ -104,11 +110,8 @@ export const stillEditTools = [
         adopted: adopt && !isVersion,
         cost: hundredths(price),
         spentThisSession,
-        ...(adopt && isVersion && { note: 'The shot was given another picture meanwhile, which stays. The edit is one of its versions.' }),
-        ...(letGo && {
-          ...(letGo.includes('clip') && { clearedVideo: true }),
-          note: `The ${letGo.join(' and the ')} of this shot belonged to the old picture, and was dropped. It is kept as a version.`,
-        }),
+        ...(letGo?.includes('clip') && { clearedVideo: true }),
+        ...(notes.length && { note: notes.join(' ') }),
       };
     },
   }),

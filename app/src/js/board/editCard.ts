@@ -4,6 +4,7 @@ import { pushHistory } from './history.ts';
 import { save } from './persistence/index.ts';
 import type { BoardShot } from './state.ts';
 import { bumpCacheVer } from './thumbnails.ts';
+import { tellUnmatched } from './unmatched.ts';
 
 /** A shot that has got a picture is not bought another one, unless the user says so with the picture. */
 const withStatus = (shot: BoardShot, changes: Partial<BoardShot>): Partial<BoardShot> =>
@@ -12,8 +13,10 @@ const withStatus = (shot: BoardShot, changes: Partial<BoardShot>): Partial<Board
 /** Changes one shot as one step that can be undone, and draws no more than that needs; `undefined` takes a key away. */
 export function editCard(action: string, shot: BoardShot, changes: Partial<BoardShot>): void {
   pushHistory(action);
+  const { src, grade } = shot;
   repairShot(Object.assign(shot, withStatus(shot, changes)));
   void save();
+  if (shot.src !== src) tellUnmatched({ grade }, shot);
   if ('src' in changes || 'video' in changes) bumpCacheVer(shot.id);
   // Other cards take their numbers from the type of this one, and name it by its code.
   if ('type' in changes || 'code' in changes || !patchCard(shot.id)) return render();

@@ -4,13 +4,16 @@ import { pushHistory } from './history.ts';
 import { save } from './persistence/index.ts';
 import type { BoardShot } from './state.ts';
 import { bumpCacheVer } from './thumbnails.ts';
+import { tellUnmatched } from './unmatched.ts';
 
 type Still = { path: string; kind: string; model: string };
 
 /** Gives a shot a picture made on this page. What it replaces, a clip included, stays in the shot's history. */
 export async function takeStill(action: string, shot: BoardShot, still: Still, shownModel = still.model): Promise<void> {
   pushHistory(action);
+  const { grade } = shot;
   showStill(shot, 'src', still);
+  tellUnmatched({ grade }, shot);
   shot.model = shownModel;
   bumpCacheVer(shot.id);
   render();

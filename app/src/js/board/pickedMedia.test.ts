@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { newShot } from '../../../project/newShot.ts';
+import { clampGrade } from '../../../project/normalForm/index.ts';
 import type { Shot } from '../../../project/records.ts';
 import { withFirstFrame, withPicked } from './pickedMedia.ts';
 
@@ -18,10 +19,12 @@ test('whatever a picked file takes the place of stays in reach', () => {
     [{ src: 'a.png' }, (shot) => withFirstFrame(shot, 'a.png'), 'a.png', 'a.png'],
   ];
   for (const [index, [fields, change, shown, reachable]] of cases.entries()) {
-    const before = newShot({ ...fields, status: 'missing' });
+    const match = { a: [1, 1, 1], b: [0, 0, 9], lut: '' };
+    const before = newShot({ ...fields, status: 'missing', grade: clampGrade({ on: true, match }) });
     const shot = { ...before, ...change(before) };
     assert.equal([shot.src, shot.srcLast, shot.video].filter(Boolean).join(' '), shown, `case ${index}`);
     assert.equal([...shot.versions, ...shot.videoVersions].map(({ path }) => path).join(' '), reachable, `case ${index}`);
     assert.equal(shot.status, 'wip');
+    assert.equal(Boolean(shot.grade?.match), shot.src === before.src);
   }
 });

@@ -26,12 +26,14 @@ function wordsOn(results: BatchResults, ordered: number): string {
   const { success, failed, leftOut: { length: leftOut }, endedBy } = results;
   const notBegun = ordered - success.length - failed.length - leftOut;
   const clips = success.filter(({ letGo }) => letGo?.includes('clip')).length;
+  const unmatched = success.filter(({ isUnmatched }) => isUnmatched);
   /** Paid for, and on disk, but not in the film. */
   const lost = failed.flatMap(({ file, error }) => (file ? [error] : []));
   const reasons = failuresByReason(failed.filter(({ file }) => !file), ({ error }) => friendlyGenError(error));
   return [
     (failed.length ? '⚠ ' : '') + T(countsOf(results)),
     clips > 0 && clips + T(' Clip(s) gehörten zu alten Bildern und liegen jetzt bei den Versionen.'),
+    unmatched.length > 0 && T('Farbabgleich weg, weil am alten Bild gemessen: ') + named(unmatched),
     leftOut > 0 && leftOut + T(' ausgelassen: gelöscht oder inzwischen mit neuem Bild.'),
     notBegun > 0 && notBegun + (endedBy ? `${T(' nicht begonnen:')} ${friendlyGenError(endedBy)}` : T(' nicht begonnen.')),
     ...lost,

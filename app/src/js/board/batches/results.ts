@@ -2,7 +2,7 @@ import type { Arrival, BatchResults } from '../../../../generation/types.ts';
 
 /** What became of a batch. */
 
-type Made = { shotId: string; code?: string; file?: string } & Pick<Arrival, 'letGo'>;
+type Made = { shotId: string; code?: string; file?: string } & Pick<Arrival, 'letGo' | 'isUnmatched'>;
 
 export type Report = Omit<BatchResults, 'success'> & {
   success: Made[];

@@ -55,11 +55,12 @@ export async function makeOne({ kind, shotId, words, doing, order, done, failed 
   }
   // Paid for and on disk, but not in the film: it must not look finished, or it is bought again.
   if (answer.persistWarning) return toast(`⚠ ${answer.persistWarning}`);
-  const { isVersion, letGo = [] } = answer;
+  const { isVersion, letGo = [], isUnmatched } = answer;
   toast([
     T(done),
     isVersion && T('Der Shot hat inzwischen etwas anderes bekommen. Das neue liegt bei seinen Versionen.'),
     letGo.includes('clip') && T('Der Clip gehörte zum alten Bild und liegt jetzt bei den Versionen.'),
+    isUnmatched && T('Der Farbabgleich war am alten Bild gemessen und ist mit ihm weg.'),
   ].filter(Boolean).join('\n'));
 }
 

@@ -53,6 +53,8 @@ export const MORE: Readonly<Record<string, string>> = Object.freeze({
   'Abgebrochen. Berechnet wird es vielleicht trotzdem.': 'Stopped. It may be billed all the same.',
   'Der Shot hat inzwischen etwas anderes bekommen. Das neue liegt bei seinen Versionen.':
     'The shot was given something else meanwhile. The new one is among its versions.',
+  'Der Farbabgleich war am alten Bild gemessen und ist mit ihm weg.': 'The colour match was measured on the old picture, and is gone with it.',
+  'Farbabgleich weg, weil am alten Bild gemessen: ': 'Colour match gone, as it was measured on the old picture: ',
   'Der Clip gehörte zum alten Bild und liegt jetzt bei den Versionen.': 'The clip belonged to the old picture and is among the versions now.',
   'ist nicht unter WER IST DRIN gewählt und geht ohne Foto mit': 'is not chosen under WHO IS IN IT and goes without a photo',
   'passt nicht mehr unter die Vorlagen': 'does not fit among the references',

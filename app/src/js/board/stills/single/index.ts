@@ -17,6 +17,7 @@ import { findShot } from '../../lookups.ts';
 import { save } from '../../persistence/index.ts';
 import { writeThroughMain } from '../../persistence/throughMain.ts';
 import { openProject } from '../../state.ts';
+import { tellUnmatched } from '../../unmatched.ts';
 import { writeInto } from '../../writing/intoField.ts';
 import { tellGenError } from '../../../common/failures.ts';
 import { withKeyFor } from '../../../common/neededKeys.ts';
@@ -93,6 +94,7 @@ async function generateStill(): Promise<void> {
   // All of it is in the film now, but for how a clip ends: the words of its shot say how it begins.
   dialog.data.opened = { ...words, ...(isLastFrame && { action: dialog.data.opened!.action, staging: '' }) };
   const hadClip = Boolean(shot.video);
+  const { grade } = shot;
   const slot = isLastFrame ? 'srcLast' : 'src';
   const made = await whileMaking(dialog, { making: 'still', shotId, caption: 'GENERATING...', footer: stillFooter(shot) }, (isWanted) =>
     writeThroughMain(isLastFrame ? 'Generate last frame' : 'Generate image', theLookOf(shotId), async () => {
@@ -116,6 +118,7 @@ async function generateStill(): Promise<void> {
   if (hadClip && !findShot(shotId)?.video) {
     toast('⚠ Old video removed — it was from the previous image. Generate the video again when ready.', READING_MS);
   }
+  tellUnmatched({ grade }, now);
 }
 
 /** A whole sheet in place of single photos, for everything that the film's cast is in. */

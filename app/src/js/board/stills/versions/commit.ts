@@ -6,7 +6,9 @@ import { toast } from '../../../common/toast.ts';
 import { theLookOf } from '../../../common/film/asked.ts';
 import { patchCard } from '../../drawing/index.ts';
 import { writeThroughMain } from '../../persistence/throughMain.ts';
+import { findShot } from '../../lookups.ts';
 import { bumpCacheVer } from '../../thumbnails.ts';
+import { tellUnmatched } from '../../unmatched.ts';
 import { tellGenError } from '../../../common/failures.ts';
 
 /** Pictures and clips that are there already, put where they are wanted. What they replace stays in the shot's history. */
@@ -29,12 +31,14 @@ const PLACED: Readonly<Record<VariantMode, string>> = Object.freeze({
 /** Closes the dialog that the picture was chosen in. */
 async function useEditImageResult(shotId: string, relPath: string, mode: VariantMode, model?: string): Promise<void> {
   const dialog = topDialog();
+  const { grade } = findShot(shotId) ?? {};
   const placed = await writeThroughMain(STEPS[mode], theLookOf(shotId), () => api.commitVariant({ shotId, relPath, mode, model }));
   if (!placed.ok) return tellGenError(placed.error);
   showAnew(shotId);
   dialog?.close();
   if (placed.clearedLast) toast('✓ Bild übernommen — das gesetzte Endbild (First+Last) wurde dabei entfernt', READING_MS);
   else toast(PLACED[mode]);
+  tellUnmatched({ grade }, findShot(shotId));
 }
 
 async function flipShotImage(shotId: string, axis?: 'horizontal' | 'vertical', source?: Slot): Promise<void> {
