@@ -4,6 +4,12 @@ const layers = (): BoardLayer[] => openProject().acts.flatMap((act) => act.layer
 
 export const findAct = (id: string): BoardAct | null => openProject().acts.find((act) => act.id === id) ?? null;
 
+/** A layer as notices name it: those of all acts are called alike. */
+export function nameOfLayer(layer: BoardLayer): string {
+  const act = openProject().acts.findIndex(({ layers }) => layers.includes(layer));
+  return `ACT ${act + 1} · ${layer.title || 'layer'}`;
+}
+
 export const findLayer = (id: string): BoardLayer | null => layers().find((layer) => layer.id === id) ?? null;
 
 /** Those that are still there, in the order asked for; a long film is searched once for all of them. */

@@ -14,6 +14,8 @@ import { badgeTextFor } from './numbering.ts';
 import type { Piece } from './pieces.ts';
 
 const LONGEST_TEXT = 300;
+/** Shorter codes fit on every card. */
+const ROOM_FOR_CODE = 9;
 
 /** Everything a card shows but its thumbnail. Its markup is made from nothing else, so an unchanged card need not be drawn again. */
 type Content = ReturnType<typeof contentOf> & Pick<BoardShot, '_thumb'>;
@@ -117,7 +119,7 @@ function cardMarkup(shot: Content): string {
     data-dblclick="handleCardDblClick">
     <input type="checkbox" class="card-pick" title="Select / deselect shot" aria-label="Select shot" draggable="false"
       data-click="toggleSelectShot" data-pointerdown="" data-stop data-a0="s:${id}" ${isSelected && html`checked`}>
-    <span class="badge" ${badge.full !== badge.short && html`data-tip="${badge.full}"`}>${badge.short}</span>
+    ${badge.length > ROOM_FOR_CODE ? html`<span class="badge long" data-tip="${badge}">${badge}</span>` : html`<span class="badge">${badge}</span>`}
     <span class="status st-${shot.status}" data-tip="Status: ${shot.status.toUpperCase()}">${shot.status}</span>
     ${cast.length > 0 && html`<span class="cast">${cast.map(
       ({ name, colour }) => html`<i class="char-chip" style="--colour:${colour}" title="${name}"></i>`,

@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import type { BoardAct, BoardShot } from '../state.ts';
-import { anchorLabels, badgeTextFor, reletterLayers, renumberActTitles, renumberLayer } from './numbering.ts';
+import { anchorLabels, reletterLayers, renumberActTitles, renumberLayer } from './numbering.ts';
 
 const shot = (values: Partial<BoardShot>): BoardShot => ({ type: 'main', ...values }) as BoardShot;
 
@@ -11,17 +11,6 @@ test('only main shots are counted', () => {
   renumberLayer(shots);
   assert.deepEqual(shots.slice(0, 7).map(({ num }) => num), ['GL', '01', '02', 'FL', '03', 'HC', '??']);
   assert.equal(shots.at(-1)!.num, '100');
-});
-
-test('a card names its shot by the code, else by the number, in at most nine characters', () => {
-  const cases: [Partial<BoardShot>, full: string, short: string][] = [
-    [{ code: 'S12-ALPHA', num: '01' }, 'S12-ALPHA', 'S12-ALPHA'],
-    [{ code: 'S12-ALPHA-WIDE', num: '01' }, 'S12-ALPHA-WIDE', 'S12-ALPH…'],
-    [{ code: 'SZENE 1 🎬🎬', num: '01' }, 'SZENE 1 🎬🎬', 'SZENE 1 …'],
-    [{ code: '', num: '07' }, '07', '07'],
-    [{}, '', ''],
-  ];
-  for (const [values, full, short] of cases) assert.deepEqual(badgeTextFor(shot(values)), { full, short });
 });
 
 test('titles that count the acts follow their order, others stay', () => {

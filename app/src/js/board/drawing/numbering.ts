@@ -3,7 +3,6 @@ import type { BoardAct, BoardProject, BoardShot } from '../state.ts';
 
 /** Inserts stand beside the count of the main line. */
 const INSERT_NUMBERS = new Map([['glitch', 'GL'], ['helmetcam', 'HC'], ['flash', 'FL']]);
-const BADGE_LENGTH = 9;
 const TRACK_LETTERS = 'ABCDEFGH';
 
 export function renumberLayer(shots: BoardShot[]): void {
@@ -18,12 +17,7 @@ export function renumber({ acts }: Pick<BoardProject, 'acts'>): void {
 }
 
 /** What a shot is called on its card. Its code also names its files, so the running number only stands in for it. */
-export function badgeTextFor(shot: BoardShot): { full: string; short: string } {
-  const full = asText(shot.code) || asText(shot.num);
-  const characters = [...full];
-  const short = characters.length > BADGE_LENGTH ? `${characters.slice(0, BADGE_LENGTH - 1).join('')}…` : full;
-  return { full, short };
-}
+export const badgeTextFor = (shot: BoardShot): string => asText(shot.code) || asText(shot.num);
 
 /** Titles that count the acts follow their new order. */
 export function renumberActTitles(acts: BoardAct[]): void {

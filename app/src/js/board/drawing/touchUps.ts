@@ -23,7 +23,7 @@ export function patchBadges(element: Element, shots: readonly BoardShot[]): void
     const key = cardKey(shot.id);
     const card = elementOf(key);
     if (!card || !element.contains(card)) continue;
-    card.querySelector('.badge')!.textContent = badgeTextFor(shot).short;
+    card.querySelector('.badge')!.textContent = badgeTextFor(shot);
     forgetLook(key);
   }
 }

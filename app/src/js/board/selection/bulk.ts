@@ -3,7 +3,7 @@ import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { copyShots, moveShots, removeShots } from '../structure/arranging.ts';
 import { edit } from '../edit.ts';
-import { findLayer, findShot } from '../lookups.ts';
+import { findLayer, findShot, nameOfLayer } from '../lookups.ts';
 import { openProject } from '../state.ts';
 import { allPlay, toggleCharacter } from './cast.ts';
 import { clearSelection, selectedShots } from './marking.ts';
@@ -16,7 +16,7 @@ export function bulkMoveTo(layerId: string): void {
   const moving = selectedShots().filter((shot) => !target.shots.includes(shot));
   const kept = edit('Bulk move shots', () => moveShots(openProject().acts, idsOf(moving), target));
   clearSelection();
-  toast(`✓ ${moving.length} MOVED → ${target.title}${kept ? ` · ${kept} anchor(s) kept in place` : ''}`);
+  toast(`✓ ${moving.length} MOVED → ${nameOfLayer(target)}${kept ? ` · ${kept} anchor(s) kept in place` : ''}`);
 }
 
 export function bulkCopyTo(layerId: string): void {
@@ -25,14 +25,14 @@ export function bulkCopyTo(layerId: string): void {
   const originals = selectedShots();
   edit('Bulk copy shots', () => copyShots(openProject().acts, originals, target));
   clearSelection();
-  toast(`✓ ${originals.length} COPIED → ${target.title}`);
+  toast(`✓ ${originals.length} COPIED → ${nameOfLayer(target)}`);
 }
 
 export function duplicateShotTo(shotId: string, layerId: string): void {
   const [shot, target] = [findShot(shotId), findLayer(layerId)];
   if (!shot || !target) return toast('ERROR: shot or layer not found');
   edit('Duplicate shot', () => copyShots(openProject().acts, [shot], target));
-  toast(`✓ DUPLIZIERT → ${target.title}`);
+  toast(`✓ DUPLIZIERT → ${nameOfLayer(target)}`);
 }
 
 export function bulkSetStatus(status: string): void {

@@ -6,8 +6,9 @@ import { newShot } from '../../../../project/newShot.ts';
 import { openDialog, topDialog } from '../../common/dialog.ts';
 import { publish } from '../../common/operations.ts';
 import { toast } from '../../common/toast.ts';
+import { cardOf, reveal } from '../drawing/index.ts';
 import { edit } from '../edit.ts';
-import { findLayer } from '../lookups.ts';
+import { findLayer, nameOfLayer } from '../lookups.ts';
 import { board, openProject } from '../state.ts';
 
 type Target = { layerId: string };
@@ -37,7 +38,7 @@ export function openShotTemplatesModal(layerId = usualLayer()): void {
   openDialog<Target>({
     title: 'INSERT SHOT TEMPLATE',
     body: html`
-      <p>Inserting into <b>${layer.title || 'layer'}</b>. Existing shots in the layer stay where they are — new ones are
+      <p>Inserting into <b>${nameOfLayer(layer)}</b>. Existing shots in the layer stay where they are — new ones are
         appended at the end.</p>
       ${SHOT_TEMPLATES.map(row)}`,
     footer: html`<button class="button" data-click="closeDialog">Cancel</button>`,
@@ -53,9 +54,13 @@ function pickShotTemplate(templateId: string): void {
   const { name } = template;
   const shots = template.shots.map((shot) => newShot({ ...shot, model: '—', status: 'missing' }));
   codesApart(shots, boardShots(openProject()));
-  edit(`Insert ${shots.length}-shot template "${name}"`, () => layer.shots.push(...shots));
+  edit(`Insert ${shots.length}-shot template "${name}"`, () => {
+    layer.shots.push(...shots);
+    openProject().acts.find(({ layers }) => layers.includes(layer))!.collapsed = false;
+  });
   dialog?.close();
-  toast(`✓ Added ${shots.length} shots from "${name}"`);
+  reveal(cardOf(shots[0]!.id));
+  toast(`✓ Added ${shots.length} shots from "${name}" to ${nameOfLayer(layer)}`);
 }
 
 publish({ openShotTemplatesModal, pickShotTemplate });
