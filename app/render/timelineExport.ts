@@ -88,17 +88,19 @@ type Heard = TimelineAudioItem & { duration: number };
  * Cues lie on the editor's clock, as everything that is heard does. One over a voice keeps to that, which runs on at its
  * own pace while pictures blend.
  */
-const onFilmClock = (cues: readonly Cue[], sounds: readonly Heard[], onFilm: (time: number) => number): Cue[] =>
-  cues
+function onFilmClock(cues: readonly Cue[], sounds: readonly Heard[], onFilm: (time: number) => number, fps: number): Cue[] {
+  const voices = sounds.filter(({ isMusic }) => !isMusic);
+  const heard = soundsOnFilm(voices, onFilm, fps);
+  return cues
     .filter(({ text, start, end }) => text.trim() && end > start)
     .map(({ start, end, text, speaker }) => {
-      const voice = sounds.find(({ isMusic, startTime = 0, duration }) => !isMusic && startTime <= start + 0.01 && start < startTime + duration);
-      const { startTime = 0 } = voice ?? {};
-      const placed = (time: number): number => (voice ? onFilm(startTime) + time - startTime : onFilm(time));
+      const own = voices.findIndex(({ startTime = 0, duration }) => startTime <= start + 0.01 && start < startTime + duration);
+      const placed = (time: number): number => (own < 0 ? onFilm(time) : heard[own]!.startTime + time - (voices[own]!.startTime ?? 0));
       const from = placed(Math.max(0, start));
       return { start: from, end: Math.max(from + 0.1, placed(end)), text, speaker };
     })
     .sort((a, b) => a.start - b.start);
+}
 
 /** The range to export on the film's clock; none when it is the whole film. */
 function readRange(trim: TimelineExportRequest['trim'], isJoined: boolean, length: number, onFilm: (time: number) => number): [number, number] | null {
@@ -175,8 +177,8 @@ export async function exportTimeline(
   }
   overlays.sort((a, b) => a.track - b.track);
 
-  const stored = request.subsFromCut ? [] : onFilmClock(request.written ?? work.stored?.timeline.subtitles ?? [], lanes, onFilm);
-  const spoken = request.cues ? onFilmClock(request.cues, lanes, onFilm) : buildCues(cueItems(chain.items, work.stored ?? undefined), { overlap: shared });
+  const stored = request.subsFromCut ? [] : onFilmClock(request.written ?? work.stored?.timeline.subtitles ?? [], lanes, onFilm, fps);
+  const spoken = request.cues ? onFilmClock(request.cues, lanes, onFilm, fps) : buildCues(cueItems(chain.items, work.stored ?? undefined), { overlap: shared });
   const cues = stored.length ? stored : spoken;
   const range = readRange(request.trim, shared > 0, length, onFilm);
   const subtitles = await prepareSubtitles(request.subtitles, cues, work, { range, softOriginal: true });
