@@ -74,6 +74,9 @@ const CASES: Readonly<Record<string, [film: string, steps: Step[], expected: str
     'A=:2 B=:? C:2', [merge, 'B=:? C:2'], 'clip-B 0-5.5 clip-C 5.5-8.5 | beat 0-5 voice-C 5.5-7.5',
   ],
   'unless the others have recordings of their own': ['A=:2 B=:2 C:2', [merge, 'B=:2 C:2'], 'clip-B 0-3 clip-C 3-6 | voice-B 0-2 voice-C 3-5'],
+  'once it is deleted, none of its shots speaks': [
+    'A=:2 B=:2 C:2', [merge, (edit, { shots }) => remove(edit, ids('beat'), shots), 'A=:2 B=:2 C:2'], 'clip-A 0-3 clip-B 3-6 clip-C 6-9 | voice-C 6-8',
+  ],
   'long music goes on without a jump when a shot before its join is deleted': ['A400 B400 C400', [music(1100), (edit) => remove(edit, ids('A'))], 'clip-B 0-400 clip-C 400-800 | n1 0-600 n2 600-1100'],
 };
 
