@@ -145,7 +145,7 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
   const ordered = plan.orders.map(({ shot }) => shot.id);
   // With nothing to pay for there is nothing to agree to.
   if (!ordered.length) return answer(await run());
-  const modelSource = plan.model.family === model.family ? source : 'sees-pictures';
+  const modelSource = plan.model.family === model.family || source === 'unpaid' || source === 'gone' ? source : 'sees-pictures';
   const card = { scope, count: ordered.length, estCost: plan.cost, model: plan.model.key, modelSource, modelNote, unseen: plan.unseen.length };
   return { confirm: { kind: 'images', shotIds: ordered, card, run } };
 });

@@ -26,7 +26,7 @@ type Wish = {
   withCharacterRefs: boolean;
 };
 
-type EditSource = 'named' | 'anchor' | 'anchor-cannot-edit' | 'default' | 'cheapest';
+type EditSource = 'named' | 'anchor' | 'anchor-cannot-edit' | 'unpaid' | 'gone' | 'default' | 'cheapest';
 
 export type EditPlan = {
   ok: true;
@@ -56,8 +56,12 @@ function chooseEditModel(film: Project, models: Models, wish: Wish): Choice | Re
     );
   }
   const isOwn = model.family === asked.family || model.key === refKey;
-  const byItself = source === 'anchor' ? (['anchor', 'anchor-cannot-edit'] as const) : (['default', 'cheapest'] as const);
-  return { ok: true, model, source: isNamed ? 'named' : byItself[isOwn ? 0 : 1], note };
+  const byItself = (): EditSource => {
+    if (source === 'unpaid' || source === 'gone') return source;
+    if (source === 'anchor') return isOwn ? 'anchor' : 'anchor-cannot-edit';
+    return isOwn ? 'default' : 'cheapest';
+  };
+  return { ok: true, model, source: isNamed ? 'named' : byItself(), note };
 }
 
 export function planShotEdit(film: Project, models: Models, wish: Wish): EditPlan | Refusal {
