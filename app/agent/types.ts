@@ -13,6 +13,8 @@ export type AgentHistory = AgentSpend & {
   /** A page that comes in the middle of a turn finds it running, with the card that waits for a click. */
   isRunning: boolean;
   card: ConfirmEvent | null;
+  /** The name of the film that the assistant works on, also where the page shows others; empty without one. */
+  film: string;
   /** The key of the model that answers while nobody has chosen one. */
   usualModel: string;
 };

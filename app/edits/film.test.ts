@@ -93,6 +93,8 @@ test('a brief keeps what is not said again', () => {
   assert.deepEqual([targetSec, notes, first.kindUnknown], [91, 'dry', undefined]);
   const { settings, nextStep } = applyProjectBrief(filmOf([]), { kind: 'Musikvideo' }, given()) as BriefSet;
   assert.ok(settings?.look && nextStep?.includes(`set_look with \`genre\` "${settings.look}"`));
+  const danced = filmOf([], { cutGenre: settings.cut, ai: { image: { lookStyle: settings.look } } });
+  assert.doesNotMatch(String(applyProjectBrief(danced, { kind: 'Musikvideo' }, given()).nextStep), /set_look|set_cut_template/);
   const second = applyProjectBrief(project, { skipped: true, targetSec: null }, given({ stamp: () => 'later' }));
   assert.deepEqual(project.brief, { ...(first.brief as object), skipped: true, at: 'later' });
   assert.match(String(second.note), /^Noted/);

@@ -17,6 +17,9 @@ import type { Edit } from './types.ts';
 const setForPictures = (project: LoadedProject, settings: ImageSettings): void =>
   void (project.ai.image = { ...project.ai.image, ...settings });
 
+/** What becomes of the lengths in a film that has no rhythm. */
+const UNIFORM = 'every shot keeps the length it has, and one with a spoken line is as long as that line needs unless its length was set';
+
 const isCutTemplate = (key: string): boolean => listCutTemplates().some((template) => template.key === key);
 
 export type LookSet = {
@@ -74,7 +77,7 @@ export const applyCutTemplateChoice: Edit<CutTemplateSet> = (project, input) => 
     ok: true,
     cutTemplate,
     ...(previous && { previous }),
-    ...(cutTemplate === 'uniform' && { note: 'uniform means every shot keeps exactly the length it has — no rhythm is imposed.' }),
+    ...(cutTemplate === 'uniform' && { note: `uniform imposes no rhythm: ${UNIFORM}.` }),
   };
 };
 
@@ -138,14 +141,14 @@ export type BriefSet = {
   nextStep?: string;
 };
 
-/** The brief itself sets nothing. */
-function stepsFor({ preset, look, cut }: KindChoice['settings']): string {
+/** The brief itself sets nothing, and a film may have some of it already. */
+function stepsFor({ ai, cutGenre }: LoadedProject, { preset, look, cut }: KindChoice['settings']): string {
   const calls = [
-    preset && `set_director_preset with \`preset\` "${preset}"`,
-    look && `set_look with \`genre\` "${look}"`,
-    cut && `set_cut_template with \`cutTemplate\` "${cut}"`,
+    preset && preset !== ai.preset && `set_director_preset with \`preset\` "${preset}"`,
+    look && look !== ai.image?.lookStyle && `set_look with \`genre\` "${look}"`,
+    cut && cut !== cutGenre && `set_cut_template with \`cutTemplate\` "${cut}"`,
   ].filter(Boolean);
-  return calls.length ? `Nothing of this is set yet. Now call ${calls.join(', then ')}; leave out what the user has chosen otherwise. Then tell them what you chose.` : '';
+  return calls.length ? `The film is not set to this yet. Now call ${calls.join(', then ')}; leave out what the user has chosen otherwise. Then tell them what you chose.` : '';
 }
 
 function secondsOf(value: unknown): number {
@@ -174,7 +177,7 @@ export const applyProjectBrief: Edit<BriefSet> = (project, input, { stamp }) => 
   };
   project.brief = brief;
   const noted = brief.skipped ? 'Noted — this' : 'The intake is recorded. This';
-  const nextStep = choice && stepsFor(choice.settings);
+  const nextStep = choice && stepsFor(project, choice.settings);
   return {
     ok: true,
     brief,

@@ -38,6 +38,7 @@ test('a film that is made by asking stands on the shelf at once', async (t) => {
   const { app, page, script, ask } = await openPanel(t);
   await app.go('projects');
   await page.locator('[data-click=openAgent]').click();
+  await until('it says in which film it works', () => page.$eval('#agent-film', ({ textContent }) => textContent === 'Film: The Lower Line'));
   script.push({ blocks: [call('create_project', { name: 'Night Ferry' })] }, { text: 'There it is.' });
   await ask('Make a film called Night Ferry');
   await until('it is on the shelf', () => page.$$eval('.film h3', (names) => names.some(({ textContent }) => textContent === 'Night Ferry')));

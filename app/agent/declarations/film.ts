@@ -102,11 +102,11 @@ export const FILM_TOOLS = [
     [
       'FREE — spends nothing. Sets the film’s CUT RHYTHM: how long shots stand and whether they cut hard or dissolve. It is the setting that the editing timeline and export_film read, so it shapes every later cut.',
       'It is separate from set_look: two of the rhythms ("advertising", "uniform") cannot be reached through a look at all, and a film may want one genre’s rhythm with another genre’s picture.',
-      '"uniform" imposes nothing: every shot keeps exactly the length it has.',
+      '"uniform" imposes no rhythm: every shot keeps the length it has, and one with a spoken line is as long as that line needs unless its length was set.',
     ],
     {
       cutTemplate: required(
-        oneOf(CUT_TEMPLATE_KEYS, 'action: short shots and hard cuts. drama: long holds and dissolves. horror: dread holds, then sudden cuts. uniform: every length unchanged.'),
+        oneOf(CUT_TEMPLATE_KEYS, 'action: short shots and hard cuts. drama: long holds and dissolves. horror: dread holds, then sudden cuts. uniform: no rhythm, only spoken shots follow their line.'),
       ),
     },
   ),

@@ -291,7 +291,7 @@ test('a conversation of any make is read as far as it makes sense, and a broken 
   const { api, script, asked, folder, studio } = await desk(t);
   const session = { v: 1, spent: 'much', messages: [{ role: 'system', content: 'x' }, null, { role: 'user', content: [null, { type: 'tool_result', tool_use_id: 'gone' }] }, { role: 'user', content: 'Hi' }, { role: 'assistant', content: 'Hello' }] };
   writeFileSync(join(folder, AGENT_SESSION_FILE), JSON.stringify(session));
-  assert.deepEqual(await api.agentHistory(), { rows: [{ role: 'user', text: 'Hi' }, { role: 'assistant', text: 'Hello' }], foreign: 2, spent: 0, cap: null, isRunning: false, card: null, usualModel: 'claude-sonnet-5' });
+  assert.deepEqual(await api.agentHistory(), { rows: [{ role: 'user', text: 'Hi' }, { role: 'assistant', text: 'Hello' }], foreign: 2, spent: 0, cap: null, isRunning: false, card: null, film: 'Fog', usualModel: 'claude-sonnet-5' });
   writeFileSync(join(folder, 'zolt-project.json'), JSON.stringify({ schemaVersion: 999 }));
   script.push({ blocks: [call('set_look', { style: 'noir' })] }, { text: 'It can’t be read.' });
   await api.agentSend({ text: 'Make it noir' });

@@ -5,6 +5,7 @@ import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse } from '../../core/answers.ts';
 import { asText } from '../../core/values.ts';
 import { transcribeAudio } from '../../llm/openai.ts';
+import { getDisplayInfo } from '../../project/projectFile/index.ts';
 import { filmFolder, sessionMark } from '../../session.ts';
 import { loadApiKey, loadOpenaiKey } from '../../settings/keyVault.ts';
 import { readSetting } from '../../settings/settings.ts';
@@ -97,9 +98,10 @@ export function agentHandlers(studio: Studio): Handlers<AgentMember> {
     async agentHistory() {
       const { foreign, messages, spent } = await current();
       const before = historyRows(foreign);
+      const film = openFolder() && (await getDisplayInfo(openFolder())).name;
       // A turn that has just told its end is about to let go: a page would take it for running, and hear no second end.
       await nextMoment();
-      return { rows: [...before, ...historyRows(messages)], foreign: before.length, spent, cap: null, isRunning: studio.jobs.isRunning(JOB), card: cards.open(), usualModel: usualModel(studio) };
+      return { rows: [...before, ...historyRows(messages)], foreign: before.length, spent, cap: null, isRunning: studio.jobs.isRunning(JOB), card: cards.open(), film, usualModel: usualModel(studio) };
     },
 
     agentSpend: async () => ({ spent: (await current()).spent, cap: null }),

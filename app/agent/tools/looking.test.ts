@@ -48,12 +48,13 @@ test('stills are shown beside their sketches, and nothing that is no picture of 
 
 test('clips and recordings are measured as they are, not as they were reported', async (t) => {
   const shots = [
-    { id: 'a', code: 'S01', duration: 9, video: 'a.mp4', vo: 'Hello', voAudio: 'a.mp3', voAudioFor: 'other' },
+    { id: 'a', code: 'S01', duration: 9, video: '../a.mp4', vo: 'Hello', voAudio: 'a.mp3', voAudioFor: 'other' },
     { id: 'b', code: 'S02', video: 'gone.mp4', vo: 'Hello' },
     { id: 'c', code: 'S03' },
   ];
   const { folder, studio } = await filmAtWork(t, shots);
-  await writeFile(join(folder, 'a.mp4'), await clip());
+  // Linked media may lie beside the film.
+  await writeFile(join(folder, '../a.mp4'), await clip());
   await writeFile(join(folder, 'a.mp3'), await sound());
   const turn = await testTurn(folder);
   const report = await FREE_TOOLS.review_shot_media({}, turn, studio);

@@ -1,5 +1,5 @@
 import { recurringCast, type SheetlessCharacter } from '../../film/cast/recurringCast.ts';
-import { imageTargets, shotHasImage, shotHasLine, videoTargets, voTargets } from '../../film/shots/paidWork.ts';
+import { imageTargets, isEmpty, shotHasImage, shotHasLine, videoTargets, voTargets } from '../../film/shots/paidWork.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Project, Shot } from '../../project/records.ts';
 import { shotNames } from '../../project/shotNames.ts';
@@ -55,9 +55,12 @@ export function analyzeProject(project: Project): Analysis {
   const nameOf = shotNames(project);
   const labelOf = (shot: Shot): string => nameOf(shot).code;
   const labels = new Map(shots.map((shot) => [shot.id, labelOf(shot)]));
-  const [unpictured, still, silent] = [imageTargets, videoTargets, voTargets].map((targetsOf) =>
+  // Nobody can draw them, and a run leaves them out.
+  const empty = shots.filter((shot) => !shotHasImage(shot) && isEmpty(shot)).map(labelOf);
+  const [pictureless, still, silent] = [imageTargets, videoTargets, voTargets].map((targetsOf) =>
     targetsOf(project, 'missing').map((id) => labels.get(id)!),
   ) as [string[], string[], string[]];
+  const unpictured = pictureless.filter((label) => !empty.includes(label));
   const places = project.locations.map(({ name }) => name || '?');
   const placed = shots.filter(({ locationId }) => locationId).length;
   const unplaced = shots.length - placed;
@@ -67,6 +70,7 @@ export function analyzeProject(project: Project): Analysis {
 
   const someShots = (list: string[]) => list.length > 0 && { count: list.length, shots: list.slice(0, MAX_SHOTS) };
   const findings: [Pick<Finding, 'kind' | 'severity' | 'suggestion'>, false | Partial<Finding>][] = [
+    [FINDINGS.emptyShots, someShots(empty)],
     [FINDINGS.missingImages, someShots(unpictured)],
     [FINDINGS.readyToAnimate, someShots(still)],
     [FINDINGS.silentLines, someShots(silent)],
@@ -90,6 +94,7 @@ export function analyzeProject(project: Project): Analysis {
     issues: findings.flatMap(([finding, found]) => (found ? { ...finding, ...found } : [])),
     nextStep: nextStep({
       shots: shots.length,
+      empty: empty.length,
       places: places.length,
       unplaced,
       images: unpictured.length,
@@ -97,14 +102,14 @@ export function analyzeProject(project: Project): Analysis {
       voices: silent.length,
     }),
     ...(hint && { recurringCastHint: hint }),
-    ready: ![unpictured, still, silent, certain].some(({ length }) => length),
+    ready: ![empty, unpictured, still, silent, certain].some(({ length }) => length),
   };
 }
 
-type Gaps = { shots: number; places: number; unplaced: number; images: number; clips: number; voices: number };
+type Gaps = { shots: number; empty: number; places: number; unplaced: number; images: number; clips: number; voices: number };
 
 /** Rooms come before stills: afterwards the same stills would be paid for again. */
-function nextStep({ shots, places, unplaced, images, clips, voices }: Gaps): string {
+function nextStep({ shots, empty, places, unplaced, images, clips, voices }: Gaps): string {
   if (images && !places && shots >= SHOTS_WORTH_A_ROOM) {
     return (
       'Set the SPACE up first: build the room(s) with generate_location_sheet and tag the shots (set_shot_location) + ' +
@@ -118,6 +123,7 @@ function nextStep({ shots, places, unplaced, images, clips, voices }: Gaps): str
       `reference rides along — then generate the ${images} missing image(s).`
     );
   }
+  if (empty && !images) return `Write the ${empty} shot(s) that have nothing in them yet (set_shot_prompt), or delete them: there is nothing to draw.`;
   if (images) return `Generate the ${images} missing image(s) first — they block everything downstream.`;
   if (clips) return `Animate the ${clips} shot(s) that have a still but no clip yet (generate_videos).`;
   if (voices) return `Record voice-over for the ${voices} shot(s) whose line has no recording, or an outdated one (generate_voiceovers).`;
@@ -125,6 +131,12 @@ function nextStep({ shots, places, unplaced, images, clips, voices }: Gaps): str
 }
 
 const FINDINGS = Object.freeze({
+  emptyShots: {
+    kind: 'empty_shots', severity: 'blocker',
+    suggestion:
+      'These shots have neither a description nor a reference picture, so there is nothing to draw. Write them with set_shot_prompt ' +
+      '(free), or delete those that the film does not need.',
+  },
   missingImages: {
     kind: 'missing_images', severity: 'blocker',
     suggestion:

@@ -5,7 +5,7 @@ import type { Dict } from '../../core/values.ts';
 import { analyzeProject } from './analysis.ts';
 import { intakeGate, projectReadiness } from './readiness.ts';
 
-const shots = (count: number, fields: Dict = {}): Dict[] => Array.from({ length: count }, (_, index) => ({ code: `S${index + 1}`, ...fields }));
+const shots = (count: number, fields: Dict = {}): Dict[] => Array.from({ length: count }, (_, index) => ({ code: `S${index + 1}`, desc: String(index), ...fields }));
 const hall = { locations: [{ id: 'hall', name: 'Hall' }] };
 const done = { src: 'a.jpg', video: 'a.mp4', vo: 'Go.', voAudio: 'a.mp3', locationId: 'hall', cameraType: 'CU' };
 
@@ -15,6 +15,9 @@ test('the next step is the one that no later money hangs on', () => {
     [[], {}, /no shots yet/, []],
     [shots(5), {}, /^Set the SPACE up first.* the 5 missing/, ['missing_images', 'no_location_sheet', 'shots_without_camera']],
     [shots(2), {}, /^Generate the 2 missing/, ['missing_images', 'no_location_sheet', 'shots_without_camera']],
+    // Nobody can draw a shot with nothing in it.
+    [[...shots(1), ...shots(1, { desc: '' })], hall, /^Tag the 2 .* the 1 missing/, ['empty_shots', 'missing_images', 'shots_without_location', 'shots_without_camera']],
+    [shots(1, { desc: '', locationId: 'hall', cameraType: 'CU' }), hall, /^Write the 1 shot\(s\) that have nothing in them/, ['empty_shots']],
     [placed, hall, /^Tag the 2 untagged .* the 6 missing/, ['missing_images', 'shots_without_location', 'shots_without_camera']],
     [shots(1, { ...done, video: '' }), hall, /^Animate the 1 /, ['ready_to_animate']],
     [shots(1, { ...done, voAudio: '' }), hall, /^Record voice-over for the 1 /, ['vo_missing_audio']],
@@ -51,8 +54,9 @@ test('a film is asked about its basics only at its beginning', () => {
     [shots(1, { src: 'a.jpg' }), {}, []],
   ];
   for (const [list, more, open] of cases) {
-    const { missing, askingDone, choices } = projectReadiness(filmOf(list, more));
+    const { missing, askingDone, choices, howToAsk } = projectReadiness(filmOf(list, more));
     assert.deepEqual(missing.filter((key) => basics.includes(key)), open);
+    assert.equal(/create_project/.test(howToAsk), askingDone, 'whoever begins another film is not to change this one');
     assert.deepEqual([askingDone, 'kinds' in choices], [open.length === 0, open.includes('kind')]);
   }
 });

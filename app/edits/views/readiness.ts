@@ -158,7 +158,8 @@ function openPoints(project: Project, askingDone: boolean): OpenPoint[] {
 
 const NO_MORE_QUESTIONS =
   'Dieser Film ist eingerichtet oder schon in Produktion — KEIN Aufnahmegespräch mehr. Nimm die offenen Punkte höchstens als ' +
-  'Hinweis mit, wenn sie gerade zum Thema passen.';
+  'Hinweis mit, wenn sie gerade zum Thema passen. Will der Nutzer einen NEUEN Film beginnen, dann nicht in diesem: create_project legt ' +
+  'ihn an, und an Look, Schnitt und Regie-Vorlage dieses Films wird dafür nichts geändert.';
 
 const HOW_TO_ASK =
   'Stell die offenen Punkte in EINER Nachricht als kurze Stichpunktliste, die wichtigste Frage zuerst — nicht eine Frage pro ' +

@@ -1,3 +1,4 @@
+import { USUAL_SECONDS } from '../../core/lengths.ts';
 import { asText, shortened, type Dict } from '../../core/values.ts';
 import { shotHasImage, shotHasLine, shotHasVideo } from '../../film/shots/paidWork.ts';
 import { boardShots, shotPlaces, type ShotPlace } from '../../project/boardOrder.ts';
@@ -15,6 +16,8 @@ export type ShotRow = SourceText &
   ShotName & {
     title?: string;
     desc: string;
+    /** How long it stands, before a cut style gives it another length. */
+    seconds: number;
     hasImage: boolean;
     hasVideo: boolean;
     hasVO: boolean;
@@ -82,6 +85,7 @@ export function listShots(project: Project, input: Dict, { selectedShotIds }: Pi
       desc: shortened(shot.desc, 90),
       ...(story && { story: shortened(story, 160) }),
       ...(noSourceText && { noSourceText }),
+      seconds: shot.duration || USUAL_SECONDS,
       hasImage: shotHasImage(shot),
       hasVideo: shotHasVideo(shot),
       hasVO: shotHasLine(shot),

@@ -25,7 +25,7 @@ test('shots are listed by act, each with what is there and where it plays', () =
       [
         { id: 'a', code: 'S1', desc: 'x'.repeat(200), story: 'Rain.', src: 'a.jpg', beatId: 'b1', locationId: 'gone' },
         { id: 'b', code: 'S2', beatId: 'b1', angle: 'Wide master', cameraType: 'CU', locationId: 'hall' },
-        { id: 'c', code: 'S3', beatId: 'b1', angle: 'OTS-A', vo: 'Go.', references: ['panel.png'] },
+        { id: 'c', code: 'S3', beatId: 'b1', angle: 'OTS-A', duration: 7.5, vo: 'Go.', references: ['panel.png'] },
       ],
       [{ id: 'd', code: 'S4', beatId: 'alone' }],
     ],
@@ -35,18 +35,18 @@ test('shots are listed by act, each with what is there and where it plays', () =
   assert.deepEqual([all.act, all.count, all.selectedCount], [null, 4, 1]);
   assert.deepEqual(all.shots, [
     {
-      code: 'S1', desc: `${'x'.repeat(89)}…`, story: 'Rain.', hasImage: true, hasVideo: false, hasVO: false,
+      code: 'S1', desc: `${'x'.repeat(89)}…`, story: 'Rain.', seconds: 3, hasImage: true, hasVideo: false, hasVO: false,
       location: '? (gone — deleted)', beat: 'b1', beatAnchor: 'S2',
     },
     {
-      code: 'S2', desc: '', hasImage: false, hasVideo: false, hasVO: false,
+      code: 'S2', desc: '', seconds: 3, hasImage: false, hasVideo: false, hasVO: false,
       camera: 'CU', location: 'Hall', beat: 'b1', beatAnchor: 'this shot', selected: true,
     },
     {
-      code: 'S3', desc: '', noSourceText: true, hasImage: false, hasVideo: false, hasVO: true,
+      code: 'S3', desc: '', noSourceText: true, seconds: 7.5, hasImage: false, hasVideo: false, hasVO: true,
       camera: 'OTS-A', beat: 'b1', beatAnchor: 'S2',
     },
-    { code: 'S4', desc: '', hasImage: false, hasVideo: false, hasVO: false },
+    { code: 'S4', desc: '', seconds: 3, hasImage: false, hasVideo: false, hasVO: false },
   ]);
   const cases: [unknown, string[]][] = [[2, ['S4']], ['2', ['S4']], ['', ['S1', 'S2', 'S3', 'S4']], [0, ['S1', 'S2', 'S3', 'S4']], ['0', ['S1', 'S2', 'S3', 'S4']]];
   for (const [act, expected] of cases) assert.deepEqual(codes(read('list_shots', { act }, { proj })), expected, String(act));

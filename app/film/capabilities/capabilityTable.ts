@@ -69,6 +69,16 @@ export const CAPABILITIES: readonly Capability[] = [
     ui: 'Card → ✎ → "Camera Shot Type"',
   },
   {
+    key: 'shot-status', area: 'story', agent: '', probe: 'bulkStatusMenu',
+    label: 'Mark shots as approved (LOCKED), in work (WIP) or OLD',
+    ui: 'Storyboard → select the shots → "STATUS…"; for one Card → ✎ → "Status"',
+  },
+  {
+    key: 'rename-scenes', area: 'story', agent: '', probe: 'editLayerMeta',
+    label: 'Rename a scene, which is an act or a layer on the board',
+    ui: 'Storyboard → header of the act or layer → ✎ ("Edit act", "Edit layer")',
+  },
+  {
     key: 'coverage-angles', area: 'story', agent: '', probe: 'openCoverageAngles',
     label: 'Generate extra camera angles for a beat (coverage)',
     ui: 'Storyboard card → ⋯ → "Add coverage angles…" (only once the shot has an image)',
@@ -93,6 +103,14 @@ export const CAPABILITIES: readonly Capability[] = [
     key: 'generate-images', area: 'image', agent: 'generate_images', probe: 'openBatchImageGen',
     label: 'Generate the pictures of shots',
     ui: 'Card → ⟳; for all missing ones Storyboard → "AI" → "Generate All Missing"; or CREATE → ERZEUGEN (GENERATE)',
+  },
+  {
+    key: 'own-picture', area: 'image', agent: '', probe: 'modalPickFile',
+    label: 'Use a picture of your own as the image of a shot, such as one dropped into this chat',
+    ui: 'Card → ✎ → "CHOOSE FILE" beside the path of the picture',
+    note:
+      'What was dropped into the chat lies in the film’s folder, under ai-generated/agent-uploads. I can only make it a reference of a ' +
+      'character, or of a shot, which is then drawn after it.',
   },
   {
     key: 'craft-prompt', area: 'image', agent: '', probe: 'ig-craft-btn',

@@ -25,7 +25,7 @@ try {
     greet(user);
     offerAdministration(user);
     await loadProjects();
-    // It can make films here, and has none to work on.
+    // It can make films here, and works on the one that was open last.
     await joinAssistant({
       flush: async () => ({ ok: true }), begin: () => undefined, finish: async () => undefined, reload: loadProjects, showAnew: () => undefined, selection: () => [],
     });

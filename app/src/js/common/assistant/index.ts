@@ -42,8 +42,14 @@ function show(isOpen: boolean): void {
 function openAgent(): void {
   if (!panel.isOpen) show(true);
   focusPanel();
-  // A key may have been stored since.
-  api.agentHistory().then(({ usualModel }) => showModel(usualModel), () => undefined);
+  // A key may have been stored since, and another film opened.
+  api.agentHistory().then(showSetting, () => undefined);
+}
+
+/** With whom the user talks, and about which film: a page may show a hundred others. */
+function showSetting({ film, usualModel }: AgentHistory): void {
+  showModel(usualModel);
+  byId('agent-film').textContent = film ? `Film: ${film}` : 'No film is open';
 }
 
 function closeAgent(): void {
@@ -127,7 +133,7 @@ export async function joinAssistant(film?: ShownFilm): Promise<void> {
   const history = await api.agentHistory().catch(() => undefined);
   isTold = true;
   if (!history) return;
-  showModel(history.usualModel);
+  showSetting(history);
   showHistory(history);
 }
 

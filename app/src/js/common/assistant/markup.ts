@@ -19,6 +19,7 @@ export const agentMarkup = (): Markup => html`
     <button class="button quiet agent-stop" data-click="agentStop" data-tip="Stop the agent">${signed('⏹ Stop')}</button>
     <button class="button quiet icon agent-x" data-click="closeAgent" aria-label="Close" data-tip="Close (Esc)">✕</button>
   </header>
+  <p id="agent-film"></p>
   <div id="agent-log" role="log" tabindex="0" aria-label="Conversation">
     <div class="agent-msg agent-assistant" id="agent-greeting">Hi! I am the ZEMRO agent. New film? Press <b>${signed(AGENT_TEMPLATES.intake.label)}</b> and I will ask you the few things I need — one message, one list. Already going? Just tell me what you want, or press <b>${signed(AGENT_TEMPLATES.analyze.label)}</b>.</div>
   </div>
