@@ -120,6 +120,7 @@ export const generateVideos = inFilm(async (input, proj, turn, studio) => {
         ...failuresTold(failures),
         cost,
         model: modelKey,
+        seconds: lengthsTold(plan),
         resolution,
         ...(ratio && { ratio }),
         ...(notes.length && { note: notes.join(' ') }),
