@@ -41,6 +41,19 @@ test('a new look takes the place of the whole one before, and tells what went', 
   }
 });
 
+test('a new look names the shots that keep their own, and clears these only when asked to', () => {
+  const cases: [input: object, kept: string[] | undefined, cleared: string[] | undefined, left: string | undefined][] = [
+    [{ genre: 'anime' }, ['S1'], undefined, 'ARRI Alexa 35'],
+    [{ genre: 'anime', clearShotLooks: true }, undefined, ['S1'], undefined],
+    [{ genre: 'nobody', clearShotLooks: true }, undefined, undefined, 'ARRI Alexa 35'],
+  ];
+  for (const [input, kept, cleared, left] of cases) {
+    const project = filmOf([{ id: 'a', code: 'S1', cine: 'ARRI Alexa 35' }, { id: 'b', code: 'S2' }]);
+    const { ownLook, ownLookCleared } = applyLook(project, { ...input }, given());
+    assert.deepEqual([ownLook, ownLookCleared, boardShots(project)[0]!.cine], [kept, cleared, left]);
+  }
+});
+
 test('a cut template is one of those there are', () => {
   const project = filmOf([], { cutGenre: 'drama' });
   const answer = applyCutTemplateChoice(project, { cutTemplate: 'Uniform' }, given());

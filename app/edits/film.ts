@@ -4,7 +4,9 @@ import { presetCalled } from '../film/directorPrompts/choice.ts';
 import { kindFor, type KindChoice } from '../film/kinds/filmKinds.ts';
 import { lookOf, type FilmLook } from '../film/looks/filmLook.ts';
 import { listStyleLooks } from '../film/looks/promptStyles.ts';
+import { boardShots } from '../project/boardOrder.ts';
 import type { Brief, ImageSettings, LoadedProject } from '../project/records.ts';
+import { codesIn } from '../project/shotNames.ts';
 import { allModels } from '../providers/index.ts';
 import { anchorFor, makeAnchor } from '../providers/modelAnchor.ts';
 import { modelOf } from '../providers/modelChoice.ts';
@@ -33,6 +35,10 @@ export type LookSet = {
   previousCut?: string;
   /** What the film said of its look before, and no longer says. */
   replaced?: Partial<FilmLook>;
+  /** Shots that have a film look of their own, which holds there and may say the opposite. */
+  ownLook?: string[];
+  /** Those that have let go of theirs, since this was asked for. */
+  ownLookCleared?: string[];
 };
 
 /**
@@ -46,6 +52,9 @@ export const applyLook: Edit<LookSet> = (project, input) => {
   if (!style && !wanted) return { error: 'Nothing to set: provide a `style` description and/or a `genre`.' };
   const genre = listStyleLooks().find(({ key }) => key.toLowerCase() === wanted)?.key;
   const before = lookOf(project);
+  const ownLooks = style || genre ? boardShots(project).filter(({ cine }) => cine) : [];
+  const isClearing = isYes(input.clearShotLooks);
+  if (isClearing) for (const shot of ownLooks) delete shot.cine;
   if (style || genre) setForPictures(project, { stylePrefix: style || undefined, lookStyle: genre, cineDefault: undefined });
   const previousCut = project.cutGenre;
   if (genre && isCutTemplate(genre)) project.cutGenre = genre;
@@ -59,6 +68,7 @@ export const applyLook: Edit<LookSet> = (project, input) => {
     ...(wanted && !genre && { genreIgnored: wanted }),
     ...(project.cutGenre !== previousCut && { cutTemplate: project.cutGenre, previousCut }),
     ...(replaced.length && { replaced: Object.fromEntries(replaced) }),
+    ...(ownLooks.length && { [isClearing ? 'ownLookCleared' : 'ownLook']: codesIn(project, ownLooks) }),
   };
 };
 

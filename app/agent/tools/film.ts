@@ -1,3 +1,4 @@
+import { someOf } from '../../core/count.ts';
 import { EDITS } from '../../edits/index.ts';
 import { stripVantage } from '../../film/imagePrompt/index.ts';
 import { listStyleLooks } from '../../film/looks/promptStyles.ts';
@@ -13,11 +14,14 @@ const setContext: typeof EDITS.set_project_context = (project, { context }, give
 
 export const filmTools = {
   set_look: editTool(EDITS.set_look, {
-    tell: ({ style, genre, reference, genreIgnored, cutTemplate, previousCut, replaced }) => {
+    tell: ({ style, genre, reference, genreIgnored, cutTemplate, previousCut, replaced, ownLook, ownLookCleared }) => {
       const changed = [style && 'style', genre && `genre "${genre}"`, cutTemplate && `cut rhythm "${cutTemplate}"`].filter(Boolean).join(' + ');
       const ignored = genreIgnored ? ` — the genre "${genreIgnored}" is unknown and was ignored${style ? ' (the style still applied)' : ''}` : '';
       const from = reference ? ` from the reference "${reference}"` : '';
       const gone = replaced ? ' The look that the film had before is gone: `replaced` tells it, so say so to the user.' : '';
+      const reach = ownLook
+        ? `It applies to every shot but ${someOf(ownLook)}: these keep the film look of their own. Tell the user; \`clearShotLooks\` takes that away.`
+        : 'It applies to every shot.';
       return {
         ok: true,
         ...(!style && !genre && { skipped: true }),
@@ -26,8 +30,10 @@ export const filmTools = {
         ...(genreIgnored && { genreIgnored }),
         ...(cutTemplate && { cutTemplate, previousCut }),
         ...(replaced && { replaced }),
+        ...(ownLook && { ownLook }),
+        ...(ownLookCleared && { ownLookCleared }),
         note: changed
-          ? `Project look updated (${changed})${from}${ignored}. It applies to every shot — call generate_images to see it.${gone}`
+          ? `Project look updated (${changed})${from}${ignored}. ${reach} Call generate_images to see it.${gone}`
           : `The project look is as it was, nothing changed${ignored}. Known: ${listStyleLooks().map(({ key }) => key).join(', ')}.`,
       };
     },

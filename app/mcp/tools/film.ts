@@ -16,8 +16,11 @@ const value = z.number().optional();
 
 export const filmTools = [
   editTool('zemro_set_look', EDITS.set_look, {
-    description: `Set the whole film’s cinematography look (project-level). It replaces the look that the film had; \`replaced\` tells what went. ${FREE}`,
-    schema: { genre: z.string().describe(`The key of a look: ${LOOK_KEYS}.`) },
+    description: `Set the whole film’s cinematography look (project-level). It replaces the look that the film had; \`replaced\` tells what went, \`ownLook\` which shots keep a film look of their own. ${FREE}`,
+    schema: {
+      genre: z.string().describe(`The key of a look: ${LOOK_KEYS}.`),
+      clearShotLooks: z.boolean().optional().describe('Also clears the film looks that single shots have of their own.'),
+    },
     input: asGiven,
     tell: (done) => (done.genreIgnored ? { ...done, note: `Nothing was changed: there is no look "${done.genreIgnored}". Known: ${LOOK_KEYS}.` } : done),
   }),
