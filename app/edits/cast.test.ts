@@ -12,7 +12,7 @@ const film = () =>
 
 test('somebody is changed by the name people call them, or new', () => {
   const project = film();
-  const answer = applyCharacterEdit(project, { name: ' mara ', description: ' red\n coat ', color: '#aabbcc' }, given());
+  const { note: _, ...answer } = applyCharacterEdit(project, { name: ' mara ', description: ' red\n coat ', color: '#aabbcc' }, given());
   assert.deepEqual(answer, { ok: true, created: false, character: { id: 'm', name: 'Mara', description: 'red coat', color: '#AABBCC', references: 1 } });
   applyCharacterEdit(project, { name: 'MARA', rename: 'Mara Voss', color: '' }, given());
   assert.equal(applyCharacterEdit(project, { name: 'constructor' }, given()).created, true);
@@ -30,6 +30,20 @@ test('somebody is changed by the name people call them, or new', () => {
     const untouched = film();
     assert.match(String(applyCharacterEdit(untouched, { ...input }, given()).error), why);
     assert.deepEqual(untouched, film());
+  }
+});
+
+test('whoever describes somebody anew who has pictures hears what stills follow, and what helps', () => {
+  const cases: [references: string[], input: object, note: RegExp | undefined][] = [
+    [['ai-generated/charsheet-mara-1_front.jpg', 'ai-generated/charsheet-mara-1_SHEET.jpg'], { description: 'red coat' }, /2 reference picture.*set_shot_prompt.*new sheet/],
+    [['characters/mara.jpg', 'ai-generated/charsheet-mara-1_front.jpg'], { description: 'red coat' }, /set_shot_prompt\)\.$/],
+    [['characters/mara.jpg'], { color: '#aabbcc' }, undefined],
+    [[], { description: 'red coat' }, undefined],
+  ];
+  for (const [references, input, expected] of cases) {
+    const { note } = applyCharacterEdit(filmOf([], { characters: [{ id: 'm', name: 'Mara', references }] }), { name: 'Mara', ...input }, given());
+    if (expected) assert.match(String(note), expected);
+    else assert.equal(note, undefined);
   }
 });
 

@@ -1,5 +1,6 @@
 import { asText, listOrEmpty, oneLine } from '../core/values.ts';
 import { dropCharacters, promptsNaming, renameCharacter } from '../film/cast/castTags.ts';
+import { hasOwnPhoto } from '../film/cast/sheetPictures.ts';
 import { exactlyCalled, nameKey, personCalled, refuseSharedNames } from '../project/names.ts';
 import { USUAL_COLOUR, type Character } from '../project/records.ts';
 import { shotNames, type ShotName } from '../project/shotNames.ts';
@@ -20,7 +21,14 @@ export type CharacterSet = {
   character: CharacterRow;
   /** Their pictures may show two people. */
   promptsWithOldName?: string[];
+  /** What a new description doesn't do. */
+  note?: string;
 };
+
+/** A model that sees somebody's pictures isn't told their description. */
+const stillsFollowPictures = ({ name, references }: Character): string =>
+  `Stills show ${name} as in their ${references.length} reference picture(s), not as described. For other clothes put these into the words of the shots (set_shot_prompt)` +
+  `${hasOwnPhoto(references) ? '.' : ', or have a new sheet made of them as they look now (generate_character_sheet).'}`;
 
 /** Changes somebody of the cast, or adds them. */
 export const applyCharacterEdit: Edit<CharacterSet> = (project, input, { newId }) => {
@@ -50,6 +58,7 @@ export const applyCharacterEdit: Edit<CharacterSet> = (project, input, { newId }
   const before = character.name;
   if (rename) renameCharacter(project, character, rename);
   const outdated = promptsNaming(project, before, character);
+  const described = character.description;
   // Some clients send every field there is: beside another change an empty one clears nothing.
   if (description || (anyKeyPresent(input, ['description']) && !rename && !color)) character.description = description;
   if (color) character.color = color.toUpperCase();
@@ -59,6 +68,7 @@ export const applyCharacterEdit: Edit<CharacterSet> = (project, input, { newId }
     created: !known,
     character: { id, name: character.name, description: character.description, color: character.color, references: references.length },
     ...(outdated.length && { promptsWithOldName: outdated }),
+    ...(references.length && character.description !== described && { note: stillsFollowPictures(character) }),
   };
 };
 

@@ -159,8 +159,9 @@ export const SHOT_TOOLS = [
     [
       'FREE — spends nothing. Creates a character of the film or edits one: its name, the description of its look, its colour on the board.',
       'Use it when the user describes someone in words and no rendered sheet is needed.',
-      'The `description` rides into every prompt of every shot the character is tagged on, so say what they LOOK LIKE (age, build, hair, face, clothing, distinguishing marks), not their biography.',
+      'As long as they have no reference pictures, the `description` rides into every prompt of every shot the character is tagged on, so say what they LOOK LIKE (age, build, hair, face, clothing, distinguishing marks), not their biography.',
       'The `description` REPLACES the old one whole. To change one thing ("Anna wears a red coat"), read the old description with list_characters and pass all of it, with that change worked in.',
+      'Stills of somebody WITH reference pictures follow these, not the description. For new clothes from some shot on put these into the words of these shots (set_shot_prompt); where all pictures come from a sheet, a new one (generate_character_sheet) helps as well.',
       'Matching on `name` ignores case: an existing character is edited, a new name is created. `rename` renames the character found, instead of creating a second person with the same face.',
       'Reference photos come from add_character_reference (free, for pictures already in the project) or generate_character_sheet (paid, a real multi-view sheet).',
     ],
@@ -217,6 +218,7 @@ export const SHOT_TOOLS = [
       style: text('The look as one concrete paragraph: palette and grade, lighting, atmosphere, environment, lens and texture, mood. It stands in front of every shot’s prompt and describes the aesthetic of a named reference rather than naming the work.'),
       genre: text('A key of the built-in look and its cut feel, one of the genres above. Leave it out when none fits; a value outside the catalogue is ignored.'),
       reference: text('The reference the user named, for your note back to them. Never written into any prompt.'),
+      clearShotLooks: yesNo('true also clears the film looks that single shots have of their own, which would contradict the new one. The answer names these shots; ask the user first.'),
     },
   ),
 ];

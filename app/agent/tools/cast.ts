@@ -15,7 +15,9 @@ export const castTools = {
       note: done.created
         ? 'Created. It has NO reference picture yet, so shots tagged with this character are guided by the description alone — attach one ' +
           'with add_character_reference, or render a sheet with generate_character_sheet.'
-        : 'Updated. Shots tagged with this character will use the new description the next time they are rendered.',
+        : done.note ?? (done.character.references
+          ? 'Updated. Stills go on following the reference pictures.'
+          : 'Updated. Shots tagged with this character will use the new description the next time they are rendered.'),
     }),
   }),
   delete_character: editTool(EDITS.delete_character, {

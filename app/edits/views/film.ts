@@ -1,7 +1,7 @@
 import { shortened, startOf } from '../../core/values.ts';
 import { lookOf, type FilmLook } from '../../film/looks/filmLook.ts';
 import { shotHasImage, shotHasLine, shotHasVideo } from '../../film/shots/paidWork.ts';
-import { isCoverSheet } from '../../film/prompts/shotReferences.ts';
+import { isCoverSheet } from '../../film/cast/sheetPictures.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Grade, Project } from '../../project/records.ts';
 

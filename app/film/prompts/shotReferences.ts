@@ -2,6 +2,7 @@ import { lastPathPart, withoutExtension } from '../../core/fileNames.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Character, Location, Project, Shot } from '../../project/records.ts';
 import { shiftedFormNames, taggedCharsFor } from '../cast/presence.ts';
+import { isCoverSheet } from '../cast/sheetPictures.ts';
 import { pickCharacterRefs, refCapFor, type TakesRefs } from './refSlots.ts';
 
 /** Which pictures go to the model with a shot, in which order, and what each of them shows. */
@@ -20,9 +21,6 @@ const anywhere: IsThere = () => true;
 
 /** Beyond this a shot of several people would show the first of them only. */
 const PHOTOS_IN_COMPANY = 3;
-
-/** Whether a picture is a sheet composed of all views. */
-export const isCoverSheet = (path: string): boolean => /_sheet\.[^.]+$/i.test(path);
 
 function photosOf({ references }: Character, useSheet: boolean): string[] {
   const sheet = useSheet && references.find(isCoverSheet);

@@ -2,6 +2,7 @@ import { answering, messageOf, refuse } from '../../core/answers.ts';
 import { startOf, textOrEmpty } from '../../core/values.ts';
 import { nextColour } from '../../film/cast/colours.ts';
 import { takeIn } from '../../film/cast/joining.ts';
+import { sheetIn } from '../../film/cast/sheetPictures.ts';
 import { pointless } from '../../net/orders.ts';
 import type { Film } from '../../project/films.ts';
 import { changeProject } from '../../project/projectFile/index.ts';
@@ -10,7 +11,7 @@ import type { Machine } from '../../studio.ts';
 import type { Purse } from '../runs/client.ts';
 import type { Losses } from '../runs/inTurn.ts';
 import { makeSheet, type Keeper } from './index.ts';
-import { forgetSheets, sheetIn } from './kept.ts';
+import { forgetSheets } from './kept.ts';
 import { forgetOpenSheets, hasView, noteOpenSheet, openSheet, planSheet, type SheetCall } from './plan.ts';
 import type { SheetAnswer, SheetInFilm, SheetProgress } from './types.ts';
 

@@ -19,9 +19,6 @@ const NOTE = /^charsheet-[a-z0-9-]+\.json$/;
 /** The note of the sheet that a picture belongs to; nothing for other pictures. */
 const noteOf = (path: string): string | undefined => /^ai-generated\/(charsheet-[a-z0-9-]+)_[^/]+$/.exec(path)?.[1];
 
-/** The sheet of a person or a place that a picture belongs to; nothing for photos. */
-export const sheetIn = (path: string): string | undefined => /^ai-generated\/((?:char|loc)sheet-[a-z0-9-]+)_[^/]+$/.exec(path)?.[1];
-
 const notesOf = (references: unknown): string[] => [...new Set(nonEmptyTexts(references).flatMap((path) => noteOf(path) ?? []))];
 
 /** Sheets that still get further views. Nobody can have them yet, but a power cut must not lose what is done. */

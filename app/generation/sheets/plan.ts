@@ -4,11 +4,10 @@ import { hasExtension, STILL_EXTS } from '../../core/mediaExtensions.ts';
 import { isDict, nonEmptyTexts, textOrEmpty } from '../../core/values.ts';
 import { forgetAside, keepAside, keptAside, printOf } from '../../files/keptAside.ts';
 import { mediaFile } from '../../files/mediaFile.ts';
-import { isCoverSheet } from '../../film/prompts/shotReferences.ts';
+import { isCoverSheet, sheetIn } from '../../film/cast/sheetPictures.ts';
 import { nameKey, personMeant, placeMeant, refuseSharedNames } from '../../project/names.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { Location } from '../../project/records.ts';
-import { sheetIn } from './kept.ts';
 import type { JoinedSheet, SheetKind, SheetWish } from './types.ts';
 import { firstViewOf, viewInName, viewsOf } from './views.ts';
 

@@ -16,11 +16,13 @@ import { tool } from '../tool.ts';
 
 export const castTools = [
   editTool('zemro_set_character', EDITS.set_character, {
-    description: 'Create a character, or edit the name, description and colour of one, with no paid sheet. FREE.',
+    description:
+      'Create a character, or edit the name, description and colour of one, with no paid sheet. Stills of somebody with reference pictures follow these, not the ' +
+      'description: put new clothes into the words of the shots (zemro_set_shot_prompt), or, where all pictures come from a sheet, make a new one. FREE.',
     schema: {
       name: z.string().optional().describe('An existing character of that name is edited, otherwise one is created.'),
       rename: z.string().optional().describe('A new name for the character found by `name`.'),
-      description: z.string().optional().describe('ALL of what they look like: it replaces the old description, which zemro_list_characters shows. It goes into the prompt of every shot they are in. Empty clears it, unless rename or color comes with it.'),
+      description: z.string().optional().describe('ALL of what they look like: it replaces the old description, which zemro_list_characters shows. It goes into the prompt of every shot they are in, as long as they have no reference pictures. Empty clears it, unless rename or color comes with it.'),
       color: z.string().optional().describe('#rrggbb, the colour of their mark on the board.'),
     },
     input: asGiven,

@@ -1,7 +1,7 @@
 import { html, type Markup } from '../../../../core/escape.ts';
 import { safeColour } from '../../../../core/values.ts';
 import { REF_HARD_CAP } from '../../../../film/prompts/refSlots.ts';
-import { isCoverSheet } from '../../../../film/prompts/shotReferences.ts';
+import { isCoverSheet } from '../../../../film/cast/sheetPictures.ts';
 import type { KeptSheet } from '../../../../generation/sheets/types.ts';
 import type { Character } from '../../../../project/records.ts';
 import { USUAL_COLOUR } from '../../../../project/records.ts';
