@@ -4,7 +4,7 @@ import { voDialogueOf } from '../../film/speech/dialogue.ts';
 import { namedBy, namingNone, shotHasImage } from '../../film/shots/paidWork.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Project, ScriptScene, Shot, VoiceLine } from '../../project/records.ts';
-import { numberOfScene, scenesByNumber } from '../../project/scenes.ts';
+import { numberOfScene, sceneFinder, scenesByNumber } from '../../project/scenes.ts';
 import { shotNames, type ShotName } from '../../project/shotNames.ts';
 import { namesIn } from '../reading.ts';
 import type { Known } from '../types.ts';
@@ -62,6 +62,8 @@ export type Selection = {
 export function selectedShots(project: Project, input: Dict, marked: Marked): Selection {
   const nameOf = shotNames(project);
   const sourceOf = sourceIn(project);
+  const screenplay = scenesByNumber(project.ai.script);
+  const sceneOf = sceneFinder(project.ai.script);
   const rowOf = (shot: Shot): SelectedShot => {
     // Scenes come along once for all of their shots.
     const { scene: _, ...source } = sourceOf(shot);
@@ -83,7 +85,8 @@ export function selectedShots(project: Project, input: Dict, marked: Marked): Se
       ...(cine && { cine }),
       ...(vo && { vo }),
       ...(dialogue ? { lines: dialogue } : vo && speaker && { speaker }),
-      ...(shot.sceneNum && { sceneNum: shot.sceneNum }),
+      // Nobody may look up the scene of another shot under it.
+      ...(shot.sceneNum && (sceneOf(shot) ?? !screenplay.has(shot.sceneNum)) && { sceneNum: shot.sceneNum }),
     };
   };
 
@@ -91,7 +94,6 @@ export function selectedShots(project: Project, input: Dict, marked: Marked): Se
   const { source, isMeant } = meantBy(project, names, marked) ?? { source: 'all', isMeant: () => true };
   const meant = boardShots(project).filter(isMeant);
   const shots = meant.slice(0, SELECT_CAP).map(rowOf);
-  const screenplay = scenesByNumber(project.ai.script);
   const scenes = shots.flatMap(({ sceneNum }) => screenplay.get(sceneNum ?? NaN) ?? []);
   const withoutText = shots.filter(({ noSourceText }) => noSourceText).length;
   const notes = [

@@ -1,5 +1,5 @@
 import type { Project, Shot } from '../../project/records.ts';
-import { scenesByNumber } from '../../project/scenes.ts';
+import { sceneFinder } from '../../project/scenes.ts';
 
 /** What tells what happens in a shot, apart from its prompt. */
 export type SourceText = {
@@ -15,10 +15,11 @@ export type Source = SourceText & {
 };
 
 export function sourceIn({ ai }: Pick<Project, 'ai'>): (shot: Shot) => Source {
-  const scenes = scenesByNumber(ai.script);
-  return ({ story, sceneNum, references }) => {
+  const sceneOf = sceneFinder(ai.script);
+  return (shot) => {
+    const { story, references } = shot;
     if (story?.trim()) return { story: story.trim() };
-    const scene = scenes.get(sceneNum ?? NaN)?.text.trim();
+    const scene = sceneOf(shot)?.text.trim();
     if (scene) return { scene };
     return references.some((path) => path.trim()) ? { noSourceText: true } : {};
   };

@@ -127,6 +127,10 @@ test('names win over marks, and bring all that a prompt is written from', () => 
   assert.deepEqual(named.scenes, { 3: { slug: 'HALL', text: 'Mara waits.' } });
   const drawn = read('list_selected_shots', {}, { proj: film([[{ code: 'S1', references: ['panel.png'] }, { code: 'S2' }]]) });
   assert.deepEqual([rows(drawn).map(({ noSourceText }) => noSourceText), drawn.withoutSourceText], [[true, undefined], 1]);
+  // Whoever drew shot 3_01 meant scene 3 as it is printed, not the third of a screenplay without numbers.
+  const sketches = [3, 1].map((sceneNum) => ({ code: `${sceneNum}_01`, sceneNum, model: 'STORYBOARD', references: ['panel.png'] }));
+  const beside = read('list_selected_shots', {}, { proj: film([[...shots.slice(0, 1), ...sketches]], { ai: proj.ai }) });
+  assert.deepEqual(rows(beside).map(({ sceneNum, noSourceText }) => [sceneNum, noSourceText]), [[3, undefined], [undefined, true], [1, undefined]]);
   const marked = read('list_selected_shots', { codes: [] }, { proj, selectedShotIds: ['b'] });
   assert.deepEqual([marked.source, codes(marked)], ['selection', ['S06']]);
   const spoken = rows(read('list_selected_shots', { codes: ['S06', 'S08'] }, { proj })).map(({ speaker, lines }) => [speaker, lines]);

@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { SHARED_SKETCH_NOTE, SKETCH_NOTE } from '../../project/drawnShots.ts';
 import { repairShot } from '../../project/normalForm/shot.ts';
-import { assignCodes, buildShot, cropRect, mergeBoxes, relaxSharedPanels, SHARED_SKETCH_NOTE, SKETCH_NOTE } from './shots.ts';
+import { assignCodes, buildShot, cropRect, mergeBoxes, relaxSharedPanels } from './shots.ts';
 
 test('each row of a table gets the box of its own number', () => {
   const rows = ['9A', '9B', '10'].map((shotId) => ({ shotId, story: 'x' }));

@@ -1,3 +1,4 @@
+import { SHARED_SKETCH_NOTE, SKETCH_NOTE } from '../../project/drawnShots.ts';
 import type { GeneratedShot, GeneratedStoryboard } from '../../project/generated.ts';
 import { asText, cutText, isDict, readNumber, type Dict } from '../../core/values.ts';
 import { normFraming } from './framing.ts';
@@ -24,17 +25,6 @@ export type DrawnShot = GeneratedShot & {
 
 /** The code of a row without a number. */
 const PLACEHOLDER = 'SHOT';
-
-/** Goes along whenever the shot is generated. A film keeps 300 characters of such a note. */
-export const SKETCH_NOTE =
-  'Hand-drawn storyboard panel: the LAYOUT alone. Follow where everyone stands, how large and facing which way. Redraw ' +
-  'it photorealistically, never as a sketch. Faces, hair, build and costume come from the character photos; camera, ' +
-  'cast, action and speech from the words.';
-
-export const SHARED_SKETCH_NOTE =
-  "This drawing is shared by several shots — it shows the WHOLE storyboard page, not this shot's frame. Take from it WHO " +
-  'is in the scene, where they sit and what the space is; the FRAMING comes from the action text and the camera size, ' +
-  'not from this picture.';
 
 const plain = (shotId: unknown): string => asText(shotId).replace(/\s+/g, '').toUpperCase();
 
