@@ -27,9 +27,10 @@ const PERSON = words(`
   singers? dancers? musicians? actors? actress players? runners? boxers? cyclists? climbers? divers? artists? photographers? chefs?
   vets? veterinarians? handlers? trainers? owners? breeders? keepers? walkers? watchers? tamers? burglars?
   cooks? clerks? bartenders? waiters? waitress astronauts? scientists? figures?
-  hand hands fingers? fingertips? fists? palm palms lips
+  hand hands fingers? fingertips? fists? palm palms lips cheeks?
   er ihn ihm sie ihnen mann männer frau frauen junge jungen mädchen kind kinder mensch menschen leute hände finger fahrer fahrerin
-  mutter vater bruder schwester soldat soldaten polizist polizistin arzt ärztin reiter wächter arme schoß gesicht
+  mutter vater bruder schwester soldat soldaten soldatin polizist arzt ärztin freundin königin reiter wächter arme schoß gesicht
+  \\p{L}{3,}(?:er|ist)in(?:nen)?
   ihr(?:e[mnrs]?)? sein(?:e[mnrs]?)? jemand(?:e[mn])?`);
 
 const ANIMAL =
@@ -39,10 +40,12 @@ const ANIMAL =
   'cows? bulls? sheep lambs? goats? pigs? donkeys? spiders? insects? butterfly butterflies bees? dragons? animals? creatures? beasts? ' +
   'hund hunde katze katzen pferd pferde wölfe bär bären vogel vögel rabe raben fuchs füchse tier tiere';
 
-/** A horse market is no horse, nor is a bird's-eye view a bird, or a wolf tattoo a wolf. */
+/** A horse market is no horse, nor is a bird's-eye view a bird, a wolf tattoo a wolf, or a dog trainer a dog. */
 const NO_ANIMAL = `(?!(?:['’]s)?(?:-|\\s+eye[\\s-]+view)|\\s+${oneOf(`
   parks? markets? shops? stables? stalls? barns? houses? farms? pens? tracks? races? shows? fields? schools? clubs? streets? lanes? roads?
-  tattoos? tags? hugs? masks? costumes? collars? toys? statues?`)})`;
+  tattoos? tags? hugs? masks? costumes? collars? toys? statues?
+  trainers? handlers? keepers? owners? walkers? sitters? breeders? tamers? catchers? groomers? whisperers? lovers? hunters? riders? farmers? vets? doctors?
+  thief thieves man men woman women boys? girls? lady ladies person people`)})`;
 const CREATURE = new RegExp(`(?<![\\p{L}\\p{N}])${oneOf(ANIMAL)}${NO_ANIMAL}`, 'iu');
 const ADJECTIVE = `(?:${oneOf(`
   big small little large huge giant great old young black white gr[ea]y brown red blue green golden silver dark pale wild tiny fierce lone single
@@ -55,7 +58,12 @@ const AN_ANIMAL = adorned(`(?:(?:pack|herd|flock|swarm|group|pair)\\s+of\\s+(?:$
 const SHOT_SIZE =
   `(?:${oneOf('an? extreme very medium wide long full close tight aerial establishing master low high overhead static macro')}[\\s-]+)*` +
   `${oneOf('shot view angle close-?up up insert detail ecu cu mcu ms mws ws ews pov nahaufnahme großaufnahme totale halbtotale')}\\s*(?:[:,—–-]|of|on|von)?\\s*`;
-const EMPTY = oneOf('empty deserted nobody no-one leer leere[rsnm]? menschenleere?[rsnm]? niemand');
+/** An empty stare is somebody's, and where nobody speaks are people. */
+const EMPTY =
+  `(?:${oneOf('empty deserted leer leere[rsnm]? menschenleere?[rsnm]?')}(?!\\s+${oneOf('stares? gaze looks? eyes? faces? expressions? smiles? blicke? augen gesicht(?:er)? lächeln')})` +
+  `|${oneOf('nobody no-one niemand')}(?!\\s+${oneOf(`
+    speaks? talks? says? moves? answers? dares? notices? laughs? smiles? breathes? looks? reacts? blinks? sleeps? cares? listens? eats? drinks?
+    spricht sagt redet bewegt rührt antwortet lacht lächelt atmet schläft isst trinkt`)}))`;
 /** "Seals the envelope" tells what somebody does. */
 const DOES = `\\p{L}+s\\s+${oneOf('an? the')}`;
 /** What a shot may show in place of a face, once it begins with that. */

@@ -113,6 +113,16 @@ test('tags that nobody chose count as far as the shot’s words agree', () => {
     ['The silhouette of a man', 'Mara Vell Tom Rex'],
     ['Tom sees Mara turn into a huge black wolf', 'Mara Vell Tom Rex', 'Mara Vell'],
     ['Mara watches as a wolf runs past Tom', 'Mara Vell Tom Rex'],
+    ['Empty stare, tears on the cheek', 'Mara Vell Tom Rex'],
+    ['An empty street', 'Rex'],
+    ['Nobody speaks; the two stare at each other', 'Mara Vell Tom Rex'],
+    ['Nobody in the corridor', 'Rex'],
+    ['Nobody is there', 'Rex'],
+    ['Niemand spricht', 'Mara Vell Tom Rex'],
+    ['Ein Hund vor der Wächterin', 'Mara Vell Tom Rex'],
+    ['Ein Hund vor der Hütte', 'Rex'],
+    ['Mara becomes a dog trainer', 'Mara Vell Tom Rex'],
+    ['Mara becomes a dog under the moon', 'Mara Vell Tom Rex', 'Mara Vell'],
     ['She becomes a raven', 'Mara Vell', 'Mara Vell', { characters: ['mara'] }],
   ];
   for (const [desc, present, shifted = '', shot] of cases) {
