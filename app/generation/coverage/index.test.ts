@@ -59,6 +59,13 @@ test('angles stand behind their shot, share its moment, and its line runs on ove
   assert.ok(project.budget.total > 0);
 });
 
+test('angles that a model calls alike have codes of their own', async (t) => {
+  const { cover, plan, told } = await setUp(t);
+  plan([], [{ angle: 'cu', desc: 'Her face' }, { angle: 'CU', desc: 'Her hands' }]);
+  assert.ok((await cover()).ok);
+  assert.deepEqual((await told()).map((one) => one.split('|')[0]), ['S 1', 'S 1 · CU', 'S 1 · CU_2', 'S02']);
+});
+
 test('a line stays whole when it was changed, belongs to several people, or the model has other words', async (t) => {
   const two = [{ speaker: 'Mara', line: 'Wait' }, { speaker: 'Tom', line: 'No' }];
   const cases: [shot: object, parts: string[], line: string, edit?: string][] = [

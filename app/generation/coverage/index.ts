@@ -7,7 +7,8 @@ import { isFile } from '../../files/exists.ts';
 import { sayInstead } from '../../film/speech/recordings.ts';
 import type { Job } from '../../jobs/jobs.ts';
 import { isNotBegun, pointless } from '../../net/orders.ts';
-import { placeOfShot } from '../../project/boardOrder.ts';
+import { boardShots, placeOfShot } from '../../project/boardOrder.ts';
+import { codesApart } from '../../project/codesApart.ts';
 import { newShot } from '../../project/newShot.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { LoadedProject, Shot } from '../../project/records.ts';
@@ -84,6 +85,7 @@ function insert(project: LoadedProject, { covered, layerId, beatId, count, made,
       shot.duration = seconds(texts[0]);
     }
   }
+  codesApart(added, boardShots(project));
   shots.splice(shot ? shots.indexOf(shot) + 1 : shots.length, 0, ...added);
   return isSplit;
 }
