@@ -60,6 +60,16 @@ test('a picture becomes the still, the first frame or the last, and what it repl
   assert.deepEqual(await requests.commitVariant({ shotId: 's0', relPath: '../others/a.jpg' }), { ok: false, error: 'Image is outside the project' });
 });
 
+test('what the history knows of a picture stays true where it is mirrored or ends a clip as well', async (t) => {
+  const versions = [{ path: STILL, ts: 5, kind: 'adopt', model: 'Photo by Ann' }];
+  const { shotNow, requests } = await setUp(t, { src: STILL, model: 'Seedream', versions });
+  assert.ok((await requests.commitVariant({ shotId: 'one', relPath: STILL, mode: 'last' })).ok);
+  assert.deepEqual([(await shotNow()).srcLast, (await shotNow()).versions], [STILL, versions]);
+  assert.ok((await requests.flipImage({ shotId: 'one', source: 'src' })).ok);
+  const { model, versions: [, mirrored] } = await shotNow();
+  assert.deepEqual([model, mirrored!.kind, mirrored!.model], ['Seedream', 'flip', 'Photo by Ann']);
+});
+
 test('only a clip that the shot has held comes back', async (t) => {
   const { folder, shotNow, requests } = await setUp(t, { video: 'clips/b.mp4', videoVersions: [{ path: 'clips/a.mp4', model: 'Mover' }, { path: 'clips/gone.mp4' }] });
   await mkdir(join(folder, 'clips'));

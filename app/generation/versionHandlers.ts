@@ -43,7 +43,10 @@ export const flipShotImage = ({ shotId, axis, source }: { [Key in keyof FlipWish
     let replaced = '';
     const saved = await patchShot(folder, shotId, (fresh) => {
       replaced = fresh[field];
-      showStill(fresh, field, { path: target, kind: 'flip', model: fresh.model });
+      const { model, versions } = fresh;
+      const maker = versions.find(({ path }) => path === replaced)?.model;
+      showStill(fresh, field, { path: target, kind: 'flip', model: maker ?? model });
+      fresh.model = model;
     });
     return saved.ok
       ? { ok: true, relativePath: target, field, axis: plan.axis, replaced }

@@ -49,9 +49,15 @@ type Still = { path: string; kind: string; model?: string };
 export function showStill(shot: Shot, slot: Slot, { path, kind, model }: Still): void {
   const isNew = shot[slot] !== path;
   keepStill(shot, slot);
-  shot[slot] = path;
+  if (slot === 'srcLast') {
+    // The shot's own still may be what it ends on too.
+    if (path === shot.src) keepStill(shot, 'src');
+    shot.srcLast = path;
+    if (!shot.versions.some((version) => version.path === path)) recordShotVersion(shot, path, kind, model);
+    return;
+  }
+  shot.src = path;
   recordShotVersion(shot, path, kind, model);
-  if (slot === 'srcLast') return;
   if (isNew) emptyClip(shot);
   if (isNew && kind !== 'flip') dropMatch(shot);
   if (model) shot.model = model;
