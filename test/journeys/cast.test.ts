@@ -85,7 +85,7 @@ test('whoever is changed by keys alone is changed on disk and on the cards of th
 });
 
 test('a sheet stopped during its third view makes somebody of three', async (t) => {
-  const { app, click, gone, makeSheet, people, providers } = await openLibrary(t);
+  const { app, click, gone, makeSheet, page, people, providers } = await openLibrary(t);
   const stopped = gate();
   providers.next('download', {}, {}, { until: stopped.opened });
   await makeSheet();
@@ -98,6 +98,15 @@ test('a sheet stopped during its third view makes somebody of three', async (t) 
   const nela = (await people()).at(-1)!;
   assert.deepEqual([nela.name, nela.description, nela.color], ['Nela', 'woman, 34, yellow oilskin coat', '#7CFF6B']);
   assert.deepEqual(nela.references.map((path) => path.split('_').at(-1)), ['SHEET.jpg', 'front.jpg', 'side.jpg', 'back.jpg']);
+
+  // The same words again bring the rest, and no second Nela.
+  const { length } = await people();
+  await makeSheet();
+  assert.match(await answer(page, true), /lacks: face-closeup/);
+  await app.tells('The sheet of “Nela” is whole');
+  await gone('#csg-go');
+  const now = await people();
+  assert.deepEqual([now.length, now.at(-1)!.references.length, providers.orders.length], [length, 5, 4]);
 });
 
 test('a finished sheet leaves other dialogs alone, and waits where the film can’t be saved', async (t) => {

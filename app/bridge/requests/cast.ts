@@ -1,6 +1,6 @@
-import type { Answer } from '../../core/answers.ts';
+import type { Answer, Refusal } from '../../core/answers.ts';
 import type { AddedPhotos, CastScan, CharacterWish, ExportedCast, SavedCharacter, TakenOver, TakeOverWish } from '../../generation/cast/types.ts';
-import type { KeptSheet, SheetInFilm, SheetWish } from '../../generation/sheets/types.ts';
+import type { KeptSheet, SheetInFilm, SheetWish, Unfinished } from '../../generation/sheets/types.ts';
 import type { Coverage, CoverageWish } from '../../generation/types.ts';
 import type { Character } from '../../project/records.ts';
 import { request } from './channel.ts';
@@ -19,7 +19,7 @@ export const CAST_REQUESTS = {
   importCharsFromProject: request<(wish: TakeOverWish) => TakenOver>('characters:importFromProject'),
   removeCharacterRef: request<(id: string, path: string) => Done>('characters:removeReference'),
   exportCharacterSheet: request<(whose?: { charId?: string }) => ExportedCast>('characters:exportSheet'),
-  generateCharacterSheet: request<(wish: SheetWish) => Answer<SheetInFilm>>('ai:generateCharacterSheet'),
+  generateCharacterSheet: request<(wish: SheetWish) => Answer<SheetInFilm> | (Refusal & { unfinished: Unfinished })>('ai:generateCharacterSheet'),
   cancelCharacterSheet: request<() => { ok: true }>('ai:cancelCharacterSheet'),
   listKeptSheets: request<() => KeptSheet[]>('characters:keptSheets'),
   dropKeptSheet: request<(references: string[]) => Answer>('characters:dropKeptSheet'),

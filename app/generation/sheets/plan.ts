@@ -70,7 +70,14 @@ async function newestSheet(folder: string, kind: SheetKind, { references }: Loca
 }
 
 /** A sheet that isn't whole yet, or is ordered with others that aren't, with the call that wants it. */
-export type OpenSheet = { call: string; wish: string; owner: string; sheet: string; views: string[] };
+export type OpenSheet = {
+  call: string;
+  wish: string;
+  /** Empty where a page gives it to somebody later. */
+  owner: string;
+  sheet: string;
+  views: string[];
+};
 
 const asideOf = (folder: string) => ({ folder, kind: 'open-sheets', source: printOf('open-sheets'), print: '' });
 
@@ -84,7 +91,7 @@ export const openSheet = async (folder: string, sheet: string): Promise<OpenShee
 
 /** From here on whoever asks again pays only for the rest, also after the studio was killed. */
 export async function noteOpenSheet(folder: string, open: OpenSheet): Promise<void> {
-  const others = (await openSheets(folder)).filter(({ owner, call }) => owner !== open.owner && call !== open.call);
+  const others = (await openSheets(folder)).filter(({ owner, call }) => (!owner || owner !== open.owner) && call !== open.call);
   await keepAside(asideOf(folder), [...others, open]);
 }
 
@@ -115,17 +122,18 @@ export async function planSheet(folder: string, wished: SheetCall): Promise<Shee
   const asked = printOf(wish, nameKey(name) || (id ?? ''), String(nth));
   const same = all.find((one) => one.call === asked);
   const withId = (wantedId?: string): Location | undefined => everybody.find((one) => one.id === wantedId);
+  const ownerOf = (one?: OpenSheet): Location | undefined => one && (withId(one.owner) ?? everybody.find(({ references }) => references.some((path) => sheetIn(path) === one.sheet)));
   const meant = kind === 'location' ? placeMeant(locations, name) : personMeant(characters, name);
-  const owner = id ? withId(id) : (meant ?? withId(same?.owner));
+  const owner = id ? withId(id) : (meant ?? ownerOf(same));
   // Whoever was asked for as "Lisa", or under no name, is answered as "Lisa Berg", and asked for so the next time.
-  const open = same ?? all.find((one) => one.owner === owner?.id && one.wish === wish);
+  const open = same ?? all.find((one) => owner && ownerOf(one) === owner && one.wish === wish);
   const call = open?.call ?? asked;
   if (id && !owner) return refuse('It was deleted meanwhile.');
 
   const newest = owner && (await newestSheet(folder, kind, owner));
   if (newest) {
     const { sheet, views: [first, ...others] } = newest;
-    const isOpen = open?.owner === owner.id && open.sheet === sheet;
+    const isOpen = open?.sheet === sheet;
     const isForMore = named.length > 0 && !seedImage && !wanted.some((view) => viewInName(view) === first!.view);
     const there = [first!, ...others].map(({ path }) => path);
     const lacking = (isOpen ? open.views : isForMore ? wanted : []).filter((view) => !hasView(there, view));

@@ -1,10 +1,12 @@
 import { filmFolder, openFilm } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, refuse } from '../../core/answers.ts';
+import { sheetIn } from '../../film/cast/sheetPictures.ts';
 import type { Studio } from '../../studio.ts';
 import { makeSheet, SHEET_JOB } from './index.ts';
 import { makeSheetInFilm } from './intoFilm.ts';
 import { forgetSheets, keptSheets } from './kept.ts';
+import { noteOpenSheet, planSheet } from './plan.ts';
 import type { SheetProgress } from './types.ts';
 
 type SheetMember = 'generateCharacterSheet' | 'cancelCharacterSheet' | 'listKeptSheets' | 'dropKeptSheet';
@@ -18,7 +20,20 @@ export function sheetHandlers(studio: Studio): Handlers<SheetMember> {
       if (!open.ok) return open;
       const { film } = open;
       const onProgress = (step: SheetProgress): void => studio.send('charsheet:progress', step);
-      return wish.charId ? makeSheetInFilm(studio, film, wish, { onProgress }) : makeSheet(studio, film, wish, onProgress);
+      if (wish.charId) return makeSheetInFilm(studio, film, wish, { onProgress });
+      return answering(async () => {
+        const plan = await planSheet(film.folder, wish);
+        if (!plan.ok) return plan;
+        const { call, count, joins, owner, views } = plan;
+        if (joins && count) {
+          const { id, name } = owner!;
+          return { ...refuse(`The sheet of ${name} is not finished.`), unfinished: { id, name, missing: views.slice(1) } };
+        }
+        const made = await makeSheet(studio, film, wish, onProgress);
+        const sheet = made.ok && made.results.some((result) => 'error' in result) && sheetIn(made.references[0]!);
+        if (sheet) await noteOpenSheet(film.folder, { call, wish: plan.wish, owner: '', sheet, views });
+        return made;
+      });
     },
     cancelCharacterSheet() {
       jobs.stop(SHEET_JOB);

@@ -41,6 +41,9 @@ export type SheetInFilm = Sheet & {
   unsaved?: string;
 };
 
+/** Somebody's sheet that broke off, which the same order would buy once more. */
+export type Unfinished = { id: string; name: string; missing: string[] };
+
 /** A sheet that gets further views, made from its first one. */
 export type JoinedSheet = {
   /** What the names of its pictures begin with. */

@@ -1,8 +1,9 @@
 import { messageOf, refuse } from '../../../../../core/answers.ts';
+import { count } from '../../../../../core/count.ts';
 import { html } from '../../../../../core/escape.ts';
 import { lastPathPart } from '../../../../../core/fileNames.ts';
 import { nextColour } from '../../../../../film/cast/colours.ts';
-import type { KeptSheet } from '../../../../../generation/sheets/types.ts';
+import type { KeptSheet, SheetWish, Unfinished } from '../../../../../generation/sheets/types.ts';
 import { api } from '../../../common/api.ts';
 import { openDialog, topDialog, type Dialog } from '../../../common/dialog.ts';
 import { loadOffer } from '../../../common/modelOffer.ts';
@@ -85,6 +86,24 @@ async function addToCast({ name, description, references }: KeptSheet, concept =
   return saved !== undefined;
 }
 
+/** Whoever asks again in the same words mostly wants the rest. */
+async function finish(dialog: Dialog, { id, name, missing }: Unfinished, order: SheetWish): Promise<void> {
+  const isWanted = await ask({
+    title: `Finish the sheet of “${name}”?`,
+    message: `It was made from the same words and lacks: ${missing.join(', ')}. Only that is ordered. For somebody new, change the words.`,
+    yes: 'Order the rest',
+  });
+  if (!isWanted || isRunning()) return;
+  begin();
+  const sheet = await changeCast(() => api.generateCharacterSheet({ ...order, charId: id }), { action: 'Finish character sheet', failed: 'generation failed', mark: 'SHEET FAILED:' });
+  end();
+  if (!sheet) return;
+  dialog.close();
+  await refreshLibrary();
+  const failed = sheet.results.filter((result) => 'error' in result).length;
+  toast(failed ? `“${name}” still lacks ${count(failed, 'view')}.` : `✓ The sheet of “${name}” is whole.`, CREATED_MS);
+}
+
 async function csgRun(): Promise<void> {
   if (isRunning()) return;
   const dialog = topDialog<Form>()!;
@@ -101,6 +120,10 @@ async function csgRun(): Promise<void> {
   };
   begin();
   const sheet = await api.generateCharacterSheet(order).catch((error: unknown) => refuse(messageOf(error) || 'generation failed'));
+  if ('unfinished' in sheet) {
+    end();
+    return finish(dialog, sheet.unfinished, order);
+  }
   if (!sheet.ok) return end(sheet.error);
   const isSaved = await addToCast(sheet, concept);
   end();
