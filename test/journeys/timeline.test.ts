@@ -177,6 +177,14 @@ test('who is writing in a field goes on writing while others change what it show
   assert.deepEqual(await track(), before);
   assert.equal((await timeline()).audioTracks[0]!.voText, 'Not so fast, sir.');
   assert.equal(await app.page.evaluate(() => document.activeElement?.closest('label')?.querySelector('span')?.textContent), 'Voice', 'the next field has the keys');
+  // There, a number that is typed takes the place of the one before.
+  await click(block(before[0]!));
+  await app.page.locator('#tl-side input').fill('3');
+  await press('Tab');
+  await until('the clip is longer', async () => (await track())[0]!.duration === 3);
+  await keyboard.type('2');
+  await press('Enter');
+  assert.deepEqual((await track())[0], { ...before[0], duration: 1.5, speed: 2 });
 });
 
 test('a film of sixty shots is cut down to 40 seconds, with music and two languages, closed, opened and exported', async (t) => {

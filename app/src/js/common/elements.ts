@@ -8,6 +8,8 @@ const NOT_TYPED_INTO = ['button', 'checkbox', 'color', 'file', 'image', 'radio',
 /** Fields that take text. */
 export const TEXT_FIELDS = `textarea, input:not(${NOT_TYPED_INTO.map((type) => `[type='${type}']`).join()})`;
 
+export const isTextField = (element?: Element | null): element is HTMLInputElement | HTMLTextAreaElement => element?.matches(TEXT_FIELDS) ?? false;
+
 /** Stands first in a form: Enter in a field presses the first button. */
 export const NO_SUBMIT = html`<button disabled hidden></button>`;
 

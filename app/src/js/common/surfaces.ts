@@ -1,5 +1,5 @@
 import type { Markup } from '../../../core/escape.ts';
-import { focusAgain, TEXT_FIELDS } from './elements.ts';
+import { focusAgain, isTextField } from './elements.ts';
 
 /** A published operation with its arguments. */
 export type Call = readonly [name: string, ...args: (string | number | boolean)[]];
@@ -57,8 +57,6 @@ function giveKeysTo(control: Element | null): void {
   if (now instanceof HTMLElement) focusAgain(now);
   else uppermost()?.element.focus();
 }
-
-const isTextField = (element: Element | null): element is HTMLInputElement | HTMLTextAreaElement => element?.matches(TEXT_FIELDS) ?? false;
 
 /** Draws something anew: whatever had the keys there has them afterwards, and writing goes on where it was. */
 export function keepingKeys(redraw: () => void): void {

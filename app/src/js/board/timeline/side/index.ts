@@ -1,5 +1,5 @@
 import { html } from '../../../../../core/escape.ts';
-import { byId, TEXT_FIELDS } from '../../../common/elements.ts';
+import { byId, isTextField } from '../../../common/elements.ts';
 import { publish } from '../../../common/operations.ts';
 import { change, desk, deskChanged, editNow, isLocked } from '../desk.ts';
 import { itemsOf, switchOwnSound } from '../gestures.ts';
@@ -24,8 +24,8 @@ let isLeft = false;
 
 /** Whoever is in the middle of a word would write the rest of it into the shortcuts, which cut and trim. */
 function isWriting(): boolean {
-  const field = document.activeElement as HTMLInputElement | HTMLTextAreaElement | null;
-  return desk.selection === shownFor && side.contains(field) && field!.matches(TEXT_FIELDS) && field!.value !== field!.defaultValue;
+  const field = document.activeElement;
+  return desk.selection === shownFor && side.contains(field) && isTextField(field) && field.value !== field.defaultValue;
 }
 
 function draw(): void {
@@ -40,9 +40,16 @@ function draw(): void {
   drawn = markup;
   // A field that was left by the Tab key hands the keys on to the next one, which is drawn anew.
   const fieldsOf = (): HTMLElement[] => [...side.querySelectorAll<HTMLElement>('input, select, textarea, button')];
-  const focused = fieldsOf().indexOf(document.activeElement as HTMLElement);
+  const before = document.activeElement as HTMLElement;
+  const focused = fieldsOf().indexOf(before);
   side.innerHTML = markup;
-  if (focused >= 0) fieldsOf()[focused]?.focus();
+  const now = fieldsOf()[focused];
+  now?.focus();
+  // Whoever types there replaces what is selected.
+  if (isTextField(before) && isTextField(now)) {
+    if (before.selectionEnd === before.value.length && !before.selectionStart) now.select();
+    else now.setSelectionRange(before.selectionStart, before.selectionEnd);
+  }
   if (item?.id !== shownId) side.scrollTop = 0;
   shownId = item?.id;
 }
