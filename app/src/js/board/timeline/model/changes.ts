@@ -84,7 +84,9 @@ function longerBefore(clip: Clip, by: number): Clip {
 /** Cuts whatever of these lies under a time; the right parts are new. */
 export function cutAt(edit: Edit, ids: Ids, time: number, newId: () => string): Edit {
   const at = onFrame(time);
-  const isCut = (span: Clip | Sound): boolean => ids.has(span.id) && at - span.startTime > NEAR && endOf(span) - at > NEAR;
+  // Shorter pieces would be stored longer than they are.
+  const least = (span: Clip | Sound): number => ('aTrack' in span ? soundLength(0) : NEAR);
+  const isCut = (span: Clip | Sound): boolean => ids.has(span.id) && at - span.startTime > least(span) && endOf(span) - at > least(span);
   return {
     ...edit,
     clips: edit.clips.flatMap((clip) => (isCut(clip) ? cutClip(clip, onFrame(at - clip.startTime), newId()) : [clip])),
