@@ -65,6 +65,7 @@ const CASES: Readonly<Record<string, [film: string, steps: Step[], expected: str
   ],
   'a deleted picture leaves its insert to the one before': ['A B C:2>B D:2', [music(3), 'A C:2>A D:2'], 'clip-A 0-4 clip-D 4-7 / clip-C 1.5-4 | n1 0-3 voice-C 1.5-3.5 voice-D 4-6'],
   'inserts that were left alone wait for their pictures': ['A B>A C', [music(3), 'B', 'A B>A C D>C'], 'clip-A 0-3 clip-C 3-6 / clip-B 1.5-3 clip-D 4.5-6 | n1 0-3'],
+  'the place beneath a lifted shot goes with it': ['A B C', [(edit) => move(edit, { ids: ids('B'), by: 0, up: 1 }), 'A C'], 'clip-A 0-3 clip-C 3-6'],
   'a shot that is cut out and put in again keeps what was spoken for it alone, and is there after a reset': [
     'A:2 B:2 C:2',
     [(edit) => changeSounds(edit, ids('voice-A'), (sound) => ({ ...sound, voText: 'Otherwise.', src: 'paid 2.5', duration: 2.5 })), subtitles, cutOut('A'), reset],

@@ -137,9 +137,15 @@ export function follow(edit: Edit, sources: readonly Source[], shotIds: Readonly
   const isUntouched = edit.clips.every(isThere) && !sources.some(isNew) && apart(old).every((clip, i) => clip === old[i]);
   if (isUntouched) return edit;
 
+  const above = overlaysOf(edit);
   const closed: Clip[] = [];
-  let by = 0;
+  let [end, by] = [0, 0];
   for (const clip of apart(old)) {
+    // A place that was left open beneath a lifted shot goes with it.
+    const gap = { startTime: end, duration: clip.startTime - end };
+    const lifted = above.filter(({ startTime }) => covers(gap, startTime));
+    if (lifted.length && !lifted.some(isThere)) by -= gap.duration;
+    end = endOf(clip);
     if (isThere(clip)) closed.push(by ? { ...clip, startTime: onFrame(clip.startTime + by) } : clip);
     else by -= clip.duration;
   }
