@@ -53,7 +53,9 @@ export function showStill(shot: Shot, slot: Slot, { path, kind, model }: Still):
     // The shot's own still may be what it ends on too.
     if (path === shot.src) keepStill(shot, 'src');
     shot.srcLast = path;
-    if (!shot.versions.some((version) => version.path === path)) recordShotVersion(shot, path, kind, model);
+    const known = shot.versions.find((version) => version.path === path);
+    if (known) shot.versions = remember(shot.versions, known, [shot.src, path]);
+    else recordShotVersion(shot, path, kind, model);
     return;
   }
   shot.src = path;
