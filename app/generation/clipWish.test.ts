@@ -13,6 +13,7 @@ test('a clip is made as it was asked for, or refused with what could be made', (
     ['seedance-2-i2v', { duration: 10, resolution: ' 1080P', ratio: '9:16' }, WIDE, { duration: 10, resolution: '1080p', ratio: '9:16' }],
     ['seedance-2-i2v', { duration: 30, resolution: '4k' }, WIDE, /^Seedance 2\.0 · Image → Video can't make such a clip: its clips are 4, 5, .* 15 s long; its sizes are 480p, 720p, 1080p\. Nothing was ordered\. No model/],
     ['seedance-2-i2v', { resolution: '4K' }, WIDE, /Seedance 2\.0 · Image → Video \(kie\.ai\) could: pass "kie:seedance-2-i2v"/],
+    ['kling-2.6-pro-i2v', { duration: 8 }, WIDE, /Kling 4\.0 Flash · Image → Video \(kie\.ai\) could/],
     ['hailuo-2.3-pro-i2v', { duration: 10 }, WIDE, /it decides by itself how long a clip is/],
     // What a clip comes out in anyway may well be asked for.
     ['kling-2.6-pro-i2v', { ratio: '16:9' }, '1344x768', {}],
@@ -38,6 +39,8 @@ test('the best, fastest and cheapest are chosen among the models that can make t
     ['best', { duration: 10, ratio: '9:16' }, 'kie:kling-4-i2v'],
     ['cheapest', { resolution: '4k' }, 'kie:seedance-2-i2v'],
     ['das günstigste Seedance', { resolution: '1080p' }, 'seedance-2-fast-i2v'],
+    ['kling', { duration: 8 }, 'kie:kling-4-i2v'],
+    ['kling 2.6', { duration: 8 }, 'kling-2.6-pro-i2v'],
     // None can: it is refused in the name of the one that was meant.
     ['das günstigste Veo', { duration: 10 }, 'veo-3.1-i2v'],
   ];

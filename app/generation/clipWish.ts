@@ -91,14 +91,15 @@ export const canMake = (model: Model, wanted: WantedClip, sizes: readonly string
 
 /** What is asked for as the model calls it, or why it can't make that, and who could; `others` are the models that can be paid for. */
 export function settleClip(
-  model: Model & { readonly label: string },
+  model: Model & Pick<VideoModelEntry, 'label' | 'family'>,
   wanted: WantedClip,
   sizes: readonly string[],
   others: readonly VideoModelEntry[],
 ): Settled {
   const { settings, reasons } = settle(model, wanted, sizes);
   if (!reasons.length) return { settings };
-  const able = cheapestOf(others.filter((other) => other.mode === model.mode && canMake(other, wanted, sizes)));
+  const those = others.filter((other) => other.mode === model.mode && canMake(other, wanted, sizes));
+  const able = cheapestOf(those.filter(({ family }) => family === model.family)) ?? cheapestOf(those);
   const instead = able ? ` ${able.label} could: pass "${able.key}" if the user agrees.` : ' No model that there is a key for could.';
   return { error: `${model.label} can't make such a clip: ${reasons.join('; ')}. Nothing was ordered.${instead}` };
 }

@@ -53,6 +53,7 @@ export function modelForAgent(
   const model = payableModel(models, decision.key) ?? modelForStill({ models, wanted: [usual], withPictures: false });
   if (!model) return undefined;
   const isNamed = requested === model.key;
+  const isOther = isNamed && ![own?.key, refKey].includes(model.key);
   const isChosen = isNamed && !decision.anchored;
   const withoutOwn = stored.key ? (modelDefForKey(stored.key) ? 'unpaid' : 'gone') : 'default';
   const source = isChosen ? (stored.key ? 'agent' : 'named') : own ? 'anchor' : withoutOwn;
@@ -61,7 +62,7 @@ export function modelForAgent(
     ...(isUnpaid ? [withoutKey(named.trim())] : []),
   ];
   const notes = missing.length ? [...missing, 'Another one is used instead.'] : [];
-  return { model, refKey: isChosen ? '' : refKey, isNamed, source, note: [...notes, decision.note].filter(Boolean).join(' ') };
+  return { model, refKey: isOther ? '' : refKey, isNamed, source, note: [...notes, decision.note].filter(Boolean).join(' ') };
 }
 
 export type Painters = { front: ImageModelEntry; others: ImageModelEntry; note: string };

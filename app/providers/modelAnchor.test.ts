@@ -55,6 +55,10 @@ test('an anchor holds a model for plain pictures and one for references', () => 
     const made = makeAnchor(from, key, 'admin');
     assert.deepEqual([made?.key, made?.refKey, made?.by], [anchor, refKey, anchor && 'seed'], key);
   }
+  // Cheaper ones of these families are sold elsewhere.
+  const everything = allModels().map(capabilityEntry);
+  const chosen = ['kie:gpt-image-2-6-flare-text-to-image', 'nano-banana-pro', 'kie:seedream-5-5-text-to-image'].map((key) => makeAnchor(everything, key, 'user')?.refKey);
+  assert.deepEqual(chosen, ['kie:gpt-image-2-6-flare-image-to-image', 'nano-banana-pro-edit-ultra', 'kie:seedream-5-5-image-to-image']);
   const kie = makeAnchor(allModels(['kie']).map(capabilityEntry), 'kie:nano-banana-2-1', 'agent');
   assert.deepEqual(kie, { key: 'kie:nano-banana-2-1', refKey: 'kie:nano-banana-2-1', family: 'nano-banana', at: '', by: 'agent' });
 });

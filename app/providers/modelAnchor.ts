@@ -5,7 +5,7 @@
  */
 import { asText, isDict } from '../core/values.ts';
 import type { Loose, ModelAnchor, Project } from '../project/records.ts';
-import { cheapestOf, isEditOnly, isTextToImage, modelTakesRefs } from './models.ts';
+import { cheapestOf, isEditOnly, isSameModel, isTextToImage, modelTakesRefs } from './models.ts';
 import type { ImageModelEntry } from './types.ts';
 
 /** A model as the anchor and the assistant see it. */
@@ -72,16 +72,20 @@ export function familyOf(model: string | Pick<ModelCapabilityEntry, 'key' | 'fam
   return ENDINGS.reduce((name, ending) => name.replace(ending, ''), key) || key;
 }
 
-const cheapestSibling = (catalog: Catalog, family: string, able: (model: ModelCapabilityEntry) => boolean) =>
-  cheapestOf(catalog.filter((model) => familyOf(model) === plain(family) && able(model)));
+/** Another form of a model; else the cheapest of its family, rather where it is sold than elsewhere. */
+function siblingOf(catalog: Catalog, one: ModelCapabilityEntry, able: (model: ModelCapabilityEntry) => boolean): ModelCapabilityEntry | undefined {
+  const family = catalog.filter((model) => familyOf(model) === familyOf(one) && able(model));
+  const atHome = family.filter(({ provider }) => provider === one.provider);
+  return atHome.find(({ key }) => isSameModel(key, one.key)) ?? cheapestOf(atHome) ?? cheapestOf(family);
+}
 
 export function makeAnchor(catalog: Catalog, key: string, by: string): ModelAnchor | undefined {
   const found = find(catalog, key);
   if (!found) return undefined;
   const family = familyOf(found);
   // As a film's everyday model, an edit-only one would tie every new picture to an old one's pixels.
-  const text = found.refRequired ? (cheapestSibling(catalog, family, (model) => model.textToImage) ?? found) : found;
-  const reference = [found, text].find(takesRefs) ?? cheapestSibling(catalog, family, takesRefs);
+  const text = found.refRequired ? (siblingOf(catalog, found, (model) => model.textToImage) ?? found) : found;
+  const reference = [found, text].find(takesRefs) ?? siblingOf(catalog, found, takesRefs);
   return { key: text.key, refKey: reference?.key ?? '', family, at: '', by: isBy(by) ? by : 'seed' };
 }
 

@@ -39,8 +39,9 @@ test('a still is made by the chosen model, or by its like where that can’t do 
     [{ wanted: ['kie:seedream-5-5-text-to-image'], withPictures: true }, 'kie:seedream-5-5-image-to-image'],
     [{ wanted: ['imagen4'], withPictures: true }, 'imagen4'],
     [{ wanted: ['imagen4'], withPictures: true, mayLeaveFamily: true }, 'seedream-v5-edit'],
-    // The cheapest sibling makes no large pictures.
-    [{ wanted: ['kie:gpt-image-2-6-flare-text-to-image'], withPictures: true, size: '9:16|2K' }, 'kie:gpt-image-2-6-sunburst-image-to-image'],
+    // The same model, though others of its family are cheaper.
+    [{ wanted: ['kie:gpt-image-2-6-flare-text-to-image'], withPictures: true }, 'kie:gpt-image-2-6-flare-image-to-image'],
+    [{ wanted: ['kie:gpt-image-2-6-flare-image-to-image'] }, 'kie:gpt-image-2-6-flare-text-to-image'],
 
     // Whoever sells them has no key of the user's.
     [{ models: kie, wanted: ['nano-banana-pro', 'kie:z-image'] }, 'kie:nano-banana-pro'],

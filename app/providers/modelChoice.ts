@@ -1,5 +1,5 @@
 import { splitModelKey } from './modelKeys.ts';
-import { cheapestOf, isEditOnly, isTextToImage, modelTakesRefs } from './models.ts';
+import { cheapestOf, isEditOnly, isSameModel, isTextToImage, modelTakesRefs } from './models.ts';
 import { offersSize, sizeFor } from './sizes.ts';
 import type { ImageModelEntry } from './types.ts';
 
@@ -22,7 +22,8 @@ export function ignoresRefs(models: Catalogue, key: string): boolean {
 export function refTwinOf(models: Catalogue, key: string): ImageModelEntry | undefined {
   const model = modelOf(models, key);
   if (!model || modelTakesRefs(model)) return undefined;
-  return refModels(models).find(({ family, provider }) => family === model.family && provider === model.provider);
+  const atHome = refModels(models).filter(({ family, provider }) => family === model.family && provider === model.provider);
+  return atHome.find((one) => isSameModel(one.key, key)) ?? atHome[0];
 }
 
 /** The model of a key, or the same one at another provider, where its own has no key of the user's. */
@@ -60,7 +61,7 @@ export function modelForStill({ models, wanted, refKey = '', textKey = '', withP
   const family = able.filter((model) => model.family === chosen.family);
   const atHome = family.filter(({ provider }) => provider === chosen.provider);
   const ordered = sizeFor(chosen, size);
-  const like = cheapestOf(atHome.filter((model) => offersSize(model, ordered))) ?? cheapestOf(atHome);
+  const like = atHome.find(({ key }) => isSameModel(key, chosen.key)) ?? cheapestOf(atHome.filter((model) => offersSize(model, ordered))) ?? cheapestOf(atHome);
   return like ?? (withPictures ? undefined : cheapestOf(family)) ?? (mayLeaveFamily ? cheapestOf(able) : undefined) ?? chosen;
 }
 

@@ -8,6 +8,10 @@ test('a loosely written name finds its model', () => {
   const cases = {
     Nanobanana: 'nano-banana-pro',
     'Imagen 4': 'imagen4',
+    'Seedream 5': 'seedream-v5-lite',
+    'Seedream 5.5': 'kie:seedream-5-5-text-to-image',
+    'Nano Banana 2': 'kie:nano-banana-2',
+    'GPT Image 2.7': '',
     ' kie:Z_image': 'kie:z-image',
     recraft: 'fal:recraft-v3',
     'flux-dev, please': 'flux-dev',
@@ -23,6 +27,8 @@ test('a loosely written name finds its model', () => {
   // What a key can't be found for is no reason to buy something that is called alike.
   const atlas = allModels(['atlas']);
   assert.deepEqual(['GPT Image 2.6 Flare', 'GPT Image 2, please'].map((want) => resolveModelKey(want, atlas, models)), ['', 'gpt-image-2']);
+  const kie = allModels(['kie']);
+  assert.deepEqual(['GPT Image 2', 'Seedream 5', 'nano banana pro, please'].map((want) => resolveModelKey(want, kie, models)), ['', 'kie:seedream-5-5-text-to-image', 'kie:nano-banana-pro']);
   // Two letters are in too many names to mean the one they contain.
   assert.equal(resolveModelKey('xy', [{ key: 'x' }]), '');
 });
@@ -40,6 +46,8 @@ test('a clip’s model is chosen by name, by wish and by provider', () => {
     ['the cheapest Veo', undefined, 'veo-3.1-i2v'],
     ['seedance über kie', undefined, 'kie:seedance-2-i2v'],
     ['seedance-2-i2v', 'kie', 'kie:seedance-2-i2v'],
+    ['kling at kie', 'atlas', 'kie:kling-4-i2v'],
+    ['the best of atlas', undefined, 'hailuo-2.3-pro-i2v'],
     ['atlas seedance', 'kie', 'seedance-2-i2v'],
     ['kie:seedance-2-i2v', 'atlas', 'kie:seedance-2-i2v'],
     ['hailuo', 'kie', 'hailuo-2.3-pro-i2v'],

@@ -10,18 +10,34 @@ type NamedVideo = Named & {
   readonly cost: number;
 };
 
-const normal = (text: string): string => text.toLowerCase().replace(/[\s._-]+/g, '');
+/** Names as they are compared: "Seedream v5.0 Lite" and "seedream-5-0-lite" are one, "GPT Image 2" and "2.6" are not. */
+const normal = (text: string): string =>
+  text
+    .toLowerCase()
+    .replace(/(?<![a-z])v(?=\d)/g, '')
+    .replace(/(?<=\d)[\s._-]+(?=\d)/g, '#')
+    .replace(/[\s._-]+/g, '')
+    .replaceAll('#', '.');
 
-/** The model that a text names as a whole: written exactly, written alike, or in a part of its name. */
-function namedWhole(want: string, models: readonly Named[]): Named | undefined {
+/** Whether a name holds another one, and no longer number in place of that one's last. */
+const holds = (name: string, part: string): boolean => name.includes(part) && !(/\d$/.test(part) && /^[.\d]/.test(name.slice(name.indexOf(part) + part.length)));
+
+/** What a model is called, with and without whoever sells it. */
+const namesOf = ({ key, label = '' }: Named): string[] => [key, splitModelKey(key).localKey, label, label.replace(/\s*\([^()]*\)$/, '')].map(normal);
+
+/** Whether a text is a model's name or a part of it. */
+const isCalled = (model: Named, want: string): boolean => namesOf(model).some((one) => holds(one, normal(want)));
+
+/** The model that a text names as a whole: written exactly or alike. */
+function called(want: string, models: readonly Named[]): Named | undefined {
   const exact = want.trim();
-  const name = normal(exact);
-  const namesOf = ({ key, label = '' }: Named): string[] => [normal(key), normal(label)];
-  return (
-    models.find(({ key }) => key === exact) ??
-    models.find((model) => namesOf(model).includes(name)) ??
-    models.find((model) => namesOf(model).some((one) => one.includes(name)))
-  );
+  return models.find(({ key }) => key === exact) ?? models.find((model) => namesOf(model).includes(normal(exact)));
+}
+
+/** The same, also where the text is a part of a name. A later version is meant only where none of the `others` is called so. */
+function namedWhole(want: string, models: readonly Named[], others: readonly Named[] = []): Named | undefined {
+  const name = normal(want);
+  return called(want, models) ?? models.find((model) => isCalled(model, want)) ?? (called(want, others) ? undefined : models.find((model) => namesOf(model).some((one) => one.includes(name))));
 }
 
 /**
@@ -31,10 +47,11 @@ function namedWhole(want: string, models: readonly Named[]): Named | undefined {
 export function resolveModelKey(want: string, models: readonly Named[], others: readonly Named[] = []): string {
   const name = normal(want);
   if (!name) return '';
-  const whole = namedWhole(want, models);
+  const whole = namedWhole(want, models, others);
   if (whole) return whole.key;
   if (name.length < 3 || namedWhole(want, others)) return '';
-  const [longest] = models.filter(({ key }) => name.includes(normal(key))).sort((one, other) => normal(other.key).length - normal(one.key).length);
+  const own = ({ key }: Named): string => normal(splitModelKey(key).localKey);
+  const [longest] = models.filter((model) => holds(name, own(model))).sort((one, other) => own(other).length - own(one).length);
   return longest?.key ?? '';
 }
 
@@ -52,7 +69,7 @@ const WISHES: Readonly<Record<Wish, RegExp>> = Object.freeze({
   best: /best|highest|h[oö]chste|top|premium|quality|qualit[aä]t|maximum/,
 });
 
-const CONNECTING = words('on|via|bei|über|auf');
+const CONNECTING = words('on|at|from|of|via|bei|von|über|auf');
 /** Wishes and the small words around them, which would hide the model's name. */
 const WISHING = words(
   [
@@ -85,7 +102,8 @@ export function pickVideoModel<One extends NamedVideo>(models: readonly One[], w
 
   const providers = [...new Set(candidates.map(providerOf))];
   const anyProvider = `(${providers.join('|')})(?:\\.ai)?`;
-  const preferred = words(anyProvider).exec(request)?.[1] ?? preferProvider;
+  const asked = words(anyProvider).exec(request)?.[1];
+  const preferred = asked ?? preferProvider;
   const name = blank(blank(request, words(anyProvider, '(?!:)')), CONNECTING) || request;
 
   /** The same model at the preferred provider, where it is sold there too. */
@@ -108,10 +126,16 @@ export function pickVideoModel<One extends NamedVideo>(models: readonly One[], w
   };
 
   const model = blank(blank(name, WISHING), PUNCTUATION);
-  const named = resolveModelKey(model, candidates);
-  if (!named) return wished(candidates, 'cheap', 'fast', 'best') ?? atPreferred(resolveModelKey(name, candidates));
+  const atAsked = candidates.filter((one) => providerOf(one) === asked);
+  const sold = asked && (!model || resolveModelKey(model, atAsked)) ? atAsked : candidates;
+  const named = resolveModelKey(model, sold);
+  if (!named) return wished(sold, 'cheap', 'fast', 'best') ?? atPreferred(resolveModelKey(name, sold));
 
   const start = normal(model).slice(0, 4);
-  const family = candidates.filter(({ key, label = '' }) => normal(key).includes(start) || normal(label).includes(start));
-  return atPreferred(wished(cheapestFirst(family), 'cheap', 'best', 'fast') ?? named);
+  const family = sold.filter(({ key, label = '' }) => normal(key).includes(start) || normal(label).includes(start));
+  const wish = wished(cheapestFirst(family), 'cheap', 'best', 'fast');
+  if (wish) return atPreferred(wish);
+  // "Kling" is several models, and whoever says no more means one that can.
+  const able = sold.filter((one) => isAble(one) && isCalled(one, model));
+  return atPreferred(able.length && !able.some(({ key }) => key === named) ? able[0]!.key : named);
 }

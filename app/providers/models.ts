@@ -20,6 +20,13 @@ export const isEditOnly = ({ requiresReference, mode }: Abilities): boolean =>
 
 export const isTextToImage = (model: Abilities): boolean => !isEditOnly(model) && model.mode !== 'inpaint';
 
+/** What the forms of one model add to its key: one works from words, another from pictures. */
+const FORM = /-(text-to-image|image-to-image|(edit|ref|reference)(-.*)?)$/;
+const withoutForm = (key: string): string => key.trim().toLowerCase().replace(FORM, '');
+
+/** Whether two keys name one model, perhaps in different forms. */
+export const isSameModel = (one: string, other: string): boolean => withoutForm(one) === withoutForm(other);
+
 /** Of equal costs the first in the list wins. */
 export const cheapestOf = <M extends { readonly cost: number }>(models: readonly M[]): M | undefined =>
   models.reduce<M | undefined>((best, model) => (best && best.cost <= model.cost ? best : model), undefined);
