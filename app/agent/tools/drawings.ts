@@ -56,7 +56,7 @@ export const importDrawings: PaidTool = async (input, turn, studio) => {
                 if (progress.phase === 'read') emit({ type: 'tool', name: `Storyboard: Seite ${progress.page}/${progress.total} gelesen…` });
               },
             };
-            const read = await drawingsIntoFilm(studio.web, film.folder, order, { isReplacing: mode === 'replace' });
+            const read = await drawingsIntoFilm(studio.web, film, order, { isReplacing: mode === 'replace' });
             if (!read.ok) return { imported: false, error: read.error };
             const { shotCount: shots, pages, panelSaved, missBox, withStory, withoutStory, unreadPages, isReplaced } = read;
             const kept = mode === 'replace' && !isReplaced ? [OLD_ACTS_KEPT] : [];

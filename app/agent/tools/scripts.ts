@@ -151,7 +151,7 @@ export const importScript: PaidTool = async (input, turn, studio) => {
               stopped: AbortSignal.any([signal, job.signal]),
               onPart: (done: number, total: number) => emit({ type: 'progress', done, total }),
             };
-            const read = await scriptIntoFilm(studio.web, film.folder, plan, { isReplacing: mode === 'replace' }, run);
+            const read = await scriptIntoFilm(studio.web, film, plan, { isReplacing: mode === 'replace' }, run);
             return read.ok ? importTold(read, mode === 'replace') : { imported: false, error: read.error };
           }),
       },

@@ -6,10 +6,14 @@ import { importStoryboardPdf } from '../../intake/storyboardPdf/index.ts';
 import { paidPages } from '../../intake/storyboardPdf/paidPages.ts';
 import type { ImportOrder, ImportResult } from '../../intake/storyboardPdf/types.ts';
 import type { ModelWeb } from '../../llm/types.ts';
+import type { Film } from '../../project/films.ts';
 import type { GeneratedStoryboard } from '../../project/generated.ts';
-import { storyIntoFilm, type Story } from './intoFilm.ts';
+import { oneStoryAtATime, storyIntoFilm, type Story } from './intoFilm.ts';
 
 type DrawingsOrder = Omit<ImportOrder, 'projectFolder' | 'kept'>;
+
+type Into = Pick<Story, 'isReplacing'>;
+type Imported = ImportResult & { isReplaced: boolean };
 
 const NO_PANELS = 'No shot panels were detected in that PDF.';
 const STOPPED = 'It was stopped. The pages that were read are kept: import the same storyboard again, and only the rest is paid for.';
@@ -29,12 +33,10 @@ async function removeDrawings(folder: string, { acts }: GeneratedStoryboard): Pr
  * A drawn storyboard becomes shots of a film that is there already. As long as some of its pages may still be read nothing
  * goes in, or whoever tries again would have all others twice.
  */
-export async function drawingsIntoFilm(
-  web: ModelWeb,
-  folder: string,
-  order: DrawingsOrder,
-  into: Pick<Story, 'isReplacing'>,
-): Promise<Answer<ImportResult & { isReplaced: boolean }>> {
+export const drawingsIntoFilm = (web: ModelWeb, film: Film, order: DrawingsOrder, into: Into): Promise<Answer<Imported>> =>
+  oneStoryAtATime(film, () => readInto(web, film.folder, order, into));
+
+async function readInto(web: ModelWeb, folder: string, order: DrawingsOrder, into: Into): Promise<Answer<Imported>> {
   const { kept, toReadAgain, forget } = await paidPages(folder, order);
   const read = await importStoryboardPdf(web, { ...order, projectFolder: folder, kept });
   const { storyboard, unreadPages } = read;

@@ -4,12 +4,13 @@ import { listScenes, type ScriptPart } from '../../intake/script/script-chunker.
 import { wouldFailAny } from '../../llm/failures.ts';
 import type { ModelWeb } from '../../llm/types.ts';
 import { boardShots } from '../../project/boardOrder.ts';
+import type { Film } from '../../project/films.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { Act } from '../../project/records.ts';
 import { impliesLook } from '../scriptLook.ts';
 import { breakDown, joinedParts, partsOfScript, unread, type Parts } from './breakDown.ts';
 import { generateStoryboard, isForOpenai, type BreakdownOrder } from './index.ts';
-import { hasLook, OLD_ACTS_KEPT, storyIntoFilm, type Story } from './intoFilm.ts';
+import { hasLook, oneStoryAtATime, OLD_ACTS_KEPT, storyIntoFilm, type Story } from './intoFilm.ts';
 import { normalizeStoryboard } from './normalize.ts';
 
 /** A script becomes shots of a film that is there already, for whoever has no page to read it on. */
@@ -81,6 +82,9 @@ type Run = {
   onPart?(done: number, total: number): void;
 };
 
+type Into = Pick<Story, 'isReplacing'>;
+
+const BROUGHT = 'The rest of this script was read meanwhile, and is in the film. Ask again to bring all of it once more.';
 const NO_SCENES = 'The storyboard generator returned no scenes — check the model and the script.';
 
 /** Told with each refusal, so that nobody pays for all of it again. */
@@ -101,11 +105,18 @@ function nameOfPart({ numbers, text }: ScriptPart, index: number): string {
  * breaks off waits for the next call, which would bring it a second time if it were in the film by then. Only a whole
  * script takes the place of the acts that are there; one that lacks a part goes behind them.
  */
-export async function scriptIntoFilm(
+export const scriptIntoFilm = (web: ModelWeb, film: Film, plan: ScriptPlan, into: Into, run: Run): Promise<Answer<ScriptImported>> =>
+  oneStoryAtATime(film, async () => {
+    // Somebody else may have read the rest since.
+    const now = await planScript(film.folder, plan.order);
+    return now.missing.length > plan.missing.length ? refuse(BROUGHT) : readInto(web, film.folder, now, into, run);
+  });
+
+async function readInto(
   web: ModelWeb,
   folder: string,
   { order, parts, made, kept, missing }: ScriptPlan,
-  { isReplacing }: Pick<Story, 'isReplacing'>,
+  { isReplacing }: Into,
   { stopped, inHand = stopped, onPart }: Run,
 ): Promise<Answer<ScriptImported>> {
   const { script, ...wish } = order;

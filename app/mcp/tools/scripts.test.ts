@@ -75,6 +75,24 @@ test('a script that breaks off is paid for once: the same call reads only what i
   assert.equal(asked.slice(before).filter(({ user }) => user.includes('SKRIPT:')).length, parts - 1);
 });
 
+test('two who bring the same script at once pay for it once, and have it in the film once', async (t) => {
+  const { studio, reply, asked, call, file, acts } = await atWork(t);
+  saveApiKey(studio, 'sk-secret');
+  const script = { path: await file('doors.txt', scene(1)), confirm: true };
+  const { folder } = (await call('project_status')) as { folder: string };
+  const other = createSession({ films: studio.films, machine: async () => studio });
+  t.after(() => other.leave());
+  const answer = async (name: string, args: Dict) => (await other.run(TOOLS.find((one) => one.name === `zemro_${name}`)!, args, { id: 1, gone: new AbortController().signal })).content[0].text;
+  await answer('open_project', { project: folder });
+  const read = gate();
+  reply(/ROOM/, { ...board('S01'), until: read.opened }, { text: 'A dim corridor on 35mm film.' });
+  const first = call('import_script', script);
+  await when(() => asked.length === 1);
+  assert.match(await answer('import_script', script), /being read into this film already/);
+  read.open();
+  assert.deepEqual([(await first).generated, await acts(), asked.length], [true, 2, 2]);
+});
+
 test('a script is broken down in the style that was asked for, else in the first one that still exists', async (t) => {
   const { studio, reply, asked, call, file } = await atWork(t);
   saveApiKey(studio, 'sk-secret');

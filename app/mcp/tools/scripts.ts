@@ -35,7 +35,8 @@ export const scriptTools = [
       name: z.string().optional().describe('Optional film/act name for the imported shots.'),
       confirm: confirmSchema,
     },
-    async run({ path, name = '', confirm: isConfirmed }, { machine, film: { folder }, isStopping }) {
+    async run({ path, name = '', confirm: isConfirmed }, { machine, film, isStopping }) {
+      const { folder } = film;
       const pdfPath = path.trim();
       if (!pdfPath) return { error: 'Pass `path` — the storyboard PDF.' };
       if (!(await isFile(pdfPath))) return { error: NO_FILE + pdfPath };
@@ -55,7 +56,7 @@ export const scriptTools = [
             'Token spend (Claude) is billed to your API account and is NOT covered by the $ session cap.',
         };
       }
-      const read = await drawingsIntoFilm(machine.web, folder, order, { isReplacing: false });
+      const read = await drawingsIntoFilm(machine.web, film, order, { isReplacing: false });
       if (!read.ok) return read;
       const { shotCount: shots, unreadPages } = read;
       return {
@@ -127,7 +128,7 @@ export const scriptTools = [
         };
       }
       if (!apiKey) return { error: `No ${isForOpenai(model) ? 'OpenAI' : 'Anthropic/Claude'} key configured in the ZEMRO app.` };
-      const made = await scriptIntoFilm(machine.web, folder, plan, { isReplacing: mode === 'replace' }, { stopped, inHand: signal });
+      const made = await scriptIntoFilm(machine.web, call.film, plan, { isReplacing: mode === 'replace' }, { stopped, inHand: signal });
       if (!made.ok) return made;
       const { addedActs, isReplaced, leftOut } = made;
       return {
