@@ -159,10 +159,13 @@ test('a look at the timeline changes nothing, and a step back takes back what th
 });
 
 test('who is writing in a field goes on writing while others change what it shows', async (t) => {
-  const project = await filmWithMedia(5, ({ acts }) => acts[0]!.layers.pop());
+  const project = await filmWithMedia(5, ({ acts }) => {
+    acts[0]!.layers.pop();
+    for (const shot of acts[0]!.layers[0]!.shots) Object.assign(shot, { vo: 'Not so fast.', voAudio: 'media/voice.mp3' });
+  });
   const { app, click, press, timeline, track } = await openDesk(t, project);
   const { keyboard } = app.page;
-  const [before, [voice]] = [await track(), (await timeline()).audioTracks];
+  const [before, [voice, second, third]] = [await track(), (await timeline()).audioTracks];
   await press('Home');
   for (let frame = 0; frame < 12; frame++) await press('.');
   await click(block(voice!));
@@ -177,6 +180,18 @@ test('who is writing in a field goes on writing while others change what it show
   assert.deepEqual(await track(), before);
   assert.equal((await timeline()).audioTracks[0]!.voText, 'Not so fast, sir.');
   assert.equal(await app.page.evaluate(() => document.activeElement?.closest('label')?.querySelector('span')?.textContent), 'Voice', 'the next field has the keys');
+
+  await click(block(second!));
+  await keyboard.down('Shift');
+  await click(block(third!));
+  await keyboard.up('Shift');
+  await app.page.locator('#tl-group-bar .wide').click();
+  await writeOutside(project, (shots) => shots.forEach((shot) => void Object.assign(shot, { vo: '', voAudio: '' })));
+  await boardHands(app.page, ({ showResults }) => showResults());
+  await keyboard.type('Stewart');
+  await press('Tab');
+  assert.deepEqual(await track(), before);
+
   // There, a number that is typed takes the place of the one before.
   await click(block(before[0]!));
   await app.page.locator('#tl-side input').fill('3');

@@ -8,18 +8,21 @@ import { unlocked } from './gestures.ts';
 import { changeClips, setLock } from './model/changes.ts';
 import { withLength, withSpeed, type Clip } from './model/clips.ts';
 import { isSpoken } from './model/mainTrack.ts';
+import { panelIn } from './panel.ts';
 
 /** Works on everything that is selected. */
 
+const bar = byId('tl-group-bar');
+const panel = panelIn(bar, draw);
 let shown = '';
 
 function draw(): void {
+  if (!panel.isFree()) return;
   const { clips, audioTracks } = editNow();
   const isChosen = ({ id }: { id: string }): boolean => desk.selection.has(id);
   const pictures = clips.filter(isChosen);
   const voices = audioTracks.filter((sound) => isChosen(sound) && isSpoken(sound));
   const isLocked = pictures.every(({ lockDur }) => lockDur);
-  const bar = byId('tl-group-bar');
   bar.hidden = desk.selection.size < 2;
   const markup = html`<b>${desk.selection.size} selected</b>
     ${pictures.length > 0 && html`
@@ -31,7 +34,7 @@ function draw(): void {
       <label>Speaker <input class="input wide" aria-label="Speaker of these lines" placeholder="NARRATOR" data-change="tlSetSpeaker" data-a0="@tv"></label>
       <button class="button" data-click="tlSpeakGroup" data-a0="@t">${ic('mic')} Regenerate</button>`}
     <button class="button danger" data-click="tlKey" data-a0="s:delete">Delete</button>`.toString();
-  if (markup !== shown) bar.innerHTML = shown = markup;
+  if (markup !== shown) panel.fill(shown = markup);
 }
 
 publish({
