@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { filmOf, given } from '../../test/support/edits.ts';
 import type { Dict } from '../core/values.ts';
+import { AMOUNTS } from '../film/looks/gradeActive.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { allModels } from '../providers/index.ts';
 import { capabilityEntry } from '../providers/modelAnchor.ts';
@@ -131,6 +132,7 @@ test('a grade is read as it is asked for', () => {
   const warm = { on: true, exposure: 4, contrast: -12, saturation: -8, temperature: 16, tint: 4, grain: 8, vignette: 12 };
   const cases: [input: object, expected: object | RegExp][] = [
     [{ preset: 'DRAVO-WARM', contrast: 0, temperature: '20' }, { grade: { ...warm, contrast: 0 } }],
+    [{ preset: 'dravo-warm', ...Object.fromEntries(AMOUNTS.map((name) => [name, 0])) }, { grade: warm }],
     [{ lut: ' x.cube ' }, { grade: { on: true, lut: 'x.cube' } }],
     [{ lut: 'Teal Orange' }, { grade: { on: true, lut: 'teal_orange.cube' } }],
     [{ lut: 'Noir' }, /^There is no LUT "Noir"\. Available: x\.cube, teal_orange\.cube\.$/],

@@ -29,11 +29,10 @@ export function resolveFilmGrade(input: Dict, luts: readonly string[]): Resolved
       error: `Unknown grade preset "${preset}". Use "dravo-warm", "dravo-product" or "off" — or pass explicit values (${AMOUNTS.join(', ')}).`,
     };
   }
-  const values: Values = { ...(isPreset(preset) && GRADE_PRESETS[preset]) };
-  for (const name of AMOUNTS) {
-    const value = input[name];
-    if (typeof value === 'number' && Number.isFinite(value)) values[name] = value;
-  }
+  const given = AMOUNTS.map((name) => [name, input[name]] as const).filter(([, value]) => typeof value === 'number' && Number.isFinite(value));
+  // Some clients send every argument there is: nothing but zeros would leave nothing of the preset.
+  const isBlank = given.length === AMOUNTS.length && !given.some(([, value]) => value);
+  const values: Values = { ...(isPreset(preset) && GRADE_PRESETS[preset]), ...(!isBlank && Object.fromEntries(given)) };
   const wanted = wordsIn(input, 'lut');
   const lut = lutCalled(luts, wanted);
   if (wanted && !lut) return { error: `There is no LUT "${wanted}". Available: ${luts.join(', ') || 'none'}.` };

@@ -14,6 +14,8 @@ test('a clip is made as it was asked for, or refused with what could be made', (
     ['seedance-2-i2v', { duration: 30, resolution: '4k' }, WIDE, /^Seedance 2\.0 · Image → Video can't make such a clip: its clips are 4, 5, .* 15 s long; its sizes are 480p, 720p, 1080p\. Nothing was ordered\. No model/],
     ['seedance-2-i2v', { resolution: '4K' }, WIDE, /Seedance 2\.0 · Image → Video \(kie\.ai\) could: pass "kie:seedance-2-i2v"/],
     ['kling-2.6-pro-i2v', { duration: 8 }, WIDE, /Kling 4\.0 Flash · Image → Video \(kie\.ai\) could/],
+    ['seedance-2-i2v', { resolution: '1920x1080' }, WIDE, { resolution: '1080p' }],
+    ['veo-3.1-i2v', { resolution: '2160' }, WIDE, { resolution: '4k' }],
     ['hailuo-2.3-pro-i2v', { duration: 10 }, WIDE, /it decides by itself how long a clip is/],
     // What a clip comes out in anyway may well be asked for.
     ['kling-2.6-pro-i2v', { ratio: '16:9' }, '1344x768', {}],

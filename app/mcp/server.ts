@@ -1,17 +1,31 @@
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { CancelledNotificationSchema } from '@modelcontextprotocol/sdk/types.js';
+import { z, type ZodRawShape } from 'zod';
 import type { Session } from './session.ts';
 import type { Tool } from './tool.ts';
 import { TOOLS } from './tools/index.ts';
 
 const IDENTITY = Object.freeze({ name: 'zemro', version: '0.1.0' });
 
+/**
+ * Some clients send every argument there is, and leave empty what nobody has asked for. Where nothing can be meant by that,
+ * it counts as not sent.
+ */
+const forgiving = (schema: ZodRawShape): ZodRawShape =>
+  Object.fromEntries(
+    Object.entries(schema).map(([name, field]) => {
+      const accepts = (value: unknown): boolean => z.safeParse(field, value).success;
+      const asMeant = (value: unknown): unknown => ((value === '' || value === null) && !accepts(value) ? undefined : value);
+      return [name, accepts(undefined) ? z.preprocess(asMeant, field).optional() : field];
+    }),
+  );
+
 /** What one connection talks to. It holds nothing: all connections share the session. */
 export function buildServer(session: Session, tools: readonly Tool[] = TOOLS): McpServer {
   const server = new McpServer(IDENTITY);
   for (const tool of tools) {
     const { name, title, description, schema } = tool;
-    server.registerTool(name, { title, description, inputSchema: schema }, (args, { requestId, signal }) =>
+    server.registerTool(name, { title, description, inputSchema: forgiving(schema) }, (args, { requestId, signal }) =>
       session.run(tool, args, { id: requestId, gone: signal }),
     );
   }

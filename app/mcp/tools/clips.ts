@@ -27,7 +27,7 @@ export const clipTools = [
     schema: {
       modelKey: z.string().describe('A key from zemro_list_video_models.'),
       scope: scopeSchema,
-      duration: z.number().positive().optional().describe('Seconds, one of the model’s durations; omitted = as long as each shot and its line need.'),
+      duration: z.number().min(0).optional().describe('Seconds, one of the model’s durations; omitted = as long as each shot and its line need.'),
       resolution: z.string().optional(),
       ratio: z.string().optional().describe('Such as "16:9"; omitted = the shape of each still.'),
       generateAudio: z.boolean().optional().describe('Only some models make sound.'),
