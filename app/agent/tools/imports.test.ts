@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test, type TestContext } from 'node:test';
+import { gate, when } from '../../../test/support/gate.ts';
 import { picture } from '../../../test/support/media.ts';
 import { openFilm } from '../../../test/support/openFilm.ts';
 import { pdfFile, storyboardPage } from '../../../test/support/pdf.ts';
@@ -144,6 +145,26 @@ test('whoever stops an import or leaves its film pays for no further part, and f
     await left;
     assert.match(String(result.error), /It was stopped.*1 of 3 parts/);
     assert.deepEqual([asked.length, (await now()).acts.length], [1, 1]);
+  }
+});
+
+test('whoever stops an import waits for no part of it, which is kept all the same, unless the film is left', async (t) => {
+  for (const isLeaving of [false, true]) {
+    const { file, card, script, asked, turn, studio, folder } = await desk(t);
+    const kept = async (): Promise<number> => {
+      const aside = (await readdir(folder)).find((name) => name.includes('import'))!;
+      return (JSON.parse(await readFile(join(folder, aside), 'utf8')) as { answers: unknown[] }).answers.filter(Boolean).length;
+    };
+    const come = gate();
+    const wish = { path: await file('harbour.txt', SCRIPT), detail: 'maximum' };
+    script.push(part('ACT 1'), { ...part('ACT 2'), until: come.opened });
+    const running = (await card('import_script', wish)).run();
+    await when(() => asked.length === 2);
+    turn.stop();
+    assert.match(String((await running).error), /1 of 3 parts.*under way/);
+    if (isLeaving) await leaveProject(studio);
+    come.open();
+    await when(async () => (await kept()) === (isLeaving ? 1 : 2));
   }
 });
 

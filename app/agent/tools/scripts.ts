@@ -1,8 +1,8 @@
-import { messageOf } from '../../core/answers.ts';
+import { messageOf, refuse, type Refusal } from '../../core/answers.ts';
 import { lastPathPart } from '../../core/fileNames.ts';
 import { listOrEmpty, readNumber, type Dict } from '../../core/values.ts';
 import { isForOpenai } from '../../ai/storyboard/index.ts';
-import { leftOutTold, planScript, scriptIntoFilm, type ScriptImported } from '../../ai/storyboard/scriptIntoFilm.ts';
+import { keptTold, leftOutTold, planScript, scriptIntoFilm, type ScriptImported } from '../../ai/storyboard/scriptIntoFilm.ts';
 import { scriptReader } from '../../ai/storyboard/scriptReader.ts';
 import { wordsIn } from '../../edits/reading.ts';
 import { noFilm } from '../../edits/views/index.ts';
@@ -83,6 +83,16 @@ const importTold = ({ addedActs, shots, isReplaced, leftOut }: ScriptImported, i
   ...(leftOut.length && { partial: true, note: leftOutTold(leftOut, isReplacing) }),
 });
 
+/** So soon a script answers whoever stops it, unless a part of it is under way. */
+const PROMPT_MS = 500;
+
+/** Whoever stops need not wait for a part that takes minutes. It is paid for, and comes to its end by itself. */
+const givenUp = (signal: AbortSignal, countRead: () => string): Promise<Refusal> =>
+  new Promise((resolve) => {
+    const tell = (): void => resolve(refuse(`It was stopped. ${countRead()} The part under way comes to its end by itself and is kept too, so leave it a few minutes.`));
+    signal.addEventListener('abort', () => setTimeout(tell, PROMPT_MS), { once: true });
+  });
+
 export const importScript: PaidTool = async (input, turn, studio) => {
   const { ctx: { proj, folder }, signal, emit } = turn;
   if (!proj || !folder) return answer(noFilm({ folder }));
@@ -147,12 +157,20 @@ export const importScript: PaidTool = async (input, turn, studio) => {
         },
         run: () =>
           onFilm(turn, studio, async (film, job) => {
+            const stopped = AbortSignal.any([signal, job.signal]);
+            const { length: total } = plan.parts;
+            let read = total - plan.missing.length;
             const run = {
-              stopped: AbortSignal.any([signal, job.signal]),
-              onPart: (done: number, total: number) => emit({ type: 'progress', done, total }),
+              stopped,
+              inHand: job.signal,
+              onPart(done: number, total: number) {
+                read = done;
+                if (!stopped.aborted) emit({ type: 'progress', done, total });
+              },
             };
-            const read = await scriptIntoFilm(studio.web, film, plan, { isReplacing: mode === 'replace' }, run);
-            return read.ok ? importTold(read, mode === 'replace') : { imported: false, error: read.error };
+            const reading = scriptIntoFilm(studio.web, film, plan, { isReplacing: mode === 'replace' }, run);
+            const made = await Promise.race([reading, givenUp(signal, () => keptTold(read, total))]);
+            return made.ok ? importTold(made, mode === 'replace') : { imported: false, error: made.error };
           }),
       },
     };

@@ -88,7 +88,7 @@ const BROUGHT = 'The rest of this script was read meanwhile, and is in the film.
 const NO_SCENES = 'The storyboard generator returned no scenes — check the model and the script.';
 
 /** Told with each refusal, so that nobody pays for all of it again. */
-const keptTold = (read: number, parts: number): string =>
+export const keptTold = (read: number, parts: number): string =>
   read
     ? `What was read is kept (${read} of ${parts} part${parts === 1 ? '' : 's'}): import the same script in the same way again, and only the rest is paid for.`
     : 'None of the script was read.';
@@ -105,8 +105,10 @@ function nameOfPart({ numbers, text }: ScriptPart, index: number): string {
  * breaks off waits for the next call, which would bring it a second time if it were in the film by then. Only a whole
  * script takes the place of the acts that are there; one that lacks a part goes behind them.
  */
-export const scriptIntoFilm = (web: ModelWeb, film: Film, plan: ScriptPlan, into: Into, run: Run): Promise<Answer<ScriptImported>> =>
-  oneStoryAtATime(film, async () => {
+export const scriptIntoFilm = (web: ModelWeb, film: Film, plan: ScriptPlan, into: Into, { stopped, inHand = stopped, onPart }: Run): Promise<Answer<ScriptImported>> =>
+  oneStoryAtATime(film, async ({ signal }) => {
+    // Whoever has asked may be gone before the part in hand has come, and the film be left then.
+    const run = { stopped: AbortSignal.any([stopped, signal]), inHand: AbortSignal.any([inHand, signal]), onPart };
     // Somebody else may have read the rest since.
     const now = await planScript(film.folder, plan.order);
     return now.missing.length > plan.missing.length ? refuse(BROUGHT) : readInto(web, film.folder, now, into, run);
@@ -117,7 +119,7 @@ async function readInto(
   folder: string,
   { order, parts, made, kept, missing }: ScriptPlan,
   { isReplacing }: Into,
-  { stopped, inHand = stopped, onPart }: Run,
+  { stopped, inHand, onPart }: Required<Pick<Run, 'inHand'>> & Run,
 ): Promise<Answer<ScriptImported>> {
   const { script, ...wish } = order;
   const aside = asideOf(folder, order);
