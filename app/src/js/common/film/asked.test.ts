@@ -3,6 +3,8 @@ import { test } from 'node:test';
 import { filmOf } from '../../../../../test/support/edits.ts';
 import { film, written } from '../../../../../test/support/filmNotation.ts';
 import { dropCharacters, renameCharacter } from '../../../../film/cast/castTags.ts';
+import { showStill } from '../../../../generation/shotGen/history.ts';
+import { boardShots } from '../../../../project/boardOrder.ts';
 import { snapshot } from '../../../../project/snapshot.ts';
 import { theCast, theLookOf } from './asked.ts';
 
@@ -15,6 +17,15 @@ test('a step takes back what was made for the user, and no picture that others h
   for (const [what, after, answer, back] of cases) {
     assert.equal(written(theLookOf('1')(film(after), film('A 1::old 2'), JSON.stringify(answer))), back, what);
   }
+});
+
+test('the colour match of a still comes back with it', () => {
+  const match = { a: [1, 1, 1], b: [0, 0, 9], lut: '' };
+  const before = filmOf([{ id: 'a', src: 'old.jpg', grade: { on: true, grain: 5, match } }]);
+  const after = structuredClone(before);
+  showStill(boardShots(after)[0]!, 'src', { path: 'new.jpg', kind: 'gen' });
+  const back = theLookOf('a')(snapshot(after), snapshot(before), JSON.stringify({ relativePath: 'new.jpg' }));
+  assert.deepEqual([boardShots(after)[0]!.grade!.match, boardShots(back)[0]!.grade!.match], [undefined, match]);
 });
 
 test('a step takes back all that came of another name, or of somebody’s end', () => {

@@ -11,8 +11,8 @@ export type Asked = <Film extends Project>(after: Film, before: Film, answer: st
 
 type Field = keyof Shot;
 
-/** The history of a shot and what it has cost are no part of a step. */
-const LOOK = [...OF_PICTURE, 'status'] as readonly Field[];
+/** The history of a shot and what it has cost are no part of a step. A colour match goes and comes back with its picture. */
+const LOOK = [...OF_PICTURE, 'status', 'grade'] as readonly Field[];
 const RECORDED: readonly Field[] = ['voAudio', 'voAudioFor'];
 const VOICED: readonly Field[] = ['voSpeaker', 'voLines', ...RECORDED];
 const SAID: readonly Field[] = ['vo', ...VOICED];
