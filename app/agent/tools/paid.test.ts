@@ -56,6 +56,7 @@ test('stills: the card tells what is ordered and booked, and nobody pays twice',
   assert.match(JSON.stringify(await refusal('generate_images', { shots: ['S99'] })), /no shots matched those codes \(S99\)/);
   const action = await card('generate_images');
   assert.deepEqual([action.card.count, action.card.model, action.card.modelSource, action.shotIds], [3, 'seedream-v5-lite', 'anchor', ['a', 'b', 'c']]);
+  assert.deepEqual(action.card.makers, { 'seedream-v5-lite': 2, 'seedream-v5-edit': 1 });
   assert.equal(providers.asked.length, 0);
   // Somebody makes one by hand while the card waits.
   await saveGenPatch(folder, (project) => void (boardShots(project)[2]!.src = 'refs/a.jpg'));
@@ -308,6 +309,8 @@ test('sheets: after two results that never came nobody further is begun', async 
 
 test('sheets: as many views as the card says, somebody new in the film, and none after Stop', async (t) => {
   const { card, refusal, models, providers, turn, now, studio, folder } = await desk(t, [QUAY]);
+  // Nobody agrees to what would be refused then.
+  assert.match(String((await refusal('generate_character_sheet', { concept: 'a dog' })).error), /^No Anthropic key/);
   saveApiKey(studio, 'a-key');
   models.reply(/return STRICT JSON/, { text: JSON.stringify({ name: 'Mara', description: 'a woman in grey' }) });
   assert.match(String((await refusal('generate_character_sheet', { characters: [{ name: 'x' }] })).error), /^Describe at least one character/);
@@ -317,6 +320,7 @@ test('sheets: as many views as the card says, somebody new in the film, and none
   const characters = [{ concept: 'a detective', views: ['side', 'side'] }, { concept: 'a child', name: 'Tim', seedAttachmentIndex: 0, views: ['front', 'back', 'side'] }, { concept: 'a dog' }];
   const action = await card('generate_character_sheet', { characters });
   assert.deepEqual([action.card.count, action.card.chars], [10, 3]);
+  assert.deepEqual((await card('generate_character_sheet', { concept: 'a dog', model: 'seedream' })).card.makers, { 'seedream-v5-lite': 1, 'seedream-v5-edit': 5 });
   assert.equal((await card('generate_character_sheet', { characters: [{ concept: 'a dog', views: [] }, characters[0]], views: ['front'] })).card.count, 3);
 
   const stop = gate();

@@ -3,6 +3,7 @@ import { CANCELLED } from '../../core/answers.ts';
 import { hundredths } from '../../core/rounding.ts';
 import { namesIn, wordsIn } from '../../edits/reading.ts';
 import { mediaFile } from '../../files/mediaFile.ts';
+import { objectionToSheet } from '../../generation/sheets/index.ts';
 import { makeSheetInFilm } from '../../generation/sheets/intoFilm.ts';
 import { forgetOpenSheets, planSheet, planTold, sheetPrice, type SheetPlan } from '../../generation/sheets/plan.ts';
 import type { SheetKind } from '../../generation/sheets/types.ts';
@@ -106,6 +107,11 @@ const sheetTool = (kind: SheetKind) =>
       await forget();
       return answer({ skipped: true, note: 'The same call has made all of this already. Once more makes it anew.' });
     }
+    for (const { plan: { views, seedImage }, concept } of sheets) {
+      const wish = { kind, concept, views, seedImage, modelKey: front.key, editModelKey: others.key };
+      const error = await objectionToSheet(studio, turn.ctx.folder, wish);
+      if (error !== undefined) return answer({ error });
+    }
     const costOf = (plan: SheetPlan, count: number): number => sheetPrice(plan, count, front.cost, others.cost);
     const total = sheets.reduce((sum, { plan }) => sum + plan.views.length, 0);
     const estCost = hundredths(sheets.reduce((sum, { plan }) => sum + costOf(plan, plan.count), 0));
@@ -167,8 +173,10 @@ const sheetTool = (kind: SheetKind) =>
         return outcome(created, told, result);
       });
     const count = sheets.reduce((sum, { plan }) => sum + plan.count, 0);
+    const fronts = sheets.reduce((sum, { plan }) => sum + sheetPrice(plan, plan.count, 1, 0), 0);
+    const makers = { ...(fronts && { [front.key]: fronts }), ...(count > fronts && { [others.key]: count - fronts }) };
     const whose = sheets.flatMap(({ plan }) => planTold(plan) ?? []);
-    const card = { count, chars: sheets.length, ...(whose.length && { whose }), estCost, model: front.key, modelNote };
+    const card = { count, chars: sheets.length, ...(whose.length && { whose }), estCost, model: fronts ? front.key : others.key, makers, modelNote };
     return { confirm: { kind: words.kind, shotIds: [], card, run } };
   });
 

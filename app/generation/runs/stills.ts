@@ -57,6 +57,8 @@ export type StillsPlan = {
   unseen: Shot[];
   /** The model that makes most of them. */
   model: ImageModelEntry;
+  /** How many each model makes, by its key. */
+  makers: Readonly<Record<string, number>>;
   /** Of all together, as the film will book it. */
   cost: number;
   /** Of all together, for whoever spends within a limit. */
@@ -71,11 +73,11 @@ type StillsWish = Omit<StillBatch, 'modelKey' | 'shots'> & {
   model: ImageModelEntry;
 };
 
-/** Which model makes most of these. */
-function commonest(orders: readonly Order[]): ImageModelEntry | undefined {
+/** How many each model makes, that with most of them first. */
+function sharesIn(orders: readonly Order[]): [ImageModelEntry, number][] {
   const counts = new Map<ImageModelEntry, number>();
   for (const { model } of orders) counts.set(model, (counts.get(model) ?? 0) + 1);
-  return [...counts].toSorted(([, one], [, other]) => other - one)[0]?.[0];
+  return [...counts].toSorted(([, one], [, other]) => other - one);
 }
 
 /** Tells before anything is paid for what the stills of these shots will be made with, and what that costs. */
@@ -84,11 +86,13 @@ export async function planStills(folder: string, film: Project, shots: readonly 
   const drawn = shots.filter((shot) => !isEmpty(shot));
   const missing = await missingOf(folder, filesToSend(film, drawn));
   const orders = ordersFor(film, drawn, { ...how, models, model, missing });
+  const shares = sharesIn(orders);
   return {
     orders,
     empty: shots.filter((shot) => isEmpty(shot)),
     unseen: orders.flatMap(({ shot, lost }) => (lost ? shot : [])),
-    model: commonest(orders) ?? model,
+    model: shares[0]?.[0] ?? model,
+    makers: Object.fromEntries(shares.map(([{ key }, stills]) => [key, stills])),
     cost: sumOf(orders.map((order) => order.model.cost)),
     price: sumOf(orders.map((order) => imagePrice(order.model))),
     batch: { ...how, modelKey: model.key, shots: drawn.map(shownBy) },

@@ -122,6 +122,12 @@ async function readOrder(studio: Keys, film: string, wish: SheetWish): Promise<O
   return { ok: true, kind, film, claudeKey, concept, views, size: wish.size, seed, front, reference };
 }
 
+/** Why a sheet can't be ordered so, for whoever tells before somebody agrees to it. */
+export async function objectionToSheet(studio: Keys, film: string, wish: SheetWish): Promise<string | undefined> {
+  const order = await readOrder(studio, film, wish);
+  return order.ok ? undefined : order.error;
+}
+
 async function lookOf(web: Web, { kind, claudeKey, concept, views, seed }: Order, signal: AbortSignal): Promise<({ ok: true } & Look) | Refusal> {
   const read = async () => ({ ok: true as const, jpeg: seed && (await smallJpeg(seed, 1024, 82)) });
   const picture = await answering(read, 'Could not read the reference image: ');

@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { CANCELLED } from '../../core/answers.ts';
 import { uid } from '../../core/ids.ts';
 import { hundredths } from '../../core/rounding.ts';
+import { objectionToSheet } from '../../generation/sheets/index.ts';
 import { makeSheetInFilm } from '../../generation/sheets/intoFilm.ts';
 import { planSheet, planTold, sheetPrice } from '../../generation/sheets/plan.ts';
 import type { SheetKind } from '../../generation/sheets/types.ts';
@@ -9,7 +10,6 @@ import { viewsOf } from '../../generation/sheets/views.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { paintersForAgent } from '../../providers/agentModel.ts';
 import { imagePrice } from '../../providers/prices.ts';
-import { loadApiKey } from '../../settings/keyVault.ts';
 import { payableImageModels } from '../../settings/modelLists.ts';
 import { defaultImageModel } from '../../settings/settings.ts';
 import { confirmSchema, stopperOf } from '../paidRun.ts';
@@ -68,6 +68,9 @@ const sheetTool = (kind: SheetKind) =>
       });
       if ('unknown' in painters) return noImageModel(machine, painters.unknown);
       const { front, others, note: modelNote } = painters;
+      const order = { ...asked, modelKey: front.key, editModelKey: others.key };
+      const objection = await objectionToSheet(machine, film.folder, { ...order, views, seedImage: plan.seedImage });
+      if (objection !== undefined) return { error: objection };
       const price = sheetPrice(plan, count, imagePrice(front), imagePrice(others));
       const estCost = hundredths(price);
       if (!confirm) {
@@ -90,15 +93,8 @@ const sheetTool = (kind: SheetKind) =>
         };
       }
       if (!purse.covers(price)) return beyondCap(purse, `this sheet (~${estCost})`);
-      if (!loadApiKey(machine)) {
-        return {
-          error:
-            'No Anthropic (Claude) key is configured in the ZEMRO app — the sheet needs Claude to lock the identity. Add it in Settings → API Keys.',
-        };
-      }
 
       const before = purse.spent;
-      const order = { ...asked, modelKey: front.key, editModelKey: others.key };
       const client = { newId: uid(), signal: stopped, purse, onProgress: () => undefined };
       const sheet = await makeSheetInFilm(machine, film, order, client);
       if (!sheet.ok) return sheet;

@@ -40,6 +40,7 @@ export const stillTools = [
       const plan = await planStills(film.folder, project, wanted, { models, model, refModel, mayLeaveFamily: !isNamed, size, lookStyle: look });
       const shots = plan.orders.map(({ shot }) => shot);
       const extras = {
+        ...(Object.keys(plan.makers).length > 1 && { shotsByModel: plan.makers }),
         ...(modelNote && { modelNote }),
         ...(plan.empty.length && { skippedEmpty: codesIn(project, plan.empty), skippedNote: `${NOTHING_TO_DRAW}: write these shots first.` }),
         ...(plan.unseen.length && {

@@ -1,6 +1,6 @@
 import { count as counted } from '../../../../core/count.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
-import { asText, nonEmptyTexts, readNumber, type Dict } from '../../../../core/values.ts';
+import { asText, isDict, nonEmptyTexts, readNumber, type Dict } from '../../../../core/values.ts';
 
 /** What a card says of the work it asks for. Nothing is ordered that it does not name. */
 
@@ -61,6 +61,12 @@ function unseenTold(unseen: unknown): string {
   return shots ? ` — it is shown no pictures: the references and the cast’s photos of ${counted(shots, 'shot')} stay out` : '';
 }
 
+/** Shots with references are often made by another model, which costs something else. */
+function othersTold({ model, makers }: Dict): string {
+  const others = isDict(makers) ? Object.entries(makers).filter(([key]) => key !== model) : [];
+  return others.map(([key, stills]) => ` · ${countOf(stills)} by ${key}`).join('');
+}
+
 /** How long clips will be, and how large; nothing of what the model decides. */
 function clipTold({ seconds, resolution, ratio }: Dict): string {
   const [length, size, shape] = [seconds, resolution, ratio].map((part) => asText(part).trim());
@@ -85,7 +91,7 @@ export function cardWords(card: Dict): CardWords {
   const [one, many] = Object.hasOwn(NOUNS, name) ? NOUNS[name]! : ['item', 'items'];
   return {
     question: html`The agent wants to generate <b>${count}</b> ${count === 1 ? one : many}${whose && `: ${whose}`}. ${PRICE}`,
-    details: model ? `Model: ${asText(model)}${own(HERKUNFT, modelSource)}${unseenTold(card.unseen)}${clipTold(card)}` : '',
+    details: model ? `Model: ${asText(model)}${own(HERKUNFT, modelSource)}${othersTold(card)}${unseenTold(card.unseen)}${clipTold(card)}` : '',
     isOddModel: ['agent', 'unpaid', 'gone'].includes(asText(modelSource)),
   };
 }
