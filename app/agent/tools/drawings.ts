@@ -50,10 +50,10 @@ export const importDrawings: PaidTool = async (input, turn, studio) => {
               pdfPath,
               apiKey,
               model,
-              // Stop lets it come to its end. Whoever leaves the film pays for no further page, and keeps those that were read.
-              mayAsk: () => !job.signal.aborted,
+              // Whoever stops it or leaves the film pays for no further page, and keeps those that were read.
+              mayAsk: () => !signal.aborted && !job.signal.aborted,
               onProgress(progress: { phase: string; page?: number; total?: number }) {
-                if (progress.phase === 'read') emit({ type: 'tool', name: `Storyboard: Seite ${progress.page}/${progress.total} gelesen…` });
+                if (progress.phase === 'read' && !signal.aborted) emit({ type: 'tool', name: `Storyboard: Seite ${progress.page}/${progress.total} gelesen…` });
               },
             };
             const read = await drawingsIntoFilm(studio.web, film, order, { isReplacing: mode === 'replace' });

@@ -238,6 +238,19 @@ test('what was read before the studio was killed is not paid for again', async (
   assert.equal((await readdir(folder)).some((name) => name.includes('import')), false);
 });
 
+test('after Stop no further page of a drawn storyboard is paid for, and none is in the film', async (t) => {
+  const { file, card, script, asked, now, turn } = await desk(t);
+  const page = '100 500 m 200 700 400 300 500 600 c S';
+  const path = await file('board.pdf', Buffer.from(pdfFile([page, page, page]), 'latin1'));
+  script.push(() => {
+    turn.stop();
+    return { text: '[]' };
+  });
+  const { imported, error } = await (await card('import_storyboard_pdf', { path })).run();
+  assert.deepEqual([imported, asked.length, (await now()).acts.length], [false, 1, 1]);
+  assert.match(String(error), /stopped.*only the rest is paid for/);
+});
+
 test('pages of a drawn storyboard that were read before the studio was killed are not paid for again', async (t) => {
   const { file, card, script, asked, now, turn, folder } = await desk(t);
   const page = (scene: number) => storyboardPage([{ id: `${scene}_01`, story: `WIDE SHOT of quay ${scene}.`, strokes: 60 }]);
