@@ -117,7 +117,7 @@ export async function planSheet(folder: string, wished: SheetCall): Promise<Shee
 
   const named = nonEmptyTexts(wished.views);
   const wanted = viewsOf(kind, named);
-  const wish = printOf(JSON.stringify([kind, textOrEmpty(concept).trim(), named, seedImage ?? '', size]));
+  const wish = printOf(JSON.stringify([kind, textOrEmpty(concept).trim(), [...wanted].sort(), seedImage ?? '', size]));
   const all = await openSheets(folder);
   const asked = printOf(wish, nameKey(name) || (id ?? ''), String(nth));
   const same = all.find((one) => one.call === asked);

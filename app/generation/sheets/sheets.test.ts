@@ -158,7 +158,7 @@ test('whoever asks again for a sheet gets what it lacks, and any other call make
   const quay: SheetCall = { kind: 'location', name: 'quay', concept: 'a quay' };
   const steps: [why: string, wish: SheetCall, orders: number, views: string[], answers?: object[]][] = [
     ['it breaks off', { ...lisa, views: ['front', 'side', 'back'] }, 1, ['SHEET', 'front', 'back'], [refused]],
-    ['the same call, by the name in its answer', { ...lisa, name: 'Lisa Berg', views: ['front', 'side', 'back'] }, 1, ['2_SHEET', 'front', 'back', 'side']],
+    ['the same call, by the name in its answer', { ...lisa, name: 'Lisa Berg', views: ['back', 'side', 'front'] }, 1, ['2_SHEET', 'front', 'back', 'side']],
     ['a view more', { ...lisa, views: ['expression-smile', 'side'] }, 1, ['3_SHEET', 'front', 'back', 'side', 'expression-smile']],
     ['the same call once it is whole', { ...lisa, views: ['front', 'side', 'back'] }, 2, ['SHEET', 'front', 'side', 'back']],
     ['it breaks off', { ...quay, views: ['establishing', 'detail', 'reverse'] }, 2, ['SHEET', 'establishing', 'reverse'], [{}, refused]],
