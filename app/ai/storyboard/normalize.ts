@@ -1,6 +1,7 @@
 import { asText, clampNumber, cutText, isDict, listOrEmpty, oneLine, readNumber, safeColour, textOrEmpty, type Dict } from '../../core/values.ts';
 import { cameraFromAngle } from '../../film/shots/shotChoices.ts';
 import type { GeneratedAct, GeneratedLayer, GeneratedShot, GeneratedStoryboard } from '../../project/generated.ts';
+import type { Shot } from '../../project/records.ts';
 
 /** Brings whatever form a language model gave its storyboard into the one that films take. */
 
@@ -8,7 +9,7 @@ import type { GeneratedAct, GeneratedLayer, GeneratedShot, GeneratedStoryboard }
 const FILES_OF_A_SHOT = [
   'src', 'srcLast', 'references', 'refNotes', 'versions', 'compBg', 'video', 'videoVersions', 'videoPoster', 'audio', 'voAudio',
   'voAudioFor', 'grade',
-];
+] as const satisfies readonly (keyof Shot)[];
 /** What belongs to the film and not to the story that enters it, and what the answer named its acts by. */
 const KEYS_OF_A_FILM = [
   'schemaVersion', 'ai', 'timeline', 'characters', 'locations', 'moodBoard', 'grade', 'workspace', 'budget', 'brief', 'cutGenre',

@@ -46,7 +46,7 @@ test('shots take the lengths of the template, and no spoken line is cut off', ()
   }
 });
 
-test('a transition never takes more than half of the shortest shot, and a beat cuts hard inside', () => {
+test('a transition never takes more than half of the shortest shot, and joins within a beat are told', () => {
   const dissolve: CutTemplate = { ...CUT_TEMPLATES.uniform, transition: 'crossfade', tDur: 1 };
   const beats = ['a', 'a', undefined, 'b', 'b'].map((beatId) => ({ duration: 0.8, beatId, id: 'kept' }));
   const cut = applyCutTemplate(beats, dissolve);

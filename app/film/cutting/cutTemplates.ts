@@ -20,7 +20,7 @@ export type AppliedCut<Item> = {
   items: (Item & { duration: number })[];
   transition: { type: CutTemplate['transition']; duration: number };
   audio: { fade: number; normalize: boolean };
-  /** One flag per join: inside a beat the film cuts hard whatever the template's transition. */
+  /** One flag per join, told to whoever asks: whether both shots belong to one beat. Films are joined the same way there. */
   hardCutEdges: boolean[];
 };
 

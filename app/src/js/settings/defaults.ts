@@ -126,7 +126,7 @@ export const offerPresets = (presets: readonly Choice[]): Promise<void> => choos
 
 function valueOf(setting: Setting): string {
   const control = controlOf(setting);
-  if (setting === 'imageQualityBoostOn') return String((control as HTMLInputElement).checked);
+  if (control instanceof HTMLInputElement && control.type === 'checkbox') return String(control.checked);
   return control.value.trim() || (setting === 'imageQualityBoost' ? DEFAULT_QUALITY_BOOST : '');
 }
 
