@@ -5,7 +5,7 @@ import { answering, refuse } from '../core/answers.ts';
 import { nonEmptyTexts, textOrEmpty } from '../core/values.ts';
 import { isFile } from '../files/exists.ts';
 import { isWithin } from '../files/isWithin.ts';
-import { castOf } from '../film/cast/presence.ts';
+import { castInPicture } from '../film/cast/presence.ts';
 import { effectiveLook } from '../film/looks/filmLook.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { compressImageForPdf } from '../project/pdfImages.ts';
@@ -52,7 +52,7 @@ export function craftHandlers(studio: Studio): Handlers<'craftShotPrompt' | 'gen
           apiKey,
           model: readSetting(studio, 'storyboardReadModel'),
           imageDataUrl,
-          castNames: castOf(project, shot).map(({ name }) => name),
+          castNames: castInPicture(project, shot).map(({ name }) => name),
           look: effectiveLook(project) || project.ai.image?.cineDefault,
           hint: textOrEmpty(hint),
           story: shot.story,

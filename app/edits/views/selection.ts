@@ -1,5 +1,5 @@
 import { readNumber, shortened, type Dict } from '../../core/values.ts';
-import { castOf } from '../../film/cast/presence.ts';
+import { taggedCast } from '../../film/cast/presence.ts';
 import { voDialogueOf } from '../../film/speech/dialogue.ts';
 import { namedBy, namingNone, shotHasImage } from '../../film/shots/paidWork.ts';
 import { boardShots } from '../../project/boardOrder.ts';
@@ -67,7 +67,7 @@ export function selectedShots(project: Project, input: Dict, marked: Marked): Se
   const rowOf = (shot: Shot): SelectedShot => {
     // Scenes come along once for all of their shots.
     const { scene: _, ...source } = sourceOf(shot);
-    const characters = castOf(project, shot).map(({ name, description, references }) => ({
+    const characters = taggedCast(project, shot).map(({ name, description, references }) => ({
       name: name || 'Character',
       look: shortened(description, 220),
       refCount: references.length,
@@ -172,7 +172,7 @@ export function imageReviewTargets(project: Project, codes: unknown, selectedSho
       src: shot.src,
       desc: shot.desc,
       ...sourceOf(shot),
-      characters: castOf(project, shot).map(({ name }) => name.trim()).filter(Boolean),
+      characters: taggedCast(project, shot).map(({ name }) => name.trim()).filter(Boolean),
       sketch: shot.references.find((path) => path.trim())?.trim() ?? '',
       compositionLock: shot.compositionLock === true,
       ...spaceOf(shot),

@@ -4,7 +4,7 @@ import { filmOf } from '../../../test/support/edits.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { voKeyForShot, voNeedsGen } from '../speech/recordings.ts';
 import { dropCharacters, renameCharacter } from './castTags.ts';
-import { taggedCharsFor } from './presence.ts';
+import { castInPicture } from './presence.ts';
 
 const BIBLE = 'MARA VELL: woman, long red hair\nMood: rain: always\n\nTom: grey beard\nThe driver: cap';
 const voLines = [{ speaker: 'MARA VELL (V.O.)', line: 'Who?' }, { speaker: 'TOM', line: 'Me.' }, { speaker: 'Narrator', line: 'So.' }];
@@ -50,7 +50,7 @@ test('a new name goes into the bible and to the lines, whoever wrote them how', 
   const [first] = boardShots(project);
   Object.assign(first!, { castLocked: undefined, desc: 'A dog waits. Ida comes in.' });
   renameCharacter(project, project.characters[0]!, 'Mara');
-  assert.equal(taggedCharsFor(project, first!)[0]?.name, 'Mara');
+  assert.equal(castInPicture(project, first!)[0]?.name, 'Mara');
 
   const before = structuredClone(project);
   renameCharacter(project, project.characters[0]!, ' ');

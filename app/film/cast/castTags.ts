@@ -5,7 +5,7 @@ import { codesIn } from '../../project/shotNames.ts';
 import { lineNamed, nameOfLine } from '../imagePrompt/cleaners.ts';
 import { voKeyForShot, voNeedsGen } from '../speech/recordings.ts';
 import { isNarrator } from '../speech/speakers.ts';
-import { castOf, speaksOf, taggedCharsFor } from './presence.ts';
+import { castInPicture, speaksOf, taggedCast } from './presence.ts';
 
 /** Who comes and goes in a film, and by which names it knows them. */
 
@@ -53,7 +53,7 @@ export function renameCharacter(project: Film, character: Character, name: strin
   const shots = boardShots(project);
   const { subtitles = [] } = project.timeline;
   const speakers = new Set([...shots.flatMap(labelsOf), ...subtitles.map(({ speaker }) => speaker)].filter(isSpeaker));
-  const isSeen = (shot: Shot): boolean => taggedCharsFor(project, shot).includes(character);
+  const isSeen = (shot: Shot): boolean => castInPicture(project, shot).includes(character);
   const seen = shots.filter(isSeen);
   character.name = name;
   // The words of a shot may still have the old name, which was all that told of anybody there.
@@ -79,7 +79,7 @@ export function renameCharacter(project: Film, character: Character, name: strin
 export function promptsNaming(project: Film, before: string, character: Character): string[] {
   if (character.name === before) return [];
   const isShared = project.characters.some((other) => other !== character && speaksOf(before, other.name));
-  const mayShow = (shot: Shot): boolean => (shot.characters.length ? castOf(project, shot).includes(character) : !isShared);
+  const mayShow = (shot: Shot): boolean => (shot.characters.length ? taggedCast(project, shot).includes(character) : !isShared);
   const isOutdated = (shot: Shot): boolean => mayShow(shot) && speaksOf(shot.desc, before) && !speaksOf(shot.desc, character.name);
   return codesIn(project, boardShots(project).filter(isOutdated));
 }

@@ -8,7 +8,7 @@ import type { Character, Project, Shot } from '../../project/records.ts';
  */
 
 /** The cast that a shot is tagged with, each once, in the order of the tags. */
-export const castOf = ({ characters }: Pick<Project, 'characters'>, shot: Pick<Shot, 'characters'>): Character[] => [
+export const taggedCast = ({ characters }: Pick<Project, 'characters'>, shot: Pick<Shot, 'characters'>): Character[] => [
   ...new Set(shot.characters.flatMap((tag) => personCalled(characters, tag) ?? [])),
 ];
 
@@ -112,15 +112,15 @@ export const hasChosenCast = ({ castLocked, characters }: Shot): boolean => Bool
 export const mayShowPeople = (film: Film, shot: Shot): boolean => hasChosenCast(shot) || !isWithoutPeople(shot.desc, film.characters);
 
 /** The tagged cast that is in the picture, in the order of the tags. */
-export function taggedCharsFor(film: Film, shot: Shot): Character[] {
-  const tagged = castOf(film, shot);
+export function castInPicture(film: Film, shot: Shot): Character[] {
+  const tagged = taggedCast(film, shot);
   return mayShowPeople(film, shot) ? tagged : tagged.filter(isAnimal);
 }
 
 /** Whom a shot's words speak of though they are not tagged there. Their photos stay out until somebody tags them. */
 export function untaggedIn(film: Film, shot: Shot): Character[] {
   if (hasChosenCast(shot)) return [];
-  const tagged = castOf(film, shot);
+  const tagged = taggedCast(film, shot);
   const said = [shot.desc, shot.blocking].join('\n');
   return film.characters.filter((one) => !tagged.includes(one) && speaksOf(said, one.name, film.characters));
 }
@@ -138,7 +138,7 @@ const MAY_TURN = /into|becom|became|\b(?:form|shape|body)\b|verwandel|(?:wird|we
 /** The names of those in the picture who are an animal there: their photos would bring the human back. */
 export function shiftedFormNames(project: Film, shot: Shot): string[] {
   if (!MAY_TURN.test(shot.desc)) return [];
-  const present = taggedCharsFor(project, shot);
+  const present = castInPicture(project, shot);
   const names = [...shot.desc.matchAll(TURNED)].flatMap(({ index }) => {
     const before = shot.desc.slice(0, index).split(/[.!?]/).at(-1)!;
     const [nearest] = present

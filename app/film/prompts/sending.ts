@@ -1,5 +1,5 @@
 import type { Project, Shot } from '../../project/records.ts';
-import { castOf, untaggedIn } from '../cast/presence.ts';
+import { taggedCast, untaggedIn } from '../cast/presence.ts';
 import { refCapFor, type TakesRefs } from './refSlots.ts';
 import { castPhotos, momentsOf, momentStill, stillReferences, type Moments, type Reference } from './shotReferences.ts';
 
@@ -11,7 +11,7 @@ const NONE: Missing = new Set();
 /** What a shot has to show a model: its own references and the photos of its cast. */
 const picturesOf = (film: Pick<Project, 'characters'>, shot: Shot): string[] => [
   ...shot.references,
-  ...castOf(film, shot).flatMap(({ references }) => references),
+  ...taggedCast(film, shot).flatMap(({ references }) => references),
 ];
 
 /** How many pictures there are to show a model that takes many: whether any go along is this question. */
@@ -62,7 +62,7 @@ export function sendingOf(film: Project, shot: Shot, model?: TakesRefs, missing 
   const everybody = castPhotos(film, shot, Infinity, isThere);
   const noRoom = everybody.filter(({ name }, index) => !covered.includes(name!) && everybody.findIndex((one) => one.name === name) === index);
   const seen = namesOf(missing.size ? castPhotos(film, shot, Infinity) : everybody);
-  const cast = castOf(film, shot);
+  const cast = taggedCast(film, shot);
   const photos = cast.filter(({ name }) => covered.includes(name)).flatMap(({ references }) => references).filter(isThere);
   return {
     sent,

@@ -2,7 +2,7 @@ import type { Character, Project, Shot } from '../../project/records.ts';
 import { moveToMotion } from '../../core/cameraVocab.ts';
 import { effectiveStylePrefix } from '../looks/filmLook.ts';
 import { buildPrompt, cameraLeadFor, type ImagePromptInput } from '../imagePrompt/index.ts';
-import { hasChosenCast, shiftedFormNames, speaksOf, taggedCharsFor } from '../cast/presence.ts';
+import { castInPicture, hasChosenCast, shiftedFormNames, speaksOf } from '../cast/presence.ts';
 import type { Reference } from './shotReferences.ts';
 
 /** What a model is told of a shot: its own words, and around them what the whole film has in common. */
@@ -17,7 +17,7 @@ export type PromptWish = {
 };
 
 function filmAround(project: Project, shot: Shot, references: readonly Reference[], { lookStyle, customPrompt, customBlocking }: PromptWish): ImagePromptInput {
-  const characters = taggedCharsFor(project, shot);
+  const characters = castInPicture(project, shot);
   // An import tags nobody: who is there is told by the words alone until somebody chooses.
   const said = hasChosenCast(shot) ? '' : [shot.desc, customBlocking ?? shot.blocking, customPrompt].join('\n');
   const isAbsent = (character: Character): boolean => !characters.includes(character) && !speaksOf(said, character.name, project.characters);

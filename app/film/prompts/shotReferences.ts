@@ -1,7 +1,7 @@
 import { lastPathPart, withoutExtension } from '../../core/fileNames.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Character, Location, Project, Shot } from '../../project/records.ts';
-import { shiftedFormNames, taggedCharsFor } from '../cast/presence.ts';
+import { castInPicture, shiftedFormNames } from '../cast/presence.ts';
 import { isCoverSheet } from '../cast/sheetPictures.ts';
 import { pickCharacterRefs, refCapFor, type TakesRefs } from './refSlots.ts';
 
@@ -31,7 +31,7 @@ function photosOf({ references }: Character, useSheet: boolean): string[] {
 export function castPhotos(project: Project, shot: Shot, cap: number, isThere = anywhere): Reference[] {
   const shifted = shiftedFormNames(project, shot);
   const useSheet = project.ai.image?.useCharacterSheet === true;
-  const people = taggedCharsFor(project, shot)
+  const people = castInPicture(project, shot)
     .filter(({ name }) => !shifted.includes(name))
     .map((character) => ({ name: character.name, photos: photosOf(character, useSheet).filter(isThere) }))
     .filter(({ photos }) => photos.length > 0);

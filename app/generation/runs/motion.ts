@@ -3,7 +3,7 @@ import { craftShotMotion } from '../../ai/promptSmiths.ts';
 import { messageOf } from '../../core/answers.ts';
 import { isWithin } from '../../files/isWithin.ts';
 import { smallJpeg } from '../../files/smallJpeg.ts';
-import { castOf } from '../../film/cast/presence.ts';
+import { castInPicture } from '../../film/cast/presence.ts';
 import { effectiveLook } from '../../film/looks/filmLook.ts';
 import { motionOf } from '../../film/prompts/shotPrompt.ts';
 import type { Project, Shot } from '../../project/records.ts';
@@ -28,7 +28,7 @@ export async function groundMotion(machine: Machine, { folder, proj, shot }: Ask
       apiKey,
       model: readSetting(machine, 'storyboardReadModel'),
       imageDataUrl: `data:image/jpeg;base64,${jpeg.toString('base64')}`,
-      castNames: castOf(proj, shot).map(({ name }) => name),
+      castNames: castInPicture(proj, shot).map(({ name }) => name),
       look: effectiveLook(proj, proj.ai.video?.lookStyle),
       direction: motionOf(shot),
       signal,

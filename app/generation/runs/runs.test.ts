@@ -16,6 +16,7 @@ import { saveApiKey, saveProviderKey } from '../../settings/keyVault.ts';
 import type { BatchAnswer } from '../types.ts';
 import type { Client } from './client.ts';
 import { CLIPS_JOB, planClips, runClips } from './clips.ts';
+import { groundMotion } from './motion.ts';
 import { planStills, runStills } from './stills.ts';
 
 const silent = { send: () => undefined };
@@ -155,4 +156,16 @@ test('nothing is ordered after Stop, also where the still of a clip was just bei
   const answer = await runClips(studio, { folder, jobs: studio.jobs }, batch, silent);
   assert.deepEqual(answer, { ok: true, results: { success: [], failed: [], leftOut: [], cancelled: true } });
   assert.deepEqual([models.asked.length, providers.asked.length], [1, 0]);
+});
+
+test('a wolf moves alone in its shot, whoever its scene was tagged with', async (t) => {
+  const models = await languageModels(t);
+  const wolf = { id: 'a', src: 'refs/a.jpg', desc: 'A wolf drinks', characters: ['m'] };
+  const { folder, studio } = await filmAtWork(t, [wolf, { ...wolf, id: 'b', desc: 'Mara drinks' }], { characters: [{ id: 'm', name: 'Mara' }] }, models.services);
+  saveApiKey(studio, 'a-key');
+  await mkdir(join(folder, 'refs'));
+  await writeFile(join(folder, 'refs/a.jpg'), await picture(1));
+  const proj = await loadProject(folder);
+  for (const shot of boardShots(proj)) await groundMotion(studio, { folder, proj, shot });
+  assert.deepEqual(models.asked.map(({ user }) => user.includes('in the frame: Mara.')), [false, true]);
 });

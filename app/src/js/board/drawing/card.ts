@@ -1,7 +1,7 @@
 import { compactHtml as html, escapeMarkup, markup, type Markup } from '../../../../core/escape.ts';
 import { hundredths } from '../../../../core/rounding.ts';
 import { asText, cutText, safeColour } from '../../../../core/values.ts';
-import { castOf } from '../../../../film/cast/presence.ts';
+import { taggedCast } from '../../../../film/cast/presence.ts';
 import { endFrameOf } from '../../../../film/endFrame.ts';
 import { USUAL_SECONDS } from '../../../../core/lengths.ts';
 import { shotTypeOf } from '../../../../film/shots/shotChoices.ts';
@@ -31,7 +31,7 @@ function contentOf(shot: BoardShot, anchors: ReadonlyMap<string, string>) {
     seconds: duration > 0 ? Math.max(0.01, hundredths(duration)) : USUAL_SECONDS,
     playsClip: hasBoth && board.videoShown.has(id),
     lastFrame: src && endFrameOf(shot),
-    cast: castOf(openProject(), shot).map(({ name, color }) => ({ name, colour: safeColour(color, 'currentcolor') })),
+    cast: taggedCast(openProject(), shot).map(({ name, color }) => ({ name, colour: safeColour(color, 'currentcolor') })),
     anchor: anchors.get(shot.insertAfter ?? '') ?? '',
     hasNotes: asText(shot.notes).trim() !== '',
     hasAudio: Boolean(shot.audio),

@@ -1,5 +1,5 @@
 import { CANCELLED, refuse } from '../../../../../core/answers.ts';
-import { castOf } from '../../../../../film/cast/presence.ts';
+import { taggedCast } from '../../../../../film/cast/presence.ts';
 import { usualModel } from '../../../../../generation/shotGen/orders.ts';
 import { api } from '../../../common/api.ts';
 import { closeDialog, openDialog, topDialog } from '../../../common/dialog.ts';
@@ -60,7 +60,7 @@ const openSingleImageGen = oneAtATime(async (shotId: string, slot?: string): Pro
     title: `GENERATE ${TITLES[framing]} — ${shot.code}`,
     body: stillForm({
       shot, framing, image,
-      cast: castOf(film, shot),
+      cast: taggedCast(film, shot),
       models: offeredModels(models, hasRefs),
       modelKey: usualModel(film, [shot], { models, missing: missingFiles, usual: settings.defaultImageModel, isLastFrame })?.key ?? '',
       size: (isLastFrame && shot.src && (await sizeOfPicture(shot.src))) || filmSize(settings),
