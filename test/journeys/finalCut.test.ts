@@ -8,7 +8,9 @@ import { boardShots } from '../../app/project/boardOrder.ts';
 import { PROJECT_FILE } from '../../app/project/records.ts';
 import { runFfmpeg, runFfmpegCapture } from '../../app/render/ffmpeg/run.ts';
 import { gate } from '../support/gate.ts';
+import { boardHands } from '../support/hands.ts';
 import { languageModels } from '../support/languageModels.ts';
+import { sound } from '../support/media.ts';
 import { hearsStop, readFilm } from '../support/openBoard.ts';
 import { startProviders } from '../support/providers.ts';
 import { startApp } from '../support/startApp.ts';
@@ -73,6 +75,26 @@ test('without any key the sample film becomes a film, as long as its style says'
   const { frames, streams } = await probe(film);
   assert.ok(Math.abs(frames - seconds * 24) <= 1, `${frames} frames in place of ${seconds * 24}`);
   assert.deepEqual(streams, ['Video', 'Audio']);
+});
+
+test('a spoken film that was handed on is heard without an account for voices', async (t) => {
+  const { app, choose, click, film, folder, notice, page } = await editing(t);
+  await writeFile(join(folder, 'spoken.mp3'), await sound());
+  await boardHands(page, ({ edit, openProject }) => edit('Speak', () => {
+    const [one, other] = openProject().acts[0]!.layers[0]!.shots;
+    Object.assign(one!, { vo: 'The wire sings.', voAudio: 'spoken.mp3' });
+    Object.assign(other!, { vo: 'Nobody has read this.', voAudio: '' });
+  }));
+  await click('.modal-foot [data-click=closeDialog]');
+  await click('[data-a0="s:tl-menu-film"]');
+  await click('[data-click=tlFinalCut]');
+  await page.waitForSelector('#fc-voices:enabled');
+  await choose('fc-res', '854x480');
+  await click('#fc-voices');
+  app.dialogs.answers.push(film);
+  await click('[data-click=startFinalCut]');
+  await notice(/8 stills .*🎙 1 voice/);
+  await page.waitForFunction(() => document.querySelector('.cut-notices')?.textContent.includes('no recording yet'));
 });
 
 test('voices are made once and paid for when agreed to, and subtitles come in several languages', async (t) => {

@@ -1,6 +1,7 @@
 import { answering } from '../../../../core/answers.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import type { VoEstimate, VoRun } from '../../../../generation/voices/types.ts';
+import { boardShots } from '../../../../project/boardOrder.ts';
 import type { MediaItem } from '../../../../render/cutItems.ts';
 import { api } from '../../common/api.ts';
 import { hasKeyFor } from '../../common/neededKeys.ts';
@@ -97,6 +98,8 @@ export async function offerVoices(): Promise<void> {
   if (!openedDialog()) return;
   const voices = knownVoices();
   const note = control('fc-voice-note');
+  // Whoever was handed a spoken film has its recordings, and perhaps no account.
+  const isSpoken = boardShots(openProject()).some(({ voAudio }) => voAudio);
   if (voices.length) {
     note.textContent =
       'The narrator voice speaks everything that isn’t a character line; each character uses the voice you gave it in the Characters ' +
@@ -105,10 +108,12 @@ export async function offerVoices(): Promise<void> {
     const reason = error
       ? `⚠ Could not load your ElevenLabs voices — ${error}. Reopen this dialog to retry.`
       : '⚠ Set your ElevenLabs key in Settings first to enable AI voices.';
-    note.innerHTML = html`${reason} <button class="link" data-click="toSettings">Open Settings</button>`.toString();
+    note.innerHTML = html`${reason} <button class="link" data-click="toSettings">Open Settings</button>
+      ${isSpoken && 'What is recorded already can be heard all the same.'}`.toString();
   }
   control('fc-narrator').innerHTML = html`${narratorOptions(voices, openProject().narrationVoiceId)}`.toString();
-  control<HTMLFieldSetElement>('fc-voice-desk').disabled = control('fc-voices').disabled = !voices.length;
+  control<HTMLFieldSetElement>('fc-voice-desk').disabled = !voices.length;
+  control('fc-voices').disabled = !voices.length && !isSpoken;
   fcRenderCoverage();
   countLinesSoon();
   offerStop(onSpoken !== undefined);
@@ -176,6 +181,8 @@ export const SILENT: VoiceStep = { isSpoken: false, lacks: [] };
 
 /** Before a film with voices is rendered, once it is saved: speaks what is missing, if the user agrees to pay for it. */
 export async function makeMissingVoices({ narratorVoiceId, model }: Speech, items: readonly MediaItem[]): Promise<VoiceStep | 'stopped'> {
+  // Nobody could speak a line now; those without a recording are named with the film.
+  if (!knownVoices().length) return SPOKEN;
   const lines: Lines = { onlyMissing: true, model, shotIds: idsOf(items) };
   const cost = await answering(() => api.estimateVO(lines));
   if (!cost.ok) {
