@@ -13,6 +13,7 @@ import { SERVICES } from '../../core/services.ts';
 import type { Dict } from '../../core/values.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { changeProject, loadProject, PROJECT_FILE, saveProject } from '../../project/projectFile/index.ts';
+import { LOCK_FILE } from '../../project/projectFile/lock.ts';
 import { beginSession, leaveProject } from '../../session.ts';
 import { saveApiKey, saveProviderKey } from '../../settings/keyVault.ts';
 import { journalFromResult } from '../host/deeds.ts';
@@ -236,6 +237,17 @@ test('what was read before the studio was killed is not paid for again', async (
   const film = await now();
   assert.deepEqual([asked.length, film.name, film.acts.length, (film as Dict).ofALaterStudio], [4, 'Harbour', 3, 'kept']);
   assert.equal((await readdir(folder)).some((name) => name.includes('import')), false);
+});
+
+test('nothing is read for a film that somebody else has taken over', async (t) => {
+  const { file, card, asked, folder } = await desk(t);
+  const wishes: [PaidToolName, Dict][] = [
+    ['import_script', { path: await file('harbour.txt', SCRIPT) }],
+    ['import_storyboard_pdf', { path: await file('board.pdf', Buffer.from(pdfFile(['100 500 m 200 700 400 300 500 600 c S']), 'latin1')) }],
+  ];
+  await writeFile(join(folder, LOCK_FILE), JSON.stringify({ pid: 1, ts: new Date().toISOString(), host: 'another machine' }));
+  for (const [tool, wish] of wishes) assert.match(String((await (await card(tool, wish)).run()).error), /Another copy of the studio/);
+  assert.equal(asked.length, 0);
 });
 
 test('after Stop no further page of a drawn storyboard is paid for, and none is in the film', async (t) => {

@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { refuse, type Answer } from '../../core/answers.ts';
+import { answering, refuse, type Answer } from '../../core/answers.ts';
 import { unreadTold } from '../../intake/storyboardPdf/account.ts';
 import { importStoryboardPdf } from '../../intake/storyboardPdf/index.ts';
 import { paidPages } from '../../intake/storyboardPdf/paidPages.ts';
@@ -16,7 +16,8 @@ type Into = Pick<Story, 'isReplacing'>;
 type Imported = ImportResult & { isReplaced: boolean };
 
 const NO_PANELS = 'No shot panels were detected in that PDF.';
-const STOPPED = 'It was stopped. The pages that were read are kept: import the same storyboard again, and only the rest is paid for.';
+const KEPT = 'The pages that were read are kept: import the same storyboard again, and only the rest is paid for.';
+const STOPPED = 'It was stopped.';
 const NOTHING_YET =
   'Nothing is in the film yet, and the pages that could be read are kept: import the same storyboard again, and only the others are read and paid for. ' +
   'One that fails twice by itself goes in as one shot that shows the whole page.';
@@ -42,7 +43,7 @@ async function readInto(web: ModelWeb, folder: string, order: DrawingsOrder, int
   const { storyboard, unreadPages } = read;
   const lacking = await toReadAgain(unreadPages);
   const hasLeft = () => (order.mayAsk?.() === false ? refuse(STOPPED) : null);
-  const refusal = hasLeft() ?? (lacking.length ? refuse([...unreadTold(lacking), NOTHING_YET].join(' ')) : null);
+  const refusal = (hasLeft() && refuse(`${STOPPED} ${KEPT}`)) ?? (lacking.length ? refuse([...unreadTold(lacking), NOTHING_YET].join(' ')) : null);
   if (refusal) {
     await removeDrawings(folder, storyboard);
     return refusal;
@@ -55,8 +56,9 @@ async function readInto(web: ModelWeb, folder: string, order: DrawingsOrder, int
   // What is there only goes for a storyboard that could be read to its end.
   const isReplacing = into.isReplacing && !unreadPages.length;
   // The drawings bring no screenplay, and say nothing of the look.
-  const answer = await storyIntoFilm(web, folder, { ...into, isReplacing, storyboard, scriptText: '', keepsName: true }, { apiKey: '', hasLeft });
-  if (!answer.ok) return answer;
+  const story: Story = { ...into, isReplacing, storyboard, scriptText: '', keepsName: true };
+  const answer = await answering(() => storyIntoFilm(web, folder, story, { apiKey: '', hasLeft }));
+  if (!answer.ok) return refuse(`${answer.error} ${KEPT}`);
   await forget();
   return { ...read, isReplaced: isReplacing, ok: true };
 }

@@ -1,4 +1,4 @@
-import type { Answer, Refusal } from '../../core/answers.ts';
+import { refuse, type Answer, type Refusal } from '../../core/answers.ts';
 import { readNumber, type Dict } from '../../core/values.ts';
 import { isLookChosen } from '../../film/looks/filmLook.ts';
 import { nameSpeakers } from '../../film/speech/dialogue.ts';
@@ -11,7 +11,7 @@ import { boardShots } from '../../project/boardOrder.ts';
 import { codesApart } from '../../project/codesApart.ts';
 import type { Film } from '../../project/films.ts';
 import type { GeneratedAct, GeneratedStoryboard } from '../../project/generated.ts';
-import { changeProject, loadProject, normalizeProject } from '../../project/projectFile/index.ts';
+import { changeProject, isHeldElsewhere, loadProject, normalizeProject } from '../../project/projectFile/index.ts';
 import type { Act, LoadedProject, Project } from '../../project/records.ts';
 import { numberOfScene } from '../../project/scenes.ts';
 import { deriveScriptLook } from '../scriptLook.ts';
@@ -55,8 +55,13 @@ function appendStory(project: LoadedProject, acts: GeneratedAct[], script: Scree
 /** What a script implies of a look would contradict one that somebody has chosen. */
 export const hasLook = ({ ai }: Pick<Project, 'ai'>): boolean => isLookChosen({ ai }) || Boolean(ai.image?.cineDefault?.trim());
 
+/** Why nothing is read for a film that the answer could not be written into. */
+export const refuseElsewhere = async (folder: string): Promise<Refusal | null> =>
+  (await isHeldElsewhere(folder)) ? refuse('Another copy of the studio works on this film now, so nothing further was read. Open the film again to go on here.') : null;
+
 /** Two doors that read the same at once would both pay for it, and bring it in twice. */
-export const oneStoryAtATime = <T>({ jobs }: Pick<Film, 'jobs'>, work: (job: Job) => Promise<T>): Promise<T | Refusal> =>
+export const oneStoryAtATime = async <T>({ folder, jobs }: Film, work: (job: Job) => Promise<T>): Promise<T | Refusal> =>
+  (await refuseElsewhere(folder)) ??
   jobs.run('story', 'A script or storyboard is being read into this film already. Wait for its end, and look at the film before you ask again.', work);
 
 /** Where a story that lacks something was to take the place of the film's. */

@@ -10,7 +10,7 @@ import type { Act } from '../../project/records.ts';
 import { impliesLook } from '../scriptLook.ts';
 import { breakDown, joinedParts, partsOfScript, unread, type Parts } from './breakDown.ts';
 import { generateStoryboard, isForOpenai, type BreakdownOrder } from './index.ts';
-import { hasLook, oneStoryAtATime, OLD_ACTS_KEPT, storyIntoFilm, type Story } from './intoFilm.ts';
+import { hasLook, oneStoryAtATime, OLD_ACTS_KEPT, refuseElsewhere, storyIntoFilm, type Story } from './intoFilm.ts';
 import { normalizeStoryboard } from './normalize.ts';
 
 /** A script becomes shots of a film that is there already, for whoever has no page to read it on. */
@@ -126,6 +126,9 @@ async function readInto(
   let isReaderGone = false;
   const reading = breakDown(parts, missing, made, async (part, index) => {
     stopped.throwIfAborted();
+    const lost = await refuseElsewhere(folder);
+    isReaderGone = lost !== null;
+    if (lost) return lost;
     try {
       return { ok: true, ...(await generateStoryboard(web, { ...wish, ...part, signal: inHand })) };
     } catch (error) {
