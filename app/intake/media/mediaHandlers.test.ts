@@ -179,6 +179,8 @@ test('a picture made on a page gets a file of its own inside the project', async
   }
   const unnamed = await media.saveImageFromDataUrl(url);
   assert.match(unnamed.ok ? unnamed.relativePath : '', /^video-frames\/frame_[0-9a-z]{5}_loyw3v28\.jpg$/);
+  const reference = await media.saveImageFromDataUrl('data:image/avif;base64,AAAA');
+  assert.ok(reference.ok && reference.relativePath.endsWith('.avif'));
 
   const large = 'A'.repeat(66_666_672);
   for (const [given, error] of [

@@ -8,7 +8,7 @@ import { ensureFolder, newFile } from '../../files/wholeFile.ts';
 import type { SavedImage } from '../types.ts';
 import { imageOf } from './dataUrl.ts';
 
-const EXTENSIONS = new Map([['png', 'png'], ['jpeg', 'jpg'], ['jpg', 'jpg'], ['webp', 'webp'], ['gif', 'gif']]);
+const EXTENSIONS = new Map([['png', 'png'], ['jpeg', 'jpg'], ['jpg', 'jpg'], ['webp', 'webp'], ['gif', 'gif'], ['avif', 'avif']]);
 const LARGEST = 50_000_000;
 
 const folderOrId = (text: unknown): string => idCharacters(asText(text)).slice(0, 30);

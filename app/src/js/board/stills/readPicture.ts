@@ -1,3 +1,4 @@
+import { foreignPicture } from '../../../../core/mediaExtensions.ts';
 import { loadPicture } from '../../common/loadPicture.ts';
 
 const read = (file: File): Promise<string> =>
@@ -12,5 +13,5 @@ const read = (file: File): Promise<string> =>
 export async function readPicture(file: File): Promise<string> {
   const address = await read(file);
   if (await loadPicture(address)) return address;
-  throw new Error(`“${file.name}” can’t be read as a picture.`);
+  throw new Error(foreignPicture(file.name) || `“${file.name}” can’t be read as a picture.`);
 }
