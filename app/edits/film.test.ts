@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { filmOf, given } from '../../test/support/edits.ts';
 import type { Dict } from '../core/values.ts';
-import { AMOUNTS } from '../film/looks/gradeActive.ts';
+import { AMOUNTS } from '../project/gradeAmounts.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { allModels } from '../providers/index.ts';
 import { capabilityEntry } from '../providers/modelAnchor.ts';

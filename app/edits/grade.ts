@@ -1,6 +1,7 @@
 import type { Dict } from '../core/values.ts';
-import { AMOUNTS, gradeActive } from '../film/looks/gradeActive.ts';
+import { gradeActive } from '../film/looks/gradeActive.ts';
 import { lutCalled } from '../film/looks/lutNames.ts';
+import { AMOUNTS, type GradeAmount } from '../project/gradeAmounts.ts';
 import { clampGrade } from '../project/normalForm/index.ts';
 import type { Grade, LoadedProject, Shot } from '../project/records.ts';
 import { shotNames, type ShotName } from '../project/shotNames.ts';
@@ -9,7 +10,7 @@ import type { Edit, Refused } from './types.ts';
 
 /** The colours of a film, put into its pictures when it is cut: no picture is made anew. */
 
-type Values = Partial<Record<(typeof AMOUNTS)[number], number>>;
+type Values = Partial<Record<GradeAmount, number>>;
 
 export const GRADE_PRESETS = Object.freeze({
   'dravo-warm': { exposure: 4, contrast: -12, saturation: -8, temperature: 16, tint: 4, grain: 8, vignette: 12 },

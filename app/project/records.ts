@@ -1,3 +1,5 @@
+import type { GradeAmount } from './gradeAmounts.ts';
+
 /**
  * The records of a project file as a load leaves them. Optional keys are absent when empty;
  * keys that begin with "_" are runtime values and are never written to disk.
@@ -22,17 +24,8 @@ export type VideoVersion = { path: string; ts: number; model: string };
 
 export type VoiceLine = { speaker: string; line: string };
 
-export type Grade = {
+export type Grade = Record<GradeAmount, number> & {
   on: boolean;
-  exposure: number;
-  contrast: number;
-  saturation: number;
-  temperature: number;
-  tint: number;
-  grain: number;
-  vignette: number;
-  blur: number;
-  dirt: number;
   vhs: boolean;
   lut: string;
   lutAmount: number;

@@ -1,4 +1,5 @@
 import { listStyleLooks } from '../../film/looks/promptStyles.ts';
+import { amountTold, forAmounts } from '../../project/gradeAmounts.ts';
 import { number, oneOf, PROMPT_LANGUAGE, records, required, text, texts, tool, yesNo } from './schema.ts';
 
 const GENRES = listStyleLooks().map(({ key }) => key).join(', ');
@@ -109,22 +110,14 @@ export const SHOT_TOOLS = [
     [
       'FREE — spends nothing and does NOT re-render. Puts a COLOUR GRADE over the whole finished film, or over named shots: a non-destructive look baked in at cut and export time, so that a finished film can be restyled without regenerating a single still or clip.',
       'Use it when the user wants a different overall look, tone or palette on the FINISHED film.',
-      'Presets: "dravo-warm" (a warm, naturalistic commercial grade: lifted blacks, mild contrast, gently desaturated, no teal-orange), "dravo-product" (the cooler, cleaner, brighter product or hero register) and "off" to remove the grade. Or give values: temperature (warm plus, cool minus), tint (magenta plus, green minus), exposure, contrast and saturation from -100 to 100, grain, vignette, blur and dirt from 0 to 100, and the name of a LUT.',
+      'Presets: "dravo-warm" (a warm, naturalistic commercial grade: lifted blacks, mild contrast, gently desaturated, no teal-orange), "dravo-product" (the cooler, cleaner, brighter product or hero register) and "off" to remove the grade. Or give values of your own, and the name of a LUT.',
       'The new grade REPLACES the old one: a value that you leave out is 0 afterwards, and a LUT that you leave out is gone. For "more grain" read the grade with get_project_context, and pass all of its values and its LUT with that one changed. What only the user can set by hand stays, as does the strength of a LUT that you name again; "off" alone removes it.',
       'By default the whole film is graded; `shots` narrows it to those shots. It changes colour and tone ONLY: camera position, composition, lens and lighting are baked into the images and change only by regenerating those shots.',
       'Afterwards tell the user to export the film again to see it. For the most faithful match to a real reference, name the grading panel’s "Match to reference" on a still of that reference as the user’s own route.',
     ],
     {
       preset: text('"dravo-warm", "dravo-product" or "off". Leave it out to grade from the explicit values alone.'),
-      temperature: number('-100 to 100, warm plus, cool minus.'),
-      tint: number('-100 to 100, magenta plus, green minus.'),
-      exposure: number('-100 to 100.'),
-      contrast: number('-100 to 100.'),
-      saturation: number('-100 to 100.'),
-      grain: number('Film grain, 0 to 100.'),
-      vignette: number('0 to 100.'),
-      blur: number('0 to 100.'),
-      dirt: number('Dust and scratches, 0 to 100.'),
+      ...forAmounts((name) => number(amountTold(name))),
       lut: text('The name of a LUT that the application already has.'),
       shots: texts('Grade only these shot codes. Leave it out to grade the whole film.'),
       off: yesNo('true clears the grade instead of setting one.'),

@@ -1,22 +1,20 @@
 import { clampNumber, isDict, readNumber, textOrEmpty } from '../../core/values.ts';
+import { forAmounts, HIGHEST, isCorrection, lowestOf, type GradeAmount } from '../../project/gradeAmounts.ts';
 import type { Grade } from '../../project/records.ts';
-import { CORRECTIONS, EFFECTS, gradeActive } from './gradeActive.ts';
+import { gradeActive } from './gradeActive.ts';
 
 /** A shot's grade on top of the film's; one that changes nothing when there is neither. */
 export function combineGrades(film?: unknown, shot?: unknown): Grade {
   const [below, above] = [film, shot].map((grade) => (isDict(grade) ? grade : {})) as [Partial<Grade>, Partial<Grade>];
-  const sum = (name: (typeof CORRECTIONS)[number]): number =>
-    clampNumber((readNumber(below[name]) || 0) + (readNumber(above[name]) || 0), -100, 100, 0);
-  const stronger = (name: (typeof EFFECTS)[number]): number =>
-    clampNumber(Math.max(readNumber(below[name]) || 0, readNumber(above[name]) || 0), 0, 100, 0);
+  const combined = (name: GradeAmount): number => {
+    const [film, shot] = [below, above].map((grade) => readNumber(grade[name]) || 0) as [number, number];
+    return clampNumber(isCorrection(name) ? film + shot : Math.max(film, shot), lowestOf(name), HIGHEST, 0);
+  };
   const picked = [above, below].find((grade) => textOrEmpty(grade.lut) !== '');
   const match = above.match ?? below.match;
   return {
     on: true,
-    ...(Object.fromEntries([
-      ...CORRECTIONS.map((name) => [name, sum(name)]),
-      ...EFFECTS.map((name) => [name, stronger(name)]),
-    ]) as Record<(typeof CORRECTIONS)[number] | (typeof EFFECTS)[number], number>),
+    ...forAmounts(combined),
     vhs: Boolean(below.vhs) || Boolean(above.vhs),
     lut: textOrEmpty(picked?.lut),
     lutAmount: clampNumber(picked?.lutAmount ?? 100, 0, 100, 0),

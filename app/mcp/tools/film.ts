@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { EDITS } from '../../edits/index.ts';
 import { listCutTemplates } from '../../film/cutting/cutTemplates.ts';
 import { kindFor } from '../../film/kinds/filmKinds.ts';
+import { amountTold, forAmounts } from '../../project/gradeAmounts.ts';
 import { capabilityEntry } from '../../providers/modelAnchor.ts';
 import { payableImageModels } from '../../settings/modelLists.ts';
 import { asGiven, editTool } from '../editTool.ts';
@@ -41,15 +42,7 @@ export const filmTools = [
       'grade with zemro_get_project_context and pass all of them. A LUT and what the user has set by hand stay until "off". FREE.',
     schema: {
       preset: z.string().optional().describe('"dravo-warm", "dravo-product" or "off".'),
-      exposure: value.describe('-100 to 100.'),
-      contrast: value.describe('-100 to 100.'),
-      saturation: value.describe('-100 to 100.'),
-      temperature: value.describe('-100 to 100, warm plus.'),
-      tint: value.describe('-100 to 100.'),
-      grain: value.describe('0 to 100.'),
-      vignette: value.describe('0 to 100.'),
-      blur: value.describe('0 to 100.'),
-      dirt: value.describe('0 to 100.'),
+      ...forAmounts((name) => value.describe(amountTold(name))),
       shots: z.array(z.string()).optional().describe('Only these codes/ids (default: the whole film).'),
     },
     input: asGiven,

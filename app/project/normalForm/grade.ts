@@ -1,9 +1,9 @@
 import { clampNumber, isDict, textOrEmpty } from '../../core/values.ts';
+import { forAmounts, HIGHEST, lowestOf, type GradeAmount } from '../gradeAmounts.ts';
 import type { Grade } from '../records.ts';
 import { flag, rebuild, type Rule, type Rules } from './rules.ts';
 
-const correction: Rule<number> = (value) => clampNumber(value, -100, 100, 0);
-const effect: Rule<number> = (value) => clampNumber(value, 0, 100, 0);
+const amount = (name: GradeAmount): Rule<number> => (value) => clampNumber(value, lowestOf(name), HIGHEST, 0);
 const lutName: Rule<string> = (value) => textOrEmpty(value).replace(/[^A-Za-z0-9._ -]/g, '').slice(0, 120);
 
 const channels = (value: unknown[], low: number, high: number, neutral: number): number[] =>
@@ -11,15 +11,7 @@ const channels = (value: unknown[], low: number, high: number, neutral: number):
 
 const GRADE: Rules<Grade> = {
   on: flag,
-  exposure: correction,
-  contrast: correction,
-  saturation: correction,
-  temperature: correction,
-  tint: correction,
-  grain: effect,
-  vignette: effect,
-  blur: effect,
-  dirt: effect,
+  ...forAmounts(amount),
   vhs: flag,
   lut: lutName,
   lutAmount: (value) => clampNumber(value, 0, 100, 100),

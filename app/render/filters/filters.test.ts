@@ -1,6 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { mergeGradeForBake } from '../../film/looks/gradeBake.ts';
+import { AMOUNTS } from '../../project/gradeAmounts.ts';
 import type { Grade } from '../../project/records.ts';
 import { buildChromaCompositeArgs } from './chromaComposite.ts';
 import { atempoChain, opacityFilter, volumeEnvelopeExpr } from './envelopes.ts';
@@ -24,6 +25,7 @@ test('a grade becomes the filters that give its picture', () => {
     [{ vhs: true, dirt: 100 }, `curves=preset=vintage,${inColours},format=yuv444p,noise=alls=12:allf=t,noise=alls=14:allf=t+u`],
   ];
   for (const [grade, expected] of cases) assert.equal(gradeVideoFilter(grade, 1920), expected);
+  assert.deepEqual(AMOUNTS.filter((name) => !gradeVideoFilter({ [name]: 50 }, 1920)), [], 'without effect on a film');
   // Twice as many points, each of which has to be twice as noisy to look the same from afar.
   assert.equal(gradeVideoFilter({ blur: 50, grain: 50 }, 3840), `gblur=sigma=4.00,${inColours},format=yuv444p,noise=alls=22:allf=t`);
 });

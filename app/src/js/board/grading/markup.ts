@@ -1,16 +1,16 @@
 import { html, type Markup } from '../../../../core/escape.ts';
-import { CORRECTIONS, EFFECTS } from '../../../../film/looks/gradeActive.ts';
 import type { LutLibrary } from '../../../../generation/grading/types.ts';
+import { CORRECTIONS, EFFECTS, HIGHEST, lowestOf, type GradeAmount } from '../../../../project/gradeAmounts.ts';
 import { ic } from '../../common/icons.ts';
 import { option } from '../../common/options.ts';
 
 const slider = (name: string, label: string, lowest: number): Markup => html`
   <label class="slider"><span>${label}</span>
-    <input type="range" name="${name}" min="${lowest}" max="100" ${name === 'exposure' && html`autofocus`}>
+    <input type="range" name="${name}" min="${lowest}" max="${HIGHEST}" ${name === 'exposure' && html`autofocus`}>
     <output></output></label>`;
 
-const sliders = (names: readonly string[], lowest: number): Markup[] =>
-  names.map((name) => slider(name, name.charAt(0).toUpperCase() + name.slice(1), lowest));
+const sliders = (names: readonly GradeAmount[]): Markup[] =>
+  names.map((name) => slider(name, name.charAt(0).toUpperCase() + name.slice(1), lowestOf(name)));
 
 /** A grade may name a LUT of another computer, which must not be lost when anything else is changed. */
 export function lutOptions({ bundled, user }: LutLibrary, chosen: string): Markup {
@@ -32,7 +32,7 @@ export const gradingBody = (base: string): Markup => html`
       <p class="hint grading-status" role="status"></p>
     </div>
     <div class="grading-controls" data-input="gpUpdate">
-      <section><h3>Correction</h3>${sliders(CORRECTIONS, -100)}</section>
+      <section><h3>Correction</h3>${sliders(CORRECTIONS)}</section>
       <section>
         <h3>LUT</h3>
         <div class="with-button">
@@ -42,7 +42,7 @@ export const gradingBody = (base: string): Markup => html`
         ${slider('lutAmount', 'LUT amount', 0)}
       </section>
       <section>
-        <h3>Overlays</h3>${sliders(EFFECTS, 0)}
+        <h3>Overlays</h3>${sliders(EFFECTS)}
         <label class="tick"><input type="checkbox" name="vhs"> VHS look</label>
       </section>
       <section>

@@ -1,6 +1,6 @@
 import { refuse } from '../../../../core/answers.ts';
-import { AMOUNTS } from '../../../../film/looks/gradeActive.ts';
 import type { LutLibrary } from '../../../../generation/grading/types.ts';
+import { AMOUNTS, type GradeAmount } from '../../../../project/gradeAmounts.ts';
 import type { Grade } from '../../../../project/records.ts';
 import { api } from '../../common/api.ts';
 import { topDialog, type Dialog } from '../../common/dialog.ts';
@@ -24,7 +24,7 @@ export type Grading = {
 };
 
 type Panel = Dialog<Grading>;
-type Slider = (typeof AMOUNTS)[number] | 'lutAmount';
+type Slider = GradeAmount | 'lutAmount';
 
 const SLIDERS: readonly Slider[] = [...AMOUNTS, 'lutAmount'];
 /** While a slider moves, no LUT is rendered. */

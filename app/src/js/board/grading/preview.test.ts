@@ -1,6 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import { AMOUNTS, type GradeAmount } from '../../../../project/gradeAmounts.ts';
 import type { Grade } from '../../../../project/records.ts';
+import { showGrade } from './asInFilm.ts';
 import { gradeCSS, gradeFxHTML } from './preview.ts';
 
 test('the browser draws a grade with filters on the picture and layers over it', () => {
@@ -19,4 +21,19 @@ test('the browser draws a grade with filters on the picture and layers over it',
     assert.equal(drawn.length, layers.length, JSON.stringify(grade));
     layers.forEach((layer, i) => assert.match(drawn[i]!, layer));
   }
+});
+
+test('each amount of a grade is seen on the board, on small pictures and on large ones', () => {
+  /** The markup and the filters that a large picture gets. */
+  const drawnLarge = (grade: Partial<Grade>): string => {
+    const [picture, filter, layers] = [{ style: { filter: '' } }, { innerHTML: '' }, { innerHTML: '' }];
+    const effects = { firstChild: {}, querySelector: () => filter, lastElementChild: layers };
+    showGrade(picture as unknown as HTMLElement, effects as unknown as Element, grade);
+    return [picture.style.filter, filter.innerHTML, layers.innerHTML].join();
+  };
+  const isUnseen = (name: GradeAmount): boolean => {
+    const grade = { [name]: 50 };
+    return (gradeCSS(grade) === 'none' && !gradeFxHTML(grade)) || drawnLarge(grade) === drawnLarge({});
+  };
+  assert.deepEqual(AMOUNTS.filter(isUnseen), []);
 });
