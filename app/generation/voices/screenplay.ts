@@ -51,9 +51,12 @@ const nameIn = (cue: string): string => cue.replace(/\(.*|:.*/, '').trim();
  */
 function hasParagraphs(kinds: readonly Kind[]): boolean {
   const written = kinds.filter((kind, at) => kind !== 'empty' || !(kinds[at - 1] === 'page break' || kinds[at + 1] === 'page break'));
-  const [first, ...others] = written.flatMap((kind, at) => (kind === 'heading' && !['transition', 'page break'].includes(written[at - 1]!) ? at : []));
-  const isApart = (at: number): boolean => written[at - 1] === 'empty' || written[at + 1] === 'empty';
-  if (others.length) return others.filter(isApart).length * 2 >= others.length;
+  const placesOf = (wanted: Kind): number[] =>
+    written.flatMap((kind, at) => (kind === wanted && !['heading', 'transition', 'page break'].includes(written[at - 1]!) ? at : []));
+  const areApart = (places: readonly number[]): boolean =>
+    places.length > 0 && places.filter((at) => written[at - 1] === 'empty' || written[at + 1] === 'empty').length * 2 >= places.length;
+  const [first, ...others] = placesOf('heading');
+  if (others.length) return areApart(others) || areApart(placesOf('cue'));
   return written.slice(first ?? written.findIndex((kind) => kind !== 'empty'), written.findLastIndex((kind) => kind !== 'empty')).includes('empty');
 }
 
