@@ -52,9 +52,10 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
       if (!folder) return refuse(NO_PROJECT);
       const hasLeft = sessionMark(session);
       return jobs.run('storyboard', 'A storyboard is already on its way into this film.', ({ signal }) =>
-        answering(() => {
+        answering(async () => {
           const story = { storyboard, scriptText: textOrEmpty(script), isReplacing: mode === 'replace' };
-          return storyIntoFilm(web, folder, story, { apiKey: loadApiKey(studio), signal, hasLeft });
+          const added = await storyIntoFilm(web, folder, story, { apiKey: loadApiKey(studio), signal, hasLeft });
+          return added.ok ? { ok: true as const } : added;
         }),
       );
     },

@@ -239,6 +239,16 @@ test('what was read before the studio was killed is not paid for again', async (
   assert.equal((await readdir(folder)).some((name) => name.includes('import')), false);
 });
 
+test('a script takes the place of no shots that somebody has worked on since it was begun', async (t) => {
+  const { file, card, script, now, folder } = await desk(t);
+  const wish = { path: await file('harbour.txt', SCRIPT), detail: 'maximum', mode: 'replace' };
+  const working = () => changeProject(folder, (project) => void (boardShots(project)[1]!.src = 'a.png'));
+  script.push(part('ACT 1'), part('ACT 2'), () => ({ ...part('ACT 3'), until: working() }), LOOK);
+  const { mode, note } = await (await card('import_script', wish)).run();
+  assert.deepEqual([mode, (await now()).acts.length, boardShots(await now())[1]!.src], ['append', 4, 'a.png']);
+  assert.match(String(note), /somebody has worked on them/);
+});
+
 test('nothing is read for a film that somebody else has taken over', async (t) => {
   const { file, card, asked, folder } = await desk(t);
   const wishes: [PaidToolName, Dict][] = [

@@ -2,7 +2,7 @@ import { messageOf, refuse, type Refusal } from '../../core/answers.ts';
 import { lastPathPart } from '../../core/fileNames.ts';
 import { listOrEmpty, readNumber, type Dict } from '../../core/values.ts';
 import { isForOpenai } from '../../ai/storyboard/index.ts';
-import { keptTold, leftOutTold, planScript, scriptIntoFilm, type ScriptImported } from '../../ai/storyboard/scriptIntoFilm.ts';
+import { keptTold, oddlyImported, planScript, scriptIntoFilm, type ScriptImported } from '../../ai/storyboard/scriptIntoFilm.ts';
 import { scriptReader } from '../../ai/storyboard/scriptReader.ts';
 import { wordsIn } from '../../edits/reading.ts';
 import { noFilm } from '../../edits/views/index.ts';
@@ -75,13 +75,11 @@ export const listScriptScenes: FreeTool = async (input, turn, studio) => {
 const numbersIn = ({ scenes }: Dict): number[] => listOrEmpty(scenes).filter((one): one is number => Number.isFinite(one) && Number(one) > 0);
 
 /** What is told of a script that is in the film by now, and of what could not be read. */
-const importTold = ({ addedActs, shots, isReplaced, leftOut }: ScriptImported, isReplacing: boolean): ToolResult => ({
-  imported: true,
-  addedActs,
-  shots,
-  mode: isReplaced ? 'replace' : 'append',
-  ...(leftOut.length && { partial: true, note: leftOutTold(leftOut, isReplacing) }),
-});
+function importTold(made: ScriptImported, isReplacing: boolean): ToolResult {
+  const { addedActs, shots, isReplaced, leftOut } = made;
+  const note = oddlyImported(made, isReplacing);
+  return { imported: true, addedActs, shots, mode: isReplaced ? 'replace' : 'append', ...(leftOut.length && { partial: true }), ...(note && { note }) };
+}
 
 /** So soon a script answers whoever stops it, unless a part of it is under way. */
 const PROMPT_MS = 500;

@@ -8,7 +8,7 @@ import type { ImportOrder, ImportResult } from '../../intake/storyboardPdf/types
 import type { ModelWeb } from '../../llm/types.ts';
 import type { Film } from '../../project/films.ts';
 import type { GeneratedStoryboard } from '../../project/generated.ts';
-import { oneStoryAtATime, storyIntoFilm, type Story } from './intoFilm.ts';
+import { oneStoryAtATime, shotsAsSeen, storyIntoFilm, type Story } from './intoFilm.ts';
 
 type DrawingsOrder = Omit<ImportOrder, 'projectFolder' | 'kept'>;
 
@@ -38,6 +38,7 @@ export const drawingsIntoFilm = (web: ModelWeb, film: Film, order: DrawingsOrder
   oneStoryAtATime(film, () => readInto(web, film.folder, order, into));
 
 async function readInto(web: ModelWeb, folder: string, order: DrawingsOrder, into: Into): Promise<Answer<Imported>> {
+  const seen = await shotsAsSeen(folder);
   const { kept, toReadAgain, forget } = await paidPages(folder, order);
   const read = await importStoryboardPdf(web, { ...order, projectFolder: folder, kept });
   const { storyboard, unreadPages } = read;
@@ -56,9 +57,9 @@ async function readInto(web: ModelWeb, folder: string, order: DrawingsOrder, int
   // What is there only goes for a storyboard that could be read to its end.
   const isReplacing = into.isReplacing && !unreadPages.length;
   // The drawings bring no screenplay, and say nothing of the look.
-  const story: Story = { ...into, isReplacing, storyboard, scriptText: '', keepsName: true };
+  const story: Story = { ...into, isReplacing, storyboard, scriptText: '', keepsName: true, seen };
   const answer = await answering(() => storyIntoFilm(web, folder, story, { apiKey: '', hasLeft }));
   if (!answer.ok) return refuse(`${answer.error} ${KEPT}`);
   await forget();
-  return { ...read, isReplaced: isReplacing, ok: true };
+  return { ...read, isReplaced: answer.isReplaced, ok: true };
 }

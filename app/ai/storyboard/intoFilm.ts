@@ -2,6 +2,7 @@ import { refuse, type Answer, type Refusal } from '../../core/answers.ts';
 import { readNumber, type Dict } from '../../core/values.ts';
 import { isLookChosen } from '../../film/looks/filmLook.ts';
 import { nameSpeakers } from '../../film/speech/dialogue.ts';
+import { printOf } from '../../files/keptAside.ts';
 import { countActsOn } from '../../intake/script/acts.ts';
 import { keepScreenplay, type Screenplay } from '../../intake/script/screenplay.ts';
 import { beatsOf, keepBeatsApart } from '../../intake/script/storyboards.ts';
@@ -66,6 +67,11 @@ export const oneStoryAtATime = async <T>({ folder, jobs }: Film, work: (job: Job
 
 /** Where a story that lacks something was to take the place of the film's. */
 export const OLD_ACTS_KEPT = 'It stands behind the old acts, which were kept.';
+/** Where one took so long that there was other work to lose by then. */
+export const OLD_ACTS_CHANGED = 'It stands behind the old acts, which were kept: somebody has worked on them since the import began.';
+
+/** Tells whether somebody works on shots that are to be replaced. */
+export const shotsAsSeen = async (folder: string): Promise<string> => printOf(JSON.stringify(boardShots(await loadProject(folder))));
 
 export type Story = {
   storyboard: GeneratedStoryboard;
@@ -75,6 +81,8 @@ export type Story = {
   isReplacing: boolean;
   /** Only acts and shots are replaced: the film stays what it is called and described as. */
   keepsName?: boolean;
+  /** What was to be replaced, as its user saw it. If it has changed by now it stays. */
+  seen?: string;
 };
 
 type Run = {
@@ -89,13 +97,14 @@ type Run = {
 export async function storyIntoFilm(
   web: ModelWeb,
   folder: string,
-  { storyboard, scriptText, isReplacing, keepsName = false }: Story,
+  { storyboard, scriptText, isReplacing: isWished, keepsName = false, seen }: Story,
   { apiKey, signal, hasLeft = () => null }: Run,
-): Promise<Answer> {
+): Promise<Answer<{ isReplaced: boolean }>> {
   // It takes a while, so nothing of the film is held meanwhile.
   const derived = hasLook(await loadProject(folder)) ? undefined : await deriveScriptLook(web, { apiKey, scriptText, signal });
   const left = hasLeft();
   if (left) return left;
+  const isReplacing = isWished && (seen === undefined || seen === (await shotsAsSeen(folder)));
   const earlier = isReplacing ? undefined : (await loadProject(folder)).ai.script?.file;
   const kept = await keepScreenplay(folder, scriptText, earlier);
   const refusal = await changeProject(folder, (project) => {
@@ -119,5 +128,5 @@ export async function storyIntoFilm(
     codesApart(added, boardShots({ acts: project.acts.slice(0, before) }));
     return null;
   });
-  return refusal ?? { ok: true };
+  return refusal ?? { ok: true, isReplaced: isReplacing };
 }

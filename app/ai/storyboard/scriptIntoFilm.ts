@@ -10,7 +10,7 @@ import type { Act } from '../../project/records.ts';
 import { impliesLook } from '../scriptLook.ts';
 import { breakDown, joinedParts, partsOfScript, unread, type Parts } from './breakDown.ts';
 import { generateStoryboard, isForOpenai, type BreakdownOrder } from './index.ts';
-import { hasLook, oneStoryAtATime, OLD_ACTS_KEPT, refuseElsewhere, storyIntoFilm, type Story } from './intoFilm.ts';
+import { hasLook, oneStoryAtATime, OLD_ACTS_CHANGED, OLD_ACTS_KEPT, refuseElsewhere, shotsAsSeen, storyIntoFilm, type Story } from './intoFilm.ts';
 import { normalizeStoryboard } from './normalize.ts';
 
 /** A script becomes shots of a film that is there already, for whoever has no page to read it on. */
@@ -66,12 +66,16 @@ export type ScriptImported = {
   leftOut: string[];
 };
 
-/** What is said of a script that came into the film without some of its parts. */
-export const leftOutTold = (leftOut: readonly string[], isReplacing: boolean): string =>
+/** What is said of a script that came into the film otherwise than it was wished for. */
+export const oddlyImported = ({ leftOut, isReplaced }: ScriptImported, isReplacing: boolean): string =>
   [
-    `Failed twice, and is not in the film: ${leftOut.join(' ')}`,
-    'All else is. To try again, import the text of these scenes alone: the whole script would be paid for and brought in a second time.',
-    ...(isReplacing ? [OLD_ACTS_KEPT] : []),
+    ...(leftOut.length
+      ? [
+          `Failed twice, and is not in the film: ${leftOut.join(' ')}`,
+          'All else is. To try again, import the text of these scenes alone: the whole script would be paid for and brought in a second time.',
+        ]
+      : []),
+    ...(isReplacing && !isReplaced ? [leftOut.length ? OLD_ACTS_KEPT : OLD_ACTS_CHANGED] : []),
   ].join(' ');
 
 type Run = {
@@ -123,6 +127,7 @@ async function readInto(
 ): Promise<Answer<ScriptImported>> {
   const { script, ...wish } = order;
   const aside = asideOf(folder, order);
+  const seen = await shotsAsSeen(folder);
   let isReaderGone = false;
   const reading = breakDown(parts, missing, made, async (part, index) => {
     stopped.throwIfAborted();
@@ -163,12 +168,11 @@ async function readInto(
     return refuse(leftOut.join(' ') || NO_SCENES);
   }
 
-  const isReplaced = isReplacing && !leftOut.length;
-  const story: Story = { storyboard, scriptText: script, isReplacing: isReplaced, keepsName: true };
+  const story: Story = { storyboard, scriptText: script, isReplacing: isReplacing && !leftOut.length, keepsName: true, seen };
   const apiKey = isLookAsked(order) ? order.apiKey : '';
   const answer = await storyIntoFilm(web, folder, story, { apiKey, signal: inHand, hasLeft }).catch((error: unknown) => refuseFor(messageOf(error)));
   if (!answer.ok) return answer;
   await forgetAside(aside);
   const shots = boardShots({ acts: storyboard.acts as unknown as Act[] }).length;
-  return { ok: true, addedActs: storyboard.acts.length, shots, isReplaced, leftOut };
+  return { ok: true, addedActs: storyboard.acts.length, shots, isReplaced: answer.isReplaced, leftOut };
 }

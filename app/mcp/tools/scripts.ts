@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { z } from 'zod';
 import { drawingsIntoFilm } from '../../ai/storyboard/drawingsIntoFilm.ts';
 import { isForOpenai } from '../../ai/storyboard/index.ts';
-import { leftOutTold, planScript, scriptIntoFilm } from '../../ai/storyboard/scriptIntoFilm.ts';
+import { oddlyImported, planScript, scriptIntoFilm } from '../../ai/storyboard/scriptIntoFilm.ts';
 import { scriptReader } from '../../ai/storyboard/scriptReader.ts';
 import { isFile } from '../../files/exists.ts';
 import { countPages } from '../../files/pdf.ts';
@@ -131,11 +131,13 @@ export const scriptTools = [
       const made = await scriptIntoFilm(machine.web, call.film, plan, { isReplacing: mode === 'replace' }, { stopped, inHand: signal });
       if (!made.ok) return made;
       const { addedActs, isReplaced, leftOut } = made;
+      const note = oddlyImported(made, mode === 'replace');
       return {
         generated: true,
         mode: isReplaced ? 'replace' : 'append',
         addedActs,
-        ...(leftOut.length && { leftOut, note: leftOutTold(leftOut, mode === 'replace') }),
+        ...(leftOut.length && { leftOut }),
+        ...(note && { note }),
         project: await projectStatusIfReadable(folder),
       };
     },
