@@ -7,7 +7,7 @@ import { boardShots, placeOfShot } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import type { Project, Shot } from '../project/records.ts';
 import { stoppedBy, type Client } from './runs/client.ts';
-import { buyInTurn, notBegunFor, type Piece } from './runs/inTurn.ts';
+import { buyInTurn, leftTold, notBegunFor, type Piece } from './runs/inTurn.ts';
 import { refuseNowhere } from './saveResult.ts';
 import type { Arrival, BatchResults, Bought, GenProgress, Homeless, Shown } from './types.ts';
 
@@ -62,8 +62,6 @@ async function nameLost(results: BatchResults, folder: string): Promise<void> {
     results.failed.push({ shotId, code, error, file });
   }
 }
-
-const GONE = 'Not begun: whoever had ordered them has stopped, or is gone.';
 
 const BUSY = 'Generation is already running for this shot.';
 
@@ -160,10 +158,8 @@ export async function runBatch(
   if (next && typeof end === 'object') results.endedBy = messageOf(end.error);
   await nameLost(results, folder).catch((error: unknown) => log(`could not look through the film: ${messageOf(error)}`));
   const failures = results.failed.map(({ code, error }) => (code ? `${code}: ${error}` : error));
-  const left = total - outcomes.length;
-  // Its user has stopped it, or whoever had ordered it for them.
-  const reason = notBegunFor(ran) ?? (running.isStopping() ? '' : GONE);
-  running.tell({ notices: [...(left ? [[`${left} / ${total} left.`, reason].filter(Boolean).join(' ')] : []), ...failures] });
+  const left = leftTold(total - outcomes.length, total, running, notBegunFor(ran));
+  running.tell({ notices: [...left, ...failures] });
   send({ phase: 'done', results });
   return results;
 }

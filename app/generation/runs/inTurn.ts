@@ -22,6 +22,12 @@ export function notBegunFor({ end }: Pick<Ran<unknown>, 'end'>): string | undefi
   return typeof end === 'object' ? `Not begun: ${messageOf(end.error)}` : undefined;
 }
 
+const GONE = 'Not begun: whoever had ordered them has stopped, or is gone.';
+
+/** What is told at the end of work that hasn't come to all of its pieces. Whoever has stopped it themselves knows why. */
+export const leftTold = (left: number, total: number, { isStopping }: Pick<Stopping, 'isStopping'>, reason = isStopping() ? '' : GONE): string[] =>
+  left ? [`${left} / ${total} left. ${reason}`.trim()] : [];
+
 /** How many results in a row were paid for and never came. Runs that belong together share it. */
 export type Losses = { inARow: number };
 

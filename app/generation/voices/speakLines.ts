@@ -5,6 +5,7 @@ import { loadProject } from '../../project/projectFile/index.ts';
 import { elevenlabs } from '../../providers/elevenlabs/index.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import type { Machine } from '../../studio.ts';
+import { leftTold } from '../runs/inTurn.ts';
 import { stillThere, stoppedBy, type Purse } from '../runs/client.ts';
 import { voShotsFor } from './lines.ts';
 import { generateVoiceForShots, type VoiceFor, type VoiceRunResult } from './speak.ts';
@@ -56,7 +57,9 @@ export const speakLines = (
         job.tell({ shotId: step.shotId, current: step.current, total: step.total });
         client.onProgress(step);
       });
-      job.tell({ notices: [...run.failures, ...run.homeless].map(({ code, error }) => `${code}: ${error}`) });
+      // Lines that could not be paid for are among the failures.
+      const left = run.cancelled ? leftTold(run.notBegun.length, shots.length, job) : [];
+      job.tell({ notices: [...left, ...[...run.failures, ...run.homeless].map(({ code, error }) => `${code}: ${error}`)] });
       return { ok: true as const, lines: shots.length, ...run };
     }, { what: 'voices', stop: 'now' });
   });

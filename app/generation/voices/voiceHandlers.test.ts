@@ -7,6 +7,7 @@ import { openFilm } from '../../../test/support/openFilm.ts';
 import { startProviders } from '../../../test/support/providers.ts';
 import { testStudio } from '../../../test/support/studio.ts';
 import { SERVICES } from '../../core/services.ts';
+import { createJobs, sharedJobs } from '../../jobs/jobs.ts';
 import { isPointless } from '../../net/orders.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { changeProject, loadProject, saveProject } from '../../project/projectFile/index.ts';
@@ -15,6 +16,7 @@ import { probeMedia } from '../../render/ffmpeg/probes.ts';
 import { saveProviderKey } from '../../settings/keyVault.ts';
 import { voKey } from '../../film/speech/recordings.ts';
 import { recordParts } from './speak.ts';
+import { speakLines } from './speakLines.ts';
 import { voiceHandlers } from './voiceHandlers.ts';
 
 const voLines = [{ speaker: 'MARA', line: 'Who is it?' }, { speaker: 'JONAS', line: 'Me.' }];
@@ -143,6 +145,16 @@ test('an account that runs dry is told for each line that was not begun', async 
   assert.ok(answer.ok);
   assert.deepEqual(answer.failures, [{ code: 'two', error: 'No credits left' }, { code: 'three', error: 'Not begun: No credits left' }]);
   assert.equal(providers.asked.length, 2);
+});
+
+test('whoever watches hears that an agent has left before its last line', async (t) => {
+  const { studio, folder } = await setUp(t, ['one', 'two', 'three'].map((id) => ({ id, code: id, vo: id })));
+  const notices: string[] = [];
+  const jobs = createJobs(sharedJobs((_now, ended) => notices.push(...(ended?.notices ?? []))));
+  const agent = new AbortController();
+  const spoken = await speakLines(studio, { folder, jobs }, {}, { signal: agent.signal, onProgress: ({ current }) => void (current === 2 && agent.abort()) });
+  assert.ok(spoken.ok);
+  assert.deepEqual([spoken.generated, notices], [1, ['2 / 3 left. Not begun: whoever had ordered them has stopped, or is gone.']]);
 });
 
 test('single lines and beats are recorded for the timeline alone', async (t) => {
