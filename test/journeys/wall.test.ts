@@ -58,6 +58,16 @@ test('the wall changes the film as others left it, and takes back only what was 
   await press('Control+z');
   await tells(/↶/);
   await reads('1 2 | 4');
+
+  // Pictures are bought in the chosen shape, so the choice is a step as well, also where the wall shows it.
+  const aspect = async (): Promise<string> => (await readFilm(folder)).workspace.aspect;
+  const label = (): Promise<string> => page.$eval('#sb-aspect', ({ textContent }) => textContent);
+  const [before, shown] = [await aspect(), await label()];
+  await page.click('#sb-aspect');
+  await page.locator('#pickbox ::-p-text(9:16)').click();
+  await until('it is chosen', async () => (await aspect()) === '916');
+  await press('Control+z');
+  await until('it is taken back', async () => (await aspect()) === before && (await label()) === shown);
 });
 
 test('a step that others have worked over stays, and the notice says so', async (t) => {

@@ -124,8 +124,8 @@ export const DICTIONARY: Readonly<Record<string, string>> = Object.freeze({
     'None of the selected shots is an insert — main shots have no anchor.',
   'Die Anker ließen sich nicht nachziehen — nichts gespeichert: ': 'The anchors could not be brought along — nothing was saved: ',
   Bildformat: 'Aspect ratio',
-  'Bildformat der Ansicht — schneidet die Karten zu, die Bilder bleiben':
-    'Aspect ratio of the view — it crops the cards, the images stay as they are',
+  'Bildformat des Films — so entstehen neue Bilder, und so wird er ausgegeben. Was schon da ist, schneiden die Karten nur zu':
+    'Aspect ratio of the film — new images are made in it, and the film is exported in it. The cards only crop what is there already',
   'Für die gewählten Shots die Bilder erzeugen — kostet Guthaben': 'Generate the images for the selected shots — uses credit',
   'Aus den Bildern der gewählten Shots Clips machen — kostet Guthaben': 'Turn the selected shots’ images into clips — uses credit',
   'Erst Shots wählen, dann erzeugen.': 'Select shots first, then generate.',

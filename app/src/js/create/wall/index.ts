@@ -34,7 +34,7 @@ const frame = html`
   <header class="wall-head">
     <h2>STORYBOARD</h2><span id="sb-count"></span>
     <div>
-      <button id="sb-aspect" data-click="sbPickAspect" aria-label="Bildformat" data-tip="Bildformat der Ansicht — schneidet die Karten zu, die Bilder bleiben"></button>
+      <button id="sb-aspect" data-click="sbPickAspect" aria-label="Bildformat" data-tip="Bildformat des Films — so entstehen neue Bilder, und so wird er ausgegeben. Was schon da ist, schneiden die Karten nur zu"></button>
       <span id="sb-sizename"></span>
       <input type="range" id="sb-slider" min="0" max="${SB_SIZES.length - 1}" data-input="sbZoom" data-a0="@tv" aria-label="Kartengröße"
         data-tip="Kartengröße — geht auch mit + und −">
@@ -92,7 +92,7 @@ function sbSetSize(index: number): void {
 
 async function sbSetAspect(key: string): Promise<void> {
   lookAt(() => void (W.aspect = SB_ASPECTS.find((aspect) => aspect.key === key)!));
-  await saveProjectFlag('workspace.aspect', key, true);
+  await saveProjectFlag('workspace.aspect', key);
 }
 
 const aspects = SB_ASPECTS.map(({ key, label }) => ({ value: key, text: label }));
@@ -112,7 +112,13 @@ function sbBigAt({ target }: MouseEvent): void {
   openBig(index, showsClip(S.shots[index]!) ? 'clip' : 'still');
 }
 
-alsoRender(() => (S.shots.length ? sbRebuild() : closeStoryboard()));
+alsoRender(() => {
+  if (!S.shots.length) return closeStoryboard();
+  const aspect = aspectOfFilm();
+  // Chosen on the board, or taken back.
+  if (W.open && aspect !== W.aspect) lookAt(() => void (W.aspect = aspect));
+  else sbRebuild();
+});
 
 publish({
   openStoryboard,

@@ -50,9 +50,9 @@ export const saveShotPatch = (id: string, values: Patch): Promise<boolean> =>
     return patch(shot, values);
   });
 
-/** Sets a field of the film itself, by its dotted path; `quiet` for how the film is looked at. */
-export const saveProjectFlag = (path: string, value: unknown, quiet = false): Promise<boolean> =>
-  changeFilm(quiet ? '' : 'Einstellung geändert', (film) => {
+/** Sets a field of the film itself, by its dotted path. */
+export const saveProjectFlag = (path: string, value: unknown): Promise<boolean> =>
+  changeFilm('Einstellung geändert', (film) => {
     const keys = path.split('.');
     const last = keys.pop()!;
     let record = film as unknown as Dict;

@@ -71,7 +71,10 @@ const changeBetween =
   (from: OpenProject, to: OpenProject): Change =>
   (film) => {
     const now = snapshot(film);
-    return revive(withChange(now, from, to), now, film);
+    const changed = withChange(now, from, to);
+    // Its shape is no way of looking at the film: pictures are bought in it.
+    const aspect = now.workspace.aspect === from.workspace.aspect ? to.workspace.aspect : now.workspace.aspect;
+    return revive(snapshot({ ...changed, workspace: { ...changed.workspace, aspect } }, changed), now, film);
   };
 
 type Direction = { from: Step[]; to: Step[]; none: string; doing: string; sign: string; states(step: Step): [OpenProject, OpenProject] };
