@@ -30,7 +30,7 @@ async function addCreateShot(): Promise<void> {
   );
   if (!isAdded) return;
   selShot(shotIdx(shot.id));
-  callOperation('openShotSheet');
+  callOperation('openShotSheet', true);
 }
 
 publish({ addCreateShot });

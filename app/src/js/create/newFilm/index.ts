@@ -85,7 +85,7 @@ async function openLocalBoard(): Promise<void> {
   pending = undefined;
   if (kind === 'sample') return callOperation('openStoryboard');
   setStep(0);
-  callOperation('openShotSheet');
+  callOperation('openShotSheet', true);
 }
 
 async function startLocalBoard(kind: Kind): Promise<void> {

@@ -79,7 +79,8 @@ function draw({ element, data }: Sheet<ShotData>, shot: DeskShot): void {
   });
 }
 
-function openShotSheet(): void {
+/** The sheet of a new shot begins in its text; elsewhere keys are the desk's. */
+function openShotSheet(isNew = false): void {
   if (!hasProject()) return toast('Erst einen Film öffnen.');
   const shot = S.shots[S.sel];
   if (!shot) return toast('Kein Shot gewählt.');
@@ -101,7 +102,7 @@ function openShotSheet(): void {
     isUnsaved: isEdited,
   });
   draw(sheet, shot);
-  if (!values.desc) byId('sh-desc').focus();
+  if (isNew) byId('sh-desc').focus();
   followFilm<Values>(sheet, valuesOf, (now) => draw(sheet, now));
 }
 
