@@ -44,7 +44,7 @@ export function administrationHandlers(studio: Studio): Handlers<AdministrationM
       asAdmin(() => {
         // The login page asks for both, so nobody could ever use the account.
         if (!account.username || !account.password) return refuse('A user needs a name and a password.');
-        return { ok: true, id: database.createUser(account.username, account.password, account.role, account.email) };
+        return { ok: true, id: database.createUser(account.username, account.password, account.role, textOrEmpty(account.email)) };
       }),
 
     deleteUser: (id) =>

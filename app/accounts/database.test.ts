@@ -36,6 +36,20 @@ test('accounts, links and settings are there at the next start', async (t) => {
   assert.deepEqual(await readdir(userData), [DATABASE_FILE]);
 });
 
+test('a mailed password opens one account, since no two have the same address', async (t) => {
+  const database = await openDatabase((await folder(t)).userData);
+  const ann = database.createUser('ann', 'password', 'admin', 'Ann@x.org');
+  const bob = database.createUser('bob', 'password');
+  for (const take of [() => database.createUser('eve', 'password', 'user', ' ann@X.org'), () => database.setEmail(bob, 'ann@x.org')]) {
+    assert.throws(take, /Another account has this email address/);
+  }
+  assert.deepEqual(database.getUsers().map(({ email }) => email), ['Ann@x.org', '']);
+  // Anybody may have none, and write their own anew.
+  database.createUser('eve', 'password');
+  database.setEmail(ann, ' ann@x.org ');
+  assert.equal(database.getUserByEmail('ann@x.org')?.id, ann);
+});
+
 test('an exactly written name wins over one that differs in case', async (t) => {
   const database = await openDatabase((await folder(t)).userData);
   database.createUser('ANN', 'upper-case');

@@ -156,10 +156,23 @@ export async function openDatabase(userData: string): Promise<Database> {
 
   const isFirstRun = (): boolean => rows('SELECT id FROM users LIMIT 1').length === 0;
 
+  function getUserByEmail(email: string): AccountRow | null {
+    const address = email.trim();
+    if (!address) return null;
+    return rows<AccountRow>('SELECT * FROM users WHERE LOWER(TRIM(email)) = LOWER(?) ORDER BY id LIMIT 1', address)[0] ?? null;
+  }
+
+  /** A reset mails the password of an account to its address, so that nobody else may have the same. */
+  function freeAddress(email: string, own?: number): string {
+    const holder = getUserByEmail(email);
+    if (holder && holder.id !== Number(own)) throw new Error('Another account has this email address.');
+    return email.trim();
+  }
+
   const createUser = (username: string, password: string, role = '', email = ''): number =>
     insert(
       'INSERT INTO users (username, password, role, email) VALUES (?, ?, ?, ?)',
-      username, hashSync(password, HASH_COST), role || 'user', email,
+      username, hashSync(password, HASH_COST), role || 'user', freeAddress(email),
     );
 
   function getSetting(key: string): string | null;
@@ -203,14 +216,10 @@ export async function openDatabase(userData: string): Promise<Database> {
     },
 
     setEmail(id, email = '') {
-      change('UPDATE users SET email = ? WHERE id = ?', email, id);
+      change('UPDATE users SET email = ? WHERE id = ?', freeAddress(email, id), id);
     },
 
-    getUserByEmail(email) {
-      const address = email.trim();
-      if (!address) return null;
-      return rows<AccountRow>('SELECT * FROM users WHERE LOWER(email) = LOWER(?) ORDER BY id LIMIT 1', address)[0] ?? null;
-    },
+    getUserByEmail,
 
     listProjectLinks: () => rows<ProjectLink>(LINKS),
     getProjectLink: (id) => rows<ProjectLink>('SELECT * FROM project_links WHERE id = ?', id)[0] ?? null,
