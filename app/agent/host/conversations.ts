@@ -9,16 +9,15 @@ import { folderKey } from '../../files/folderKey.ts';
 import { ifThere } from '../../files/ifThere.ts';
 import { readRegular } from '../../files/regularFile.ts';
 import { isReplaced } from '../../project/projectFile/index.ts';
-import { dropDanglingHistoryHead, stripImagesForStore } from '../loop/history.ts';
+import { stripImagesForStore, youngest } from '../loop/history.ts';
 import type { AgentMessage, ContentBlock, Conversation } from '../types.ts';
 import { attachmentsIn } from './attachments.ts';
 
 export const AGENT_SESSION_FILE = 'agent-session.json';
-const AGENT_HISTORY_CAP = 80;
 
 /** What is kept of a conversation: its youngest messages, without the pictures themselves. */
 export const keptMessages = (messages: readonly AgentMessage[]): AgentMessage[] =>
-  dropDanglingHistoryHead(stripImagesForStore(messages).slice(-AGENT_HISTORY_CAP));
+  youngest(stripImagesForStore(messages));
 
 /** The file may come with somebody else's film, or have been cut short. */
 function messageIn(value: unknown): AgentMessage[] {

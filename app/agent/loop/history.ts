@@ -107,15 +107,35 @@ const withShortTexts = (turn: readonly AgentMessage[], length: number): AgentMes
 
 const sizeOf = (messages: unknown): number => JSON.stringify(messages).length;
 
+/** Ways to tell a turn, the fullest first. What was said last is never forgotten, however long it was, nor a script before it. */
+const tellings = (turn: readonly AgentMessage[], words: readonly AgentMessage[], mayTellWork: boolean): (readonly AgentMessage[])[] => [
+  ...(mayTellWork ? [turn, withShortTexts(turn, 40_000)] : []),
+  ...[Infinity, 40_000, 4000, 500].map((length) => withShortTexts(words, length)),
+];
+
+/** A conversation by what the user has said, each time with all that came of it. */
+function turnsOf(messages: readonly AgentMessage[]): AgentMessage[][] {
+  const turns: AgentMessage[][] = [];
+  for (const message of dropDanglingHistoryHead(messages)) {
+    if (isFromUser(message)) turns.push([]);
+    turns.at(-1)!.push(message);
+  }
+  return turns;
+}
+
 /**
- * Ways to tell a turn, the fullest first. What was said last is never forgotten, however long it was, nor a script before
- * it. Calls and answers that would push most of the talk before them out of a request are: only whole, since a model
- * would copy shortened inputs.
+ * The room that calls and answers may take, which is half of all: they would push most of the talk out. They are told
+ * whole or not at all, since a model would copy shortened inputs.
  */
-function tellings(turn: readonly AgentMessage[]): (readonly AgentMessage[])[] {
-  const words = onlyWords(turn);
-  const isMostlyWork = sizeOf(turn) - sizeOf(words) > MOST_CHARACTERS / 2;
-  return [...(isMostlyWork ? [] : [turn, withShortTexts(turn, 40_000)]), ...[Infinity, 40_000, 4000, 500].map((length) => withShortTexts(words, length))];
+function roomForWork(mostCharacters: number): (turn: readonly AgentMessage[], words: readonly AgentMessage[]) => boolean {
+  let [characters, messages] = [mostCharacters / 2, MOST_MESSAGES / 2];
+  return (turn, words) => {
+    const needed = [sizeOf(turn) - sizeOf(words), turn.length - words.length] as const;
+    if (needed[0] > characters || needed[1] > messages) return false;
+    characters -= needed[0];
+    messages -= needed[1];
+    return true;
+  };
 }
 
 /**
@@ -123,20 +143,29 @@ function tellings(turn: readonly AgentMessage[]): (readonly AgentMessage[])[] {
  * is remembered by its words alone.
  */
 export function endedTurns(messages: readonly AgentMessage[]): AgentMessage[] {
-  const turns: AgentMessage[][] = [];
-  for (const message of dropDanglingHistoryHead(messages)) {
-    if (isFromUser(message)) turns.push([]);
-    turns.at(-1)!.push(message);
-  }
   const kept: AgentMessage[] = [];
-  for (const turn of turns.map(plain).reverse()) {
+  const hasRoom = roomForWork(MOST_CHARACTERS);
+  for (const turn of turnsOf(messages).map(plain).reverse()) {
     const fits = (candidate: readonly AgentMessage[]): boolean =>
       kept.length + candidate.length <= MOST_MESSAGES && sizeOf([candidate, kept]) <= MOST_CHARACTERS;
-    const candidate = tellings(turn).find(fits);
+    const words = onlyWords(turn);
+    const candidate = tellings(turn, words, hasRoom(turn, words)).find(fits);
     if (!candidate) break;
     kept.unshift(...candidate);
   }
   return joined(kept);
+}
+
+/** The youngest messages of a conversation. Where there are too many, what was said long ago counts more than what was done then. */
+export function youngest(messages: readonly AgentMessage[]): AgentMessage[] {
+  if (messages.length <= MOST_MESSAGES) return dropDanglingHistoryHead(messages);
+  const hasRoom = roomForWork(Infinity);
+  const told = turnsOf(messages).reverse().map((turn, index) => {
+    const words = onlyWords(turn);
+    // What has ended just now may still have to be told whole.
+    return hasRoom(turn, words) || index === 0 ? turn : words;
+  });
+  return dropDanglingHistoryHead(told.reverse().flat().slice(-MOST_MESSAGES));
 }
 
 /** A conversation as it is kept: pictures stay files, which their labels name. */

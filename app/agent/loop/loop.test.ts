@@ -6,7 +6,7 @@ import type { Dict } from '../../core/values.ts';
 import { gate, when } from '../../../test/support/gate.ts';
 import { strictModels, type Doubts, type Reply } from '../../../test/support/strictModels.ts';
 import type { AgentEvent, AgentMessage, ContentBlock, ToolResult, ToolResultBlock, Turn } from '../types.ts';
-import { blocksOf, completedWorkNote, endedTurns, salvageFailedTurn } from './history.ts';
+import { blocksOf, completedWorkNote, endedTurns, salvageFailedTurn, youngest } from './history.ts';
 import { providerForModel, runAgentTurn } from './index.ts';
 
 const tool = (name: string): Dict => ({
@@ -245,6 +245,14 @@ test('ended turns fit into a request, the youngest first', () => {
     assert.match(told, /question 1.*"short".*answer 1.*question 2.*answer 2.*question 3.*"short"/);
     assert.doesNotMatch(told, /yy/);
   }
+  // So it does after several turns of many calls, of which each might go along alone.
+  const working = (index: number, calls: number): AgentMessage[] => {
+    const [asked, , , answer] = turn(index, '');
+    return [asked!, ...Array.from({ length: calls }, (_, nth) => turn(index * 100 + nth, 'y'.repeat(700)).slice(1, 3)).flat(), answer!];
+  };
+  const kept = [2, 3, 4, 5, 6, 7].reduce((before, index) => youngest([...before, ...working(index, 13)]), turn(1, 'short'));
+  assert.match(JSON.stringify(endedTurns(kept)), /question 1.*question 2.*answer 6.*question 7.*yy.*answer 7/);
+  assert.ok(kept.length <= 80);
   const pasted: AgentMessage[] = [...turn(1, 'short'), { role: 'user', content: `FADE IN ${'"Go."\n'.repeat(13_000)} THE END` }, { role: 'assistant', content: 'Read.' }];
   for (const later of [[], turn(2, 'short'), [...turn(2, 'short'), ...turn(3, 'short')]]) {
     const told = JSON.stringify(endedTurns([...pasted, ...later]));
