@@ -136,12 +136,12 @@ test('a film that was collected before hands on no clips that it has replaced si
 test('files and what the film calls them are spelled alike in the copy, as every system finds them', async (t) => {
   const { root, source, target } = await makeProject(t);
   const [apart, composed] = ['Gru\u0308n.png', 'Gr\u00fcn.png'];
-  const outside = join(root, 'desk', `Ku${'\u0308'}che.png`);
+  const outside = join(root, 'desk', `Ku${'\u0308'}che${process.platform === 'win32' ? '_' : '?'}.png`);
   await mkdir(join(source, 'Stills'));
   for (const path of [join(source, 'Stills', apart), outside]) await writeFile(path, contentOf(path));
   const shots = [{ id: 'one', src: `Stills/${apart}`, versions: [{ path: `Stills/${apart}` }], references: [outside], refNotes: { [outside]: 'the stove' } }];
   await writeFile(join(source, 'zolt-project.json'), JSON.stringify({ acts: [{ layers: [{ shots }] }] }));
-  const brought = 'imports/K\u00fcche.png';
+  const brought = 'imports/K\u00fcche_.png';
   for (const leanImages of [true, false]) {
     const { dest, stats } = await collected(source, target, { leanImages });
     assert.deepEqual(stats.missing, []);

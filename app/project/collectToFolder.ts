@@ -1,7 +1,7 @@
 import { constants, copyFile, mkdir, readdir, realpath, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join, parse, resolve, win32 } from 'node:path';
 import { answering, messageOf, refuse } from '../core/answers.ts';
-import { aroundNumber } from '../core/fileNames.ts';
+import { allowedInNames, aroundNumber } from '../core/fileNames.ts';
 import { hasExtension, IMAGE_EXTS } from '../core/mediaExtensions.ts';
 import { asText, textOrEmpty } from '../core/values.ts';
 import { atomicWrite } from '../files/atomicWrite.ts';
@@ -105,7 +105,9 @@ async function bringIn({ dest, stats, broughtIn }: Copy, path: string, isNamed: 
   if (known) return known;
   await mkdir(join(dest, IMPORTS), { recursive: true });
   const { name, ext } = parse(path.normalize('NFC'));
-  const [start, end] = hasExtension(path, IMAGE_EXTS) ? aroundNumber(name + ext) : [name, ext];
+  // Other systems can't hold every name, and would lose the file.
+  const allowed = allowedInNames(name);
+  const [start, end] = hasExtension(path, IMAGE_EXTS) ? aroundNumber(allowed + ext) : [allowed, ext];
   const file = await createFresh(
     (free) => copyFile(path, join(dest, IMPORTS, free), constants.COPYFILE_EXCL),
     start,
