@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { openFilm } from '../../test/support/openFilm.ts';
 import { testStudio } from '../../test/support/studio.ts';
 import { renderHandlers } from './renderHandlers.ts';
 
@@ -37,4 +38,22 @@ test('a cut is planned without rendering anything', async (t) => {
   assert.ok(plan.ok);
   assert.deepEqual(plan.items.map(({ id }) => id), ['a', 'b']);
   assert.deepEqual([plan.transition.type, plan.audio.normalize, plan.hardCutEdges], ['crossfade', true, [true]]);
+});
+
+test('Stop ends an export whose file dialog still waits', async (t) => {
+  const studio = await testStudio(t);
+  await openFilm(studio);
+  const asked = new Promise<void>((shown) => {
+    studio.platform.dialogs.saveFile = ({ signal }) =>
+      new Promise((resolve) => {
+        signal?.addEventListener('abort', () => resolve(null));
+        shown();
+      });
+  });
+  const { assembleFinalCut, cancelFinalCut } = renderHandlers(studio);
+  const exporting = assembleFinalCut({ items: [{ id: 'a', src: 'a.png' }], width: 1920, height: 1080 });
+  await asked;
+  await cancelFinalCut();
+  const answer = await exporting;
+  assert.ok(!answer.ok && 'cancelled' in answer);
 });
