@@ -79,8 +79,9 @@ export function exportRequest(edit: Edit, { shots, colorGrade, frame: [width, he
     }),
     audioItems: [
       ...heard.map((sound) => {
-        const { src, startTime, inOffset, duration, gain, volumeKeyframes } = sound;
-        return { src, startTime, inOffset, duration, gain, volumeKeyframes, isMusic: !isSpoken(sound) };
+        const { src, startTime, inOffset, duration, gain, volumeKeyframes, shotId, beatId } = sound;
+        const isMusic = !isSpoken(sound);
+        return { src, startTime, inOffset, duration, gain, volumeKeyframes, isMusic, isNarration: !isMusic && !shotId && !beatId };
       }),
       ...attached,
     ],

@@ -1,7 +1,7 @@
 import { subtitleText } from '../../../../../film/subtitleText.ts';
 import { byId } from '../../../common/elements.ts';
 import { ic } from '../../../common/icons.ts';
-import { desk, deskChanged, editNow, goTo, playheadMoved } from '../desk.ts';
+import { desk, deskChanged, goTo, playheadMoved } from '../desk.ts';
 import { FRAME } from '../model/clips.ts';
 import { programmeOf, type Programme } from '../model/programme.ts';
 import { requestNow, subtitlesWanted } from '../options.ts';
@@ -29,8 +29,8 @@ let begunFrom = 0;
 /** The playhead moves by the clock, not by a hand. */
 let isLeading = false;
 
-function showCaption(): void {
-  const cue = subtitlesWanted() && !desk.areCuesForeign && editNow().subtitles?.find(({ start, end }) => start <= desk.playhead && desk.playhead < end);
+function showCaption(time: number): void {
+  const cue = subtitlesWanted() && !desk.areCuesForeign && filmNow().cues.find(({ start, end }) => start <= time && time < end);
   byId('tl-caption').textContent = cue ? subtitleText(cue) : '';
 }
 
@@ -42,7 +42,7 @@ function show(time: number): void {
   if (speed > 0) playSounds(filmNow(), time, speed);
   else if (speed < 0) clearSounds();
   else rest = setTimeout(() => playSounds(filmNow(), time), REST_MS);
-  showCaption();
+  showCaption(time);
 }
 
 function tick(): void {
