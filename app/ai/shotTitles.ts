@@ -4,6 +4,7 @@ import { MODELS } from '../llm/claudeModels.ts';
 import { isMarked } from '../llm/failures.ts';
 import { jsonWithin } from '../llm/modelJson.ts';
 import { findStill, stillForModel } from '../llm/stillForModel.ts';
+import { SHOT_LIMITS } from '../project/normalForm/shotLimits.ts';
 import type { TitleWish } from './types.ts';
 import type { ModelWeb } from '../llm/types.ts';
 
@@ -70,7 +71,7 @@ export async function titleShots(web: ModelWeb, order: Order, result: Titles): P
     });
     for (const [index, { id }] of batch.entries()) {
       const slot = String(index + 1);
-      const title = Object.hasOwn(read, slot) ? oneLine(textOrEmpty(read[slot]).replace(/(?<![.\s])[.\s]+$/, ''), 120) : '';
+      const title = Object.hasOwn(read, slot) ? oneLine(textOrEmpty(read[slot]).replace(/(?<![.\s])[.\s]+$/, ''), SHOT_LIMITS.title) : '';
       if (title) result.titles[id] = title;
       else result.skipped.push(id);
     }

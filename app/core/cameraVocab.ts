@@ -98,8 +98,10 @@ export const splitCamera = (cameraType: unknown, view: unknown): { size: CameraS
 
 export const MOVE_IN_NOTES = /^[^\S\r\n\u2028\u2029]*camera move:(.*)$/im;
 
+export const LONGEST_MOVE = 200;
+
 /** What the notes of a shot say of the camera's move, in one line. */
-export const moveInNotes = (notes: unknown): string => oneLine(MOVE_IN_NOTES.exec(asText(notes))?.[1], 200);
+export const moveInNotes = (notes: unknown): string => oneLine(MOVE_IN_NOTES.exec(asText(notes))?.[1], LONGEST_MOVE);
 
 type Noted = { notes?: string };
 

@@ -117,13 +117,13 @@ test('the first reference of a shot leads its composition', () => {
   const set = (input: object) => applyShotReferences(project, { code: 's01', ...input }, given());
   const [shot] = boardShots(project);
   assert.equal(set({ reference: 'a.png', note: 'x'.repeat(700) }).compositionLock, true);
-  assert.equal(shot!.refNotes?.['a.png']?.length, 600);
+  assert.equal(shot!.refNotes?.['a.png']?.length, 300);
   assert.deepEqual(set({ references: ['a.png', 'b.png'], mode: 'add', compositionLock: false }).references, ['a.png', 'b.png']);
   assert.equal(set({ references: ['c.png'], mode: 'add' }).compositionLock, false);
   assert.deepEqual(Object.keys(shot!.refNotes), ['a.png']);
   for (const input of [{}, { reference: '' }, { references: Array(9).fill('x.png') }]) assert.ok(set(input).error);
   set({ reference: 'd.png', mode: 'add', note: 'the lamp' });
-  assert.deepEqual([shot!.refNotes['a.png'].length, shot!.refNotes['d.png'], shot!.refNotes['b.png']], [600, 'the lamp', undefined]);
+  assert.deepEqual([shot!.refNotes['a.png'].length, shot!.refNotes['d.png'], shot!.refNotes['b.png']], [300, 'the lamp', undefined]);
   assert.equal(set({ references: ['e.png', 'a.png'], compositionLock: true }).compositionLock, true);
   assert.equal(set({ references: ['a.png'] }).compositionLock, true);
   assert.deepEqual(set({ references: [] }).was, ['a.png']);

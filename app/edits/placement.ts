@@ -5,6 +5,7 @@ import { cameraChosen, cameraFromAngle } from '../film/shots/shotChoices.ts';
 import { lengthChosen } from '../film/shots/shotChoices.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { placeCalled } from '../project/names.ts';
+import { SECONDS_TOLD, SHOT_LIMITS } from '../project/normalForm/shotLimits.ts';
 import type { Project, Shot } from '../project/records.ts';
 import { refuseNamesakes, shotFinder, shotNames, type ShotName } from '../project/shotNames.ts';
 import {
@@ -15,7 +16,6 @@ import type { Edit, Given, Refused } from './types.ts';
 /** Where a shot plays, how it is seen, for how long, and what its picture follows. */
 
 const MOST_REFERENCES = 8;
-const LONGEST_NOTE = 600;
 
 export type ReferencesSet = ShotName & {
   ok: true;
@@ -31,7 +31,7 @@ function notesFor(shot: Shot, references: readonly string[], named: readonly str
   const old: Dict = isDict(shot.refNotes) ? shot.refNotes : {};
   const notes = references.map((path) => {
     const text = (named.includes(path) && note) || (Object.hasOwn(old, path) ? old[path] : '');
-    return [path, cutText(text, LONGEST_NOTE)] as const;
+    return [path, cutText(text, SHOT_LIMITS.refNote)] as const;
   });
   return Object.fromEntries(notes.filter(([, text]) => text));
 }
@@ -168,19 +168,16 @@ export const applyShotCamera: Edit<CameraSet> = (project, input) => {
   return { ok: true, updated, ...ifAny(notFound) };
 };
 
-const SHORTEST = 0.5;
-const LONGEST = 600;
-
 type DurationRow = ShotName & { seconds: number; was: number | null };
 export type DurationSet = { ok: true; updated: DurationRow[]; note: string; notFound?: string[] };
 
 export const applyShotDuration: Edit<DurationSet> = (project, input) => {
   const wishes = wishesOf(editsOf(input), ({ seconds }) => ({ seconds: readNumber(seconds) }));
   if (!wishes.length) return { error: 'Nothing to set: provide code + seconds, or a non-empty edits array.' };
-  const wrong = wishes.filter(({ seconds }) => !(seconds >= SHORTEST && seconds <= LONGEST));
+  const wrong = wishes.filter(({ seconds }) => !(seconds >= SHOT_LIMITS.seconds.shortestNamed && seconds <= SHOT_LIMITS.seconds.longest));
   if (wrong.length) {
     const list = wrong.map(({ code, seconds }) => `${code}=${seconds}`).join(', ');
-    return { error: `Seconds must be a number between ${SHORTEST} and ${LONGEST}. Wrong: ${list}` };
+    return { error: `Seconds must be a number from ${SECONDS_TOLD}. Wrong: ${list}` };
   }
   const last = new Map(wishes.map(({ code, seconds }) => [folded(code), seconds]));
   const torn = wishes.filter(({ code, seconds }) => last.get(folded(code)) !== seconds);

@@ -1,4 +1,5 @@
 import { asText, cutText, listOrEmpty, isDict, oneLine, type Dict } from '../core/values.ts';
+import { SHOT_LIMITS } from '../project/normalForm/shotLimits.ts';
 import type { LoadedProject } from '../project/records.ts';
 import { refuseNamesakes, shotFinder, shotNames } from '../project/shotNames.ts';
 import { refuseGerman } from './german.ts';
@@ -91,7 +92,7 @@ export const applyMotionEdits = applyFieldEdits({
 
 export const applyBlockingEdits = applyFieldEdits({
   field: 'blocking',
-  longest: 600,
+  longest: SHOT_LIMITS.blocking,
   names: ['prompt', 'blocking', 'staging', 'arrangement', 'positions', 'layout', 'text'],
   blankHint:
     'A blocking note must not be blank: say where each person and object sits in the frame, ' +
@@ -102,10 +103,8 @@ export const applyTitleEdits = applyFieldEdits({
   field: 'title',
   names: ['prompt', 'title', 'heading', 'text'],
   blankHint: 'A heading must not be blank (write 3–8 words naming the subject and what happens).',
-  tidy: (text) => oneLine(text, 120),
+  tidy: (text) => oneLine(text, SHOT_LIMITS.title),
 });
-
-const LONGEST_STORY = 4000;
 
 export type StorySet = { ok: true; updated: number; shots: string[]; notFound?: string[] };
 
@@ -128,7 +127,7 @@ export const applyShotStory: Edit<StorySet> = (project, input) => {
   const set = named.flatMap(({ entry, shot }) => (shot ? [{ entry, shot }] : []));
   if (!set.length) return { error: 'None of these shot codes exists. Call list_shots for the exact ones.', notFound } satisfies Refused;
   for (const { entry, shot } of set) {
-    const story = cutText(asText(entry.story).replaceAll('\r', ''), LONGEST_STORY);
+    const story = cutText(asText(entry.story).replaceAll('\r', ''), SHOT_LIMITS.story);
     if (story) shot.story = story;
     else delete shot.story;
   }

@@ -1,3 +1,4 @@
+import { SHOT_LIMITS } from '../../project/normalForm/shotLimits.ts';
 import { CUT_TEMPLATE_KEYS } from './cuts.ts';
 import { number, oneOf, records, required, text, texts, tool, yesNo } from './schema.ts';
 
@@ -58,7 +59,7 @@ export const FILM_TOOLS = [
     ],
     {
       code: text('The shot’s exact code from list_shots.'),
-      story: text('The author’s text for this shot, verbatim. An empty string clears it.'),
+      story: text(`The author’s text for this shot, verbatim. A film keeps ${SHOT_LIMITS.story} characters of it. An empty string clears it.`),
       shots: records('Several at once.', { code: required(text()), story: required(text()) }),
     },
   ),
@@ -75,7 +76,7 @@ export const FILM_TOOLS = [
       references: texts('The most important first. Each entry is a project-relative image path, or the code or id of ANOTHER SHOT, whose current still is then used: that is how "take S04 as the reference" is done without looking up its file. An empty list clears them.'),
       reference: text('Shorthand for a single image.'),
       mode: oneOf(['replace', 'add'], '"replace" by default; "add" keeps what is already there.'),
-      note: text('What the image model should take from this picture, e.g. its composition and camera angle. Leave it out to keep the existing note.'),
+      note: text(`What the image model should take from this picture, e.g. its composition and camera angle, in at most ${SHOT_LIMITS.refNote} characters. Leave it out to keep the existing note.`),
       compositionLock: yesNo('Forces the lock on or off. Leave it out: the first reference switches it on by itself.'),
     },
   ),

@@ -1,3 +1,4 @@
+import { SECONDS_TOLD } from '../../project/normalForm/shotLimits.ts';
 import { CUT_TEMPLATE_KEYS } from './cuts.ts';
 import { number, oneOf, PROMPT_LANGUAGE, records, required, text, texts, tool, yesNo } from './schema.ts';
 
@@ -195,7 +196,7 @@ export const MAKING_TOOLS = [
     ],
     {
       code: text('The shot code, when you set a single one.'),
-      seconds: number('How long it holds, 0.5 to 600 seconds.'),
+      seconds: number(`How long it holds, ${SECONDS_TOLD} seconds.`),
       edits: records('Preferred for several shots at once.', { code: required(text()), seconds: required(number()) }),
     },
   ),

@@ -1,5 +1,6 @@
 import { listStyleLooks } from '../../film/looks/promptStyles.ts';
 import { amountTold, forAmounts } from '../../project/gradeAmounts.ts';
+import { SHOT_LIMITS } from '../../project/normalForm/shotLimits.ts';
 import { number, oneOf, PROMPT_LANGUAGE, records, required, text, texts, tool, yesNo } from './schema.ts';
 
 const GENRES = listStyleLooks().map(({ key }) => key).join(', ');
@@ -69,7 +70,7 @@ export const SHOT_TOOLS = [
     ],
     {
       code: text('The exact code of one shot, used with `prompt`.'),
-      prompt: text('The heading, 3 to 8 human words. Must not be empty. Max 120 characters; longer is cut.'),
+      prompt: text(`The heading, 3 to 8 human words. Must not be empty. Max ${SHOT_LIMITS.title} characters; longer is cut.`),
       edits: records('Batch form, preferred.', { code: required(text('Exact shot code.')), prompt: required(text('The heading. Must not be empty.')) }),
     },
   ),
@@ -100,7 +101,7 @@ export const SHOT_TOOLS = [
     ],
     {
       code: text('The exact code of one shot, used with `prompt`.'),
-      prompt: text('Where each person and object sits in the frame.'),
+      prompt: text(`Where each person and object sits in the frame, in at most ${SHOT_LIMITS.blocking} characters.`),
       ...Object.fromEntries(['blocking', 'staging', 'arrangement', 'positions', 'layout'].map((name) => [name, text('Same as `prompt`.')])),
       edits: records('Batch form.', { code: required(text('Exact shot code.')), prompt: required(text('Where each person and object sits.')) }),
     },

@@ -1,6 +1,7 @@
-import { asText, clampNumber, cutText, isDict, listOrEmpty, oneLine, readNumber, safeColour, textOrEmpty, type Dict } from '../../core/values.ts';
+import { asText, cutText, isDict, listOrEmpty, oneLine, readNumber, safeColour, textOrEmpty, type Dict } from '../../core/values.ts';
 import { cameraFromAngle } from '../../film/shots/shotChoices.ts';
 import type { GeneratedAct, GeneratedLayer, GeneratedShot, GeneratedStoryboard } from '../../project/generated.ts';
+import { secondsFrom, SHOT_LIMITS } from '../../project/normalForm/shotLimits.ts';
 import type { Shot } from '../../project/records.ts';
 
 /** Brings whatever form a language model gave its storyboard into the one that films take. */
@@ -65,7 +66,7 @@ export const flattenMisplacedActs = (acts: unknown[]): Dict[] =>
 function toShot(given: Dict): GeneratedShot {
   const { title, description, speaker, sceneNum } = given;
   const code = asText(given.code) || asText(title) || 'SHOT';
-  const heading = oneLine(title, 120);
+  const heading = oneLine(title, SHOT_LIMITS.title);
   const scene = readNumber(sceneNum);
   const { cameraType, view } = cameraFromAngle(given);
   return {
@@ -75,8 +76,7 @@ function toShot(given: Dict): GeneratedShot {
     desc: asText(given.desc ?? description),
     type: asText(given.type) || 'main',
     status: asText(given.status) || 'missing',
-    // Models that know no length write none, or nought.
-    duration: clampNumber(readNumber(given.duration) || undefined, 1 / 24, 600, 3),
+    duration: secondsFrom(given.duration),
     vo: textOrEmpty(given.vo),
     voSpeaker: typeof given.voSpeaker === 'string' ? given.voSpeaker : textOrEmpty(speaker),
     angle: textOrEmpty(given.angle),

@@ -1,5 +1,6 @@
 import { SHARED_SKETCH_NOTE, SKETCH_NOTE } from '../../project/drawnShots.ts';
 import type { GeneratedShot, GeneratedStoryboard } from '../../project/generated.ts';
+import { SHOT_LIMITS } from '../../project/normalForm/shotLimits.ts';
 import { asText, cutText, isDict, readNumber, type Dict } from '../../core/values.ts';
 import { normFraming } from './framing.ts';
 import type { PixelRect } from './panelGrid.ts';
@@ -81,7 +82,7 @@ export function buildShot(row: Dict, panel = ''): DrawnShot {
   const said = (...names: string[]): string => names.map((name) => cutText(row[name])).find(Boolean) ?? '';
   const code = said('shotId', 'code').slice(0, 20).trimEnd() || PLACEHOLDER;
   const sceneNum = readNumber(row.sceneNum ?? 0) || parseSceneNum(code);
-  const story = cutText(row.story, 4000);
+  const story = cutText(row.story, SHOT_LIMITS.story);
   const cameraType = normFraming(said('framing', 'cameraType'));
   const move = said('cameraMove', 'move');
   const notes = [said('notes'), move && `Camera move: ${move}`].filter(Boolean).join('\n');
@@ -92,7 +93,7 @@ export function buildShot(row: Dict, panel = ''): DrawnShot {
     ...(cameraType && { cameraType }),
     ...(sceneNum && { sceneNum }),
     ...(notes && { notes }),
-    ...(move && { cameraMove: cutText(move, 200) }),
+    ...(move && { cameraMove: cutText(move, SHOT_LIMITS.cameraMove) }),
     ...(panel && { src: panel, references: [panel], refNotes: { [panel]: SKETCH_NOTE }, compositionLock: true }),
   };
 }

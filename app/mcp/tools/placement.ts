@@ -4,6 +4,7 @@ import { checkReferences } from '../../edits/references.ts';
 import { EDITS } from '../../edits/index.ts';
 import { isPictureIn } from '../../files/mediaFile.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
+import { SECONDS_TOLD } from '../../project/normalForm/shotLimits.ts';
 import { addressed, asGiven, changeFilm, editTool, pathInFilm, shotSelector } from '../editTool.ts';
 import { tool } from '../tool.ts';
 
@@ -52,7 +53,7 @@ export const placementTools = [
   }),
   editTool('zemro_set_shot_duration', EDITS.set_shot_duration, {
     description: `Set a shot’s duration in seconds. ${FREE}`,
-    schema: { ...shotSelector, seconds: z.number().optional().describe('0.5 to 600.') },
+    schema: { ...shotSelector, seconds: z.number().optional().describe(`${SECONDS_TOLD}.`) },
   }),
 
   tool('zemro_set_shot_references', {

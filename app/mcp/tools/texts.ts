@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { asText } from '../../core/values.ts';
 import { EDITS } from '../../edits/index.ts';
+import { SHOT_LIMITS } from '../../project/normalForm/shotLimits.ts';
 import { editTool, shotSelector } from '../editTool.ts';
 
 /** What is written about shots. */
@@ -23,12 +24,12 @@ export const textTools = [
   }),
   editTool('zemro_set_shot_title', EDITS.set_shot_title, {
     description: `Set a shot’s title/heading. A heading that is there stays unless the user wants a new one: zemro_list_shots shows it. ${FREE}`,
-    schema: { ...shotSelector, title: z.string().optional().describe('A short heading.') },
+    schema: { ...shotSelector, title: z.string().optional().describe(`A short heading. A film keeps ${SHOT_LIMITS.title} characters of it.`) },
   }),
 
   editTool('zemro_set_shot_blocking', EDITS.set_shot_blocking, {
     description: `Set a shot’s blocking/staging (the exact frame arrangement). ${FREE}`,
-    schema: { ...shotSelector, blocking: z.string().optional().describe('Where each person and object sits in the frame.') },
+    schema: { ...shotSelector, blocking: z.string().optional().describe(`Where each person and object sits in the frame, in at most ${SHOT_LIMITS.blocking} characters.`) },
   }),
   editTool('zemro_set_shot_vo', EDITS.set_shot_vo, {
     description:
@@ -52,7 +53,7 @@ export const textTools = [
     schema: {
       code: z.string().optional().describe('The shot’s code or id.'),
       shot: z.string().optional().describe('Alias of code.'),
-      story: z.string().optional().describe('The author’s text, verbatim.'),
+      story: z.string().optional().describe(`The author’s text, verbatim. A film keeps ${SHOT_LIMITS.story} characters of it.`),
     },
     input: ({ code, shot, ...args }) => ({ ...args, code: shot || code }),
     tell: ({ shots: [shot] }, { story }) => ({ shot, story: asText(story).trim() ? 'set' : 'cleared' }),

@@ -1,5 +1,6 @@
 import { isAbsolutePath } from '../../core/fileNames.ts';
 import { isId, safeId } from '../../core/ids.ts';
+import { USUAL_SECONDS } from '../../core/lengths.ts';
 import {
   clampNumber, cutText, isDict, isSafeRelPath, nonEmptyTexts, oneLine, readNumber, textOrEmpty, type Dict,
 } from '../../core/values.ts';
@@ -9,6 +10,7 @@ import { clampGrade } from './grade.ts';
 import {
   flagIfAny, numberIfAny, repair, text, textIfAny, texts, trueOrAbsent, word, words, type Rule, type Rules,
 } from './rules.ts';
+import { SHOT_LIMITS } from './shotLimits.ts';
 
 const lineOrAbsent =
   (limit: number): Rule<string | undefined> =>
@@ -41,14 +43,14 @@ function referenceNotes(value: unknown, shot: Dict): Record<string, string> | un
   const references = shot.references as string[];
   const notes = Object.entries(value)
     .filter(([path, note]) => references.includes(path) && typeof note === 'string')
-    .map(([path, note]) => [path, cutText(note, 300)] as const)
+    .map(([path, note]) => [path, cutText(note, SHOT_LIMITS.refNote)] as const)
     .filter(([, note]) => note);
   return notes.length > 0 ? Object.fromEntries(notes) : undefined;
 }
 
 /** Older imports wrote the camera move only as a line of the notes. */
 const cameraMove: Rule<string | undefined> = (value, shot) =>
-  lineOrAbsent(200)(textOrEmpty(value) || moveInNotes(textOrEmpty(shot.notes)), shot);
+  lineOrAbsent(SHOT_LIMITS.cameraMove)(textOrEmpty(value) || moveInNotes(textOrEmpty(shot.notes)), shot);
 
 const isSpokenLine = (entry: unknown): entry is Dict =>
   isDict(entry) && textOrEmpty(entry.line).trim() !== '' && (entry.speaker == null || typeof entry.speaker === 'string');
@@ -80,9 +82,9 @@ const SHOT: Rules<Shot> = {
   angle: textIfAny,
   beatId: textIfAny,
 
-  title: lineOrAbsent(120),
+  title: lineOrAbsent(SHOT_LIMITS.title),
   desc: text(),
-  story: (value) => cutText(words(value).replaceAll('\r', ''), 4000) || undefined,
+  story: (value) => cutText(words(value).replaceAll('\r', ''), SHOT_LIMITS.story) || undefined,
   cine: (value) => cutText(value) || undefined,
   motionPrompt: textIfAny,
   notes: text(),
@@ -94,11 +96,11 @@ const SHOT: Rules<Shot> = {
     const split = splitCamera(value, view);
     return split.size || (split.view ? '' : words(value));
   },
-  vantage: lineOrAbsent(300),
+  vantage: lineOrAbsent(SHOT_LIMITS.vantage),
   cameraMove,
-  blocking: lineOrAbsent(600),
+  blocking: lineOrAbsent(SHOT_LIMITS.blocking),
 
-  duration: (value) => clampNumber(value, 1 / 24, 600, 3),
+  duration: (value) => clampNumber(value, SHOT_LIMITS.seconds.shortest, SHOT_LIMITS.seconds.longest, USUAL_SECONDS),
   lockDur: flagIfAny,
 
   characters: texts,

@@ -1,9 +1,11 @@
 import { idCharacters, isId, safeId } from '../../core/ids.ts';
+import { USUAL_SECONDS } from '../../core/lengths.ts';
 import { clampNumber, isDict, listOrEmpty, readNumber, textOrEmpty, type Dict } from '../../core/values.ts';
 import type {
   AudioTrackClip, Keyframe, RemapKey, SubtitleCue, Timeline, TimelineClip, Transition,
 } from '../records.ts';
 import { flag, rebuild, type Rule, type Rules } from './rules.ts';
+import { SHOT_LIMITS } from './shotLimits.ts';
 
 /**
  * The edit ends up in the arguments of the encoder: every number is bounded, every id and path
@@ -37,13 +39,13 @@ const ids =
   (value) =>
     idCharacters(textOrEmpty(value)).slice(0, limit);
 
-const clipLength = within(1 / 24, 600, 3);
+const clipLength = within(SHOT_LIMITS.seconds.shortest, SHOT_LIMITS.seconds.longest, USUAL_SECONDS);
 
 const keyframes: Rule<Keyframe[]> = (value) =>
   listOrEmpty(value)
     .slice(0, 200)
     .map((key) => (isDict(key) ? key : {}))
-    .map(({ time, value: factor }) => ({ time: clampNumber(time, 0, 600, 0), value: clampNumber(factor, 0, 1, 1) }))
+    .map(({ time, value: factor }) => ({ time: clampNumber(time, 0, SHOT_LIMITS.seconds.longest, 0), value: clampNumber(factor, 0, 1, 1) }))
     .sort((a, b) => a.time - b.time);
 
 /** One key alone makes no curve; the clip then plays at its speed. */
@@ -89,7 +91,7 @@ const AUDIO_CLIP: Rules<AudioTrackClip> = {
   src: (value) => textOrEmpty(value).replace(/[^A-Za-z0-9._/ -]/g, '').slice(0, 260),
   startTime: within(0, LATEST, 0),
   inOffset: within(0, LATEST, 0),
-  duration: within(0.1, 600, 3),
+  duration: within(0.1, SHOT_LIMITS.seconds.longest, USUAL_SECONDS),
   gain: within(0, 4, 1),
   aTrack: wholeWithin(0, 1),
   volumeKeyframes: keyframes,

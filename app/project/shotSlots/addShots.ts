@@ -1,8 +1,8 @@
 import { ID_OK } from '../../core/ids.ts';
-import { clampNumber, isDict, listOrEmpty, oneLine, readNumber, type Dict } from '../../core/values.ts';
-import { USUAL_SECONDS } from '../../core/lengths.ts';
+import { cutText, isDict, listOrEmpty, oneLine, readNumber, type Dict } from '../../core/values.ts';
 import { boardShots, type ShotPlace } from '../boardOrder.ts';
 import { codesApart } from '../codesApart.ts';
+import { secondsFrom, SHOT_LIMITS } from '../normalForm/shotLimits.ts';
 import type { Layer, Project, Shot } from '../records.ts';
 import { refuseNamesakes } from '../shotNames.ts';
 import { findAct, findLayer, findShot } from './find.ts';
@@ -29,7 +29,7 @@ function importedPicture(spec: Dict): Partial<Shot> {
   const src = forwardSlashes(spec.src);
   if (!/^imports\/[^/]/.test(src) || src.split('/').includes('..')) return {};
   const references = listOrEmpty(spec.references).map(forwardSlashes).filter((path) => path === src);
-  const note = isDict(spec.refNotes) ? said(spec.refNotes[src]).slice(0, 2000) : '';
+  const note = isDict(spec.refNotes) ? cutText(said(spec.refNotes[src]), SHOT_LIMITS.refNote) : '';
   return {
     src,
     status: 'wip',
@@ -49,7 +49,7 @@ export function makeShot(spec: unknown, newId: () => string): { shot: Shot } | (
       error: `Bad shot id "${id}" — only letters, digits, _ and - (anything else is silently regenerated on load and would break insert anchors).`,
     };
   }
-  const title = oneLine(said(wanted.title), 120);
+  const title = oneLine(said(wanted.title), SHOT_LIMITS.title);
   const characters = listOrEmpty(wanted.characters).filter(Boolean).map(textOf);
   const shot = {
     id,
@@ -58,7 +58,7 @@ export function makeShot(spec: unknown, newId: () => string): { shot: Shot } | (
     desc: said(wanted.desc),
     model: '—',
     status: 'missing',
-    duration: readNumber(wanted.duration) > 0 ? clampNumber(wanted.duration, 1 / 24, 600, USUAL_SECONDS) : USUAL_SECONDS,
+    duration: secondsFrom(wanted.duration),
     src: '',
     video: '',
     notes: '',

@@ -1,6 +1,7 @@
 import { withoutExtension } from '../../../core/fileNames.ts';
 import { clampNumber } from '../../../core/values.ts';
 import { hasExtension, VIDEO_EXTS } from '../../../core/mediaExtensions.ts';
+import { SHOT_LIMITS } from '../../../project/normalForm/shotLimits.ts';
 import { api } from '../common/api.ts';
 import { assetUrl } from '../common/mediaAddresses.ts';
 import { letGo } from '../common/playing.ts';
@@ -16,7 +17,7 @@ export const isVideoPath = (path: string): boolean => hasExtension(path, VIDEO_E
 
 /** The length a clip gives its shot, in tenths of a second; 0 when the clip doesn't tell. */
 const clampShotDuration = (seconds: number): number =>
-  Number.isFinite(seconds) && seconds > 0 ? clampNumber(Math.round(seconds * 10) / 10, 0.5, 600, 0) : 0;
+  Number.isFinite(seconds) && seconds > 0 ? clampNumber(Math.round(seconds * 10) / 10, SHOT_LIMITS.seconds.shortestNamed, SHOT_LIMITS.seconds.longest, 0) : 0;
 
 function drawn(video: HTMLVideoElement): string {
   const { videoWidth, videoHeight } = video;

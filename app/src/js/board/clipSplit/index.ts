@@ -5,6 +5,7 @@ import { withoutExtension } from '../../../../core/fileNames.ts';
 import { clampNumber } from '../../../../core/values.ts';
 import { clock } from '../../../../core/lengths.ts';
 import type { SplitClip, SplitProgress, SplitSegment, SplitWish } from '../../../../generation/types.ts';
+import { SHOT_LIMITS } from '../../../../project/normalForm/shotLimits.ts';
 import { api } from '../../common/api.ts';
 import { openDialog, topDialog, type Dialog } from '../../common/dialog.ts';
 import { assetUrl } from '../../common/mediaAddresses.ts';
@@ -150,7 +151,7 @@ function addShots(layer: BoardLayer, clipName: string, segments: readonly SplitS
   for (const [index, { video = '', poster = '', duration }] of segments.entries()) {
     // Shots are named after files; without an ending, a dot in the clip's own name would be taken for its.
     const name = `${base} ${String(index + 1).padStart(2, '0')}.mp4`;
-    createShotFromImagePath(layer, { path: poster, name, duration: clampNumber(duration, 0.5, 600, 0) }, video);
+    createShotFromImagePath(layer, { path: poster, name, duration: clampNumber(duration, SHOT_LIMITS.seconds.shortestNamed, SHOT_LIMITS.seconds.longest, 0) }, video);
   }
 }
 

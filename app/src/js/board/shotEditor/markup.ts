@@ -2,6 +2,7 @@ import { html, type Markup } from '../../../../core/escape.ts';
 import { safeColour } from '../../../../core/values.ts';
 import { endFrameOf } from '../../../../film/endFrame.ts';
 import { BUILTIN_SHOT_TYPES, SHOT_STATUSES, SHOT_TYPES } from '../../../../film/shots/shotChoices.ts';
+import { SHOT_LIMITS } from '../../../../project/normalForm/shotLimits.ts';
 import type { Character, Shot } from '../../../../project/records.ts';
 import { USUAL_COLOUR } from '../../../../project/records.ts';
 import type { CustomShotType } from '../../../../settings/types.ts';
@@ -21,8 +22,8 @@ const text = (id: string, value: string, placeholder = ''): Markup =>
   html`<input class="input" id="${id}" value="${value}" placeholder="${placeholder}" spellcheck="false">`;
 
 /** Grows with its text. */
-const lines = (id: string, value: string, placeholder = ''): Markup =>
-  html`<textarea class="input" id="${id}" rows="1" placeholder="${placeholder}">${value}</textarea>`;
+const lines = (id: string, value: string, placeholder = '', longest?: number): Markup =>
+  html`<textarea class="input" id="${id}" rows="1" placeholder="${placeholder}" ${longest && html`maxlength="${longest}"`}>${value}</textarea>`;
 
 const field = (id: string, label: Markup | string, control: Markup, hint = ''): Markup => html`
   <div class="field">
@@ -50,7 +51,7 @@ const identity = ({ code, type, status, title }: ShotForm): Markup => html`
     ${field(
       'sf-title',
       'Heading',
-      html`<input class="input" id="sf-title" maxlength="120" value="${title}" placeholder="Mara finds the flooded platform">`,
+      html`<input class="input" id="sf-title" maxlength="${SHOT_LIMITS.title}" value="${title}" placeholder="Mara finds the flooded platform">`,
       'What the card and the PDF show — a few words. Leave empty to fall back to the description.',
     )}
   </div>`;
@@ -69,7 +70,7 @@ const picture = ({ desc, blocking, cameraType, duration, lockDur }: ShotForm, sh
           title="Rewrite description with Claude — preserves facts, sharpens prose">${ic('sparkles')} REFINE</button>
       </div>
     </div>
-    ${(shot?.blocking || blocking) && field('sf-blocking', 'Staging', lines('sf-blocking', blocking),
+    ${(shot?.blocking || blocking) && field('sf-blocking', 'Staging', lines('sf-blocking', blocking, '', SHOT_LIMITS.blocking),
       'Where everybody and everything is in the frame. Models follow it before the description; empty it to remove it.')}
     <div class="form-row camera">
       ${field('sf-cameratype', 'Camera Shot Type', html`
@@ -79,7 +80,7 @@ const picture = ({ desc, blocking, cameraType, duration, lockDur }: ShotForm, sh
             title="Let Claude pick a shot type from your description">${ic('robot')} SUGGEST</button>
         </div>`, 'Optional cinematography label')}
       ${field('sf-duration', 'Duration (sec)', html`
-        <input class="input" id="sf-duration" type="number" min="0.5" step="0.5" value="${duration}">`)}
+        <input class="input" id="sf-duration" type="number" min="${SHOT_LIMITS.seconds.shortestNamed}" max="${SHOT_LIMITS.seconds.longest}" step="0.5" value="${duration}">`)}
       <label class="tick" data-tip="Keep exactly this length — don't let the genre re-time it">
         <input type="checkbox" id="sf-lockdur" ${lockDur && html`checked`}> Lock length
       </label>

@@ -1,11 +1,11 @@
 import { hundredths } from '../../../../core/rounding.ts';
-import { cutText } from '../../../../core/values.ts';
+import { cutText, oneLine } from '../../../../core/values.ts';
 import { moveWith } from '../../../../core/cameraVocab.ts';
 import { dialogueText, spokenIn, voDialogueOf } from '../../../../film/speech/dialogue.ts';
-import { USUAL_SECONDS } from '../../../../core/lengths.ts';
 import { cameraChosen, castChosen, shotTypeOf } from '../../../../film/shots/shotChoices.ts';
 import { recordingWith } from '../../../../film/speech/recordings.ts';
 import { newShot } from '../../../../project/newShot.ts';
+import { secondsFrom, SHOT_LIMITS } from '../../../../project/normalForm/shotLimits.ts';
 import type { Shot } from '../../../../project/records.ts';
 import type { ChosenMedia } from '../chooseMedia.ts';
 import { withPicked } from '../pickedMedia.ts';
@@ -33,8 +33,6 @@ export type ShotForm = {
   characters: string[];
 };
 
-const LONGEST_TITLE = 120;
-
 /** A shot as the editor shows it; one that is still to be made without a shot. */
 export function formOf(shot: Shot = newShot()): ShotForm {
   const { code, type, status, title, desc, blocking = '', duration, lockDur, audio, notes, insertAfter, src, model, characters } = shot;
@@ -57,11 +55,11 @@ const READING: { [Key in Typed]: (value: ShotForm[Key], shot: Shot) => Partial<S
   code: (code) => ({ code: code.trim() }),
   type: (type) => ({ type }),
   status: (status) => ({ status }),
-  title: (title) => ({ title: cutText(title, LONGEST_TITLE) || undefined }),
+  title: (title) => ({ title: cutText(title, SHOT_LIMITS.title) || undefined }),
   desc: (desc) => ({ desc: desc.trim() }),
-  blocking: (blocking) => ({ blocking: blocking.trim() || undefined }),
+  blocking: (blocking) => ({ blocking: oneLine(blocking, SHOT_LIMITS.blocking) || undefined }),
   cameraType: cameraChosen,
-  duration: (duration) => ({ duration: Number.parseFloat(duration) || USUAL_SECONDS }),
+  duration: (duration) => ({ duration: secondsFrom(duration) }),
   lockDur: (lockDur) => ({ lockDur: lockDur || undefined }),
   spoken: (spoken) =>
     'dialogue' in spoken

@@ -1,4 +1,5 @@
 import { html } from '../../../../core/escape.ts';
+import { SHOT_LIMITS } from '../../../../project/normalForm/shotLimits.ts';
 import { api } from '../../common/api.ts';
 import { changesSince } from '../../common/changesSince.ts';
 import { acceptsLostRefs } from '../../common/lostRefs.ts';
@@ -48,7 +49,7 @@ const openImageSheet = oneAtATime(async (shotId: string | undefined = S.shots[S.
     body: [
       html`
         ${textField('desc', 'WAS PASSIERT', 5)}
-        <div class="staging" ${!opened.blocking && html`hidden`}>${textField('blocking', 'WO ALLES STEHT', 2, 'Leer — dann gilt allein, was oben steht.')}</div>
+        <div class="staging" ${!opened.blocking && html`hidden`}>${textField('blocking', 'WO ALLES STEHT', 2, 'Leer — dann gilt allein, was oben steht.', SHOT_LIMITS.blocking)}</div>
         ${lookChips(FILMS_LOOK)}`,
       html`
         <p class="note">Beschreiben, Look wählen, ERZEUGEN. Deine Eingaben werden dabei gesichert.</p>

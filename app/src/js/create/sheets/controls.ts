@@ -26,9 +26,9 @@ export function lightChip(id: string, value: string): void {
 }
 
 /** A field of several lines, whose text goes into the sheet's data under its name. */
-export const textField = (name: string, label: string, rows: number, placeholder = ''): Markup => html`
+export const textField = (name: string, label: string, rows: number, placeholder = '', longest?: number): Markup => html`
   <label class="label" for="sh-${name}">${label}</label>
-  <textarea class="input" id="sh-${name}" name="${name}" rows="${rows}" placeholder="${placeholder}" data-input="sheetField" data-a0="@t"></textarea>`;
+  <textarea class="input" id="sh-${name}" name="${name}" rows="${rows}" placeholder="${placeholder}" ${longest && html`maxlength="${longest}"`} data-input="sheetField" data-a0="@t"></textarea>`;
 
 /** The sizes people choose from here; the board has them all. */
 const CAMS: readonly Chip[] = [

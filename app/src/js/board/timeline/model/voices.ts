@@ -1,3 +1,4 @@
+import { LONGEST_SECONDS } from '../../../../../core/lengths.ts';
 import { voReadSeconds } from '../../../../../film/cutting/cutTemplates.ts';
 import { isSameSpeaker, partsOf } from '../../../../../film/speech/speakers.ts';
 import { MOST_SOUNDS } from '../../../../../project/normalForm/timeline.ts';
@@ -12,8 +13,6 @@ import { keptApart } from './room.ts';
 export type Shots = ReadonlyMap<string, Shot>;
 /** How long a recording is; undefined while nobody knows, 0 when it can't be played. */
 export type LengthOf = (path: string) => number | undefined;
-
-const LONGEST_SOUND = 600;
 
 export const newSound = (id: string, given: Partial<Sound>): Sound => ({
   id, shotId: '', src: '', startTime: 0, inOffset: 0, duration: 3, gain: 1, aTrack: 0, volumeKeyframes: [], beatId: '', voText: '', voiceId: '',
@@ -184,8 +183,8 @@ export function laySounds(edit: Edit, from: number, sounds: readonly (Partial<So
   let startTime = from;
   const clips = sounds.flatMap((sound) => {
     const made: Sound[] = [];
-    for (let inOffset = 0; sound.duration - inOffset > 0.1; inOffset += LONGEST_SOUND) {
-      const duration = Math.min(LONGEST_SOUND, sound.duration - inOffset);
+    for (let inOffset = 0; sound.duration - inOffset > 0.1; inOffset += LONGEST_SECONDS) {
+      const duration = Math.min(LONGEST_SECONDS, sound.duration - inOffset);
       made.push(newSound(newId(), { ...sound, startTime, inOffset, duration }));
       startTime += duration;
     }
