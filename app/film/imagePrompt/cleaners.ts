@@ -88,3 +88,9 @@ export function dropBibleLinesFor(characterContext: unknown, names: readonly unk
     .join('\n')
     .trim();
 }
+
+/** Whether the continuity bible describes somebody out of a film's cast. */
+export function hasBibleLine(characterContext: unknown, name: string, everybody: readonly string[]): boolean {
+  const calls = callsOf(name, everybody);
+  return asText(characterContext).split('\n').some((line) => calls.includes(nameOfLine(line)));
+}

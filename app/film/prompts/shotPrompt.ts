@@ -1,6 +1,7 @@
 import type { Character, Project, Shot } from '../../project/records.ts';
 import { moveToMotion } from '../../core/cameraVocab.ts';
 import { effectiveStylePrefix } from '../looks/filmLook.ts';
+import { hasBibleLine } from '../imagePrompt/cleaners.ts';
 import { buildPrompt, cameraLeadFor, type ImagePromptInput } from '../imagePrompt/index.ts';
 import { castInPicture, hasChosenCast, shiftedFormNames, speaksOf } from '../cast/presence.ts';
 import type { Reference } from './shotReferences.ts';
@@ -17,16 +18,19 @@ export type PromptWish = {
 };
 
 function filmAround(project: Project, shot: Shot, references: readonly Reference[], { lookStyle, customPrompt, customBlocking }: PromptWish): ImagePromptInput {
-  const characters = castInPicture(project, shot);
+  const tagged = castInPicture(project, shot);
+  const bible = project.ai.image?.characterContext;
+  const everybody = project.characters.map(({ name }) => name);
   // An import tags nobody: who is there is told by the words alone until somebody chooses.
   const said = hasChosenCast(shot) ? '' : [shot.desc, customBlocking ?? shot.blocking, customPrompt].join('\n');
-  const isAbsent = (character: Character): boolean => !characters.includes(character) && !speaksOf(said, character.name, project.characters);
+  const named = project.characters.filter((one) => !tagged.includes(one) && speaksOf(said, one.name, project.characters));
+  const isAbsent = (one: Character): boolean => !tagged.includes(one) && !named.includes(one);
   return {
     stylePrefix: effectiveStylePrefix(project, lookStyle),
-    characterContext: project.ai.image?.characterContext,
-    characters,
+    characterContext: bible,
+    characters: [...tagged, ...named.filter(({ name }) => !hasBibleLine(bible, name, everybody))],
     absentNames: project.characters.filter(isAbsent).map(({ name }) => name),
-    castNames: project.characters.map(({ name }) => name),
+    castNames: everybody,
     animalForm: shiftedFormNames(project, shot),
     refBacked: [...new Set(references.flatMap(({ name }) => name ?? []))],
   };

@@ -161,6 +161,7 @@ test('whoever a shot’s words name keeps their line of the bible, unless somebo
     [{ desc: 'Mara walks in the rain' }, /yellow raincoat/, /grey beard/],
     [{ desc: 'They argue', blocking: 'Tom on the left' }, /grey beard/, /yellow raincoat/],
     [{ desc: 'Rain' }, /Rain/, /yellow raincoat|grey beard/],
+    [{ desc: 'Mara calls Rex' }, /Rex: a grey dog.*yellow raincoat/s, /a woman of 30/],
     [{ desc: 'Rain' }, /yellow raincoat/, /grey beard/, { customPrompt: 'Mara runs', promptIsActionOnly: true }],
     [{ desc: 'Tom looks for Mara', characters: ['tom'], castLocked: true }, /a man of 60/, /yellow raincoat/],
     [{ desc: 'Tom looks for Mara', castLocked: true }, /yellow raincoat\nTOM: grey beard/, /a man of 60/],

@@ -58,7 +58,7 @@ function showBatchOrders(dialog = topDialog<Asking>()!): void {
   followModel(controlOf(dialog, 'size'), data.models, modelKey);
   if (modelKey !== data.shown) Object.assign(data, { shown: modelKey, makers: { modelKey } });
   const { orders, lost } = batchOf(dialog);
-  showIn(controlOf(dialog, 'orders'), batchOrders(orders, lost));
+  showIn(controlOf(dialog, 'orders'), batchOrders(orders, lost, openProject().characters.length > 0));
 }
 
 /** For the given shots, or for all that have no still yet. */

@@ -49,7 +49,11 @@ export const batchFooter = (stills: number): Markup => html`
   <button class="button" data-click="closeDialog">Cancel</button>
   <button class="button danger" data-click="startBatchGen">⚠ GENERATE ${count(stills, 'image').toUpperCase()}</button>`;
 
-const codes = (orders: readonly Order[]): string => someOf(orders.map(({ shot: { code, id } }) => code || id));
+const codes = (orders: readonly Order[], most?: number): string => someOf(orders.map(({ shot: { code, id } }) => code || id), most);
+
+/** Several people stand in one line, each with the first of their shots. */
+const people = (orders: readonly Order[], namesOf: (order: Order) => readonly string[]): Markup[] =>
+  byPerson(orders, namesOf).map(([name, own], index) => html`${index > 0 && ', '}<b>${name}</b> (${codes(own, 3)})`);
 
 const SHOWN = Object.freeze({
   people: 'with photos of their people',
@@ -69,10 +73,12 @@ function peopleLine(orders: readonly Order[]): Markup {
 
 function warnings(orders: readonly Order[], lostRefs: number): Markup[] {
   const hopeless = orders.filter(({ isHopeless }) => isHopeless);
+  const noRoom = people(orders, (order) => order.noRoom);
+  const untagged = people(orders, (order) => order.untagged);
   return [
     ...(lostRefs ? [html`This model is TEXT-TO-IMAGE: ${lostRefs} reference image(s) are not sent.`] : []),
-    ...byPerson(orders, ({ noRoom }) => noRoom).map(([name, own]) => html`<b>${name}</b> does not fit among the references of ${codes(own)}.`),
-    ...byPerson(orders, ({ untagged }) => untagged).map(([name, own]) => html`<b>${name}</b> is named in ${codes(own)}, but not tagged there: no photo goes along.`),
+    ...(noRoom.length ? [html`No room among the references for ${noRoom}`] : []),
+    ...(untagged.length ? [html`Named, but not tagged, so no photo goes along: ${untagged}`] : []),
     ...(hopeless.length ? [html`This model needs a reference, and ${codes(hopeless)} have none.`] : []),
   ].map((words) => html`<li class="warning">⚠ ${words}</li>`);
 }
@@ -86,6 +92,6 @@ const tile = ({ shot, references }: Order): Markup => {
     </figure>`;
 };
 
-export const batchOrders = (orders: readonly Order[], lostRefs: number): Markup => html`
-  <ul class="batch-models" role="status">${modelLines(orders)}${peopleLine(orders)}${warnings(orders, lostRefs)}</ul>
+export const batchOrders = (orders: readonly Order[], lostRefs: number, hasCast: boolean): Markup => html`
+  <ul class="batch-models" role="status">${modelLines(orders)}${hasCast && peopleLine(orders)}${warnings(orders, lostRefs)}</ul>
   <div class="thumbs">${orders.map(tile)}</div>`;

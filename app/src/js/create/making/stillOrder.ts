@@ -35,20 +35,22 @@ export const orderOf = (making: Making & { size: string }) =>
 
 const LONGEST_CODE = 24;
 
-const named = (orders: readonly Order[]): Markup =>
-  html`<span translate="no">${someOf(orders.map(({ shot }) => shotNo(S.shots.indexOf(shot), LONGEST_CODE)))}</span>`;
+const codes = (orders: readonly Order[], most?: number): string => someOf(orders.map(({ shot }) => shotNo(S.shots.indexOf(shot), LONGEST_CODE)), most);
 
 const SHOWN = Object.freeze({ people: 'mit Fotos der Figuren', others: 'mit Vorlagen, aber ohne Figuren', nothing: 'nur nach dem Text' });
 
 function warnings(orders: readonly Order[], lost: number): Markup[] {
   const hopeless = orders.filter(({ isHopeless }) => isHopeless);
-  const about = (people: ReturnType<typeof byPerson>, words: string): Markup[] =>
-    people.map(([name, own]) => html`<b translate="no">${name}</b> <span>${words}</span>${orders.length > 1 && html`: ${named(own)}`}`);
+  /** Several people stand in one line; in a batch each with the first of their shots. */
+  const about = (words: string, namesOf: (order: Order) => readonly string[]): Markup[] => {
+    const people = byPerson(orders, namesOf).map(([name, own], index) => html`${index > 0 && ', '}<b>${name}</b>${orders.length > 1 && ` (${codes(own, 3)})`}`);
+    return people.length ? [html`<span>${words}</span> <span translate="no">${people}</span>`] : [];
+  };
   return [
     ...(lost ? [html`Dieses Modell sieht keine Bilder. Vorlagen, die nicht mitgehen: ${lost}`] : []),
-    ...about(byPerson(orders, ({ noRoom }) => noRoom), 'passt nicht mehr unter die Vorlagen'),
-    ...about(byPerson(orders, ({ untagged }) => untagged), 'ist nicht unter WER IST DRIN gewählt und geht ohne Foto mit'),
-    ...(hopeless.length ? [html`<span>Dieses Modell braucht eine Vorlage. Ohne sind:</span> ${named(hopeless)}`] : []),
+    ...about('Unter den Vorlagen ist kein Platz mehr für', ({ noRoom }) => noRoom),
+    ...about('Nicht unter WER IST DRIN gewählt, darum ohne Foto:', ({ untagged }) => untagged),
+    ...(hopeless.length ? [html`<span>Dieses Modell braucht eine Vorlage. Ohne sind:</span> <span translate="no">${codes(hopeless)}</span>`] : []),
   ];
 }
 
@@ -60,7 +62,7 @@ export function orderTold(making: Making & { size: string }): Markup {
   return html`
     ${isBatch && sharesOf(orders).map((own) => html`
       <li><b translate="no">${own[0]!.model.label}</b> <span>${own.length}× ${SHOWN[shownFor(own[0]!)]}</span></li>`)}
-    ${isBatch && html`<li>${tagged}× mit eingetragenen Figuren, ${orders.length - tagged}× ohne</li>`}
+    ${isBatch && S.project!.characters.length > 0 && html`<li>${tagged}× mit eingetragenen Figuren, ${orders.length - tagged}× ohne</li>`}
     ${warnings(orders, lost).map((words) => html`<li class="warning">⚠ ${words}</li>`)}`;
 }
 
