@@ -65,7 +65,8 @@ const personFields = ({ references }: Character): Markup => html`
   <div class="photos">
     ${references.slice(0, MOST_PHOTOS).map((path) => html`<span><img src="${toSrc(path)}" alt="" data-error="zemroHideSelfV" data-a0="@t"></span>`)}
     <button class="round" data-click="addCharRef" data-tip="Foto von der Platte hinzufügen" aria-label="Foto von der Platte hinzufügen">${ic('plus')}</button>
-  </div>`;
+  </div>
+  ${references.length > 0 && html`<p class="note">Diese Fotos zählen mehr als der Text. Andere Kleidung gehört in den Text der Shots.</p>`}`;
 
 function content() {
   const { data } = sheet!;

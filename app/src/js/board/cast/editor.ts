@@ -1,5 +1,6 @@
 import { someOf } from '../../../../core/count.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
+import { hasOwnPhoto } from '../../../../film/cast/sheetPictures.ts';
 import type { Character } from '../../../../project/records.ts';
 import type { VoiceListEntry } from '../../../../providers/types.ts';
 import { USUAL_COLOUR } from '../../../../project/records.ts';
@@ -40,23 +41,31 @@ function voiceField(chosen: string, offered?: readonly VoiceListEntry[]): Markup
     <small class="hint">${offered ? hint : 'Loading the voices…'}</small>`;
 }
 
-const form = ({ name, description, color, lora, voiceId }: typeof NOBODY): Markup => html`
+const EXAMPLE = 'Example: "6\'2 male, black armored suit with cyan LEDs, ONI demon mask with horizontal eye-slits, dreadlocks"';
+
+/** A model that sees somebody's photos follows those. */
+const hintFor = ({ references }: typeof NOBODY): string =>
+  references.length
+    ? `Stills follow the photos before this text. For other clothes, say so in the words of the shots${hasOwnPhoto(references) ? '' : ', or make a new sheet'}.`
+    : EXAMPLE;
+
+const form = (person: typeof NOBODY): Markup => html`
   <div class="fields">
-    <label class="field"><span>Name</span><input class="input" id="ce-name" value="${name}" autofocus></label>
-    <label class="field"><span>Color (Chip)</span><input class="input" id="ce-color" value="${color}" spellcheck="false"></label>
+    <label class="field"><span>Name</span><input class="input" id="ce-name" value="${person.name}" autofocus></label>
+    <label class="field"><span>Color (Chip)</span><input class="input" id="ce-color" value="${person.color}" spellcheck="false"></label>
   </div>
   <label class="field">
-    <span>Visual Description (is embedded in every prompt)</span>
-    <textarea class="input" id="ce-desc" rows="6">${'\n'}${description}</textarea>
-    <small class="hint">Example: "6'2 male, black armored suit with cyan LEDs, ONI demon mask with horizontal eye-slits, dreadlocks"</small>
+    <span>Visual Description${!person.references.length && ' (is embedded in every prompt)'}</span>
+    <textarea class="input" id="ce-desc" rows="6">${'\n'}${person.description}</textarea>
+    <small class="hint">${hintFor(person)}</small>
   </label>
   <label class="field">
     <span>LoRA-ID (optional, for FLUX-LoRA — leave empty if not trained)</span>
-    <input class="input" id="ce-lora" value="${lora}" placeholder="studio/mara-vell-lora" spellcheck="false">
+    <input class="input" id="ce-lora" value="${person.lora}" placeholder="studio/mara-vell-lora" spellcheck="false">
   </label>
   <div class="field">
     <label class="label" for="ce-voice">${ic('mic')} ElevenLabs Voice (for AI dialogue)</label>
-    <div class="field" id="ce-voices">${voiceField(voiceId ?? '')}</div>
+    <div class="field" id="ce-voices">${voiceField(person.voiceId ?? '')}</div>
   </div>`;
 
 function typedIn({ element, data: { id, voiceId, hasVoices } }: Dialog<Edited>): Typed {

@@ -56,6 +56,8 @@ export const MORE: Readonly<Record<string, string>> = Object.freeze({
   'Der Farbabgleich war am alten Bild gemessen und ist mit ihm weg.': 'The colour match was measured on the old picture, and is gone with it.',
   'Farbabgleich weg, weil am alten Bild gemessen: ': 'Colour match gone, as it was measured on the old picture: ',
   'Der Clip gehörte zum alten Bild und liegt jetzt bei den Versionen.': 'The clip belonged to the old picture and is among the versions now.',
+  'Diese Fotos zählen mehr als der Text. Andere Kleidung gehört in den Text der Shots.':
+    'These photos count for more than the text. Other clothes belong in the text of the shots.',
   'Nicht unter WER IST DRIN gewählt, darum ohne Foto:': 'Not chosen under WHO IS IN IT, so without a photo:',
   'Unter den Vorlagen ist kein Platz mehr für': 'No room among the references for',
   'Dieses Modell braucht eine Vorlage. Ohne sind:': 'This model needs a reference. There is none for:',
