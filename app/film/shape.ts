@@ -42,6 +42,33 @@ export function scaledFrame([width, height]: FrameSize, lines: number): { width:
   return { width: scaled(width), height: scaled(height) };
 }
 
+/** The sizes of exports, by the names that people know them by. Films of another shape get as many lines. */
+export const FINALCUT_RES = Object.freeze({
+  '1080p': [1920, 1080],
+  '4K': [3840, 2160],
+  '1440p': [2560, 1440],
+  '720p': [1280, 720],
+  '480p': [854, 480],
+} as const satisfies Record<string, FrameSize>);
+
+export type ExportSize = keyof typeof FINALCUT_RES;
+export const EXPORT_SIZES = Object.freeze(Object.keys(FINALCUT_RES) as ExportSize[]);
+/** Where somebody asks for a film in words and names no size. */
+export const USUAL_EXPORT: ExportSize = '720p';
+
+/** How many lines a picture has: "1080P", "1080" and "1920x1080" are one size. */
+function linesOf(size: string): number | undefined {
+  const [, width, height = width] = /^(\d{3,4})(?:p|\s*[x*×]\s*(\d{3,4}))?$/i.exec(size) ?? [];
+  return /^4k$/i.test(size) ? 2160 : Math.min(Number(width), Number(height)) || undefined;
+}
+
+/** Which of these sizes is meant, however it is written. */
+export function sizeCalled<Size extends string>(sizes: readonly Size[], wanted: string): Size | undefined {
+  const name = wanted.trim().toLowerCase();
+  const lines = linesOf(name);
+  return sizes.find((one) => one.toLowerCase() === name || (lines && linesOf(one) === lines));
+}
+
 type Shaped = Pick<Project, 'workspace'>;
 
 /**

@@ -1,4 +1,4 @@
-import { distanceOf, ratioOf } from '../film/shape.ts';
+import { distanceOf, ratioOf, sizeCalled } from '../film/shape.ts';
 import type { Project, Shot } from '../project/records.ts';
 import { cheapestOf } from '../providers/models.ts';
 import { clipRatioFor } from '../providers/sizes.ts';
@@ -55,17 +55,9 @@ function ratioFor(model: Model, ratio: string, sizes: readonly string[]): Answer
   return { why: isOpen ? 'it decides by itself in which shape' : 'its clips have the shape of their still, which is another one' };
 }
 
-/** How many lines a picture has: "1080P", "1080" and "1920x1080" are one size. */
-function linesOf(size: string): number | undefined {
-  const [, width, height = width] = /^(\d{3,4})(?:p|\s*[x*×]\s*(\d{3,4}))?$/i.exec(size) ?? [];
-  return /^4k$/i.test(size) ? 2160 : Math.min(Number(width), Number(height)) || undefined;
-}
-
 function resolutionFor({ resolutions, defaultResolution }: Model, wanted: string): Answer {
-  const name = wanted.trim().toLowerCase();
-  if (!name) return { value: defaultResolution ?? undefined };
-  const lines = linesOf(name);
-  const value = resolutions?.find((one) => one.toLowerCase() === name || (lines && linesOf(one) === lines));
+  if (!wanted.trim()) return { value: defaultResolution ?? undefined };
+  const value = sizeCalled(resolutions ?? [], wanted);
   return value ? { value } : { why: resolutions?.length ? `its sizes are ${resolutions.join(', ')}` : 'it has one size of its own, so leave `resolution` out' };
 }
 

@@ -39,14 +39,6 @@ export const TO_JPEG = 'scale=out_color_matrix=bt601:out_range=pc,format=yuvj420
 /** Half the points of a clip carry no colour of their own, so that one of odd size loses a line. */
 export const EVEN_SIZE = 'crop=trunc(iw/2)*2:trunc(ih/2)*2:0:0';
 
-/** Named sizes of films, in pixels. */
-export const FINALCUT_RES: Readonly<Record<string, readonly [width: number, height: number]>> = Object.freeze({
-  '480p': [854, 480],
-  '720p': [1280, 720],
-  '1080p': [1920, 1080],
-  '1440p': [2560, 1440],
-});
-
 /** Numbers in filters: to the thousandth, and never in a form that FFmpeg can't read. */
 export const round3 = (value: number): number => Math.floor(value * 1000 + 0.5) / 1000;
 

@@ -8,7 +8,7 @@ import { isReallyWithin } from '../files/isWithin.ts';
 import { ensureFolder } from '../files/wholeFile.ts';
 import { DEFAULT_KEY, listCutTemplates } from '../film/cutting/cutTemplates.ts';
 import { ORIGINAL_LANG } from '../film/cutting/subtitleLanguages.ts';
-import { frameOf, scaledFrame } from '../film/shape.ts';
+import { EXPORT_SIZES, FINALCUT_RES, frameOf, scaledFrame, sizeCalled, USUAL_EXPORT } from '../film/shape.ts';
 import { filmOrder, type FilmOrderEntry, isBackgrounds } from '../project/film-order.ts';
 import type { Film } from '../project/films.ts';
 import { loadProject } from '../project/projectFile/index.ts';
@@ -59,8 +59,8 @@ async function placeFor(folder: string, name: string): Promise<string> {
 export type ExportWish = CutRequest & {
   /** The shots that the user has marked. */
   selection?: readonly string[];
-  /** "720p": the film's shape in that height, or width where it is upright. */
-  resolution: string;
+  /** The name of a size: the film's shape in that height, or width where it is upright. */
+  resolution?: string;
   /** A key of the cut styles; without it, the film's own. */
   cutTemplate?: string;
   /** Burns what is spoken into the picture. */
@@ -118,6 +118,8 @@ export async function exportFilm(
   if (style.isGone && cutTemplate) {
     return { error: `There is no cut template "${cutTemplate}". Available: ${listCutTemplates().map(({ key }) => key).join(', ')}.` };
   }
+  const sizeName = sizeCalled(EXPORT_SIZES, resolution || USUAL_EXPORT);
+  if (!sizeName) return { error: `There is no export size "${resolution}". Available: ${EXPORT_SIZES.join(', ')}.` };
   const idsOf = (list: readonly FilmOrderEntry[]): string => list.map(({ shot }) => shot.id).join();
   const isWhole = idsOf(entries) === idsOf(all.filter(({ layer }) => !isBackgrounds(layer)));
   const name = fileName || [
@@ -125,7 +127,7 @@ export async function exportFilm(
     ...(isWhole ? [] : [selectionName(entries, all, scope)]),
     ...(filmName || style.key === DEFAULT_KEY ? [] : [partOfName(style.name, LONGEST.cut)]),
   ].join('_');
-  const size = scaledFrame(frameOf(project, readSetting(machine, 'defaultImageSize')), Number.parseInt(resolution, 10));
+  const size = scaledFrame(frameOf(project, readSetting(machine, 'defaultImageSize')), FINALCUT_RES[sizeName][1]);
 
   onProgress({ shots: entries.length });
   const answer = await writeFilm(

@@ -3,10 +3,10 @@ import { answering, CANCELLED, messageOf, refuse, type Refusal } from '../core/a
 import { startInBytes } from '../core/fileNames.ts';
 import { readNumber } from '../core/values.ts';
 import { tryPlace } from '../files/wholeFile.ts';
+import { EXPORT_SIZES, FINALCUT_RES, sizeCalled } from '../film/shape.ts';
 import type { Film } from '../project/films.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import type { Machine } from '../studio.ts';
-import { FINALCUT_RES } from './encoding.ts';
 import { type FilmWork, withFilmWork } from './filmWork.ts';
 import { removeOldSubtitles, writtenAt } from './subtitleStage.ts';
 import type { Cancelled, Delivered, FilmFormat, FinalCutProgress, Rendering } from './types.ts';
@@ -19,7 +19,7 @@ const BUSY = 'A render/export is already running — cancel it first.';
 export function readFormat({ width, height, resolution, fps }: FilmFormat): { width: number; height: number; fps: number } {
   const even = (size = 0): number => Math.floor(size / 2) * 2;
   const rate = readNumber(fps);
-  const [named, lines] = FINALCUT_RES[resolution ?? ''] ?? FINALCUT_RES['1080p']!;
+  const [named, lines] = FINALCUT_RES[sizeCalled(EXPORT_SIZES, resolution ?? '') ?? '1080p'];
   const isGiven = even(width) > 0 && even(height) > 0;
   return { width: isGiven ? even(width) : named, height: isGiven ? even(height) : lines, fps: rate > 0 ? rate : 24 };
 }

@@ -5,15 +5,13 @@ import { isSameFolder, openFilm } from '../../session.ts';
 import { assetsChanged } from './changing.ts';
 import type { FreeTool, FreeTools } from './tool.ts';
 
-const RESOLUTIONS = ['480p', '720p', '1080p'];
 const labelOf = (key: string): string => (Object.hasOwn(CUT_TEMPLATES, key) ? CUT_TEMPLATES[key as keyof typeof CUT_TEMPLATES].label : key);
 
 /** The finished film, or a part of it. It goes on to its end when the assistant is stopped: it costs nothing. */
 const exportTheFilm: FreeTool = async (input, { ctx: { folder, selectedShotIds }, emit }, studio) => {
   const open = openFilm(studio.session);
   if (!folder || !open.ok || !isSameFolder(open.film.folder, folder)) return { error: 'No project is open. Ask the user to open a project first.' };
-  const wanted = wordsIn(input, 'resolution');
-  const resolution = RESOLUTIONS.includes(wanted) ? wanted : '720p';
+  const resolution = wordsIn(input, 'resolution');
   const hasSubtitles = input.subtitles !== false && !['false', 'off', 'none'].includes(wordsIn(input, 'subtitles').toLowerCase());
   const { shots, scope: within, act } = input;
   const wish = { shots, scope: within, act, selection: selectedShotIds, resolution, hasSubtitles, cutTemplate: wordsIn(input, 'cutTemplate') };

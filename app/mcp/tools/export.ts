@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { z } from 'zod';
+import { EXPORT_SIZES, USUAL_EXPORT } from '../../film/shape.ts';
 import { filmOrder } from '../../project/film-order.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { SELECTION_WORDS, type CutRequest } from '../../project/shotSlots/index.ts';
@@ -31,13 +32,13 @@ export const exportTools = [
       'If you give up waiting, the export goes on: the same call again gets its answer.',
     outlasts: { shows: shownOf },
     schema: {
-      resolution: z.enum(['480p', '720p', '1080p']).optional().describe('Default 720p.'),
+      resolution: z.string().optional().describe(`One of: ${EXPORT_SIZES.join(', ')}. Default ${USUAL_EXPORT}.`),
       cutTemplate: z.string().optional().describe('The cut rhythm; default the project’s own.'),
       scope: z.string().optional().describe('One act only: "act 2", or its title.'),
       shots: z.array(z.string()).optional().describe('Only these shots, by code or id.'),
       name: z.string().optional().describe('The file’s name; default the project’s, and of a part of the film also what is in it.'),
     },
-    async run({ resolution = '720p', cutTemplate, scope = '', shots = [], name = '' }, { film, machine, stopped }) {
+    async run({ resolution, cutTemplate, scope = '', shots = [], name = '' }, { film, machine, stopped }) {
       if (!machine.ffmpeg) return { error: 'ffmpeg is not available in this environment — cannot render the film.' };
       const called = name ? { fileName: fileNameFrom(name) } : { filmName: fileNameFrom((await loadProject(film.folder)).name) };
       const wish = { resolution, cutTemplate, ...called, isPlain: true, ...(shots.length ? { shots } : requested(scope.trim())) };

@@ -3,7 +3,7 @@ import { html, type Markup } from '../../../../core/escape.ts';
 import { cutStyleFor, learnedKey } from '../../../../film/cutting/cutStyles.ts';
 import { listCutTemplates } from '../../../../film/cutting/cutTemplates.ts';
 import { LANGS, ORIGINAL_LANG } from '../../../../film/cutting/subtitleLanguages.ts';
-import type { FrameSize } from '../../../../film/shape.ts';
+import { FINALCUT_RES, type FrameSize } from '../../../../film/shape.ts';
 import type { VoiceListEntry } from '../../../../providers/types.ts';
 import type { LearnedCutStyle } from '../../../../render/types.ts';
 import { ic } from '../../common/icons.ts';
@@ -12,10 +12,7 @@ import { voiceLabel } from '../voices.ts';
 import type { ActEntry, LayerEntry } from './shots.ts';
 
 const SIZES: readonly (readonly [group: string, sizes: readonly Choice[]])[] = [
-  ['Landscape 16:9 · YouTube / TV', [
-    ['1920x1080', '1080p · 1920×1080'], ['3840x2160', '4K · 3840×2160'], ['2560x1440', '1440p · 2560×1440'],
-    ['1280x720', '720p · 1280×720'], ['854x480', '480p · 854×480'],
-  ]],
+  ['Landscape 16:9 · YouTube / TV', Object.entries(FINALCUT_RES).map(([name, [width, height]]) => [`${width}x${height}`, `${name} · ${width}×${height}`])],
   ['Vertical 9:16 · Reels / TikTok / Shorts / Story', [['1080x1920', '1080p · 1080×1920'], ['720x1280', '720p · 720×1280']]],
   ['Portrait 4:5 · Instagram Feed', [['1080x1350', '1080×1350'], ['864x1080', '864×1080']]],
   ['Square 1:1 · Instagram / Feed', [['1080x1080', '1080 · 1080×1080'], ['720x720', '720 · 720×720']]],
