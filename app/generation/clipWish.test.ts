@@ -2,7 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { allVideoModels } from '../providers/index.ts';
 import { pickVideoModel } from '../providers/modelNames.ts';
-import { canMake, settleClip, type WantedClip } from './clipWish.ts';
+import { canMake, isTurned, settleClip, type WantedClip } from './clipWish.ts';
 
 const WIDE = '1920x1080';
 const UPRIGHT = '1080x1920';
@@ -19,7 +19,7 @@ test('a clip is made as it was asked for, or refused with what could be made', (
     ['hailuo-2.3-pro-i2v', { duration: 10 }, WIDE, /it decides by itself how long a clip is/],
     // What a clip comes out in anyway may well be asked for.
     ['kling-2.6-pro-i2v', { ratio: '16:9' }, '1344x768', {}],
-    ['kling-2.6-pro-i2v', { ratio: '9:16' }, WIDE, /have the shape of their still, which is another one\. .* could/],
+    ['kling-2.6-pro-i2v', { ratio: '9:16' }, WIDE, /have the shape of their still, which is another one, so leave .* could/],
     ['kling-2.6-pro-i2v', { ratio: 'adaptive' }, WIDE, {}],
     ['veo-3.1-i2v', { ratio: '1:1' }, '1024x1024', /its ratios are 16:9, 9:16/],
     ['seedance-2-i2v', { ratio: '2,39:1' }, '2048x858', { resolution: '720p' }],
@@ -35,12 +35,19 @@ test('a clip is made as it was asked for, or refused with what could be made', (
   }
 });
 
+test('a ratio is told of that turns clips away from their stills', () => {
+  const cases: [ratio: string | undefined, sizes: string[], turned: boolean][] = [
+    ['16:9', [WIDE, UPRIGHT], true], ['9:16', [UPRIGHT], false], ['16:9', ['1536x1024', '1024x1024'], false], [undefined, [UPRIGHT], false], ['9:16', [], false],
+  ];
+  for (const [ratio, sizes, turned] of cases) assert.equal(isTurned(ratio, sizes), turned, `${ratio} ${sizes.join()}`);
+});
+
 test('the best, fastest and cheapest are chosen among the models that can make the clip', () => {
   const cases: [want: string, wanted: WantedClip, key: string][] = [
     ['best', {}, 'hailuo-2.3-pro-i2v'],
     ['best', { duration: 10, ratio: '9:16' }, 'kie:kling-4-i2v'],
     ['cheapest', { resolution: '4k' }, 'kie:seedance-2-i2v'],
-    ['das günstigste Seedance', { resolution: '1080p' }, 'seedance-2-fast-i2v'],
+    ['das günstigste Seedance', { resolution: '1080p' }, 'seedance-2-i2v'],
     ['kling', { duration: 8 }, 'kie:kling-4-i2v'],
     ['kling 2.6', { duration: 8 }, 'kling-2.6-pro-i2v'],
     // None can: it is refused in the name of the one that was meant.

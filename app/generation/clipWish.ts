@@ -52,7 +52,7 @@ function ratioFor(model: Model, ratio: string, sizes: readonly string[]): Answer
   const close = own.find((one) => shape && isAlike(ratioOf(one)!, shape));
   if (close) return { value: close };
   if (own.length) return { why: `its ratios are ${own.join(', ')}` };
-  return { why: isOpen ? 'it decides by itself in which shape' : 'its clips have the shape of their still, which is another one' };
+  return { why: isOpen ? 'it decides by itself in which shape' : 'its clips have the shape of their still, which is another one, so leave `ratio` out to keep that' };
 }
 
 function resolutionFor({ resolutions, defaultResolution }: Model, wanted: string): Answer {
@@ -87,6 +87,12 @@ function settle(model: Model, { duration = 0, resolution = '', ratio = '' }: Wan
 
 /** `sizes` are those that the clips take their shapes from unless a ratio is asked for. */
 export const canMake = (model: Model, wanted: WantedClip, sizes: readonly string[]): boolean => !settle(model, wanted, sizes).reasons.length;
+
+/** Whether a ratio that was asked for makes wide clips from upright stills, or the other way round: it is often sent along unasked. */
+export function isTurned(ratio = '', sizes: readonly string[]): boolean {
+  const wide = (size: string): number => Math.sign((ratioOf(size) ?? 1) - 1);
+  return sizes.some((size) => wide(ratio) * wide(size) < 0);
+}
 
 /** What is asked for as the model calls it, or why it can't make that, and who could; `others` are the models that can be paid for. */
 export function settleClip(

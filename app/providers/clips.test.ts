@@ -31,10 +31,8 @@ test('a clip is ordered in the fields its model takes', async (t) => {
     ['seedance-2-ref2v', all, { prompt, reference_images: [START], duration: 5, resolution: '720p', ratio: '16:9', generate_audio: false }],
     ['kling-2.6-pro-i2v', all, { prompt, image: START, duration: 5, sound: false, cfg_scale: 0.5 }],
     ['veo-3.1-t2v', {}, { prompt, generate_audio: true }],
-    ['minimax-h3-i2v', all, { prompt, image: START, end_image: END, duration: 5, resolution: '2K' }],
-    ['minimax-h3-t2v', { duration: 4, resolution: '768P' }, { prompt, duration: 5, resolution: '2K' }],
-    ['seedance-2-fast-t2v', { resolution: '1080p' }, { prompt, resolution: '720p', generate_audio: true }],
-    ['veo-3.1-t2v', { resolution: '4k', generateAudio: false }, { prompt, resolution: '1080p', generate_audio: false }],
+    ['minimax-h3-i2v', { ...all, resolution: '2K' }, { prompt, image: START, end_image: END, duration: 5, resolution: '2K' }],
+    ['veo-3.1-t2v', { resolution: '1080p', generateAudio: false }, { prompt, resolution: '1080p', generate_audio: false }],
     ['kling-2.6-pro-t2v', {}, { prompt, sound: true, cfg_scale: 0.5, aspect_ratio: '16:9' }],
     ['kling-2.6-pro-t2v', { ratio: '9:16' }, { prompt, sound: true, cfg_scale: 0.5, aspect_ratio: '9:16' }],
     ['hailuo-2.3-pro-t2v', { ...all, prompt: 'x'.repeat(3000) }, { prompt: 'x'.repeat(2000), enable_prompt_expansion: true }],
@@ -48,6 +46,8 @@ test('a clip is ordered in the fields its model takes', async (t) => {
     assert.match((await order(modelKey, given))[0]!, /\.mp4$/, modelKey);
     assert.deepEqual(providers.orders.at(-1)!.input, input, modelKey);
   }
+  // Whoever has chosen a size pays for no other one.
+  await assert.rejects(order('veo-3.1-t2v', { resolution: '4k' }), /resolution: one of 720p, 1080p/);
   assert.deepEqual([providers.orders.length, providers.uploads.length], [cases.length, 0]);
 });
 

@@ -6,7 +6,7 @@ import { lengthsTold, planClips, runClips } from '../../generation/runs/clips.ts
 import { LIPSYNC_KEY, LIPSYNC_MODEL, lipsyncResolution, runLipsync, speakingShots } from '../../generation/runs/lipsync.ts';
 import { arrivalNotes } from '../../generation/runs/troubles.ts';
 import { shownBy } from '../../generation/shotGen/history.ts';
-import { canMake, settleClip, sizesBehind } from '../../generation/clipWish.ts';
+import { canMake, isTurned, settleClip, sizesBehind } from '../../generation/clipWish.ts';
 import { videoAdapterIdsForUser, videoKeyForConfigured } from '../../generation/videoChoice.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
@@ -135,7 +135,7 @@ export const generateVideos = inFilm(async (input, proj, turn, studio) => {
       });
     });
   const card = {
-    scope, count: shotIds.length, estCost: plan.cost, model: modelKey, seconds: lengthsTold(plan), resolution, ratio,
+    scope, count: shotIds.length, estCost: plan.cost, model: modelKey, seconds: lengthsTold(plan), resolution, ratio, isTurned: isTurned(ratio, sizes),
     noMotion: unmovedShots.length, noMotionShots: unmovedShots.slice(0, 12),
   };
   return { confirm: { kind: 'videos', shotIds, card, run } };

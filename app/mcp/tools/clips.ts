@@ -4,7 +4,7 @@ import { nonEmptyTexts, startOf } from '../../core/values.ts';
 import { namingNone } from '../../film/shots/paidWork.ts';
 import { lengthsTold, planClips, runClips } from '../../generation/runs/clips.ts';
 import { LIPSYNC_KEY, LIPSYNC_MODEL, lipsyncResolution, runLipsync, speakingShots } from '../../generation/runs/lipsync.ts';
-import { settleClip, sizesBehind } from '../../generation/clipWish.ts';
+import { isTurned, settleClip, sizesBehind } from '../../generation/clipWish.ts';
 import { videoAdapterIdsForUser } from '../../generation/videoChoice.ts';
 import { arrivalNotes, namedForTools, troublesOf } from '../../generation/runs/troubles.ts';
 import { shownBy } from '../../generation/shotGen/history.ts';
@@ -56,6 +56,9 @@ export const clipTools = [
         seconds: lengthsTold(plan),
         resolution: settings.resolution,
         ratio: settings.ratio,
+        ...(isTurned(settings.ratio, sizes) && {
+          ratioNote: 'This ratio turns clips: not all of their stills lie that way. Leave it out unless the user has asked for it.',
+        }),
         ...(without.length && {
           skippedNoStill: without,
           skippedNote: `${def.mode} animates the shot’s still — these have no image yet. Run zemro_generate_image on them first.`,

@@ -1,21 +1,10 @@
-import type { Dict } from '../../core/values.ts';
 import { catalogue, seconds } from '../entries.ts';
 import type { VideoModel } from '../types.ts';
 
 export type AtlasVideoModel = VideoModel & {
   /** Fields that go into every request of the model. */
   readonly extra?: Readonly<Record<string, unknown>>;
-  /** What the service documents where that is less than the model has been seen to take. */
-  readonly documented?: (fields: Dict) => Dict;
 };
-
-const without4k = (fields: Dict): Dict => (fields.resolution === '4k' ? { ...fields, resolution: '1080p' } : fields);
-const upTo720p = (fields: Dict): Dict => (fields.resolution === '1080p' ? { ...fields, resolution: '720p' } : fields);
-const longAndLarge = (fields: Dict): Dict => ({
-  ...fields,
-  resolution: '2K',
-  ...(typeof fields.duration === 'number' && { duration: Math.max(5, fields.duration) }),
-});
 
 export const FAMILY_LABELS: ReadonlyMap<string, string> = catalogue({
   seedance: 'Seedance',
@@ -63,18 +52,16 @@ const VEO = {
   ratios: ['16:9', '9:16'],
   defaultRatio: '16:9',
   audioParam: 'generate_audio',
-  documented: without4k,
 };
 
 const MINIMAX = {
   family: 'minimax',
   promptMax: LONGEST_PROMPT,
   cost: 0.64,
-  durations: seconds(4, 15),
+  durations: seconds(5, 15),
   defaultDuration: 8,
-  resolutions: ['768P', '2K'],
+  resolutions: ['2K'],
   defaultResolution: '2K',
-  documented: longAndLarge,
 };
 
 const HAILUO = { family: 'hailuo', promptMax: LONGEST_PROMPT, cost: 2.94, extra: { enable_prompt_expansion: true } };
@@ -109,7 +96,7 @@ export const VIDEO_MODELS = catalogue<AtlasVideoModel>({
     ...SEEDANCE,
     id: 'bytedance/seedance-2.0-fast/text-to-video',
     label: 'Seedance 2.0 Fast · Text → Video',
-    documented: upTo720p,
+    resolutions: ['480p', '720p'],
     mode: 't2v',
     cost: 0.36,
   },
@@ -117,7 +104,7 @@ export const VIDEO_MODELS = catalogue<AtlasVideoModel>({
     ...SEEDANCE,
     id: 'bytedance/seedance-2.0-fast/image-to-video',
     label: 'Seedance 2.0 Fast · Image → Video',
-    documented: upTo720p,
+    resolutions: ['480p', '720p'],
     mode: 'i2v',
     cost: 0.36,
     imageParam: 'image',

@@ -20,6 +20,7 @@ test('a card names all that a click buys, and shows no amount of money', () => {
     [{ tool: 'generate_images', count: 3, model: 'flux', makers: { flux: 2, edit: 1 } }, `The agent wants to generate <b>3</b> images. ${price}`, 'Model: flux · 1 by edit'],
     [{ tool: 'generate_images', count: 1, model: 'flux', modelSource: 'unpaid' }, `The agent wants to generate <b>1</b> image. ${price}`, "Model: flux — NOT the film's anchored model, for which there is no key"],
     [{ tool: 'generate_videos', count: 2, model: 'veo', seconds: '4–8', resolution: '4k', ratio: undefined }, `The agent wants to generate <b>2</b> videos. ${price}`, 'Model: veo · 4–8 s · 4k'],
+    [{ tool: 'generate_videos', count: 1, model: 'veo', ratio: '16:9', isTurned: true }, `The agent wants to generate <b>1</b> video. ${price}`, 'Model: veo · 16:9, though not all stills lie that way'],
     [{ tool: 'edit_shot_image', count: 1, model: 'edit', modelSource: 'cheapest' }, `The agent wants to generate <b>1</b> item. ${price}`, 'Model: edit'],
     [{ tool: 'generate_character_sheet', count: 'many' }, `The agent wants to generate <b>0</b> character-sheet views. ${price}`, ''],
     [

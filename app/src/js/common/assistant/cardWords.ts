@@ -68,9 +68,9 @@ function othersTold({ model, makers }: Dict): string {
 }
 
 /** How long clips will be, and how large; nothing of what the model decides. */
-function clipTold({ seconds, resolution, ratio }: Dict): string {
+function clipTold({ seconds, resolution, ratio, isTurned }: Dict): string {
   const [length, size, shape] = [seconds, resolution, ratio].map((part) => asText(part).trim());
-  return [length && `${length} s`, size, shape].flatMap((part) => (part ? ` · ${part}` : [])).join('');
+  return [length && `${length} s`, size, shape].flatMap((part) => (part ? ` · ${part}` : [])).join('') + (isTurned === true ? ', though not all stills lie that way' : '');
 }
 
 export function cardWords(card: Dict): CardWords {
