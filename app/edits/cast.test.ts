@@ -67,6 +67,16 @@ test('whoever renames somebody hears which prompts still call them as before', (
   assert.deepEqual(cases, [['S0', 'S3'], undefined, ['S0']]);
 });
 
+test('whoever describes somebody anew hears what goes on showing them as before', () => {
+  const noteOn = (description: string, references: string[] = []) => {
+    const project = filmOf([], { characters: [{ id: 'm', name: 'Mara Vell', description: 'yellow coat', references }], ai: { image: { characterContext: 'MARA: in a yellow coat' } } });
+    return applyCharacterEdit(project, { name: 'Mara Vell', description }, given()).note;
+  };
+  assert.match(String(noteOn('red coat')), /^Shots on which nobody is tagged .* “MARA: in a yellow coat”/);
+  assert.match(String(noteOn('red coat', ['refs/a.jpg'])), /^Stills show Mara Vell as in their 1 .* “MARA: in a yellow coat”/);
+  assert.equal(noteOn('yellow coat'), undefined);
+});
+
 test('a shot has exactly the cast that is named, but no misspelt name empties it', () => {
   const cases: [characters: unknown, expected: string[], unknown?: string[]][] = [
     [['kai', 'k', 'Mraa'], ['k'], ['Mraa']],

@@ -1,5 +1,5 @@
 import { asText, listOrEmpty, oneLine } from '../core/values.ts';
-import { dropCharacters, promptsNaming, renameCharacter } from '../film/cast/castTags.ts';
+import { bibleStillSays, dropCharacters, promptsNaming, renameCharacter } from '../film/cast/castTags.ts';
 import { hasOwnPhoto } from '../film/cast/sheetPictures.ts';
 import { exactlyCalled, nameKey, personCalled, refuseSharedNames } from '../project/names.ts';
 import { USUAL_COLOUR, type Character } from '../project/records.ts';
@@ -29,6 +29,9 @@ export type CharacterSet = {
 const stillsFollowPictures = ({ name, references }: Character): string =>
   `Stills show ${name} as in their ${references.length} reference picture(s), not as described. For other clothes put these into the words of the shots (set_shot_prompt)` +
   `${hasOwnPhoto(references) ? '.' : ', or have a new sheet made of them as they look now (generate_character_sheet).'}`;
+
+const bibleGoesOn = (line: string): string =>
+  `Shots on which nobody is tagged follow the continuity bible, which still says “${line}”: change it there too (set_project_context).`;
 
 /** Changes somebody of the cast, or adds them. */
 export const applyCharacterEdit: Edit<CharacterSet> = (project, input, { newId }) => {
@@ -63,12 +66,14 @@ export const applyCharacterEdit: Edit<CharacterSet> = (project, input, { newId }
   if (description || (anyKeyPresent(input, ['description']) && !rename && !color)) character.description = description;
   if (color) character.color = color.toUpperCase();
   const { id, references } = character;
+  const stale = known && bibleStillSays(project, character, described);
+  const notes = [references.length && character.description !== described && stillsFollowPictures(character), stale && bibleGoesOn(stale)].filter(Boolean);
   return {
     ok: true,
     created: !known,
     character: { id, name: character.name, description: character.description, color: character.color, references: references.length },
     ...(outdated.length && { promptsWithOldName: outdated }),
-    ...(references.length && character.description !== described && { note: stillsFollowPictures(character) }),
+    ...(notes.length && { note: notes.join(' ') }),
   };
 };
 

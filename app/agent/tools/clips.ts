@@ -1,4 +1,4 @@
-import { asText, readNumber, startOf } from '../../core/values.ts';
+import { asText, startOf } from '../../core/values.ts';
 import { namesIn, wordsIn } from '../../edits/reading.ts';
 import { shotHasImage, shouldSkipExisting, videoTargets } from '../../film/shots/paidWork.ts';
 import { genLog } from '../../generation/genLog.ts';
@@ -52,7 +52,7 @@ export const generateVideos = inFilm(async (input, proj, turn, studio) => {
   const { scope, codes } = wantedShots(input);
   const targets = new Set(videoTargets(proj, scope, codes));
   const shots = boardShots(proj).filter(({ id }) => targets.has(id));
-  const wished = { duration: readNumber(input.duration) || 0, resolution: wordsIn(input, 'resolution'), ratio: wordsIn(input, 'ratio') };
+  const wished = { duration: Number.parseFloat(asText(input.duration)) || 0, resolution: wordsIn(input, 'resolution'), ratio: wordsIn(input, 'ratio') };
   const sizes = await sizesBehind(studio, { folder, proj }, shots, 'i2v', wished.ratio);
   const wanted = wordsIn(input, 'model');
   const modelKey = chooseModel(studio, wanted, (one) => canMake(one, wished, sizes));

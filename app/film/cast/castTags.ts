@@ -2,7 +2,7 @@ import { boardShots } from '../../project/boardOrder.ts';
 import { bareName, callsOf, nameKey, personCalled } from '../../project/names.ts';
 import type { Character, Project, Shot } from '../../project/records.ts';
 import { codesIn } from '../../project/shotNames.ts';
-import { lineNamed, nameOfLine } from '../imagePrompt/cleaners.ts';
+import { bibleLineOf, lineNamed, nameOfLine } from '../imagePrompt/cleaners.ts';
 import { voKeyForShot, voNeedsGen } from '../speech/recordings.ts';
 import { isNarrator } from '../speech/speakers.ts';
 import { castInPicture, speaksOf, taggedCast } from './presence.ts';
@@ -82,4 +82,11 @@ export function promptsNaming(project: Film, before: string, character: Characte
   const mayShow = (shot: Shot): boolean => (shot.characters.length ? taggedCast(project, shot).includes(character) : !isShared);
   const isOutdated = (shot: Shot): boolean => mayShow(shot) && speaksOf(shot.desc, before) && !speaksOf(shot.desc, character.name);
   return codesIn(project, boardShots(project).filter(isOutdated));
+}
+
+/** What the continuity bible goes on saying of somebody who is described otherwise now: shots without tags follow that. */
+export function bibleStillSays({ ai, characters }: Film, { name, description }: Character, before: string): string | undefined {
+  if (!description || description === before) return undefined;
+  const line = bibleLineOf(ai.image?.characterContext, name, characters.map((one) => one.name));
+  return line?.includes(description) ? undefined : line;
 }

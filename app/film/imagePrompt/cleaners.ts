@@ -89,8 +89,8 @@ export function dropBibleLinesFor(characterContext: unknown, names: readonly unk
     .trim();
 }
 
-/** Whether the continuity bible describes somebody out of a film's cast. */
-export function hasBibleLine(characterContext: unknown, name: string, everybody: readonly string[]): boolean {
+/** What the continuity bible says of somebody out of a film's cast. */
+export function bibleLineOf(characterContext: unknown, name: string, everybody: readonly string[]): string | undefined {
   const calls = callsOf(name, everybody);
-  return asText(characterContext).split('\n').some((line) => calls.includes(nameOfLine(line)));
+  return asText(characterContext).split('\n').find((line) => calls.includes(nameOfLine(line)))?.trim();
 }

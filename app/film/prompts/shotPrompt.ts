@@ -1,7 +1,7 @@
 import type { Character, Project, Shot } from '../../project/records.ts';
 import { moveToMotion } from '../../core/cameraVocab.ts';
 import { effectiveStylePrefix } from '../looks/filmLook.ts';
-import { hasBibleLine } from '../imagePrompt/cleaners.ts';
+import { bibleLineOf } from '../imagePrompt/cleaners.ts';
 import { buildPrompt, cameraLeadFor, type ImagePromptInput } from '../imagePrompt/index.ts';
 import { castInPicture, hasChosenCast, shiftedFormNames, speaksOf } from '../cast/presence.ts';
 import type { Reference } from './shotReferences.ts';
@@ -28,7 +28,7 @@ function filmAround(project: Project, shot: Shot, references: readonly Reference
   return {
     stylePrefix: effectiveStylePrefix(project, lookStyle),
     characterContext: bible,
-    characters: [...tagged, ...named.filter(({ name }) => !hasBibleLine(bible, name, everybody))],
+    characters: [...tagged, ...named.filter(({ name }) => !bibleLineOf(bible, name, everybody))],
     absentNames: project.characters.filter(isAbsent).map(({ name }) => name),
     castNames: everybody,
     animalForm: shiftedFormNames(project, shot),

@@ -1,5 +1,5 @@
 import { messageOf, refuse, type Refusal } from '../../core/answers.ts';
-import { dropCharacters, promptsNaming, renameCharacter } from '../../film/cast/castTags.ts';
+import { bibleStillSays, dropCharacters, promptsNaming, renameCharacter } from '../../film/cast/castTags.ts';
 import { takeIn } from '../../film/cast/joining.ts';
 import { changeVoices } from '../../film/speech/recordings.ts';
 import { changeProject, loadProject } from '../../project/projectFile/index.ts';
@@ -18,11 +18,12 @@ function put(project: LoadedProject, { id, name, ...wish }: CharacterWish): Save
   if (id) {
     const stored = characters.find((one) => one.id === id);
     if (!stored) return refuse(GONE);
-    const before = stored.name;
+    const { name: before, description: described } = stored;
     if (name !== undefined) renameCharacter(project, stored, name);
     Object.assign(stored, wish);
     const outdated = promptsNaming(project, before, stored);
-    return { ok: true, id, ...(outdated.length && { promptsWithOldName: outdated }) };
+    const stale = bibleStillSays(project, stored, described);
+    return { ok: true, id, ...(outdated.length && { promptsWithOldName: outdated }), ...(stale && { bibleStillSays: stale }) };
   }
   // What is left out gets its usual value with the next load.
   const newcomer = { ...wish, id: crypto.randomUUID().slice(0, 16), name } as Character;

@@ -11,6 +11,8 @@ export type SavedCharacter = Answer<{
   id: string;
   /** The shots whose words still have the name from before. */
   promptsWithOldName?: string[];
+  /** What the continuity bible says of them, if not the new description. */
+  bibleStillSays?: string;
 }>;
 
 export type AddedPhotos =

@@ -114,6 +114,7 @@ async function saveCharFromEditor(button: HTMLButtonElement): Promise<void> {
   if (saved.promptsWithOldName) {
     toast(`⚠ The prompts of these shots still have the old name: ${someOf(saved.promptsWithOldName)}. Put the new one there, or their pictures may show two people.`);
   }
+  if (saved.bibleStillSays) toast(`⚠ The continuity bible still says “${saved.bibleStillSays}”. Shots on which nobody is tagged follow that.`);
 }
 
 publish({ editChar, saveCharFromEditor });

@@ -50,6 +50,10 @@ export const PATTERNS: readonly (readonly [german: string, english: string])[] =
     '⚠ Den alten Namen haben noch die Texte von: {t}. Setze dort den neuen ein, sonst zeigen Bilder womöglich zwei Personen.',
     '⚠ These shots’ texts still have the old name: {t}. Put the new one there, or their images may show two people.',
   ],
+  [
+    '⚠ Die Continuity Bible (im WORKSPACE) sagt noch „{t}“. Danach richten sich Shots, bei denen niemand eingetragen ist.',
+    '⚠ The continuity bible (in the WORKSPACE) still says “{t}”. Shots on which nobody is tagged follow that.',
+  ],
   ['Bild {n} von {n} · {t}', 'Image {n} of {n} · {t}'],
   ['Clip {n} von {n} · {t}', 'Clip {n} of {n} · {t}'],
   ['Bild: {t}', 'Image: {t}'],
