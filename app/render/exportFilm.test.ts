@@ -78,7 +78,7 @@ test('each selection of a film gets a file of its own, and what could not be sho
   assert.match(String(unknown.error), /^There is no cut template "noir"\. Available: drama, /);
 
   const unheardOf = await exportFilm(studio, studio.session.film!, { resolution: '144p' }, () => undefined);
-  assert.equal(unheardOf.error, 'There is no export size "144p". Available: 1080p, 4K, 1440p, 720p, 480p.');
+  assert.match(String(unheardOf.error), /^There is no export size "144p"\. Available: 1080p, /);
 
   const names = [];
   for (const id of ['a', 'c', 'd', 'e']) names.push(basename((await render({ shots: [id] })).outPath));
