@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { filmOf, given } from '../../test/support/edits.ts';
 import { boardShots } from '../project/boardOrder.ts';
+import { SHOT_LIMITS } from '../project/normalForm/shotLimits.ts';
 import { applyBlockingEdits, applyMotionEdits, applyPromptEdits, applyShotStory, applyTitleEdits } from './texts.ts';
 
 const film = () =>
@@ -70,8 +71,9 @@ test('a film look comes and goes with the prompt', () => {
 
 test('a heading is one short line', () => {
   const project = film();
-  applyTitleEdits(project, { code: 'S05', title: ` Night \n train ${'x'.repeat(200)}` }, given());
-  assert.match(boardShots(project)[0]!.title!, /^Night train x{108}$/);
+  applyTitleEdits(project, { code: 'S05', title: ` Night \n train ${'x'.repeat(SHOT_LIMITS.title)}` }, given());
+  const title = boardShots(project)[0]!.title!;
+  assert.deepEqual([title.slice(0, 13), title.length], ['Night train x', SHOT_LIMITS.title]);
 });
 
 test("the author's words are cleared only by an empty text", () => {

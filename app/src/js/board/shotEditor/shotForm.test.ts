@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { voNeedsGen } from '../../../../film/speech/recordings.ts';
 import { repairShot } from '../../../../project/normalForm/shot.ts';
+import { SHOT_LIMITS } from '../../../../project/normalForm/shotLimits.ts';
 import type { Shot } from '../../../../project/records.ts';
 import type { ChosenMedia } from '../chooseMedia.ts';
 import { addedShot, editsOf, formOf, type ShotForm } from './shotForm.ts';
@@ -28,7 +29,7 @@ test('a saved form changes what was typed over and nothing else', () => {
 
   const cases: [typed: Partial<ShotForm>, expected: Partial<Shot>, shot?: Partial<Shot>][] = [
     [{ code: ' ', model: ' ' }, { code: '', model: '' }],
-    [{ title: ` ${'x'.repeat(130)}` }, { title: 'x'.repeat(120) }],
+    [{ title: ` ${'x'.repeat(SHOT_LIMITS.title + 9)}` }, { title: 'x'.repeat(SHOT_LIMITS.title) }],
     [{ title: ' ' }, { title: undefined }],
     [{ duration: '2.75' }, { duration: 2.75 }],
     [{ duration: '' }, { duration: 3 }],
