@@ -78,6 +78,20 @@ const CASES: Readonly<Record<string, [film: string, steps: Step[], expected: str
   'once it is deleted, none of its shots speaks': [
     'A=:2 B=:2 C:2', [merge, (edit, { shots }) => remove(edit, ids('beat'), shots), 'A=:2 B=:2 C:2'], 'clip-A 0-3 clip-B 3-6 clip-C 6-9 | voice-C 6-8',
   ],
+  'what an insert says in a beat is spoken with it': [
+    'A=:2 B=:2 C=:2>A D=:2', [merge, (edit) => ({ ...edit, audioTracks: edit.audioTracks.map((sound) => ({ ...sound, id: sound.voText })) })],
+    'clip-A 0-5 clip-B 5-8 clip-D 8-11 / clip-C 2.5-5 | A speaks. C speaks. B speaks. D speaks. 0-5',
+  ],
+  'a cut by a style hides nothing behind a shot that was lifted': [
+    'A B C', [(edit) => move(edit, { ids: ids('B'), by: 0.5, up: 1 }), cutBy('action')], 'clip-A 0-2.33 clip-C 4.83-7.46 / clip-B 2.33-5.33',
+  ],
+  'after a reset, inserts lie over their pictures again': [
+    'A B C>B D', [(edit) => changeClips(edit, ids('A'), (clip) => ({ ...clip, duration: 1 })), (edit) => changeClips(edit, ids('B'), (clip) => ({ ...clip, duration: 2 })), reset],
+    'clip-A 0-3 clip-B 3-6 clip-D 6-9 / clip-C 4.5-6',
+  ],
+  'music of more than ten minutes is dragged in one go': [
+    'A400 B400 C400', [music(1300), (edit) => move(edit, { ids: ids('n2'), by: 5 })], 'clip-A 0-400 clip-B 400-800 clip-C 800-1200 | n1 5-605 n2 605-1205 n3 1205-1305',
+  ],
   'long music goes on without a jump when a shot before its join is deleted': ['A400 B400 C400', [music(1100), (edit) => remove(edit, ids('A'))], 'clip-B 0-400 clip-C 400-800 | n1 0-600 n2 600-1100'],
 };
 

@@ -156,6 +156,7 @@ test('one recording takes the place of the lines of a beat', () => {
   const edit = layVoices(editOf({ clips: 'A 0-3 B 3-6 C 6-9' }), shots, () => 2);
   const [beat, ...others] = spokenBeats(edit, shots);
   assert.deepEqual([beat!.text, beat!.speaker, others], ['A speaks. B speaks.', 'Mara', []]);
+  assert.deepEqual(spokenBeats(layVoices(editOf({ clips: 'A 0-3 C 3-6 B 6-9' }), shots, () => 2), shots), [], 'it would be spoken over C');
   const subtitled: Edit = { ...edit, subtitles: cuesFromVoices(edit, shots, numbering()) };
   const merged = mergeBeat(edit, beat!, 'beat.mp3', 5, shots, () => 'beat');
   assert.equal(writtenEdit(merged), 'A 0-3 B 3-6 C 6-9 | beat 0-5 voice-C 6-8');

@@ -38,6 +38,10 @@ const CASES: Readonly<Record<string, [change: (edit: Edit) => Edit, expected: st
     (edit) => move(edit, { ids: ids('A'), by: 9 }),
     'B 0-3 C 3-6 A 6-9 / X 4-5 | music 0-9 b 0.5-2 c 3-5 a 6-8 rain 7-9 | one 0.5-2 two 3-4',
   ],
+  'dropped two frames beside a cut, it is meant to lie there': [
+    (edit) => move(edit, { ids: ids('A'), by: 6.08 }),
+    'B 0-3 A 3-6 C 6-9 / X 4-5 | music 0-9 b 0.5-2 a 3-5 c 6-8 rain 7-9 | one 0.5-2 two 6-7',
+  ],
   'dropped on another clip, it cuts that one short': [
     (edit) => move(edit, { ids: ids('C'), by: -1 }),
     'A 0-3 B 3-5 C 5-8 / X 4-5 | a 0-2 music 0-9 b 3.5-5 c 5-7 rain 7-9 | one 3.5-5 two 5-6',
@@ -163,5 +167,7 @@ test('copies are put in where the playhead stands, and everything later makes ro
   const pasted = (names: string[], time: number): string => writtenEdit(paste(film(), copyOf(film(), ids(...names)), time, numbering()).edit);
   assert.equal(pasted(['A'], 6), 'A 0-3 B 3-6 n1 6-9 C 9-12 / X 4-5 | a 0-2 music 0-9 b 3.5-5 c 9-11 rain 10-12 | one 3.5-5 two 9-10');
   assert.equal(pasted(['A'], 4), 'A 0-3 B 3-4 n1 4-7 n2 7-9 C 9-12 / X 4-5 | a 0-2 music 0-9 b 3.5-5 c 9-11 rain 10-12 | one 3.5-5 two 9-10');
+  // Music is heard a moment longer than the last picture is seen, and would leave a black frame.
+  assert.equal(pasted(['A'], 9.04).split(' / ')[0], 'A 0-3 B 3-6 C 6-9 n1 9-12');
   assert.equal(pasted(['X', 'music'], 4), 'A 0-3 B 3-6 C 6-9 / X 4-5 n2 8-9 | a 0-2 music 0-9 b 3.5-5 n1 4-13 c 6-8 rain 7-9 | one 3.5-5 two 6-7');
 });

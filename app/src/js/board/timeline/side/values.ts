@@ -1,5 +1,5 @@
 import type { SubtitleCue } from '../../../../../project/records.ts';
-import { changeClips, changeCues, changeSounds, move, trim } from '../model/changes.ts';
+import { changeClips, changeCues, changeSounds, move, trim, withPieces } from '../model/changes.ts';
 import { withLength, withSpeed, type Clip, type Edit, type Sound } from '../model/clips.ts';
 import { withFade } from '../model/fades.ts';
 
@@ -33,7 +33,7 @@ export function setSound(sound: Sound, name: string, text: string): (edit: Edit)
   if (Number.isNaN(value)) return (edit) => edit;
   if (name === 'start') return (edit) => move(edit, { ids, by: value - sound.startTime });
   if (name === 'length') return (edit) => trim(edit, sound.id, 'end', value - sound.duration);
-  if (name === 'gain') return (edit) => changeSounds(edit, ids, (one) => ({ ...one, gain: Math.min(4, Math.max(0, value / 100)) }));
+  if (name === 'gain') return (edit) => changeSounds(edit, withPieces(edit, ids), (one) => ({ ...one, gain: Math.min(4, Math.max(0, value / 100)) }));
   const side = name === 'in' ? 'in' : 'out';
   return (edit) => changeSounds(edit, ids, (one) => ({ ...one, volumeKeyframes: withFade(one.volumeKeyframes, one.duration, side, value) }));
 }
