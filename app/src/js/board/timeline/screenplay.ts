@@ -113,7 +113,7 @@ async function narrate(): Promise<void> {
       ? { title: `Speak all ${there} block(s) of narration anew?`, message: `They are on the AUDIO lane already. The new recordings take their place. ${SPENDS}`, yes: 'Speak anew' }
       : {
           title: `Speak ${missing.length} block(s) of narration?`,
-          message: `${earlier.some(Boolean) ? 'The AUDIO lane has the others already. What it has in another voice is replaced.' : 'They are laid on the AUDIO lane from the playhead on.'} ${SPENDS}${silent}`,
+          message: `${earlier.some(Boolean) ? 'The AUDIO lane has the others already. What it has in another voice, or in earlier words, is replaced.' : 'They are laid on the AUDIO lane from the playhead on.'} ${SPENDS}${silent}`,
           yes: 'Generate',
         },
   );
@@ -132,13 +132,16 @@ async function narrate(): Promise<void> {
     step = record('Narration from the screenplay', (edit) => (
       replaced && edit.audioTracks.some((sound) => sound.src === replaced)
         ? heardOut(edit, narrateAnew(edit, blocks, made, replaced))
-        : layNarration(edit, blocks, made, start, uid)
+        : layNarration(edit, blocks, block, made, start, uid)
     ), step);
   };
   const answer = await recording(() => api.generateNarration({ scriptText: text, only: isAnew ? undefined : missing }));
   onSpoken = undefined;
   endWork();
-  if (!answer.ok) return toast(`NARRATION ERROR: ${answer.error}${laid ? ` · ${laid} block(s) are on the timeline` : ''}`);
+  if (!answer.ok) {
+    const kept = laid ? ` · ${laid} block(s) are on the timeline` : '';
+    return toast('cancelled' in answer && answer.cancelled ? `■ Narration stopped${kept}` : `NARRATION ERROR: ${answer.error}${kept}`);
+  }
   const failed = answer.blocks.find((block) => 'error' in block);
   closeSheet();
   toast(failed ? `⚠ ${laid} of ${answer.total} blocks spoken: ${withAdvice(failed.error)}` : `✓ ${laid} block(s) of narration on the AUDIO lane`, 6000);

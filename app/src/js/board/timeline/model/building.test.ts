@@ -188,7 +188,7 @@ test('one recording takes the place of the lines of a beat', () => {
 test('a narration is laid block by block, and what is spoken anew takes its place', () => {
   const blocks = ['No.', 'The sea was calm.', 'No.'].map((text) => ({ text, voiceId: 'narrator' }));
   const lay = (edit: Edit, block: number, voiceId = 'narrator'): Edit =>
-    layNarration(edit, blocks, { src: `${block}.mp3`, duration: 2, voText: blocks[block]!.text, voiceId }, 5, () => `n${block}`);
+    layNarration(edit, blocks, block, { src: `${block}.mp3`, duration: 2, voText: blocks[block]!.text, voiceId }, 5, () => `n${block}`);
   const missing = (edit: Edit): number[] => recordingsOf(edit, blocks).flatMap((found, block) => (found?.isInVoice ? [] : [block]));
   const begun = lay(editOf({ clips: 'A 0-9', sounds: 'a 0-2 music 0-9' }), 0);
   assert.deepEqual([missing(begun), writtenEdit(begun)], [[1, 2], 'A 0-9 | a 0-2 music 0-9 n0 5-7']);
@@ -196,8 +196,10 @@ test('a narration is laid block by block, and what is spoken anew takes its plac
   assert.deepEqual([missing(whole), writtenEdit(whole)], [[], 'A 0-9 | a 0-2 music 0-9 n0 5-6 n1 6-7 n1 7-9 n2 9-11']);
   const anew = narrateAnew(whole, blocks, { src: 'again.mp3', duration: 3, voText: 'No.', voiceId: 'narrator' }, '0.mp3');
   assert.equal(writtenEdit(anew), 'A 0-9 | a 0-2 music 0-9 n0 5-8 n1 8-10 n2 10-12');
-  const recast = recordingsOf(anew, blocks.map(({ text }) => ({ text, voiceId: 'another' })));
+  const recast = recordingsOf(anew, ['No.', 'The sea was wild.', 'No.'].map((text) => ({ text, voiceId: 'another' })));
   assert.deepEqual(recast, ['again.mp3', '1.mp3', '2.mp3'].map((src) => ({ src, isInVoice: false })));
+  // One that failed at first comes between the others.
+  assert.equal(writtenEdit(lay(lay(begun, 2), 1)), 'A 0-9 | a 0-2 music 0-9 n0 5-7 n1 7-9 n2 9-11');
 });
 
 test('subtitles last as long as what is heard', () => {

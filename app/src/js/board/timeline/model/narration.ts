@@ -1,4 +1,4 @@
-import { inTime, lastEnd, type Edit, type Sound } from './clips.ts';
+import { inTime, lastEnd, NEAR, type Edit, type Sound } from './clips.ts';
 import { withSounds } from './mainTrack.ts';
 import { isSameText, laySounds } from './voices.ts';
 
@@ -8,19 +8,31 @@ export type Block = { text: string; voiceId: string };
 
 type Found = { src: string; isInVoice: boolean };
 
-/** The recording of each block, also one in another voice than its own; nothing where its words are still to be spoken. */
+const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+
+/** Whether two texts have most of their words in common, as a sentence has with what it was before it was corrected. */
+function isReworded(one: string, other: string): boolean {
+  const [words, left] = [wordsOf(one), wordsOf(other)];
+  const most = Math.max(words.length, left.length);
+  const shared = words.filter((word) => left.includes(word) && left.splice(left.indexOf(word), 1));
+  return shared.length * 2 > most;
+}
+
+/** The recording of each block, also one in another voice or in earlier words; nothing where it is still to be spoken. */
 export function recordingsOf({ audioTracks }: Edit, blocks: readonly Block[]): (Found | undefined)[] {
   const narrated = inTime(audioTracks).filter(({ src, shotId, beatId, voText }) => src && voText && !shotId && !beatId);
   // What was cut in pieces is one recording. Two blocks may say the same.
   const left = new Map(narrated.map((sound) => [sound.src, sound]));
-  const take = ({ text, voiceId }: Block, isInVoice: boolean): Found | undefined => {
-    const own = [...left.values()].find((sound) => isSameText(sound.voText, text) && (!isInVoice || sound.voiceId === voiceId));
-    if (!own) return undefined;
-    left.delete(own.src);
-    return { src: own.src, isInVoice };
-  };
-  const inVoice = blocks.map((block) => take(block, true));
-  return blocks.map((block, i) => inVoice[i] ?? take(block, false));
+  const isOwn: ((block: Block, sound: Sound) => boolean)[] = [
+    ({ text, voiceId }, sound) => isSameText(sound.voText, text) && sound.voiceId === voiceId,
+    ({ text }, sound) => isSameText(sound.voText, text),
+    ({ text }, sound) => isReworded(sound.voText, text),
+  ];
+  return isOwn.reduce<(Found | undefined)[]>((found, fits, pass) => blocks.map((block, i) => {
+    const own = found[i] ? undefined : [...left.values()].find((sound) => fits(block, sound));
+    if (own) left.delete(own.src);
+    return own ? { src: own.src, isInVoice: !pass } : found[i];
+  }), []);
 }
 
 const isOf = (edit: Edit, blocks: readonly Block[]): ((sound: Sound) => boolean) => {
@@ -30,9 +42,19 @@ const isOf = (edit: Edit, blocks: readonly Block[]): ((sound: Sound) => boolean)
 
 export type Recording = Pick<Sound, 'src' | 'duration' | 'voText' | 'voiceId'>;
 
-/** Lays a recording behind the last one of its narration, or where that begins. */
-export function layNarration(edit: Edit, blocks: readonly Block[], made: Recording, start: number, newId: () => string): Edit {
-  return laySounds(edit, lastEnd(edit.audioTracks.filter(isOf(edit, blocks))) || start, [made], newId);
+/**
+ * Lays the recording of a block behind the one before it, or where the narration begins. What is there already of what
+ * comes after it waits.
+ */
+export function layNarration(edit: Edit, blocks: readonly Block[], block: number, made: Recording, start: number, newId: () => string): Edit {
+  const found = recordingsOf(edit, blocks);
+  const piecesOf = (one?: Found): Sound[] => (one ? inTime(edit.audioTracks.filter(({ src }) => src === one.src)) : []);
+  const [before, after] = [found.slice(0, block).findLast(Boolean), found.slice(block + 1).find(Boolean)];
+  const at = lastEnd(piecesOf(before)) || piecesOf(after)[0]?.startTime || start;
+  const later = new Set(found.slice(block + 1).flatMap(piecesOf).filter(({ startTime }) => startTime > at - NEAR));
+  const by = Math.max(0, at + made.duration - Math.min(...[...later].map(({ startTime }) => startTime)));
+  const waiting = by && later.size ? withSounds(edit, (sound) => (later.has(sound) ? { ...sound, startTime: sound.startTime + by } : sound)) : edit;
+  return laySounds(waiting, at, [made], newId);
 }
 
 /** Puts a recording in the place of an earlier one, whole; what is narrated after it keeps its distance. */
