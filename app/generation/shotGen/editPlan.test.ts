@@ -20,7 +20,7 @@ test('an edit is made by the model that was named or the film’s own, as long a
     [filmWith('gone'), ['fal'], '', 'fal:uni-1 gone'],
     [seedream, ['fal'], '', 'fal:uni-1 unpaid'],
     [seedream, ['atlas'], 'Imagen 4', 'model "imagen4" cannot edit an existing picture'],
-    [filmWith(''), ['atlas'], 'nobody', 'unknown model: nobody'],
+    [filmWith(''), ['atlas'], 'nobody', 'No image model matches "nobody". Call list_models, then pass an exact key.'],
     [seedream, ['freepik'], '', 'no edit-capable image model is available'],
   ];
   for (const [film, providers, named, told] of cases) {

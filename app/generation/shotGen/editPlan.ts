@@ -46,7 +46,7 @@ type Choice = { ok: true; model: ImageModelEntry; source: EditSource; note: stri
 function chooseEditModel(film: Project, models: Models, wish: Wish): Choice | Refusal {
   if (!models.some(istEditModell)) return refuse('no edit-capable image model is available — it needs a provider key (Settings → API Keys)');
   const agent = modelForAgent(models, film, wish);
-  if (!agent) return refuse(`unknown model: ${wish.named}`);
+  if (!agent) return refuse(`No image model matches "${wish.named}". Call list_models, then pass an exact key.`);
   const { model: asked, refKey, isNamed, source, note } = agent;
   const model = modelForStill({ models, wanted: [asked.key], refKey, withPictures: true, mayLeaveFamily: !isNamed })!;
   if (!istEditModell(model)) {

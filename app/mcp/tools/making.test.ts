@@ -45,6 +45,12 @@ test('stills: nothing is ordered unconfirmed, and the cap stops the run before t
   assert.deepEqual([plan.dryRun, plan.shots, plan.withinCap, providers.asked.length], [true, 4, false, 0]);
   assert.deepEqual((await call('estimate', { op: 'image', modelKey: MODEL })).estCost, 0.13);
 
+  // Long clips cost more.
+  const long = SHOTS.map((shot, index) => ({ ...shot, src: index ? 'a.jpg' : '', duration: 15 }));
+  const film = await atWork(t, long);
+  const order = { modelKey: 'seedance-2-i2v' };
+  assert.deepEqual([(await film.call('estimate', { op: 'video', ...order })).estCost, (await film.call('generate_video', order)).estCost], [10.8, 10.8]);
+
   const ran = await call('generate_image', { modelKey: MODEL, confirm: true });
   assert.deepEqual([ran.generated, ran.failed, ran.spentThisSession, providers.orders.length], [2, 0, 0.06, 2], JSON.stringify(ran));
   assert.match(String(ran.stoppedAtSpendCap), /^STOPPED at shot S03 — .* \(0\.07\) .* 2 shot\(s\) NOT generated\. Raise ZEMRO_MCP_SPEND_CAP and re-run to continue\.$/);

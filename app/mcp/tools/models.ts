@@ -2,23 +2,46 @@ import { z } from 'zod';
 import { hundredths } from '../../core/rounding.ts';
 import { isEmpty } from '../../film/shots/paidWork.ts';
 import { shownBy } from '../../generation/shotGen/history.ts';
+import { sumOf } from '../../generation/runs/client.ts';
+import { planClips } from '../../generation/runs/clips.ts';
+import { planStills } from '../../generation/runs/stills.ts';
 import { creditPerChar, estimateCost } from '../../generation/voices/lines.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
+import type { Project, Shot } from '../../project/records.ts';
 import { allModels, allVideoModels, videoAdapterIds } from '../../providers/index.ts';
-import { imagePrice } from '../../providers/prices.ts';
+import { modelOf } from '../../providers/modelChoice.ts';
+import { clipPrice, imagePrice } from '../../providers/prices.ts';
 import type { VideoModelEntry } from '../../providers/types.ts';
 import { configuredProviderIds, configuredServices, loadProviderKey } from '../../settings/keyVault.ts';
 import type { Machine } from '../../studio.ts';
 import { keepPlan } from '../paidRun.ts';
 import { needsImage, needsVideo, needsVoice, resolveScope, scopeSchema } from '../scope.ts';
-import { budgetTold, dryRunPlan, unitCostFor, usualClipPrice } from '../spending.ts';
-import { tool } from '../tool.ts';
+import { budgetTold, dryRunPlan, unitCostFor, usualClipPrice, type PaidKind } from '../spending.ts';
+import { tool, type FilmCall } from '../tool.ts';
 
 /** What can be generated with, what a run would cost, and what was spent. Nothing here spends. */
 
 /** The services of clips that can be ordered from; the first one sells them to whoever has its key for pictures. */
 const clipModels = (machine: Machine): VideoModelEntry[] =>
   allVideoModels(videoAdapterIds().filter((id) => id === 'atlas' || loadProviderKey(machine, id)));
+
+type Priced = { shot: Shot; price: number }[];
+
+/** What each of these shots will cost with a model: clips by their lengths, stills by who can see their references. */
+async function priced({ film: { folder }, machine }: FilmCall, proj: Project, wanted: readonly Shot[], op: PaidKind, modelKey: string): Promise<Priced> {
+  if (op === 'video') {
+    const { def: model } = unitCostFor(op, modelKey);
+    const possible = wanted.filter(({ src }) => src || model.mode === 't2v');
+    const { orders } = await planClips(machine, { folder, proj }, possible, model, { modelKey });
+    return orders.map(({ shot, seconds }) => ({ shot, price: clipPrice(model, seconds) }));
+  }
+  const models = allModels();
+  const model = modelOf(models, modelKey);
+  // Films may hold one that is listed no more.
+  if (!model) return wanted.filter((shot) => !isEmpty(shot)).map((shot) => ({ shot, price: unitCostFor(op, modelKey).cost }));
+  const { orders } = await planStills(folder, proj, wanted, { models, model });
+  return orders.map((order) => ({ shot: order.shot, price: imagePrice(order.model) }));
+}
 
 export const modelTools = [
   tool('zemro_list_models', {
@@ -95,12 +118,14 @@ export const modelTools = [
         };
       }
       if (!modelKey) return { error: `modelKey is required for ${op} — call zemro_list_models.` };
-      const { def, cost } = unitCostFor(op, modelKey);
-      const shots = resolveScope(project, scope, op === 'image' ? needsImage : needsVideo).filter((shot) => op === 'video' || !isEmpty(shot));
-      keepPlan(call, shots.map(shownBy));
-      const plan = dryRunPlan(purse, project, op, shots, { unit: cost }, { model: modelKey, modelLabel: def.label });
-      const exact = `Without confirm, zemro_generate_${op} tells the exact plan: the film’s own model, ${op === 'image' ? 'and what it sees' : 'the length of each clip, and the shots that lack a still'}.`;
-      return { ...plan, note: `Estimate only — nothing was generated. ${exact}` };
+      const { def } = unitCostFor(op, modelKey);
+      const wanted = resolveScope(project, scope, op === 'image' ? needsImage : needsVideo);
+      keepPlan(call, wanted.map(shownBy));
+      const each = await priced(call, project, wanted, op, modelKey);
+      const prices = each.map(({ price }) => price);
+      const price = { unit: Math.max(0, ...prices), total: sumOf(prices) };
+      const plan = dryRunPlan(purse, project, op, each.map(({ shot }) => shot), price, { model: modelKey, modelLabel: def.label });
+      return { ...plan, note: `Estimate only — nothing was generated. Without confirm, zemro_generate_${op} tells the exact plan, with the film’s own model and what is left out.` };
     },
   }),
 
