@@ -94,7 +94,7 @@ export const MAKING_TOOLS = [
       'For trimming single frames by hand, colour grading, ducking or a soft subtitle track, the Editing panel is the place: say so rather than claiming that it cannot be done.',
     ],
     {
-      resolution: oneOf(EXPORT_SIZES, `Default "${USUAL_EXPORT}". The fewest lines for a quick rough cut.`),
+      resolution: oneOf(EXPORT_SIZES, `Default "${USUAL_EXPORT}". The smallest does for a quick rough cut.`),
       subtitles: yesNo('Burn subtitles from the spoken lines into the picture. Default true; false for a clean frame.'),
       cutTemplate: oneOf(CUT_TEMPLATE_KEYS, 'The cut rhythm. Leave it out to use the film’s own, or "uniform" when it has none; "uniform" keeps every shot at its length, but for spoken ones, which follow their line unless their length was set. Pick it from what the user asks for ("schneid es wie einen Actionfilm" is action). It changes shot lengths and how the joins are made.'),
       act: text('Cut only one act: a number the way a person counts, e.g. "2", or the act’s title. Leave it out to cut the whole film.'),
