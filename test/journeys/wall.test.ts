@@ -141,9 +141,6 @@ test('a sheet that cannot be saved keeps what was typed, and only what was chang
   await until('the text is gone', async () => !(await descNow()));
   await page.waitForSelector('#sheet', { hidden: true });
   await page.click('[data-click=openShotSheet]');
-  // An empty text is typed into at once, and has steps of its own.
-  await page.waitForSelector('#sh-desc:focus');
-  await press('Tab');
   await writeOutside(([first]) => (first!.duration = 7.5));
   await press('Control+z');
   await until('the text is back', async () => (await descNow()) === desc);
