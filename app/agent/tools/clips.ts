@@ -26,7 +26,8 @@ function chooseModel(studio: Studio, wanted: string, isAble: (model: VideoModelE
   const offered = videoAdapterIdsForUser(studio);
   const preferred = [named, 'atlas'].find((id) => offered.includes(id)) ?? offered[0];
   if (!wanted) return videoKeyForConfigured(studio, usual, preferred);
-  return pickVideoModel(allVideoModels(offered), wanted, preferred, isAble) || (videoModelDefForKey(wanted)?.mode === 'i2v' ? wanted : '');
+  // One that nobody has a key for is refused by its name.
+  return pickVideoModel(allVideoModels(offered), wanted, preferred, isAble) || pickVideoModel(allVideoModels(), wanted);
 }
 
 const AFTER_FAILURES =
@@ -68,7 +69,7 @@ export const generateVideos = inFilm(async (input, proj, turn, studio) => {
     });
   }
   if (!loadProviderKey(studio, provider.id)) {
-    return answer({ error: `No ${provider.label} video key is set. Ask the user to add it in Settings → API Keys.` });
+    return answer({ error: `${model.label} needs a key for ${provider.label}, and there is none. Ask the user to add it in Settings → API Keys.` });
   }
 
   if (!targets.size) {

@@ -15,7 +15,7 @@ import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
 import { leaveProject } from '../../session.ts';
-import { saveApiKey } from '../../settings/keyVault.ts';
+import { saveApiKey, saveProviderKey } from '../../settings/keyVault.ts';
 import type { PaidAction, ToolResult } from '../types.ts';
 import type { PaidToolName } from '../toolTable.ts';
 import { PAID_TOOLS } from './index.ts';
@@ -201,6 +201,9 @@ test('clips are as long as their shots need, in a form the model has, and go by 
   assert.deepEqual(providers.orders.map(({ input }) => String(input.prompt).slice(0, 9)), ['The water', 'Ann turns']);
   assert.equal(models.asked.length, 1);
   assert.equal((await now()).budget.total.toFixed(2), Number(result.cost).toFixed(2));
+
+  saveProviderKey(studio, 'atlas', '');
+  assert.match(String((await refusal('generate_videos', { model: 'Veo' })).error), /^Veo 3\.1 .* needs a key for Atlas Cloud/);
 });
 
 test('whoever names shots hears which were made, by which model, and for which nothing was ordered', async (t) => {
