@@ -5,6 +5,7 @@ import { genLog } from '../../generation/genLog.ts';
 import { planStills, runStills } from '../../generation/runs/stills.ts';
 import { arrivalNotes } from '../../generation/runs/troubles.ts';
 import { shownBy } from '../../generation/shotGen/history.ts';
+import { byPerson } from '../../generation/shotGen/orders.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import type { Shot } from '../../project/records.ts';
 import { shotNames } from '../../project/shotNames.ts';
@@ -146,6 +147,6 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
   // With nothing to pay for there is nothing to agree to.
   if (!ordered.length) return answer(await run());
   const modelSource = plan.model.family === model.family || source === 'unpaid' || source === 'gone' ? source : 'sees-pictures';
-  const card = { scope, count: ordered.length, estCost: plan.cost, model: plan.model.key, makers: plan.makers, modelSource, modelNote, unseen: plan.unseen.length };
+  const card = { scope, count: ordered.length, estCost: plan.cost, model: plan.model.key, makers: plan.makers, modelSource, modelNote, unseen: plan.unseen.length, untagged: byPerson(plan.orders, ({ untagged }) => untagged).map(([name]) => name) };
   return { confirm: { kind: 'images', shotIds: ordered, card, run } };
 });

@@ -89,6 +89,15 @@ test('a plan names the shots whose references its model doesn’t see', async (t
   assert.deepEqual([plan.referencesNotSent, providers.asked.length], [['S01'], 0], JSON.stringify(plan));
 });
 
+test('a plan names whose photos stay out of shots that speak of them, until they are tagged there', async (t) => {
+  const characters = [{ id: 'ann', name: 'Ann', references: ['a.jpg'] }, { id: 'tom', name: 'Tom' }];
+  const { call } = await atWork(t, [{ ...SHOTS[0], desc: 'Ann looks at Tom' }, SHOTS[1]!], { characters });
+  const plan = await call('generate_image', { modelKey: MODEL });
+  assert.deepEqual(plan.untagged, [{ name: 'Ann', shots: ['S01'] }]);
+  await call('set_shot_characters', { shot: 'S01', characters: ['Ann', 'Tom'] });
+  assert.equal((await call('generate_image', { modelKey: MODEL })).untagged, undefined);
+});
+
 test('a film begun with a model that has no key is made with one that has, in its own shape and without its empty shots', async (t) => {
   const anchor = { key: MODEL, refKey: 'seedream-v5-edit', family: 'seedream', by: 'seed' };
   const film = { ai: { image: { modelAnchor: anchor } }, workspace: { aspect: '916' } };

@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { NOTHING_TO_DRAW } from '../../film/shots/paidWork.ts';
 import { planStills, runStills } from '../../generation/runs/stills.ts';
+import { byPerson } from '../../generation/shotGen/orders.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import { codesIn } from '../../project/shotNames.ts';
 import { modelForAgent } from '../../providers/agentModel.ts';
@@ -39,6 +40,7 @@ export const stillTools = [
       const wanted = resolveScope(project, scope, needsImage);
       const plan = await planStills(film.folder, project, wanted, { models, model, refModel, mayLeaveFamily: !isNamed, size, lookStyle: look });
       const shots = plan.orders.map(({ shot }) => shot);
+      const untagged = byPerson(plan.orders, (order) => order.untagged);
       const extras = {
         ...(Object.keys(plan.makers).length > 1 && { shotsByModel: plan.makers }),
         ...(modelNote && { modelNote }),
@@ -46,6 +48,10 @@ export const stillTools = [
         ...(plan.unseen.length && {
           referencesNotSent: codesIn(project, plan.unseen),
           referencesNote: 'No model of this order sees pictures, so the references of these shots and the photos of their cast stay out. Tell the user before you confirm.',
+        }),
+        ...(untagged.length && {
+          untagged: untagged.map(([name, own]) => ({ name, shots: codesIn(project, own.map(({ shot }) => shot)) })),
+          untaggedNote: 'The words of these shots name people who are not tagged there, so no photo of them goes along. Tag whoever is seen (zemro_set_shot_characters, free) before you confirm.',
         }),
       };
       const price = { unit: Math.max(imagePrice(plan.model), ...plan.orders.map((order) => imagePrice(order.model))), total: plan.price };

@@ -17,6 +17,11 @@ test('a card names all that a click buys, and shows no amount of money', () => {
       `The agent wants to generate <b>2</b> images. ${price}`,
       'Model: flux — it is shown no pictures: the references and the cast’s photos of 1 shot stay out',
     ],
+    [
+      { tool: 'generate_images', count: 2, model: 'flux', untagged: ['Mara', 'Tom'] },
+      `The agent wants to generate <b>2</b> images. ${price}`,
+      'Model: flux · No photo of Mara, Tom goes along where nobody has tagged them',
+    ],
     [{ tool: 'generate_images', count: 3, model: 'flux', makers: { flux: 2, edit: 1 } }, `The agent wants to generate <b>3</b> images. ${price}`, 'Model: flux · 1 by edit'],
     [{ tool: 'generate_images', count: 1, model: 'flux', modelSource: 'unpaid' }, `The agent wants to generate <b>1</b> image. ${price}`, "Model: flux — NOT the film's anchored model, for which there is no key"],
     [{ tool: 'generate_videos', count: 2, model: 'veo', seconds: '4–8', resolution: '4k', ratio: undefined }, `The agent wants to generate <b>2</b> videos. ${price}`, 'Model: veo · 4–8 s · 4k'],

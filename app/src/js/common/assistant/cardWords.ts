@@ -1,4 +1,4 @@
-import { count as counted } from '../../../../core/count.ts';
+import { count as counted, someOf } from '../../../../core/count.ts';
 import { html, type Markup } from '../../../../core/escape.ts';
 import { asText, isDict, nonEmptyTexts, readNumber, type Dict } from '../../../../core/values.ts';
 
@@ -61,6 +61,12 @@ function unseenTold(unseen: unknown): string {
   return shots ? ` — it is shown no pictures: the references and the cast’s photos of ${counted(shots, 'shot')} stay out` : '';
 }
 
+/** Their photos would have gone along, had somebody said that they are there. */
+function untaggedTold(untagged: unknown): string {
+  const names = nonEmptyTexts(untagged);
+  return names.length ? ` · No photo of ${someOf(names, 4)} goes along where nobody has tagged them` : '';
+}
+
 /** Shots with references are often made by another model, which costs something else. */
 function othersTold({ model, makers }: Dict): string {
   const others = isDict(makers) ? Object.entries(makers).filter(([key]) => key !== model) : [];
@@ -91,7 +97,7 @@ export function cardWords(card: Dict): CardWords {
   const [one, many] = Object.hasOwn(NOUNS, name) ? NOUNS[name]! : ['item', 'items'];
   return {
     question: html`The agent wants to generate <b>${count}</b> ${count === 1 ? one : many}${whose && `: ${whose}`}. ${PRICE}`,
-    details: model ? `Model: ${asText(model)}${own(HERKUNFT, modelSource)}${othersTold(card)}${unseenTold(card.unseen)}${clipTold(card)}` : '',
+    details: model ? `Model: ${asText(model)}${own(HERKUNFT, modelSource)}${othersTold(card)}${unseenTold(card.unseen)}${untaggedTold(card.untagged)}${clipTold(card)}` : '',
     isOddModel: ['agent', 'unpaid', 'gone'].includes(asText(modelSource)),
   };
 }
