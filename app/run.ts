@@ -34,7 +34,7 @@ export async function runStudio({ folders, build, services, pace, userData, lock
   catchCrashes(userData, version);
   const desktop = await openPlatform();
   const focusPage = (): void => shown.window?.focus();
-  const dialogs = noticingChoices(returningFocus(desktop.dialogs, focusPage), (paths) => rememberShares(studio, paths));
+  const dialogs = noticingChoices(returningFocus(desktop.dialogs, focusPage, (isOpen) => studio.send('dialog:open', { isOpen })), (paths) => rememberShares(studio, paths));
   const platform = { ...desktop, dialogs };
 
   const session = newSessionState();

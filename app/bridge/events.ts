@@ -31,6 +31,8 @@ export type EventPayloads = {
   'agent:event': AgentEvent;
   /** What is under way on the open film; `ended` is for work whose answer no page awaits. */
   'jobs:changed': { now: Listed[]; ended?: Ended };
+  /** Whether one of the system's file dialogs is open, perhaps behind the window. */
+  'dialog:open': { isOpen: boolean };
   'update:status': { kind: 'available' } & AvailableUpdate;
   'app:flushSave': undefined;
 };
@@ -58,6 +60,7 @@ export const EVENTS = Object.freeze({
   onVoProgress: 'audio:voProgress',
   onAgentEvent: 'agent:event',
   onJobsChanged: 'jobs:changed',
+  onFileDialog: 'dialog:open',
   onUpdateStatus: 'update:status',
   onFlushSave: 'app:flushSave',
 } as const satisfies Record<string, EventChannel>);

@@ -13,6 +13,7 @@ type ShellMember =
   | 'navigate'
   | 'getAppVersion'
   | 'refocus'
+  | 'dismissFileDialog'
   | 'openExternal'
   | 'openProjectFolder'
   | 'listCrashLogs'
@@ -33,6 +34,8 @@ export const shellHandlers = (studio: Studio): Handlers<ShellMember> => ({
     studio.focusPage();
     return true;
   },
+
+  dismissFileDialog: () => studio.platform.dialogs.dismiss(),
 
   async openExternal(url) {
     if (typeof url !== 'string') return refuse('Invalid URL');

@@ -72,6 +72,7 @@ await startStudio({
       openFolders: dialog('openFolders'),
       saveFile: dialog('saveFile'),
       message: dialog('message'),
+      dismiss: () => tell({ dismiss: true }),
     },
     openPath: async (path) => {
       tell({ opened: path });

@@ -17,7 +17,7 @@ export type Setting = {
 export type DialogCall = { dialog: 'openFiles' | 'openFolder' | 'openFolders' | 'saveFile' | 'message'; question: Record<string, unknown> };
 
 /** From the application to the test. */
-export type FromApp = { ask: number; call: DialogCall } | { opened: string } | { relaunch: true };
+export type FromApp = { ask: number; call: DialogCall } | { dismiss: true } | { opened: string } | { relaunch: true };
 
 /** From the test to the application. */
 export type ToApp = { ask: number; answer: unknown } | { isWatching: true };

@@ -47,6 +47,9 @@ const DISMISSED: Readonly<Record<DialogCall['dialog'], unknown>> = {
   message: 0,
 };
 
+/** In place of an answer: the dialog waits until the studio dismisses it. */
+export const NO_ANSWER = 'no answer';
+
 /** Only a fault makes anybody wait this long, however busy the machine is. */
 export const PATIENCE_MS = 180_000;
 
@@ -103,14 +106,19 @@ export async function startApp(options: StartOptions = {}) {
   let startedAt = 0;
   /** The start that the application asked for itself. */
   let restarting: Promise<void> | undefined;
+  let unanswered: Extract<FromApp, { ask: number }> | undefined;
   /** Whether a question was answered as somebody does who stays. */
   let hasStayed = false;
 
   function hear(message: FromApp): void {
     if ('opened' in message) opened.push(message.opened);
+    else if ('dismiss' in message) {
+      if (unanswered) child.send({ ask: unanswered.ask, answer: DISMISSED[unanswered.call.dialog] } satisfies ToApp);
+    }
     else if ('ask' in message) {
       dialogs.asked.push(message.call);
       const answer = dialogs.answers.length ? dialogs.answers.shift() : DISMISSED[message.call.dialog];
+      if (answer === NO_ANSWER) return void (unanswered = message);
       hasStayed ||= message.call.dialog === 'message' && answer === 0;
       child.send({ ask: message.ask, answer } satisfies ToApp);
     } else restarting = once(child, 'exit').then(start);

@@ -61,7 +61,7 @@ export async function testStudio(t: TestContext, given: Partial<Studio> = {}): P
       encrypt: (text) => Buffer.from(text).map((byte) => byte ^ 0xa5),
       decrypt: (bytes) => Buffer.from(bytes.map((byte) => byte ^ 0xa5)).toString(),
     },
-    dialogs: { openFiles: dialog, openFolder: dialog, openFolders: dialog, saveFile: dialog, message: dialog },
+    dialogs: { openFiles: dialog, openFolder: dialog, openFolders: dialog, saveFile: dialog, message: dialog, dismiss: () => undefined },
     openPath: open,
     openExternal: async (address) => void (await open(address)),
     // As if every document were a PDF already.

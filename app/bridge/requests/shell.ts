@@ -7,6 +7,7 @@ export const SHELL_REQUESTS = {
   navigate: request<(page: string) => void>('nav:go'),
   getAppVersion: request<() => string>('app:getVersion'),
   refocus: request<() => boolean>('ui:refocus'),
+  dismissFileDialog: request<() => void>('ui:dismissFileDialog'),
   openExternal: request<(url: string) => Answer>('shell:openExternal'),
   openProjectFolder: request<() => Answer>('shell:openProjectFolder'),
   listCrashLogs: request<() => CrashLog[]>('crash:listLogs'),

@@ -39,6 +39,8 @@ export type Dialogs = {
   /** Several folders at once, where the system's dialog can. */
   openFolders(question: FolderQuestion): Promise<string[]>;
   saveFile(question: SaveQuestion): Promise<string | null>;
+  /** Ends the question for files that still waits, as its user could. */
+  dismiss(): void;
   /** The position of the button pressed. */
   message(question: MessageQuestion): Promise<number>;
 };

@@ -63,6 +63,7 @@ export function systemDialogs(system: NodeJS.Platform, env: NodeJS.ProcessEnv): 
       const [path] = await choose({ ...question, ask: 'save', suggested: placed(question.suggested) }, signal);
       return path ? withEnding(path, question.kinds) : null;
     },
+    dismiss: () => latest.abort(),
     message: async (question) => Math.max(0, question.buttons.indexOf((await ask({ ...question, ask: 'message' }))[0])),
   };
 }

@@ -1,4 +1,5 @@
 import './common/window.ts';
+import './common/fileDialog.ts';
 import './common/paper.ts';
 import './common/tooltip.ts';
 import './common/updatePill.ts';

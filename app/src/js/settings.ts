@@ -1,5 +1,6 @@
 import './common/window.ts';
 import './common/csp-delegate.ts';
+import './common/fileDialog.ts';
 import './common/tooltip.ts';
 import './common/underWay.ts';
 import './settings/frame.ts';

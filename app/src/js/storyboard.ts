@@ -1,4 +1,5 @@
 import './common/window.ts';
+import './common/fileDialog.ts';
 import './common/paper.ts';
 import './board/header.ts';
 import './board/animatic/index.ts';
