@@ -6,7 +6,7 @@ import type { Dict } from '../core/values.ts';
 import { buildServer } from './server.ts';
 import type { Session } from './session.ts';
 
-test('what a client leaves empty counts as not sent, unless something can be meant by that', async (t) => {
+test('what a client leaves empty or writes as a text is taken for what it can only mean', async (t) => {
   let heard: Dict = {};
   const session: Session = {
     run: async (_tool, args) => {
@@ -24,6 +24,9 @@ test('what a client leaves empty counts as not sent, unless something can be mea
     ['set_shot_prompt', { code: 'S01', prompt: 'A quay', lang: '', edits: null }, { code: 'S01', prompt: 'A quay' }],
     ['generate_video', { modelKey: 'one', scope: '', duration: 0, confirm: null }, { modelKey: 'one', duration: 0 }],
     ['set_shot_location', { shots: ['S01'], scope: '', location: '' }, { shots: ['S01'], location: '' }],
+    ['generate_video', { modelKey: 'one', scope: '["a","b"]', duration: '5', confirm: 'true' }, { modelKey: 'one', scope: ['a', 'b'], duration: 5, confirm: true }],
+    ['delete_shots', { shots: 'S01' }, { shots: ['S01'] }],
+    ['set_shot_title', { code: '12', title: '"Go"' }, { code: '12', title: '"Go"' }],
     ['set_shot_prompt', { code: 'S01', lang: 'fr' }, undefined],
     ['generate_video', { modelKey: null }, undefined],
   ];
