@@ -38,6 +38,10 @@ const CASES: Readonly<Record<string, [change: (edit: Edit) => Edit, expected: st
     (edit) => move(edit, { ids: ids('A'), by: 9 }),
     'B 0-3 C 3-6 A 6-9 / X 4-5 | music 0-9 b 0.5-2 c 3-5 a 6-8 rain 7-9 | one 0.5-2 two 3-4',
   ],
+  'what is dragged together stays together, also where the track closes up': [
+    (edit) => move(edit, { ids: ids('B', 'X', 'b', 'one', 'rain'), by: 6 }),
+    'A 0-3 C 3-6 B 6-9 / X 7-8 | a 0-2 music 0-9 c 3-5 b 6.5-8 rain 10-12 | two 3-4 one 6.5-8',
+  ],
   'dropped two frames beside a cut, it is meant to lie there': [
     (edit) => move(edit, { ids: ids('A'), by: 6.08 }),
     'B 0-3 A 3-6 C 6-9 / X 4-5 | music 0-9 b 0.5-2 a 3-5 c 6-8 rain 7-9 | one 0.5-2 two 6-7',
