@@ -5,7 +5,7 @@ import { exactlyCalled, personCalled, personMeant, refuseSharedNames } from './n
 const cast = [
   { id: 'old', name: 'Mara' }, { id: 'm', name: 'MARA ' }, { id: 'm2', name: 'Mara (2)' }, { id: 'j', name: 'Jürgen Weiß' },
   { id: 'w', name: 'The Warden' }, { id: '', name: '(V.O.)' }, { id: 'k', name: 'old' }, { id: 'mv', name: 'Mara Vell' },
-  { id: 't1', name: 'Tom Reed' }, { id: 't2', name: 'Tom Hale' }, { id: 'l', name: 'Lena Hale' }, { id: 'b', name: 'Woman in black' },
+  { id: 't1', name: 'Tom Reed' }, { id: 't2', name: 'Tom Hale' }, { id: 'l', name: 'Lena Hale' }, { id: 'b', name: 'Woman in black' }, { id: 'o', name: "O'Neil" },
 ];
 
 test('everybody who asks for a name means the same person', () => {
@@ -25,6 +25,7 @@ test('everybody who asks for a name means the same person', () => {
     ['Tom', undefined, undefined],
     ['Hale', undefined, undefined],
     ['WOMAN', undefined, undefined],
+    ['O’NEIL (V.O.)', 'o', undefined],
   ];
   for (const [wanted, called, exactly] of cases) {
     assert.deepEqual([personCalled(cast, wanted)?.id, exactlyCalled(cast, wanted)?.id], [called, exactly], wanted);

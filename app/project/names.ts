@@ -3,15 +3,18 @@ import type { Character, Location, Loose } from './records.ts';
 
 /** Who, or what, is meant by a name that a person, a model or a screenplay has written. */
 
+/** Word processors curl the apostrophe of "O'Neil". */
+const plain = (name: string): string => folded(name).replaceAll('’', "'");
+
 /** How names are compared wherever people and models write them. */
-export const nameKey = (name: unknown): string => folded(asText(name).trim());
+export const nameKey = (name: unknown): string => plain(asText(name).trim());
 
 /** The same where a film's texts may speak of the driver of the cast as "The driver". */
 export const bareName = (name: unknown): string => nameKey(name).replace(/^(?:the|der|die|das)\s+/, '');
 
 /** Screenplays write one person in many ways: "THE WARDEN (CONT'D)", "Warden (V.O.)". */
 export const normalizeSpeaker = (label: string): string =>
-  folded(
+  plain(
     label
       .replace(/\([^)]*(\)?)/g, (bracketed, end: string) => (end ? ' ' : bracketed))
       .replace(/(?<!\w)(v\.?\s*o|o\.?\s*[sc])\b\.?|(?<!\w)cont['’]?d(?!\w)/gi, ' ')
@@ -41,7 +44,7 @@ function called<One extends Named>(records: readonly One[], wanted: unknown): On
 
 /** What many are called: "Old man", "Woman in red", "Mrs Vell", "Mara’s mother". */
 const NO_FIRST_NAME =
-  /['’]s$|^(?:an?|new|old|young|little|big|small|tall|other|another|first|second|man|woman|boy|girl|m(?:rs?|s)\.?|miss|(?:neue|alte|junge|kleine|grosse)[rs]?|mann|frau|mädchen|herr)$/;
+  /['’]s$|^(?:an?|new|old|young|little|big|small|tall|other|another|first|second|man|woman|boy|girl|(?:m(?:rs?|s)|dr|prof)\.?|miss|(?:neue|alte|junge|kleine|grosse)[rs]?|mann|frau|mädchen|herr)$/;
 
 /** What somebody with several names is called for short; empty where there is nothing of the kind. */
 export function firstNameOf(name: unknown): string {

@@ -1,4 +1,3 @@
-import { folded } from '../../core/values.ts';
 import { bareName, firstNameOf, personCalled } from '../../project/names.ts';
 import type { Character, Project, Shot } from '../../project/records.ts';
 
@@ -76,18 +75,23 @@ const NO_PEOPLE = /\b(?:no|without)\s+(?:any\s+)?(?:people|person|persons|humans
 
 type Named = Pick<Character, 'name'>;
 
+/** Short names are told from these by their capital alone, which a sentence may begin with. */
+const SHORT_WORDS = words('am an as at be by da do du er es go he if im in is it ja me my no ob of oh ok on or so to um up us we wo zu');
+
 /** Where a text speaks of a character last, by the whole name or a first one that is nobody else's whole name; -1 when it does not. */
 function lastNamed(text: string, { name }: Named, everybody: readonly Named[] = []): number {
-  const said = folded(text);
+  // As names are compared, but with its capitals; lines may be hard-wrapped.
+  const written = text.normalize('NFC').replaceAll('ß', 'ss').replaceAll('’', "'").replace(/\s/g, ' ');
+  const said = written.toLowerCase();
   const first = firstNameOf(name);
   // Few of a cast are named in each shot, and to look closely takes its time.
-  const isCalled = (one: string): boolean => one.length > 2 && said.includes(one);
+  const isCalled = (one: string): boolean => one.length > 1 && said.includes(one) && !(one.length < 3 && SHORT_WORDS.test(one));
   const isTaken = isCalled(first) && everybody.some((other) => bareName(other.name) === first);
-  const called = [bareName(name), isTaken ? '' : first].filter(isCalled).map((one) => one.replace(/[^\p{L}\p{N}\s]/gu, '\\$&'));
+  const called = [bareName(name), isTaken ? '' : first].filter(isCalled).map((one) => one.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&'));
   if (!called.length) return -1;
   // German adds the s of "Maras Arme" to the bare name.
-  const found = [...said.matchAll(new RegExp(`(?<![\\p{L}\\p{N}])(?:${called.join('|')})s?(?![\\p{L}\\p{N}])`, 'gu'))];
-  return found.at(-1)?.index ?? -1;
+  const found = [...said.matchAll(new RegExp(`(?<![\\p{L}\\p{N}])(${called.join('|')})s?(?![\\p{L}\\p{N}])`, 'gu'))];
+  return found.findLast(({ index, 1: one }) => one!.length > 2 || written[index] !== said[index])?.index ?? -1;
 }
 
 /** Whether a text speaks of somebody who is called so. */
