@@ -77,25 +77,33 @@ test('without any key the sample film becomes a film, as long as its style says'
   assert.deepEqual(streams, ['Video', 'Audio']);
 });
 
-test('a spoken film that was handed on is heard without an account for voices', async (t) => {
-  const { app, choose, click, film, folder, notice, page } = await editing(t);
-  await writeFile(join(folder, 'spoken.mp3'), await sound());
-  await boardHands(page, ({ edit, openProject }) => edit('Speak', () => {
-    const [one, other] = openProject().acts[0]!.layers[0]!.shots;
-    Object.assign(one!, { vo: 'The wire sings.', voAudio: 'spoken.mp3' });
-    Object.assign(other!, { vo: 'Nobody has read this.', voAudio: '' });
-  }));
-  await click('.modal-foot [data-click=closeDialog]');
-  await click('[data-a0="s:tl-menu-film"]');
-  await click('[data-click=tlFinalCut]');
-  await page.waitForSelector('#fc-voices:enabled');
-  await choose('fc-res', '854x480');
-  await click('#fc-voices');
-  app.dialogs.answers.push(film);
-  await click('[data-click=startFinalCut]');
-  await notice(/8 stills .*🎙 1 voice/);
-  await page.waitForFunction(() => document.querySelector('.cut-notices')?.textContent.includes('no recording yet'));
-});
+for (const hasAccount of [false, true]) {
+  test(`a spoken film that was handed on is heard ${hasAccount ? 'with another account, which lacks its narrator' : 'without an account for voices'}`, async (t) => {
+    const { app, choose, click, film, folder, notice, open, page, providers } = await editing(t, hasAccount, 'of-another-account');
+    await writeFile(join(folder, 'spoken.mp3'), await sound());
+    await boardHands(page, ({ edit, openProject }) => edit('Speak', () => {
+      for (const shot of openProject().acts.flatMap(({ layers }) => layers.flatMap(({ shots }) => shots))) Object.assign(shot, { vo: '', voSpeaker: '' });
+      const [one, other] = openProject().acts[0]!.layers[0]!.shots;
+      Object.assign(one!, { vo: 'The wire sings.', voAudio: 'spoken.mp3' });
+      Object.assign(other!, { vo: 'Nobody has read this.', voAudio: '' });
+    }));
+    await click('.modal-foot [data-click=closeDialog]');
+    await open();
+    await page.waitForSelector('#fc-voices:enabled');
+    await choose('fc-res', '854x480');
+    await click('#fc-voices');
+    app.dialogs.answers.push(film);
+    providers.next('order', { status: 404, body: { detail: { status: 'voice_not_found', message: 'No such voice.' } } });
+    await click('[data-click=startFinalCut]');
+    const asks = (words: string) => page.waitForFunction((words) => document.querySelector('.modal.small')?.textContent.includes(words), {}, words);
+    for (const question of hasAccount ? ['Generate 1 AI voice line(s)', 'No such voice.'] : []) {
+      await asks(question);
+      await click('.modal.small [data-click=answerQuestion]');
+    }
+    await notice(/8 stills .*🎙 1 voice/);
+    await page.waitForFunction(() => document.querySelector('.cut-notices')?.textContent.includes('no recording yet'));
+  });
+}
 
 test('voices are made once and paid for when agreed to, and subtitles come in several languages', async (t) => {
   const { app, choose, click, film, folder, notice, open, page, providers, reply } = await editing(t, true, 'of-another-account');

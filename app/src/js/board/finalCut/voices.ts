@@ -83,8 +83,8 @@ export function fcRenderCoverage(): void {
     : !foreign.length && html`<p data-tone="success">✓ Every speaking character is matched to a voice.</p>`;
   const { value: narratorId } = control('fc-narrator');
   const lacking = [...foreign, ...(narratorId && !account.has(narratorId) ? ['the narrator'] : [])];
-  const elsewhere = lacking.length > 0 && warning(html`This ElevenLabs account lacks the voice of ${lacking.join(', ')}: what is recorded stays, new lines
-        need a voice from the list.`);
+  const elsewhere = lacking.length > 0 && warning(html`This ElevenLabs account lacks the voice of ${lacking.join(', ')}: what is recorded stays. For new lines
+        they need a voice from the list, which then speaks all of theirs anew.`);
   const narrator = !narratorId && warning(html`Pick a <b>narrator voice</b> — narration + unmatched speakers use it.`);
   const lines = voShots
     ? knownVoices().length > 0 && [speakers, elsewhere, narrator]
@@ -167,10 +167,14 @@ async function fcAutoVO(button: HTMLButtonElement): Promise<void> {
   tellIn('fc-vo-msg', `✕ ${answer.error || 'failed'}${kept}`, 'danger');
 }
 
+type Ran = Extract<VoRun, { ok: true }>;
+
+const isNoneSpoken = (run: Ran): boolean => Boolean(run.failed) && !run.generated;
+
 /** Why no film can follow: it would lack what was agreed to, or what was paid for and isn't on its shots. */
 function problemOf(run: VoRun): string {
   if (!run.ok) return run.cancelled ? STOPPED : `VOICE GEN ERROR: ${run.error || 'unknown'}`;
-  if (run.failed && !run.generated) return `VOICE GEN ERROR: no line could be spoken, so no film was made ${failedLines(run)}`;
+  if (isNoneSpoken(run)) return `VOICE GEN ERROR: no line could be spoken, so no film was made ${failedLines(run)}`;
   return run.persistWarning ? `VOICE SAVE FAILED: ${run.persistWarning}` : '';
 }
 
@@ -178,6 +182,16 @@ function problemOf(run: VoRun): string {
 type VoiceStep = { isSpoken: boolean; lacks: string[] };
 const SPOKEN: VoiceStep = { isSpoken: true, lacks: [] };
 export const SILENT: VoiceStep = { isSpoken: false, lacks: [] };
+
+const lackingVoices = (run: Ran): VoiceStep => ({ isSpoken: true, lacks: [`${run.failed} line(s) got no voice ${failedLines(run)}`] });
+
+/** Another account may lack the voices of a film whose other lines are all recorded. */
+const goesOnWithout = (run: Ran): Promise<boolean> =>
+  ask({
+    title: 'No line could be spoken',
+    message: `${run.failed} line(s) got no voice ${failedLines(run)}. The film can be made with those that are recorded already.`,
+    yes: 'Render with these',
+  });
 
 /** Before a film with voices is rendered, once it is saved: speaks what is missing, if the user agrees to pay for it. */
 export async function makeMissingVoices({ narratorVoiceId, model }: Speech, items: readonly MediaItem[]): Promise<VoiceStep | 'stopped'> {
@@ -209,10 +223,11 @@ export async function makeMissingVoices({ narratorVoiceId, model }: Speech, item
   const problem = isStopped() ? STOPPED : problemOf(run);
   if (problem) {
     hideProgress();
+    if (!isStopped() && run.ok && isNoneSpoken(run) && items.some(({ voAudio }) => voAudio) && (await goesOnWithout(run))) return lackingVoices(run);
     toast(problem, run.ok ? 12_000 : 0);
     return 'stopped';
   }
-  return run.ok && run.failed ? { isSpoken: true, lacks: [`${run.failed} line(s) got no voice ${failedLines(run)}`] } : SPOKEN;
+  return run.ok && run.failed ? lackingVoices(run) : SPOKEN;
 }
 
 publish({ fcAutoVO, fcUpdateVoCost, fcGenerateVoices, fcStopVoices, fcRenderCoverage });
