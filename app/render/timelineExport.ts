@@ -5,7 +5,7 @@ import type { Overlay, Screen } from './film/pictures.ts';
 import { renderFilm } from './film/renderFilm.ts';
 import type { Sound } from './film/sound.ts';
 import type { Trouble } from './film/types.ts';
-import { crossing, cuesOnFilm, filmClock, held, heldFor, joiningOf, soundsOnFilm } from './joins.ts';
+import { crossing, cuesOnFilm, filmClock, filmSounds, held, joiningOf } from './joins.ts';
 import { buildCues, cueItems } from './subtitles/cues.ts';
 import { prepareSubtitles } from './subtitleStage.ts';
 import { buildSpine, lastEnd, type Spine } from './timelineSpine.ts';
@@ -81,11 +81,13 @@ function missingPicture(item: TimelineVideoItem | TimelineOverlayItem, found: Pi
 const isClip = (item: Chain['items'][number]): item is Clip => 'shotId' in item;
 
 /** The range to export on the film's clock; none when it is the whole film. */
-function readRange(trim: TimelineExportRequest['trim'], isJoined: boolean, length: number, onFilm: (time: number) => number): [number, number] | null {
+function readRange(trim: TimelineExportRequest['trim'], isJoined: boolean, chain: Chain, length: number, onFilm: (time: number) => number): [number, number] | null {
   if (!trim) return null;
   const isAbsolute = !isJoined && (trim.absStart !== undefined || trim.absEnd !== undefined);
-  const [start = 0, end = 0] = (isAbsolute ? [trim.absStart, trim.absEnd] : [trim.start, trim.end]).map((time) => onFilm(time || 0));
-  const [from, to] = [start > 0.01 ? start : 0, end > 0 && end < length - 0.05 ? end : length];
+  const [start, end] = (isAbsolute ? [trim.absStart, trim.absEnd] : [trim.start, trim.end]).map((time) => time || 0) as [number, number];
+  // Up to the last picture also means what is still said over it.
+  const isToTheEnd = end <= 0 || end >= chain.filmLen - 0.05 || onFilm(end) >= length - 0.05;
+  const [from, to] = [onFilm(start) > 0.01 ? onFilm(start) : 0, isToTheEnd ? length : onFilm(end)];
   return (from > 0 || to < length) && to - from > 0.1 ? [from, to] : null;
 }
 
@@ -120,9 +122,8 @@ export async function exportTimeline(
   const shared = joining.frames / fps;
   const joins = shared ? layOut(pictures, fps).slice(1).map(({ at }) => at / fps) : [];
   const onFilm = filmClock(joins, shared, fps);
-  const placed = soundsOnFilm(lanes, onFilm, fps);
   const lengthNow = (): number => (shared ? lengthOf(layOut(pictures, fps, joining.frames)) / fps : chain.totalDur);
-  const longer = shared ? heldFor(placed, lengthNow(), fps) : 0;
+  const { sounds: placed, longer } = filmSounds(lanes, onFilm, { onTimeline: chain.filmLen, onFilm: lengthNow() }, fps);
   if (longer) pictures.push(held(pictures.pop()!, longer));
   const length = lengthNow();
 
@@ -163,7 +164,7 @@ export async function exportTimeline(
   const stored = request.subsFromCut ? [] : cuesOnFilm(request.written ?? work.stored?.timeline.subtitles ?? [], lanes, onFilm, fps);
   const spoken = request.cues ? cuesOnFilm(request.cues, lanes, onFilm, fps) : buildCues(cueItems(chain.items, work.stored ?? undefined), { overlap: shared });
   const cues = stored.length ? stored : spoken;
-  const range = readRange(request.trim, shared > 0, length, onFilm);
+  const range = readRange(request.trim, shared > 0, chain, length, onFilm);
   const subtitles = await prepareSubtitles(request.subtitles, cues, work, { range, softOriginal: true });
   const normalize = Boolean(request.loudnorm) && sounds.length > 0;
   const film = { screen, pictures, joining, overlays, sounds, range, normalize, burn: subtitles.burn, tracks: subtitles.tracks };

@@ -1,4 +1,4 @@
-import { isTextField } from '../../common/elements.ts';
+import { isTextField, isTyping } from '../../common/elements.ts';
 import { desk, editNow } from './desk.ts';
 import { itemsOf } from './gestures.ts';
 
@@ -39,9 +39,10 @@ export function panelIn(element: HTMLElement, draw: () => void): Panel {
 
   function isWriting(): boolean {
     const field = document.activeElement;
-    if (desk.selection !== shownFor || !element.contains(field) || !isTextField(field)) return false;
+    if (desk.selection !== shownFor || !element.contains(field)) return false;
+    if (isTextField(field) && field.value !== field.defaultValue) return true;
     // A line with a new recording is gone until that is measured.
-    return field.value !== field.defaultValue || itemsOf(editNow(), desk.selection).length < desk.selection.size;
+    return isTyping() && itemsOf(editNow(), desk.selection).length < desk.selection.size;
   }
 
   return {

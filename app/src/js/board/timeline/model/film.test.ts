@@ -70,8 +70,8 @@ test('blending pictures bring the film ahead of the timeline, and its sounds wit
   // A narrator begins no sentence over the last one, and the picture is held until the film's last word.
   const narration = [[2, 3], [5, 3], [9, 3]].map(([startTime, duration]) => ({ ...line, shotId: '', src: 'n.mp3', voText: 'Once.', startTime: startTime!, duration: duration! }));
   const subtitles = narration.map(({ startTime: start }) => ({ id: `${start}`, start, end: start + 3, text: 'Once.', speaker: '' }));
-  const narrated = programmeOf(exportRequest({ ...edit, audioTracks: narration, subtitles }, output(edit)));
-  assert.deepEqual([...narrated.sounds.map(({ startTime }) => startTime), narrated.length], [2, 5, 8, 11]);
+  const narrated = programmeOf(exportRequest({ ...edit, audioTracks: [...narration, { ...music, duration: 12 }], subtitles }, output(edit)));
+  assert.deepEqual([...narrated.sounds.map(({ startTime, duration }) => [startTime, duration]), narrated.length], [[0, 11], [2, 3], [5, 3], [8, 3], 11]);
   assert.deepEqual(narrated.cues.map(({ start }) => start), [2, 5, 8]);
   // A gap leaves no place for that.
   edit.clips[2]!.startTime = 9;
