@@ -143,8 +143,9 @@ export async function planSheet(folder: string, wished: SheetCall): Promise<Shee
     }
   }
   const seed = seedImage || (owner && (await ownPhoto(folder, owner)));
-  const isFrontAdded = kind === 'character' && named.length > 0 && (beginsAtFront || (seed && !seedImage));
-  const views = isFrontAdded ? viewsOf(kind, ['front', ...named]) : wanted;
+  // Their own photo is none of the views that were named without the first one.
+  const isFirstAdded = named.length > 0 && ((kind === 'character' && beginsAtFront) || (seed && !seedImage));
+  const views = isFirstAdded ? viewsOf(kind, [firstViewOf(kind), ...named]) : wanted;
   return { ok: true, owner, views, seedImage: seed, count: views.length - Number(Boolean(seed)), call, wish };
 }
 

@@ -148,7 +148,7 @@ test('whoever asks again for a sheet gets what it lacks, and any other call make
   await changeProject(folder, (project) => {
     const { characters, locations } = normalizeProject({
       characters: [{ id: 'l', name: 'Lisa Berg', references: ['characters/me.jpg'] }, { id: 't1', name: 'Tom Reed' }, { id: 't2', name: 'Tom Hale' }],
-      locations: [{ id: 'q', name: 'Quay' }],
+      locations: [{ id: 'q', name: 'Quay' }, { id: 'p', name: 'Pier', references: ['characters/me.jpg'] }],
     });
     Object.assign(project, { characters, locations });
   });
@@ -176,6 +176,10 @@ test('whoever asks again for a sheet gets what it lacks, and any other call make
     assert.equal(providers.orders.length, orders, why);
     assert.deepEqual([new Set(pictures.map((path) => path.split('_')[0])).size, others.length], [1, 2], why);
   }
+  providers.orders.length = 0;
+  const pier = await ask({ kind: 'location', name: 'Pier', concept: 'a pier', views: ['reverse', 'detail'] });
+  assert.deepEqual([pier.ok && told(pier), providers.orders.length], [['establishing: made', 'reverse: made', 'detail: made'], 2], 'its photo is neither of them');
+
   const { length } = providers.asked;
   for (const [wish, why] of [
     [{ ...lisa, views: ['side'] }, /has these views already: side\..*front/],
