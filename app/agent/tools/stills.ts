@@ -106,6 +106,8 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
     models, model, refModel, mayLeaveFamily: !isNamed, noRefs: input.noRefs === true,
   });
 
+  for (const { id } of plan.hopeless) barred.set(id, `${model.label} only changes pictures, and this shot has none to show it. Name a model that works from words.`);
+
   const check = input.ignorePreflight === true ? undefined : checkShots(proj, shots, (shot) => nameOf(shot as Shot).code);
   if (check?.hoch) return nothing(heldBack(check));
 

@@ -49,8 +49,10 @@ export async function missingOf(folder: string, paths: readonly string[]): Promi
 }
 
 export type StillsPlan = {
-  /** One for each shot, in the order of the board. */
+  /** One for each shot that can be made, in the order of the board. */
   orders: Order[];
+  /** Shots without anything to show a model that only changes pictures: it refuses them. */
+  hopeless: Shot[];
   /** Shots with nothing in them, which are left out. */
   empty: Shot[];
   /** Shots whose pictures no model gets to see. */
@@ -85,10 +87,12 @@ export async function planStills(folder: string, film: Project, shots: readonly 
   const { models, model, ...how } = wish;
   const drawn = shots.filter((shot) => !isEmpty(shot));
   const missing = await missingOf(folder, filesToSend(film, drawn));
-  const orders = ordersFor(film, drawn, { ...how, models, model, missing });
+  const all = ordersFor(film, drawn, { ...how, models, model, missing });
+  const orders = all.filter(({ isHopeless }) => !isHopeless);
   const shares = sharesIn(orders);
   return {
     orders,
+    hopeless: all.flatMap(({ shot, isHopeless }) => (isHopeless ? shot : [])),
     empty: shots.filter((shot) => isEmpty(shot)),
     unseen: orders.flatMap(({ shot, lost }) => (lost ? shot : [])),
     model: shares[0]?.[0] ?? model,

@@ -82,6 +82,14 @@ test('the plan of a model that only changes pictures names what shots without an
   assert.deepEqual([ran.generated, ran.spentThisSession], [1, plan.estCost], JSON.stringify(ran));
 });
 
+test('a plan names the shots that have nothing to show a model that only changes pictures', async (t) => {
+  const { call } = await atWork(t, [{ ...SHOTS[0], references: ['a.jpg'] }, SHOTS[1]!]);
+  const order = { modelKey: 'qwen-image-edit-plus' };
+  const plan = await call('generate_image', order);
+  assert.deepEqual([plan.shots, plan.withoutReference], [1, ['S02']], JSON.stringify(plan));
+  assert.equal((await call('generate_image', { ...order, confirm: true })).spentThisSession, plan.estCost);
+});
+
 test('a plan names the shots whose references its model doesn’t see', async (t) => {
   const { call, providers, studio } = await atWork(t, [{ ...SHOTS[0], references: ['a.jpg'] }, SHOTS[1]!]);
   saveProviderKey(studio, 'fal', 'a-key');

@@ -45,6 +45,10 @@ export const stillTools = [
         ...(Object.keys(plan.makers).length > 1 && { shotsByModel: plan.makers }),
         ...(modelNote && { modelNote }),
         ...(plan.empty.length && { skippedEmpty: codesIn(project, plan.empty), skippedNote: `${NOTHING_TO_DRAW}: write these shots first.` }),
+        ...(plan.hopeless.length && {
+          withoutReference: codesIn(project, plan.hopeless),
+          withoutReferenceNote: `${model.label} only changes pictures, and these shots have none to show it: name a model that works from words.`,
+        }),
         ...(plan.unseen.length && {
           referencesNotSent: codesIn(project, plan.unseen),
           referencesNote: 'No model of this order sees pictures, so the references of these shots and the photos of their cast stay out. Tell the user before you confirm.',
