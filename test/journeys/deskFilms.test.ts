@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { cp, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { test } from 'node:test';
+import { setTimeout as wait } from 'node:timers/promises';
 import { PROJECT_FILE } from '../../app/project/records.ts';
 import { answer } from '../support/answer.ts';
 import { bigFilm } from '../support/bigFilm.ts';
@@ -75,6 +76,13 @@ test('a file dialog that has slipped behind the window keeps nobody from working
   await click('#projname');
   await click('[data-click=openNewFilmSheet]');
   await click('[data-click=newFilm]');
+  const comeBack = (): Promise<unknown> => page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await answer(page, false);
+  // The window is given the keys back after a question.
+  await comeBack();
+  assert.equal(await page.$('.modal'), null);
+  await wait(1100);
+  await comeBack();
   assert.match(await answer(page, true), /^A file dialog is still open/);
   await idle();
   await title('NEW FILM');
