@@ -5,7 +5,7 @@ import { codesIn } from '../../project/shotNames.ts';
 import { bibleLineOf, lineNamed, nameOfLine } from '../imagePrompt/cleaners.ts';
 import { voKeyForShot, voNeedsGen } from '../speech/recordings.ts';
 import { isNarrator } from '../speech/speakers.ts';
-import { castInPicture, speaksOf, taggedCast } from './presence.ts';
+import { castInPicture, saidOf, speaksOf, taggedCast } from './presence.ts';
 
 /** Who comes and goes in a film, and by which names it knows them. */
 
@@ -77,10 +77,11 @@ export function renameCharacter(project: Film, character: Character, name: strin
  * nobody, so untagged shots count too, unless the old name may mean somebody else.
  */
 export function promptsNaming(project: Film, before: string, character: Character): string[] {
-  if (character.name === before) return [];
+  // "Mara" may still be said of Mara Vell.
+  if (speaksOf(before, character.name)) return [];
   const isShared = project.characters.some((other) => other !== character && speaksOf(before, other.name));
   const mayShow = (shot: Shot): boolean => (shot.characters.length ? taggedCast(project, shot).includes(character) : !isShared);
-  const isOutdated = (shot: Shot): boolean => mayShow(shot) && speaksOf(shot.desc, before) && !speaksOf(shot.desc, character.name);
+  const isOutdated = (shot: Shot): boolean => mayShow(shot) && speaksOf(saidOf(shot), before);
   return codesIn(project, boardShots(project).filter(isOutdated));
 }
 

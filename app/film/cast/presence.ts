@@ -59,7 +59,7 @@ const SHOT_SIZE =
   `${oneOf('shot view angle close-?up up insert detail ecu cu mcu ms mws ws ews pov nahaufnahme großaufnahme totale halbtotale')}\\s*(?:[:,—–-]|of|on|von)?\\s*`;
 /** An empty stare is somebody's, and where nobody speaks are people. */
 const EMPTY =
-  `(?:${oneOf('empty deserted leer leere[rsnm]? menschenleere?[rsnm]?')}(?!\\s+${oneOf('stares? gaze looks? eyes? faces? expressions? smiles? blicke? augen gesicht(?:er)? lächeln')})` +
+  `(?:${oneOf('empty deserted leer leere[rsnm]? menschenleere?[rsnm]?')}(?!\\s+${oneOf('stares? gazes? glances? looks? eyes? faces? expressions? smiles? blicke? augen gesicht(?:er)? lächeln')})` +
   `|${oneOf('nobody no-one niemand')}(?!\\s+${oneOf(`
     speaks? talks? says? moves? answers? dares? notices? laughs? smiles? breathes? looks? reacts? blinks? sleeps? cares? listens? eats? drinks?
     spricht sagt redet bewegt rührt antwortet lacht lächelt atmet schläft isst trinkt`)}))`;
@@ -121,11 +121,14 @@ export function castInPicture(film: Film, shot: Shot): Character[] {
   return mayShowPeople(film, shot) ? tagged : tagged.filter(isAnimal);
 }
 
+/** What is said of a shot's picture. */
+export const saidOf = ({ desc, blocking }: Pick<Shot, 'desc' | 'blocking'>): string => [desc, blocking].join('\n');
+
 /** Whom a shot's words speak of though they are not tagged there. Their photos stay out until somebody tags them. */
 export function untaggedIn(film: Film, shot: Shot): Character[] {
   if (hasChosenCast(shot)) return [];
   const tagged = taggedCast(film, shot);
-  const said = [shot.desc, shot.blocking].join('\n');
+  const said = saidOf(shot);
   return film.characters.filter((one) => !tagged.includes(one) && speaksOf(said, one.name, film.characters));
 }
 
