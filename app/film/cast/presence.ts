@@ -78,11 +78,21 @@ type Named = Pick<Character, 'name'>;
 /** Short names are told from these by their capital alone, which a sentence may begin with. */
 const SHORT_WORDS = words('am an as at be by da do du er es go he if im in is it ja me my no ob of oh ok on or so to um up us we wo zu');
 
+/** Each text is searched for everybody, one after the other. */
+let compared = { text: '', written: '', said: '' };
+
+/** A text as names are compared, with its capitals and without; its lines may be hard-wrapped. */
+function asCompared(text: string): typeof compared {
+  if (text !== compared.text) {
+    const written = text.normalize('NFC').replaceAll('ß', 'ss').replaceAll('’', "'").replace(/\s/g, ' ');
+    compared = { text, written, said: written.toLowerCase() };
+  }
+  return compared;
+}
+
 /** Where a text speaks of a character last, by the whole name or a first one that is nobody else's whole name; -1 when it does not. */
 function lastNamed(text: string, { name }: Named, everybody: readonly Named[] = []): number {
-  // As names are compared, but with its capitals; lines may be hard-wrapped.
-  const written = text.normalize('NFC').replaceAll('ß', 'ss').replaceAll('’', "'").replace(/\s/g, ' ');
-  const said = written.toLowerCase();
+  const { written, said } = asCompared(text);
   const first = firstNameOf(name);
   // Few of a cast are named in each shot, and to look closely takes its time.
   const isCalled = (one: string): boolean => one.length > 1 && said.includes(one) && !(one.length < 3 && SHORT_WORDS.test(one));
