@@ -52,6 +52,9 @@ test('blending pictures bring the film ahead of the timeline, and its sounds wit
   const edit: Edit = { ...editOf({ clips: 'A 0-4 B 4-8 C 8-12', sounds: 'c 9-10' }), transition: { type: 'crossfade', duration: 1, audioFade: 0, normalize: false } };
   const film = programmeOf(exportRequest(edit, output(edit)));
   assert.equal(film.length, 10);
+  // A file is a moment longer than its music, and leaves no black frame behind the last picture.
+  const padded = { ...edit, audioTracks: [{ ...edit.audioTracks[0]!, shotId: '', startTime: 0, duration: 12.05 }] };
+  assert.equal(programmeOf(exportRequest(padded, output(padded))).length, 10);
   assert.deepEqual(film.pictures.map(({ startTime }) => startTime), [0, 3, 6]);
   assert.equal(film.sounds[0]!.startTime, 7);
   const seen = playingAt(film.pictures, 3.25);

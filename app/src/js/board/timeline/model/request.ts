@@ -2,7 +2,7 @@ import { isOwnSoundHeard } from '../../../../../film/speech/ownSound.ts';
 import type { FrameSize } from '../../../../../film/shape.ts';
 import type { Grade, Shot } from '../../../../../project/records.ts';
 import type { SubtitleChoice, TimelineExportRequest, TimelineOverlayItem } from '../../../../../render/types.ts';
-import { baseOf, endOf, FPS, inTime, isRemapped, overlaysOf, type Clip, type Edit } from './clips.ts';
+import { baseOf, endOf, FPS, inTime, isRemapped, lastEnd, overlaysOf, soundWithLength, type Clip, type Edit, type Sound } from './clips.ts';
 import { spokenCues } from './cues.ts';
 import { isSpoken } from './mainTrack.ts';
 import { isLineLaid, voicesOver, type Shots } from './voices.ts';
@@ -49,6 +49,15 @@ function trimOf({ io }: Edit, base: readonly Clip[]): TimelineExportRequest['tri
   };
 }
 
+/** Seconds by which files outlast their music. */
+const PADDING = 0.1;
+
+/** Music that ends with the last picture: a moment more would be a black frame, and leave no place for dissolves. */
+function endedWith(end: number, sound: Sound): Sound {
+  const over = endOf(sound) - end;
+  return over > 0 && over < PADDING && !isSpoken(sound) ? soundWithLength(sound, sound.duration - over) : sound;
+}
+
 export function exportRequest(edit: Edit, { shots, colorGrade, frame: [width, height], soloed, loudnorm, subtitles, subsFromCut }: Output): TimelineExportRequest {
   const isClipHeard = isOn('clip', soloed);
   const base = baseOf(edit);
@@ -78,7 +87,8 @@ export function exportRequest(edit: Edit, { shots, colorGrade, frame: [width, he
       return { ...pictureOf(clip, shot), track, scale, x, y };
     }),
     audioItems: [
-      ...heard.map((sound) => {
+      ...heard.map((one) => {
+        const sound = endedWith(lastEnd(edit.clips), one);
         const { src, startTime, inOffset, duration, gain, volumeKeyframes, shotId, beatId } = sound;
         const isMusic = !isSpoken(sound);
         return { src, startTime, inOffset, duration, gain, volumeKeyframes, isMusic, isNarration: !isMusic && !shotId && !beatId };
