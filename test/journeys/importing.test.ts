@@ -92,7 +92,7 @@ test('files and folders become shots, and sounds go to the cards they are droppe
   await drop(card, at('more'), ...['shot_01-final.webp', 'notes.txt', 'error page.png', 'Take 1.webm', 'Camera.avi', 'Recorded.webm'].map(at), inside);
   assert.equal(
     await app.tells('IMPORTED'),
-    '✓ 7 PER DROP IMPORTED · 3 failed — “error page.png” is not a picture ZEMRO can show.',
+    '✓ 7 PER DROP IMPORTED · 3 failed — “phone.HEIC” can’t be taken in: save it as JPEG. Also left out: error page.png, a.png',
   );
   const made = (await shots()).slice(before.length);
   assert.deepEqual(

@@ -1,4 +1,6 @@
 import { messageOf } from '../../../../core/answers.ts';
+import { someOf } from '../../../../core/count.ts';
+import { foreignPicture } from '../../../../core/mediaExtensions.ts';
 import { toast } from '../../common/toast.ts';
 import { render } from '../drawing/index.ts';
 import { pushHistory, type Step } from '../history.ts';
@@ -13,14 +15,16 @@ const FAILURE_MS = 8000;
 /** Many files may be read in a moment, and a long board takes one to draw. */
 const DRAW_EVERY_MS = 500;
 
+type Failure = { name: string; reason: string };
+
 const reasonOf = (error: unknown, name: string): string => {
   const message = messageOf(error);
   return message.includes(name) ? message : `${name}: ${message}`;
 };
 
 /** Reads one file after the other, and each becomes its shot at once. One that fails leaves the others alone. */
-async function importAll(layerId: string, sources: readonly Source[], action: string): Promise<string[]> {
-  const failures: string[] = [];
+async function importAll(layerId: string, sources: readonly Source[], action: string): Promise<Failure[]> {
+  const failures: Failure[] = [];
   let step: Step | undefined;
   let drawnAt = performance.now();
   for (const [index, { name, read }] of sources.entries()) {
@@ -34,7 +38,7 @@ async function importAll(layerId: string, sources: readonly Source[], action: st
       void save();
     } catch (error) {
       console.warn('[import]', name, error);
-      failures.push(reasonOf(error, name));
+      failures.push({ name, reason: reasonOf(error, name) });
     }
     if (performance.now() - drawnAt < DRAW_EVERY_MS) continue;
     render();
@@ -44,11 +48,18 @@ async function importAll(layerId: string, sources: readonly Source[], action: st
   return failures;
 }
 
+/** Names all that was left out, and why for one of them: first what its user can help. */
+function toldOf(failures: readonly Failure[]): string {
+  const [first, ...others] = failures.toSorted((one, other) => Number(foreignPicture(one.name) === '') - Number(foreignPicture(other.name) === ''));
+  if (!first) return '';
+  const also = others.length ? ` Also left out: ${someOf(others.map(({ name }) => name))}` : '';
+  return ` · ${failures.length} failed — ${first.reason}${also}`;
+}
+
 /** Makes a shot of each file at the end of a layer: one step to undo. */
 export async function importMedia(layerId: string, sources: readonly Source[], action: string, done: string): Promise<void> {
   const clips = sources.filter(({ isClip }) => isClip).length;
   const message = clips ? `Extracting ${clips} frame(s) from video(s)...` : '';
   const failures = await telling(importAll(layerId, sources, action), message);
-  const failed = failures.length ? ` · ${failures.length} failed — ${failures[0]}` : '';
-  toast(`✓ ${sources.length - failures.length} ${done}${failed}`, failed ? FAILURE_MS : SUMMARY_MS);
+  toast(`✓ ${sources.length - failures.length} ${done}${toldOf(failures)}`, failures.length ? FAILURE_MS : SUMMARY_MS);
 }
