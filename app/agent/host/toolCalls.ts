@@ -44,7 +44,7 @@ export function toolCalls(studio: Studio, turn: Turn, cards: Cards): ToolCall {
     if (hold) return hold;
     try {
       const result = await carryOut(name, input, toolUseId);
-      turn.made = (turn.made ?? 0) + (readNumber(result.generated) || 0);
+      turn.made = (turn.made ?? 0) + (readNumber(result.generated ?? result.edited) || 0);
       const deed = journalFromResult(name, result);
       if (deed) writeJournal(ctx.folder, deed);
       return result;
