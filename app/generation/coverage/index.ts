@@ -19,6 +19,7 @@ import { generateAndSave } from '../imageGen.ts';
 import { stillThere } from '../runs/client.ts';
 import { buyInTurn, notBegunFor, type Piece } from '../runs/inTurn.ts';
 import { stillKey } from '../runs/stills.ts';
+import { refuseNowhere } from '../saveResult.ts';
 import { charge } from '../shotGen/history.ts';
 import { saveGenPatch } from '../shotGen/persist.ts';
 import { stillDesk } from '../stillHandlers.ts';
@@ -113,6 +114,8 @@ export function coverageHandlers(studio: Studio): Handlers<'generateCoverageAngl
     if (!covered.src) return refuse('Generate this shot’s image first — coverage angles lock to it.');
     const still = resolve(folder, covered.src);
     if (!(await isFile(still))) return refuse('Shot image file is missing on disk.');
+    // Their plan is paid for as well.
+    await refuseNowhere({ projectFolder: folder });
     send('coverage:progress', { phase: 'thinking' });
     const picture = await answering(async () => ({ ok: true as const, ...(await stillForPlan(still)) }), 'Could not read the shot image: ');
     if (!picture.ok) return picture;

@@ -19,6 +19,7 @@ import type { Machine } from '../../studio.ts';
 import { generateAndSave, type StillOrder } from '../imageGen.ts';
 import { stillThere, stoppedBy, type Purse } from '../runs/client.ts';
 import { buyInTurn, notBegunFor, type Losses, type Piece } from '../runs/inTurn.ts';
+import { refuseNowhere } from '../saveResult.ts';
 import { charge } from '../shotGen/history.ts';
 import { saveGenPatch } from '../shotGen/persist.ts';
 import { composeSheet } from './compose.ts';
@@ -237,6 +238,9 @@ async function make(studio: Desk, { folder }: Film, wish: SheetWish, job: Job, t
   if (!read.ok) return read;
   const order: Order = { ...read, keeper: client.keeper, purse: client.purse, lost: client.lost, joins: client.joins };
   const { film, kind, joins } = order;
+  // What they look like is written for money as well.
+  const nowhere = await refuseNowhere({ projectFolder: film }, FOLDER).then(() => undefined, messageOf);
+  if (nowhere !== undefined) return { ...refuse(nowhere), endedBy: nowhere };
   tell({ phase: 'thinking' });
   const look = await lookOf(studio.web, order, job.signal);
   if (job.signal.aborted) return refuse(PROJECT_CHANGED);

@@ -230,6 +230,15 @@ test('what can’t be made says why before anything is paid for', async (t) => {
   assert.deepEqual([providers.orders.length, await pictures()], [0, []]);
 });
 
+test('nobody is described for a film that somebody else has taken over', async (t) => {
+  const { folder, make, models } = await atDesk(t);
+  await writeFile(join(folder, '.zemro-lock'), JSON.stringify({ pid: 1, host: 'another computer', ts: new Date().toISOString() }));
+  const taken = await make({ concept: 'a man' });
+  assert.ok(!taken.ok);
+  assert.match(taken.endedBy!, /^Another copy of the studio works on this film now/);
+  assert.equal(models.asked.length, 0);
+});
+
 test('when the film is left, what was made by then waits in its folder', async (t) => {
   const { folder, look, make, pictures, providers, studio } = await atDesk(t);
   look({ name: 'Tom', description: 'a man of 61', views: {} });
