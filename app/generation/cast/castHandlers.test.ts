@@ -5,6 +5,7 @@ import { test, type TestContext } from 'node:test';
 import sharp from 'sharp';
 import { openFilm } from '../../../test/support/openFilm.ts';
 import { testStudio } from '../../../test/support/studio.ts';
+import { hasOwnPhoto } from '../../film/cast/sheetPictures.ts';
 import { PROJECT_FILE, type Character } from '../../project/records.ts';
 import { loadProject, saveProject } from '../../project/projectFile/index.ts';
 import { castHandlers } from './castHandlers.ts';
@@ -130,6 +131,15 @@ test('people come over from another film with their pictures, and nothing outsid
   assert.equal((await people()).length, 4);
   assert.deepEqual(await readFile(join(other, PROJECT_FILE)), before);
   assert.deepEqual((await readdir(other)).sort(), ['a', 'ai-generated', PROJECT_FILE]);
+});
+
+test('the sheet of somebody from another film is no photo of them', async (t) => {
+  const { cast, film, people } = await atDesk(t);
+  const references = ['ai-generated/charsheet-lisa-1a_SHEET.jpg', 'ai-generated/charsheet-lisa-1a_front.jpg'];
+  const other = await otherFilm(film, { characters: [{ id: 'one', name: 'Lisa', references }] }, references);
+  assert.ok((await cast.importCharsFromProject({ folder: other, ids: ['one'] })).ok);
+  const taken = (await people()).find(({ name }) => name === 'Lisa')!.references;
+  assert.deepEqual([taken, hasOwnPhoto(taken)], [references.map((path) => path.replace('ai-generated', 'characters')), false]);
 });
 
 test('plates of a place keep the view that ends their names', async (t) => {

@@ -7,6 +7,7 @@ import { folderKey } from '../../files/folderKey.ts';
 import { mediaFile } from '../../files/mediaFile.ts';
 import { copyOf, ensureFolder, newFile } from '../../files/wholeFile.ts';
 import { takeIn, withoutPictures } from '../../film/cast/joining.ts';
+import { sheetIn } from '../../film/cast/sheetPictures.ts';
 import { changeProject, holdsFilm, loadProject, lookAtFilm, PROJECT_FILE } from '../../project/projectFile/index.ts';
 import { nameKey } from '../../project/names.ts';
 import type { Character, Location, Project } from '../../project/records.ts';
@@ -86,6 +87,8 @@ const CAST: Kind<Character> = {
   nothing: 'No characters selected.',
   folder: PHOTOS,
   nameOf(path, index, { id, name }) {
+    // Taken for photos, they would be what every later sheet is made from.
+    if (sheetIn(path)) return aroundNumber(lastPathPart(path));
     const [sheet = ''] = /_SHEET$/i.exec(withoutExtension(path)) ?? [];
     return [`${nameStart(name)}_${id}_${index}`, sheet + (allowedInNames(extname(path)) || '.jpg')];
   },
