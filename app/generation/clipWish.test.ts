@@ -24,7 +24,8 @@ test('a clip is made as it was asked for, or refused with what could be made', (
     ['veo-3.1-i2v', { ratio: '1:1' }, '1024x1024', /its ratios are 16:9, 9:16/],
     ['seedance-2-i2v', { ratio: '2,39:1' }, '2048x858', { resolution: '720p' }],
     ['seedance-2-i2v', { ratio: '2.39' }, WIDE, { resolution: '720p', ratio: '21:9' }],
-    ['seedance-2-i2v', { ratio: 'upright' }, UPRIGHT, /its ratios are 16:9/],
+    ['seedance-2-i2v', { ratio: 'upright' }, WIDE, { resolution: '720p', ratio: '9:16' }],
+    ['seedance-2-i2v', { ratio: 'like a film' }, UPRIGHT, /its ratios are 16:9/],
     ['hailuo-2.3-pro-t2v', { ratio: '16:9' }, WIDE, /it decides by itself in which shape/],
   ];
   const models = allVideoModels();
@@ -45,7 +46,7 @@ test('a ratio is told of that turns clips away from their stills', () => {
 test('the best, fastest and cheapest are chosen among the models that can make the clip', () => {
   const cases: [want: string, wanted: WantedClip, key: string][] = [
     ['best', {}, 'hailuo-2.3-pro-i2v'],
-    ['best', { duration: 10, ratio: '9:16' }, 'kie:kling-4-i2v'],
+    ['best', { duration: 10, ratio: 'upright' }, 'kie:kling-4-i2v'],
     ['cheapest', { resolution: '4k' }, 'kie:seedance-2-i2v'],
     ['das günstigste Seedance', { resolution: '1080p' }, 'seedance-2-i2v'],
     ['kling', { duration: 8 }, 'kie:kling-4-i2v'],

@@ -26,8 +26,15 @@ type Model = Pick<VideoModelEntry, 'mode'> & {
 /** The shapes of scope, which people tell apart only by their numbers, lie as far from each other. */
 const SAME_SHAPE = 0.03;
 
-/** "2,39:1", "16x9" and "2.35" are shapes, "upright" is none. */
+/** What people call the shapes of screens. */
+const SPOKEN: readonly (readonly [words: RegExp, shape: number])[] = [
+  [/^(upright|vertical|portrait|hoch)/i, 9 / 16], [/^(landscape|horizontal|wide|quer|breit)/i, 16 / 9], [/^(square|quadrat)/i, 1],
+];
+
+/** "2,39:1", "16x9", "2.35" and "upright" are shapes. */
 function shapeIn(ratio: string): number | undefined {
+  const spoken = SPOKEN.find(([words]) => words.test(ratio.trim()));
+  if (spoken) return spoken[1];
   const [, width, height = 1] = /^(\d+(?:\.\d+)?)(?:\s*[:x*/]\s*(\d+(?:\.\d+)?))?$/i.exec(ratio.trim().replaceAll(',', '.')) ?? [];
   return Number(width) / Number(height) || undefined;
 }
