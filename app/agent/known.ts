@@ -46,7 +46,7 @@ export async function knownVoices(machine: Machine, withinMs = VOICES_WITHIN_MS)
   return Promise.race([asked, wait(withinMs, older, { ref: false })]);
 }
 
-const PICTURE = /\.(png|jpe?g|webp|gif|bmp|tiff?)$/i;
+const PICTURE = /\.(png|jpe?g|webp|gif|avif|bmp|tiff?)$/i;
 const NOT_OF_THE_FILM = /^(export|node_modules|\..*)$/i;
 const DEEPEST = 2;
 const ENOUGH = 400;

@@ -1,3 +1,4 @@
+import { hasExtension, IMAGE_EXTS } from '../core/mediaExtensions.ts';
 import { isSafeRelPath, type Dict } from '../core/values.ts';
 import type { Project } from '../project/records.ts';
 import { refuseNamesakes, shotFinder } from '../project/shotNames.ts';
@@ -10,7 +11,7 @@ export type IsPicture = (path: string) => Promise<boolean>;
 type Rejected = { path: string; why: string };
 type Checked = { path: string; why?: undefined } | Rejected;
 
-const isFileName = (name: string): boolean => name.includes('/') || /\.(png|jpe?g|webp|gif)$/i.test(name);
+const isFileName = (name: string): boolean => name.includes('/') || hasExtension(name, IMAGE_EXTS);
 
 /**
  * The picture in the film that somebody means by a path, or by a shot that shows it. What lies outside is no reference:

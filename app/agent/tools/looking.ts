@@ -28,7 +28,7 @@ async function shown(path: string, edge: number, quality: number): Promise<Image
   return { type: 'image', source: { type: 'base64', media_type: 'image/jpeg', data } };
 }
 
-const PICTURES = [{ name: 'Bild', extensions: ['png', 'jpg', 'jpeg', 'webp', 'gif', 'tif', 'tiff'] }];
+const PICTURES = [{ name: 'Bild', extensions: ['png', 'jpg', 'jpeg', 'webp', 'gif', 'avif', 'tif', 'tiff'] }];
 
 /** Whether a model made the picture for a shot: it follows the look of the film, and is no source of one. */
 const isMadeHere = ({ ctx: { proj, folder } }: Turn, picture: string): boolean =>

@@ -115,7 +115,7 @@ function sourceOf({ ctx: { folder, proj }, conversation: { attachments } }: Turn
   return { path: attachments[number - 1]!, from: `dropped picture ${number}` };
 }
 
-const REFERENCES = ['.png', '.jpg', '.jpeg', '.webp'];
+const REFERENCES = ['.png', '.jpg', '.jpeg', '.webp', '.avif'];
 
 const addReference: FreeTool = async (input, turn, studio) => {
   await lookAgain(turn);
@@ -130,7 +130,7 @@ const addReference: FreeTool = async (input, turn, studio) => {
   const { path, from } = source;
   if (!path || !(await isFile(path))) return { error: `That picture is not on disk (${from}).` };
   const extension = extensionOf(path) || '.png';
-  if (!REFERENCES.includes(extension)) return { error: `Only PNG, JPG or WEBP can be a reference picture (${extension} given).` };
+  if (!REFERENCES.includes(extension)) return { error: `Only PNG, JPG, WEBP or AVIF can be a reference picture (${extension} given).` };
   if (!(await mediaFile(folder, path, 'picture'))) return { error: `This file is no picture (${from}).` };
 
   // A copy: the shot's own picture changes when it is rendered again.

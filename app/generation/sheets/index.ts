@@ -2,6 +2,7 @@ import { join, resolve } from 'node:path';
 import { answering, CANCELLED, messageOf, refuse, type Refusal } from '../../core/answers.ts';
 import { extensionOf } from '../../core/fileNames.ts';
 import { timeStamp } from '../../core/ids.ts';
+import { hasExtension, STILL_EXTS } from '../../core/mediaExtensions.ts';
 import { textOrEmpty } from '../../core/values.ts';
 import { writeFlushed } from '../../files/atomicWrite.ts';
 import { isFile } from '../../files/exists.ts';
@@ -45,8 +46,6 @@ const KINDS: Readonly<Record<SheetKind, { prefix: string; nameless: string; titl
 });
 
 const pathsIn = (results: readonly SheetView[]): string[] => results.flatMap((result) => ('path' in result ? result.path : []));
-
-const SEED = /\.(png|jpe?g|webp|gif|bmp)$/i;
 
 /** More of a shot's code does not get into the name of its still, and this one must, or a later sheet would lose its views. */
 const CODE_LENGTH = 40;
@@ -104,7 +103,7 @@ async function readOrder(studio: Keys, film: string, wish: SheetWish): Promise<O
   if (!claudeKey) return refuse('No Anthropic key — set one in Settings → API Keys.');
   const given = textOrEmpty(wish.seedImage).trim();
   const seed = given ? resolve(film, given) : undefined;
-  if (seed && (!SEED.test(seed) || !(await isFile(seed)))) {
+  if (seed && (!hasExtension(seed, STILL_EXTS) || !(await isFile(seed)))) {
     return refuse(`Reference image not found or not an image: ${given}`);
   }
   const concept = textOrEmpty(wish.concept).trim();

@@ -145,10 +145,11 @@ test('whoever asks again for a sheet gets what it lacks, and any other call make
   look({ name: 'Somebody', description: 'a woman in oilskins', views: {} });
   await mkdir(join(folder, 'characters'));
   await writeFile(join(folder, 'characters/me.jpg'), await picture(1));
+  await sharp(await picture(1)).avif().toFile(join(folder, 'characters/pier.avif'));
   await changeProject(folder, (project) => {
     const { characters, locations } = normalizeProject({
       characters: [{ id: 'l', name: 'Lisa Berg', references: ['characters/me.jpg'] }, { id: 't1', name: 'Tom Reed' }, { id: 't2', name: 'Tom Hale' }],
-      locations: [{ id: 'q', name: 'Quay' }, { id: 'p', name: 'Pier', references: ['characters/me.jpg'] }],
+      locations: [{ id: 'q', name: 'Quay' }, { id: 'p', name: 'Pier', references: ['characters/pier.avif'] }],
     });
     Object.assign(project, { characters, locations });
   });

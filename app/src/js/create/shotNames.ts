@@ -10,7 +10,7 @@ const LONGEST_BEGINNING = 30;
 const LONGEST_NAME = 26;
 
 /** Films brought in from elsewhere may have file names and addresses for codes; only what a person wrote is shown. */
-const NOBODYS_WORDS = /https?:|\.(png|jpe?g|webp|mp4)$|__|\d{7}/i;
+const NOBODYS_WORDS = /https?:|\.(png|jpe?g|webp|avif|mp4)$|__|\d{7}/i;
 
 export function usableCode(code: string): string {
   const trimmed = code.trim();
