@@ -365,10 +365,16 @@ test('voices are made from the timeline, each paid for once it was agreed to', a
   await press('Ctrl+z');
   assert.equal((await sounds())[2]!.src, third.src);
 
-  // And with other words than its shot has.
+  // And with other words than its shot has. Whoever asks for all meanwhile pays for none twice.
+  const said = gate();
+  providers.next('order', { until: said.opened });
   await app.page.locator('#tl-side textarea').fill('Said otherwise.');
   await click('#tl-speak');
-  await until('the line is spoken', async () => (await sounds())[2]!.src !== third.src);
+  await providers.once('order', 5);
+  await choose('audio', 'tlNarrateAll');
+  await notice(/First come the lines that are being recorded/);
+  said.open();
+  await notice(/Every line of the cut has its voice/);
   assert.deepEqual(spoken().slice(3), ['Line 2.', 'Said otherwise.']);
 
   // Of many at once, Stop lets the one under way be the last.

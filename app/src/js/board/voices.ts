@@ -5,6 +5,7 @@ import { castVoice, speakersWithoutVoice, spokenByCast } from '../../../film/spe
 import type { Shot } from '../../../project/records.ts';
 import type { VoiceListEntry } from '../../../providers/types.ts';
 import { api } from '../common/api.ts';
+import { toast } from '../common/toast.ts';
 import { findShots } from './lookups.ts';
 import { openProject } from './state.ts';
 
@@ -24,6 +25,25 @@ async function ask(): Promise<string> {
 /** Asks for them while there are none, since the service may have been out of reach; answers the refusal, if there was one. */
 export const loadVoices = async (): Promise<string> =>
   voices.length ? '' : (asking ??= ask().finally(() => (asking = undefined)));
+
+let recording: Promise<unknown> | undefined;
+
+/** Speaks single lines. Whoever asks what is still to be spoken waits for them, or they would be paid for twice. */
+export async function recordLines<Run>(speak: () => Promise<Run>): Promise<Run> {
+  const run = speak();
+  const all = (recording = Promise.allSettled([recording, run]));
+  try {
+    return await run;
+  } finally {
+    if (recording === all) recording = undefined;
+  }
+}
+
+export async function linesRecorded(): Promise<void> {
+  if (!recording) return;
+  toast('First come the lines that are being recorded');
+  await recording;
+}
 
 type Line = Pick<Shot, 'vo' | 'voSpeaker' | 'voLines'>;
 

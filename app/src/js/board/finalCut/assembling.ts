@@ -11,6 +11,7 @@ import { toast } from '../../common/toast.ts';
 import { endStep } from '../history.ts';
 import { saveAll } from '../persistence/index.ts';
 import { openProject } from '../state.ts';
+import { linesRecorded } from '../voices.ts';
 import { openedDialog, pickedItems, readWish } from './controls.ts';
 import { hideProgress, showProgress } from './rendering.ts';
 import { makeMissingVoices, SILENT, STOPPED } from './voices.ts';
@@ -45,6 +46,7 @@ const startFinalCut = oneAtATime(async (): Promise<void> => {
   film.cutGenre = cutGenre;
   // Another account may lack the film's own.
   if (speech?.narratorVoiceId) changeVoices(film, () => void (film.narrationVoiceId = speech.narratorVoiceId));
+  if (speech) await linesRecorded();
   // The render reads who speaks, and how, from the film on disk.
   const saved = await saveAll();
   if (!saved.ok) return toast(`EDITING ERROR: ${saved.error}`);

@@ -14,7 +14,7 @@ import { linesOf, voicesOf } from '../../common/film/asked.ts';
 import { saveAll } from '../persistence/index.ts';
 import { duringBatch } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
-import { knownVoices, linesToSpeak, loadVoices, silentTold } from '../voices.ts';
+import { knownVoices, linesRecorded, linesToSpeak, loadVoices, silentTold } from '../voices.ts';
 import { chosenSpeech, control, idsOf, openedDialog, pickedItems, tellIn, type Speech } from './controls.ts';
 import { narratorOptions } from './markup.ts';
 import { hideProgress, isStopped, setProgress, showProgress } from './rendering.ts';
@@ -129,6 +129,7 @@ const fcStopVoices = (button: HTMLButtonElement): Promise<unknown> => working(bu
 const fcGenerateVoices = oneAtATime(async (button: HTMLButtonElement, isAgain = false): Promise<void> => {
   const { narratorVoiceId, model } = chosenSpeech();
   const lines: Lines = { onlyMissing: !isAgain, model, shotIds: idsOf(pickedItems()) };
+  await linesRecorded();
   const cost = await estimate(lines);
   if (!cost.ok) return tellIn('fc-vo-cost', `✕ ${cost.error || 'estimate failed'}`, 'danger');
   if (!cost.credits) return tellIn('fc-vo-cost', isAgain ? '✓ no VO text to voice' : allVoiced, 'success');

@@ -21,7 +21,7 @@ import { save, saveAll } from '../persistence/index.ts';
 import { duringBatch } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
 import { failedLines } from '../finalCut/words.ts';
-import { knownVoices, linesToSpeak, loadVoices, silentTold } from '../voices.ts';
+import { knownVoices, linesRecorded, linesToSpeak, loadVoices, recordLines, silentTold } from '../voices.ts';
 import { change, desk, deskChanged, editNow, record, shotsNow } from './desk.ts';
 import { lengthOf, measure } from './lengths.ts';
 import { changeSounds } from './model/changes.ts';
@@ -66,6 +66,7 @@ type Missing = { shotIds: string[]; typed: Sound[]; beats: Beat[]; lines: number
  * that was taken off, or that a whole beat speaks, is not missed. Shots are looked at on disk, which must hold what the board does.
  */
 async function missingVoices(): Promise<Answer<Missing>> {
+  await linesRecorded();
   const { audioTracks } = editNow();
   const shotIds = [...new Set(audioTracks.filter(isShotLine).map(({ shotId }) => shotId))];
   const typed = wholeLines(audioTracks.filter((sound) => isToBeSpoken(sound, shotsNow())));
@@ -201,7 +202,7 @@ async function speakSounds(chosen: readonly Sound[]): Promise<VoRun> {
   for (const { id } of sounds) speaking.add(id);
   deskChanged.tell();
   try {
-    return await speakAll(sounds);
+    return await recordLines(() => speakAll(sounds));
   } finally {
     for (const { id } of sounds) speaking.delete(id);
     deskChanged.tell();
