@@ -190,7 +190,7 @@ const lackingVoices = (run: Ran): VoiceStep => ({ isSpoken: true, lacks: [`${run
 const goesOnWithout = (run: Ran): Promise<boolean> =>
   ask({
     title: 'No line could be spoken',
-    message: `${run.failed} line(s) got no voice ${failedLines(run)}. The film can be made with those that are recorded already.`,
+    message: `The film can be made with the lines that are recorded already. ${run.failed} line(s) got no voice ${failedLines(run)}`,
     yes: 'Render with these',
   });
 
