@@ -96,7 +96,7 @@ export async function runStudio({ folders, build, services, pace, userData, lock
     saves: studio.saves,
     isBusy: () => studio.jobs.isBusy() || studio.ownJobs.isBusy() || studio.films.isBusy(),
     requestFlush: () => studio.send('app:flushSave', undefined),
-    ask: (question) => platform.dialogs.message(question),
+    ask: (question, signal) => platform.dialogs.message({ ...question, signal }),
     end,
     wait: (ms) => wait(ms),
   });

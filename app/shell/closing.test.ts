@@ -56,6 +56,23 @@ test('a film that is just being rendered is worth a question', async () => {
   assert.deepEqual(seen, { flushes: 1, questions: ['Something is not finished yet: Close anyway (lose changes)'], ended: 0 });
 });
 
+test('whoever closes the window once more, since the question lies behind it, is asked again', async () => {
+  let questions = 0;
+  let ended = 0;
+  const closing = createClosing({
+    saves: newSaveWatch(),
+    isBusy: () => true,
+    requestFlush: () => setImmediate(() => closing.flushed(true)),
+    ask: (_, signal) => new Promise((resolve) => (++questions === 2 ? resolve(1) : signal.addEventListener('abort', () => resolve(0)))),
+    end: async () => void ended++,
+    wait: () => new Promise(() => undefined),
+  });
+  const first = closing.leave('close');
+  while (!questions) await settle();
+  await Promise.all([closing.leave('close'), closing.leave('quit'), first]);
+  assert.deepEqual([questions, ended], [2, 1]);
+});
+
 test('a silent page costs one wait, a save under way a second one', async () => {
   const { closing, seen, passTime } = desk();
   const leaving = closing.leave('close');

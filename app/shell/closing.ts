@@ -42,8 +42,8 @@ type Parts = {
   isBusy(): boolean;
   /** Asks the page to write what it holds. */
   requestFlush(): void;
-  /** The position of the button pressed; fails when no dialog can be shown. */
-  ask(question: ReturnType<typeof saveFailureQuestion>): Promise<number>;
+  /** The position of the button pressed, 0 once the signal has dismissed the question; fails when no dialog can be shown. */
+  ask(question: ReturnType<typeof saveFailureQuestion>, signal: AbortSignal): Promise<number>;
   /** Lets go of the open film and ends the window. */
   end(): Promise<void>;
   wait(ms: number): Promise<void>;
@@ -67,17 +67,39 @@ export function createClosing({ saves, isBusy, requestFlush, ask, end, wait }: P
     return settled === true && isBusy() ? 'unfinished' : settled;
   }
 
-  async function leave(way: Way): Promise<void> {
-    if (state !== 'idle') return;
+  let leaving = Promise.resolve();
+  /** There while a question waits for its answer. */
+  let dismiss: (() => void) | undefined;
+
+  async function mayLose(question: ReturnType<typeof saveFailureQuestion>): Promise<boolean> {
+    const dismissed = new AbortController();
+    dismiss = () => dismissed.abort();
+    const answer = await ask(question, dismissed.signal).catch(() => 1);
+    dismiss = undefined;
+    return answer !== 0;
+  }
+
+  async function settleAndEnd(way: Way): Promise<void> {
     state = 'flushing';
     const settled = await lastSaveSettled();
     const question = (settled === 'saving' ? savingQuestion : settled === 'unfinished' ? unfinishedQuestion : saveFailureQuestion)(way);
-    if (settled !== true && (await ask(question).catch(() => 1)) === 0) {
+    if (settled !== true && !(await mayLose(question))) {
       state = 'idle';
       return;
     }
     state = 'done';
     await end();
+  }
+
+  async function leave(way: Way): Promise<void> {
+    // A click beside the question has put it behind the window, where nobody can answer it.
+    if (dismiss) {
+      dismiss();
+      await leaving;
+    }
+    if (state !== 'idle') return;
+    leaving = settleAndEnd(way);
+    await leaving;
   }
 
   return {

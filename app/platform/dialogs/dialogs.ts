@@ -27,6 +27,8 @@ export type MessageQuestion = {
   detail?: string;
   /** The first one is the default, and the answer to dismissing the dialog. */
   buttons: readonly [string, string?];
+  /** Dismisses the dialog for its user, who can't find it. */
+  signal?: AbortSignal;
 };
 
 /**

@@ -64,6 +64,6 @@ export function systemDialogs(system: NodeJS.Platform, env: NodeJS.ProcessEnv): 
       return path ? withEnding(path, question.kinds) : null;
     },
     dismiss: () => latest.abort(),
-    message: async (question) => Math.max(0, question.buttons.indexOf((await ask({ ...question, ask: 'message' }))[0])),
+    message: async ({ signal, ...question }) => Math.max(0, question.buttons.indexOf((await ask({ ...question, ask: 'message' }, signal))[0])),
   };
 }
