@@ -12,13 +12,15 @@ export async function acceptsLostRefs(models: readonly ImageModelEntry[], key: s
   const other = refModels(models)[0]?.label;
   const advice = twin
     ? `Same model, reference mode: switch to "${twin.label}" — same look, and your references actually reach it.`
-    : `For consistency, pick a Reference/Edit model${other ? ` (e.g. "${other}" — marked “· REF” in the list)` : ''}.`;
+    : other
+      ? `For consistency, pick a Reference/Edit model (e.g. "${other}" — marked “· REF” in the list).`
+      : 'None of your API keys is for a model that looks at pictures.';
   return ask({
     title: 'Generate anyway WITHOUT the references?',
     message: html`
       <p>⚠ The selected model is TEXT-TO-IMAGE — it cannot use your ${count} reference image(s). ${DISCARDED}</p>
       <p>${advice}</p>`,
     yes: 'Generate without',
-    no: 'Choose another model',
+    no: twin || other ? 'Choose another model' : 'Don’t generate',
   });
 }

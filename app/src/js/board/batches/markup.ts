@@ -74,7 +74,8 @@ function peopleLine(orders: readonly Order[]): Markup {
 function warnings(orders: readonly Order[], lostRefs: number): Markup[] {
   const hopeless = orders.filter(({ isHopeless }) => isHopeless);
   const noRoom = people(orders, (order) => order.noRoom);
-  const untagged = people(orders, (order) => order.untagged);
+  // Tags would bring no photo to a model that sees none.
+  const untagged = lostRefs ? [] : people(orders, (order) => order.untagged);
   return [
     ...(lostRefs ? [html`This model is TEXT-TO-IMAGE: ${lostRefs} reference image(s) are not sent.`] : []),
     ...(noRoom.length ? [html`No room among the references for ${noRoom}`] : []),

@@ -49,7 +49,8 @@ function warnings(orders: readonly Order[], lost: number): Markup[] {
   return [
     ...(lost ? [html`Dieses Modell sieht keine Bilder. Vorlagen, die nicht mitgehen: ${lost}`] : []),
     ...about('Unter den Vorlagen ist kein Platz mehr für', ({ noRoom }) => noRoom),
-    ...about('Nicht unter WER IST DRIN gewählt, darum ohne Foto:', ({ untagged }) => untagged),
+    // A choice there would bring no photo to a model that sees none.
+    ...(lost ? [] : about('Nicht unter WER IST DRIN gewählt, darum ohne Foto:', ({ untagged }) => untagged)),
     ...(hopeless.length ? [html`<span>Dieses Modell braucht eine Vorlage. Ohne sind:</span> <span translate="no">${codes(hopeless)}</span>`] : []),
   ];
 }

@@ -118,7 +118,9 @@ export const REASONS: readonly (readonly [english: string, german: string])[] = 
   ],
   ['For consistency, pick a Reference/Edit model', 'Damit alles zusammenpasst, nimm ein Modell, das Vorlagen sieht'],
   ['(e.g. "{t}" — marked “· REF” in the list)', '(etwa „{1}“ — in der Liste steht „· REF“ dabei)'],
+  ['None of your API keys is for a model that looks at pictures.', 'Keiner deiner API-Schlüssel ist für ein Modell, das Bilder sieht.'],
   ['Generate without', 'Ohne sie erzeugen'],
+  ['Don’t generate', 'Nicht erzeugen'],
   ['Choose another model', 'Anderes Modell wählen'],
 
   ['Script is too short.', 'Das Skript ist zu kurz.'],

@@ -32,6 +32,7 @@ test('it is said before anything is paid which references a model gets, and who 
     // The photos would bring people into a picture without any.
     [{ ...all, desc: 'An empty street' }, 10, {}, /✓ 2 of 10 sent — The action doesn't show Ann, Ben, Cem, Dora\.$/],
     [{ desc: 'Ann waits', locationId: 'pier' }, 5, {}, /^warning: ✓ All 1 sent.* Ann is named here, but not tagged: no photo goes along\.$/],
+    [{ desc: 'Ann waits', locationId: 'pier' }, undefined, {}, /^danger: .*your 1 reference image\(s\) will be DISCARDED\.$/],
     [{}, 5, {}, /^warning: .*text-only generation/],
     [{ beatId: 'moment' }, 5, {}, /^success: ✓ All 1 sent/],
     [{ beatId: 'moment', locationId: 'pier' }, undefined, {}, /^danger: .*your 2 reference image\(s\) will be DISCARDED/],

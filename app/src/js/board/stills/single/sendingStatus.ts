@@ -32,8 +32,9 @@ const TEXT_ONLY =
 /** Says before anything is paid what becomes of the references. */
 export function statusOf(sending: Sending, choice: Choice): SendingStatus {
   const { tone, words } = refsStatus(sending, choice);
-  const { untagged } = sending;
-  if (!untagged.length) return { tone, words };
+  const { untagged, toSend } = sending;
+  // Tags would bring no photo to a model that is shown none.
+  if (!untagged.length || choice.noRefs || (choice.ignoresRefs && toSend)) return { tone, words };
   return {
     tone: tone === 'success' ? 'warning' : tone,
     words: html`${words} <b>${untagged.join(', ')}</b> ${untagged.length > 1 ? 'are' : 'is'} named here, but not tagged: no photo goes along.`,
