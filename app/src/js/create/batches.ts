@@ -4,6 +4,7 @@ import { api } from '../common/api.ts';
 import { failuresByReason, friendlyGenError } from '../common/failures.ts';
 import { theLookOf } from '../common/film/asked.ts';
 import { callOperation } from '../common/operations.ts';
+import { tellUntilRead } from '../common/toast.ts';
 import { shotNo } from './naming.ts';
 import { shotIdx } from './state.ts';
 import { T } from './texts/index.ts';
@@ -27,8 +28,6 @@ function wordsOn(results: BatchResults, ordered: number): string {
   const notBegun = ordered - success.length - failed.length - leftOut;
   const clips = success.filter(({ letGo }) => letGo?.includes('clip')).length;
   const unmatched = success.filter(({ isUnmatched }) => isUnmatched);
-  /** Paid for, and on disk, but not in the film. */
-  const lost = failed.flatMap(({ file, error }) => (file ? [error] : []));
   const reasons = failuresByReason(failed.filter(({ file }) => !file), ({ error }) => friendlyGenError(error));
   return [
     (failed.length ? '⚠ ' : '') + T(countsOf(results)),
@@ -36,7 +35,6 @@ function wordsOn(results: BatchResults, ordered: number): string {
     unmatched.length > 0 && T('Farbabgleich weg, weil am alten Bild gemessen: ') + named(unmatched),
     leftOut > 0 && leftOut + T(' ausgelassen: gelöscht oder inzwischen mit neuem Bild.'),
     notBegun > 0 && notBegun + (endedBy ? `${T(' nicht begonnen:')} ${friendlyGenError(endedBy)}` : T(' nicht begonnen.')),
-    ...lost,
     ...reasons.map(({ error, shots }) => `${named(shots)}: ${error}`),
   ].filter(Boolean).join('\n');
 }
@@ -55,6 +53,9 @@ export async function sbGenRun(order: Order): Promise<void> {
   if (!answer.ok) return tellFailure(answer.error ? friendlyGenError(answer.error) : 'Der Stapel ist fehlgeschlagen.');
   if (answer.results.failed.length) console.error('[create] batch failures', answer.results.failed);
   toast(wordsOn(answer.results, length));
+  // Paid for, and on disk, but not in the film.
+  const lost = answer.results.failed.flatMap(({ file, error }) => (file ? [T(`⚠ ${error}`)] : []));
+  if (lost.length) tellUntilRead(lost.join('\n'));
   const { success, failed, leftOut } = answer.results;
   // Whoever orders again wants what is lacking.
   const made = [...success, ...leftOut, ...failed.filter(({ file }) => file)];

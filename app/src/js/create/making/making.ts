@@ -3,6 +3,7 @@ import type { Arrival, ForShot, Homeless } from '../../../../generation/types.ts
 import { friendlyGenError } from '../../common/failures.ts';
 import { theLookOf } from '../../common/film/asked.ts';
 import { callOperation } from '../../common/operations.ts';
+import { tellUntilRead } from '../../common/toast.ts';
 import type { Sheet } from '../sheets/frame.ts';
 import { S } from '../state.ts';
 import { T } from '../texts/index.ts';
@@ -54,7 +55,7 @@ export async function makeOne({ kind, shotId, words, doing, order, done, failed 
     return answer.error === CANCELLED ? toast('Abgebrochen. Berechnet wird es vielleicht trotzdem.') : tellFailure(reason);
   }
   // Paid for and on disk, but not in the film: it must not look finished, or it is bought again.
-  if (answer.persistWarning) return toast(`⚠ ${answer.persistWarning}`);
+  if (answer.persistWarning) return void tellUntilRead(T(`⚠ ${answer.persistWarning}`));
   const { isVersion, letGo = [], isUnmatched } = answer;
   toast([
     T(done),
