@@ -6,8 +6,8 @@ export const findAct = (id: string): BoardAct | null => openProject().acts.find(
 
 /** A layer as notices name it: those of all acts are called alike. */
 export function nameOfLayer(layer: BoardLayer): string {
-  const act = openProject().acts.findIndex(({ layers }) => layers.includes(layer));
-  return `ACT ${act + 1} · ${layer.title || 'layer'}`;
+  const act = openProject().acts.find(({ layers }) => layers.includes(layer));
+  return [act?.title, layer.title].filter(Boolean).join(' · ') || 'layer';
 }
 
 export const findLayer = (id: string): BoardLayer | null => layers().find((layer) => layer.id === id) ?? null;
