@@ -28,7 +28,7 @@ export const loadVoices = async (): Promise<string> =>
 
 let recording: Promise<unknown> | undefined;
 
-/** Speaks single lines. Whoever asks what is still to be spoken waits for them, or they would be paid for twice. */
+/** Speaks lines. Whoever asks what a film lacks waits for them, or they would be paid for twice, or missing in it. */
 export async function recordLines<Run>(speak: () => Promise<Run>): Promise<Run> {
   const run = speak();
   const all = (recording = Promise.allSettled([recording, run]));

@@ -11,6 +11,7 @@ import { ask, tell } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { stopJob, underWay, workChanged } from '../../common/underWay.ts';
 import { saveAll } from '../persistence/index.ts';
+import { linesRecorded } from '../voices.ts';
 import { desk, editNow, shotsNow, takeOver } from './desk.ts';
 import { laneName } from './lanes.ts';
 import { measure } from './lengths.ts';
@@ -80,6 +81,7 @@ const render = oneAtATime(async (): Promise<void> => {
   const solo = [...desk.soloed].map(laneName).join(', ');
   const isSure = !solo || (await ask({ title: `Only ${solo} will be in the film`, message: 'A track is soloed, which silences the others of its kind in the export too.', yes: 'Export anyway' }));
   if (!isSure) return;
+  await linesRecorded();
   const lacks = isWanted('voices') ? await askForVoices() : [];
   if (lacks === 'stopped') return;
   // What was just spoken lies on the timeline only once it is known how long it is.

@@ -16,7 +16,7 @@ import { theLines } from '../../common/film/asked.ts';
 import { saveAll } from '../persistence/index.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
-import { silentTold } from '../voices.ts';
+import { recordLines, silentTold } from '../voices.ts';
 import { desk, deskChanged, editNow, goTo, playheadMoved, record, shotsNow } from './desk.ts';
 import { clipAt } from './model/changes.ts';
 import { baseOf } from './model/clips.ts';
@@ -135,7 +135,7 @@ async function narrate(): Promise<void> {
         : layNarration(edit, blocks, block, made, start, uid)
     ), step);
   };
-  const answer = await recording(() => api.generateNarration({ scriptText: text, only: isAnew ? undefined : missing }));
+  const answer = await recordLines(() => recording(() => api.generateNarration({ scriptText: text, only: isAnew ? undefined : missing })));
   onSpoken = undefined;
   endWork();
   if (!answer.ok) {

@@ -114,7 +114,7 @@ const silentIn = ({ shotIds, typed, beats }: Missing): string => silentTold([...
 
 async function speakShots(shotIds: string[], onlyMissing: boolean): Promise<VoRun> {
   showVoices();
-  const run = await duringBatch('Generate voices', voicesOf(shotIds), () => api.generateVoiceOvers({ shotIds, onlyMissing }));
+  const run = await recordLines(() => duringBatch('Generate voices', voicesOf(shotIds), () => api.generateVoiceOvers({ shotIds, onlyMissing })));
   endWork();
   return run;
 }
@@ -290,7 +290,7 @@ const mergeBeats = oneAtATime(async (): Promise<void> => {
   // Who speaks is read from the film on disk.
   const saved = await saveAll();
   if (!saved.ok) return toast(`VOICE ERROR: ${saved.error}`);
-  if (tellRun(await speakBeats(beats))) toast(`✓ ${beats.length} beat(s) spoken in one go`);
+  if (tellRun(await recordLines(() => speakBeats(beats)))) toast(`✓ ${beats.length} beat(s) spoken in one go`);
 });
 
 function setVoice(id: string, voiceId: string): void {
