@@ -86,13 +86,14 @@ function dragClips(press: PointerEvent, id: string): void {
   const track = laneIndex(press.clientY);
   // Above them all one more is shown, and the pointer is above that one too.
   const highest = Math.max(desk.tracks, tracksUsed(edit));
+  const leftId = uid();
   dragEdit(
     press,
     id,
     items.length > 1 ? `Move ${items.length} clips` : 'Move clip',
     (event) => {
       const up = isPicture ? Math.min(highest, laneIndex(event.clientY, track)) - track : 0;
-      const way = { ids, by: pull(times, edges, timeAt(event.clientX) - from), up: isLocked(`v${Math.max(0, track + up)}`) ? 0 : up };
+      const way = { ids, leftId, by: pull(times, edges, timeAt(event.clientX) - from), up: isLocked(`v${Math.max(0, track + up)}`) ? 0 : up };
       return (now) => move(now, way);
     },
     () => !isMore && select([id]),

@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import { editOf, numbering, shotsOf, writtenEdit } from '../../../../../../test/support/timelineNotation.ts';
 import { applyCutTemplate, lineSeconds } from '../../../../../film/cutting/cutTemplates.ts';
 import { applyPlan, planItems } from './autoCut.ts';
-import { inLineWith, resetToStoryboard, type Film } from './building.ts';
+import { inLineWith, resetToStoryboard, spokenAgain, type Film } from './building.ts';
 import { changeClips, changeSounds, move, remove } from './changes.ts';
 import { lastEnd, type Edit } from './clips.ts';
 import { copyOf, paste } from './copies.ts';
@@ -91,6 +91,10 @@ const CASES: Readonly<Record<string, [film: string, steps: Step[], expected: str
   ],
   'music of more than ten minutes is dragged in one go': [
     'A400 B400 C400', [music(1300), (edit) => move(edit, { ids: ids('n2'), by: 5 })], 'clip-A 0-400 clip-B 400-800 clip-C 800-1200 | n1 5-605 n2 605-1205 n3 1205-1305',
+  ],
+  'a deleted line that is put back has its subtitle again': [
+    'A:2 B:2', [subtitles, (edit, { shots }) => remove(edit, ids('voice-A'), shots), (edit, film) => spokenAgain(film, edit, () => 'again')],
+    'clip-A 0-3 clip-B 3-6 | voice-A 0-2 voice-B 3-5 | again 0-2 n2 3-5',
   ],
   'long music goes on without a jump when a shot before its join is deleted': ['A400 B400 C400', [music(1100), (edit) => remove(edit, ids('A'))], 'clip-B 0-400 clip-C 400-800 | n1 0-600 n2 600-1100'],
 };

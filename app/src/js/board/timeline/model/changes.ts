@@ -115,10 +115,10 @@ export function withPieces({ audioTracks }: Edit, ids: Ids): Ids {
   return all;
 }
 
-export type Move = { ids: Ids; by: number; /** How many tracks up. */ up?: number };
+export type Move = { ids: Ids; by: number; /** How many tracks up. */ up?: number; /** For what is left of a clip behind one that is dropped on it. */ leftId?: string };
 
 /** Drags clips, sounds and subtitles to another time, and clips to another track. */
-export function move(edit: Edit, { ids: chosen, by, up = 0 }: Move): Edit {
+export function move(edit: Edit, { ids: chosen, by, up = 0, leftId }: Move): Edit {
   const ids = withPieces(edit, chosen);
   const isMoved = ({ id }: { id: string }): boolean => ids.has(id);
   const pictures = edit.clips.filter(isMoved);
@@ -131,7 +131,7 @@ export function move(edit: Edit, { ids: chosen, by, up = 0 }: Move): Edit {
   const wanted = (block[0]?.startTime ?? 0) + seconds;
   const comesDown = pictures.some(({ id, track }) => track > 0 && id === block[0]?.id);
   const start = comesDown ? intoGap(base, lastEnd(block) - block[0]!.startTime, wanted) : wanted;
-  const laid = placed(base, block, start);
+  const laid = placed(base, block, start, leftId);
   // Whatever is in the hand stays as far apart as it was, also where the main track has closed up behind it.
   const landed = block[0] && laid.find(({ id }) => id === block[0]!.id);
   const shift = landed ? landed.startTime - block[0]!.startTime : pictures.length ? seconds : by;

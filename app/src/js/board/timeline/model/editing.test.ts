@@ -50,6 +50,10 @@ const CASES: Readonly<Record<string, [change: (edit: Edit) => Edit, expected: st
     (edit) => move(edit, { ids: ids('C'), by: -1 }),
     'A 0-3 B 3-5 C 5-8 / X 4-5 | a 0-2 music 0-9 b 3.5-5 c 5-7 rain 7-9 | one 3.5-5 two 5-6',
   ],
+  'and what is left of a longer one goes on behind it': [
+    (edit) => move(trim(edit, 'C', 'end', -2), { ids: ids('C'), by: -2, leftId: 'left' }),
+    'A 0-3 B 3-4 C 4-5 left 5-6 / X 4-5 | a 0-2 music 0-9 b 3.5-5 c 4-6 rain 7-9 | one 3.5-5 two 4-5',
+  ],
   'it keeps its own length, and what follows makes room': [
     (edit) => move(edit, { ids: ids('A'), by: 4 }),
     'B 3-4 A 4-7 C 7-10 / X 4-5 | music 0-9 b 3.5-5 a 4-6 c 7-9 rain 7-9 | one 3.5-5 two 7-8',

@@ -1,7 +1,7 @@
 import { lineSeconds } from '../../../../../film/cutting/cutTemplates.ts';
 import type { SubtitleCue } from '../../../../../project/records.ts';
 import {
-  baseOf, covers, endOf, inTime, lastEnd, NEAR, onFrame, overlaysOf, withLength, type Clip, type Edit, type Sound,
+  baseOf, covers, endOf, inTime, lastEnd, NEAR, onFrame, overlaysOf, withLength, withoutStart, type Clip, type Edit, type Sound,
 } from './clips.ts';
 
 /**
@@ -266,8 +266,9 @@ const DROP_REACH = 0.1;
 /**
  * The main track with clips moved to another time, or onto it. Dropped where another clip begins, or where the film
  * ends, they are put in there; anywhere else they take the place that they are given, and cut short what runs into it.
+ * Of a longer clip, what is left behind them is a clip of its own, which gets this id.
  */
-export function placed(base: readonly Clip[], block: readonly Clip[], wanted: number): Clip[] {
+export function placed(base: readonly Clip[], block: readonly Clip[], wanted: number, leftId?: string): Clip[] {
   const [first] = block;
   if (!first) return [...base];
   const isMoved = ({ id }: Clip): boolean => block.some((clip) => clip.id === id);
@@ -283,7 +284,10 @@ export function placed(base: readonly Clip[], block: readonly Clip[], wanted: nu
     const moved = laid(at);
     const behind = rest.find(({ startTime }) => startTime > at);
     const lacking = Math.max(0, lastEnd(moved) - (behind?.startTime ?? Infinity));
-    return apart([...rest.map((clip) => (clip.startTime > at ? later(clip, lacking) : clip)), ...moved]);
+    const end = lastEnd(moved);
+    const under = rest.find((clip) => clip.startTime < at && endOf(clip) > end + NEAR);
+    const left = under && leftId ? [{ ...withoutStart(under, end - under.startTime), id: leftId }] : [];
+    return apart([...rest.map((clip) => (clip.startTime > at ? later(clip, lacking) : clip)), ...moved, ...left]);
   }
   const closed = without(base, isMoved);
   const start = next ? closed.find(({ id }) => id === next.id)!.startTime : lastEnd(closed);

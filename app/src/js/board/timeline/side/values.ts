@@ -1,3 +1,4 @@
+import { uid } from '../../../../../core/ids.ts';
 import type { SubtitleCue } from '../../../../../project/records.ts';
 import { changeClips, changeCues, changeSounds, move, trim, withPieces } from '../model/changes.ts';
 import { withLength, withSpeed, type Clip, type Edit, type Sound } from '../model/clips.ts';
@@ -12,7 +13,7 @@ export function setClip(clip: Clip, name: string, text: string): (edit: Edit) =>
   const value = numberIn(text);
   const ids = new Set([clip.id]);
   if (Number.isNaN(value)) return (edit) => edit;
-  if (name === 'track') return (edit) => move(edit, { ids, by: 0, up: value - clip.track });
+  if (name === 'track') return (edit) => move(edit, { ids, by: 0, up: value - clip.track, leftId: uid() });
   const share = (low: number, high: number): number => Math.min(high, Math.max(low, value / 100));
   const changes: Readonly<Record<string, (one: Clip) => Clip>> = {
     length: (one) => withLength(one, value),
