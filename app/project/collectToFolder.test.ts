@@ -94,12 +94,15 @@ test('a lean copy holds what the board, the timeline and the grades use, and not
 
 test('the colour tables that were picked come along, since another computer may have others of their names', async (t) => {
   const { root, source, target } = await makeProject(t);
-  const table = join(root, 'desk', 'Look.cube');
+  const [apart, composed] = ['Ku\u0308hl.cube', 'K\u00fchl.cube'];
+  const table = join(root, 'desk', apart);
   await writeFile(table, 'LUT');
-  await writeFile(join(source, 'zolt-project.json'), JSON.stringify({ acts: [], grade: { lut: 'look' } }));
+  await writeFile(join(source, 'zolt-project.json'), JSON.stringify({ acts: [], grade: { lut: apart } }));
   for (const leanImages of [true, false]) {
-    const copy = await collectToFolder(source, target, { leanImages }, async (film, name) => (film === source && name === 'look' ? table : null));
-    assert.ok(copy.ok && (await filesIn(copy.dest)).includes('luts/Look.cube'));
+    const copy = await collectToFolder(source, target, { leanImages }, async (film, name) => (film === source && name === apart ? table : null));
+    assert.ok(copy.ok && (await filesIn(copy.dest)).includes(`luts/${composed}`));
+    const { grade } = JSON.parse(await readFile(join(copy.dest, 'zolt-project.json'), 'utf8')) as Project;
+    assert.equal(grade?.lut, composed);
   }
 });
 

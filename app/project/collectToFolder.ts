@@ -153,10 +153,12 @@ const writeProject = ({ dest }: Copy, project: Project): Promise<void> =>
 
 /** Another computer may have other tables under the same names, or none. */
 async function bringTables({ source, dest, stats, findTable }: Copy, project: Project): Promise<void> {
-  const names = [project, ...boardShots(project)].map(({ grade }) => textOrEmpty(grade?.lut));
-  for (const name of new Set(names.filter(Boolean))) {
+  const grades = [project, ...boardShots(project)].flatMap(({ grade }) => (textOrEmpty(grade?.lut) && grade) || []);
+  const names = new Set(grades.map(({ lut }) => lut));
+  for (const grade of grades) grade.lut = grade.lut.normalize('NFC');
+  for (const name of names) {
     const table = await findTable(source, name);
-    const copy = table && join(dest, 'luts', basename(table));
+    const copy = table && join(dest, 'luts', basename(table).normalize('NFC'));
     if (!copy || (await isFile(copy))) continue;
     await mkdir(dirname(copy), { recursive: true });
     await copyFile(table, copy);

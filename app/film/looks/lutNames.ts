@@ -1,3 +1,5 @@
+import { folded } from '../../core/values.ts';
+
 export const IS_CUBE = /\.cube$/i;
 
 /** `teal_orange.cube` is shown as "Teal Orange". */
@@ -7,5 +9,5 @@ export const lutLabel = (name: string): string =>
 /** The LUT that somebody calls by the name of its file, or as it is shown. */
 export const lutCalled = (names: readonly string[], wanted: string): string | undefined =>
   names.find((name) => name === wanted) ??
-  names.find((name) => name.toLowerCase() === wanted.toLowerCase()) ??
-  names.find((name) => lutLabel(name).toLowerCase() === lutLabel(wanted).toLowerCase());
+  names.find((name) => folded(name) === folded(wanted)) ??
+  names.find((name) => folded(lutLabel(name)) === folded(lutLabel(wanted)));
