@@ -1,7 +1,7 @@
 import { picturesToSend, sendingOf, type Missing } from '../../film/prompts/sending.ts';
 import { momentsOf } from '../../film/prompts/shotReferences.ts';
 import type { Project, Shot } from '../../project/records.ts';
-import { ignoresRefs, modelForStill, modelOf } from '../../providers/modelChoice.ts';
+import { ignoresRefs, modelForStill, modelOf, refModels } from '../../providers/modelChoice.ts';
 import { isEditOnly, modelTakesRefs } from '../../providers/models.ts';
 import type { ImageModelEntry } from '../../providers/types.ts';
 import type { StillBatch } from '../types.ts';
@@ -91,6 +91,8 @@ export function ordersFor(film: Project, shots: readonly Shot[], choice: Choice)
   const { models, model: chosen, size, noRefs, missing, refModel = refKey, mayLeaveFamily } = choice;
   const later = withStills(film, shots);
   const moments = momentsOf(later);
+  // Where no model sees pictures, tags would change nothing.
+  const isSeen = refModels(models).length > 0;
   return shots.map((shot) => {
     const sendingTo = (model: ImageModelEntry) => sendingOf(later, shot, noRefs ? undefined : model, missing, moments);
     const toChosen = sendingTo(chosen);
@@ -104,7 +106,7 @@ export function ordersFor(film: Project, shots: readonly Shot[], choice: Choice)
       references,
       lost: references ? 0 : toSend,
       people: references ? covered : [],
-      untagged,
+      untagged: isSeen ? untagged : [],
       noRoom: references ? noRoom.flatMap(({ name }) => name ?? []) : [],
       isHopeless: isEditOnly(model) && references === 0,
     };
