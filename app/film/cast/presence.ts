@@ -90,18 +90,27 @@ function asCompared(text: string): typeof compared {
   return compared;
 }
 
-/** Where a text speaks of a character last, by the whole name or a first one that is nobody else's whole name; -1 when it does not. */
+const escaped = (name: string): string => name.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
+
+/**
+ * Where a text speaks of a character last, by the whole name or a first one; -1 when it does not. "Cop 1" is not Cop 2, and
+ * "Mara's mother" is neither Mara nor anybody else's.
+ */
 function lastNamed(text: string, { name }: Named, everybody: readonly Named[] = []): number {
   const { written, said } = asCompared(text);
+  const whole = bareName(name);
   const first = firstNameOf(name);
   // Few of a cast are named in each shot, and to look closely takes its time.
   const isCalled = (one: string): boolean => one.length > 1 && said.includes(one) && !(one.length < 3 && SHORT_WORDS.test(one));
-  const isTaken = isCalled(first) && everybody.some((other) => bareName(other.name) === first);
-  const called = [bareName(name), isTaken ? '' : first].filter(isCalled).map((one) => one.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&'));
-  if (!called.length) return -1;
+  if (!isCalled(whole) && !isCalled(first)) return -1;
+  const others = everybody.map((other) => bareName(other.name)).filter((other) => other !== whole);
   // German adds the s of "Maras Arme" to the bare name.
-  const found = [...said.matchAll(new RegExp(`(?<![\\p{L}\\p{N}])(${called.join('|')})s?(?![\\p{L}\\p{N}])`, 'gu'))];
-  return found.findLast(({ index, 1: one }) => one!.length > 2 || written[index] !== said[index])?.index ?? -1;
+  const called = [whole, others.some((other) => [other, `${other}s`].includes(first)) ? '' : first].filter(isCalled);
+  if (!called.length) return -1;
+  const longer = others.filter((other) => called.some((one) => other.startsWith(one)) && said.includes(other));
+  const names = [...longer.map(escaped), `(${called.map(escaped).join('|')})`].join('|');
+  const found = [...said.matchAll(new RegExp(`(?<![\\p{L}\\p{N}])(?:${names})s?(?![\\p{L}\\p{N}])`, 'gu'))];
+  return found.findLast(({ index, 1: one = '' }) => one.length > 2 || (one && written[index] !== said[index]))?.index ?? -1;
 }
 
 /** Whether a text speaks of somebody who is called so. */

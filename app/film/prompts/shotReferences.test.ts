@@ -185,6 +185,12 @@ test('people are found in a text by names of every spelling, and by no word that
     ['Li waits', 'Li Wei', true],
     ['An old man waits', 'An', false],
     ['Dr. Adler waits', 'Dr. Keller', false],
+    ['Cop 1 waits', 'Cop 1', true],
+    ['Cop 1 waits', 'Cop 2', false],
+    ['A cop waits', 'Cop 2', true],
+    ['Maras Mutter waits', 'Mara', false],
+    ['Maras Arme', 'Maras Mutter', false],
   ];
-  for (const [text, name, isNamed] of cases) assert.equal(speaksOf(text, name), isNamed, text);
+  const everybody = cases.map(([, name]) => ({ name }));
+  for (const [text, name, isNamed] of cases) assert.equal(speaksOf(text, name, everybody), isNamed, `${text}: ${name}`);
 });
