@@ -62,8 +62,13 @@ const shotCode = (shot: Shot): string => asText(shot.code) || asText(shot.id) ||
 const backgroundSlots = (shot: Shot): AssetSlot[] =>
   fieldSlots(shot, 'compBg', { code: shotCode(shot), kind: hasExtension(textOrEmpty(shot.compBg), VIDEO_EXTS) ? 'video' : 'image', silent: true });
 
+/** A still that is only a frame of its clip is known by having the same path. */
+const posterSlots = (shot: Shot): AssetSlot[] =>
+  shot.videoPoster === shot.src ? fieldSlots(shot, 'videoPoster', { code: shotCode(shot), kind: 'derived', silent: true }) : [];
+
 const shotAssets = (shot: Shot): AssetSlot[] => [
   ...SHOT_FIELDS.flatMap(({ field, kind, silent }) => fieldSlots(shot, field, { code: shotCode(shot), kind, silent })),
+  ...posterSlots(shot),
   ...backgroundSlots(shot),
   ...referenceSlots(shot.references, shotCode(shot)),
 ];

@@ -142,7 +142,7 @@ test('files and what the film calls them are spelled alike in the copy, as every
   const outside = join(root, 'desk', `Ku${'\u0308'}che${process.platform === 'win32' ? '_' : '?'}.png`);
   await mkdir(join(source, 'Stills'));
   for (const path of [join(source, 'Stills', apart), outside]) await writeFile(path, contentOf(path));
-  const shots = [{ id: 'one', src: `Stills/${apart}`, versions: [{ path: `Stills/${apart}` }], references: [outside], refNotes: { [outside]: 'the stove' } }];
+  const shots = [{ id: 'one', src: `Stills/${apart}`, videoPoster: `Stills/${apart}`, versions: [{ path: `Stills/${apart}` }], references: [outside], refNotes: { [outside]: 'the stove' } }];
   await writeFile(join(source, 'zolt-project.json'), JSON.stringify({ acts: [{ layers: [{ shots }] }] }));
   const brought = 'imports/K\u00fcche_.png';
   for (const leanImages of [true, false]) {
@@ -152,8 +152,8 @@ test('files and what the film calls them are spelled alike in the copy, as every
     assert.ok(files.includes(`Stills/${composed}`) && files.includes(brought), files.join());
     const [one] = await shotsIn(dest);
     assert.deepEqual(
-      [one!.src, one!.versions, one!.references, one!.refNotes],
-      [`Stills/${composed}`, [{ path: `Stills/${composed}` }], [brought], { [brought]: 'the stove' }],
+      [one!.src, one!.videoPoster, one!.versions, one!.references, one!.refNotes],
+      [`Stills/${composed}`, `Stills/${composed}`, [{ path: `Stills/${composed}` }], [brought], { [brought]: 'the stove' }],
     );
   }
 });
