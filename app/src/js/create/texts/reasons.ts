@@ -31,6 +31,8 @@ export const REASONS: readonly (readonly [english: string, german: string])[] = 
     'Inzwischen ist der Film woanders offen, deshalb wurde nichts bestellt. Öffne ihn neu, um hier weiterzumachen.',
   ],
   ['Nothing can be saved in the film’s folder “{t}”, so nothing was ordered.', 'Im Ordner „{1}“ des Films lässt sich nichts sichern, deshalb wurde nichts bestellt.'],
+  ['“{t}” can’t be taken in: save it as JPEG.', '„{1}“ lässt sich nicht übernehmen: Sichere es als JPEG.'],
+  ['“{t}” can’t be read as a picture.', '„{1}“ lässt sich nicht als Bild lesen.'],
   ['The disk is full.', 'Das Laufwerk ist voll.'],
   ['Not found: ', 'Nicht gefunden: '],
   ['You have no permission for this: ', 'Dafür fehlt dir die Berechtigung: '],
@@ -93,6 +95,7 @@ export const REASONS: readonly (readonly [english: string, german: string])[] = 
     'A character or location sheet is already being generated — wait for it to finish or cancel it first.',
     'Ein Figuren- oder Ortsblatt entsteht schon — warte, bis es fertig ist, oder brich es ab.',
   ],
+  ['The same call has made the sheet of {t} already. Once more makes a new one.', 'Das Blatt von {1} ist inzwischen fertig. Noch einmal macht ein neues.'],
   [
     "{t} can't see the first view, so every other view would show something else. Choose a model that takes references.",
     '{1} kann die erste Ansicht nicht sehen, und jede weitere würde etwas anderes zeigen. Wähle ein Modell, das Vorlagen annimmt.',
