@@ -46,17 +46,25 @@ const UNMARKED = /^(?=.{1,40}$)[^\p{Ll}]*\p{Lu}[^\p{Ll}]*(?<![.!?…,;:–-])$/u
 const nameIn = (cue: string): string => cue.replace(/\(.*|:.*/, '').trim();
 
 /**
- * Text that was copied from a PDF has empty lines at most below its title and where a page ends. Nothing in it tells speech
- * from action.
+ * Text that was copied from a PDF has empty lines at most below its title, between its scenes and where a page ends.
+ * Nothing in it tells speech from action.
  */
-function hasParagraphs(kinds: readonly Kind[]): boolean {
-  const written = kinds.filter((kind, at) => kind !== 'empty' || !(kinds[at - 1] === 'page break' || kinds[at + 1] === 'page break'));
-  const placesOf = (wanted: Kind): number[] =>
-    written.flatMap((kind, at) => (kind === wanted && !['heading', 'transition', 'page break'].includes(written[at - 1]!) ? at : []));
-  const areApart = (places: readonly number[]): boolean =>
-    places.length > 0 && places.filter((at) => written[at - 1] === 'empty' || written[at + 1] === 'empty').length * 2 >= places.length;
-  const [first, ...others] = placesOf('heading');
-  if (others.length) return areApart(others) || areApart(placesOf('cue'));
+function hasParagraphs(lines: readonly string[], kinds: readonly Kind[]): boolean {
+  const written = lines.flatMap((line, at) => {
+    const kind = kinds[at]!;
+    if (kind === 'empty' && (kinds[at - 1] === 'page break' || kinds[at + 1] === 'page break')) return [];
+    return kind === 'words' && UNMARKED.test(line.trim()) ? ('name' as const) : kind;
+  });
+  // What counts is where speeches end.
+  const ends = written.flatMap((kind, at) => {
+    if (kind !== 'cue') return [];
+    const end = written.slice(at + 1).find((next) => ['empty', 'cue', 'name', 'heading', 'transition'].includes(next));
+    return written[at - 1] === 'empty' || end === 'empty' ? true : end === 'cue' || end === 'name' ? false : [];
+  });
+  if (ends.length) return ends.filter(Boolean).length * 2 > ends.length;
+  const [first, ...others] = written.flatMap((kind, at) => (kind === 'heading' && !['transition', 'page break'].includes(written[at - 1]!) ? at : []));
+  const isApart = (at: number): boolean => written[at - 1] === 'empty' || written[at + 1] === 'empty';
+  if (others.length) return others.filter(isApart).length * 2 >= others.length;
   return written.slice(first ?? written.findIndex((kind) => kind !== 'empty'), written.findLastIndex((kind) => kind !== 'empty')).includes('empty');
 }
 
@@ -69,7 +77,7 @@ export type Speech = { speaker: string; lines: number[] };
  */
 export function speechesIn(lines: readonly string[], named?: ReadonlySet<number>): Speech[] {
   const kinds = kindsOf(lines);
-  const isDense = named !== undefined && !hasParagraphs(kinds);
+  const isDense = named !== undefined && !hasParagraphs(lines, kinds);
   const speeches: Speech[] = [];
   let isMarked = false;
   const open = (speaker: string): Speech => {
@@ -106,7 +114,7 @@ const NO_PARAGRAPHS =
 export function narrationIn(script: string): Answer<{ blocks: NarrationBlock[] }> {
   const lines = linesOf(script);
   const kinds = kindsOf(lines);
-  if (kinds.includes('heading') && !hasParagraphs(kinds)) return refuse(NO_PARAGRAPHS);
+  if (kinds.includes('heading') && !hasParagraphs(lines, kinds)) return refuse(NO_PARAGRAPHS);
   const blocks = speechesIn(lines).map((speech) => ({
     speaker: speech.speaker || 'NARRATOR',
     text: said(speech.lines.map((number) => lines[number]!)),

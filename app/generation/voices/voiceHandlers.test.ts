@@ -191,7 +191,9 @@ test('the narration of a screenplay is spoken block by block', async (t) => {
   assert.deepEqual(spoken(), ['narrator: It began at night.', 'narrator: Who?']);
   assert.match(JSON.stringify(await generateNarration({ scriptText: 'Just words.' })), /No narration/);
   const copied = 'INT. KITCHEN - NIGHT\nNARRATOR (V.O.)\nIt began.\nMara opens the door.\n2.\n\nMARA\nWho?';
-  for (const text of [copied, `THE SEA\n\n${copied}\nEXT. QUAY - DAY\nA gull.`]) assert.match(JSON.stringify(await generateNarration({ scriptText: text })), /no empty lines/);
+  // Empty lines are left where a page ended, or a scene.
+  const texts = [copied, `THE SEA\n\n${copied}\nEXT. QUAY - DAY\nA gull.`, `${copied}\n\nShe waits.`, `${copied}\n\nEXT. QUAY - DAY\nA gull.\n\nINT. HALL - NIGHT\nSteps.`];
+  for (const text of texts) assert.match(JSON.stringify(await generateNarration({ scriptText: text })), /no empty lines/);
 
   const line = gate();
   providers.next('order', { until: line.opened });
