@@ -20,6 +20,7 @@ import { recordLines, silentTold } from '../voices.ts';
 import { desk, deskChanged, editNow, goTo, playheadMoved, record, shotsNow } from './desk.ts';
 import { clipAt } from './model/changes.ts';
 import { baseOf } from './model/clips.ts';
+import { followVoices } from './model/cues.ts';
 import { layNarration, narrateAnew, recordingsOf } from './model/narration.ts';
 import { heardOut } from './model/room.ts';
 import { timecode } from './model/time.ts';
@@ -129,11 +130,11 @@ async function narrate(): Promise<void> {
     laid++;
     const made = { src, duration: seconds || 3, voText: blocks[block]!.text, voiceId };
     const replaced = earlier[block]?.src;
-    step = record('Narration from the screenplay', (edit) => (
-      replaced && edit.audioTracks.some((sound) => sound.src === replaced)
-        ? heardOut(edit, narrateAnew(edit, blocks, made, replaced))
-        : layNarration(edit, blocks, block, made, start, uid)
-    ), step);
+    step = record('Narration from the screenplay', (edit) => {
+      const isThere = replaced !== undefined && edit.audioTracks.some((sound) => sound.src === replaced);
+      const narrated = isThere ? heardOut(edit, narrateAnew(edit, blocks, made, replaced)) : layNarration(edit, blocks, block, made, start, uid);
+      return followVoices(edit, narrated, shotsNow(), uid);
+    }, step);
   };
   const answer = await recordLines(() => recording(() => api.generateNarration({ scriptText: text, only: isAnew ? undefined : missing })));
   onSpoken = undefined;

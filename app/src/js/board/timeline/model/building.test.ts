@@ -198,6 +198,8 @@ test('a narration is laid block by block, and what is spoken anew takes its plac
   assert.equal(writtenEdit(anew), 'A 0-9 | a 0-2 music 0-9 n0 5-8 n1 8-10 n2 10-12');
   const recast = recordingsOf(anew, ['No.', 'The sea was wild.', 'No.'].map((text) => ({ text, voiceId: 'another' })));
   assert.deepEqual(recast, ['again.mp3', '1.mp3', '2.mp3'].map((src) => ({ src, isInVoice: false })));
+  const corrected = ['No.', 'Nobody had ever been there.', 'No.'].map((text) => ({ text, voiceId: 'narrator' }));
+  assert.deepEqual(recordingsOf(whole, corrected).map((found) => found?.src), ['0.mp3', '1.mp3', '2.mp3']);
   // One that failed at first comes between the others.
   assert.equal(writtenEdit(lay(lay(begun, 2), 1)), 'A 0-9 | a 0-2 music 0-9 n0 5-7 n1 7-9 n2 9-11');
 });

@@ -18,27 +18,35 @@ function isReworded(one: string, other: string): boolean {
   return shared.length * 2 > most;
 }
 
+const isNarrated = ({ src, shotId, beatId, voText }: Sound): boolean => Boolean(src && voText && !shotId && !beatId);
+
 /** The recording of each block, also one in another voice or in earlier words; nothing where it is still to be spoken. */
 export function recordingsOf({ audioTracks }: Edit, blocks: readonly Block[]): (Found | undefined)[] {
-  const narrated = inTime(audioTracks).filter(({ src, shotId, beatId, voText }) => src && voText && !shotId && !beatId);
   // What was cut in pieces is one recording. Two blocks may say the same.
-  const left = new Map(narrated.map((sound) => [sound.src, sound]));
-  const isOwn: ((block: Block, sound: Sound) => boolean)[] = [
-    ({ text, voiceId }, sound) => isSameText(sound.voText, text) && sound.voiceId === voiceId,
-    ({ text }, sound) => isSameText(sound.voText, text),
-    ({ text }, sound) => isReworded(sound.voText, text),
-  ];
-  return isOwn.reduce<(Found | undefined)[]>((found, fits, pass) => blocks.map((block, i) => {
-    const own = found[i] ? undefined : [...left.values()].find((sound) => fits(block, sound));
-    if (own) left.delete(own.src);
-    return own ? { src: own.src, isInVoice: !pass } : found[i];
-  }), []);
+  const left = new Map(inTime(audioTracks.filter(isNarrated)).map((sound) => [sound.src, sound]));
+  const found: (Sound | undefined)[] = blocks.map(() => undefined);
+  const take = (fits: (sound: Sound, block: Block, i: number) => boolean): void => blocks.forEach((block, i) => {
+    found[i] ??= [...left.values()].find((sound) => fits(sound, block, i));
+    if (found[i]) left.delete(found[i].src);
+  });
+  take((sound, { text, voiceId }) => isSameText(sound.voText, text) && sound.voiceId === voiceId);
+  const inVoice = found.map(Boolean);
+  take((sound, { text }) => isSameText(sound.voText, text));
+  // Between the sentences before and after it stands what it was before it was corrected.
+  take(({ startTime, voText }, { text }, i) => {
+    const [before, after] = [found.slice(0, i).findLast(Boolean), found.slice(i + 1).find(Boolean)];
+    const isBetween = startTime > (before?.startTime ?? -1) && startTime < (after?.startTime ?? Infinity);
+    return isBetween && (Boolean(found[i - 1] && found[i + 1]) || isReworded(voText, text));
+  });
+  return found.map((sound, i) => sound && { src: sound.src, isInVoice: inVoice[i]! });
 }
 
-const isOf = (edit: Edit, blocks: readonly Block[]): ((sound: Sound) => boolean) => {
-  const own = new Set(recordingsOf(edit, blocks).map((found) => found?.src));
-  return ({ src }) => own.has(src);
-};
+/** What is narrated between the first and the last of these recordings, also where the screenplay no longer has it. */
+function isOf(edit: Edit, blocks: readonly Block[]): (sound: Sound) => boolean {
+  const sources = new Set(recordingsOf(edit, blocks).map((found) => found?.src));
+  const own = inTime(edit.audioTracks.filter(({ src }) => sources.has(src)));
+  return (sound) => isNarrated(sound) && sound.startTime >= (own[0]?.startTime ?? Infinity) && sound.startTime < lastEnd(own);
+}
 
 export type Recording = Pick<Sound, 'src' | 'duration' | 'voText' | 'voiceId'>;
 
@@ -51,7 +59,7 @@ export function layNarration(edit: Edit, blocks: readonly Block[], block: number
   const piecesOf = (one?: Found): Sound[] => (one ? inTime(edit.audioTracks.filter(({ src }) => src === one.src)) : []);
   const [before, after] = [found.slice(0, block).findLast(Boolean), found.slice(block + 1).find(Boolean)];
   const at = lastEnd(piecesOf(before)) || piecesOf(after)[0]?.startTime || start;
-  const later = new Set(found.slice(block + 1).flatMap(piecesOf).filter(({ startTime }) => startTime > at - NEAR));
+  const later = new Set(edit.audioTracks.filter(isOf(edit, blocks)).filter(({ startTime }) => startTime > at - NEAR));
   const by = Math.max(0, at + made.duration - Math.min(...[...later].map(({ startTime }) => startTime)));
   const waiting = by && later.size ? withSounds(edit, (sound) => (later.has(sound) ? { ...sound, startTime: sound.startTime + by } : sound)) : edit;
   return laySounds(waiting, at, [made], newId);
