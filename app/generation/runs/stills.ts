@@ -99,7 +99,7 @@ export async function planStills(folder: string, film: Project, shots: readonly 
     makers: Object.fromEntries(shares.map(([{ key }, stills]) => [key, stills])),
     cost: sumOf(orders.map((order) => order.model.cost)),
     price: sumOf(orders.map((order) => imagePrice(order.model))),
-    batch: { ...how, modelKey: model.key, shots: drawn.map(shownBy) },
+    batch: { ...how, modelKey: model.key, shots: orders.map(({ shot }) => shownBy(shot)) },
   };
 }
 

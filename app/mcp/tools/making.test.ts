@@ -87,7 +87,8 @@ test('a plan names the shots that have nothing to show a model that only changes
   const order = { modelKey: 'qwen-image-edit-plus' };
   const plan = await call('generate_image', order);
   assert.deepEqual([plan.shots, plan.withoutReference], [1, ['S02']], JSON.stringify(plan));
-  assert.equal((await call('generate_image', { ...order, confirm: true })).spentThisSession, plan.estCost);
+  const ran = await call('generate_image', { ...order, confirm: true });
+  assert.deepEqual([ran.spentThisSession, ran.failures], [plan.estCost, []]);
 });
 
 test('a plan names the shots whose references its model doesn’t see', async (t) => {
