@@ -149,6 +149,6 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
   // With nothing to pay for there is nothing to agree to.
   if (!ordered.length) return answer(await run());
   const modelSource = plan.model.family === model.family || source === 'unpaid' || source === 'gone' ? source : 'sees-pictures';
-  const card = { scope, count: ordered.length, estCost: plan.cost, model: plan.model.key, makers: plan.makers, modelSource, modelNote, unseen: plan.unseen.length, untagged: byPerson(plan.orders, ({ untagged }) => untagged).map(([name]) => name) };
+  const card = { scope, count: ordered.length, estCost: plan.cost, model: plan.model.key, makers: plan.makers, modelSource, modelNote, unseen: plan.unseen.length, untagged: input.noRefs === true ? [] : byPerson(plan.orders, ({ untagged }) => untagged).map(([name]) => name) };
   return { confirm: { kind: 'images', shotIds: ordered, card, run } };
 });
