@@ -37,7 +37,8 @@ const WITHOUT_SIZE = ['seedream-v5-edit', 'seedream-v5-edit-sequential'];
 /** A model that takes no size gives its picture the shape of the first one that it is shown, unless the words name another. */
 function inWords(localKey: string, prompt: string, size: string): string {
   const shape = WITHOUT_SIZE.includes(localKey) ? `. The aspect ratio of the picture is ${nearestShape(SHAPES, size)}` : '';
-  return prompt.slice(0, LONGEST_PROMPT - shape.length) + shape;
+  const said = prompt.slice(0, LONGEST_PROMPT - shape.length);
+  return shape ? said.replace(/[.\s]+$/, '') + shape : said;
 }
 
 /** What the service documents where a model takes less than the others, the fullest form first. */
