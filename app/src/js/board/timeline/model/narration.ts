@@ -1,4 +1,4 @@
-import { inTime, lastEnd, NEAR, type Edit, type Sound } from './clips.ts';
+import { endOf, inTime, lastEnd, NEAR, type Edit, type Sound } from './clips.ts';
 import { withSounds } from './mainTrack.ts';
 import { isSameText, laySounds } from './voices.ts';
 
@@ -48,6 +48,21 @@ function isOf(edit: Edit, blocks: readonly Block[]): (sound: Sound) => boolean {
   return (sound) => isNarrated(sound) && sound.startTime >= (own[0]?.startTime ?? Infinity) && sound.startTime < lastEnd(own);
 }
 
+/** What waits for a recording that lasts until some moment: the rest of its narration, and what would be narrated at once with it. */
+function waitingFor(edit: Edit, blocks: readonly Block[], from: number, until: number, by: number): Set<Sound> {
+  const isOwn = isOf(edit, blocks);
+  const waiting = new Set<Sound>();
+  let end = until;
+  for (const sound of inTime(edit.audioTracks.filter(isNarrated))) {
+    if (sound.startTime <= from || !(isOwn(sound) || sound.startTime < end - NEAR)) continue;
+    waiting.add(sound);
+    end = Math.max(end, endOf(sound) + by);
+  }
+  return waiting;
+}
+
+const later = (sound: Sound, by: number): Sound => ({ ...sound, startTime: sound.startTime + by });
+
 export type Recording = Pick<Sound, 'src' | 'duration' | 'voText' | 'voiceId'>;
 
 /**
@@ -59,22 +74,24 @@ export function layNarration(edit: Edit, blocks: readonly Block[], block: number
   const piecesOf = (one?: Found): Sound[] => (one ? inTime(edit.audioTracks.filter(({ src }) => src === one.src)) : []);
   const [before, after] = [found.slice(0, block).findLast(Boolean), found.slice(block + 1).find(Boolean)];
   const at = lastEnd(piecesOf(before)) || piecesOf(after)[0]?.startTime || start;
-  const later = new Set(edit.audioTracks.filter(isOf(edit, blocks)).filter(({ startTime }) => startTime > at - NEAR));
-  const by = Math.max(0, at + made.duration - Math.min(...[...later].map(({ startTime }) => startTime)));
-  const waiting = by && later.size ? withSounds(edit, (sound) => (later.has(sound) ? { ...sound, startTime: sound.startTime + by } : sound)) : edit;
-  return laySounds(waiting, at, [made], newId);
+  const end = at + made.duration;
+  const next = inTime(edit.audioTracks.filter(isNarrated)).find(({ startTime }) => startTime > at - NEAR);
+  const by = next ? Math.max(0, end - next.startTime) : 0;
+  const waiting = by ? waitingFor(edit, blocks, at - NEAR, end, by) : undefined;
+  return laySounds(waiting ? withSounds(edit, (sound) => (waiting.has(sound) ? later(sound, by) : sound)) : edit, at, [made], newId);
 }
 
 /** Puts a recording in the place of an earlier one, whole; what is narrated after it keeps its distance. */
 export function narrateAnew(edit: Edit, blocks: readonly Block[], made: Recording, replaced: string): Edit {
-  const isOwn = isOf(edit, blocks);
   const pieces = inTime(edit.audioTracks.filter(({ src }) => src === replaced));
   const [first] = pieces;
   if (!first) return edit;
-  const by = first.startTime + made.duration - lastEnd(pieces);
+  const end = first.startTime + made.duration;
+  const by = end - lastEnd(pieces);
+  const waiting = waitingFor(edit, blocks, first.startTime, end, by);
   return withSounds(edit, (sound) => {
     if (sound === first) return { ...sound, ...made, inOffset: 0, volumeKeyframes: [] };
     if (pieces.includes(sound)) return null;
-    return isOwn(sound) && sound.startTime > first.startTime ? { ...sound, startTime: sound.startTime + by } : sound;
+    return waiting.has(sound) ? later(sound, by) : sound;
   });
 }
