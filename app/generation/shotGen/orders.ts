@@ -137,10 +137,10 @@ export function batchOrder(film: Project, shots: readonly Shot[], makers: Makers
 export const shownFor = ({ people, references }: Order): 'people' | 'others' | 'nothing' =>
   people.length ? 'people' : references ? 'others' : 'nothing';
 
-/** The shots of a batch by who makes them, and from what. */
+/** The shots of a batch by who makes them, and from what; without those that nobody can make. */
 export function sharesOf(orders: readonly Order[]): Order[][] {
   const shares = new Map<string, Order[]>();
-  for (const order of orders) {
+  for (const order of orders.filter(({ isHopeless }) => !isHopeless)) {
     const kind = `${order.model.key} ${shownFor(order)}`;
     shares.set(kind, [...(shares.get(kind) ?? []), order]);
   }
