@@ -5,6 +5,7 @@ import { test } from 'node:test';
 import { filmAtWork } from '../../test/support/filmAtWork.ts';
 import { gate } from '../../test/support/gate.ts';
 import { picture } from '../../test/support/media.ts';
+import { takeOverFilm } from '../../test/support/openFilm.ts';
 import { leaveProject } from '../session.ts';
 import { changeProject, loadProject, saveProject } from '../project/projectFile/index.ts';
 import { stillBatchHandlers } from './stillBatch.ts';
@@ -79,8 +80,7 @@ test('nothing is ordered for a film that somebody else has taken over, or that c
   providers.next('poll', { until: taken.opened });
   const making = generateBatch({ shots: await seen('a', 'b', 'c'), modelKey: MODEL });
   await providers.once('poll');
-  const lock = join(folder, '.zemro-lock');
-  await writeFile(lock, JSON.stringify({ pid: 1, host: 'another computer', ts: new Date().toISOString() }));
+  const lock = await takeOverFilm(folder);
   taken.open();
   const lost = await making;
   assert.ok(lost.ok);

@@ -7,6 +7,7 @@ import { filmAtWork } from '../../../test/support/filmAtWork.ts';
 import { gate } from '../../../test/support/gate.ts';
 import { languageModels } from '../../../test/support/languageModels.ts';
 import { picture } from '../../../test/support/media.ts';
+import { takeOverFilm } from '../../../test/support/openFilm.ts';
 import { normalizeProject } from '../../project/normalForm/index.ts';
 import { changeProject, loadProject } from '../../project/projectFile/index.ts';
 import { leaveProject } from '../../session.ts';
@@ -233,7 +234,7 @@ test('what can’t be made says why before anything is paid for', async (t) => {
 
 test('nobody is described for a film that somebody else has taken over', async (t) => {
   const { folder, make, models } = await atDesk(t);
-  await writeFile(join(folder, '.zemro-lock'), JSON.stringify({ pid: 1, host: 'another computer', ts: new Date().toISOString() }));
+  await takeOverFilm(folder);
   const taken = await make({ concept: 'a man' });
   assert.ok(!taken.ok);
   assert.match(taken.endedBy!, /^Another copy of the studio works on this film now/);

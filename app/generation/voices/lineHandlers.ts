@@ -9,6 +9,7 @@ import { loadProject } from '../../project/projectFile/index.ts';
 import type { Shot } from '../../project/records.ts';
 import { loadApiKey } from '../../settings/keyVault.ts';
 import type { Studio } from '../../studio.ts';
+import { refuseNowhere } from '../saveResult.ts';
 import { saveGenPatch, type PersistResult } from '../shotGen/persist.ts';
 import { scopeShots } from './lines.ts';
 import { narrationFor } from './syncNarration.ts';
@@ -54,7 +55,7 @@ export function lineHandlers(studio: Studio): Handlers<'generateSubtitles' | 'sy
           let generated = 0;
           for (let read = 0; read < shots.length; read += MOST_AT_ONCE) {
             const group = shots.slice(read, read + MOST_AT_ONCE);
-            const words = await writeLines(web, proj, group, { apiKey, signal }).catch((error: unknown) => refuse(messageOf(error)));
+            const words = await refuseNowhere({ projectFolder: folder }).then(() => writeLines(web, proj, group, { apiKey, signal })).catch((error: unknown) => refuse(messageOf(error)));
             if ('error' in words) return { ...words, generated, total: read };
             const left = hasLeft();
             if (left) return left;
@@ -84,6 +85,7 @@ export function lineHandlers(studio: Studio): Handlers<'generateSubtitles' | 'sy
           // Only what is seen appears in the film, and a line given to anything else would be lost.
           const seen = all.filter(({ src, video }) => src || video);
           const shots = seen.length ? seen : all;
+          await refuseNowhere({ projectFolder: folder });
           const said = await narrationFor(web, { apiKey, signal }, script, shots);
           const words = new Map(shots.map(({ id }, index) => [id, said[index]!]));
           const left = hasLeft();
