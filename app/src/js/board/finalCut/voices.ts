@@ -14,7 +14,7 @@ import { linesOf, voicesOf } from '../../common/film/asked.ts';
 import { saveAll } from '../persistence/index.ts';
 import { duringBatch } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
-import { knownVoices, linesRecorded, linesToSpeak, loadVoices, silentTold } from '../voices.ts';
+import { knownVoices, linesRecorded, linesToSpeak, loadVoices, recordLines, silentTold } from '../voices.ts';
 import { chosenSpeech, control, idsOf, openedDialog, pickedItems, tellIn, type Speech } from './controls.ts';
 import { narratorOptions } from './markup.ts';
 import { hideProgress, isStopped, setProgress, showProgress } from './rendering.ts';
@@ -48,7 +48,7 @@ api.onVoProgress(({ current, total, shotCode }) => {
 /** Every recording is on its shot as soon as it is made. */
 async function speak(lines: Lines, narratorVoiceId: string, onStep: typeof onSpoken): Promise<VoRun> {
   onSpoken = onStep;
-  const run = await duringBatch('Generate voices', voicesOf(lines.shotIds), () => api.generateVoiceOvers({ ...lines, narratorVoiceId }));
+  const run = await recordLines(() => duringBatch('Generate voices', voicesOf(lines.shotIds), () => api.generateVoiceOvers({ ...lines, narratorVoiceId })));
   onSpoken = undefined;
   return run;
 }
