@@ -9,7 +9,7 @@ import { paidWork } from '../../common/paidWork.ts';
 import { ask } from '../../common/questions.ts';
 import { toast } from '../../common/toast.ts';
 import { working } from '../../common/working.ts';
-import { theWholeFilm } from '../../common/film/asked.ts';
+import { theScript } from '../../common/film/asked.ts';
 import { flushPendingSave, goProjects, save } from '../persistence/index.ts';
 import { writeThroughMain } from '../persistence/throughMain.ts';
 import { openProject } from '../state.ts';
@@ -40,7 +40,7 @@ async function intoThisFilm(run: Run, bible: string, mode: ApplyMode): Promise<s
   const free = mode === 'replace' ? await flushPendingSave('replacing the storyboard') : undefined;
   if (free?.ok === false) return free.error;
   const known = new Set<string>();
-  const answer = await writeThroughMain(mode === 'append' ? 'Append AI script' : 'Replace board with AI script', theWholeFilm, async () => {
+  const answer = await writeThroughMain(mode === 'append' ? 'Append AI script' : 'Replace board with AI script', theScript, async () => {
     const told = await api.aiApplyToProject(joinedParts(run), mode, scriptOf(run.input));
     for (const { id } of openProject().acts) known.add(id);
     return told;

@@ -6,7 +6,7 @@ import { dropCharacters, renameCharacter } from '../../../../film/cast/castTags.
 import { showStill } from '../../../../generation/shotGen/history.ts';
 import { boardShots } from '../../../../project/boardOrder.ts';
 import { snapshot } from '../../../../project/snapshot.ts';
-import { theCast, theLookOf } from './asked.ts';
+import { theCast, theLookOf, theScript } from './asked.ts';
 
 test('a step takes back what was made for the user, and no picture that others have given the shot in the same moment', () => {
   const cases: [what: string, after: string, answer: object, back: string][] = [
@@ -45,4 +45,16 @@ test('a step takes back all that came of another name, or of somebody’s end', 
     assert.notDeepEqual(snapshot(after), before);
     assert.deepEqual(theCast(snapshot(after), before, ''), before);
   }
+});
+
+test('a changed cast and a script that are taken back leave what a batch has brought in the same moment', () => {
+  const said = { id: 'a', vo: 'Go.', voSpeaker: 'MARA', voAudio: 'old.mp3' };
+  const before = snapshot(filmOf([said, { id: 'b' }], { characters: [{ id: 'm', name: 'Mara' }] }));
+  const after = filmOf([{ ...said, voSpeaker: 'LENA', voAudio: 'new.mp3' }, { id: 'b' }, { id: 'c' }], { characters: [{ id: 'm', name: 'Lena' }] });
+  showStill(boardShots(after)[1]!, 'src', { path: 'new.jpg', kind: 'gen' });
+
+  const [a] = boardShots(theCast(snapshot(after), before, ''));
+  assert.deepEqual([a!.voSpeaker, a!.voAudio], ['MARA', 'new.mp3']);
+  const shots = boardShots(theScript(snapshot(after), before, ''));
+  assert.deepEqual(shots.map(({ id, src, versions, voAudio }) => [id, src, versions.length, voAudio]), [['a', '', 0, 'new.mp3'], ['b', 'new.jpg', 1, '']]);
 });

@@ -25,12 +25,16 @@ function withShots<Film extends Project>(film: Film, change: (shot: Shot) => Sho
   return snapshot({ ...film, acts }, film);
 }
 
-/** Gives shots back what these fields held. */
+const isNewlySpoken = (now: Parts, before: Parts): boolean => Boolean(now.voAudio) && now.voAudio !== before.voAudio;
+
+/** Gives shots back what these fields held. A recording that has come in the same moment is somebody else's, and stays. */
 function withOld<Film extends Project>(after: Film, before: Film, fields: readonly Field[], only?: string): Film {
   const old = new Map(boardShots(before).map((shot) => [shot.id, shot]));
   return withShots(after, (shot) => {
     const was = only === undefined || only === shot.id ? old.get(shot.id) : undefined;
-    return [was ? { ...shot, ...partsOf(was, fields) } : shot];
+    if (!was) return [shot];
+    const ours = isNewlySpoken(shot, was) ? fields.filter((field) => !RECORDED.includes(field)) : fields;
+    return [{ ...shot, ...partsOf(was, ours) }];
   });
 }
 
@@ -51,7 +55,7 @@ export const looksOf = (shotIds: Iterable<string>): Brought => ({ shotIds: new S
 export const voicesOf = (shotIds: Iterable<string>): Brought => ({
   shotIds: new Set(shotIds),
   fields: RECORDED,
-  isOwn: (now, before) => Boolean(now.voAudio) && now.voAudio !== before.voAudio,
+  isOwn: isNewlySpoken,
 });
 /** Lines for silent shots. */
 export const linesOf = (shotIds: Iterable<string>): Brought => ({
@@ -111,7 +115,17 @@ export const thePerson =
     return snapshot({ ...after, characters: after.characters.map((one) => was.find((old) => old.id === one.id) ?? one) }, after);
   };
 
-export const theWholeFilm: Asked = (_, before) => before;
+/** What becomes of a shot for money, and the history of it. */
+const MADE = [...LOOK, ...RECORDED, 'versions', 'videoVersions', 'lastGenCost', 'lastVideoCost', 'totalGenCost'] as readonly Field[];
+
+/** A script with all that it says of the film. It makes no picture: one that has come in the same moment stays. */
+export const theScript: Asked = (after, before) => {
+  const now = new Map(boardShots(after).map((shot) => [shot.id, shot]));
+  return withShots(before, (shot) => {
+    const shown = now.get(shot.id);
+    return [shown ? { ...shot, ...partsOf(shown, MADE) } : shot];
+  });
+};
 
 /** For what is made without changing the film. */
 export const nothing: Asked = (after) => after;
