@@ -14,11 +14,13 @@ import { presetFolder } from '../settings/presetHandlers.ts';
 import type { Studio } from '../studio.ts';
 import { isMarked } from '../llm/failures.ts';
 import { generateStoryboard, isForOpenai } from './storyboard/index.ts';
-import { storyIntoFilm } from './storyboard/intoFilm.ts';
+import { isForShots, storyIntoFilm } from './storyboard/intoFilm.ts';
 import { scriptReader } from './storyboard/scriptReader.ts';
 import type { GeneratedAnswer } from './types.ts';
 
 type StoryboardMember = 'aiGenerateStoryboard' | 'aiApplyToProject' | 'aiCreateNewFromStoryboard';
+
+const STILL_MADE = 'Generation is still running. Wait for it to finish or stop it before replacing the storyboard.';
 
 /** From a script to the board: the breakdown itself, and its way into a film. */
 export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
@@ -50,6 +52,8 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
       if (mode === 'newProject') return { ok: true, mode };
       const folder = filmFolder(session);
       if (!folder) return refuse(NO_PROJECT);
+      // The page knows of its own batch alone.
+      if (mode === 'replace' && isForShots({ jobs })) return refuse(STILL_MADE);
       const hasLeft = sessionMark(session);
       return jobs.run('storyboard', 'A storyboard is already on its way into this film.', ({ signal }) =>
         answering(async () => {

@@ -8,7 +8,7 @@ import type { ImportOrder, ImportResult } from '../../intake/storyboardPdf/types
 import type { ModelWeb } from '../../llm/types.ts';
 import type { Film } from '../../project/films.ts';
 import type { GeneratedStoryboard } from '../../project/generated.ts';
-import { oneStoryAtATime, shotsAsSeen, storyIntoFilm, type Story } from './intoFilm.ts';
+import { isForShots, oneStoryAtATime, shotsAsSeen, storyIntoFilm, type Story } from './intoFilm.ts';
 
 type DrawingsOrder = Omit<ImportOrder, 'projectFolder' | 'kept'>;
 
@@ -35,9 +35,10 @@ async function removeDrawings(folder: string, { acts }: GeneratedStoryboard): Pr
  * goes in, or whoever tries again would have all others twice.
  */
 export const drawingsIntoFilm = (web: ModelWeb, film: Film, order: DrawingsOrder, into: Into): Promise<Answer<Imported>> =>
-  oneStoryAtATime(film, () => readInto(web, film.folder, order, into));
+  oneStoryAtATime(film, () => readInto(web, film, order, into));
 
-async function readInto(web: ModelWeb, folder: string, order: DrawingsOrder, into: Into): Promise<Answer<Imported>> {
+async function readInto(web: ModelWeb, film: Film, order: DrawingsOrder, into: Into): Promise<Answer<Imported>> {
+  const { folder } = film;
   const seen = await shotsAsSeen(folder);
   const { kept, toReadAgain, forget } = await paidPages(folder, order);
   const read = await importStoryboardPdf(web, { ...order, projectFolder: folder, kept });
@@ -55,7 +56,7 @@ async function readInto(web: ModelWeb, folder: string, order: DrawingsOrder, int
     return refuse(NO_PANELS);
   }
   // What is there only goes for a storyboard that could be read to its end.
-  const isReplacing = into.isReplacing && !unreadPages.length;
+  const isReplacing = into.isReplacing && !unreadPages.length && !isForShots(film);
   // The drawings bring no screenplay, and say nothing of the look.
   const story: Story = { ...into, isReplacing, storyboard, scriptText: '', keepsName: true, seen };
   const answer = await answering(() => storyIntoFilm(web, folder, story, { apiKey: '', hasLeft }));

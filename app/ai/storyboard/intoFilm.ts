@@ -68,7 +68,10 @@ export const oneStoryAtATime = async <T>({ folder, jobs }: Film, work: (job: Job
 /** Where a story that lacks something was to take the place of the film's. */
 export const OLD_ACTS_KEPT = 'It stands behind the old acts, which were kept.';
 /** Where one took so long that there was other work to lose by then. */
-export const OLD_ACTS_CHANGED = 'It stands behind the old acts, which were kept: somebody has worked on them since the import began.';
+export const OLD_ACTS_CHANGED = 'It stands behind the old acts, which were kept: somebody has worked on them since the import began, or something is being made for them.';
+
+/** What is being made for the shots of a film is paid for, and would find them gone. */
+export const isForShots = ({ jobs }: Pick<Film, 'jobs'>): boolean => jobs.list().some(({ what }) => what !== 'sheet' && what !== 'film');
 
 /** Tells whether somebody works on shots that are to be replaced. */
 export const shotsAsSeen = async (folder: string): Promise<string> => printOf(JSON.stringify(boardShots(await loadProject(folder))));

@@ -10,7 +10,7 @@ import type { Act } from '../../project/records.ts';
 import { impliesLook } from '../scriptLook.ts';
 import { breakDown, joinedParts, partsOfScript, unread, type Parts } from './breakDown.ts';
 import { generateStoryboard, isForOpenai, type BreakdownOrder } from './index.ts';
-import { hasLook, oneStoryAtATime, OLD_ACTS_CHANGED, OLD_ACTS_KEPT, refuseElsewhere, shotsAsSeen, storyIntoFilm, type Story } from './intoFilm.ts';
+import { hasLook, isForShots, oneStoryAtATime, OLD_ACTS_CHANGED, OLD_ACTS_KEPT, refuseElsewhere, shotsAsSeen, storyIntoFilm, type Story } from './intoFilm.ts';
 import { normalizeStoryboard } from './normalize.ts';
 
 /** A script becomes shots of a film that is there already, for whoever has no page to read it on. */
@@ -115,16 +115,17 @@ export const scriptIntoFilm = (web: ModelWeb, film: Film, plan: ScriptPlan, into
     const run = { stopped: AbortSignal.any([stopped, signal]), inHand: AbortSignal.any([inHand, signal]), onPart };
     // Somebody else may have read the rest since.
     const now = await planScript(film.folder, plan.order);
-    return now.missing.length > plan.missing.length ? refuse(BROUGHT) : readInto(web, film.folder, now, into, run);
+    return now.missing.length > plan.missing.length ? refuse(BROUGHT) : readInto(web, film, now, into, run);
   });
 
 async function readInto(
   web: ModelWeb,
-  folder: string,
+  film: Film,
   { order, parts, made, kept, missing }: ScriptPlan,
   { isReplacing }: Into,
   { stopped, inHand, onPart }: Required<Pick<Run, 'inHand'>> & Run,
 ): Promise<Answer<ScriptImported>> {
+  const { folder } = film;
   const { script, ...wish } = order;
   const aside = asideOf(folder, order);
   const seen = await shotsAsSeen(folder);
@@ -168,7 +169,7 @@ async function readInto(
     return refuse(leftOut.join(' ') || NO_SCENES);
   }
 
-  const story: Story = { storyboard, scriptText: script, isReplacing: isReplacing && !leftOut.length, keepsName: true, seen };
+  const story: Story = { storyboard, scriptText: script, isReplacing: isReplacing && !leftOut.length && !isForShots(film), keepsName: true, seen };
   const apiKey = isLookAsked(order) ? order.apiKey : '';
   const answer = await storyIntoFilm(web, folder, story, { apiKey, signal: inHand, hasLeft }).catch((error: unknown) => refuseFor(messageOf(error)));
   if (!answer.ok) return answer;
