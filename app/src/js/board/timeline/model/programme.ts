@@ -77,7 +77,8 @@ export function programmeOf({ videoItems, overlayItems = [], audioItems = [], wr
     length: shared ? lastEnd(base) : spine.totalDur,
     isDipping: joining.type === 'dipblack',
     onFilm,
-    onTimeline: (time) => time + shared * joins.filter((join, i) => join - shared * (i + 1) <= time + 0.001).length,
+    // While the last picture is held, the playhead waits at its end.
+    onTimeline: (time) => Math.min(time + shared * joins.filter((join, i) => join - shared * (i + 1) <= time + 0.001).length, longer ? end.onTimeline : Infinity),
   };
 }
 
