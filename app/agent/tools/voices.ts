@@ -47,7 +47,7 @@ export const generateVoiceovers = inFilm(async (input, proj, turn, studio) => {
       const skippedNote = `${skipped} line(s) already had audio and were skipped (not re-billed).`;
       if (!shots.length) return { generated: 0, skipped: true, note: skipped ? skippedNote : 'no lines to voice.' };
 
-      const made = await speakLines(studio, film, { shotIds: shots.map(({ id }) => id), onlyMissing: false, model: DEFAULT_MODEL }, {
+      const made = await speakLines(studio, film, { shotIds: shots.map(({ id }) => id), onlyMissing: scope === 'missing', model: DEFAULT_MODEL }, {
         signal: turn.signal,
         onProgress(step) {
           studio.send('audio:voProgress', step);
@@ -69,7 +69,7 @@ export const generateVoiceovers = inFilm(async (input, proj, turn, studio) => {
         skipped && skippedNote,
         notOrderedTold(proj, codes, voShots(proj).filter(isTarget), 'no shot is called so, or it has no spoken line'),
         generated && borrowing.length && `${firstOf(borrowing)} spoke in the narrator's voice, having none of their own: assign_voice gives them one`,
-        leftOut.length && `nothing was spoken for ${firstOf(leftOut)}: deleted or without words meanwhile`,
+        leftOut.length && `nothing was spoken for ${firstOf(leftOut)}: deleted, recorded or without words meanwhile`,
       ].filter(Boolean);
       return outcome(generated, failures, {
         generated,

@@ -103,7 +103,8 @@ export const voiceTools = [
       if (!purse.covers(cost)) return beyondCap(purse, `~${credits} ElevenLabs credits (≈$${hundredths(cost)})`);
       if (!keyOf(machine)) return { error: NO_KEY };
 
-      const wish = { shotIds: shots.map(({ id }) => id), onlyMissing: false, model, voiceId, narratorVoiceId };
+      const onlyMissing = !Array.isArray(scope) && scope !== 'all';
+      const wish = { shotIds: shots.map(({ id }) => id), onlyMissing, model, voiceId, narratorVoiceId };
       const made = await speakLines(machine, film, wish, { signal: stopped, purse, onProgress: () => undefined });
       if (!made.ok) return made;
       const { failures, homeless, leftOut } = made;
@@ -112,7 +113,7 @@ export const voiceTools = [
         generated: made.generated - homeless.length,
         failed: failures.length,
         failures,
-        ...(leftOut.length && { leftOut, leftOutNote: 'Deleted or without words by the time their turn came.' }),
+        ...(leftOut.length && { leftOut, leftOutNote: 'Deleted, recorded or without words by the time their turn came.' }),
         ...(made.cancelled && { stopped: `${stopperOf(call)} before the last line; what was spoken by then is kept. Left to order: ${made.notBegun.join(', ')}.` }),
         estCredits: credits,
         spentThisSession: hundredths(purse.spent),
