@@ -161,8 +161,6 @@ export type TimelineAudioItem = {
   volumeKeyframes?: Keyframe[];
   /** Nobody speaks: the clips' own sounds need not step back. */
   isMusic?: boolean;
-  /** Spoken over the film, and under no picture of its own. */
-  isNarration?: boolean;
   /** Steps back while somebody speaks. */
   bed?: boolean;
 };

@@ -70,15 +70,30 @@ test('blending pictures bring the film ahead of the timeline, and its sounds wit
   const line = { ...edit.audioTracks[0]!, shotId: 'A', src: 'a.mp3', startTime: 2, duration: 2 };
   edit.audioTracks.push(line, { ...line, startTime: 4, inOffset: 2 });
   assert.deepEqual(programmeOf(exportRequest(edit, output(edit))).sounds.flatMap(({ src, startTime }) => (src === 'a.mp3' ? [startTime] : [])), [2, 4]);
-  // A narrator begins no sentence over the last one, and the picture is held until the film's last word.
-  const narration = [[2, 3], [5, 3], [9, 3]].map(([startTime, duration]) => ({ ...line, shotId: '', src: 'n.mp3', voText: 'Once.', startTime: startTime!, duration: duration! }));
-  const subtitles = narration.map(({ startTime: start }) => ({ id: `${start}`, start, end: start + 3, text: 'Once.', speaker: '' }));
-  const narrated = programmeOf(exportRequest({ ...edit, audioTracks: [...narration, { ...music, duration: 12 }], subtitles }, output(edit)));
-  assert.deepEqual([...narrated.sounds.map(({ startTime, duration }) => [startTime, duration]), narrated.length], [[0, 11], [2, 3], [5, 3], [8, 3], 11]);
-  assert.deepEqual(narrated.cues.map(({ start }) => start), [2, 5, 8]);
   // A gap leaves no place for that.
   edit.clips[2]!.startTime = 9;
   assert.equal(programmeOf(exportRequest(edit, output(edit))).length, 13);
+});
+
+test('where pictures blend, they are held so that nobody speaks into the next line or past the end', () => {
+  const transition = { type: 'crossfade' as const, duration: 0.5, audioFade: 0, normalize: false };
+  const filmOf = (sounds: string): string => {
+    const edit: Edit = { ...editOf({ clips: 'A 0-2 B 2-4 C 4-6 / D 3-4', sounds, cues: 'x 4-5' }), transition };
+    const film = programmeOf(exportRequest(edit, output(edit)));
+    for (const time of [0, 1.4, 3, 4.5]) assert.equal(film.onTimeline(film.onFilm(time)), time);
+    const spans = (list: readonly { startTime: number; duration: number }[]): string => list.map((one) => `${one.startTime}-${one.startTime + one.duration}`).join(' ');
+    return [spans(film.pictures), spans(film.sounds), film.cues[0]!.start, film.length].join(' | ');
+  };
+  const cases: [sounds: string, film: string][] = [
+    ['a 0-1 b 2-3', '0-2 1.5-3.5 3-5 2.5-3.5 | 0-1 1.5-2.5 | 3 | 5'],
+    ['a 0-2 b 2-4 c 4-5', '0-2.5 2-4.5 4-6 3-4 | 0-2 2-4 4-5 | 4 | 6'],
+    // The insert stays at the end of its picture, and music ends with the last one.
+    ['a 0-4 c 4-6 music 0-6', '0-2 1.5-4.5 4-6 2.5-4 | 0-4 0-6 4-6 | 4 | 6'],
+    ['a 0-6', '0-2 1.5-3.5 3-6 2.5-3.5 | 0-6 | 4 | 6'],
+    // Whoever speaks at once with somebody else goes on doing so.
+    ['a 0-3 b 2-3', '0-2 1.5-3.5 3-5 2.5-3.5 | 0-3 1.5-2.5 | 3 | 5'],
+  ];
+  for (const [sounds, film] of cases) assert.equal(filmOf(sounds), film, sounds);
 });
 
 test('the preview runs through a source as the renderer does', () => {

@@ -89,9 +89,8 @@ export function exportRequest(edit: Edit, { shots, colorGrade, frame: [width, he
     audioItems: [
       ...heard.map((one) => {
         const sound = endedWith(lastEnd(edit.clips), one);
-        const { src, startTime, inOffset, duration, gain, volumeKeyframes, shotId, beatId } = sound;
-        const isMusic = !isSpoken(sound);
-        return { src, startTime, inOffset, duration, gain, volumeKeyframes, isMusic, isNarration: !isMusic && !shotId && !beatId };
+        const { src, startTime, inOffset, duration, gain, volumeKeyframes } = sound;
+        return { src, startTime, inOffset, duration, gain, volumeKeyframes, isMusic: !isSpoken(sound) };
       }),
       ...attached,
     ],
