@@ -136,6 +136,8 @@ test('a shot made and changed in the editor is in the film’s file as it was fi
     await page.keyboard.press('s');
     await page.keyboard.up('Control');
   };
+  // As while REFINE is at work, which had the keys.
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur());
   await saveByKey();
   await page.waitForSelector('.modal', { hidden: true });
   const [first] = (await layers())[0]!;

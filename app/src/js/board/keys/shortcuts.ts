@@ -24,7 +24,10 @@ document.addEventListener('keydown', (event) => {
 /** In a form, what was typed there is what its user wants to save. */
 function saveNow(): void {
   const form = uppermost()?.element;
-  const button = form?.contains(document.activeElement) && form.querySelector<HTMLElement>('[data-saves]');
+  const { activeElement, body } = document;
+  // A button that is at work leaves the keys to nobody.
+  const hasKeys = activeElement === body || form?.contains(activeElement);
+  const button = hasKeys && form?.querySelector<HTMLElement>('[data-saves]');
   if (button) button.click();
   else void save(true);
 }
