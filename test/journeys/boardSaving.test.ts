@@ -234,7 +234,13 @@ test('a batch puts its results on the board one by one, while the user goes on w
     // An agent has a picture of its own for a shot whose turn is still to come.
     shots[2]!.src = 'agent.jpg';
   });
+  await describe(3, 'taken back meanwhile');
+  await press('doUndo');
   await endBatch();
+  // Its end is nothing that the user does, and takes no words away.
+  await press('doRedo');
+  assert.equal((await shown(3)).desc, 'taken back meanwhile');
+  await press('doUndo');
   await boardHands(page, ({ flushPendingSave }) => flushPendingSave());
   const firstTwo = async (): Promise<string[]> => {
     const [first, second] = (await readFilm(folder)).acts[0]!.layers[0]!.shots;

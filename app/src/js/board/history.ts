@@ -66,12 +66,12 @@ export const endStep = (): void => closeStep(boardNow());
 
 /**
  * Takes what others have just done for the user for a step of the user's own, if they did anything; `before` is the film
- * without it. `after` is the film with it, where the user may have changed the same since.
+ * without it. `after` is the film with it, where the user may have changed the same since. It may have been ordered long
+ * ago: what its user has taken back in the meantime can still be redone.
  */
 export function rememberDone(action: string, before: BoardProject, after?: BoardProject): void {
   const now = boardNow();
   if (before === (after ?? now)) return;
-  future.length = 0;
   closeStep(now);
   remember({ action, before, after });
 }
