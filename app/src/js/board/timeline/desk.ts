@@ -9,7 +9,8 @@ import { pushHistory, type Step } from '../history.ts';
 import { save } from '../persistence/index.ts';
 import { openProject } from '../state.ts';
 import { inLineWith, readEdit } from './model/building.ts';
-import { FPS, type Clip, type Edit, type Sound } from './model/clips.ts';
+import { FPS, type Clip, type Edit } from './model/clips.ts';
+import { withKept } from './model/cues.ts';
 import type { Lane } from './model/request.ts';
 import { chooseLayers, layersInCut, shotsIn, sourcesOf } from './model/storyboard.ts';
 import { lengthOf, measure } from './lengths.ts';
@@ -55,12 +56,8 @@ export const isFixed = ({ track }: Clip): boolean => isLocked(`v${track}`);
 export function keepLocked(before: Edit, after: Edit): Edit {
   const [first, second, cues] = (['a0', 'a1', 'sub'] as const).map(isLocked);
   if (!first && !second && !cues) return after;
-  const isFixed = ({ aTrack }: Sound): boolean => Boolean(aTrack ? second : first);
-  return {
-    ...after,
-    audioTracks: [...before.audioTracks.filter(isFixed), ...after.audioTracks.filter((sound) => !isFixed(sound))],
-    ...(cues && { subtitles: before.subtitles }),
-  };
+  const made = withKept(before, after, ({ aTrack }) => Boolean(aTrack ? second : first));
+  return cues ? { ...made, subtitles: before.subtitles } : made;
 }
 
 /**

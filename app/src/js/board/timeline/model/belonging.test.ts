@@ -7,7 +7,7 @@ import { inLineWith, resetToStoryboard, spokenAgain, type Film } from './buildin
 import { changeClips, changeSounds, move, remove } from './changes.ts';
 import { lastEnd, type Edit } from './clips.ts';
 import { copyOf, paste } from './copies.ts';
-import { cuesFromVoices } from './cues.ts';
+import { cuesFromVoices, withKept } from './cues.ts';
 import { fitToVoices, laySounds, mergeBeat, spokenBeats } from './voices.ts';
 
 /** "A4 B:2.5 C>B": A is shown for 4 seconds, B says something for 2.5, and C is an insert over B; "D:?" isn't recorded yet, and "A=" is of one beat. */
@@ -91,6 +91,10 @@ const CASES: Readonly<Record<string, [film: string, steps: Step[], expected: str
   ],
   'music of more than ten minutes is dragged in one go': [
     'A400 B400 C400', [music(1300), (edit) => move(edit, { ids: ids('n2'), by: 5 })], 'clip-A 0-400 clip-B 400-800 clip-C 800-1200 | n1 5-605 n2 605-1205 n3 1205-1305',
+  ],
+  'the subtitles of voices on a locked track stay with them': [
+    'A:2 B:2 C:2', [subtitles, (edit) => withKept(edit, remove(edit, ids('A', 'n3')), () => true)],
+    'clip-B 0-3 clip-C 3-6 | voice-A 0-2 voice-B 3-5 voice-C 6-8 | n1 0-2 n2 3-5',
   ],
   'a deleted line that is put back has its subtitle again': [
     'A:2 B:2', [subtitles, (edit, { shots }) => remove(edit, ids('voice-A'), shots), (edit, film) => spokenAgain(film, edit, () => 'again')],
