@@ -56,8 +56,11 @@ test('a key store loses no master key', async (t) => {
   assert.deepEqual(await stored(), locked);
 });
 
-test('the start does not wait for a store to be unlocked, which may happen later', async () => {
+test('the start does not wait for a store to be unlocked, which may happen later', async (t) => {
   const unlocking = gate();
+  // A studio has other things to do; here nothing else would keep the process from ending first.
+  const studio = setInterval(() => undefined, 1000);
+  t.after(() => clearInterval(studio));
   const box = await openSecretBox(() => unlocking.opened.then(() => new Uint8Array(32)), 1);
   assert.equal(box.available, false);
   assert.throws(() => box.encrypt('x'), /not available/);
