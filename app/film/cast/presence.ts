@@ -57,12 +57,14 @@ const AN_ANIMAL = adorned(`(?:(?:pack|herd|flock|swarm|group|pair)\\s+of\\s+(?:$
 const SHOT_SIZE =
   `(?:${oneOf('an? extreme very medium wide long full close tight aerial establishing master low high overhead static macro')}[\\s-]+)*` +
   `${oneOf('shot view angle close-?up up insert detail ecu cu mcu ms mws ws ews pov nahaufnahme großaufnahme totale halbtotale')}\\s*(?:[:,—–-]|of|on|von)?\\s*`;
+const LOOK = oneOf('stares? gazes? glances? looks? eyes? faces? expressions? smiles? blicke? augen gesicht(?:er)? lächeln');
+const ACTS = oneOf(`
+  speaks? talks? says? moves? answers? dares? notices? laughs? smiles? breathes? looks? reacts? blinks? sleeps? cares? listens? eats? drinks?
+  spricht sagt redet bewegt rührt antwortet lacht lächelt atmet schläft isst trinkt`);
 /** An empty stare is somebody's, and where nobody speaks are people. */
 const EMPTY =
-  `(?:${oneOf('empty deserted leer leere[rsnm]? menschenleere?[rsnm]?')}(?!\\s+${oneOf('stares? gazes? glances? looks? eyes? faces? expressions? smiles? blicke? augen gesicht(?:er)? lächeln')})` +
-  `|${oneOf('nobody no-one niemand')}(?!\\s+${oneOf(`
-    speaks? talks? says? moves? answers? dares? notices? laughs? smiles? breathes? looks? reacts? blinks? sleeps? cares? listens? eats? drinks?
-    spricht sagt redet bewegt rührt antwortet lacht lächelt atmet schläft isst trinkt`)}))`;
+  `(?:${oneOf('empty deserted leer leere[rsnm]? menschenleere?[rsnm]?')}(?!\\s+${LOOK})` +
+  `|${oneOf('nobody no-one niemand')}(?!\\s+${ACTS}))`;
 /** "Seals the envelope" tells what somebody does. */
 const DOES = `\\p{L}+s\\s+${oneOf('an? the')}`;
 /** What a shot may show in place of a face, once it begins with that. */
@@ -143,13 +145,14 @@ export function castInPicture(film: Film, shot: Shot): Character[] {
 /** What is said of a shot's picture. */
 export const saidOf = ({ desc, blocking }: Pick<Shot, 'desc' | 'blocking'>): string => [desc, blocking].join('\n');
 
-/** Whom a shot's words speak of though they are not tagged there. Their photos stay out until somebody tags them. */
-export function untaggedIn(film: Film, shot: Shot): Character[] {
+/** Whom a shot's words speak of besides those who are there by its tags. An import tags nobody; a cast that a person chose is whole. */
+export function namedBesides(film: Film, shot: Shot, there: readonly Character[], said: string): Character[] {
   if (hasChosenCast(shot)) return [];
-  const tagged = taggedCast(film, shot);
-  const said = saidOf(shot);
-  return film.characters.filter((one) => !tagged.includes(one) && speaksOf(said, one.name, film.characters));
+  return film.characters.filter((one) => !there.includes(one) && speaksOf(said, one.name, film.characters));
 }
+
+/** Whom a shot names without a tag. Their photos stay out until somebody tags them. */
+export const untaggedIn = (film: Film, shot: Shot): Character[] => namedBesides(film, shot, taggedCast(film, shot), saidOf(shot));
 
 const TURNED = new RegExp(
   '\\b(?:(?:turn|chang|transform|shift|shapeshift|morph)(?:s|ed|ing|es)?\\s+into|becom(?:es|ing|e)|became|in the (?:form|shape|body) of|' +

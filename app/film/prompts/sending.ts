@@ -22,7 +22,13 @@ export const picturesToSend = (film: Project, shot: Shot, missing = NONE, moment
 export function filesToSend(film: Project, shots: readonly Shot[]): string[] {
   const places = new Map(film.locations.map(({ id, references }) => [id, references]));
   const moments = momentsOf(film);
-  const paths = shots.flatMap((shot) => [shot.src, momentStill(moments, shot), ...picturesOf(film, shot), ...untaggedIn(film, shot).flatMap(({ references }) => references), ...(places.get(shot.locationId ?? '') ?? [])]);
+  const paths = shots.flatMap((shot) => [
+    shot.src,
+    momentStill(moments, shot),
+    ...picturesOf(film, shot),
+    ...untaggedIn(film, shot).flatMap(({ references }) => references),
+    ...(places.get(shot.locationId ?? '') ?? []),
+  ]);
   return [...new Set(paths)];
 }
 

@@ -3,7 +3,7 @@ import { moveToMotion } from '../../core/cameraVocab.ts';
 import { effectiveStylePrefix } from '../looks/filmLook.ts';
 import { bibleLineOf } from '../imagePrompt/cleaners.ts';
 import { buildPrompt, cameraLeadFor, type ImagePromptInput } from '../imagePrompt/index.ts';
-import { castInPicture, hasChosenCast, shiftedFormNames, speaksOf } from '../cast/presence.ts';
+import { castInPicture, namedBesides, shiftedFormNames } from '../cast/presence.ts';
 import type { Reference } from './shotReferences.ts';
 
 /** What a model is told of a shot: its own words, and around them what the whole film has in common. */
@@ -21,9 +21,8 @@ function filmAround(project: Project, shot: Shot, references: readonly Reference
   const tagged = castInPicture(project, shot);
   const bible = project.ai.image?.characterContext;
   const everybody = project.characters.map(({ name }) => name);
-  // An import tags nobody: who is there is told by the words alone until somebody chooses.
-  const said = hasChosenCast(shot) ? '' : [shot.desc, customBlocking ?? shot.blocking, customPrompt].join('\n');
-  const named = project.characters.filter((one) => !tagged.includes(one) && speaksOf(said, one.name, project.characters));
+  const said = [shot.desc, customBlocking ?? shot.blocking, customPrompt].join('\n');
+  const named = namedBesides(project, shot, tagged, said);
   const isAbsent = (one: Character): boolean => !tagged.includes(one) && !named.includes(one);
   return {
     stylePrefix: effectiveStylePrefix(project, lookStyle),
