@@ -55,7 +55,9 @@ export function lineHandlers(studio: Studio): Handlers<'generateSubtitles' | 'sy
           let generated = 0;
           for (let read = 0; read < shots.length; read += MOST_AT_ONCE) {
             const group = shots.slice(read, read + MOST_AT_ONCE);
-            const words = await refuseNowhere({ projectFolder: folder }).then(() => writeLines(web, proj, group, { apiKey, signal })).catch((error: unknown) => refuse(messageOf(error)));
+            const words = await refuseNowhere({ projectFolder: folder })
+              .then(() => writeLines(web, proj, group, { apiKey, signal }))
+              .catch((error: unknown) => refuse(messageOf(error)));
             if ('error' in words) return { ...words, generated, total: read };
             const left = hasLeft();
             if (left) return left;

@@ -45,27 +45,41 @@ const UNMARKED = /^(?=.{1,40}$)[^\p{Ll}]*\p{Lu}[^\p{Ll}]*(?<![.!?…,;:–-])$/u
 
 const nameIn = (cue: string): string => cue.replace(/\(.*|:.*/, '').trim();
 
+type Written = Kind | 'name';
+
+/** What stands on each line, without the empty ones that the end of a page has left. */
+const writtenIn = (lines: readonly string[], kinds: readonly Kind[]): Written[] =>
+  lines.flatMap((line, at): Written[] => {
+    const kind = kinds[at]!;
+    if (kind === 'empty' && [kinds[at - 1], kinds[at + 1]].includes('page break')) return [];
+    return [kind === 'words' && UNMARKED.test(line.trim()) ? 'name' : kind];
+  });
+
+const ENDS_SPEECH: readonly Written[] = ['empty', 'cue', 'name', 'heading', 'transition'];
+
+/** Whether empty lines set the speech below a marked name apart; nothing where it tells neither way. */
+function isSpeechApart(written: readonly Written[], cue: number): boolean | undefined {
+  const end = written.slice(cue + 1).find((kind) => ENDS_SPEECH.includes(kind));
+  if (written[cue - 1] === 'empty' || end === 'empty') return true;
+  return end === 'cue' || end === 'name' ? false : undefined;
+}
+
 /**
  * Text that was copied from a PDF has empty lines at most below its title, between its scenes and where a page ends.
  * Nothing in it tells speech from action.
  */
 function hasParagraphs(lines: readonly string[], kinds: readonly Kind[]): boolean {
-  const written = lines.flatMap((line, at) => {
-    const kind = kinds[at]!;
-    if (kind === 'empty' && (kinds[at - 1] === 'page break' || kinds[at + 1] === 'page break')) return [];
-    return kind === 'words' && UNMARKED.test(line.trim()) ? ('name' as const) : kind;
-  });
-  // What counts is where speeches end.
-  const ends = written.flatMap((kind, at) => {
-    if (kind !== 'cue') return [];
-    const end = written.slice(at + 1).find((next) => ['empty', 'cue', 'name', 'heading', 'transition'].includes(next));
-    return written[at - 1] === 'empty' || end === 'empty' ? true : end === 'cue' || end === 'name' ? false : [];
-  });
-  if (ends.length) return ends.filter(Boolean).length * 2 > ends.length;
-  const [first, ...others] = written.flatMap((kind, at) => (kind === 'heading' && !['transition', 'page break'].includes(written[at - 1]!) ? at : []));
+  const written = writtenIn(lines, kinds);
+  const speeches = written.flatMap((kind, at) => (kind === 'cue' ? (isSpeechApart(written, at) ?? []) : []));
+  if (speeches.length) return speeches.filter(Boolean).length * 2 > speeches.length;
+
+  const isScene = (kind: Written, at: number): boolean => kind === 'heading' && !['transition', 'page break'].includes(written[at - 1]!);
+  const [first, ...others] = written.flatMap((kind, at) => (isScene(kind, at) ? at : []));
   const isApart = (at: number): boolean => written[at - 1] === 'empty' || written[at + 1] === 'empty';
   if (others.length) return others.filter(isApart).length * 2 >= others.length;
-  return written.slice(first ?? written.findIndex((kind) => kind !== 'empty'), written.findLastIndex((kind) => kind !== 'empty')).includes('empty');
+
+  const isText = (kind: Written): boolean => kind !== 'empty';
+  return written.slice(first ?? written.findIndex(isText), written.findLastIndex(isText)).includes('empty');
 }
 
 export type Speech = { speaker: string; lines: number[] };
