@@ -51,14 +51,16 @@ async function ownPhoto(folder: string, { references }: Location): Promise<strin
 /** As the name of its file tells it. */
 const viewIn = (path: string): string => withoutExtension(path).replace(/^[^_]*_/, '');
 
-export const hasView = (paths: readonly string[], view: string): boolean => paths.some((path) => sheetIn(path) && viewIn(path) === viewInName(view));
+export const hasView = (paths: readonly string[], view: string): boolean =>
+  paths.some((path) => sheetIn(path) && viewIn(path) === viewInName(view));
 
 /** Names of sheets end with the moment at which they were begun. */
 const momentOf = (sheet: string): string => sheet.slice(sheet.lastIndexOf('-') + 1);
 
 /** The views that are there of somebody's newest sheet, the one that the others were made from first. */
 async function newestSheet(folder: string, kind: SheetKind, { references }: Location): Promise<JoinedSheet | undefined> {
-  const [sheet] = [...new Set(references.flatMap((path) => sheetIn(path) ?? []))].sort((one, other) => (momentOf(one) < momentOf(other) ? 1 : -1));
+  const sheets = references.flatMap((path) => sheetIn(path) ?? []);
+  const [sheet] = sheets.sort((one, other) => momentOf(other).localeCompare(momentOf(one)));
   if (!sheet) return undefined;
   const views: JoinedSheet['views'] = [];
   for (const path of references) {
@@ -103,6 +105,10 @@ export async function forgetOpenSheets(folder: string, calls: readonly string[])
   await (others.length ? keepAside(asideOf(folder), others) : forgetAside(asideOf(folder)));
 }
 
+/** Whose it is; a page may have given it to somebody since. */
+const ownerOf = (everybody: readonly Location[], { owner, sheet }: OpenSheet): Location | undefined =>
+  everybody.find(({ id }) => id === owner) ?? everybody.find(({ references }) => references.some((path) => sheetIn(path) === sheet));
+
 /**
  * Whoever asks again for a sheet that broke off, or for views without the first one, gets what their newest sheet lacks.
  * Any other call makes a whole sheet.
@@ -118,28 +124,29 @@ export async function planSheet(folder: string, wished: SheetCall): Promise<Shee
   const named = nonEmptyTexts(wished.views);
   const wanted = viewsOf(kind, named);
   const wish = printOf(JSON.stringify([kind, textOrEmpty(concept).trim(), [...wanted].sort(), seedImage ?? '', size]));
-  const all = await openSheets(folder);
   const asked = printOf(wish, nameKey(name) || (id ?? ''), String(nth));
+  const all = await openSheets(folder);
   const same = all.find((one) => one.call === asked);
-  const withId = (wantedId?: string): Location | undefined => everybody.find((one) => one.id === wantedId);
-  const ownerOf = (one?: OpenSheet): Location | undefined => one && (withId(one.owner) ?? everybody.find(({ references }) => references.some((path) => sheetIn(path) === one.sheet)));
   const meant = kind === 'location' ? placeMeant(locations, name) : personMeant(characters, name);
-  const owner = id ? withId(id) : (meant ?? ownerOf(same));
-  // Whoever was asked for as "Lisa", or under no name, is answered as "Lisa Berg", and asked for so the next time.
-  const open = same ?? all.find((one) => owner && ownerOf(one) === owner && one.wish === wish);
-  const call = open?.call ?? asked;
+  const owner = id ? everybody.find((one) => one.id === id) : (meant ?? (same && ownerOf(everybody, same)));
   if (id && !owner) return refuse('It was deleted meanwhile.');
+  // Whoever was asked for as "Lisa", or under no name, is answered as "Lisa Berg", and asked for so the next time.
+  const open = same ?? all.find((one) => owner && one.wish === wish && ownerOf(everybody, one) === owner);
+  const call = open?.call ?? asked;
 
   const newest = owner && (await newestSheet(folder, kind, owner));
   if (newest) {
-    const { sheet, views: [first, ...others] } = newest;
-    const isOpen = open?.sheet === sheet;
-    const isForMore = named.length > 0 && !seedImage && !wanted.some((view) => viewInName(view) === first!.view);
-    const there = [first!, ...others].map(({ path }) => path);
+    const first = newest.views[0]!;
+    const there = newest.views.map(({ path }) => path);
+    const isOpen = open?.sheet === newest.sheet;
+    const isForMore = named.length > 0 && !seedImage && !wanted.some((view) => viewInName(view) === first.view);
     const lacking = (isOpen ? open.views : isForMore ? wanted : []).filter((view) => !hasView(there, view));
-    if (lacking.length || isOpen) return { ok: true, owner, views: [first!.view, ...lacking], seedImage: first!.path, joins: newest, count: lacking.length, call, wish };
+    if (lacking.length || isOpen) {
+      return { ok: true, owner, views: [first.view, ...lacking], seedImage: first.path, joins: newest, count: lacking.length, call, wish };
+    }
     if (isForMore) {
-      return refuse(`The sheet of ${owner.name} has these views already: ${wanted.join(', ')}. For a whole new sheet name its first view as well: ${first!.view}.`);
+      const views = wanted.join(', ');
+      return refuse(`The sheet of ${owner.name} has these views already: ${views}. For a whole new sheet name its first view as well: ${first.view}.`);
     }
   }
   const seed = seedImage || (owner && (await ownPhoto(folder, owner)));
