@@ -23,7 +23,7 @@ type Model = Pick<VideoModelEntry, 'mode'> & {
   readonly ratios?: readonly string[] | null;
 };
 
-/** The shapes of scope, which people tell apart only by their numbers, lie as far from each other. */
+/** Scope is called 2.35, 2.39 or 2.4 to 1, and whoever says one of them means any. */
 const SAME_SHAPE = 0.03;
 
 /** What people call the shapes of screens. */
@@ -44,25 +44,27 @@ const isAlike = (one: number, other: number): boolean => distanceOf(one, other) 
 /** What a model gives unless it is told otherwise. */
 const LEFT_TO_IT = /^(adaptive|auto|)$/i;
 
-type Answer = { value?: string; why?: undefined } | { why: string };
+/** What to order, where that has to be said, or why it can't be had. */
+type Choice = { value?: string; why?: string };
 
 /** Many models take the shape of the still, so a ratio that they don't know is no reason to refuse what comes out in it anyway. */
-function ratioFor(model: Model, ratio: string, sizes: readonly string[]): Answer {
+function ratioFor(model: Model, ratio: string, sizes: readonly string[]): Choice {
   if (LEFT_TO_IT.test(ratio.trim())) return {};
   const shape = shapeIn(ratio);
   const own = (model.ratios ?? []).filter((one) => ratioOf(one));
   if (own.includes(ratio)) return { value: ratio };
   // From words alone it makes whatever shape it likes, unless it takes one.
   const isOpen = model.mode === 't2v' && !own.length;
-  const comesOutSo = (size: string): boolean => !isOpen && isAlike(ratioOf(clipRatioFor(model, size) ?? '') ?? ratioOf(size) ?? NaN, shape ?? NaN);
-  if (shape && sizes.every(comesOutSo)) return {};
+  const shapeFrom = (size: string): number => ratioOf(clipRatioFor(model, size) ?? '') ?? ratioOf(size) ?? NaN;
+  if (shape && sizes.every((size) => !isOpen && isAlike(shapeFrom(size), shape))) return {};
   const close = own.find((one) => shape && isAlike(ratioOf(one)!, shape));
   if (close) return { value: close };
   if (own.length) return { why: `its ratios are ${own.join(', ')}` };
-  return { why: isOpen ? 'it decides by itself in which shape' : 'its clips have the shape of their still, which is another one, so leave `ratio` out to keep that' };
+  if (isOpen) return { why: 'it decides by itself in which shape' };
+  return { why: 'its clips have the shape of their still, which is another one, so leave `ratio` out to keep that' };
 }
 
-function resolutionFor({ resolutions, defaultResolution }: Model, wanted: string): Answer {
+function resolutionFor({ resolutions, defaultResolution }: Model, wanted: string): Choice {
   if (!wanted.trim()) return { value: defaultResolution ?? undefined };
   const value = sizeCalled(resolutions ?? [], wanted);
   return value ? { value } : { why: resolutions?.length ? `its sizes are ${resolutions.join(', ')}` : 'it has one size of its own, so leave `resolution` out' };
@@ -77,7 +79,13 @@ const whyNotSoLong = ({ durations }: Model, seconds: number): string | undefined
  * The sizes that clips take their shapes from unless a ratio is asked for, each once. Looking at the stills takes a while,
  * and whoever asks for no ratio needs none of them.
  */
-export async function sizesBehind(machine: Pick<Machine, 'database'>, film: { folder: string; proj: Project }, shots: readonly Shot[], mode: VideoModelEntry['mode'], ratio = ''): Promise<string[]> {
+export async function sizesBehind(
+  machine: Pick<Machine, 'database'>,
+  film: { folder: string; proj: Project },
+  shots: readonly Shot[],
+  mode: VideoModelEntry['mode'],
+  ratio = '',
+): Promise<string[]> {
   if (LEFT_TO_IT.test(ratio.trim())) return [];
   const usualSize = readSetting(machine, 'defaultImageSize');
   return [...new Set(await Promise.all(shots.map((shot) => sizeBehind({ ...film, shot, usualSize }, mode))))];
@@ -85,11 +93,14 @@ export async function sizesBehind(machine: Pick<Machine, 'database'>, film: { fo
 
 type Settled = { settings: WantedClip; error?: undefined } | { error: string };
 
-function settle(model: Model, { duration = 0, resolution = '', ratio = '' }: WantedClip, sizes: readonly string[]): { settings: WantedClip; reasons: string[] } {
-  const [size, shape] = [resolutionFor(model, resolution), ratioFor(model, ratio, sizes)];
-  const reasons = [whyNotSoLong(model, duration), size.why, shape.why].filter((why) => why !== undefined);
-  const [resolved, ratioed] = [size, shape].map((one) => (one.why === undefined ? one.value : undefined));
-  return { reasons, settings: { ...(duration && { duration }), ...(resolved && { resolution: resolved }), ...(ratioed && { ratio: ratioed }) } };
+function settle(model: Model, wanted: WantedClip, sizes: readonly string[]): { settings: WantedClip; reasons: string[] } {
+  const { duration = 0, resolution = '', ratio = '' } = wanted;
+  const size = resolutionFor(model, resolution);
+  const shape = ratioFor(model, ratio, sizes);
+  return {
+    settings: { ...(duration && { duration }), ...(size.value && { resolution: size.value }), ...(shape.value && { ratio: shape.value }) },
+    reasons: [whyNotSoLong(model, duration), size.why, shape.why].filter((why) => why !== undefined),
+  };
 }
 
 /** `sizes` are those that the clips take their shapes from unless a ratio is asked for. */

@@ -61,7 +61,10 @@ export function modelForStill({ models, wanted, refKey = '', textKey = '', withP
   const family = able.filter((model) => model.family === chosen.family);
   const atHome = family.filter(({ provider }) => provider === chosen.provider);
   const ordered = sizeFor(chosen, size);
-  const like = atHome.find(({ key }) => isSameModel(key, chosen.key)) ?? cheapestOf(atHome.filter((model) => offersSize(model, ordered))) ?? cheapestOf(atHome);
+  const like =
+    atHome.find(({ key }) => isSameModel(key, chosen.key)) ??
+    cheapestOf(atHome.filter((model) => offersSize(model, ordered))) ??
+    cheapestOf(atHome);
   return like ?? (withPictures ? undefined : cheapestOf(family)) ?? (mayLeaveFamily ? cheapestOf(able) : undefined) ?? chosen;
 }
 

@@ -20,10 +20,15 @@ const normal = (text: string): string =>
     .replaceAll('#', '.');
 
 /** Whether a name holds another one, and no longer number in place of that one's last. */
-const holds = (name: string, part: string): boolean => name.includes(part) && !(/\d$/.test(part) && /^[.\d]/.test(name.slice(name.indexOf(part) + part.length)));
+function holds(name: string, part: string): boolean {
+  const at = name.indexOf(part);
+  const goesOn = /\d$/.test(part) && /^[.\d]/.test(name.slice(at + part.length));
+  return at >= 0 && !goesOn;
+}
 
 /** What a model is called, with and without whoever sells it. */
-const namesOf = ({ key, label = '' }: Named): string[] => [key, splitModelKey(key).localKey, label, label.replace(/\s*\([^()]*\)$/, '')].map(normal);
+const namesOf = ({ key, label = '' }: Named): string[] =>
+  [key, splitModelKey(key).localKey, label, label.replace(/\s*\([^()]*\)$/, '')].map(normal);
 
 /** Whether a text is a model's name or a part of it. */
 const isCalled = (model: Named, want: string): boolean => namesOf(model).some((one) => holds(one, normal(want)));
@@ -36,8 +41,10 @@ function called(want: string, models: readonly Named[]): Named | undefined {
 
 /** The same, also where the text is a part of a name. A later version is meant only where none of the `others` is called so. */
 function namedWhole(want: string, models: readonly Named[], others: readonly Named[] = []): Named | undefined {
+  const found = called(want, models) ?? models.find((model) => isCalled(model, want));
+  if (found || called(want, others)) return found;
   const name = normal(want);
-  return called(want, models) ?? models.find((model) => isCalled(model, want)) ?? (called(want, others) ? undefined : models.find((model) => namesOf(model).some((one) => one.includes(name))));
+  return models.find((model) => namesOf(model).some((one) => one.includes(name)));
 }
 
 /**
@@ -94,7 +101,12 @@ const CHOICES: Readonly<Record<Wish, (models: readonly NamedVideo[]) => NamedVid
  * The image-to-video model a request means, or the empty text. A model named in it comes before
  * a wish for the best, fastest or cheapest, which then chooses within that model's family, and among those that are able.
  */
-export function pickVideoModel<One extends NamedVideo>(models: readonly One[], want: string, preferProvider = '', isAble: (model: One) => boolean = () => true): string {
+export function pickVideoModel<One extends NamedVideo>(
+  models: readonly One[],
+  want: string,
+  preferProvider = '',
+  isAble: (model: One) => boolean = () => true,
+): string {
   // A clip animates the shot's still.
   const candidates = models.filter(({ mode, needsFirstFrame }) => mode === 'i2v' || needsFirstFrame);
   const request = want.trim().toLowerCase();

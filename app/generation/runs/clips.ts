@@ -76,8 +76,8 @@ export async function planClips(
 /** How many seconds each clip of a plan gets: "5", or "4–7"; nothing where the model decides. */
 export function lengthsTold({ orders }: Pick<ClipsPlan, 'orders'>): string | undefined {
   const lengths = orders.flatMap(({ seconds }) => seconds ?? []);
-  const [shortest, longest] = [Math.min(...lengths), Math.max(...lengths)];
   if (!lengths.length) return undefined;
+  const [shortest, longest] = [Math.min(...lengths), Math.max(...lengths)];
   return shortest === longest ? String(shortest) : `${shortest}–${longest}`;
 }
 

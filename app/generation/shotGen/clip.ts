@@ -50,8 +50,13 @@ export async function attachClip(
 }
 
 /** The size that a clip takes its shape from unless a ratio is asked for: that of its still, or what the film's stills have. */
-export const sizeBehind = async ({ folder, proj, shot, usualSize }: Pick<ClipOptions, 'folder' | 'proj' | 'shot' | 'usualSize'>, mode: VideoModel['mode']): Promise<string> =>
-  (mode !== 't2v' && shot.src && (await pictureSize(resolve(folder, shot.src)))) || stillSizeOf(proj, usualSize);
+export async function sizeBehind(
+  { folder, proj, shot, usualSize }: Pick<ClipOptions, 'folder' | 'proj' | 'shot' | 'usualSize'>,
+  mode: VideoModel['mode'],
+): Promise<string> {
+  const still = mode !== 't2v' && shot.src ? await pictureSize(resolve(folder, shot.src)) : '';
+  return still || stillSizeOf(proj, usualSize);
+}
 
 /** Makes a clip from a shot's still and words, and puts it there. */
 export async function generateVideoForShot(web: Web, options: ClipOptions, run: Run): Promise<ShotVideoResult> {
