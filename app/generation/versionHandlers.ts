@@ -13,7 +13,7 @@ import { placeOfShot } from '../project/boardOrder.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import { flipZielName, mirrorMethodFor, planFlip, type FlipAxis } from '../providers/imageEdit.ts';
 import type { Studio } from '../studio.ts';
-import { chooseFirstFrame, chooseStill, hasOwnStill, pruefeVersion, showClip, showPoster, showStill, shownBy, tellLetGo } from './shotGen/history.ts';
+import { chooseFirstFrame, chooseStill, hadBy, hasOwnStill, pruefeVersion, showClip, showPoster, showStill, tellLetGo } from './shotGen/history.ts';
 import { patchShot } from './shotGen/persist.ts';
 import { posterOf } from './shotGen/poster.ts';
 import type { CommittedVariant, FlippedImage, FlipWish } from './types.ts';
@@ -85,7 +85,7 @@ export const restoreStill = ({ shotId, relPath }: { shotId: string; relPath: str
     const { model } = shot.versions.find((one) => one.path === path) ?? {};
     let letGo = '';
     const saved = await patchShot(folder, shot.id, (fresh) => {
-      const had = { ...shownBy(fresh), grade: fresh.grade };
+      const had = hadBy(fresh);
       chooseStill(fresh, { path, kind: 'restore', model });
       letGo = tellLetGo(had, fresh);
     });

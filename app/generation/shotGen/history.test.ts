@@ -3,7 +3,7 @@ import { test } from 'node:test';
 import type { Shot } from '../../project/records.ts';
 import { newShot } from '../../project/newShot.ts';
 import { clampGrade } from '../../project/normalForm/index.ts';
-import { arrivalOf, pruefeVersion, showStill, shownBy, takeBought, tellLetGo, versionsListe } from './history.ts';
+import { arrivalOf, hadBy, pruefeVersion, showStill, shownBy, takeBought, tellLetGo, versionsListe } from './history.ts';
 
 const version = (path: string, ts: number) => ({ path, ts, kind: '', model: '' });
 const shot = {
@@ -36,7 +36,7 @@ test('a colour match goes with the still that it was measured on, which is told,
   const cases = [['new.jpg', 'gen', undefined], ['old.jpg', 'restore', match], ['mirrored.jpg', 'flip', match]] as const;
   for (const [path, kind, kept] of cases) {
     const seen = newShot({ src: 'old.jpg', grade: clampGrade({ on: true, grain: 9, match }) });
-    const had = { ...shownBy(seen), grade: seen.grade };
+    const had = hadBy(seen);
     showStill(seen, 'src', { path, kind });
     assert.deepEqual([seen.grade?.match, seen.grade?.grain], [kept, 9], kind);
     assert.equal(arrivalOf(seen, had, path).isUnmatched, kept ? undefined : true);

@@ -125,8 +125,9 @@ export const shownBy = ({ id, src, srcLast, video }: Shown): Shown => ({ id, src
 export const isLate = (shot: Shot, slot: keyof Before, before: Before): boolean =>
   slot === 'srcLast' ? isNew(shot, before, slot) : hasNewMedia(shot, before);
 
-/** What a shot had before it was given something else. */
-type Had = Before & Pick<Shot, 'grade'>;
+/** What a shot has before it is given something else, to tell afterwards what it has let go of. */
+type Had = Shown & Pick<Shot, 'grade'>;
+export const hadBy = (shot: Had): Had => ({ ...shownBy(shot), grade: shot.grade });
 
 export const isUnmatched = (had: Pick<Shot, 'grade'>, now: Pick<Shot, 'grade'>): boolean => Boolean(had.grade?.match && !now.grade?.match);
 

@@ -8,7 +8,7 @@ import { placeOfShot } from '../../project/boardOrder.ts';
 import { changeProject } from '../../project/projectFile/index.ts';
 import type { LoadedProject, Shot } from '../../project/records.ts';
 import type { Arrival, Bought } from '../types.ts';
-import { arrivalOf, charge, shownBy, takeBought } from './history.ts';
+import { arrivalOf, charge, hadBy, takeBought } from './history.ts';
 
 /**
  * The only way a result that was paid for enters a film: onto the film as it is on disk by then, in turn with
@@ -83,7 +83,7 @@ export async function attachBought(
   let arrival: Arrival = {};
   const pay = (project: Accounts): void => charge(project, modelLabel, cost);
   const saved = await patchShot(folder, shotId, (shot, project) => {
-    const had = { ...shownBy(shot), grade: shot.grade };
+    const had = hadBy(shot);
     change(shot);
     arrival = arrivalOf(shot, had, relativePath);
     pay(project);
