@@ -46,7 +46,11 @@ export const cutFilm = (film: FinalCutRequest) => async (work: FilmWork): Promis
     ok: true as const,
     outPath: cut.outPath,
     subtitles: cut.subtitles,
-    notices: [...troubleNotices(missingOf(items, read, useVoices), work.stored), ...(work.stored ? lackingIn(work.stored, asked, shots, useVoices) : []), ...cut.notices],
+    notices: [
+      ...troubleNotices(missingOf(items, read, useVoices), work.stored),
+      ...(work.stored ? lackingIn(work.stored, asked, shots, useVoices) : []),
+      ...cut.notices,
+    ],
     stats: {
       clips,
       stills: shots.length - clips,

@@ -1,3 +1,4 @@
+import { someOf } from '../core/count.ts';
 import { USUAL_SECONDS } from '../core/lengths.ts';
 import { filmOrder, type FilmOrderEntry, isBackgrounds } from '../project/film-order.ts';
 import type { Act, Layer, Shot, Timeline } from '../project/records.ts';
@@ -10,11 +11,8 @@ export type MediaItem = CutRequestItem & { insert: boolean; anchorId: string | n
 /** Names a layer by ids, so that it is still found once the film was reordered or loaded again. */
 export const layerKey = (act: Act, ai: number, layer: Layer, li: number): string => `${act.id || `a${ai}`}::${layer.id || `l${li}`}`;
 
-const MOST_NAMED = 12;
-
-/** Shots by the names their maker knows; of many, the first ones and how many there are. */
-export const namedShots = (shots: readonly Pick<Shot, 'code' | 'id'>[]): string =>
-  shots.slice(0, MOST_NAMED).map(({ code, id }) => code || id).join(', ') + (shots.length > MOST_NAMED ? ` … (${shots.length})` : '');
+/** Shots by the names their maker knows. */
+export const namedShots = (shots: readonly Pick<Shot, 'code' | 'id'>[]): string => someOf(shots.map(({ code, id }) => code || id));
 
 /** Whether somebody has cut the film on the timeline: what merely follows the storyboard there isn't kept with it. */
 export const hasOwnCut = ({ clips = [], videoClips, overlayClips, audioTracks }: Timeline): boolean =>

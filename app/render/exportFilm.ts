@@ -148,6 +148,7 @@ export async function exportFilm(
   );
   if (!answer.ok && answer.error === CANCELLED) return { error: CANCELLED };
   if (!answer.ok) return { error: answer.error === NOTHING_FOUND ? NOTHING_TO_SHOW : `Export failed: ${answer.error ?? 'unknown'}` };
-  const { outPath, subtitles, notices, stats } = answer;
-  return { outPath, subtitles, notices: [...(hasOwnCut(project.timeline) ? [OTHER_CUT] : []), ...(style.isGone ? [STYLE_GONE] : []), ...notices], stats, scope, cut: style.name, ...size, missing };
+  const { outPath, subtitles, stats } = answer;
+  const notices = [...(hasOwnCut(project.timeline) ? [OTHER_CUT] : []), ...(style.isGone ? [STYLE_GONE] : []), ...answer.notices];
+  return { outPath, subtitles, notices, stats, scope, cut: style.name, ...size, missing };
 }
