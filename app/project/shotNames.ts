@@ -52,8 +52,13 @@ export function shotFinder(project: Pick<Project, 'acts'>): (name: unknown) => S
  * nobody can tell which of several is meant. `among` are those that come into question, where not all do.
  */
 export function refuseNamesakes(project: Pick<Project, 'acts'>, names: readonly unknown[], among: (shot: Shot) => boolean = () => true): string | undefined {
-  const meant = new Map(names.map(shotFinder(project)).map((found) => found.filter(among)).flatMap((found) => (found.length > 1 ? [[nameKey(found[0]!.code), found] as const] : [])));
-  const [first, ...others] = [...meant.values()].map((shots) => ({ code: shots[0]!.code, ids: shots.map(({ id }) => id).join(', ') }));
+  const find = shotFinder(project);
+  const shared = new Map<string, { code: string; ids: string }>();
+  for (const name of names) {
+    const [shot, ...namesakes] = find(name).filter(among);
+    if (shot && namesakes.length) shared.set(nameKey(shot.code), { code: shot.code, ids: [shot, ...namesakes].map(({ id }) => id).join(', ') });
+  }
+  const [first, ...others] = shared.values();
   if (!first) return undefined;
   if (!others.length) return `Several shots are called ${first.code}, so nothing was done. Pass the id of the one that is meant: ${first.ids}.`;
   const ids = [first, ...others].map((one) => `${one.code} (${one.ids})`).join(', ');
