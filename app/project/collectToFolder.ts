@@ -153,7 +153,7 @@ const writeProject = ({ dest }: Copy, project: Project): Promise<void> =>
 
 /** Another computer may have other tables under the same names, or none. */
 async function bringTables({ source, dest, stats, findTable }: Copy, project: Project): Promise<void> {
-  const grades = [project, ...boardShots(project)].flatMap(({ grade }) => (textOrEmpty(grade?.lut) && grade) || []);
+  const grades = [project, ...boardShots(project)].flatMap(({ grade }) => (grade && textOrEmpty(grade.lut) ? grade : []));
   const names = new Set(grades.map(({ lut }) => lut));
   for (const grade of grades) grade.lut = grade.lut.normalize('NFC');
   for (const name of names) {

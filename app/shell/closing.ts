@@ -36,6 +36,8 @@ export const unfinishedQuestion = (way: Way): ReturnType<typeof saveFailureQuest
   buttons: ['Stay', LOST[way].button],
 });
 
+const QUESTIONS = Object.freeze({ saving: savingQuestion, unfinished: unfinishedQuestion, failed: saveFailureQuestion });
+
 type Parts = {
   saves: SaveWatch;
   /** Whether work of minutes is under way, which ends with the studio. */
@@ -82,8 +84,7 @@ export function createClosing({ saves, isBusy, requestFlush, ask, end, wait }: P
   async function settleAndEnd(way: Way): Promise<void> {
     state = 'flushing';
     const settled = await lastSaveSettled();
-    const question = (settled === 'saving' ? savingQuestion : settled === 'unfinished' ? unfinishedQuestion : saveFailureQuestion)(way);
-    if (settled !== true && !(await mayLose(question))) {
+    if (settled !== true && !(await mayLose(QUESTIONS[settled || 'failed'](way)))) {
       state = 'idle';
       return;
     }

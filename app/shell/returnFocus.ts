@@ -9,7 +9,9 @@ const ONCE_MORE_AFTER_MS = 150;
  */
 export function returningFocus(dialogs: Dialogs, focusPage: () => void, tell: (isOpen: boolean) => void): Dialogs {
   let open = 0;
-  const focus = (): void => void (open || focusPage());
+  const focus = (): void => {
+    if (!open) focusPage();
+  };
   const returning =
     <Q, A>(ask: (question: Q) => Promise<A>) =>
     (question: Q): Promise<A> => {

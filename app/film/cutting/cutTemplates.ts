@@ -20,7 +20,7 @@ export type AppliedCut<Item> = {
   items: (Item & { duration: number })[];
   transition: { type: CutTemplate['transition']; duration: number };
   audio: { fade: number; normalize: boolean };
-  /** One flag per join, told to whoever asks: whether both shots belong to one beat. Films are joined the same way there. */
+  /** For each join, whether both shots belong to one beat. That is only told: films are joined there as everywhere. */
   hardCutEdges: boolean[];
 };
 
