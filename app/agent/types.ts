@@ -91,7 +91,7 @@ export type Turn = {
   /** The folder of a film made in this turn: from then on only reading goes on, since the turn still works in the old one. */
   created?: string;
   /** How many results it has paid for. */
-  made?: number;
+  made: number;
 };
 
 /** What is said about one film, and what that has led to. */

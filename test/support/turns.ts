@@ -13,6 +13,7 @@ export async function testTurn(folder: string, more: Partial<TurnContext> = {}):
     conversation: { folder, messages: [], foreign: [], spent: 0, refusals: new Map(), attachments: [], picked: new Set() },
     provider: 'anthropic',
     signal: stopping.signal,
+    made: 0,
     emit: (event) => void events.push(event),
     events,
     stop: () => stopping.abort('stopped by user'),

@@ -37,7 +37,9 @@ export function createCards(): Cards {
     if (result.imported === true) emit(FILM_CHANGED);
     const failed = listOrEmpty(result.failures as unknown[]).length;
     const error = startOf(asText(result.error), 200);
-    writeLedger(folder, { tool: kind, approved: true, done: true, generated: countMade(result), failed, ...(error && { error }) });
+    const made = countMade(result);
+    turn.made += made;
+    writeLedger(folder, { tool: kind, approved: true, done: true, generated: made, failed, ...(error && { error }) });
     return result;
   }
 

@@ -1,5 +1,5 @@
 import { messageOf } from '../../core/answers.ts';
-import { readNumber, type Dict } from '../../core/values.ts';
+import type { Dict } from '../../core/values.ts';
 import { intakeGate } from '../../edits/views/readiness.ts';
 import type { Studio } from '../../studio.ts';
 import { PAID_TOOLS as PAID_DECLARED, READ_TOOLS, WRITE_TOOLS } from '../declarations/index.ts';
@@ -44,7 +44,6 @@ export function toolCalls(studio: Studio, turn: Turn, cards: Cards): ToolCall {
     if (hold) return hold;
     try {
       const result = await carryOut(name, input, toolUseId);
-      turn.made = (turn.made ?? 0) + (readNumber(result.generated ?? result.edited) || 0);
       const deed = journalFromResult(name, result);
       if (deed) writeJournal(ctx.folder, deed);
       return result;

@@ -69,7 +69,7 @@ export async function takeTurn(
     if (isEnd(event)) end = event.type === 'stopped' && turn.made ? { ...event, made: turn.made } : event;
     else emit(event);
   };
-  const turn: Turn = { ctx, conversation, provider, signal, emit: tell };
+  const turn: Turn = { ctx, conversation, provider, signal, made: 0, emit: tell };
   closeStoppedTurn(messages);
   messages.splice(0, Infinity, ...dropDanglingHistoryHead(messages));
   const start = messages.length;
