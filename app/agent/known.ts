@@ -4,6 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { hexId } from '../core/ids.ts';
 import type { Given, VideoModelRow, VoiceRow } from '../edits/types.ts';
 import { videoAdapterIdsForUser } from '../generation/videoChoice.ts';
+import { istBild } from '../intake/folderImport.ts';
 import { listVoices } from '../providers/elevenlabs/index.ts';
 import { allVideoModels } from '../providers/index.ts';
 import { capabilityEntry } from '../providers/modelAnchor.ts';
@@ -46,7 +47,6 @@ export async function knownVoices(machine: Machine, withinMs = VOICES_WITHIN_MS)
   return Promise.race([asked, wait(withinMs, older, { ref: false })]);
 }
 
-const PICTURE = /\.(png|jpe?g|webp|gif|avif|bmp|tiff?)$/i;
 const NOT_OF_THE_FILM = /^(export|node_modules|\..*)$/i;
 const DEEPEST = 2;
 const ENOUGH = 400;
@@ -63,7 +63,7 @@ export async function picturesIn(folder: string): Promise<string[]> {
     for (const entry of entries.sort((one, other) => Number(one.name === MADE) - Number(other.name === MADE))) {
       const path = place ? `${place}/${entry.name}` : entry.name;
       if (entry.isDirectory() && !NOT_OF_THE_FILM.test(entry.name)) await look(path, depth + 1);
-      else if (entry.isFile() && PICTURE.test(entry.name)) found.push(path);
+      else if (entry.isFile() && istBild(entry.name)) found.push(path);
     }
   }
   if (folder) await look('', 0);

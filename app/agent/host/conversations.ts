@@ -61,11 +61,13 @@ function addedTo(known: readonly string[], messages: readonly unknown[]): unknow
   });
 }
 
-async function load(folder: string, secret: string, know: (messages: unknown[]) => void): Promise<Conversation> {
+/** A film's conversation, and all that its file holds of it. */
+async function load(folder: string, secret: string): Promise<{ conversation: Conversation; inFile: unknown[] }> {
   const conversation = newConversation(folder);
+  let inFile: unknown[] = [];
   try {
     const { session, messages } = await readSession(folder);
-    know(messages);
+    inFile = messages;
     const start = ownFrom(secret, session, messages);
     conversation.foreign = keptMessages(messages.slice(0, start).flatMap(messageIn));
     conversation.messages = keptMessages(messages.slice(start).flatMap(messageIn));
@@ -74,7 +76,7 @@ async function load(folder: string, secret: string, know: (messages: unknown[]) 
   } catch (error) {
     console.warn(`[agent] The conversation could not be read: ${messageOf(error)}`);
   }
-  return conversation;
+  return { conversation, inFile };
 }
 
 export type Conversations = {
@@ -109,7 +111,14 @@ export function createConversations(secret: () => string, whoIsHere: () => unkno
       const there = await readSession(folder).catch(() => undefined);
       if (there) foreign.push(...addedTo(known.get(key) ?? [], there.messages).flatMap(messageIn));
       const own = keptMessages(messages);
-      const session = { v: 1, spent, messages: [...foreign, ...own], own: foreign.length, mark: markOf(secret(), own).toString('hex'), attachments: attachments.map(lastPathPart) };
+      const session = {
+        v: 1,
+        spent,
+        messages: [...foreign, ...own],
+        own: foreign.length,
+        mark: markOf(secret(), own).toString('hex'),
+        attachments: attachments.map(lastPathPart),
+      };
       await atomicWrite(join(folder, AGENT_SESSION_FILE), JSON.stringify(session));
       known.set(key, inWords(session.messages));
     } catch (error) {
@@ -126,8 +135,8 @@ export function createConversations(secret: () => string, whoIsHere: () => unkno
         const key = keyOf(folder);
         const here = held.get(key);
         if (here) return here;
-        known.delete(key);
-        const conversation = await load(folder, secret(), (messages) => known.set(key, inWords(messages)));
+        const { conversation, inFile } = await load(folder, secret());
+        known.set(key, inWords(inFile));
         held.set(key, conversation);
         return conversation;
       }),

@@ -98,10 +98,12 @@ export function agentHandlers(studio: Studio): Handlers<AgentMember> {
     async agentHistory() {
       const { foreign, messages, spent } = await current();
       const before = historyRows(foreign);
+      const rows = [...before, ...historyRows(messages)];
       const film = openFolder() && (await getDisplayInfo(openFolder())).name;
       // A turn that has just told its end is about to let go: a page would take it for running, and hear no second end.
       await nextMoment();
-      return { rows: [...before, ...historyRows(messages)], foreign: before.length, spent, cap: null, isRunning: studio.jobs.isRunning(JOB), card: cards.open(), film, usualModel: usualModel(studio) };
+      const now = { isRunning: studio.jobs.isRunning(JOB), card: cards.open() };
+      return { rows, foreign: before.length, spent, cap: null, ...now, film, usualModel: usualModel(studio) };
     },
 
     agentSpend: async () => ({ spent: (await current()).spent, cap: null }),

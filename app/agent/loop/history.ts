@@ -128,12 +128,14 @@ function turnsOf(messages: readonly AgentMessage[]): AgentMessage[][] {
  * whole or not at all, since a model would copy shortened inputs.
  */
 function roomForWork(mostCharacters: number): (turn: readonly AgentMessage[], words: readonly AgentMessage[]) => boolean {
-  let [characters, messages] = [mostCharacters / 2, MOST_MESSAGES / 2];
+  let charactersLeft = mostCharacters / 2;
+  let messagesLeft = MOST_MESSAGES / 2;
   return (turn, words) => {
-    const needed = [sizeOf(turn) - sizeOf(words), turn.length - words.length] as const;
-    if (needed[0] > characters || needed[1] > messages) return false;
-    characters -= needed[0];
-    messages -= needed[1];
+    const characters = sizeOf(turn) - sizeOf(words);
+    const messages = turn.length - words.length;
+    if (characters > charactersLeft || messages > messagesLeft) return false;
+    charactersLeft -= characters;
+    messagesLeft -= messages;
     return true;
   };
 }
@@ -163,7 +165,8 @@ export function youngest(messages: readonly AgentMessage[]): AgentMessage[] {
   const told = turnsOf(messages).reverse().map((turn, index) => {
     const words = onlyWords(turn);
     // What has ended just now may still have to be told whole.
-    return hasRoom(turn, words) || index === 0 ? turn : words;
+    const isToldWhole = hasRoom(turn, words) || index === 0;
+    return isToldWhole ? turn : words;
   });
   return dropDanglingHistoryHead(told.reverse().flat().slice(-MOST_MESSAGES));
 }

@@ -17,7 +17,10 @@ import type { VideoModelEntry } from '../../providers/types.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import { readSetting } from '../../settings/settings.ts';
 import type { Studio } from '../../studio.ts';
-import { AFTER_SILENCE, answer, failuresTold, firstOf, inFilm, madeTold, makeForShots, nothing, notBegunTold, notOrderedTold, onFilm, outcome, STOPPED, wantedShots, type Made } from './paying.ts';
+import {
+  AFTER_SILENCE, answer, failuresTold, firstOf, inFilm, madeTold, makeForShots, nothing, notBegunTold, notOrderedTold, onFilm, outcome, STOPPED, wantedShots,
+  type Made,
+} from './paying.ts';
 
 /** The model that the user's words mean, else the usual one, at a service there is a key for. */
 function chooseModel(studio: Studio, wanted: string, isAble: (model: VideoModelEntry) => boolean): string {

@@ -3,14 +3,17 @@ import { CANCELLED } from '../../core/answers.ts';
 import { hundredths } from '../../core/rounding.ts';
 import { namesIn, wordsIn } from '../../edits/reading.ts';
 import { mediaFile } from '../../files/mediaFile.ts';
+import { sumOf } from '../../generation/runs/client.ts';
 import { objectionToSheet } from '../../generation/sheets/index.ts';
 import { makeSheetInFilm } from '../../generation/sheets/intoFilm.ts';
 import { forgetOpenSheets, planSheet, planTold, sheetPrice, type SheetPlan } from '../../generation/sheets/plan.ts';
 import type { SheetKind } from '../../generation/sheets/types.ts';
-import { paintersForAgent } from '../../providers/agentModel.ts';
+import type { Film } from '../../project/films.ts';
+import { paintersForAgent, type Painters } from '../../providers/agentModel.ts';
 import { payableImageModels } from '../../settings/modelLists.ts';
 import { defaultImageModel } from '../../settings/settings.ts';
-import type { ToolResult } from '../types.ts';
+import type { Studio } from '../../studio.ts';
+import type { ToolResult, Turn } from '../types.ts';
 import { FILM_CHANGED } from './changing.ts';
 import { answer, inFilm, onFilm, outcome } from './paying.ts';
 
@@ -79,6 +82,81 @@ async function planned(folder: string, kind: SheetKind, entries: readonly Entry[
   return all;
 }
 
+/** The sheets that are ordered, and by whom they are made. */
+type Order = {
+  kind: SheetKind;
+  sheets: readonly Planned[];
+  painters: Painters;
+  /** Also where the others of the same call are whole already. */
+  isOneOfSeveral: boolean;
+};
+
+const priceOf = (plan: SheetPlan, count: number, { front, others }: Painters): number => sheetPrice(plan, count, front.cost, others.cost);
+
+type SheetsMade = {
+  told: ToolResult[];
+  cost: number;
+  isStopped: boolean;
+  /** Why nobody further was begun: all would have ended the same way. */
+  endedBy?: string;
+};
+
+/** Makes one sheet after the other. */
+async function makeSheets(studio: Studio, turn: Turn, film: Film, stop: AbortSignal, { kind, sheets, painters, isOneOfSeveral }: Order): Promise<SheetsMade> {
+  const made: SheetsMade = { told: [], cost: 0, isStopped: false };
+  const total = sumOf(sheets.map(({ plan }) => plan.views.length));
+  const lost = { inARow: 0 };
+  let done = 0;
+  for (const { plan, place: _, ...entry } of sheets) {
+    made.isStopped ||= stop.aborted;
+    if (made.isStopped || made.endedBy !== undefined) break;
+    const { name, concept } = entry;
+    // Whoever was meant at the click may be called otherwise by now.
+    const charId = name ? plan.owner?.id : undefined;
+    const wish = { kind, ...entry, charId, beginsAtFront: true, modelKey: painters.front.key, editModelKey: painters.others.key };
+    const before = done;
+    const sheet = await makeSheetInFilm(studio, film, wish, {
+      signal: stop,
+      lost,
+      isOneOfSeveral,
+      onProgress(step) {
+        studio.send('charsheet:progress', step);
+        if (step.phase === 'generating') turn.emit({ type: 'progress', done: before + step.current, total });
+      },
+    });
+    done += plan.views.length;
+    made.endedBy = sheet.endedBy;
+    if (!sheet.ok) {
+      made.isStopped ||= sheet.error === CANCELLED;
+      made.told.push({ name: name || concept.slice(0, 30), error: sheet.error || 'failed' });
+      continue;
+    }
+    const views = sheet.results.filter((result) => 'path' in result);
+    const reasons = sheet.results.flatMap((result) => ('error' in result ? result.error : []));
+    const [why] = reasons;
+    // Whoever cancels a sheet on the board means those after it too.
+    made.isStopped ||= reasons.includes(CANCELLED);
+    made.cost += priceOf(plan, views.filter(({ fromSeed }) => !fromSeed).length, painters);
+    made.told.push(
+      sheet.unsaved === undefined
+        ? { name: sheet.name, views: views.length, failed: reasons.length, ...(why !== undefined && { why }) }
+        : { name: sheet.name, error: `images were generated but the ${kind} could not be saved: ${sheet.unsaved}`, files: sheet.references },
+    );
+  }
+  return made;
+}
+
+/** What is agreed to: how many pictures, by whom, and who gets them. */
+function cardOf({ sheets, painters }: Order): Dict {
+  const { front, others, note: modelNote } = painters;
+  const count = sumOf(sheets.map(({ plan }) => plan.count));
+  const fronts = sumOf(sheets.map(({ plan }) => sheetPrice(plan, plan.count, 1, 0)));
+  const makers = { ...(fronts && { [front.key]: fronts }), ...(count > fronts && { [others.key]: count - fronts }) };
+  const whose = sheets.flatMap(({ plan }) => planTold(plan) ?? []);
+  const estCost = hundredths(sumOf(sheets.map(({ plan }) => priceOf(plan, plan.count, painters))));
+  return { count, chars: sheets.length, ...(whose.length && { whose }), estCost, model: fronts ? front.key : others.key, makers, modelNote };
+}
+
 const LOCATION_READY =
   'Location sheet ready — tag the shots that play there with set_shot_location, then (re)generate their images on a reference/edit model so the room stays ' +
   'consistent.';
@@ -86,9 +164,10 @@ const LOCATION_READY =
 const sheetTool = (kind: SheetKind) =>
   inFilm(async (input, proj, turn, studio) => {
     const words = KINDS[kind];
+    const { folder } = turn.ctx;
     const entries = entriesIn(input, kind, turn.conversation.attachments);
     if (!entries.length) return answer({ error: words.nothing });
-    const none = await numberOfNone(turn.ctx.folder, entries);
+    const none = await numberOfNone(folder, entries);
     if (none !== undefined) {
       return answer({ error: `There is no picture with seedAttachmentIndex ${none} in this chat. Take the number that stands beside the picture, or ask the user to attach it again.` });
     }
@@ -98,67 +177,25 @@ const sheetTool = (kind: SheetKind) =>
       named: wordsIn(input, 'model'), namedForOthers: wordsIn(input, 'editModel'), modelReason: wordsIn(input, 'modelReason'), usual: defaultImageModel(studio),
     });
     if ('unknown' in painters) return answer({ error: `No image model matches "${painters.unknown}". Call list_models, then pass an exact key.` });
-    const { front, others, note: modelNote } = painters;
-    const all = await planned(turn.ctx.folder, kind, entries);
+    const all = await planned(folder, kind, entries);
     if (typeof all === 'string') return answer({ error: all });
-    const forget = (): Promise<void> => forgetOpenSheets(turn.ctx.folder, all.map(({ plan }) => plan.call));
+    const forget = (): Promise<void> => forgetOpenSheets(folder, all.map(({ plan }) => plan.call));
     const sheets = all.filter(({ plan }) => plan.count || !plan.joins);
     if (!sheets.length) {
       await forget();
       return answer({ skipped: true, note: 'The same call has made all of this already. Once more makes it anew.' });
     }
     for (const { plan: { views, seedImage }, concept } of sheets) {
-      const wish = { kind, concept, views, seedImage, modelKey: front.key, editModelKey: others.key };
-      const error = await objectionToSheet(studio, turn.ctx.folder, wish);
+      const wish = { kind, concept, views, seedImage, modelKey: painters.front.key, editModelKey: painters.others.key };
+      const error = await objectionToSheet(studio, folder, wish);
       if (error !== undefined) return answer({ error });
     }
-    const costOf = (plan: SheetPlan, count: number): number => sheetPrice(plan, count, front.cost, others.cost);
-    const total = sheets.reduce((sum, { plan }) => sum + plan.views.length, 0);
-    const estCost = hundredths(sheets.reduce((sum, { plan }) => sum + costOf(plan, plan.count), 0));
+    const order: Order = { kind, sheets, painters, isOneOfSeveral: all.length > 1 };
 
     const run = () =>
       onFilm(turn, studio, async (film, job) => {
-        const told: ToolResult[] = [];
         const stop = AbortSignal.any([turn.signal, job.signal]);
-        let isStopped = false;
-        /** Why nobody further is begun: all would end the same way. */
-        let endedBy: string | undefined;
-        let [done, cost] = [0, 0];
-        const lost = { inARow: 0 };
-        for (const { plan, place: _, ...entry } of sheets) {
-          isStopped ||= stop.aborted;
-          if (isStopped || endedBy !== undefined) break;
-          const { name, concept } = entry;
-          // Whoever was meant at the click may be called otherwise by now.
-          const charId = name ? plan.owner?.id : undefined;
-          const wish = { kind, ...entry, charId, beginsAtFront: true, modelKey: front.key, editModelKey: others.key };
-          const before = done;
-          const sheet = await makeSheetInFilm(studio, film, wish, {
-            signal: stop,
-            lost,
-            isOneOfSeveral: all.length > 1,
-            onProgress(step) {
-              studio.send('charsheet:progress', step);
-              if (step.phase === 'generating') turn.emit({ type: 'progress', done: before + step.current, total });
-            },
-          });
-          done += plan.views.length;
-          endedBy = sheet.endedBy;
-          // Whoever cancels a sheet on the board means those after it too.
-          isStopped ||= sheet.ok ? sheet.results.some((result) => 'error' in result && result.error === CANCELLED) : sheet.error === CANCELLED;
-          if (!sheet.ok) {
-            told.push({ name: name || concept.slice(0, 30), error: sheet.error || 'failed' });
-            continue;
-          }
-          const made = sheet.results.filter((result) => 'path' in result).length;
-          const [why] = sheet.results.flatMap((result) => ('error' in result ? result.error : []));
-          cost += costOf(plan, sheet.results.filter((result) => 'path' in result && !result.fromSeed).length);
-          told.push(
-            sheet.unsaved === undefined
-              ? { name: sheet.name, views: made, failed: sheet.results.length - made, ...(why !== undefined && { why }) }
-              : { name: sheet.name, error: `images were generated but the ${kind} could not be saved: ${sheet.unsaved}`, files: sheet.references },
-          );
-        }
+        const { told, cost, isStopped, endedBy } = await makeSheets(studio, turn, film, stop, order);
         turn.emit(FILM_CHANGED);
         const created = told.filter(({ error }) => error === undefined).length;
         const notBegun = endedBy === undefined ? 0 : sheets.length - told.length;
@@ -169,15 +206,11 @@ const sheetTool = (kind: SheetKind) =>
           kind === 'location' && created && LOCATION_READY,
         ];
         const note = notes.find(Boolean);
+        const { note: modelNote } = painters;
         const result = { [`${words.list}Created`]: created, [words.list]: told, cost, ...(note && { note }), ...(modelNote && { modelNote }) };
         return outcome(created, told, result);
       });
-    const count = sheets.reduce((sum, { plan }) => sum + plan.count, 0);
-    const fronts = sheets.reduce((sum, { plan }) => sum + sheetPrice(plan, plan.count, 1, 0), 0);
-    const makers = { ...(fronts && { [front.key]: fronts }), ...(count > fronts && { [others.key]: count - fronts }) };
-    const whose = sheets.flatMap(({ plan }) => planTold(plan) ?? []);
-    const card = { count, chars: sheets.length, ...(whose.length && { whose }), estCost, model: fronts ? front.key : others.key, makers, modelNote };
-    return { confirm: { kind: words.kind, shotIds: [], card, run } };
+    return { confirm: { kind: words.kind, shotIds: [], card: cardOf(order), run } };
   });
 
 export const generateCharacterSheet = sheetTool('character');

@@ -14,7 +14,10 @@ import { payableImageModels } from '../../settings/modelLists.ts';
 import { defaultImageModel } from '../../settings/settings.ts';
 import { countRefusal, isGivenUp, REFUSAL_STOP } from '../refusals.ts';
 import type { ToolResult } from '../types.ts';
-import { AFTER_SILENCE, answer, failuresTold, firstOf, inFilm, madeTold, makeForShots, nothing, notBegunTold, notOrderedTold, onFilm, outcome, STOPPED, wantedShots, type Made } from './paying.ts';
+import {
+  AFTER_SILENCE, answer, failuresTold, firstOf, inFilm, madeTold, makeForShots, nothing, notBegunTold, notOrderedTold, onFilm, outcome, STOPPED, wantedShots,
+  type Made,
+} from './paying.ts';
 
 /** How to go on after failures, by what was said of each. */
 const AFTER_FAILURES =
@@ -106,7 +109,8 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
     models, model, refModel, mayLeaveFamily: !isNamed, noRefs: input.noRefs === true,
   });
 
-  for (const { id } of plan.hopeless) barred.set(id, `${model.label} only changes pictures, and this shot has none to show it. Name a model that works from words.`);
+  const onlyEdits = `${model.label} only changes pictures, and this shot has none to show it. Name a model that works from words.`;
+  for (const { id } of plan.hopeless) barred.set(id, onlyEdits);
 
   const check = input.ignorePreflight === true ? undefined : checkShots(proj, shots, (shot) => nameOf(shot as Shot).code);
   if (check?.hoch) return nothing(heldBack(check));
@@ -142,13 +146,21 @@ export const generateImages = inFilm(async (input, proj, turn, studio) => {
       log(`=== AGENT IMAGE RUN DONE === ok=${success.length} fail=${failures.length}${isStopped ? ' (stopped by user)' : ''}`);
       // Shots with references may need a sibling of the model.
       const makers = [...new Set(success.map(({ model: by = plan.model.key }) => by))].join(' + ');
-      const told = { ...outcomeOf(made, refused, notOrderedTold(proj, codes, shots, 'no shot is called so')), model: makers || plan.model.key, ...(source === 'agent' && { anchored: false }), ...(modelNote && { modelNote }) };
-      return outcome(success.length, failures, told);
+      return outcome(success.length, failures, {
+        ...outcomeOf(made, refused, notOrderedTold(proj, codes, shots, 'no shot is called so')),
+        model: makers || plan.model.key,
+        ...(source === 'agent' && { anchored: false }),
+        ...(modelNote && { modelNote }),
+      });
     });
   const ordered = plan.orders.map(({ shot }) => shot.id);
   // With nothing to pay for there is nothing to agree to.
   if (!ordered.length) return answer(await run());
   const modelSource = plan.model.family === model.family || source === 'unpaid' || source === 'gone' ? source : 'sees-pictures';
-  const card = { scope, count: ordered.length, estCost: plan.cost, model: plan.model.key, makers: plan.makers, modelSource, modelNote, unseen: plan.unseen.length, untagged: input.noRefs === true ? [] : byPerson(plan.orders, ({ untagged }) => untagged).map(([name]) => name) };
+  const untagged = input.noRefs === true ? [] : byPerson(plan.orders, (order) => order.untagged).map(([name]) => name);
+  const card = {
+    scope, count: ordered.length, estCost: plan.cost, model: plan.model.key, makers: plan.makers, modelSource, modelNote,
+    unseen: plan.unseen.length, untagged,
+  };
   return { confirm: { kind: 'images', shotIds: ordered, card, run } };
 });
