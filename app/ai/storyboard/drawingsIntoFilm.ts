@@ -45,10 +45,10 @@ async function readInto(web: ModelWeb, film: Film, order: DrawingsOrder, into: I
   const { storyboard, unreadPages } = read;
   const lacking = await toReadAgain(unreadPages);
   const hasLeft = () => (order.mayAsk?.() === false ? refuse(STOPPED) : null);
-  const refusal = (hasLeft() && refuse(`${STOPPED} ${KEPT}`)) ?? (lacking.length ? refuse([...unreadTold(lacking), NOTHING_YET].join(' ')) : null);
-  if (refusal) {
+  const why = hasLeft() ? [STOPPED, KEPT] : lacking.length ? [...unreadTold(lacking), NOTHING_YET] : [];
+  if (why.length) {
     await removeDrawings(folder, storyboard);
-    return refusal;
+    return refuse(why.join(' '));
   }
   if (!read.shotCount) {
     // Whoever tries again hopes for better answers.

@@ -109,7 +109,13 @@ function nameOfPart({ numbers, text }: ScriptPart, index: number): string {
  * breaks off waits for the next call, which would bring it a second time if it were in the film by then. Only a whole
  * script takes the place of the acts that are there; one that lacks a part goes behind them.
  */
-export const scriptIntoFilm = (web: ModelWeb, film: Film, plan: ScriptPlan, into: Into, { stopped, inHand = stopped, onPart }: Run): Promise<Answer<ScriptImported>> =>
+export const scriptIntoFilm = (
+  web: ModelWeb,
+  film: Film,
+  plan: ScriptPlan,
+  into: Into,
+  { stopped, inHand = stopped, onPart }: Run,
+): Promise<Answer<ScriptImported>> =>
   oneStoryAtATime(film, async ({ signal }) => {
     // Whoever has asked may be gone before the part in hand has come, and the film be left then.
     const run = { stopped: AbortSignal.any([stopped, signal]), inHand: AbortSignal.any([inHand, signal]), onPart };
@@ -118,45 +124,49 @@ export const scriptIntoFilm = (web: ModelWeb, film: Film, plan: ScriptPlan, into
     return now.missing.length > plan.missing.length ? refuse(BROUGHT) : readInto(web, film, now, into, run);
   });
 
-async function readInto(
-  web: ModelWeb,
-  film: Film,
-  { order, parts, made, kept, missing }: ScriptPlan,
-  { isReplacing }: Into,
-  { stopped, inHand, onPart }: Required<Pick<Run, 'inHand'>> & Run,
-): Promise<Answer<ScriptImported>> {
-  const { folder } = film;
-  const { script, ...wish } = order;
-  const aside = asideOf(folder, order);
-  const seen = await shotsAsSeen(folder);
-  let isReaderGone = false;
+type Reading = Run & Required<Pick<Run, 'inHand'>>;
+
+const countRead = ({ storyboards }: Parts): number => storyboards.filter(Boolean).length;
+
+/** Reads what is missing, and keeps each part aside at once. Answers what would meet all further parts too, if anything does. */
+async function readMissing(web: ModelWeb, folder: string, plan: ScriptPlan, { stopped, inHand, onPart }: Reading): Promise<string | undefined> {
+  const { order: { script: _, ...wish }, parts, made, kept, missing } = plan;
+  let isFutile = false;
   const reading = breakDown(parts, missing, made, async (part, index) => {
     stopped.throwIfAborted();
     const lost = await refuseElsewhere(folder);
-    isReaderGone = lost !== null;
+    isFutile = lost !== null;
     if (lost) return lost;
     try {
       return { ok: true, ...(await generateStoryboard(web, { ...wish, ...part, signal: inHand })) };
     } catch (error) {
-      isReaderGone = wouldFailAny(error);
-      if (!isReaderGone) kept[index] = onceMoreInVain(kept[index], messageOf(error));
+      isFutile = wouldFailAny(error);
+      if (!isFutile) kept[index] = onceMoreInVain(kept[index], messageOf(error));
       throw error;
     }
   });
-  const countRead = (): number => made.storyboards.filter(Boolean).length;
   for await (const index of reading) {
+    if (isFutile) return made.error;
     const storyboard = made.storyboards[index];
     if (storyboard) kept[index] = storyboard;
-    if (!isReaderGone) await keepAside(aside, kept);
-    if (storyboard) onPart?.(countRead(), parts.length);
-    if (isReaderGone || stopped.aborted) break;
+    await keepAside(asideOf(folder, plan.order), kept);
+    if (storyboard) onPart?.(countRead(made), parts.length);
+    if (stopped.aborted) break;
   }
+  return undefined;
+}
 
-  const refuseFor = (reason: string) => refuse(`${reason} ${keptTold(countRead(), parts.length)}`);
-  const hasLeft = () => (stopped.aborted ? refuseFor('It was stopped.') : null);
+async function readInto(web: ModelWeb, film: Film, plan: ScriptPlan, { isReplacing }: Into, run: Reading): Promise<Answer<ScriptImported>> {
+  const { folder } = film;
+  const { order, parts, made, kept } = plan;
+  const seen = await shotsAsSeen(folder);
+  const obstacle = await readMissing(web, folder, plan, run);
+
+  const refuseFor = (reason: string) => refuse(`${reason} ${keptTold(countRead(made), parts.length)}`);
+  const hasLeft = () => (run.stopped.aborted ? refuseFor('It was stopped.') : null);
   const left = hasLeft();
   if (left) return left;
-  if (isReaderGone) return refuseFor(made.error);
+  if (obstacle !== undefined) return refuseFor(obstacle);
   const lacking = [...parts.keys()].filter((index) => !made.storyboards[index]);
   const told = (index: number): string => `${nameOfPart(parts[index]!, index)}: ${reasonIn(kept[index])}`;
   const worthAnother = lacking.filter((index) => !isGivenUp(kept[index]));
@@ -165,15 +175,16 @@ async function readInto(
   const storyboard = joinedParts(made);
   if (!storyboard.acts.length) {
     // Whoever tries again hopes for better answers.
-    await forgetAside(aside);
+    await forgetAside(asideOf(folder, order));
     return refuse(leftOut.join(' ') || NO_SCENES);
   }
 
-  const story: Story = { storyboard, scriptText: script, isReplacing: isReplacing && !leftOut.length && !isForShots(film), keepsName: true, seen };
+  const isWhole = !leftOut.length;
+  const story: Story = { storyboard, scriptText: order.script, isReplacing: isReplacing && isWhole && !isForShots(film), keepsName: true, seen };
   const apiKey = isLookAsked(order) ? order.apiKey : '';
-  const answer = await storyIntoFilm(web, folder, story, { apiKey, signal: inHand, hasLeft }).catch((error: unknown) => refuseFor(messageOf(error)));
+  const answer = await storyIntoFilm(web, folder, story, { apiKey, signal: run.inHand, hasLeft }).catch((error: unknown) => refuseFor(messageOf(error)));
   if (!answer.ok) return answer;
-  await forgetAside(aside);
+  await forgetAside(asideOf(folder, order));
   const shots = boardShots({ acts: storyboard.acts as unknown as Act[] }).length;
   return { ok: true, addedActs: storyboard.acts.length, shots, isReplaced: answer.isReplaced, leftOut };
 }

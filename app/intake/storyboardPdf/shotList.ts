@@ -84,45 +84,82 @@ function beginAnew(rows: readonly SceneRow[]): boolean {
   });
 }
 
-/** What the tables before a table tell of it: it may go on in the same scene, and below the same header. */
-type Before = { scene: string; header: readonly string[] };
+/** What a column holds, by its place; -1 for what a table doesn't tell. */
+type Columns = {
+  shot: number;
+  /** Without numbers of their own, shots are called after their scenes, or after whatever stands first. */
+  isNumbered: boolean;
+  scene: number;
+  story: number;
+  framing: number;
+  move: number;
+  spoken: number;
+  isWordsOnly: boolean;
+};
 
-function shotsOf(own: Table, before: Before): SceneRow[] {
-  // Many lists name their columns on the first page alone. Numbers below drawings describe nothing.
-  const describes = (row: readonly string[]): boolean => before.header.some((name, column) => isStoryHeader(name) && row[column] && !isNumber(row[column]));
-  const goesOn = own[0]?.length === before.header.length && !own.some(namesOf) && own.some(describes);
-  const table = goesOn ? [[...before.header], ...own] : own;
+function columnsOf(header: readonly string[], rows: Table): Columns {
+  const number = numbersIn(header, rows);
+  const isNumbered = number >= 0;
+  const columnOf = (name: RegExp): number => (isNumbered ? header.findIndex((cell, column) => column !== number && name.test(cell)) : -1);
+  return {
+    shot: isNumbered ? number : Math.max(0, header.findIndex((cell) => SCENE.test(cell))),
+    isNumbered,
+    scene: columnOf(SCENE),
+    story: header.findIndex(isStoryHeader),
+    framing: columnOf(FRAMING),
+    move: columnOf(MOVE),
+    spoken: columnOf(SPOKEN),
+    isWordsOnly: isNumbered && header.every((cell, column) => column === number || isOtherHeader(cell)),
+  };
+}
+
+/** What the tables so far tell of the next one: it may go on in the same scene, and below the same header. */
+type SoFar = { scene: string; header: readonly string[] };
+
+/** Many lists name their columns on the first page alone. Numbers below drawings describe nothing. */
+function goesOnBelow(header: readonly string[], table: Table): boolean {
+  const describes = (row: readonly string[]): boolean => header.some((name, column) => isStoryHeader(name) && row[column] && !isNumber(row[column]));
+  return table[0]?.length === header.length && !table.some(namesOf) && table.some(describes);
+}
+
+function shotsOf(own: Table, soFar: SoFar): SceneRow[] {
+  const goesOn = goesOnBelow(soFar.header, own);
+  const table = goesOn ? [[...soFar.header], ...own] : own;
   const top = headerIn(table);
-  if (namesOf(table[top]!)) before.header = table[top]!;
+  if (namesOf(table[top]!)) soFar.header = table[top]!;
   const { rows, perRow } = oneShotPerRow(table, table[top]!);
-  const header = rows[top * perRow]!;
-  const numberColumn = numbersIn(header, rows.slice(top * perRow));
+  const first = top * perRow;
+  const header = rows[first]!;
+  const columns = columnsOf(header, rows.slice(first));
   const isNamed = !goesOn && header.some(isNumberHeader);
-  const storyColumn = header.findIndex(isStoryHeader);
-  const columnOf = (name: RegExp): number =>
-    numberColumn < 0 ? -1 : header.findIndex((cell, column) => column !== numberColumn && name.test(cell));
-  const [sceneColumn, ...told] = [SCENE, FRAMING, MOVE, SPOKEN].map(columnOf) as [number, ...number[]];
-  const idColumn = numberColumn < 0 ? Math.max(0, header.findIndex((cell) => SCENE.test(cell))) : numberColumn;
-  const isWordsOnly = numberColumn >= 0 && header.every((cell, column) => column === numberColumn || isOtherHeader(cell));
-  let scene = sceneColumn < 0 ? '' : before.scene;
-  return rows.flatMap((row, place) => {
-    const shotId = row[idColumn] ?? '';
-    if (!shotId || isNumberHeader(shotId) || shotId.length > LONGEST_NUMBER) return [];
-    const others = row.filter((cell, index) => cell && index !== idColumn);
-    // Without a header, "Director" would be a shot, and so would the numbers below a row of drawings.
-    if (!isNamed && (!(numberColumn < 0 ? isNumber : isCount)(shotId) || (storyColumn < 0 && others.length > 0 && others.every(isNumber)))) return [];
+  const besides = (row: readonly string[]): string[] => row.filter((cell, column) => cell && column !== columns.shot);
+
+  const isShot = (row: readonly string[], place: number): boolean => {
+    const shotId = row[columns.shot] ?? '';
+    if (!shotId || isNumberHeader(shotId) || shotId.length > LONGEST_NUMBER) return false;
     // Above a header may stand the last shots of the page before, or a title with its version.
-    if (place < top * perRow && !(isNumber(shotId) && row[storyColumn])) return [];
-    const longest = others.reduce((found, cell) => (cell.length > found.length ? cell : found), '');
-    scene = /\d{1,4}[a-z]?\b/i.exec(row[sceneColumn] ?? '')?.[0] ?? scene;
-    const [framing, cameraMove, vo] = told.map((column) => row[column]);
+    if (place < first && !(isNumber(shotId) && row[columns.story])) return false;
+    if (isNamed) return true;
+    // Without a header, "Director" would be a shot, and so would the numbers below a row of drawings.
+    const others = besides(row);
+    const isBelowDrawings = columns.story < 0 && others.length > 0 && others.every(isNumber);
+    return (columns.isNumbered ? isCount : isNumber)(shotId) && !isBelowDrawings;
+  };
+
+  let scene = columns.scene < 0 ? '' : soFar.scene;
+  const shots = rows.filter(isShot).map((row): SceneRow => {
+    const longest = besides(row).reduce((found, cell) => (cell.length > found.length ? cell : found), '');
+    scene = /\d{1,4}[a-z]?\b/i.exec(row[columns.scene] ?? '')?.[0] ?? scene;
+    const [framing, cameraMove, vo] = [row[columns.framing], row[columns.move], row[columns.spoken]];
     return {
-      shotId, scene, story: storyColumn < 0 ? longest : (row[storyColumn] ?? ''),
+      shotId: row[columns.shot]!, scene, story: columns.story < 0 ? longest : (row[columns.story] ?? ''),
       ...(framing && { framing }), ...(cameraMove && { cameraMove }), ...(vo && { vo }),
       ...(perRow > 1 && { perRow }),
-      ...(isWordsOnly && { isWordsOnly }),
+      ...(columns.isWordsOnly && { isWordsOnly: true }),
     };
   });
+  soFar.scene = shots.at(-1)?.scene ?? soFar.scene;
+  return shots;
 }
 
 /** "9A" and "9B" belong together; an id that does not begin with a number belongs to nothing. */
@@ -141,13 +178,10 @@ function shareStories(rows: readonly SceneRow[]): void {
 
 /** The shots of each page that lists any. */
 export function rowsFromTables(pages: readonly TablePage[]): PageRows[] {
-  const before: Before = { scene: '', header: [] };
-  const rowsOf = (table: Table): SceneRow[] => {
-    const rows = shotsOf(table, before);
-    before.scene = rows.at(-1)?.scene ?? before.scene;
-    return rows;
-  };
-  const found = pages.map(({ num, tables, words }) => ({ page: num, rows: tables.flatMap(rowsOf), words })).filter(({ rows }) => rows.length > 0);
+  const soFar: SoFar = { scene: '', header: [] };
+  const found = pages
+    .map(({ num, tables, words }) => ({ page: num, rows: tables.flatMap((table) => shotsOf(table, soFar)), words }))
+    .filter(({ rows }) => rows.length > 0);
   const all = found.flatMap(({ rows }) => rows);
   shareStories(all);
   const name = beginAnew(all) ? inScene : (_: string, shotId: string): string => shotId;
