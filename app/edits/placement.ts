@@ -1,8 +1,7 @@
 import { hundredths } from '../core/rounding.ts';
 import { asText, cutText, folded, isDict, readNumber, type Dict } from '../core/values.ts';
 import { CAMERA_SIZES as SIZES, CAMERA_VIEWS, splitCamera } from '../core/cameraVocab.ts';
-import { cameraChosen, cameraFromAngle } from '../film/shots/shotChoices.ts';
-import { lengthChosen } from '../film/shots/shotChoices.ts';
+import { cameraChosen, cameraFromAngle, lengthChosen } from '../film/shots/shotChoices.ts';
 import { boardShots } from '../project/boardOrder.ts';
 import { placeCalled } from '../project/names.ts';
 import { SECONDS_TOLD, SHOT_LIMITS } from '../project/normalForm/shotLimits.ts';

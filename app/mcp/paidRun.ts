@@ -27,13 +27,20 @@ export function keepPlan({ film }: FilmCall, shots: readonly Shown[]): void {
 }
 
 /** What an agent has put into a shot itself is no surprise to it, and no reason to leave the shot out of its next order. */
-export const tellOwnDoing = ({ folder }: Film, shotId: string): void => void ownDoings.set(folder, new Set([...(ownDoings.get(folder) ?? []), shotId]));
+export function tellOwnDoing({ folder }: Film, shotId: string): void {
+  const shotIds = ownDoings.get(folder) ?? new Set();
+  ownDoings.set(folder, shotIds.add(shotId));
+}
 
 /**
  * Whoever agrees to a plan does so later, and orders later still what a run has not come to: what the shots were given
  * meanwhile is neither bought again nor replaced.
  */
-export async function runAsPlanned(call: FilmCall, shots: readonly Shown[], run: (shots: Shown[], client: Client) => Promise<BatchAnswer>): Promise<BatchAnswer> {
+export async function runAsPlanned(
+  call: FilmCall,
+  shots: readonly Shown[],
+  run: (shots: Shown[], client: Client) => Promise<BatchAnswer>,
+): Promise<BatchAnswer> {
   const { film, purse, stopped } = call;
   const plan = new Map(planned.get(film));
   for (const id of ownDoings.get(film.folder) ?? []) plan.delete(id);
@@ -76,7 +83,10 @@ export function endOf(call: FilmCall, { kind, shots, results }: Ran): object {
   const left = `${rest.length} shot(s) NOT generated.`;
   // The same call would order what it has made as well.
   const leftToOrder = rest.map(({ id }) => id);
-  if (!beyondLimit) return { stopped: `${endedBy === undefined ? stopperOf(call) : `Ended (${endedBy})`} before ${labelOf(next)}. ${left} Left to order: ${leftToOrder.join(', ')}.` };
+  if (!beyondLimit) {
+    const why = endedBy === undefined ? stopperOf(call) : `Ended (${endedBy})`;
+    return { stopped: `${why} before ${labelOf(next)}. ${left} Left to order: ${leftToOrder.join(', ')}.` };
+  }
   return {
     stoppedAtSpendCap:
       `STOPPED at shot ${beyondLimit} — the session spend cap (${call.purse.limit}) would have been crossed. ${kind === 'image' ? `${left} ` : ''}` +

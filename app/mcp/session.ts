@@ -113,9 +113,11 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
     return resultOf(await (needsFilm && held ? held.jobs : jobs).runBeside(work));
   }
 
+  type Found = { work: Lasting; isJoined: boolean };
+
   /** The work that this very call has under way or has done unheard, or else a new one. */
-  async function lastingFor(tool: Tool, args: Dict, name: string, { folder }: Film, stopped: AbortSignal): Promise<{ work: Lasting; isJoined: boolean } | Refusal> {
-    const shows = await tool.outlasts!.shows?.(folder);
+  async function lastingFor(tool: Tool, args: Dict, name: string, { folder }: Film, stopped: AbortSignal): Promise<Found | Refusal> {
+    const shows = await tool.outlasts?.shows?.(folder);
     const known = lasting.get(name);
     if (known && known.shows === shows && known.until > Date.now()) return { work: known, isJoined: true };
     if (known) await films.letGo(known.film);
@@ -151,6 +153,28 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
     return told;
   }
 
+  /** What a call does in its turn. Its answer may come when others have theirs, so it is handed on unawaited. */
+  async function takeTurn(tool: Tool, args: Dict, stopped: AbortSignal): Promise<{ answer: ToolResult | Promise<ToolResult> }> {
+    if (stopped.aborted) throw new Error(NEVER_BEGUN);
+    const name = nameOf(tool, args);
+    const known = unheardBy(name);
+    if (known) return { answer: known };
+    const problem = objection(tool);
+    if (problem) return { answer: fail(problem) };
+    if (tool.outlasts && film) {
+      const found = await lastingFor(tool, args, name, film, stopped);
+      if (!('work' in found)) return { answer: resultOf(found) };
+      const answer = heardOf(name, found.work, stopped);
+      // Whoever joins asks again and again, and nobody else would have a turn.
+      if (!found.isJoined || tool.outlasts.isAwaited) await answer;
+      return { answer };
+    }
+    const { spent } = purse;
+    const answer = await begin(tool, args, stopped).catch(fail);
+    if (stopped.aborted && purse.spent > spent) unheard.set(name, { answer, until: Date.now() + KEPT_MS });
+    return { answer };
+  }
+
   return {
     async run(tool, args, { id, gone }) {
       const stopping = new AbortController();
@@ -158,26 +182,7 @@ export function createSession({ films, machine, cap = capFrom(process.env.ZEMRO_
       calls.add(call);
       const stopped = AbortSignal.any([stopping.signal, gone]);
       try {
-        const { answer } = await inTurn('', async (): Promise<{ answer: ToolResult | Promise<ToolResult> }> => {
-          if (stopped.aborted) throw new Error(NEVER_BEGUN);
-          const name = nameOf(tool, args);
-          const known = unheardBy(name);
-          if (known) return { answer: known };
-          const problem = objection(tool);
-          if (problem) return { answer: fail(problem) };
-          if (tool.outlasts && film) {
-            const found = await lastingFor(tool, args, name, film, stopped);
-            if (!('work' in found)) return { answer: resultOf(found) };
-            const answer = heardOf(name, found.work, stopped);
-            // Whoever joins asks again and again, and nobody else would have a turn.
-            if (!found.isJoined || tool.outlasts.isAwaited) await answer;
-            return { answer };
-          }
-          const { spent } = purse;
-          const answer = await begin(tool, args, stopped).catch(fail);
-          if (stopped.aborted && purse.spent > spent) unheard.set(name, { answer, until: Date.now() + KEPT_MS });
-          return { answer };
-        });
+        const { answer } = await inTurn('', () => takeTurn(tool, args, stopped));
         return await answer;
       } catch (error) {
         return fail(error);

@@ -30,9 +30,11 @@ const DOWNLOADS = { isAwaited: true };
 type Named<Wish> = Wish & { code?: string };
 const wishOf = <Wish extends AdoptWish>({ code, ...wish }: Named<Wish>): AdoptWish => ({ ...wish, shot: (wish.shot?.trim() || code?.trim()) ?? '' });
 
+type Place = { machine: Machine; folder: string; signal: AbortSignal };
+
 /** Puts one thing into its shot for the agent that calls. */
 const adoptFor =
-  <Wish extends AdoptWish, Done extends { id: string }>(adopt: (place: { machine: Machine; folder: string; signal: AbortSignal }, wish: Wish) => Promise<Answer<Done>>) =>
+  <Wish extends AdoptWish, Done extends { id: string }>(adopt: (place: Place, wish: Wish) => Promise<Answer<Done>>) =>
   async ({ machine, film, stopped }: FilmCall, wish: Wish): Promise<Answer<Done>> => {
     const answer = await adopt({ machine, folder: film.folder, signal: stopped }, wish);
     if (answer.ok) tellOwnDoing(film, answer.id);

@@ -74,6 +74,7 @@ const sheetTool = (kind: SheetKind) =>
       const price = sheetPrice(plan, count, imagePrice(front), imagePrice(others));
       const estCost = hundredths(price);
       if (!confirm) {
+        const joining = joins && `, from the first view of the sheet that ${owner!.name} has, and join it.`;
         return {
           dryRun: true,
           op: `${kind}_sheet`,
@@ -89,7 +90,7 @@ const sheetTool = (kind: SheetKind) =>
           ...standOf(purse),
           note:
             `DRY RUN — pass confirm:true to spend ~${estCost} generating a ${kind} sheet: Claude locks the description, then ${count} view(s) are ordered` +
-            `${joins ? `, from the first view of the sheet that ${owner!.name} has, and join it.` : `. The first view and those made from it become the ${kind}’s references.`}`,
+            (joining ?? `. The first view and those made from it become the ${kind}’s references.`),
         };
       }
       if (!purse.covers(price)) return beyondCap(purse, `this sheet (~${estCost})`);
