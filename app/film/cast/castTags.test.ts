@@ -70,6 +70,11 @@ test('the bible may call somebody by a first name that nobody else has', () => {
       assert.equal(project.ai.image.characterContext, expected);
     }
   }
+  // Two who go together leave nobody whom it could mean.
+  const sisters = film({ id: 'o', name: 'Mara Stone' });
+  sisters.ai.image = { characterContext: 'Mara: red coat' };
+  dropCharacters(sisters, new Set(['m', 'o']));
+  assert.equal(sisters.ai.image.characterContext, '');
 });
 
 test('somebody without a name takes nothing along that is about the whole film', () => {

@@ -25,11 +25,12 @@ function changeBible({ ai }: Film, isMeant: (key: string) => boolean, change: (l
  * from: those leave only the cast out. What they say in the film stays.
  */
 export function dropCharacters(project: Film, gone: ReadonlySet<string>): void {
-  const everybody = project.characters.map(({ name }) => name);
-  const names = new Set(project.characters.filter(({ id }) => gone.has(id)).flatMap(({ name }) => callsOf(name, everybody)));
+  const leaving = project.characters.filter(({ id }) => gone.has(id));
   project.characters = project.characters.filter(({ id }) => !gone.has(id));
   for (const shot of boardShots(project)) shot.characters = shot.characters.filter((id) => !gone.has(id));
-  for (const { name } of project.characters) names.delete(bareName(name));
+  const staying = project.characters.map(({ name }) => name);
+  const names = new Set(leaving.flatMap(({ name }) => callsOf(name, staying)));
+  for (const name of staying) names.delete(bareName(name));
   // Lines that name nobody are about the whole film.
   names.delete('');
   changeBible(project, (key) => names.has(key), () => []);
