@@ -1,3 +1,4 @@
+import { someOf } from '../../core/count.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
 import type { LoadedProject } from '../../project/records.ts';
@@ -41,7 +42,7 @@ export async function namedForTools(folder: string, results: BatchResults): Prom
 export function arrivalNotes(success: BatchResults['success']): string[] {
   const told = (isMeant: (made: Arrival) => unknown, words: string): string[] => {
     const codes = success.filter(isMeant).map(({ code, shotId }) => code || shotId);
-    return codes.length ? [`${codes.slice(0, 12).join(', ')}: ${words}`] : [];
+    return codes.length ? [`${someOf(codes)}: ${words}`] : [];
   };
   const gone = (what: 'clip' | 'last frame'): string[] =>
     told(({ letGo }) => letGo?.includes(what), `the ${what} belonged to the old picture, so the shot has let go of it. It is kept as a version.`);
