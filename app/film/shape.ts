@@ -25,6 +25,22 @@ export function ratioOf(size: string): number | undefined {
   return Number(width) / Number(height) || undefined;
 }
 
+/** What people call the shapes of screens. */
+const SPOKEN: readonly (readonly [words: RegExp, shape: number])[] = [
+  [/^(upright|vertical|portrait|hoch)/i, 9 / 16],
+  [/^(landscape|horizontal|wide|quer|breit)/i, 16 / 9],
+  [/^(square|quadrat)/i, 1],
+];
+
+/** Width by height, as people write it: "2,39:1", "16x9", "2.35" and "upright" are shapes. */
+export function shapeCalled(wanted: string): number | undefined {
+  const name = wanted.trim();
+  const spoken = SPOKEN.find(([words]) => words.test(name));
+  if (spoken) return spoken[1];
+  const [, width, height = 1] = /^(\d+(?:\.\d+)?)(?:\s*[:x*/]\s*(\d+(?:\.\d+)?))?$/i.exec(name.replaceAll(',', '.')) ?? [];
+  return Number(width) / Number(height) || undefined;
+}
+
 /** How much the frame of one shape would have to grow or shrink on one side to have the other. */
 export const distanceOf = (ratio: number, other: number): number => Math.abs(Math.log(ratio / other));
 

@@ -1,4 +1,4 @@
-import { distanceOf, ratioOf, sizeCalled } from '../film/shape.ts';
+import { distanceOf, ratioOf, shapeCalled, sizeCalled } from '../film/shape.ts';
 import type { Project, Shot } from '../project/records.ts';
 import { cheapestOf } from '../providers/models.ts';
 import { clipRatioFor } from '../providers/sizes.ts';
@@ -26,19 +26,6 @@ type Model = Pick<VideoModelEntry, 'mode'> & {
 /** Scope is called 2.35, 2.39 or 2.4 to 1, and whoever says one of them means any. */
 const SAME_SHAPE = 0.03;
 
-/** What people call the shapes of screens. */
-const SPOKEN: readonly (readonly [words: RegExp, shape: number])[] = [
-  [/^(upright|vertical|portrait|hoch)/i, 9 / 16], [/^(landscape|horizontal|wide|quer|breit)/i, 16 / 9], [/^(square|quadrat)/i, 1],
-];
-
-/** "2,39:1", "16x9", "2.35" and "upright" are shapes. */
-function shapeIn(ratio: string): number | undefined {
-  const spoken = SPOKEN.find(([words]) => words.test(ratio.trim()));
-  if (spoken) return spoken[1];
-  const [, width, height = 1] = /^(\d+(?:\.\d+)?)(?:\s*[:x*/]\s*(\d+(?:\.\d+)?))?$/i.exec(ratio.trim().replaceAll(',', '.')) ?? [];
-  return Number(width) / Number(height) || undefined;
-}
-
 const isAlike = (one: number, other: number): boolean => distanceOf(one, other) <= SAME_SHAPE;
 
 /** What a model gives unless it is told otherwise. */
@@ -50,7 +37,7 @@ type Choice = { value?: string; why?: string };
 /** Many models take the shape of the still, so a ratio that they don't know is no reason to refuse what comes out in it anyway. */
 function ratioFor(model: Model, ratio: string, sizes: readonly string[]): Choice {
   if (LEFT_TO_IT.test(ratio.trim())) return {};
-  const shape = shapeIn(ratio);
+  const shape = shapeCalled(ratio);
   const own = (model.ratios ?? []).filter((one) => ratioOf(one));
   if (own.includes(ratio)) return { value: ratio };
   // From words alone it makes whatever shape it likes, unless it takes one.
