@@ -66,6 +66,10 @@ export const REASONS: readonly (readonly [english: string, german: string])[] = 
     'Dieser Ordner ist kein Film: er enthält {1}. Wähle den Ordner eines Films, oder einen leeren für einen neuen.',
   ],
   [
+    'All your new films go into this folder. Choose the folder of one film, or create one for a new film in here.',
+    'In diesen Ordner kommen alle deine neuen Filme. Wähle den Ordner eines Films, oder leg darin einen für einen neuen an.',
+  ],
+  [
     'This folder already contains a project — pick an empty folder or open the existing project instead.',
     'In diesem Ordner ist schon ein Film — wähle einen leeren, oder öffne den vorhandenen.',
   ],
