@@ -43,8 +43,13 @@ function called<One extends Named>(records: readonly One[], wanted: unknown): On
 }
 
 /** What many are called: "Old man", "Woman in red", "Mrs Vell", "Mara’s mother". */
-const NO_FIRST_NAME =
-  /['’]s$|^(?:an?|new|old|young|little|big|small|tall|other|another|first|second|man|woman|boy|girl|(?:m(?:rs?|s)|dr|prof)\.?|miss|(?:neue|alte|junge|kleine|grosse)[rs]?|mann|frau|mädchen|herr)$/;
+const NO_FIRST_NAME = new RegExp(
+  `['’]s$|^(?:${[
+    'an?|new|old|young|little|big|small|tall|other|another|first|second',
+    'man|woman|boy|girl|(?:m(?:rs?|s)|dr|prof)\\.?|miss',
+    '(?:neue|alte|junge|kleine|grosse)[rs]?|mann|frau|mädchen|herr',
+  ].join('|')})$`,
+);
 
 /** What somebody with several names is called for short; empty where there is nothing of the kind. */
 export function firstNameOf(name: unknown): string {

@@ -1,6 +1,7 @@
 import { NO_PROJECT, filmFolder, sessionMark } from '../../session.ts';
 import type { Handlers } from '../../bridge/requests/index.ts';
 import { answering, messageOf, refuse } from '../../core/answers.ts';
+import { FOREIGN_PICTURE_EXTS, IMAGE_EXTS } from '../../core/mediaExtensions.ts';
 import { changeProject, loadProject } from '../../project/projectFile/index.ts';
 import type { Studio } from '../../studio.ts';
 import { exportCast } from './exportCast.ts';
@@ -8,8 +9,7 @@ import { addReferences, deleteCharacter, saveCharacter } from './people.ts';
 import { importCharactersFrom, scanProjectCharacters } from './takeOver.ts';
 import type { AddedPhotos, CastScan } from './types.ts';
 
-const PICTURES = ['png', 'jpg', 'jpeg', 'webp', 'gif', 'bmp', 'tif', 'tiff', 'avif', 'heic', 'heif'];
-const KINDS = [{ name: 'Images', extensions: PICTURES }, { name: 'All Files', extensions: ['*'] }];
+const KINDS = [{ name: 'Images', extensions: [...IMAGE_EXTS, ...FOREIGN_PICTURE_EXTS] }, { name: 'All Files', extensions: ['*'] }];
 
 type CastMember =
   | 'listCharacters' | 'saveCharacter' | 'deleteCharacter' | 'pickCharacterRef' | 'removeCharacterRef'
