@@ -40,7 +40,8 @@ export function storyboardHandlers(studio: Studio): Handlers<StoryboardMember> {
         const preset = getPreset(presetFolder(studio), textOrEmpty(wish.presetId));
         const systemPrompt = typeof wish.customPrompt === 'string' ? wish.customPrompt : (preset?.systemPrompt ?? '');
         if (!systemPrompt.trim()) return refuse('The system prompt is empty — type one, or click RESET TO PRESET.');
-        const order = { ...wish, scriptText: textOrEmpty(wish.scriptText), apiKey, model, systemPrompt, signal, styles: readLearnedStyles(studio.userData) ?? [] };
+        const styles = readLearnedStyles(studio.userData) ?? [];
+        const order = { ...wish, scriptText: textOrEmpty(wish.scriptText), apiKey, model, systemPrompt, signal, styles };
         try {
           return { ok: true, ...(await generateStoryboard(web, order)) };
         } catch (error) {

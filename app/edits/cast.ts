@@ -27,7 +27,7 @@ export type CharacterSet = {
 
 /** A model that sees somebody's pictures isn't told their description. */
 const stillsFollowPictures = ({ name, references }: Character): string =>
-  `Stills show ${name} as in their ${references.length} reference picture(s), not as described. For other clothes put these into the words of the shots (set_shot_prompt)` +
+  `Stills show ${name} as in their ${references.length} reference picture(s), not as described. For other clothes, name them in the prompts of the shots (set_shot_prompt)` +
   `${hasOwnPhoto(references) ? '.' : ', or have a new sheet made of them as they look now (generate_character_sheet).'}`;
 
 const bibleGoesOn = (line: string): string =>

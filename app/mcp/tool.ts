@@ -48,7 +48,13 @@ type Definition<Shape extends ZodRawShape, Handed> = {
   run(args: z.infer<ZodObject<Shape>>, call: Handed): object | Promise<object>;
 };
 
-export type Tool<Name extends ToolName = ToolName> = Definition<ZodRawShape, FilmCall> & { name: Name; title: string; effect: Effect; needsFilm: boolean; needsKeys: boolean };
+export type Tool<Name extends ToolName = ToolName> = Definition<ZodRawShape, FilmCall> & {
+  name: Name;
+  title: string;
+  effect: Effect;
+  needsFilm: boolean;
+  needsKeys: boolean;
+};
 
 export const tool = <Name extends ToolName, Shape extends ZodRawShape>(name: Name, definition: Definition<Shape, CallOf<Name>>): Tool<Name> =>
   // Only the table knows which tools are called without a film, and the session goes by it.

@@ -167,7 +167,7 @@ export const FILM_TOOLS = [
     'delete_character',
     [
       'FREE — spends nothing. Deletes one or more characters from the project and removes their tags from every shot: the way to clean up a character that came out wrong or was created in error. Never tell the user to delete characters by hand.',
-      'Name them exactly as list_characters reports them, by `name`, or by `id` when two share a name: that name is refused. The reference image files stay on disk; only the character entries and their tags go.',
+      'Name them exactly as list_characters reports them, by `name`, or by `id`: a name that two share is refused. The reference image files stay on disk; only the character entries and their tags go.',
       'It cannot be undone from here, so delete only what the user asked to remove. When unsure which, call list_characters and ask first.',
     ],
     {

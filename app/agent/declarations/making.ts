@@ -96,7 +96,7 @@ export const MAKING_TOOLS = [
     {
       resolution: oneOf(EXPORT_SIZES, `Default "${USUAL_EXPORT}". The smallest does for a quick rough cut.`),
       subtitles: yesNo('Burn subtitles from the spoken lines into the picture. Default true; false for a clean frame.'),
-      cutTemplate: oneOf(CUT_TEMPLATE_KEYS, 'The cut rhythm. Leave it out to use the film’s own, or "uniform" when it has none; "uniform" keeps every shot at its length, but for spoken ones, which follow their line unless their length was set. Pick it from what the user asks for ("schneid es wie einen Actionfilm" is action). It changes shot lengths and how the joins are made.'),
+      cutTemplate: oneOf(CUT_TEMPLATE_KEYS, 'The cut rhythm. Leave it out to use the film’s own, or "uniform" when it has none; "uniform" keeps every shot at its length, except spoken ones, which follow their line unless their length was set. Pick it from what the user asks for ("schneid es wie einen Actionfilm" is action). It changes shot lengths and how the joins are made.'),
       act: text('Cut only one act: a number the way a person counts, e.g. "2", or the act’s title. Leave it out to cut the whole film.'),
       shots: texts('Cut only these shots, by code, in film order. Wins over `act`.'),
       scope: oneOf(['selected'], 'Cut only the shots the user has marked on the board.'),

@@ -183,7 +183,7 @@ const sheetTool = (kind: SheetKind) =>
     const sheets = all.filter(({ plan }) => plan.count || !plan.joins);
     if (!sheets.length) {
       await forget();
-      return answer({ skipped: true, note: 'The same call has made all of this already. Once more makes it anew.' });
+      return answer({ skipped: true, note: 'The same call has made all of this already. Call again to have it made anew.' });
     }
     for (const { plan: { views, seedImage }, concept } of sheets) {
       const wish = { kind, concept, views, seedImage, modelKey: painters.front.key, editModelKey: painters.others.key };

@@ -83,6 +83,7 @@ export const editShotImage = inFilm(async (input, proj, turn, studio) => {
       turn.emit(assetsChanged('images', [id]));
       const { isVersion, letGo, isUnmatched } = made;
       const isShown = adopted && !isVersion;
+      const look = isShown ? `review_shot_images for ${code}` : `read_reference_image with \`path\` "${made.relativePath}"`;
       return {
         edited: 1,
         shot: code,
@@ -99,7 +100,7 @@ export const editShotImage = inFilm(async (input, proj, turn, studio) => {
           letGo && `Its ${letGo.join(' and ')} belonged to the old picture, so the shot has let go of it: it is kept as a version, and a new one is to be made.`,
           isUnmatched && UNMATCHED,
         ].filter(Boolean).join(' '),
-        nextStep: `Call ${isShown ? `review_shot_images for ${code}` : `read_reference_image with \`path\` "${made.relativePath}"`} and LOOK at it: an edit model can change more than it was asked to.`,
+        nextStep: `Call ${look} and LOOK at it: an edit model can change more than it was asked to.`,
       };
     });
   const card = { scope: 'shots', count: 1, estCost: cost, model: modelKey, modelSource, modelNote };

@@ -8,7 +8,7 @@ import { ensureFolder } from '../../files/wholeFile.ts';
 import { PANELS, shotsOfPage, type PageOutcome } from './onePage.ts';
 import { renderPage, type PagePicture } from './pagePicture.ts';
 import { tablesOf, wordPlaces } from './pdfTables.ts';
-import { rowsForPage, rowsFromTables, type PageRows, type TablePage } from './shotList.ts';
+import { rowsFromTables, type PageRows, type TablePage } from './shotList.ts';
 import { assignCodes, buildStoryboard, relaxSharedPanels, takeDrawings, type DrawnShot } from './shots.ts';
 import type { ImportOrder, ImportResult } from './types.ts';
 
@@ -70,10 +70,10 @@ export async function importStoryboardPdf(web: ModelWeb, order: ImportOrder): Pr
     tell({ phase: 'render', page: 0, total });
     let silences = 0;
     for await (const [page, picture] of picturesOf(pdf)) {
-      const listed = rowsForPage(lists, page);
+      const { rows: listed = [], words = [] } = lists.find((one) => one.page === page) ?? {};
       const elsewhere = listed.length ? [] : lists.flatMap(({ rows }) => rows);
       const isReaderGone = silences === MOST_SILENCES;
-      const outcome = await shotsOfPage(web, order, { page, total, picture, listed, words: lists.find((one) => one.page === page)?.words ?? [], elsewhere, isReaderGone });
+      const outcome = await shotsOfPage(web, order, { page, total, picture, listed, words, elsewhere, isReaderGone });
       if (!isReaderGone) silences = outcome.wasSilent ? silences + 1 : 0;
       // One page at most is still being saved.
       await outcomes.at(-1)?.shots;

@@ -196,6 +196,3 @@ export function rowsFromTables(pages: readonly TablePage[]): PageRows[] {
     })),
   }));
 }
-
-export const rowsForPage = (pages: readonly PageRows[], page: number): ShotListRow[] =>
-  pages.find((found) => found.page === page)?.rows ?? [];

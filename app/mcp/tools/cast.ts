@@ -18,7 +18,7 @@ export const castTools = [
   editTool('zemro_set_character', EDITS.set_character, {
     description:
       'Create a character, or edit the name, description and colour of one, with no paid sheet. Stills of somebody with reference pictures follow these, not the ' +
-      'description: put new clothes into the words of the shots (zemro_set_shot_prompt), or, where all pictures come from a sheet, make a new one. FREE.',
+      'description: name new clothes in the prompts of the shots (zemro_set_shot_prompt), or, where all pictures come from a sheet, make a new one. FREE.',
     schema: {
       name: z.string().optional().describe('An existing character of that name is edited, otherwise one is created.'),
       rename: z.string().optional().describe('A new name for the character found by `name`.'),

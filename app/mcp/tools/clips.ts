@@ -57,7 +57,7 @@ export const clipTools = [
         resolution: settings.resolution,
         ratio: settings.ratio,
         ...(isTurned(settings.ratio, sizes) && {
-          ratioNote: 'This ratio turns clips: not all of their stills lie that way. Leave it out unless the user has asked for it.',
+          ratioNote: 'Some of these stills are upright where this ratio is wide, or the other way round. Leave it out unless the user has asked for it.',
         }),
         ...(without.length && {
           skippedNoStill: without,

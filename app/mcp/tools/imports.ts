@@ -36,7 +36,14 @@ export const importTools = [
       const answer = await picturesAsShots({ machine, folder: film.folder }, { path: path.trim(), limit, signal });
       if (!answer.ok) return answer;
       const { added, skipped, truncated, failures } = answer;
-      return { imported: added.length, codes: added.map(({ code }) => code), shots: added.map(({ code, id }) => ({ code, id })), skipped, ...(truncated && { leftOut: truncated }), ...(failures.length && { failures }) };
+      return {
+        imported: added.length,
+        codes: added.map(({ code }) => code),
+        shots: added.map(({ code, id }) => ({ code, id })),
+        skipped,
+        ...(truncated && { leftOut: truncated }),
+        ...(failures.length && { failures }),
+      };
     },
   }),
 
