@@ -6,7 +6,7 @@ import { boardShots } from '../project/boardOrder.ts';
 import { placeCalled } from '../project/names.ts';
 import { SECONDS_TOLD, SHOT_LIMITS } from '../project/normalForm/shotLimits.ts';
 import type { Project, Shot } from '../project/records.ts';
-import { refuseNamesakes, shotFinder, shotNames, type ShotName } from '../project/shotNames.ts';
+import { refuseNamesakes, shotFinder, shotMeant, shotNames, type ShotName } from '../project/shotNames.ts';
 import {
   addressed, anyKeyPresent, coalesceField, editsOf, isYes, namesIn, noneMatched, wishesOf, wordsIn,
 } from './reading.ts';
@@ -47,10 +47,8 @@ function referencesNote(code: string, { length }: readonly string[], isLocked: b
 export const applyShotReferences: Edit<ReferencesSet> = (project, input) => {
   const wanted = wordsIn(input, 'code');
   if (!wanted) return { error: 'Which shot? Pass `code` exactly as list_shots reports it.' };
-  const unclear = refuseNamesakes(project, [wanted]);
-  if (unclear) return { error: unclear };
-  const [shot] = shotFinder(project)(wanted);
-  if (!shot) return { error: `No shot with the code "${wanted}". Get the exact codes from list_shots.` };
+  const { shot, error } = shotMeant(project, wanted);
+  if (!shot) return { error };
   const paths = namesIn(input, 'references', 'reference');
   if (!paths.length && !Array.isArray(input.references)) {
     return { error: 'Pass `references` (a list of project-relative image paths) — or an empty list to clear them.' };

@@ -17,8 +17,7 @@ import { copyOf, ensureFolder, newFile } from '../files/wholeFile.ts';
 import { fetchLink } from '../net/fetchLink.ts';
 import { loadProject } from '../project/projectFile/index.ts';
 import type { Shot } from '../project/records.ts';
-import { refuseNamesakes } from '../project/shotNames.ts';
-import { findShot } from '../project/shotSlots/index.ts';
+import { shotMeant } from '../project/shotNames.ts';
 import { probeMedia } from '../render/ffmpeg/probes.ts';
 import type { Machine } from '../studio.ts';
 import { chooseStill, hasOwnStill, showClip, showStill, tellLetGo } from './shotGen/history.ts';
@@ -100,11 +99,8 @@ async function attach(folder: string, shot: Shot, paths: readonly string[], chan
 
 async function shotFor(folder: string, name: string): Promise<Shot> {
   if (!name) throw new Error(NAMELESS);
-  const project = await loadProject(folder);
-  const unclear = refuseNamesakes(project, [name]);
-  if (unclear) throw new Error(unclear);
-  const shot = findShot(project, name)?.shot;
-  if (!shot) throw new Error(`No shot with code/id "${name}" — this tool only fills EXISTING shots (zemro_list_shots).`);
+  const { shot, error } = shotMeant(await loadProject(folder), name);
+  if (!shot) throw new Error(error);
   return shot;
 }
 

@@ -64,3 +64,11 @@ export function refuseNamesakes(project: Pick<Project, 'acts'>, names: readonly 
   const ids = [first, ...others].map((one) => `${one.code} (${one.ids})`).join(', ');
   return `Several shots each share one of these codes, so nothing was done. Pass the ids of those that are meant: ${ids}.`;
 }
+
+/** The one shot that a name means, for whatever changes it or costs money; without one, why. */
+export function shotMeant(project: Pick<Project, 'acts'>, name: string): { shot: Shot; error?: undefined } | { error: string; shot?: undefined } {
+  const unclear = refuseNamesakes(project, [name]);
+  if (unclear) return { error: unclear };
+  const [shot] = shotFinder(project)(name);
+  return shot ? { shot } : { error: `No shot with code/id "${name}". The list of shots tells the exact codes.` };
+}

@@ -13,9 +13,8 @@ import { addPhotos } from '../../generation/cast/photos.ts';
 import type { FlipWish } from '../../generation/types.ts';
 import { flipShotImage, restoreStill } from '../../generation/versionHandlers.ts';
 import { personCalled } from '../../project/names.ts';
-import type { Shot } from '../../project/records.ts';
-import { refuseNamesakes, shotNames } from '../../project/shotNames.ts';
-import { findShot } from '../../project/shotSlots/index.ts';
+import type { LoadedProject, Shot } from '../../project/records.ts';
+import { shotMeant, shotNames } from '../../project/shotNames.ts';
 import type { ToolResult, Turn } from '../types.ts';
 import { assetsChanged, changeFilm, FILM_CHANGED, lookAgain } from './changing.ts';
 import type { FreeTool, FreeTools } from './tool.ts';
@@ -26,10 +25,8 @@ function shotNamed({ ctx: { folder, proj } }: Turn, input: Dict): { shot: Shot; 
   if (!folder || !proj) return noFilm({ folder });
   const named = wordsIn(input, 'shot') || wordsIn(input, 'code');
   if (!named) return { error: 'Name the shot, e.g. code: "S11".' };
-  const unclear = refuseNamesakes(proj, [named]);
-  if (unclear) return { error: unclear };
-  const shot = findShot(proj, named)?.shot;
-  return shot ? { shot, name: shotNames(proj)(shot).code } : { error: `No shot with code/id "${named}".` };
+  const { shot, error } = shotMeant(proj, named);
+  return shot ? { shot, name: shotNames(proj)(shot).code } : { error };
 }
 
 const REVERSIBLE = 'The un-mirrored picture is kept as a version (use_shot_version puts it back)';
@@ -81,7 +78,7 @@ const setReferences: FreeTool = async (input, turn) => {
 type Source = { path: string; from: string; error?: undefined } | { error: string };
 
 /** The picture that a call names: a shot's still, a file of the film, or one that the user dropped into the panel. */
-function sourceOf({ ctx: { folder, proj }, conversation: { attachments } }: Turn, input: Dict): Source {
+function sourceOf(proj: LoadedProject, { ctx: { folder }, conversation: { attachments } }: Turn, input: Dict): Source {
   const given = ['shot', 'path', 'attachment'].filter((name) => input[name] === 0 || asText(input[name]) !== '');
   if (given.length !== 1) {
     return {
@@ -92,10 +89,8 @@ function sourceOf({ ctx: { folder, proj }, conversation: { attachments } }: Turn
   }
   if (given[0] === 'shot') {
     const code = wordsIn(input, 'shot');
-    const unclear = proj && refuseNamesakes(proj, [code]);
-    if (unclear) return { error: unclear };
-    const shot = proj ? findShot(proj, code)?.shot : undefined;
-    if (!shot) return { error: `No shot with code/id "${code}". list_shots shows the real ones.` };
+    const { shot, error } = shotMeant(proj, code);
+    if (!shot) return { error };
     if (!shot.src) return { error: `Shot ${code} has no rendered image yet — render it first, or point at another picture.` };
     return { path: resolve(folder, shot.src), from: `shot ${code}` };
   }
@@ -125,7 +120,7 @@ const addReference: FreeTool = async (input, turn, studio) => {
   if (!wanted) return { error: 'Which character? Pass `character` — the name as list_characters reports it.' };
   const character = personCalled(proj.characters, wanted);
   if (!character) return { error: `There is no character called "${wanted}". list_characters shows the real ones.` };
-  const source = sourceOf(turn, input);
+  const source = sourceOf(proj, turn, input);
   if (source.error !== undefined) return source;
   const { path, from } = source;
   if (!path || !(await isFile(path))) return { error: `That picture is not on disk (${from}).` };

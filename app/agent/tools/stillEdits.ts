@@ -7,8 +7,7 @@ import { editPicture } from '../../generation/shotGen/edit.ts';
 import { planShotEdit } from '../../generation/shotGen/editPlan.ts';
 import { UNMATCHED } from '../../generation/shotGen/history.ts';
 import type { GenProgress } from '../../generation/types.ts';
-import { refuseNamesakes, shotNames } from '../../project/shotNames.ts';
-import { findShot } from '../../project/shotSlots/find.ts';
+import { shotMeant, shotNames } from '../../project/shotNames.ts';
 import { loadProviderKey } from '../../settings/keyVault.ts';
 import { payableImageModels } from '../../settings/modelLists.ts';
 import { defaultImageModel } from '../../settings/settings.ts';
@@ -27,10 +26,8 @@ export const editShotImage = inFilm(async (input, proj, turn, studio) => {
   const { refusals } = turn.conversation;
   const name = wordsIn(input, 'shot') || wordsIn(input, 'code');
   if (!name) return answer({ error: 'Name the shot to edit, e.g. code: "S11" (get exact codes from list_shots).' });
-  const unclear = refuseNamesakes(proj, [name]);
-  if (unclear) return answer({ error: unclear });
-  const shot = findShot(proj, name)?.shot;
-  if (!shot) return answer({ error: `No shot with code/id "${name}" — call list_shots for the exact codes.` });
+  const { shot, error: unclear } = shotMeant(proj, name);
+  if (!shot) return answer({ error: unclear });
   const instruction = instructionIn(input);
   const baseVersion = wordsIn(input, 'baseVersion');
   const plan = planShotEdit(proj, payableImageModels(studio), {

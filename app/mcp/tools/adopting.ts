@@ -3,8 +3,7 @@ import { CANCELLED, type Answer } from '../../core/answers.ts';
 import type { Dict } from '../../core/values.ts';
 import { adoptStill, adoptVideo, type AdoptClipWish, type AdoptWish } from '../../generation/adopt.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
-import { refuseNamesakes } from '../../project/shotNames.ts';
-import { findShot } from '../../project/shotSlots/index.ts';
+import { shotMeant } from '../../project/shotNames.ts';
 import type { Machine } from '../../studio.ts';
 import { tellOwnDoing } from '../paidRun.ts';
 import type { FilmCall } from '../tool.ts';
@@ -60,11 +59,9 @@ async function each<Wish extends AdoptWish>(
   for (const item of items) {
     const wish = wishOf(item) as Wish;
     const shot = wish.shot ?? '';
-    const id = findShot(project, shot)?.shot.id;
-    const unclear = refuseNamesakes(project, [shot]);
+    const id = shotMeant(project, shot).shot?.id;
     const refuse = (error: string): unknown => rows.push({ shot, ok: false, error });
     if (call.isStopping()) refuse(CANCELLED);
-    else if (unclear) refuse(unclear);
     else if (id && met.has(id)) refuse('This shot already appears earlier in the batch.');
     else {
       if (id) met.add(id);

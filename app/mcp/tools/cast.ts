@@ -7,8 +7,7 @@ import { exportCast } from '../../generation/cast/exportCast.ts';
 import { isPictureIn } from '../../files/mediaFile.ts';
 import { personCalled } from '../../project/names.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
-import { refuseNamesakes } from '../../project/shotNames.ts';
-import { findShot } from '../../project/shotSlots/index.ts';
+import { shotMeant } from '../../project/shotNames.ts';
 import { asGiven, changeFilm, editTool, pathInFilm } from '../editTool.ts';
 import { tool } from '../tool.ts';
 
@@ -48,10 +47,8 @@ export const castTools = [
       const { folder } = film;
       if (!character.trim()) return { error: 'Which character? Pass `character`.' };
       const project = await loadProject(folder);
-      const unclear = refuseNamesakes(project, [shot]);
-      if (unclear) return { error: unclear };
-      const source = shot ? findShot(project, shot)?.shot : undefined;
-      if (shot && !source) return { error: `No shot with code/id "${shot}".` };
+      const { shot: source, error } = shot ? shotMeant(project, shot) : {};
+      if (error !== undefined) return { error };
       if (source && !source.src) return { error: `Shot ${shot} has no rendered image yet — render it first.` };
       const named = source?.src ?? path;
       if (!named.trim()) return { error: 'Name a source: `shot` (that shot’s still) or `path` (a picture in the project).' };

@@ -1,8 +1,7 @@
 import { z } from 'zod';
 import { restoreStill } from '../../generation/versionHandlers.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
-import { refuseNamesakes, shotNames } from '../../project/shotNames.ts';
-import { findShot } from '../../project/shotSlots/index.ts';
+import { shotMeant, shotNames } from '../../project/shotNames.ts';
 import { tellOwnDoing } from '../paidRun.ts';
 import { tool } from '../tool.ts';
 
@@ -20,10 +19,8 @@ export const versionTools = [
       const { folder } = film;
       const named = alias || code;
       const project = await loadProject(folder);
-      const unclear = refuseNamesakes(project, [named]);
-      if (unclear) return { error: unclear };
-      const shot = findShot(project, named)?.shot;
-      if (!shot) return { error: `No shot with code/id "${named}".` };
+      const { shot, error } = shotMeant(project, named);
+      if (!shot) return { error };
       if (shot.src && shot.src === path.trim()) return { changed: 0, note: 'that image is already the shot image.' };
       const answer = await restoreStill({ shotId: shot.id, relPath: path }, folder);
       if (!answer.ok) return answer;
