@@ -47,8 +47,8 @@ export function resolveFilmGrade(input: Dict, luts: readonly string[]): Resolved
 }
 
 /**
- * The new grade in place of the old one, of which that stays which can't be asked for here: what its user has set by hand, how
- * strong a LUT is, and the LUT itself where whoever asks knows of none.
+ * The new grade in place of the old one. What can't be asked for here stays as it was: what the user has set by hand, the
+ * strength of a LUT, and the LUT itself where whoever asks knows of none.
  */
 function regraded(before: Grade | undefined, wanted: Dict, luts: readonly string[]): Grade {
   if (!before) return clampGrade(wanted)!;

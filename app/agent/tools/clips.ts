@@ -1,12 +1,12 @@
 import { asText, startOf } from '../../core/values.ts';
 import { namesIn, wordsIn } from '../../edits/reading.ts';
 import { shotHasImage, shouldSkipExisting, videoTargets } from '../../film/shots/paidWork.ts';
+import { canMake, isTurned, settleClip, sizesBehind } from '../../generation/clipWish.ts';
 import { genLog } from '../../generation/genLog.ts';
 import { lengthsTold, planClips, runClips } from '../../generation/runs/clips.ts';
 import { LIPSYNC_KEY, LIPSYNC_MODEL, lipsyncResolution, runLipsync, speakingShots } from '../../generation/runs/lipsync.ts';
 import { arrivalNotes } from '../../generation/runs/troubles.ts';
 import { shownBy } from '../../generation/shotGen/history.ts';
-import { canMake, isTurned, settleClip, sizesBehind } from '../../generation/clipWish.ts';
 import { videoAdapterIdsForUser, videoKeyForConfigured } from '../../generation/videoChoice.ts';
 import { boardShots } from '../../project/boardOrder.ts';
 import { loadProject } from '../../project/projectFile/index.ts';
