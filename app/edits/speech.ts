@@ -84,7 +84,7 @@ function wordsOf(code: string, edit: Dict, shot: Shot, cast: readonly Character[
   nameSpeakers([said], cast);
   return {
     ...(hasLine && { vo: said.vo, voLines: said.voLines }),
-    // Nor does an empty speaker beside a line take its own away.
+    // Nor does an empty speaker beside a line take the old one away.
     ...((said.voSpeaker || !hasLine) && { voSpeaker: said.voSpeaker }),
   };
 }

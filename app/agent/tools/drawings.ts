@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { messageOf } from '../../core/answers.ts';
 import { lastPathPart } from '../../core/fileNames.ts';
 import { drawingsIntoFilm } from '../../ai/storyboard/drawingsIntoFilm.ts';
-import { OLD_ACTS_CHANGED, OLD_ACTS_KEPT } from '../../ai/storyboard/intoFilm.ts';
+import { behindTold } from '../../ai/storyboard/intoFilm.ts';
 import { noFilm } from '../../edits/views/index.ts';
 import { countPages } from '../../files/pdf.ts';
 import { accountOf } from '../../intake/storyboardPdf/account.ts';
@@ -59,13 +59,13 @@ export const importDrawings: PaidTool = async (input, turn, studio) => {
             const read = await drawingsIntoFilm(studio.web, film, order, { isReplacing: mode === 'replace' });
             if (!read.ok) return { imported: false, error: read.error };
             const { shotCount: shots, pages, panelSaved, missBox, withStory, withoutStory, unreadPages, isReplaced } = read;
-            const kept = mode === 'replace' && !isReplaced ? [unreadPages.length ? OLD_ACTS_KEPT : OLD_ACTS_CHANGED] : [];
+            const behind = behindTold({ isReplacing: mode === 'replace', isReplaced, isWhole: !unreadPages.length });
             const warning = storyCoverageWarning(read);
             return {
               imported: true, shots, mode: isReplaced ? 'replace' : 'append', pages, panelSaved, missBox, withStory, withoutStory,
               ...(warning && { warning }),
               ...(unreadPages.length && { partial: true }),
-              ...((unreadPages.length || kept.length) && { note: [...accountOf(read), ...kept].join(' ') }),
+              ...((unreadPages.length || behind) && { note: [...accountOf(read), behind].join(' ').trim() }),
             };
           }),
       },

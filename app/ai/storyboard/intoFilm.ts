@@ -65,10 +65,14 @@ export const oneStoryAtATime = async <T>({ folder, jobs }: Film, work: (job: Job
   (await refuseElsewhere(folder)) ??
   jobs.run('story', 'A script or storyboard is being read into this film already. Wait for its end, and look at the film before you ask again.', work);
 
-/** Where a story that lacks something was to take the place of the film's. */
-export const OLD_ACTS_KEPT = 'It stands behind the old acts, which were kept.';
-/** Where one took so long that there was other work to lose by then. */
-export const OLD_ACTS_CHANGED = 'It stands behind the old acts, which were kept: somebody has worked on them since the import began, or something is being made for them.';
+const OLD_ACTS_KEPT = 'It stands behind the old acts, which were kept';
+const OTHER_WORK = 'somebody has worked on them since the import began, or something is being made for them';
+
+/** Why a story stands behind the film's that was to take its place; empty where it does as it was wished for. */
+export function behindTold({ isReplacing, isReplaced, isWhole }: { isReplacing: boolean; isReplaced: boolean; isWhole: boolean }): string {
+  if (!isReplacing || isReplaced) return '';
+  return isWhole ? `${OLD_ACTS_KEPT}: ${OTHER_WORK}.` : `${OLD_ACTS_KEPT}.`;
+}
 
 /** What is being made for the shots of a film is paid for, and would find them gone. */
 export const isForShots = ({ jobs }: Pick<Film, 'jobs'>): boolean => jobs.list().some(({ what }) => what !== 'sheet' && what !== 'film');

@@ -10,7 +10,7 @@ import type { Act } from '../../project/records.ts';
 import { impliesLook } from '../scriptLook.ts';
 import { breakDown, joinedParts, partsOfScript, unread, type Parts } from './breakDown.ts';
 import { generateStoryboard, isForOpenai, type BreakdownOrder } from './index.ts';
-import { hasLook, isForShots, oneStoryAtATime, OLD_ACTS_CHANGED, OLD_ACTS_KEPT, refuseElsewhere, shotsAsSeen, storyIntoFilm, type Story } from './intoFilm.ts';
+import { behindTold, hasLook, isForShots, oneStoryAtATime, refuseElsewhere, shotsAsSeen, storyIntoFilm, type Story } from './intoFilm.ts';
 import { normalizeStoryboard } from './normalize.ts';
 
 /** A script becomes shots of a film that is there already, for whoever has no page to read it on. */
@@ -75,8 +75,8 @@ export const oddlyImported = ({ leftOut, isReplaced }: ScriptImported, isReplaci
           'All else is. To try again, import the text of these scenes alone: the whole script would be paid for and brought in a second time.',
         ]
       : []),
-    ...(isReplacing && !isReplaced ? [leftOut.length ? OLD_ACTS_KEPT : OLD_ACTS_CHANGED] : []),
-  ].join(' ');
+    behindTold({ isReplacing, isReplaced, isWhole: !leftOut.length }),
+  ].filter(Boolean).join(' ');
 
 type Run = {
   /** No further part is read, and nothing goes into the film. */
